@@ -1,0 +1,33 @@
+// Names of files and what the file system says of them. "/" and "\" both separate folders on input.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/runtime/dates.h"
+
+namespace vexa {
+
+std::string NativePath(std::u16string_view path);  // UTF-8 with "/", for the system's own calls
+
+bool FileExists(std::u16string_view path);
+bool FolderExists(std::u16string_view path);
+std::optional<DateTime> FileModified(std::u16string_view path);  // local time
+std::optional<int64_t> FileSize(std::u16string_view path);
+bool SameFile(std::u16string_view a, std::u16string_view b);  // the same file behind both names
+bool MakeFolders(std::u16string_view path);                   // with its parents
+bool RemoveFile(std::u16string_view path);
+std::string ReadWholeFile(std::u16string_view path);  // raises a StreamError
+
+std::u16string FileExtension(std::u16string_view path);  // with its dot, as written; empty when none
+std::u16string FileFolder(std::u16string_view path);     // without the last separator
+std::u16string FileNameOnly(std::u16string_view path);
+std::u16string JoinPath(std::u16string_view folder, std::u16string_view name);
+
+std::u16string TemporaryFolder();       // private to this user
+std::u16string TemporaryFileName(std::u16string_view extension);  // new and unused
+std::u16string LibraryFolder();         // where libvexa.so lies
+
+}  // namespace vexa

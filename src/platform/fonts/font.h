@@ -1,0 +1,121 @@
+// A font as the system gives it for a request: its face, its measures, its glyphs and its file.
+//
+// A Font is a face at a size. It is immutable and may be used by any thread; making the same one again is cheap,
+// since faces, tables and advances are kept for the process. Lengths are in the units of LogFont::lfHeight
+// (device units), y grows upward unless said otherwise. Advances are linear and unhinted, scaled to the height
+// and rounded once, so that the sum of a text's advances is its width.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/fonts/log_font.h"
+#include "platform/runtime/types.h"
+
+namespace vexa {
+
+constexpr uint16_t kMissingGlyph = 0xFFFF;
+
+// Names and meanings as font users know them from text metrics.
+struct TextMetrics {
+  int32_t tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading;
+  int32_t tmAveCharWidth, tmMaxCharWidth, tmWeight;
+  uint16_t tmFirstChar, tmLastChar, tmDefaultChar, tmBreakChar;
+  uint8_t tmItalic, tmUnderlined, tmStruckOut, tmPitchAndFamily, tmCharSet;
+  bool fixedPitch;
+};
+
+struct OutlineMetrics {
+  int32_t otmAscent, otmDescent, otmLineGap;
+  int32_t otmsCapEmHeight, otmsXHeight;
+  int32_t otmItalicAngle;  // tenths of a degree
+  TQXRect otmrcFontBox;    // top is the larger value
+  int32_t otmsUnderscorePosition, otmsUnderscoreSize, otmsStrikeoutPosition, otmsStrikeoutSize;
+  uint32_t otmEMSquare;
+  uint16_t otmfsType;  // the embedding rights
+};
+
+enum class OutlineFormat { TrueType, Cff, None };
+
+// Points of an outline with their kinds, as path records have them: 6 move, 2 line, 4 Bezier, + 1 closes the figure.
+struct GlyphPath {
+  std::vector<TQXPoint> points;
+  std::vector<uint8_t> types;
+};
+
+struct ShapedGlyph {
+  uint16_t glyph;
+  int32_t advance;
+  int32_t xOffset, yOffset;
+  uint32_t cluster;  // index of the first code unit in the text
+};
+
+// A text in visual order, as GetCharacterPlacement users expect it.
+struct CharacterPlacement {
+  std::u16string text;             // joined letter forms, left to right
+  std::vector<uint32_t> order;     // code unit i of the input went to position order[i]
+  std::vector<int32_t> advances;   // of the output, one a code unit
+};
+
+struct FontStyle {
+  std::u16string family;
+  std::u16string style;  // "Regular", "Bold Italic"
+  int32_t weight;
+  bool italic;
+  bool trueType;  // has outlines of that kind
+};
+
+class Font {
+ public:
+  virtual ~Font() = default;
+
+  // Never empty: a missing face is replaced.
+  static std::shared_ptr<const Font> Create(const LogFont& request);
+
+  virtual const LogFont& Request() const = 0;
+  // The family that was asked for when it, or its fixed substitute, was found; else the one that replaces it.
+  virtual const std::u16string& FaceName() const = 0;
+  virtual const std::string& PostScriptName() const = 0;
+  virtual bool IsSymbol() const = 0;        // Symbol, Wingdings and Webdings
+  virtual bool SimulatedBold() const = 0;   // asked for, but the face has no such style
+  virtual bool SimulatedItalic() const = 0;
+
+  virtual const TextMetrics& Metrics() const = 0;
+  // nullptr when the face has no outlines.
+  virtual const OutlineMetrics* Outline() const = 0;
+
+  // One advance per UTF-16 unit, and their sum. The second half of a pair has the advance 0.
+  virtual int32_t Advances(std::u16string_view text, int32_t* advances) const = 0;
+  int32_t TextWidth(std::u16string_view text) const { return Advances(text, nullptr); }
+  // How many code units fit into the width.
+  virtual int32_t FitCount(std::u16string_view text, int32_t width) const = 0;
+  // Widths of the 8-bit codes from first to last in the font's character set.
+  virtual bool CharWidths(uint32_t first, uint32_t last, int32_t* widths) const = 0;
+  virtual int32_t GlyphAdvance(uint16_t glyph) const = 0;
+
+  // One glyph per UTF-16 unit, kMissingGlyph for what the face lacks and for the second half of a pair.
+  virtual void GlyphIndexes(std::u16string_view text, uint16_t* glyphs) const = 0;
+  // The outline at (0, 0) on its baseline, y growing downward, without hinting; empty for blanks.
+  virtual const GlyphPath& GlyphOutline(uint16_t glyph) const = 0;
+
+  // The whole font file (a face of a collection as a file of its own), and one table. Empty when there is none.
+  // The bytes stay for the life of the process.
+  virtual std::span<const uint8_t> FontFile() const = 0;
+  virtual std::span<const uint8_t> Table(uint32_t tag) const = 0;  // tag as 'glyf', first letter highest
+  virtual OutlineFormat Format() const = 0;
+
+  // Right-to-left scripts in visual order with joined forms, and any run through the shaper.
+  virtual CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const = 0;
+  virtual std::vector<ShapedGlyph> Shape(std::u16string_view text, bool rightToLeft) const = 0;
+};
+
+// All faces of a family, or of every family for an empty name.
+std::vector<FontStyle> EnumerateFonts(std::u16string_view family);
+// A family that has the character, for texts that their own font cannot show; empty when none has it.
+std::u16string FamilyForCharacter(char32_t character);
+
+}  // namespace vexa

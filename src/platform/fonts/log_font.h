@@ -1,0 +1,31 @@
+// How a program asks for a font: 92 bytes where it is stored in records.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace vexa {
+
+struct LogFont {
+  int32_t lfHeight = 0;  // negative: em size; positive: cell height; 0: 12 points
+  int32_t lfWidth = 0;   // average character width, 0: natural
+  int32_t lfEscapement = 0;
+  int32_t lfOrientation = 0;
+  int32_t lfWeight = 400;
+  uint8_t lfItalic = 0;
+  uint8_t lfUnderline = 0;
+  uint8_t lfStrikeOut = 0;
+  uint8_t lfCharSet = 1;
+  uint8_t lfOutPrecision = 0;
+  uint8_t lfClipPrecision = 0;
+  uint8_t lfQuality = 0;
+  uint8_t lfPitchAndFamily = 0;
+  char16_t lfFaceName[32] = {};
+
+  std::u16string_view FaceName() const;  // up to its zero, at most 32 characters
+  void SetFaceName(std::u16string_view name);  // at most 31 characters are kept
+};
+static_assert(sizeof(LogFont) == 92);
+
+}  // namespace vexa

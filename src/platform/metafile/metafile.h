@@ -1,0 +1,45 @@
+// A metafile as a thing that is kept, handed over and drawn: always enhanced records inside, whatever it came as.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "platform/images/bitmap.h"
+#include "platform/metafile/records.h"
+
+namespace vexa {
+
+class Metafile {
+ public:
+  explicit Metafile(std::vector<uint8_t> records) : bytes_(std::move(records)) {}
+
+  // Enhanced and old-style files (with or without the placeable header). Raises an Error when it is neither.
+  static std::shared_ptr<Metafile> FromBytes(std::span<const uint8_t> file);
+  static std::shared_ptr<Metafile> FromFile(std::u16string_view path);
+
+  std::span<const uint8_t> Bytes() const { return bytes_; }
+  EmfHeader Header() const;
+  int32_t WidthMM100() const;  // 0.01 mm
+  int32_t HeightMM100() const;
+  int32_t WidthPixels() const;  // at 96 dots an inch
+  int32_t HeightPixels() const;
+  bool WasOldStyle() const { return wasOldStyle_; }
+  // Command records count only in what the library recorded itself and in what a host handed over.
+  bool trustedCommands = false;
+
+ private:
+  std::vector<uint8_t> bytes_;
+  bool wasOldStyle_ = false;
+};
+
+// Old-style records as enhanced ones, for a picture of the given size in 0.01 mm (0: as the file says).
+std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t widthMM100, int32_t heightMM100);
+std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
+
+// Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.
+bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target);
+
+}  // namespace vexa

@@ -1,0 +1,93 @@
+// Byte streams: in memory, on a file, over a string, or of a host.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace vexa {
+
+enum class SeekOrigin { Begin, Current, End };
+
+class TStream {
+ public:
+  TStream() = default;
+  TStream(const TStream&) = delete;
+  TStream& operator=(const TStream&) = delete;
+  virtual ~TStream() = default;
+
+  // Both may move fewer bytes than asked for; they answer how many.
+  virtual int64_t Read(void* buffer, int64_t count) = 0;
+  virtual int64_t Write(const void* buffer, int64_t count) = 0;
+  virtual int64_t Seek(int64_t offset, SeekOrigin origin) = 0;
+  virtual void SetSize(int64_t size);
+  virtual int64_t Size();
+
+  int64_t Position() { return Seek(0, SeekOrigin::Current); }
+  void SetPosition(int64_t position) { Seek(position, SeekOrigin::Begin); }
+
+  // All bytes or a StreamError.
+  void ReadBuffer(void* buffer, int64_t count);
+  void WriteBuffer(const void* buffer, int64_t count);
+  void WriteText(std::string_view bytes) { WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size())); }
+
+  // Copies count bytes from where source stands; count 0 copies all of it from its start. Answers the count.
+  int64_t CopyFrom(TStream& source, int64_t count);
+};
+
+// Its bytes stay in place until it is written or resized.
+class TMemoryStream : public TStream {
+ public:
+  TMemoryStream() = default;
+  explicit TMemoryStream(std::string_view bytes);
+
+  int64_t Read(void* buffer, int64_t count) override;
+  int64_t Write(const void* buffer, int64_t count) override;
+  int64_t Seek(int64_t offset, SeekOrigin origin) override;
+  void SetSize(int64_t size) override;
+  int64_t Size() override { return static_cast<int64_t>(bytes_.size()); }
+
+  const uint8_t* Memory() const { return bytes_.data(); }
+  uint8_t* Memory() { return bytes_.data(); }
+  std::string_view Bytes() const { return {reinterpret_cast<const char*>(bytes_.data()), bytes_.size()}; }
+  void Clear();
+  void Reserve(int64_t capacity);
+
+  void LoadFromStream(TStream& source);
+  void LoadFromFile(std::u16string_view path);
+  void SaveToStream(TStream& target) const;
+  void SaveToFile(std::u16string_view path) const;
+
+ private:
+  std::vector<uint8_t> bytes_;
+  int64_t position_ = 0;
+};
+
+enum class FileMode {
+  Create,     // made new or emptied, for reading and writing
+  OpenRead,   // others may read and write
+  OpenWrite,  // an existing file, for reading and writing
+};
+
+class TFileStream : public TStream {
+ public:
+  // Raises a StreamError that names the file: "Cannot create file ..." or "Cannot open file ...".
+  TFileStream(std::u16string_view path, FileMode mode);
+  ~TFileStream() override;
+
+  int64_t Read(void* buffer, int64_t count) override;
+  int64_t Write(const void* buffer, int64_t count) override;
+  int64_t Seek(int64_t offset, SeekOrigin origin) override;
+  void SetSize(int64_t size) override;
+
+  // Hands buffered bytes to the system; a StreamError when it refuses them (a full disk).
+  void Flush();
+
+ private:
+  int file_ = -1;
+  std::string pending_;  // written but not handed over
+};
+
+}  // namespace vexa
