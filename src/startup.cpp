@@ -1,5 +1,6 @@
 #include "startup.h"
 
+#include <array>
 #include <mutex>
 
 namespace vexa {
@@ -12,9 +13,7 @@ struct Unit {
 };
 
 // In the order in which they start; they stop in reverse.
-constexpr Unit kUnits[] = {
-    {"none", nullptr, nullptr},
-};
+constexpr std::array<Unit, 0> kUnits{};
 
 std::mutex startupLock;
 int startupCount = 0;
@@ -31,7 +30,7 @@ void Startup() {
 void Shutdown() {
   std::lock_guard lock(startupLock);
   if (startupCount == 0 || --startupCount > 0) return;
-  for (auto unit = std::rbegin(kUnits); unit != std::rend(kUnits); ++unit)
+  for (auto unit = kUnits.rbegin(); unit != kUnits.rend(); ++unit)
     if (unit->stop) unit->stop();
 }
 

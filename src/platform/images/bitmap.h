@@ -1,6 +1,7 @@
 // A picture of pixels in memory, and bitmap descriptions as records and files hold them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
