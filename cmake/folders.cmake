@@ -50,7 +50,7 @@ function(vexa_tests)
   if(NOT VEXA_TESTS)
     return()
   endif()
-  enable_testing()
+
   find_package(GTest REQUIRED)
   include(GoogleTest)
   file(GLOB support CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/support/*.cpp)
