@@ -1,0 +1,189 @@
+// The state of a drawing context: its objects, its saved levels, and the transforms from logical units to the
+// points of the page.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pdf/device/gdi_types.h"
+#include "pdf/fwd.h"
+#include "platform/fonts/log_font.h"
+
+namespace vexa {
+
+enum TQXBasicGDIObjectType : uint8_t { qxgdi_null, qxgdi_font, qxgdi_brush, qxgdi_pen, qxgdi_palette };
+
+class TQXBasicGDIObject {
+ public:
+  explicit TQXBasicGDIObject(TQXBasicGDIObjectType typ = qxgdi_null) : FTyp(typ) {}
+  virtual ~TQXBasicGDIObject() = default;
+  virtual std::string AsString() const;  // one line for a developer
+  TQXBasicGDIObjectType FTyp;
+  int32_t FIndex = 0;  // its handle
+  int32_t RunningNr = 0;
+};
+
+class TQXDvFont : public TQXBasicGDIObject {
+ public:
+  TQXDvFont() : TQXBasicGDIObject(qxgdi_font) {}
+  std::string AsString() const override;
+  LogFont Data;
+  std::u16string Name;
+};
+
+class TQXDvBrush : public TQXBasicGDIObject {
+ public:
+  TQXDvBrush() : TQXBasicGDIObject(qxgdi_brush) {}
+  std::string AsString() const override;
+  TQXBushData Data;
+};
+
+class TQXDvPen : public TQXBasicGDIObject {
+ public:
+  TQXDvPen() : TQXBasicGDIObject(qxgdi_pen) {}
+  std::string AsString() const override;
+  TQXPenData Data;
+  bool IsUserStyle = false;
+  std::vector<int32_t> UserStyle;  // dashes and gaps
+};
+
+class TQXDvPalette : public TQXBasicGDIObject {
+ public:
+  TQXDvPalette() : TQXBasicGDIObject(qxgdi_palette) {}
+  std::vector<TQXPalletteEntry> Colors;
+};
+
+// All objects of one device. An object stays until the next InitDC, so a handle is simply an index.
+class TQXGenericDeviceObjects {
+ public:
+  TQXGenericDeviceObjects();  // with the stock objects
+  template <class T>
+  T& Add() {
+    auto object = std::make_unique<T>();
+    T& result = *object;
+    result.RunningNr = ++FRunningNr;
+    Append(std::move(object));
+    return result;
+  }
+  int32_t Append(std::unique_ptr<TQXBasicGDIObject> object);
+  void Clear();  // all but the stock objects
+  int32_t GetStockObject(uint32_t num) const;
+  TQXBasicGDIObject* GetObjects(int32_t index) const;  // nullptr outside the table
+
+ private:
+  int32_t FRunningNr = 0;
+  std::vector<std::unique_ptr<TQXBasicGDIObject>> FObjList;
+};
+
+// One level of the context.
+struct TQXDCStackVar {
+  TQXXFORM fWorld;
+  int32_t cMapMode = 1;
+  TQXPoint cViewPortOrg, cViewPortExt, cWindowOrg, cWindowExt;
+  bool cWindowExtNegative = false;
+  bool HasViewPort = false;
+  int32_t fBrushOrgX = 0, fBrushOrgY = 0;
+  int32_t fFont = 0, fPen = 0, fBrush = 0, fPalette = 0;
+  TQXTextAlign fSetTextAlign;   // as set
+  TQXTextAlign fCurrTextAlign;  // in effect while a text is written
+  Colour fTextColor = 0;
+  Colour fOutlineColor = 0;
+  bool fOutline = false, fTextOutlineUsed = false, fTextIsOutline = false;
+  Colour fBKColor = 0xFFFFFF;
+  bool fOpaque = false;
+  bool fDontFillPolygon = false;
+  float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 0;
+  LogFont fFontData;
+  std::u16string faFontName = u"Arial";
+  bool FDontScaleFont = false, fFontSubscript = false, fFontSuperscript = false;
+  TQXPenData fPenData;
+  bool fPenIsNew = false;
+  bool fPenIsUserStyle = false;
+  std::vector<int32_t> fPenUserStyle;
+  TQXBushData fBrushData;
+  bool fPolyFillWinding = false;
+  int32_t fROP2 = 0;
+  bool fArcDirectionClockWise = false;
+  float fPenMiterLimit = 10;
+  int32_t orgTextAlign = 0;
+  bool bIsItalicFont = true, bIsBoldFont = true;  // the family has such a face
+  bool bIsUnknownFont = false, bCheckedFont = false, bCannotSubsetFont = false;
+  bool fWorldDirty = true;
+  bool fTextWorldDirty = false;
+  bool fUseWorld = false;
+  bool fBottomUpY = false;
+
+  TQXDCStackVar();
+  void Assign(const TQXDCStackVar& source);  // for a new level: what belongs to one text alone is left out
+};
+
+// What was last written into the content stream, one record for each open "q".
+struct TQXWriterStackVar {
+  struct ClipRect {
+    double x1, y1, x2, y2;  // in the space of the page
+    bool rotated;
+  };
+  Colour fFillColor = 0;
+  int32_t fFillStyle = 0;
+  bool fBoldMode = false, fOutlineMode = false, fOutline = false;
+  Colour fBKColor = 0;
+  bool fOpaque = false;
+  LogFont fFontData;
+  float fFontHeight = 0;
+  bool fFontSubscript = false, fFontSuperscript = false;
+  Colour fPenColor = 0;
+  double fPenWidth = 0;
+  TQXPenStyles fPenStyle = qxps_Solid;
+  int32_t fPenCap = 0, fPenJoin = 0;
+  std::vector<ClipRect> fClip;
+  TQXBushData fBrushData;
+  float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 0;
+  bool bIsUNIFont = false, bCannotSubsetFont = false;
+  TQXXFORM cmWorld;
+  bool fPenIsNew = true, fBrushIsNew = true, fFontIsNew = true;
+  bool fPenIsUserStyle = false;
+  std::vector<int32_t> fPenUserStyle;
+  std::u16string fFontName = u"Arial";
+
+  TQXWriterStackVar();
+};
+
+// The matrix that applies a first and then b.
+TQXXFORM CombineXForm(const TQXXFORM& a, const TQXXFORM& b);
+
+class TQXDCStack {
+ public:
+  explicit TQXDCStack(TQXGenericDevice& device);
+  TQXDCStackVar& Data();
+  int32_t Add();  // the number of the new level
+  void Remove(int32_t Count);
+  void Clear();
+  bool Empty() const { return levels.empty(); }
+  int32_t Depth() const { return static_cast<int32_t>(levels.size()); }
+  void NothingIsOK();
+  const TQXXFORM& World();
+  const TQXXFORM& TextWorld();
+  void XYToDevice(int32_t& X, int32_t& Y);
+  void XYToDeviceNoOffset(int32_t& X, int32_t& Y);
+  void InitRes(int32_t XRes, int32_t YRes);
+
+  int32_t FDeviceXRes = 96, FDeviceYRes = 96;      // logical units an inch in the current mapping mode
+  int32_t FMetafileXRes = 96, FMetafileYRes = 96;  // units an inch of the metafile's device
+  bool fBottomUpY = false;
+  TQXXFORM FCurrentWorld, FCurrentModWorld, FCurrentTextWorld, FDeviceWorld;
+  bool FCurrentWorldLocked = false;
+  double FDeviceScaleX = 1, FDeviceScaleY = 1;
+  bool WorldUpsideDown = false, WorldMirrored = false;
+  bool LLBarCode = false;
+  int32_t DeviceXOff = 0, DeviceYOff = 0;
+  int32_t OutputXOff = 0, OutputYOff = 0;
+
+ private:
+  void YOffsetStep();
+  TQXGenericDevice& FDevice;
+  std::vector<std::unique_ptr<TQXDCStackVar>> levels;
+};
+
+}  // namespace vexa

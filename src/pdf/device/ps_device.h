@@ -1,0 +1,216 @@
+// Turns drawing into page content: keeps the content stream's graphics state in step with the drawing context
+// and writes a path and one painting operator for each figure.
+//
+// ps_device.cpp output and "q" levels    world_transform.cpp    pen_and_brush.cpp    clipping.cpp
+// lines.cpp    curves.cpp    text_*.cpp texts    command_records.cpp comments
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdf/device/generic_device.h"
+#include "pdf/device/work_buffer.h"
+#include "pdf/fonts/type3.h"
+#include "platform/fonts/font.h"
+
+namespace vexa {
+
+enum TVEXAPSMode : uint8_t { qxsUndefined, qxsText, qxsGraphic };
+
+using TQXPDF_CallBack = std::function<void(void* parent, int32_t msgid, int32_t value, void* ptr)>;
+// Number of the host's environment, message, text, its length or a value.
+using TVEXADLLMessage = std::function<void(int32_t number, int32_t id, const char16_t* text, int32_t length)>;
+
+// Switches of the whole process, set through host properties.
+struct TQXTextGlobals {
+  std::atomic<bool> GlobalTextToBaseline = true;
+  std::atomic<bool> GlobalNoItalicSimulation = false;
+  std::atomic<bool> GlobalOutlineOriginTop = false;
+  std::atomic<bool> GlobalOutlineOriginNone = false;
+  std::atomic<bool> GlobalFontHeightFromTM = false;
+  std::atomic<int32_t> CJK_PRESELECT = 134;
+};
+extern TQXTextGlobals TextGlobals;
+std::u16string GlobalSansSerifReplacement();
+void SetGlobalSansSerifReplacement(std::u16string_view face);
+
+class TQXGenericPSDevice : public TQXGenericDevice {
+ public:
+  TQXGenericPSDevice();
+  ~TQXGenericPSDevice() override;
+
+  void InitDC() override;
+  void PSFlushPending() override;
+  void PolyBezier(std::span<const TQXPoint> points, bool _to) override;
+  void Polygon(std::span<const TQXPoint> points) override;
+  void Polyline(std::span<const TQXPoint> points, bool _to, bool pstart, bool pend) override;
+  void PolylineEx(std::span<const TQXPoint> points, bool _to, int32_t Width);
+  void PolyPolyline(std::span<const TQXPoint> points, std::span<const int32_t> counts) override;
+  void PolyPolygon(std::span<const TQXPoint> points, std::span<const int32_t> counts) override;
+  void SetPixelV(int32_t X, int32_t Y, Colour Color) override;
+  void MoveToEx(int32_t X, int32_t Y, TQXPoint* pt = nullptr) override;
+  int32_t SaveDC() override;
+  void RestoreDC(int32_t rel) override;
+  void PSRestoreState() override;
+  void PSSaveState() override;
+  void PSWriteLineStyle() override;
+  void PSStartGraphic(bool new_clip) override;
+  void CheckFont() override;
+  void AngleArc(int32_t X, int32_t Y, uint32_t radius, float StartAngle, float SweepAngle) override;
+  void Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) override;
+  void Rectangle(int32_t X, int32_t Y, int32_t x1, int32_t y1) override;
+  void FillRect(int32_t X, int32_t Y, int32_t W, int32_t H, Colour Color) override;
+  void FillRectF(float X, float Y, float W, float H, Colour Color) override;
+  void RoundRect(int32_t X, int32_t Y, int32_t x1, int32_t y1, int32_t Width, int32_t height) override;
+  void Arc(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t start_x, int32_t start_y, int32_t end_x,
+           int32_t end_y, bool _to) override;
+  void Chord(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t start_x, int32_t start_y, int32_t end_x,
+             int32_t end_y) override;
+  void Pie(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t start_x, int32_t start_y, int32_t end_x,
+           int32_t end_y) override;
+  void LineTo(int32_t X, int32_t Y) override;
+  void PolyDraw(std::span<const TQXPoint> points, std::span<const uint8_t> types) override;
+  void BeginPath(TQXPSFigureMode state) override;
+  void StrokeAndFillPath(bool stroke, bool fill) override;
+  void CloseFigure() override;
+  void SelectClipPath(int32_t mode) override;
+  void SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32_t x1, int32_t y1,
+                     std::span<const TQXRect> rects) override;
+  void GDIComment(std::span<const uint8_t> data) override;
+  void BitBlt(int32_t X, int32_t Y, int32_t W, int32_t H, uint32_t rop) override;
+  int32_t StretchDIBits(int32_t X, int32_t Y, int32_t W, int32_t H, int32_t SrcX, int32_t SrcY, int32_t SrcW,
+                        int32_t SrcH, const TQXDibSource& dib, uint32_t iUsage, uint32_t rop,
+                        bool IsAlpha) override;
+  void ExtTextOut(int32_t X, int32_t Y, uint32_t Option, const TQXRect& r, std::u16string_view text,
+                  std::string_view text8, std::span<const int32_t> dx) override;
+
+  // What the PDF device does better: these answer for a device without a file behind it.
+  virtual bool UseType3Font(std::u16string_view FontName) const;
+  virtual bool PSStartOutput(std::string& target);  // where the content goes when the output ends
+  virtual void PSEndOutput();
+  virtual bool PSCheckOutput() { return FOutputIsOpen; }
+  virtual void PSWriteGraphicAttributes(bool stroke, bool fill, TQXPDFDeviceWorkBuffer* aBuffer);
+  virtual void PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* /*aBuffer*/, float /*Size*/) {}
+  virtual bool PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
+                                  std::span<uint8_t> CharIDs);
+  virtual int32_t PSGetFontWidth() { return 10; }
+  virtual void PSSelectBrush(TQXPDFDeviceWorkBuffer& /*aBuffer*/, int32_t /*Mode*/, Colour /*color*/,
+                             int32_t /*id*/) {}
+  virtual void PSAddColorSpace(std::u16string_view /*name*/, int32_t /*typ*/, std::string_view /*Data*/,
+                               int32_t /*N*/, std::string_view /*AText*/) {}
+  virtual double PSTextWidth(std::string_view /*text*/, float /*Size*/) { return 100; }
+  virtual double PSTextWidthW(std::u16string_view /*text*/, float /*Size*/) { return 100; }
+  virtual bool PSIsBase14Font() { return false; }
+  virtual void PSFontHeight(int32_t& Baseline, int32_t& Height, float /*Size*/) { Baseline = Height = 10; }
+  virtual bool PSTextWidthArray(std::string_view, float, std::span<int32_t>, double) { return false; }
+  virtual bool PSTextWidthArrayW(std::u16string_view, float, std::span<int32_t>, double) { return false; }
+  virtual std::string PSWideCharToMultiByte(std::u16string_view text);
+  virtual void PSCommand(const TQXRect& /*R*/, int32_t /*command*/, std::u16string_view /*s*/,
+                         bool& /*handled*/) {}
+  virtual void PSBinCommand(const TQXRect& /*R*/, int32_t /*command*/, std::span<const uint8_t> /*Data*/,
+                            bool& /*handled*/) {}
+  virtual void PSThumbnailFillRect(int32_t, int32_t, int32_t, int32_t, Colour) {}
+  virtual void PSCreateHyperLink(int32_t /*x*/, int32_t /*y*/, int32_t /*w*/, int32_t /*h*/,
+                                 std::u16string_view /*url*/, std::u16string_view /*custom_action*/) {}
+  virtual void PSUsedChars(std::string_view, std::span<const uint16_t>) {}
+  virtual int32_t PSUsedCharGID(int32_t /*unicode*/, int32_t gid, int32_t& /*width*/) { return gid; }
+  virtual void PSUsedCharsW(std::u16string_view, std::span<const uint16_t>) {}
+  virtual void Error(int32_t /*code*/, std::u16string_view /*text*/) {}
+
+  // Figures.
+  void PSStartFigureCheck(bool stroke, bool fill);
+  void PSPaintFigure(bool stroke, bool fill, bool clip);
+  void PSPaintIfNoPath(bool stroke, bool fill);
+  void PSFinishFigure();
+  void PSEndGraphic();
+  void PSWriteWorld(bool new_clip);
+  void PSWriteDash(TQXPDFDeviceWorkBuffer* aBuffer);
+  void PSAddClipRect(int32_t x, int32_t y, int32_t x1, int32_t y1, bool fromList);
+  // Points with their kinds (6 move, 2 line, 4 Bezier, + 1 closes). True when a line or a curve was written.
+  static bool PSWritePointPath(std::span<const TQXPoint> points, std::span<const uint8_t> types,
+                               TQXPDFDeviceWorkBuffer& aBuffer, double XScale, double YScale, double XOff,
+                               double YOff);
+  TQXPoint PointToDevice(int32_t x, int32_t y);
+
+  // Texts.
+  void TextOut(int32_t X, int32_t Y, std::string_view text, const TQXRect* R = nullptr);
+  void TextExtOut(int32_t X, int32_t Y, std::string_view text, std::span<const int32_t> dx,
+                  const TQXRect* R = nullptr);
+  void TextAppend(std::string_view text);
+  bool CheckMove();
+  double FontXScale() const { return 1.0; }
+  void PSStartText(int32_t& X, int32_t& Y, int32_t DY, int32_t DX);
+  void PSEndText();
+  void PSTextAsOutlines(int32_t X, int32_t Y, std::u16string_view text, std::span<const int32_t> dx,
+                        bool GlyphIndex, bool AtBaseline);
+  // Writes the outlines of a text in a space of 1000 units an em; answers its width there, negated for no
+  // outline.
+  static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
+                                     std::span<const int32_t> dx, TQXTextAlign align, double SX, double SY,
+                                     TQXPDFDeviceWorkBuffer& buffer, int32_t PathLevel, bool GlyphIndex,
+                                     bool AtBaseline, bool NaturalAdvances);
+
+  TQXPDFCidFontMode CidFontMode() const { return FFontMode == qxEmbedCIDFonts ? qxCIDUnicode : FCidFontMode; }
+  void SetCidFontMode(TQXPDFCidFontMode mode) { FCidFontMode = mode; }
+
+  TVexaColorCommand FFontColor, FPenColor, FFillColor;
+  bool fUsedDashMode = false;
+  std::vector<int32_t> fPenUserStyle;  // the dashes last written
+  int32_t FGlobalBrightness = 0;       // percent, on every colour
+  std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
+  bool FOutputIsOpen = false;
+  std::string* FCurrMemStream = nullptr;
+  TVEXAPSMode FPSMode = qxsUndefined;
+  TQXPSFigureMode FFigureMode = qxsNoFigure;
+  bool FFloatError = false;
+  std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
+  bool FClipPathDIFF = false;
+  bool FNeedMoveTo = false;
+  int32_t FCurrentXPos = 0, FCurrentYPos = 0;
+  int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;
+  int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
+  bool FHasFigureStartPoint = false;
+  TVEXAOptions FOptions;
+  bool FIsQuorileData = false;  // the content comes from the word processor
+
+  TQXPDFCidFontMode FCidFontMode = qxCIDOff;
+  TQXPDFFontMode FFontMode = qxUseTrueTypeFonts;
+  TVEXA_Type3* FCurrType3Font = nullptr;
+  int32_t FCurrFontNr = 0;
+  float FCurrFontSize = 0;
+  std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
+  int32_t FUseType3Fonts = 0;
+  float FontWidthMult = 0;
+  bool SPACE_NO_WIDTH = false;
+  int32_t iOverRideCharset = 0;
+  int32_t CJK_PRESELECT = 134;
+
+  // Text output calls itself on parts of a text; these say what a call is part of.
+  int32_t FIsAsianFont_YPos = 0;
+  bool FDontBreakAsianText = false;
+  std::u16string FTextForNonAsianElements;
+  bool FInExactLoop = false, FqxALLGYLPH = false, FAllwaysExactText = false;
+  int32_t FAutoExactTextDetection = 0;
+  bool FInWordByWord = false, FInItalicSimulation = false, FWordByWord = false, FIsTextOut = false;
+  int32_t FInWordByWordProceed = 0;
+
+  // Hooks of the embedding program.
+  void* ParentPtr = nullptr;
+  TQXPDF_CallBack QXGlobalEvent;
+  TVEXADLLMessage FOnDLLMessage, FOnDLLErrorMessage, FOnDLLGetText;
+  int32_t FOnDLLGetTextNr = 0;
+  std::u16string FOnDLLGetTextResult, FMailMergeStart;
+  int32_t FDLLNumber = 0;
+
+ private:
+  friend struct TQXTextCall;
+  int32_t PSArcToBeziers(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t sx, int32_t sy, int32_t ex,
+                         int32_t ey, std::vector<float>& points);
+  void PSArcSegment(double cx, double cy, double rx, double ry, double start, double sweep,
+                    std::vector<float>& points);
+  std::map<std::u16string, int32_t> FTTFCanItalicAndBold;
+};
+
+}  // namespace vexa

@@ -1,0 +1,68 @@
+// The resource dictionary that all pages share, and the choice of fonts for it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/fonts/pdf_font.h"
+#include "pdf/objects/colour_space.h"
+
+namespace vexa {
+
+template <class T>
+struct TQXNamedObject {
+  std::u16string name;
+  std::unique_ptr<T> object;
+};
+
+enum TVEXAFontMessageState : uint8_t {
+  qxMapFont,
+  qxAutoAdjustFontName,
+  qxEmbedFontDataOK,
+  qxEmbedFontDataError,
+  qxCannotSelectThisFontForEmbedding,
+};
+
+class TQXPDFResource : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFResource(TQXPDFDevice* owner);
+  ~TQXPDFResource() override;
+  void WriteIt() override;
+
+  // Finds or makes the font, makes it the current one and answers its number from 1.
+  int32_t AddFontName(std::u16string_view Name, int32_t Charset, TFontStyles Style, int32_t Width);
+  int32_t AddFont(std::unique_ptr<TQXPDFFont> font);
+  std::string EncodingString(TQXPDFFont& font, int32_t Charset);
+
+  double TextWidth(const TQXPDFFont& font, std::string_view text, float size) const;
+  double TextWidthW(const TQXPDFFont& font, std::u16string_view text, float size) const;
+  bool TextWidthArray(const TQXPDFFont& font, std::string_view text, float size, std::span<int32_t> widths,
+                      double scale) const;
+  bool TextWidthArrayW(const TQXPDFFont& font, std::u16string_view text, float size,
+                       std::span<int32_t> widths, double scale) const;
+
+  void UsedChars(TQXPDFFont& font, std::string_view text);
+  void UsedCharsW(TQXPDFFont& font, std::u16string_view text);
+  int32_t UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width);  // the code to write
+
+  int32_t AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object);  // its number from 1
+  TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
+  TQXPDFStream* FindColorSpace(std::u16string_view name) const;
+  TQXPDFStream* FindPattern(std::u16string_view name) const;
+
+  std::vector<std::unique_ptr<TQXPDFFont>> FFont;
+  std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
+  std::vector<TQXNamedObject<TQXPDFStream>> FXObject;  // images and forms
+  std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
+  std::vector<std::unique_ptr<TQXEncodingVector>> FEncodingVectors;
+  bool FAddedUniFont = false;
+  TQXPDFFont* FCurrentFont = nullptr;
+
+ private:
+  std::unordered_map<std::u16string, std::vector<TQXPDFFont*>>
+      fontsByName;  // a document asks for its fonts all the time
+};
+
+}  // namespace vexa

@@ -1,0 +1,59 @@
+// Files inside the document: attached to the whole of it, or to a place on a page.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pdf/objects/attachment_package.h"
+#include "pdf/objects/stream.h"
+#include "platform/runtime/dates.h"
+#include "platform/runtime/string_list.h"
+
+namespace vexa {
+
+class TVEXAEmbeddedFile : public TQXPDFStream {
+ public:
+  explicit TVEXAEmbeddedFile(TQXPDFDevice* owner);
+  void WriteStart() override;
+  void WriteParams() override;
+  void LoadData(std::string_view data) { FEmbeddedContents = data; }
+  void LoadFromFile(std::u16string_view path);
+  void LoadDataFromStream(TStream& source);
+
+  DateTime CreationDate = 0, ModDate;
+  std::string BaseType;  // "F", "DOS", "Mac", "Unix"
+  std::string Subtype;   // the MIME type
+  std::string FEmbeddedContents;
+  bool BelongsToCatalog = false;
+};
+
+class TVEXAFileSpec : public TQXCustomPDFType {
+ public:
+  explicit TVEXAFileSpec(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  std::string AsString() override { return FValue; }
+  std::string FValue;
+};
+
+// A file specification: an attachment of the document, or an annotation with its icon.
+class TVEXAEmbeddedFiles : public TQXCustomPDFType {
+ public:
+  explicit TVEXAEmbeddedFiles(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  void WriteIt() override;
+
+  std::u16string FFileSpecNameStr;
+  TPDFEmbeddedFileElementIcon FIcon = qxemNone;
+  std::vector<std::unique_ptr<TVEXAEmbeddedFile>> FOwnElements;
+  std::vector<TVEXAEmbeddedFile*> FElements;  // own ones and those of an attachment of the document
+  std::string FRectStr;
+  TStringList Params;
+  bool IsUTF8 = false;
+  std::unique_ptr<TVEXAFileSpec> FS;
+  TQXPDFPage* parentpage = nullptr;
+  std::u16string Desc;
+  bool InAFArray = false;
+  bool FAttachedToAnnot = false;
+  std::u16string AFRelationship = u"Alternative";
+};
+
+}  // namespace vexa

@@ -1,0 +1,60 @@
+// Places in the document that have a name, and the name trees of the file.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/objects/object.h"
+
+namespace vexa {
+
+// What a name stands for: a place on a page in device units from its top, or an object.
+struct TVEXADestName {
+  TQXPDFPage* FDestObject = nullptr;
+  int32_t FDestX = 0, FDestY = 0;
+  TQXCustomPDFType* FLink = nullptr;
+};
+
+std::u16string MakeDestKeyConform(std::u16string_view name);
+
+// Names without regard to case, the first of equal ones wins. Documents have thousands of them.
+class TQXNameMap {
+ public:
+  int32_t Find(std::u16string_view key) const;  // -1
+  void Add(std::u16string_view key, const TVEXADestName& target);
+  void Clear();
+  int32_t Count() const { return static_cast<int32_t>(entries.size()); }
+  struct Entry {
+    std::u16string key;
+    TVEXADestName target;
+  };
+  std::vector<Entry> entries;
+
+ private:
+  std::unordered_map<std::u16string, int32_t> index;
+};
+
+class TQXPDFNamedDest : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFNamedDest(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  void WriteIt() override;
+  int32_t Find(std::u16string_view aName) const;
+  bool Add(std::u16string_view aName, int32_t x,
+           int32_t y);  // on the current page; false when the name is taken
+  bool Add(std::u16string_view aName, TQXCustomPDFType* object);
+  const TVEXADestName* Get(int32_t index) const;
+  int32_t Count() const { return FList.Count(); }
+
+  TQXNameMap FList;
+};
+
+// The dictionary that leads to both name trees.
+class TQXPDFNames : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFNames(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  void WriteIt() override;
+};
+
+}  // namespace vexa

@@ -1,0 +1,17 @@
+// The standard security handler: its dictionary, the key of the file and the cipher of every object.
+#pragma once
+
+#include <string>
+
+#include "pdf/objects/object.h"
+
+namespace vexa {
+
+class TVEXAEncryptInfo : public TQXCustomPDFType {
+ public:
+  explicit TVEXAEncryptInfo(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  int32_t PValue() const;
+  std::string AsString() override;  // makes the key of the file, before anything is enciphered
+};
+
+}  // namespace vexa

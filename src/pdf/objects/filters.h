@@ -1,0 +1,31 @@
+// Compression and text encodings of stream data.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/runtime/error.h"
+
+namespace vexa {
+
+class EZLibError : public Error {
+ public:
+  using Error::Error;
+};
+class EZCompressionError : public EZLibError {
+ public:
+  using EZLibError::EZLibError;
+};
+
+// Level: 0 none, 1 fastest, 2 default, 3 best.
+std::string ZCompress(std::string_view data, int32_t level);
+// Damaged data give what came before the damage. Never more than the limit, against bombs.
+std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30);
+
+std::string RunLengthEncode(std::string_view data);  // empty when it would not get shorter
+std::string ASCII85Encode(std::string_view data);
+std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error"
+std::string ASCIIHexEncode(std::string_view data);
+
+}  // namespace vexa

@@ -1,0 +1,38 @@
+// Links, form widgets and all other annotations: a dictionary body that gets its destination when it is
+// written.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "pdf/objects/object.h"
+#include "platform/runtime/string_list.h"
+
+namespace vexa {
+
+class TQXPDFLink : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFLink(TQXPDFDevice* owner);
+  std::string AsString() override;
+  void WriteIt() override;
+
+  int32_t ID() const { return FID; }
+  TStringList& Params() { return FParams; }
+
+  std::u16string FDestName;  // inside the document; may be defined on a later page
+  std::string FValueStr;
+  int32_t FAnnotMode = 0;  // 1: a signature field
+  int32_t FUsedOnPage = 0;
+  TQXPDFLink* FPopup = nullptr;
+  std::unique_ptr<TQXPDFString> FFieldResoure;
+  bool FLinkErrorReported = false;
+
+ private:
+  int32_t FID;
+  TStringList FParams;
+};
+
+// "/Rect [left bottom right top]" of a rectangle in points from the top of the page.
+std::string AnnotationRect(const TQXPDFDevice& device, const struct TQXRect& R);
+
+}  // namespace vexa

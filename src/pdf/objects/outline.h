@@ -1,0 +1,47 @@
+// The tree of bookmarks that readers show beside the pages.
+#pragma once
+
+#include <string>
+
+#include "pdf/objects/object.h"
+
+namespace vexa {
+
+class TQXPDFOutlineNode : public TQXCustomPDFType {
+ public:
+  // Modes 0 to 7: /XYZ, /Fit, /FitV, /FitH, /FitR, /FitB, /FitBV, /FitBH. Positions in device units from the
+  // top.
+  TQXPDFOutlineNode(TQXPDFDevice* owner, std::u16string_view Title, std::u16string_view DestName,
+                    int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h, int32_t z);
+  // With a title of 8-bit text in UTF-16 units, read as UTF-8 when the device's OutlineCharset says so.
+  static std::unique_ptr<TQXPDFOutlineNode> CreateStd(TQXPDFDevice* owner, std::u16string_view Title,
+                                                      std::u16string_view DestName, int32_t Mode, int32_t x,
+                                                      int32_t y, int32_t w, int32_t h, int32_t z);
+  std::string AsString() override;
+  void WriteIt() override;
+
+  TQXPDFOutlineNode* ParentNode = nullptr;
+  std::u16string FTitle;
+  TQXPDFPage* FDestPage = nullptr;
+  int32_t FCharSet = 0;
+  int32_t FCurrentID = 0;
+  int32_t FDestMode, FDestX, FDestY, FDestW, FDestH, FDestZoom;
+  std::u16string FDestName;
+  TQXPDFOutline* FParent = nullptr;
+  TQXPDFOutlineNode *FNext = nullptr, *FPrev = nullptr;
+  TQXPDFOutlineNode *FFirst = nullptr, *FLast = nullptr;
+};
+
+class TQXPDFOutline : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFOutline(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  std::string AsString() override;
+  void WriteIt() override;
+  void Add(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node);       // last sibling of parent's chain
+  void AddChild(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node);  // last child of parent
+
+  TQXPDFOutlineNode* FLastNode = nullptr;
+  TQXPDFOutlineNode* FFirst = nullptr;
+};
+
+}  // namespace vexa

@@ -1,0 +1,57 @@
+// Pages and the tree that lists them. A page's contents leave memory when the page ends; its dictionary is
+// written with the tree at the end of the document.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pdf/objects/object.h"
+#include "platform/images/bitmap.h"
+
+namespace vexa {
+
+class TQXPDFPages : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFPages(TQXPDFDevice* owner);
+  ~TQXPDFPages() override;
+  void WriteIt() override;
+  void AddPage(std::unique_ptr<TQXPDFPage> page);
+
+  std::vector<std::unique_ptr<TQXPDFPage>> FList;           // of the root, in page order
+  std::vector<TQXPDFPage*> FWritePageList;                  // of an intermediate node
+  std::vector<std::unique_ptr<TQXPDFPages>> FPageKidPages;  // the intermediate nodes of the root
+  TQXPDFPages* parentpages = nullptr;
+};
+
+class TQXPDFPage : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFPage(TQXPDFDevice* owner);
+  ~TQXPDFPage() override;
+  void WriteIt() override;
+
+  TQXPDFStream* AddContent(std::unique_ptr<TQXPDFStream> stream);
+  void WritePageContents();
+  void AddThumb(const TBitmap& bitmap);
+
+  // Targets: web and mail addresses, "file://", "Launch://", "LaunchN://", "GoToR://", else a name in this
+  // document. Points, y counted from the top of the page.
+  void AddIndexLink(const TQXRect& R, std::u16string_view dest_name, std::u16string_view custom_action);
+  TQXPDFLink* AddWidget(const TQXRect& R, std::string_view FieldText);
+  void AddToAnnots(TQXCustomPDFType* annotation);
+
+  std::vector<std::unique_ptr<TQXPDFStream>> FContents;
+  TQXPDFPages* FParentPages = nullptr;
+  int32_t Rotate = 0;
+  std::unique_ptr<TQXPDFStream> Thumb;
+  bool FContentsWritten = false;
+  int32_t FStructParents = -1;
+  std::vector<TQXPDFStructElement*> FTagList;  // by marked-content id
+  float CurrentPageSize72cx = 0, CurrentPageSize72cy = 0;
+  float cy72 = 0;
+  std::vector<TQXCustomPDFType*> Annots;
+  bool FHasSigFields = false;   // its streams stay, since the page is written again with the signature
+  bool FFromInputFile = false;  // stands in the copied input file already: nothing is written for it
+  std::string FExtra;
+};
+
+}  // namespace vexa

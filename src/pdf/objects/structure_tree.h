@@ -1,0 +1,86 @@
+// The logical structure beside the pages: elements whose leaves are marked content, and the way back from a
+// page's marks to their elements.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/objects/object.h"
+
+namespace vexa {
+
+// A named set of layout attributes that structure elements refer to as their class.
+class TVEXALayoutElement : public TQXCustomPDFType {
+ public:
+  explicit TVEXALayoutElement(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  std::string AsString() override { return "/O/Layout" + Values; }
+  int32_t id = 0;
+  std::u16string name;
+  std::string Values;
+  std::u16string Role;
+  bool Used = false;
+};
+
+class TQXPDFStructElement : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFStructElement(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  ~TQXPDFStructElement() override;
+  void WriteIt() override;
+
+  int32_t AddSeq(TQXPDFPage* page);  // the marked-content id
+  TQXPDFStructElement* AddChild(TQXPDFPage* page);
+
+  TQXPDFStructTreeRoot* FRoot = nullptr;
+  TQXCustomPDFType* FP = nullptr;
+  int32_t FNestingLevel = 0;
+  std::u16string FS;  // structure type
+  TVEXALayoutElement* FStyle = nullptr;
+  std::u16string FC;
+  std::u16string FID, FLang, FT, FAlt, FActualText, FE;
+  TQXPDFPage* FPg = nullptr;
+  std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;
+  int32_t FMCID = -1;
+  uint32_t FReference = 0;  // by which command records find it again
+  struct Sequence {
+    int32_t id;
+    TQXPDFPage* page;  // nullptr: on FPg
+  };
+  std::vector<Sequence> FOtherPg;
+};
+
+// The elements of one page by marked-content id.
+class TQXPDFParentTreeArr : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFParentTreeArr(TQXPDFDevice* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
+  void WriteIt() override;
+  TQXPDFPage* FRef = nullptr;
+  int32_t FNum = 0;
+  std::vector<TQXPDFStructElement*> FElements;
+};
+
+class TQXPDFStructTreeRoot : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFStructTreeRoot(TQXPDFDevice* owner);
+  ~TQXPDFStructTreeRoot() override;
+  void WriteIt() override;
+
+  TQXPDFStructElement* StartDocument(std::u16string_view title);
+  TQXPDFStructElement* StartChapter(std::u16string_view title, bool flat);
+  void EndChapter();
+  TQXPDFStructElement* Add();
+  int32_t AddTagNums(TQXPDFPage* page,
+                     const std::vector<TQXPDFStructElement*>& tags);  // the page's key, or -1
+
+  TVEXALayoutElement* FindLayoutElement(std::u16string_view name) const;
+  TVEXALayoutElement* FindLayoutElement(int32_t id) const;
+
+  std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;
+  std::vector<std::unique_ptr<TQXPDFParentTreeArr>> FParentTreeNums;
+  std::vector<std::unique_ptr<TVEXALayoutElement>> FAllLayoutElements;  // by name in upper case
+  TQXPDFStructElement* FDocument = nullptr;
+  TQXPDFStructElement* FChapter = nullptr;
+};
+
+}  // namespace vexa
