@@ -73,8 +73,10 @@ function(vexa_tests)
     set(name test_${name})
     add_executable(${name} ${sources})
     target_precompile_headers(${name} REUSE_FROM vexa_precompiled)
-    # The folders lean on each other inside a layer, so the linker may look at them as often as it needs.
-    target_link_libraries(${name} PRIVATE vexa_test_support GTest::gtest_main $<LINK_GROUP:RESCAN,${VEXA_FOLDERS}>)
+    # The folders lean on each other inside a layer, so the linker may look at them as often as it needs. The
+    # standard library comes first: else its templates would be taken from our folders, with all that these need.
+    target_link_libraries(${name} PRIVATE vexa_test_support GTest::gtest_main stdc++
+                          $<LINK_GROUP:RESCAN,${VEXA_FOLDERS}>)
     target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 120)
   endforeach()

@@ -26,8 +26,8 @@ std::u16string FileFolder(std::u16string_view path);     // without the last sep
 std::u16string FileNameOnly(std::u16string_view path);
 std::u16string JoinPath(std::u16string_view folder, std::u16string_view name);
 
-std::u16string TemporaryFolder();       // private to this user
+std::u16string TemporaryFolder();                                 // private to this user
 std::u16string TemporaryFileName(std::u16string_view extension);  // new and unused
-std::u16string LibraryFolder();         // where libvexa.so lies
+std::u16string LibraryFolder();                                   // where libvexa.so lies
 
 }  // namespace vexa

@@ -54,7 +54,7 @@ class TMemoryStream : public TStream {
   void Clear();
   void Reserve(int64_t capacity);
 
-  void LoadFromStream(TStream& source);
+  void LoadFromStream(TStream& source);  // all of it; the position is then 0
   void LoadFromFile(std::u16string_view path);
   void SaveToStream(TStream& target) const;
   void SaveToFile(std::u16string_view path) const;
@@ -80,13 +80,17 @@ class TFileStream : public TStream {
   int64_t Write(const void* buffer, int64_t count) override;
   int64_t Seek(int64_t offset, SeekOrigin origin) override;
   void SetSize(int64_t size) override;
+  int64_t Size() override;
 
-  // Hands buffered bytes to the system; a StreamError when it refuses them (a full disk).
+  // Hands buffered bytes to the system; a StreamError when it refuses them (a full disk). Call it when all is
+  // written: the destructor hands over the rest too, but can only log a failure.
   void Flush();
 
  private:
+  int64_t WriteThrough(const char* bytes, size_t count);
   int file_ = -1;
-  std::string pending_;  // written but not handed over
+  int64_t position_ = 0;  // where the system stands in the file
+  std::string pending_;   // written but not handed over
 };
 
 }  // namespace vexa

@@ -47,6 +47,8 @@ class TStringList : public TPersistent {
   // One line: items between commas, quoted where needed, quotes inside doubled.
   std::u16string CommaText() const;
   void SetCommaText(std::u16string_view text);
+  std::u16string DelimitedText(char16_t delimiter) const;  // the same with another separator
+  void SetDelimitedText(std::u16string_view text, char16_t delimiter);
   // By its byte-order mark UTF-8 or UTF-16, else in the system code page.
   void LoadFromFile(std::u16string_view path);
 
@@ -71,6 +73,8 @@ class TStringList : public TPersistent {
   int Compare(std::u16string_view a, std::u16string_view b) const;
   bool Find(std::u16string_view text, int& index) const;
   void Changed();
+  void Arrange();
+  void SortLines();
   std::vector<Entry> lines_;
   bool sorted_ = false;
   bool caseSensitive_ = false;

@@ -12,15 +12,15 @@ struct FormatSettings {
   char16_t dateSeparator = u'/';
   char16_t timeSeparator = u':';
   std::u16string currency = u"$";
-  int currencyFormat = 0;      // 0 $1, 1 1$, 2 $ 1, 3 1 $
+  int currencyFormat = 0;  // 0 $1, 1 1$, 2 $ 1, 3 1 $
   int currencyDecimals = 2;
   std::u16string shortDate = u"yyyy-mm-dd";
   std::u16string longDate = u"d mmmm yyyy";
   std::u16string shortTime = u"hh:nn";
   std::u16string longTime = u"hh:nn:ss";
-  std::u16string monthNames[12];       // filled with the English ones
+  std::u16string monthNames[12];  // filled with the English ones
   std::u16string shortMonthNames[12];
-  std::u16string dayNames[7];          // Sunday first
+  std::u16string dayNames[7];  // Sunday first
   std::u16string shortDayNames[7];
   FormatSettings();
 };

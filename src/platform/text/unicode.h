@@ -8,7 +8,7 @@ namespace vexa {
 
 // A to Z only: for names, tags and options.
 char16_t FoldAscii(char16_t c);
-std::u16string FoldAscii(std::u16string_view text);   // to lower case
+std::u16string FoldAscii(std::u16string_view text);  // to lower case
 std::string FoldAscii(std::string_view text);
 std::u16string UpperAscii(std::u16string_view text);
 std::string UpperAscii(std::string_view text);
@@ -24,8 +24,12 @@ std::u16string ToUpperText(std::u16string_view text);
 std::u16string ToLowerText(std::u16string_view text);
 int CompareText(std::u16string_view a, std::u16string_view b);  // ignores case; negative, 0 or positive
 
-constexpr bool IsHighSurrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
-constexpr bool IsLowSurrogate(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
+constexpr bool IsHighSurrogate(char16_t c) {
+  return c >= 0xD800 && c < 0xDC00;
+}
+constexpr bool IsLowSurrogate(char16_t c) {
+  return c >= 0xDC00 && c < 0xE000;
+}
 // The code point that starts at index, which moves behind it; a lone half stands for itself.
 char32_t NextCodePoint(std::u16string_view text, size_t& index);
 void AppendCodePoint(std::u16string& text, char32_t codePoint);

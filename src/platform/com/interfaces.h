@@ -1,0 +1,70 @@
+// The base of all interfaces that a host calls or supplies. They are tables of functions: abstract classes
+// without a virtual destructor, so that the functions keep the order in which they are declared.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace vexa {
+
+// What a method answers; its results travel in out parameters. Negative numbers are failures.
+using Status = int32_t;
+constexpr Status kStatusOk = 0;
+constexpr Status kStatusFalse = 1;
+constexpr Status kStatusNotImplemented = static_cast<Status>(0x80004001);
+constexpr Status kStatusNoInterface = static_cast<Status>(0x80004002);
+constexpr Status kStatusUnexpected = static_cast<Status>(0x8000FFFF);
+constexpr Status kStatusTypeMismatch = static_cast<Status>(0x80020005);
+constexpr Status kStatusOverflow = static_cast<Status>(0x8002000A);
+constexpr Status kStatusBadIndex = static_cast<Status>(0x8002000B);
+constexpr bool Failed(Status status) {
+  return status < 0;
+}
+
+// Logical values in interfaces: 16 bits, -1 for true.
+using WordBool = int16_t;
+constexpr WordBool ToWordBool(bool value) {
+  return value ? -1 : 0;
+}
+
+// The bytes in the order in which they are written as text.
+using Guid = std::array<uint8_t, 16>;
+
+struct IUnknown {
+  static constexpr Guid kId{0x6C, 0xCB, 0x8B, 0x88, 0x46, 0xD1, 0x4B, 0x05,
+                            0x86, 0x14, 0x65, 0x0A, 0xD7, 0x68, 0xD1, 0x88};
+  // On success the object is one that Release gives back.
+  virtual Status QueryInterface(const Guid& id, void** object) = 0;
+  virtual int32_t AddRef() = 0;
+  virtual int32_t Release() = 0;
+
+ protected:
+  ~IUnknown() = default;
+};
+
+// Calls by name. The library never has type information, so its own objects answer a count of 0 and
+// kStatusNotImplemented to the rest.
+struct IDispatch : IUnknown {
+  static constexpr Guid kId{0xAE, 0x74, 0x58, 0xD0, 0x25, 0xE6, 0x41, 0xCE,
+                            0x8E, 0xEF, 0x5F, 0x8F, 0x20, 0xB7, 0x0E, 0x9C};
+  virtual Status GetTypeInfoCount(int32_t* count) = 0;
+  virtual Status GetTypeInfo(int32_t index, int32_t locale, IUnknown** info) = 0;
+  virtual Status GetIDsOfNames(const Guid& id, const char16_t* const* names, int32_t count, int32_t locale,
+                               int32_t* numbers) = 0;
+  virtual Status Invoke(int32_t number, const Guid& id, int32_t locale, uint16_t flags, void* parameters,
+                        void* result, void* failure, uint32_t* wrongParameter) = 0;
+
+ protected:
+  ~IDispatch() = default;
+};
+
+struct ISupportErrorInfo : IUnknown {
+  static constexpr Guid kId{0x37, 0x27, 0x3F, 0x25, 0x93, 0x00, 0x42, 0x64,
+                            0x95, 0x5B, 0x61, 0x90, 0xC4, 0x2C, 0x30, 0x5C};
+  virtual Status InterfaceSupportsErrorInfo(const Guid& id) = 0;
+
+ protected:
+  ~ISupportErrorInfo() = default;
+};
+
+}  // namespace vexa

@@ -1,0 +1,51 @@
+#include "platform/text/locale.h"
+
+#include <memory>
+#include <mutex>
+
+namespace vexa {
+namespace {
+
+constexpr const char16_t* kMonths[12] = {u"January",   u"February", u"March",    u"April",
+                                         u"May",       u"June",     u"July",     u"August",
+                                         u"September", u"October",  u"November", u"December"};
+constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
+                                      u"Thursday", u"Friday", u"Saturday"};
+
+std::mutex hostLock;
+std::shared_ptr<const FormatSettings> hostFormat;  // none until a host sets it
+
+}  // namespace
+
+FormatSettings::FormatSettings() {
+  for (size_t i = 0; i < 12; ++i) {
+    monthNames[i] = kMonths[i];
+    shortMonthNames[i] = monthNames[i].substr(0, 3);
+  }
+  for (size_t i = 0; i < 7; ++i) {
+    dayNames[i] = kDays[i];
+    shortDayNames[i] = dayNames[i].substr(0, 3);
+  }
+}
+
+const FormatSettings& FixedFormat() {
+  static const FormatSettings settings;
+  return settings;
+}
+
+FormatSettings HostFormat() {
+  std::shared_ptr<const FormatSettings> settings;
+  {
+    std::lock_guard lock(hostLock);
+    settings = hostFormat;
+  }
+  return settings ? *settings : FixedFormat();
+}
+
+void SetHostFormat(const FormatSettings& settings) {
+  auto copy = std::make_shared<const FormatSettings>(settings);
+  std::lock_guard lock(hostLock);
+  hostFormat.swap(copy);
+}
+
+}  // namespace vexa

@@ -1,0 +1,81 @@
+#include "platform/files/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
+
+namespace vexa {
+namespace {
+
+TEST(Files, PartsOfANameKeepTheirLetters) {
+  struct Case {
+    const char16_t *path, *folder, *name, *extension;
+  };
+  const Case cases[] = {
+      {u"C:\\Work\\a.b\\Letter.Rtf", u"C:\\Work\\a.b", u"Letter.Rtf", u".Rtf"},
+      {u"a.b/plain", u"a.b", u"plain", u""},
+      {u"/top.txt", u"/", u"top.txt", u".txt"},
+      {u"a.tar.gz", u"", u"a.tar.gz", u".gz"},
+      {u"folder/", u"folder", u"", u""},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(FileFolder(c.path), c.folder);
+    EXPECT_EQ(FileNameOnly(c.path), c.name);
+    EXPECT_EQ(FileExtension(c.path), c.extension);
+  }
+  EXPECT_EQ(JoinPath(u"a", u"b"), u"a/b");
+  EXPECT_EQ(JoinPath(u"a\\", u"b"), u"a\\b");
+  EXPECT_EQ(JoinPath(u"", u"b"), u"b");
+  EXPECT_EQ(NativePath(u"ä\\b/c"), "ä/b/c");
+}
+
+TEST(Files, WhatTheSystemSays) {
+  test::TestFolder folder;
+  std::u16string base = FromUtf8(folder.Path("one\\two")), file = base + u"\\größe.txt";
+  EXPECT_TRUE(MakeFolders(base));
+  EXPECT_TRUE(MakeFolders(base));
+  EXPECT_TRUE(FolderExists(base));
+  EXPECT_FALSE(FileExists(base));
+  EXPECT_FALSE(FileExists(file));
+  EXPECT_EQ(FileModified(file), std::nullopt);
+  EXPECT_THROW(ReadWholeFile(file), StreamError);
+
+  std::string contents(100000, 'x');
+  test::WriteFile(folder.Path("one/two/größe.txt"), contents);
+  EXPECT_TRUE(FileExists(file));
+  EXPECT_EQ(FileSize(file), 100000);
+  EXPECT_EQ(ReadWholeFile(file), contents);
+  EXPECT_NEAR(*FileModified(file), Now(), 60.0 / 86400);
+  EXPECT_TRUE(SameFile(file, base + u"/../two/größe.txt"));
+  EXPECT_FALSE(SameFile(file, base));
+  EXPECT_FALSE(MakeFolders(file + u"/below"));
+
+  EXPECT_TRUE(RemoveFile(file));
+  EXPECT_FALSE(RemoveFile(file));
+  EXPECT_FALSE(ReadWholeFile(u"/proc/self/status").empty());  // tells a size of 0
+}
+
+TEST(Files, TemporaryFilesArePrivate) {
+  test::TestFolder folder;
+  std::string name = TemporaryFileName(u".emf") == TemporaryFileName(u"emf") ? "same" : "other";
+  EXPECT_EQ(name, "other");
+  std::string path = NativePath(TemporaryFolder());
+  struct stat status;
+  ASSERT_EQ(stat(path.c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0700u);
+  EXPECT_TRUE(TemporaryFileName(u"emf").ends_with(u".emf"));
+  EXPECT_FALSE(FileExists(TemporaryFileName(u"emf")));
+}
+
+TEST(Files, LibraryKnowsItsFolder) {
+  EXPECT_EQ(NativePath(LibraryFolder()),
+            std::filesystem::read_symlink("/proc/self/exe").parent_path().string());
+}
+
+}  // namespace
+}  // namespace vexa
