@@ -1,9 +1,9 @@
 // A font as the system gives it for a request: its face, its measures, its glyphs and its file.
 //
-// A Font is a face at a size. It is immutable and may be used by any thread; making the same one again is cheap,
-// since faces, tables and advances are kept for the process. Lengths are in the units of LogFont::lfHeight
-// (device units), y grows upward unless said otherwise. Advances are linear and unhinted, scaled to the height
-// and rounded once, so that the sum of a text's advances is its width.
+// A Font is a face at a size. It is immutable and may be used by any thread; making the same one again is
+// cheap, since faces, tables and advances are kept for the process. Lengths are in the units of
+// LogFont::lfHeight (device units), y grows upward unless said otherwise. Advances are linear and unhinted,
+// scaled to the height and rounded once, so that the sum of a text's advances is its width.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,8 @@ constexpr uint16_t kMissingGlyph = 0xFFFF;
 // Names and meanings as font users know them from text metrics.
 struct TextMetrics {
   int32_t tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading;
-  int32_t tmAveCharWidth, tmMaxCharWidth, tmWeight;
+  int32_t tmAveCharWidth;  // of a substitute as the font that it stands for had it
+  int32_t tmMaxCharWidth, tmWeight;
   uint16_t tmFirstChar, tmLastChar, tmDefaultChar, tmBreakChar;
   uint8_t tmItalic, tmUnderlined, tmStruckOut, tmPitchAndFamily, tmCharSet;
   bool fixedPitch;
@@ -41,24 +42,26 @@ struct OutlineMetrics {
 
 enum class OutlineFormat { TrueType, Cff, None };
 
-// Points of an outline with their kinds, as path records have them: 6 move, 2 line, 4 Bezier, + 1 closes the figure.
+// Points of an outline with their kinds, as path records have them: 6 move, 2 line, 4 Bezier, + 1 closes the
+// figure.
 struct GlyphPath {
   std::vector<TQXPoint> points;
   std::vector<uint8_t> types;
 };
 
 struct ShapedGlyph {
-  uint16_t glyph;
+  uint16_t glyph;  // 0 for a missing one
   int32_t advance;
   int32_t xOffset, yOffset;
   uint32_t cluster;  // index of the first code unit in the text
 };
 
-// A text in visual order, as GetCharacterPlacement users expect it.
+// A text in visual order, as GetCharacterPlacement users expect it. It keeps its length: where two letters
+// join into one character, U+FEFF takes the other place.
 struct CharacterPlacement {
-  std::u16string text;             // joined letter forms, left to right
-  std::vector<uint32_t> order;     // code unit i of the input went to position order[i]
-  std::vector<int32_t> advances;   // of the output, one a code unit
+  std::u16string text;            // joined letter forms, left to right
+  std::vector<uint32_t> order;    // code unit i of the input went to position order[i]
+  std::vector<int32_t> advances;  // of the output, one a code unit
 };
 
 struct FontStyle {
@@ -80,15 +83,16 @@ class Font {
   // The family that was asked for when it, or its fixed substitute, was found; else the one that replaces it.
   virtual const std::u16string& FaceName() const = 0;
   virtual const std::string& PostScriptName() const = 0;
-  virtual bool IsSymbol() const = 0;        // Symbol, Wingdings and Webdings
-  virtual bool SimulatedBold() const = 0;   // asked for, but the face has no such style
+  virtual bool IsSymbol() const = 0;       // Symbol, Wingdings and Webdings
+  virtual bool SimulatedBold() const = 0;  // asked for, but the face has no such style
   virtual bool SimulatedItalic() const = 0;
 
   virtual const TextMetrics& Metrics() const = 0;
   // nullptr when the face has no outlines.
   virtual const OutlineMetrics* Outline() const = 0;
 
-  // One advance per UTF-16 unit, and their sum. The second half of a pair has the advance 0.
+  // One advance per UTF-16 unit, and their sum. The second half of a pair has the advance 0, and so have
+  // marks of direction and joining. Where no font has an East Asian character it is as wide as the em.
   virtual int32_t Advances(std::u16string_view text, int32_t* advances) const = 0;
   int32_t TextWidth(std::u16string_view text) const { return Advances(text, nullptr); }
   // How many code units fit into the width.
@@ -99,21 +103,26 @@ class Font {
 
   // One glyph per UTF-16 unit, kMissingGlyph for what the face lacks and for the second half of a pair.
   virtual void GlyphIndexes(std::u16string_view text, uint16_t* glyphs) const = 0;
-  // The outline at (0, 0) on its baseline, y growing downward, without hinting; empty for blanks.
+  // The outline at (0, 0) on its baseline, y growing downward, without hinting; empty for blanks. Simulated
+  // styles are in it, rotation is not.
   virtual const GlyphPath& GlyphOutline(uint16_t glyph) const = 0;
 
-  // The whole font file (a face of a collection as a file of its own), and one table. Empty when there is none.
-  // The bytes stay for the life of the process.
+  // The whole font file and one table. Empty when there is none. The bytes stay for the life of the process.
+  // A face of a collection and the default instance of a variable font come as files of their own. So do
+  // Symbol, Wingdings and Webdings, made of the signs of installed fonts: 224 glyphs that answer to the 8-bit
+  // codes.
   virtual std::span<const uint8_t> FontFile() const = 0;
   virtual std::span<const uint8_t> Table(uint32_t tag) const = 0;  // tag as 'glyf', first letter highest
   virtual OutlineFormat Format() const = 0;
 
-  // Right-to-left scripts in visual order with joined forms, and any run through the shaper.
+  // Right-to-left scripts in visual order with joined forms, and any text through the shaper, in visual order
+  // too. The shaper neither kerns nor joins Latin letters, so that widths agree with the sum of the advances.
   virtual CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const = 0;
   virtual std::vector<ShapedGlyph> Shape(std::u16string_view text, bool rightToLeft) const = 0;
 };
 
-// All faces of a family, or of every family for an empty name.
+// All faces of a family, or of every family for an empty name. A family that is not installed has the faces
+// of the one that replaces it.
 std::vector<FontStyle> EnumerateFonts(std::u16string_view family);
 // A family that has the character, for texts that their own font cannot show; empty when none has it.
 std::u16string FamilyForCharacter(char32_t character);

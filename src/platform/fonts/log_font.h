@@ -23,7 +23,7 @@ struct LogFont {
   uint8_t lfPitchAndFamily = 0;
   char16_t lfFaceName[32] = {};
 
-  std::u16string_view FaceName() const;  // up to its zero, at most 32 characters
+  std::u16string_view FaceName() const;        // up to its zero, at most 32 characters
   void SetFaceName(std::u16string_view name);  // at most 31 characters are kept
 };
 static_assert(sizeof(LogFont) == 92);

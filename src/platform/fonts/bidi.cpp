@@ -1,0 +1,39 @@
+#include "platform/fonts/bidi.h"
+
+#include <fribidi.h>
+
+#include <algorithm>
+
+#include "platform/text/unicode.h"
+
+namespace vexa {
+
+static_assert(sizeof(FriBidiLevel) == sizeof(int8_t) && sizeof(FriBidiCharType) == sizeof(uint32_t));
+
+Characters::Characters(std::u16string_view utf16) {
+  text.reserve(utf16.size());
+  units.reserve(utf16.size() + 1);
+  for (size_t i = 0; i < utf16.size();) {
+    units.push_back(static_cast<uint32_t>(i));
+    text.push_back(NextCodePoint(utf16, i));
+  }
+  units.push_back(static_cast<uint32_t>(utf16.size()));
+}
+
+BidiLevels::BidiLevels(std::u32string_view text, bool rightToLeft) : types(text.size()), levels(text.size()) {
+  // Nothing below Hebrew runs to the left.
+  if (text.empty() ||
+      (!rightToLeft && std::none_of(text.begin(), text.end(), [](char32_t c) { return c >= 0x590; })))
+    return;
+  const auto length = static_cast<FriBidiStrIndex>(text.size());
+  std::vector<FriBidiChar> characters(text.begin(), text.end());
+  fribidi_get_bidi_types(characters.data(), length, types.data());
+  std::vector<FriBidiBracketType> brackets(text.size());
+  fribidi_get_bracket_types(characters.data(), length, types.data(), brackets.data());
+  FriBidiParType direction = rightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;
+  const FriBidiLevel highest =
+      fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data());
+  if (highest == 0) std::fill(levels.begin(), levels.end(), rightToLeft);  // it had no memory
+}
+
+}  // namespace vexa

@@ -1,0 +1,232 @@
+#include "platform/fonts/face.h"
+
+#include <ft2build.h>
+#include <hb-ot.h>
+#include <hb.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <algorithm>
+
+namespace vexa {
+namespace {
+
+// What makes a font variable, and signatures of a whole collection.
+constexpr uint32_t kNotInOwnFile[] = {FontTag("DSIG"), FontTag("fvar"), FontTag("gvar"),
+                                      FontTag("avar"), FontTag("cvar"), FontTag("HVAR"),
+                                      FontTag("VVAR"), FontTag("MVAR"), FontTag("STAT")};
+
+FT_Library FreeType() {
+  static const FT_Library library = [] {
+    FT_Library made = nullptr;
+    FT_Init_FreeType(&made);
+    return made;
+  }();
+  return library;
+}
+
+// How often each letter, and at the end the blank, occurs in a thousand characters of English.
+constexpr int kLetterShares[27] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20, 56,
+                                   56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2,  166};
+
+// Whether a 'cmap' has characters in one of the encodings of platform 3: 0 symbols, 1 and 10 Unicode.
+bool HasCharacters(FontBytes cmap, uint16_t encoding) {
+  for (size_t i = 0; i < ReadBig16(cmap, 2); ++i)
+    if (ReadBig16(cmap, 4 + i * 8) == 3 && ReadBig16(cmap, 6 + i * 8) == encoding) return true;
+  return false;
+}
+
+uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
+  if (fixedPitch) return 0x30;
+  switch (familyClass >> 8) {
+    case 1:
+    case 2:
+    case 3:
+    case 4:
+    case 5:
+    case 7:
+      return 0x10;
+    case 8:
+      return 0x20;
+    case 9:
+    case 12:
+      return 0x50;
+    case 10:
+      return 0x40;
+    default:
+      break;
+  }
+  if (panose[0] == 3) return 0x40;
+  if (panose[0] == 4 || panose[0] == 5) return 0x50;
+  if (panose[0] == 2 && panose[1] > 1) return panose[1] >= 11 ? 0x20 : 0x10;
+  return 0;
+}
+
+hb_bool_t NominalGlyph(hb_font_t*, void* face, hb_codepoint_t character, hb_codepoint_t* glyph, void*) {
+  *glyph = static_cast<const Face*>(face)->Characters().Glyph(character);
+  return *glyph != 0;
+}
+
+}  // namespace
+
+std::mutex& Face::FreeTypeLock() {
+  static std::mutex lock;
+  return lock;
+}
+
+std::unique_ptr<Face> Face::Open(FontBytes file, uint32_t index) {
+  auto face = std::make_unique<Face>();
+  std::lock_guard lock(FreeTypeLock());
+  if (file.empty() || FT_New_Memory_Face(FreeType(), file.data(), static_cast<FT_Long>(file.size()),
+                                         static_cast<FT_Long>(index), &face->handle_) != 0)
+    return nullptr;
+  const FT_Face handle = face->handle_;
+  if (!FT_IS_SFNT(handle) || !FT_IS_SCALABLE(handle) || handle->units_per_EM == 0 ||
+      handle->num_glyphs <= 0 || handle->num_glyphs > 0xFFFF)
+    return nullptr;
+
+  face->file_ = file;
+  face->tables_ = ReadFontTables(file, index);
+  face->needsOwnFile_ = IsFontCollection(file) || !face->Table(FontTag("fvar")).empty();
+  face->format_ = face->Table(FontTag("glyf")).empty() ? OutlineFormat::Cff : OutlineFormat::TrueType;
+  if (const char* name = FT_Get_Postscript_Name(handle)) face->postScriptName_ = name;
+  face->ReadCharacters();
+  face->ReadAdvances();
+  face->ReadMetrics();
+  face->MakeShaper(index);
+  return face;
+}
+
+Face::~Face() {
+  if (shaper_) hb_font_destroy(shaper_);
+  if (!handle_) return;
+  std::lock_guard lock(FreeTypeLock());
+  FT_Done_Face(handle_);
+}
+
+void Face::ReadCharacters() {
+  const FontBytes cmap = Table(FontTag("cmap"));
+  symbol_ = HasCharacters(cmap, 0) && !HasCharacters(cmap, 1) && !HasCharacters(cmap, 10);
+  if (FT_Select_Charmap(handle_, symbol_ ? FT_ENCODING_MS_SYMBOL : FT_ENCODING_UNICODE) != 0 &&
+      handle_->num_charmaps > 0)
+    FT_Set_Charmap(handle_, handle_->charmaps[0]);
+  FT_UInt glyph = 0;
+  for (FT_ULong character = FT_Get_First_Char(handle_, &glyph); glyph != 0;
+       character = FT_Get_Next_Char(handle_, character, &glyph))
+    characters_.Add(static_cast<char32_t>(character), static_cast<uint16_t>(glyph));
+  if (symbol_) characters_.AddSymbolCodes();
+  characters_.FillGaps();
+}
+
+void Face::ReadAdvances() {
+  const auto count = static_cast<FT_UInt>(handle_->num_glyphs);
+  std::vector<FT_Fixed> advances(count);
+  FT_Get_Advances(handle_, 0, count, FT_LOAD_NO_SCALE, advances.data());
+  advances_.resize(count);
+  std::transform(advances.begin(), advances.end(), advances_.begin(), [](FT_Fixed advance) {
+    return static_cast<uint16_t>(std::clamp<FT_Fixed>(advance, 0, 0xFFFF));
+  });
+}
+
+void Face::ReadMetrics() {
+  FaceMetrics& m = metrics_;
+  m.unitsPerEm = handle_->units_per_EM;
+  m.winAscent = m.typoAscender = handle_->ascender;
+  m.typoDescender = handle_->descender;
+  m.winDescent = std::max(0, -m.typoDescender);
+  m.maxWidth = handle_->max_advance_width;
+  m.fixedPitch = FT_IS_FIXED_WIDTH(handle_);
+  m.box = {static_cast<int32_t>(handle_->bbox.xMin), static_cast<int32_t>(handle_->bbox.yMax),
+           static_cast<int32_t>(handle_->bbox.xMax), static_cast<int32_t>(handle_->bbox.yMin)};
+
+  int32_t letters = 0;
+  for (int i = 0; i < 27; ++i)
+    letters += kLetterShares[i] * Advance(characters_.Glyph(i < 26 ? U'a' + i : U' '));
+  m.textWidth = m.averageWidth = letters / 1000;
+
+  if (const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_OS2))) {
+    if (os2->usWinAscent + os2->usWinDescent > 0) {
+      m.winAscent = os2->usWinAscent;
+      m.winDescent = os2->usWinDescent;
+    }
+    m.typoAscender = os2->sTypoAscender;
+    m.typoDescender = os2->sTypoDescender;
+    m.typoLineGap = os2->sTypoLineGap;
+    if (os2->version >= 2 && os2->version != 0xFFFF) {
+      m.capHeight = os2->sCapHeight;
+      m.xHeight = os2->sxHeight;
+      m.defaultChar = os2->usDefaultChar;
+      if (os2->usBreakChar != 0) m.breakChar = os2->usBreakChar;
+    }
+    if (os2->xAvgCharWidth > 0) m.averageWidth = os2->xAvgCharWidth;
+    m.strikeoutPosition = os2->yStrikeoutPosition;
+    m.strikeoutSize = os2->yStrikeoutSize;
+    m.embeddingRights = os2->fsType;
+    m.family = FamilyOf(os2->sFamilyClass, os2->panose, m.fixedPitch);
+  }
+  if (const auto* hhea = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_HHEA))) {
+    // The line gap as far as the cell does not already hold it.
+    const int32_t inCell = m.winAscent + m.winDescent - (hhea->Ascender - hhea->Descender);
+    m.externalLeading = std::max(0, hhea->Line_Gap - inCell);
+  }
+  if (const auto* post = static_cast<const TT_Postscript*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_POST))) {
+    m.italicAngle = static_cast<int32_t>(static_cast<int64_t>(post->italicAngle) * 10 / 0x10000);
+    m.underlinePosition = post->underlinePosition;
+    m.underlineSize = post->underlineThickness;
+  }
+  // A cell without height could not be scaled to one.
+  if (m.winAscent + m.winDescent <= 0) m.winAscent = m.unitsPerEm, m.winDescent = 0;
+  if (m.averageWidth <= 0) m.averageWidth = m.unitsPerEm / 2;
+  if (m.textWidth <= 0) m.textWidth = m.averageWidth;
+}
+
+void Face::MakeShaper(uint32_t index) {
+  hb_blob_t* blob =
+      hb_blob_create(reinterpret_cast<const char*>(file_.data()), static_cast<unsigned>(file_.size()),
+                     HB_MEMORY_MODE_READONLY, nullptr, nullptr);
+  hb_face_t* face = hb_face_create(blob, index);
+  hb_font_t* font = hb_font_create(face);  // its scale is the units of the em
+  hb_font_make_immutable(font);
+  // The same glyphs as everywhere else, symbol codes and filled gaps included.
+  shaper_ = hb_font_create_sub_font(font);
+  hb_font_funcs_t* functions = hb_font_funcs_create();
+  hb_font_funcs_set_nominal_glyph_func(functions, NominalGlyph, nullptr, nullptr);
+  hb_font_funcs_make_immutable(functions);
+  hb_font_set_funcs(shaper_, functions, this, nullptr);
+  hb_font_make_immutable(shaper_);
+  hb_font_funcs_destroy(functions);
+  hb_font_destroy(font);
+  hb_face_destroy(face);
+  hb_blob_destroy(blob);
+}
+
+FT_Outline_* Face::LoadOutline(uint16_t glyph) const {
+  if (!handle_ || glyph >= advances_.size()) return nullptr;
+  if (FT_Load_Glyph(handle_, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0)
+    return nullptr;
+  if (handle_->glyph->format != FT_GLYPH_FORMAT_OUTLINE || handle_->glyph->outline.n_points == 0)
+    return nullptr;
+  return &handle_->glyph->outline;
+}
+
+FontBytes Face::Table(uint32_t tag) const {
+  const auto found = std::find_if(tables_.begin(), tables_.end(),
+                                  [tag](const FontTable& table) { return table.tag == tag; });
+  return found == tables_.end() ? FontBytes() : found->bytes;
+}
+
+FontBytes Face::File() const {
+  if (!needsOwnFile_) return file_;
+  std::call_once(ownFileOnce_, [this] {
+    std::vector<FontTable> tables;
+    for (const FontTable& table : tables_)
+      if (std::find(std::begin(kNotInOwnFile), std::end(kNotInOwnFile), table.tag) == std::end(kNotInOwnFile))
+        tables.push_back(table);
+    ownFile_ = WriteFontFile(std::move(tables));
+  });
+  return ownFile_;
+}
+
+}  // namespace vexa

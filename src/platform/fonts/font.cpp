@@ -1,0 +1,193 @@
+#include "platform/fonts/font.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/fonts/font_match.h"
+#include "platform/fonts/lazy_table.h"
+#include "platform/fonts/sized_face.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr bool IsSurrogate(char16_t c) {
+  return (c & 0xF800) == 0xD800;
+}
+
+class SizedFont final : public Font {
+ public:
+  SizedFont(const FontMatch& match, const LogFont& request)
+      : request_(request),
+        name_(match.name),
+        sized_(match, request),
+        metrics_(MeasureText(sized_, match, request)),
+        outlineMetrics_(MeasureOutline(sized_)) {}
+
+  const LogFont& Request() const override { return request_; }
+  const std::u16string& FaceName() const override { return name_; }
+  const std::string& PostScriptName() const override { return sized_.face->PostScriptName(); }
+  bool IsSymbol() const override { return sized_.face->IsSymbol(); }
+  bool SimulatedBold() const override { return sized_.simulatedBold; }
+  bool SimulatedItalic() const override { return sized_.simulatedItalic; }
+  const TextMetrics& Metrics() const override { return metrics_; }
+  const OutlineMetrics* Outline() const override {
+    return Format() == OutlineFormat::None ? nullptr : &outlineMetrics_;
+  }
+  FontBytes FontFile() const override { return sized_.face->File(); }
+  FontBytes Table(uint32_t tag) const override { return sized_.face->Table(tag); }
+  OutlineFormat Format() const override { return sized_.face->Format(); }
+
+  int32_t Advances(std::u16string_view text, int32_t* advances) const override {
+    int64_t sum = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+      const int32_t advance = UnitAdvance(text, i);
+      if (advances) advances[i] = advance;
+      sum += advance;
+    }
+    return static_cast<int32_t>(std::min<int64_t>(sum, std::numeric_limits<int32_t>::max()));
+  }
+
+  int32_t FitCount(std::u16string_view text, int32_t width) const override {
+    int64_t sum = 0;
+    size_t fitting = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+      sum += UnitAdvance(text, i);
+      if (sum > width) break;
+      // A pair is never torn apart.
+      const bool insidePair = IsHighSurrogate(text[i]) && i + 1 < text.size() && IsLowSurrogate(text[i + 1]);
+      if (!insidePair) fitting = i + 1;
+    }
+    return static_cast<int32_t>(fitting);
+  }
+
+  bool CharWidths(uint32_t first, uint32_t last, int32_t* widths) const override {
+    if (first > last || last > 0xFF) return false;
+    const bool codesAreSigns = metrics_.tmCharSet == 2;
+    const int page = metrics_.tmCharSet == 0 ? 0 : CharsetToCodePageNumber(metrics_.tmCharSet);
+    for (uint32_t code = first; code <= last; ++code) {
+      const char byte = static_cast<char>(code);
+      const std::u16string text =
+          codesAreSigns ? std::u16string(1, static_cast<char16_t>(code)) : DecodeText({&byte, 1}, page);
+      // The first byte of a pair is no character.
+      widths[code - first] = text.size() == 1 ? UnitAdvance(text, 0) : metrics_.tmAveCharWidth;
+    }
+    return true;
+  }
+
+  int32_t GlyphAdvance(uint16_t glyph) const override { return sized_.X(sized_.face->Advance(glyph)); }
+
+  void GlyphIndexes(std::u16string_view text, uint16_t* glyphs) const override {
+    const CharMap& characters = sized_.face->Characters();
+    for (size_t i = 0; i < text.size(); ++i) {
+      const uint16_t glyph =
+          IsSurrogate(text[i]) ? characters.Glyph(PairAt(text, i)) : characters.Glyph(text[i]);
+      glyphs[i] = glyph ? glyph : kMissingGlyph;
+    }
+  }
+
+  const GlyphPath& GlyphOutline(uint16_t glyph) const override {
+    const auto& page = outlines_.Get(glyph >> 8, [] { return std::make_unique<OutlinePage>(); });
+    return page.Get(glyph & 0xFF, [&] { return std::make_unique<GlyphPath>(ReadOutline(sized_, glyph)); });
+  }
+
+  CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const override {
+    return PlaceText(sized_, text, rightToLeft);
+  }
+  std::vector<ShapedGlyph> Shape(std::u16string_view text, bool rightToLeft) const override {
+    return ShapeText(sized_, text, rightToLeft);
+  }
+
+ private:
+  using AdvancePage = std::array<int32_t, 256>;
+  using OutlinePage = LazyTable<GlyphPath, 256>;
+
+  // The character whose first half is at the index; the second half and lone ones give what no font has.
+  static char32_t PairAt(std::u16string_view text, size_t index) {
+    if (!IsHighSurrogate(text[index]) || index + 1 >= text.size() || !IsLowSurrogate(text[index + 1]))
+      return 0xFFFF;
+    return NextCodePoint(text, index);
+  }
+
+  int32_t UnitAdvance(std::u16string_view text, size_t index) const {
+    const char16_t unit = text[index];
+    if (IsSurrogate(unit)) {
+      const bool second = index > 0 && IsLowSurrogate(unit) && IsHighSurrogate(text[index - 1]);
+      return second ? 0 : sized_.Advance(PairAt(text, index));
+    }
+    const size_t number = unit >> 8;
+    const AdvancePage& page = advances_.Get(number, [&] {
+      auto made = std::make_unique<AdvancePage>();
+      for (size_t i = 0; i < made->size(); ++i)
+        (*made)[i] = sized_.Advance(static_cast<char32_t>(number << 8 | i));
+      return made;
+    });
+    return page[unit & 0xFF];
+  }
+
+  const LogFont request_;
+  const std::u16string name_;
+  const SizedFace sized_;
+  const TextMetrics metrics_;
+  const OutlineMetrics outlineMetrics_;
+  LazyTable<AdvancePage, 256> advances_;
+  LazyTable<OutlinePage, 256> outlines_;
+};
+
+struct SameRequest {
+  size_t operator()(const LogFont& request) const {
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&request), sizeof request});
+  }
+  bool operator()(const LogFont& a, const LogFont& b) const { return std::memcmp(&a, &b, sizeof a) == 0; }
+};
+
+template <class Value>
+using ByRequest = std::unordered_map<LogFont, Value, SameRequest, SameRequest>;
+
+constexpr size_t kMostKept = 1024;
+
+struct Fonts {
+  std::mutex lock;
+  ByRequest<std::shared_ptr<const Font>> made;
+  size_t mostMade = kMostKept;
+  ByRequest<FontMatch> matches;  // for requests without sizes
+};
+
+Fonts& TheFonts() {
+  static Fonts& fonts = *new Fonts;
+  return fonts;
+}
+
+FontMatch FindMatch(Fonts& fonts, LogFont request) {
+  request.lfHeight = request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
+  request.lfUnderline = request.lfStrikeOut = 0;
+  const auto found = fonts.matches.find(request);
+  if (found != fonts.matches.end()) return found->second;
+  if (fonts.matches.size() >= kMostKept) fonts.matches.clear();
+  return fonts.matches.emplace(request, MatchFont(request)).first->second;
+}
+
+}  // namespace
+
+std::shared_ptr<const Font> Font::Create(const LogFont& request) {
+  LogFont key = request;
+  // What lies behind the name's end does not count.
+  std::fill(key.lfFaceName + request.FaceName().size(), std::end(key.lfFaceName), u'\0');
+  Fonts& fonts = TheFonts();
+  std::lock_guard lock(fonts.lock);
+  const auto found = fonts.made.find(key);
+  if (found != fonts.made.end()) return found->second;
+  // A document that zooms or shrinks its text can ask for any number of sizes: those that no one holds may
+  // go.
+  if (fonts.made.size() >= fonts.mostMade) {
+    std::erase_if(fonts.made, [](const auto& item) { return item.second.use_count() == 1; });
+    fonts.mostMade = std::max(kMostKept, fonts.made.size() * 2);
+  }
+  return fonts.made.emplace(key, std::make_shared<SizedFont>(FindMatch(fonts, key), key)).first->second;
+}
+
+}  // namespace vexa

@@ -1,0 +1,175 @@
+#include "platform/fonts/font_match.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <initializer_list>
+
+#include "platform/fonts/face_cache.h"
+#include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/substitutes.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr uint8_t kSymbolCharset = 2;
+constexpr int32_t kBoldFrom = 550;
+
+// A letter that every font for a character set has. A face without it is of no use, whatever its name.
+struct Script {
+  uint8_t charset;
+  char32_t letter;
+  const char* language = "en";
+};
+constexpr Script kScripts[] = {
+    {128, 0x3042, "ja"},     // Japanese
+    {129, 0xAC00, "ko"},     // Korean
+    {130, 0xAC00, "ko"},     // Korean with all its syllables
+    {134, 0x8FD9, "zh-cn"},  // simplified Chinese
+    {136, 0x9019, "zh-tw"},  // traditional Chinese
+    {161, 0x3B1},            // Greek
+    {162, 0x11F},            // Turkish
+    {163, 0x1A1},            // Vietnamese
+    {177, 0x5D0},            // Hebrew
+    {178, 0x628},            // Arabic
+    {186, 0x101},            // Baltic
+    {204, 0x436},            // Cyrillic
+    {222, 0xE01},            // Thai
+    {238, 0x151},            // Central European
+};
+
+Script ScriptOf(uint8_t charset) {
+  for (const Script& script : kScripts)
+    if (script.charset == charset) return script;
+  return {charset, 0};
+}
+
+// Old names carry their script, and vertical writing has a mark in front.
+std::u16string_view FamilyPart(std::u16string_view name) {
+  while (name.starts_with(u'@') || name.starts_with(u' ')) name.remove_prefix(1);
+  for (std::u16string_view script : {u" CE", u" CYR", u" Greek", u" TUR", u" Baltic"})
+    if (name.size() > script.size() && SameText(name.substr(name.size() - script.size()), script))
+      name.remove_suffix(script.size());
+  while (name.ends_with(u' ')) name.remove_suffix(1);
+  return name;
+}
+
+class Matcher {
+ public:
+  explicit Matcher(const LogFont& request)
+      : request_(request),
+        weight_(request.lfWeight > 0 ? request.lfWeight : 400),
+        language_(ScriptOf(request.lfCharSet).language),
+        letter_(ScriptOf(request.lfCharSet).letter) {
+    const std::vector<InstalledFace>& faces = AllInstalledFaces();
+    if (letter_ && std::none_of(faces.begin(), faces.end(), [this](auto& face) { return face.Has(letter_); }))
+      letter_ = 0;
+  }
+
+  FontMatch Match() {
+    const std::u16string name(FamilyPart(request_.FaceName()));
+    if (Take(name, name)) return match_;
+    if (const SymbolFont* symbols = FindSymbolFont(name); symbols && TakeSymbols(*symbols, name))
+      return match_;
+    match_.averageOfText = true;
+    if (const Substitute* substitute = FindSubstitute(name)) {
+      weight_ = std::max(weight_, substitute->minWeight);
+      for (std::u16string_view family : substitute->equal) {
+        if (!Take(family, name)) continue;
+        match_.averageOfText = !substitute->averageOfGlyphs;
+        return match_;
+      }
+      if (TakeFirst(substitute->near)) return match_;
+    } else if (request_.lfCharSet == kSymbolCharset) {
+      const SymbolFont* symbols = FindSymbolFont(u"Symbol");
+      if (TakeSymbols(*symbols, symbols->name)) return match_;
+    }
+    const FamilyAdvice advice = AskAboutFamily(name);
+    if (Take(advice.family, advice.family) || TakeGeneric(advice.generic)) return match_;
+    for (const InstalledFace* face : FacesByPreference(language_))
+      if ((letter_ == 0 || face->Has(letter_)) && Take(face->family, face->family)) return match_;
+    match_.face = &EmptyFace();
+    match_.name = name;
+    return match_;
+  }
+
+ private:
+  // Faces that lack the letter or cannot be opened are passed over.
+  bool Take(std::u16string_view family, std::u16string_view answer) {
+    InstalledFaces faces = FacesNamed(family);
+    std::stable_sort(faces.begin(), faces.end(),
+                     [this](auto* a, auto* b) { return Distance(*a) < Distance(*b); });
+    for (const InstalledFace* installed : faces) {
+      if (letter_ && !installed->Has(letter_)) continue;
+      const Face* face = OpenFace(*installed);
+      if (!face) continue;
+      match_.installed = installed;
+      Put(face, answer, installed->weight, installed->italic);
+      return true;
+    }
+    return false;
+  }
+
+  template <class Families>
+  bool TakeFirst(const Families& families) {
+    return std::any_of(std::begin(families), std::end(families),
+                       [this](std::u16string_view family) { return Take(family, family); });
+  }
+
+  bool TakeSymbols(const SymbolFont& font, std::u16string_view answer) {
+    const Face* face = OpenSymbolFace(font);
+    if (!face) return false;
+    match_.averageOfText = false;
+    Put(face, answer, 400, false);
+    return true;
+  }
+
+  bool TakeGeneric(GenericFamily generic) {
+    using Families = std::initializer_list<std::u16string_view>;
+    const int family = request_.lfPitchAndFamily & 0xF0;
+    const bool fixed = (request_.lfPitchAndFamily & 3) == 1 || family == 0x30;
+    if (generic == GenericFamily::Unknown) {
+      generic = fixed            ? GenericFamily::Monospaced
+                : family == 0x10 ? GenericFamily::Serif
+                                 : GenericFamily::Sans;
+    }
+    switch (generic) {
+      case GenericFamily::Serif:
+        return TakeFirst(Families{u"Liberation Serif", u"DejaVu Serif"});
+      case GenericFamily::Monospaced:
+        return TakeFirst(Families{u"Liberation Mono", u"DejaVu Sans Mono"});
+      default:
+        return TakeFirst(Families{u"Liberation Sans", u"DejaVu Sans"});
+    }
+  }
+
+  // How far a face is from the request. A slant can be simulated, but not taken away.
+  int Distance(const InstalledFace& face) const {
+    const bool italic = request_.lfItalic != 0;
+    return std::abs(face.width - 100) * 1000 + (face.italic && !italic ? 50000 : 0) +
+           (!face.italic && italic ? 5000 : 0) + std::abs(face.weight - weight_) + (face.trueType ? 0 : 50);
+  }
+
+  void Put(const Face* face, std::u16string_view answer, int32_t weight, bool italic) {
+    match_.face = face;
+    match_.name = answer;
+    match_.simulatedBold = weight_ > kBoldFrom && weight < kBoldFrom;
+    match_.simulatedItalic = request_.lfItalic && !italic;
+    match_.weight = match_.simulatedBold ? 700 : weight;
+    match_.italic = italic || match_.simulatedItalic;
+  }
+
+  const LogFont& request_;
+  int32_t weight_;
+  const char* language_;
+  char32_t letter_;
+  FontMatch match_;
+};
+
+}  // namespace
+
+FontMatch MatchFont(const LogFont& request) {
+  return Matcher(request).Match();
+}
+
+}  // namespace vexa

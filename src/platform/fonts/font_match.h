@@ -1,0 +1,27 @@
+// From a request to a face: by name, by a substitute, by what this machine's rules say, by the kind of face;
+// never to nothing.
+#pragma once
+
+#include <string>
+
+#include "platform/fonts/face.h"
+#include "platform/fonts/installed_fonts.h"
+
+namespace vexa {
+
+struct FontMatch {
+  const Face* face = nullptr;
+  std::u16string
+      name;  // the family that was asked for when it or an equal one was found, else the one that replaces it
+  int32_t weight = 400;
+  bool italic = false;  // by itself or simulated
+  bool simulatedBold = false, simulatedItalic = false;
+  // The face stands for one whose average width was that of English text.
+  bool averageOfText = false;
+  const InstalledFace* installed = nullptr;  // none for a symbol font that was made, and where no font is
+};
+
+// Sizes and rotation do not matter here.
+FontMatch MatchFont(const LogFont& request);
+
+}  // namespace vexa

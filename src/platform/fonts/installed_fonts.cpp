@@ -1,0 +1,193 @@
+#include "platform/fonts/installed_fonts.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <mutex>
+#include <unordered_map>
+
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace vexa {
+namespace {
+
+FcConfig* LoadConfig() {
+#ifdef __SANITIZE_ADDRESS__
+  // The library keeps distances in place of some addresses, and the leak check cannot follow these.
+  __lsan::ScopedDisabler keepsItAll;
+#endif
+  return FcInitLoadConfigAndFonts();
+}
+
+std::string PatternText(FcPattern* pattern, const char* object, int index = 0) {
+  FcChar8* text = nullptr;
+  if (FcPatternGetString(pattern, object, index, &text) != FcResultMatch) return {};
+  return reinterpret_cast<const char*>(text);
+}
+
+int PatternInteger(FcPattern* pattern, const char* object, int otherwise) {
+  int value = otherwise;
+  return FcPatternGetInteger(pattern, object, 0, &value) == FcResultMatch ? value : otherwise;
+}
+
+double PatternDouble(FcPattern* pattern, const char* object, double otherwise) {
+  double value = otherwise;
+  return FcPatternGetDouble(pattern, object, 0, &value) == FcResultMatch ? value : otherwise;
+}
+
+bool PatternFlag(FcPattern* pattern, const char* object) {
+  FcBool value = FcFalse;
+  return FcPatternGetBool(pattern, object, 0, &value) == FcResultMatch && value == FcTrue;
+}
+
+// Names are given in several languages; English is what documents use.
+int EnglishName(FcPattern* pattern, const char* languages) {
+  for (int i = 0;; ++i) {
+    const std::string language = PatternText(pattern, languages, i);
+    if (language.empty()) return 0;
+    if (language == "en") return i;
+  }
+}
+
+class FontList {
+ public:
+  FontList() : config_(LoadConfig()) {
+    const FcFontSet* fonts = config_ ? FcConfigGetFonts(config_, FcSetSystem) : nullptr;
+    if (!fonts) return;
+    faces_.reserve(static_cast<size_t>(fonts->nfont));  // the addresses of its items are kept
+    for (int i = 0; i < fonts->nfont; ++i) Add(fonts->fonts[i]);
+  }
+
+  const std::vector<InstalledFace>& Faces() const { return faces_; }
+  // Sorting takes long where thousands of fonts are installed, and most documents never need it.
+  const InstalledFaces& Sorted(const std::string& language) const {
+    std::lock_guard lock(sortedLock_);
+    const auto [sorted, isNew] = sorted_.try_emplace(language);
+    if (isNew && !faces_.empty()) sorted->second = Sort(language);
+    return sorted->second;
+  }
+
+  const InstalledFaces& Named(std::u16string_view name) const {
+    static const InstalledFaces none;
+    const auto found = named_.find(FoldAscii(name));
+    return found == named_.end() ? none : found->second;
+  }
+
+  FamilyAdvice Ask(std::u16string_view name) const {
+    FamilyAdvice advice;
+    if (!config_ || name.empty()) return advice;
+    FcPattern* pattern = FcPatternCreate();
+    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(ToUtf8(name).c_str()));
+    FcConfigSubstitute(config_, pattern, FcMatchPattern);
+    FcValue value;
+    FcValueBinding binding;
+    for (int i = 0; FcPatternGetWithBinding(pattern, FC_FAMILY, i, &value, &binding) == FcResultMatch; ++i) {
+      if (value.type != FcTypeString) continue;
+      const std::string_view family = reinterpret_cast<const char*>(value.u.s);
+      // Families of equal metrics are bound as closely as the name itself, the others only share its class.
+      if (advice.family.empty() && binding != FcValueBindingWeak && !Named(FromUtf8(family)).empty())
+        advice.family = FromUtf8(family);
+      if (advice.generic != GenericFamily::Unknown) continue;
+      if (family == "serif") advice.generic = GenericFamily::Serif;
+      if (family == "monospace") advice.generic = GenericFamily::Monospaced;
+    }
+    FcPatternDestroy(pattern);
+    return advice;
+  }
+
+ private:
+  void Add(FcPattern* pattern) {
+    const std::string format = PatternText(pattern, FC_FONTFORMAT);
+    const int index = PatternInteger(pattern, FC_INDEX, 0);
+    // Of a variable font only its default instance is used, which has the high half 0: that is what other
+    // programs see in the file when it is embedded.
+    if (!PatternFlag(pattern, FC_OUTLINE) || PatternFlag(pattern, FC_VARIABLE) || index < 0 || index > 0xFFFF)
+      return;
+    if (format != "TrueType" && format != "CFF") return;
+
+    InstalledFace& face = faces_.emplace_back();
+    face.file = PatternText(pattern, FC_FILE);
+    face.index = static_cast<uint32_t>(index);
+    face.family = FromUtf8(PatternText(pattern, FC_FAMILY, EnglishName(pattern, FC_FAMILYLANG)));
+    face.style = FromUtf8(PatternText(pattern, FC_STYLE, EnglishName(pattern, FC_STYLELANG)));
+    face.weight = static_cast<int32_t>(
+        std::lround(FcWeightToOpenTypeDouble(PatternDouble(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR))));
+    face.width = static_cast<int32_t>(PatternDouble(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
+    face.italic = PatternInteger(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+    face.trueType = format == "TrueType";
+    FcCharSet* characters = nullptr;
+    FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters);
+    face.characters = characters;
+
+    for (const char* object : {FC_FAMILY, FC_FULLNAME, FC_POSTSCRIPT_NAME}) {
+      for (int i = 0;; ++i) {
+        const std::string name = PatternText(pattern, object, i);
+        if (name.empty()) break;
+        InstalledFaces& named = named_[FoldAscii(FromUtf8(name))];
+        if (named.empty() || named.back() != &face) named.push_back(&face);
+      }
+    }
+  }
+
+  InstalledFaces Sort(const std::string& language) const {
+    InstalledFaces sorted;
+    FcPattern* pattern = FcPatternCreate();
+    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>("sans-serif"));
+    FcPatternAddString(pattern, FC_LANG, reinterpret_cast<const FcChar8*>(language.c_str()));
+    FcConfigSubstitute(config_, pattern, FcMatchPattern);
+    FcDefaultSubstitute(pattern);
+    FcResult result;
+    FcFontSet* fonts = FcFontSort(config_, pattern, FcFalse, nullptr, &result);
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+      const std::string file = PatternText(fonts->fonts[i], FC_FILE);
+      const int index = PatternInteger(fonts->fonts[i], FC_INDEX, 0);
+      for (const InstalledFace* face : Named(FromUtf8(PatternText(fonts->fonts[i], FC_FAMILY))))
+        if (face->file == file && static_cast<int>(face->index) == index) sorted.push_back(face);
+    }
+    if (fonts) FcFontSetDestroy(fonts);
+    FcPatternDestroy(pattern);
+    std::stable_partition(sorted.begin(), sorted.end(),
+                          [](const InstalledFace* face) { return face->trueType; });
+    return sorted;
+  }
+
+  FcConfig* config_;
+  std::vector<InstalledFace> faces_;
+  std::unordered_map<std::u16string, InstalledFaces> named_;
+  mutable std::mutex sortedLock_;
+  mutable std::map<std::string, InstalledFaces> sorted_;  // by language
+};
+
+// Lives as long as the process, since faces point into it.
+const FontList& List() {
+  static const FontList& list = *new FontList;
+  return list;
+}
+
+}  // namespace
+
+bool InstalledFace::Has(char32_t character) const {
+  return characters && FcCharSetHasChar(static_cast<const FcCharSet*>(characters), character);
+}
+
+const std::vector<InstalledFace>& AllInstalledFaces() {
+  return List().Faces();
+}
+const InstalledFaces& FacesNamed(std::u16string_view name) {
+  return List().Named(name);
+}
+const InstalledFaces& FacesByPreference(const std::string& language) {
+  return List().Sorted(language);
+}
+FamilyAdvice AskAboutFamily(std::u16string_view name) {
+  return List().Ask(name);
+}
+
+}  // namespace vexa

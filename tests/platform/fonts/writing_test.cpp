@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "support.h"
+
+namespace vexa::test {
+namespace {
+
+using Order = std::vector<uint32_t>;
+
+TEST(Writing, RightToLeftTextsAsTheyAreSeen) {
+  struct Case {
+    const char* what;
+    uint8_t charset;
+    std::u16string_view text, seen;
+    Order order;
+  };
+  const Case cases[] = {
+      {"Hebrew", 177, u"\u05E9\u05DC\u05D5\u05DD", u"\u05DD\u05D5\u05DC\u05E9", {3, 2, 1, 0}},
+      {"numbers and brackets", 177, u"\u05D0 (12)", u"(12) \u05D0", {5, 4, 3, 1, 2, 0}},
+      {"Latin inside", 177, u"\u05D0 ab", u"ab \u05D0", {3, 2, 0, 1}},
+      // Initial beh, medial yeh, final teh.
+      {"joined Arabic", 178, u"\u0628\u064A\u062A", u"\uFE96\uFEF4\uFE91", {2, 1, 0}},
+      // Alef does not join what follows it.
+      {"unjoined Arabic", 178, u"\u0628\u0627\u0628", u"\uFE8F\uFE8E\uFE91", {2, 1, 0}},
+      {"two letters in one", 178, u"\u0644\u0627", u"\uFEFB\uFEFF", {1, 0}},
+      {"a mark stays behind its letter", 178, u"\u0628\u0650\u062A", u"\uFE96\uFE91\u0650", {1, 2, 0}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto font = MakeFont({u"Arial", -1000, 400, false, c.charset});
+    const CharacterPlacement placed = font->Place(c.text, true);
+    EXPECT_EQ(placed.text, c.seen);
+    EXPECT_EQ(placed.order, c.order);
+    ASSERT_EQ(placed.advances.size(), c.text.size());
+    int32_t placedWidth = 0, shapedWidth = 0;
+    for (int32_t advance : placed.advances) placedWidth += advance;
+    for (const ShapedGlyph& glyph : font->Shape(c.text, true)) shapedWidth += glyph.advance;
+    EXPECT_EQ(placedWidth, shapedWidth);
+  }
+}
+
+TEST(Writing, ShapedRunsComeInVisualOrder) {
+  const auto font = MakeFont({u"Arial"});
+  const std::vector<ShapedGlyph> glyphs = font->Shape(u"ab \u05D0\u05D1 12", false);
+  std::vector<uint32_t> clusters;
+  for (const ShapedGlyph& glyph : glyphs) clusters.push_back(glyph.cluster);
+  EXPECT_EQ(clusters, (std::vector<uint32_t>{0, 1, 2, 6, 7, 5, 4, 3}));
+  EXPECT_EQ(glyphs[0].glyph, GlyphOf(*font, u'a'));
+  EXPECT_TRUE(font->Shape(u"", true).empty());
+  EXPECT_TRUE(font->Place(u"", true).text.empty());
+}
+
+}  // namespace
+}  // namespace vexa::test
