@@ -1,0 +1,173 @@
+#include "formats/css/css_scanner.h"
+
+#include <algorithm>
+
+namespace vexa {
+namespace {
+
+constexpr char16_t kLineFeed = u'\n';
+
+bool IsBlank(char16_t c) {
+  return c <= u' ';
+}
+
+std::u16string_view Trim(std::u16string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+bool IsLetterOrDigit(char16_t c) {
+  return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
+}
+
+class SheetScanner {
+ public:
+  SheetScanner(std::u16string_view input, TStringList* list, const QXCSSSetStyle& callback,
+               bool addEmptyStyles)
+      : input_(input), list_(list), callback_(callback), addEmptyStyles_(addEmptyStyles) {}
+
+  bool Run() {
+    SkipBlanks();
+    SkipPageComment();
+    for (SkipBlanks(); position_ < input_.size(); SkipBlanks()) {
+      if (IsAt(u"/*"))
+        Comment(u'*', BlockCommentEnd());
+      else if (IsAt(u"//"))
+        Comment(u'/', LineCommentEnd());
+      else
+        Rule();
+    }
+    return valid_;
+  }
+
+ private:
+  bool IsAt(std::u16string_view text) const { return input_.substr(position_).starts_with(text); }
+
+  void SkipBlanks() {
+    while (position_ < input_.size() && IsBlank(input_[position_])) ++position_;
+  }
+
+  // "<!--" hides a style sheet from old browsers. A real comment may follow at once.
+  void SkipPageComment() {
+    if (input_.size() - position_ < 5 || input_[position_] != u'<') return;
+    if (input_[position_ + 1] != u'!' && input_[position_ + 2] != u'!') return;
+    while (position_ < input_.size() && std::u16string_view(u"!-/<").find(input_[position_]) != input_.npos &&
+           !IsAt(u"/*"))
+      ++position_;
+  }
+
+  size_t BlockCommentEnd() const {
+    const size_t end = input_.find(u"*/", position_ + 2);
+    return end == input_.npos ? input_.size() : end + 2;
+  }
+  size_t LineCommentEnd() const { return std::min(input_.find(kLineFeed, position_), input_.size()); }
+
+  void Comment(char16_t kind, size_t end) {
+    const std::u16string_view text = input_.substr(position_, end - position_);
+    position_ = end;
+    if (callback_) callback_({}, text, true);
+    if (list_) list_->Add(std::u16string(1, kind).append(text));
+  }
+
+  // Addresses hold "//" as well: behind their "http:", and anywhere in url(...).
+  bool IsAtLineComment(int openBrackets) const {
+    return IsAt(u"//") && openBrackets == 0 && (position_ == 0 || input_[position_ - 1] != u':');
+  }
+
+  void Rule() {
+    std::u16string selectors, body;
+    std::u16string* part = &selectors;
+    char16_t quote = 0;
+    int openBrackets = 0;
+    while (position_ < input_.size()) {
+      const char16_t c = input_[position_];
+      if (quote != 0) {
+        if (c == kLineFeed) valid_ = false;
+        if (c == quote || c == kLineFeed) quote = 0;
+      } else if (IsAt(u"/*")) {
+        position_ = BlockCommentEnd();
+        continue;
+      } else if (IsAtLineComment(openBrackets)) {
+        position_ = LineCommentEnd();
+        continue;
+      } else if (c == u'}' && part == &body) {
+        ++position_;
+        break;
+      } else if (c == u'{' && part == &selectors) {
+        part = &body;
+        openBrackets = 0;
+        ++position_;
+        continue;
+      } else if (c == u'{' || c == u'}') {  // of a group of rules: they count without it
+        valid_ = false;
+        ++position_;
+        continue;
+      } else if (c == u'"' || c == u'\'') {
+        quote = c;
+      } else if (c == u'(') {
+        ++openBrackets;
+      } else if (c == u')' && openBrackets > 0) {
+        --openBrackets;
+      }
+      *part += c;
+      ++position_;
+    }
+    if (part == &body) Deliver(selectors, body);
+  }
+
+  void Deliver(std::u16string_view selectors, std::u16string_view body) {
+    if (Trim(body).empty()) {
+      if (!addEmptyStyles_) return;
+      body = {};
+    }
+    if (list_) list_->Add(std::u16string(u"#").append(selectors).append(u"=").append(body));
+    if (!callback_) return;
+    for (size_t comma; (comma = selectors.find(u',')) != selectors.npos; selectors.remove_prefix(comma + 1))
+      callback_(selectors.substr(0, comma), body, false);
+    if (!Trim(selectors).empty()) callback_(selectors, body, false);
+  }
+
+  std::u16string_view input_;
+  TStringList* list_;
+  const QXCSSSetStyle& callback_;
+  bool addEmptyStyles_;
+  size_t position_ = 0;
+  bool valid_ = true;
+};
+
+}  // namespace
+
+QXCSSSelector QXCSS::ParseName(std::u16string_view input) {
+  QXCSSSelector result;
+  input = Trim(input);
+  if (const size_t colon = input.find(u':'); colon != input.npos) {
+    result.aNameSpace = input.substr(0, colon);
+    result.valid = result.aNameSpace.find_first_of(u"#.") == std::u16string::npos;
+    input.remove_prefix(colon + 1);
+  }
+  while (!input.empty()) {
+    std::u16string* part = &result.aClass;
+    if (input.front() == u'.') part = &result.aName;
+    if (input.front() == u'#') part = &result.aID;
+    if (part != &result.aClass) input.remove_prefix(1);
+    *part = input.substr(0, input.find_first_of(u"#."));
+    result.valid = result.valid && std::all_of(part->begin(), part->end(), IsLetterOrDigit);
+    input.remove_prefix(part->size());
+  }
+  return result;
+}
+
+std::pair<std::u16string, std::u16string> QXCSS::SplitName(std::u16string_view input) {
+  const size_t dash = input.find(u'-');
+  if (dash == input.npos) return {std::u16string(input), {}};
+  return {std::u16string(input.substr(0, dash)), std::u16string(input.substr(dash + 1))};
+}
+
+bool QXCSS::ParseCSSTable(std::u16string_view input, TStringList* list, const QXCSSSetStyle& callback,
+                          bool addEmptyStyles) {
+  if (list) list->Clear();
+  return SheetScanner(input, list, callback, addEmptyStyles).Run();
+}
+
+}  // namespace vexa

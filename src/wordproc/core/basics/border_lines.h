@@ -1,0 +1,42 @@
+// Borders of paragraphs, cells and tables, and frames of embedded objects.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/graphics/canvas.h"
+#include "wordproc/core/basics/border_types.h"
+
+namespace vexa {
+
+struct QXBorderLineStyle {
+  int32_t type = kLineSingle;
+  int32_t width = 0;  // twips
+  Colour colour = 0;
+  TQXPoint dotsPerInch{};
+  bool thin = false;  // single lines are one pixel wide, and coloured ones stay solid
+
+  // Which of the other sides have a border: lines of two bands leave room for them at the corners. At the
+  // bottom they need not.
+  TBorderTypes neighbours{};
+  bool keepLeft = false;
+  bool keepRight = false;
+};
+
+// One of the four outer sides of a rectangle. The brush stays as it was, the pen does not.
+void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
+                      const QXBorderLineStyle& style);
+
+enum TQXTextObjFrame : uint8_t {
+  qxframeFine,
+  qxframe1pt,
+  qxframe2pt,  // with the one before: 3 points
+  qxframeShadow,
+  qxframeCrossedOut,
+};
+using TQXTextObjFrames = Set<TQXTextObjFrame>;
+
+// Leaves a clear brush and a pen of width 0 when it drew anything.
+void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,
+                       TQXTextObjFrames frames, int32_t resolution, Colour colour, bool outside);
+
+}  // namespace vexa

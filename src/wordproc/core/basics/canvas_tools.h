@@ -1,0 +1,40 @@
+// Small things that many painters draw: gradients, tiles, frames and patterned lines.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/graphics/canvas.h"
+
+namespace vexa {
+
+// Brings a pen, brush or font back to what it was, also when drawing raises.
+template <class Object>
+class QXKeep {
+ public:
+  explicit QXKeep(Object& object) : object_(object) { saved_.Assign(&object); }
+  ~QXKeep() { object_.Assign(&saved_); }
+  QXKeep(const QXKeep&) = delete;
+  QXKeep& operator=(const QXKeep&) = delete;
+
+ private:
+  Object& object_;
+  Object saved_;
+};
+
+// From one colour to the other, to the right or down. The last column or row has the second colour.
+void QXGradientFill(DeviceContext& dc, const TQXRect& rect, Colour from, Colour to, bool horizontal);
+
+// Repeats a picture from the top left corner. The last ones may reach out of the rectangle.
+void QXTileGraphic(TCanvas& canvas, const TQXRect& rect, const TPicture& picture, double zoom);
+
+// An empty rectangle. Pen and brush stay as they were.
+void QXDrawRectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height, int32_t penWidth,
+                     Colour colour);
+
+enum class QXLinePattern { Dashed = 0, Dotted = 1, DashDot = 2 };
+// With the pen of the canvas. A dash is resolution / divisor units long, and at least 2; the finer it is, the
+// more of its lengths are left free behind it.
+void QXPaintPatternLine(TCanvas& canvas, int32_t resolution, TQXPoint start, TQXPoint end, int32_t divisor,
+                        QXLinePattern pattern);
+
+}  // namespace vexa

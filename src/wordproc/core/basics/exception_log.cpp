@@ -1,0 +1,42 @@
+#include "wordproc/core/basics/exception_log.h"
+
+#include <deque>
+#include <mutex>
+
+#include "platform/runtime/system.h"
+
+namespace vexa {
+namespace {
+
+// A process may run for months.
+constexpr size_t kMostEntries = 1000;
+
+struct Log {
+  std::mutex lock;
+  std::deque<std::string> entries;
+};
+
+Log& TheLog() {
+  static Log log;
+  return log;
+}
+
+}  // namespace
+
+void QXLogException(std::string_view className, std::string_view message) {
+  std::string entry = "[";
+  entry.append(className).append("] ").append(message);
+  DebugOutput(entry);
+  Log& log = TheLog();
+  std::lock_guard lock(log.lock);
+  if (log.entries.size() == kMostEntries) log.entries.pop_front();
+  log.entries.push_back(std::move(entry));
+}
+
+std::vector<std::string> QXExceptionLog() {
+  Log& log = TheLog();
+  std::lock_guard lock(log.lock);
+  return {log.entries.begin(), log.entries.end()};
+}
+
+}  // namespace vexa

@@ -1,0 +1,102 @@
+#include "wordproc/core/basics/field_words.h"
+
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/characters.h"
+
+namespace vexa {
+namespace {
+
+constexpr uint32_t kFirstSkinTone = 0x1F3FB;
+constexpr uint32_t kLastSkinTone = 0x1F3FF;
+constexpr uint32_t kFirstHair = 0x1F9B0;
+constexpr uint32_t kLastHair = 0x1F9B9;
+constexpr char16_t kJoiner = u'\u200D';
+constexpr char16_t kFemale = u'\u2640';
+constexpr char16_t kMale = u'\u2642';
+constexpr char16_t kAsEmoji = u'\uFE0F';
+
+bool IsBlank(char16_t c) {
+  return c <= u' ';
+}
+
+}  // namespace
+
+TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {
+  size_t position = 0;
+  auto skipBlanks = [&] {
+    while (position < instruction.size() && IsBlank(instruction[position])) ++position;
+  };
+  auto takeWord = [&] {
+    const size_t start = position;
+    while (position < instruction.size() && !IsBlank(instruction[position])) ++position;
+    return instruction.substr(start, position - start);
+  };
+  auto isAt = [&](char16_t c) { return position < instruction.size() && instruction[position] == c; };
+
+  for (skipBlanks(); position < instruction.size(); skipBlanks()) {
+    std::u16string line;
+    if (isAt(u'\\')) {
+      ++position;
+      line = takeWord();
+      skipBlanks();
+    }
+    std::u16string_view value;
+    if (isAt(u'"')) {
+      const size_t start = ++position;
+      const size_t end = std::min(instruction.find(u'"', start), instruction.size());
+      value = instruction.substr(start, end - start);
+      position = std::min(end + 1, instruction.size());
+    } else if (line.empty() || !isAt(u'\\')) {  // two switches in a row keep their own values
+      value = takeWord();
+    }
+    if (!line.empty() && !value.empty()) line += u'=';
+    line += value;
+    if (!line.empty()) Add(line);
+  }
+}
+
+int32_t TQXWordCommands::GetNumber() const {
+  int32_t number = 0;
+  for (int i = 0; i < Count() && number < 1; ++i)
+    if (Line(i).find(u'=') == std::u16string::npos) number = StrToIntDef(Line(i), 0);
+  return number;
+}
+
+std::u16string TQXWordCommands::GetSymbol() const {
+  const int32_t number = GetNumber();
+  return number < 1 ? std::u16string() : QXCodePointToString(static_cast<uint32_t>(number));
+}
+
+std::u16string TQXWordCommands::GetValue(std::u16string_view name) const {
+  return name.empty() ? std::u16string() : Value(name);
+}
+
+float TQXWordCommands::GetValueF(std::u16string_view name) const {
+  return static_cast<float>(ParseFloat(GetValue(name)).value_or(0));
+}
+
+std::u16string TQXWordCommands::GetSymbolModifier(uint32_t parameter, const TStringList* codePoints,
+                                                  bool inInitText) {
+  std::u16string text;
+  const uint32_t tone = kFirstSkinTone - 1 + (parameter & 0xF);
+  if (tone >= kFirstSkinTone && tone <= kLastSkinTone) text = QXCodePointToString(tone);
+  const bool hasSex = (parameter & 0x300) != 0;
+  if (hasSex) text.append({kJoiner, parameter & 0x100 ? kFemale : kMale});
+  if (!codePoints) {
+    if (hasSex) text += kAsEmoji;
+    return text;
+  }
+
+  for (int i = 0; i < codePoints->Count(); ++i) {
+    const int32_t code = StrToIntDef(codePoints->Line(i), 0);
+    if (code < 1) continue;
+    const auto codePoint = static_cast<uint32_t>(code);
+    if (inInitText && codePoint >= kFirstHair && codePoint <= kLastHair) continue;
+    if (codePoint < kFirstSkinTone || codePoint > kLastSkinTone) text += kJoiner;
+    text += QXCodePointToString(codePoint);
+  }
+  if (!text.empty()) text += kAsEmoji;
+  return text;
+}
+
+}  // namespace vexa

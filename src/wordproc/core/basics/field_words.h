@@ -1,0 +1,33 @@
+// The instruction of a field, word by word: SYMBOL 65 \f Symbol \s 12 has the lines "SYMBOL", "65",
+// "f=Symbol" and "s=12". A switch takes the word or the quoted text behind it as its value.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/runtime/string_list.h"
+#include "wordproc/core/basics/string_builder.h"
+
+namespace vexa {
+
+class TQXWordCommands : public TStringList {
+ public:
+  explicit TQXWordCommands(std::u16string_view instruction);
+  explicit TQXWordCommands(const TQXStringBuilder& instruction) : TQXWordCommands(instruction.GetString()) {}
+
+  // The first word that is a number above 0, decimal or hexadecimal; without one, what the last word says.
+  int32_t GetNumber() const;
+  // The character with that number; empty below 1.
+  std::u16string GetSymbol() const;
+  // The value of a switch, in any letter case; empty or 0 when it has none or, for a number, another text.
+  std::u16string GetValue(std::u16string_view name) const;
+  float GetValueF(std::u16string_view name) const;
+
+  // What follows an emoji to change its skin, sex or hair. The low four bits of the parameter are the skin
+  // tone from 1 to 5, 0x100 makes a woman, 0x200 a man; more code points may stand in a list, one a line. The
+  // start of a text leaves the hair out.
+  static std::u16string GetSymbolModifier(uint32_t parameter, const TStringList* codePoints, bool inInitText);
+};
+
+}  // namespace vexa

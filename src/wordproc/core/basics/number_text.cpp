@@ -1,0 +1,57 @@
+#include "wordproc/core/basics/number_text.h"
+
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kLetters = 26;
+constexpr int32_t kLetterTexts = kLetters + kLetters * kLetters;
+
+std::u16string LetterText(int32_t value, char16_t firstLetter) {
+  if (value < 1) return {};
+  const int32_t index = (value - 1) % kLetterTexts;
+  const auto last = static_cast<char16_t>(firstLetter + index % kLetters);
+  if (index < kLetters) return {last};
+  return {static_cast<char16_t>(firstLetter + index / kLetters - 1), last};
+}
+
+}  // namespace
+
+void QXIntToRoman(std::u16string& text, int32_t value, bool lowerCase) {
+  struct Numeral {
+    int32_t value;
+    const char16_t* upper;
+    const char16_t* lower;
+  };
+  static constexpr Numeral kNumerals[] = {
+      {1000, u"M", u"m"}, {900, u"CM", u"cm"}, {500, u"D", u"d"},  {400, u"CD", u"cd"}, {100, u"C", u"c"},
+      {90, u"XC", u"xc"}, {50, u"L", u"l"},    {40, u"XL", u"xl"}, {10, u"X", u"x"},    {9, u"IX", u"ix"},
+      {5, u"V", u"v"},    {4, u"IV", u"iv"},   {1, u"I", u"i"},
+  };
+  for (const Numeral& numeral : kNumerals)
+    for (; value >= numeral.value; value -= numeral.value) text += lowerCase ? numeral.lower : numeral.upper;
+}
+
+std::u16string QXNumberText(int32_t value, int32_t mode) {
+  std::u16string text;
+  switch (mode) {
+    case kNumberDecimal:
+      return IntToStr16(value);
+    case kNumberUpperRoman:
+    case kNumberLowerRoman:
+      QXIntToRoman(text, value, mode == kNumberLowerRoman);
+      return text;
+    case kNumberUpperLetter:
+      return LetterText(value, u'A');
+    case kNumberLowerLetter:
+      return LetterText(value, u'a');
+    case kNumberZeroDecimal:
+      text = u"0";
+      return text += IntToStr16(value);
+    default:
+      return {};
+  }
+}
+
+}  // namespace vexa

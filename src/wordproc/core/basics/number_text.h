@@ -1,0 +1,26 @@
+// Numbers as people write them in lists and on pages.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace vexa {
+
+// Appends; nothing for a value below 1. Above 3999 the thousands are repeated.
+void QXIntToRoman(std::u16string& text, int32_t value, bool lowerCase);
+
+// The modes that write a number, as numbering attributes store them. Others show a bullet, a text or nothing.
+enum QXNumberTextMode : int32_t {
+  kNumberDecimal = 1,
+  kNumberUpperRoman = 2,
+  kNumberLowerRoman = 3,
+  kNumberUpperLetter = 4,
+  kNumberLowerLetter = 5,
+  kNumberZeroDecimal = 23,  // "0" in front of every number
+};
+
+// Empty for other modes, and for values below 1 in letters and Roman numerals. Letters run from a to z, aa to
+// zz, and begin again.
+std::u16string QXNumberText(int32_t value, int32_t mode);
+
+}  // namespace vexa

@@ -1,0 +1,18 @@
+// Lengths of people as lengths of documents: twips, 1440 an inch.
+#pragma once
+
+#include <cstdint>
+
+namespace vexa {
+
+constexpr int32_t kTwipsPerInch = 1440;
+// Not 1440 / 2.54: files and hosts have always been given lengths made with this one.
+constexpr double kTwipsPerCm = 566.929;
+
+int32_t QXCmToTwips(double centimetres);  // to the nearest, halves to even
+int32_t QXInchToTwips(double inches);
+constexpr double QXTwipsToCm(int32_t twips) {
+  return twips / kTwipsPerCm;
+}
+
+}  // namespace vexa
