@@ -1,5 +1,5 @@
-// A font program in the file: the whole font, or the part of it that the document used. Fonts with the same
-// name and code page share one.
+// A font program in the file: the part of a font that the document used, rarely the whole of it. Fonts with
+// the same name and code page share one.
 #pragma once
 
 #include <bitset>
@@ -7,32 +7,46 @@
 #include <span>
 #include <string>
 
+#include "pdf/device/modes.h"
 #include "pdf/fonts/truetype_tables.h"
 #include "pdf/objects/stream.h"
 
 namespace vexa {
 
+class Font;
+
 class TQXPDFFontStream : public TQXPDFStream {
  public:
-  TQXPDFFontStream(TQXPDFDevice* owner, TQXFontDescriptor* descriptor);
+  explicit TQXPDFFontStream(TQXPDFDevice* owner);
   ~TQXPDFFontStream() override;
 
-  // 0 usable, 1 damaged, 4 no TrueType data.
+  // Reads the tables of FProcessFontData. 0 usable, 1 damaged, 4 no TrueType data.
   uint8_t InitTable();
+  // Codes are characters, or the 8-bit codes of a symbol font.
   void UseChar(int32_t Code, bool Symbol, int32_t GID = -1);
-  // False when the font cannot be cut; the target is then not to be used.
+  // Settles the bytes of the program. Later uses of characters come too late.
+  void MakeProgram();
+  // False when the font cannot be cut; the target is then empty.
   bool SubsetFont(std::string& target);
   void WriteEnd() override;
 
-  std::unique_ptr<TQX_TTF_CMAP> FTTFData;
-  std::bitset<65536> FUniFlag;  // used codes
-  int32_t FUniCount = 0;
-  bool IsType1Font = false;
+  // Whether a text shows this font. For archives blanks count: all that is used must be in the file.
+  bool IsUsed() const;
+
+  std::unique_ptr<TQX_TTF_CMAP> FTTFData;     // none: the font is not embedded
+  std::bitset<65536> FUniFlag;                // used codes
   std::span<const uint8_t> FProcessFontData;  // the font's own file; the platform keeps it
+  std::shared_ptr<const Font> FOutlines;      // of a font that has no TrueType outlines, in its own units
+  TQXPDFCidFontMode FIsCIDFont = qxCIDOff;
   bool FbEmbedFont = false;
-  bool FNoSubsetPossible = false;
   bool FWrittenWhole = false;  // compressed codes then need a map to the glyphs of the whole font
-  TQXFontDescriptor* FDescriptor;
+  int32_t FGlyphsInFile = 0;
+  std::string FFontName;
+  std::string FSubsetTag;  // stands before the name: two subsets of one font must not be taken for each other
+
+ private:
+  bool programMade = false;
+  std::string program;
 };
 
 }  // namespace vexa

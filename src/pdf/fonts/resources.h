@@ -1,6 +1,7 @@
 // The resource dictionary that all pages share, and the choice of fonts for it.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -31,10 +32,11 @@ class TQXPDFResource : public TQXCustomPDFType {
   ~TQXPDFResource() override;
   void WriteIt() override;
 
-  // Finds or makes the font, makes it the current one and answers its number from 1.
+  // Finds or makes the font, makes it the current one and answers its number from 1. Raises an Error when no
+  // font can be found at all.
   int32_t AddFontName(std::u16string_view Name, int32_t Charset, TFontStyles Style, int32_t Width);
   int32_t AddFont(std::unique_ptr<TQXPDFFont> font);
-  std::string EncodingString(TQXPDFFont& font, int32_t Charset);
+  std::string EncodingString(const TQXPDFFont& font, int32_t Charset);
 
   double TextWidth(const TQXPDFFont& font, std::string_view text, float size) const;
   double TextWidthW(const TQXPDFFont& font, std::u16string_view text, float size) const;
@@ -45,7 +47,9 @@ class TQXPDFResource : public TQXCustomPDFType {
 
   void UsedChars(TQXPDFFont& font, std::string_view text);
   void UsedCharsW(TQXPDFFont& font, std::u16string_view text);
-  int32_t UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width);  // the code to write
+  // The code to write for a character, which may lie beyond U+FFFF; 0 for one that the font lacks. Width
+  // becomes that of the glyph, in thousandths of the font size.
+  int32_t UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width);
 
   int32_t AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object);  // its number from 1
   TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
@@ -56,13 +60,37 @@ class TQXPDFResource : public TQXCustomPDFType {
   std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
   std::vector<TQXNamedObject<TQXPDFStream>> FXObject;  // images and forms
   std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
+  std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once
+  // How many of the three lists above are known to be written: every page end looks for new ones.
+  size_t FDoneXObjects = 0, FDoneColorSpaces = 0, FDonePatterns = 0;
   std::vector<std::unique_ptr<TQXEncodingVector>> FEncodingVectors;
   bool FAddedUniFont = false;
   TQXPDFFont* FCurrentFont = nullptr;
+  // What the last text asked for, and the font that it got: most texts ask for the same again.
+  struct TextFont {
+    TQXPDFFont* font = nullptr;
+    std::u16string name;
+    int32_t charset = 0, width = 0;
+    TFontStyles style = {};
+    bool type3 = false;
+  } FTextFont;
 
  private:
-  std::unordered_map<std::u16string, std::vector<TQXPDFFont*>>
-      fontsByName;  // a document asks for its fonts all the time
+  struct FontRequest {
+    std::u16string name, original;
+    int32_t charset, width;
+    TFontStyles style;
+    bool type3;
+    TQXAsianFont asian;
+  };
+  TQXPDFFont* FindFont(const FontRequest& request) const;
+  std::unique_ptr<TQXPDFFont> MakeFont(FontRequest& request);
+  void LoadFont(TQXPDFFont& font, FontRequest& request);
+  std::string FontDictionary(TQXPDFFont& font);
+  void TellAboutFont(TVEXAFontMessageState state, std::u16string& name, TFontStyles style);
+
+  // By each of their names: a document asks for its fonts all the time.
+  std::unordered_map<std::u16string, std::vector<TQXPDFFont*>> fontsByName;
 };
 
 }  // namespace vexa

@@ -4,14 +4,15 @@
 
 #include <array>
 #include <cstdint>
-#include <span>
 #include <vector>
+
+#include "platform/fonts/sfnt.h"
 
 namespace vexa {
 
 class TQX_TTF_CMAP {
  public:
-  explicit TQX_TTF_CMAP(std::span<const uint8_t> font);
+  explicit TQX_TTF_CMAP(FontBytes font);
 
   int32_t CharToIndex(int32_t code) const;  // 0 when there is none
 
@@ -26,7 +27,7 @@ class TQX_TTF_CMAP {
   std::vector<int32_t> GlyphWidth;  // font units
 
   // What the document used; marked while it is drawn.
-  int32_t UsedCount = 0;
+  int32_t UsedCount = 0;           // codes given out in compressed numbering
   bool used_at_least_one = false;  // blanks do not count
   std::vector<bool> GlyphUsed;
   std::vector<uint16_t> GlyphIndex;  // the code a glyph got in compressed numbering
@@ -34,11 +35,20 @@ class TQX_TTF_CMAP {
  private:
   struct Segment {
     uint16_t start, end;
-    int32_t delta;
+    int16_t delta;
     uint16_t rangeOffset;
   };
+  bool ReadTable(uint32_t tag, FontBytes table, FontBytes& hmtx);
+  bool ReadCharacters(FontBytes table);
+  bool ReadByteMap(FontBytes subtable);
+  bool ReadSegments(FontBytes subtable);
+  bool ReadMetrics(FontBytes hmtx);
+  const Segment* FindSegment(uint16_t code) const;
+
+  int32_t metricCount = 0;
   std::vector<Segment> segments;
   std::vector<uint16_t> glyphIds;
+  bool inOrder = true;  // the segments, as they should be
 };
 
 }  // namespace vexa

@@ -3,6 +3,7 @@
 
 #include <bitset>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,8 +15,8 @@ namespace vexa {
 
 class TVEXA_Type3CharProcs : public TQXPDFStream {
  public:
-  explicit TVEXA_Type3CharProcs(TVEXA_Type3& font);
-  void Init(const LogFont& fontdata, std::u16string_view text);  // captures the glyph
+  explicit TVEXA_Type3CharProcs(TQXPDFDevice* owner) : TQXPDFStream(owner, '3') {}
+  void Init(LogFont fontdata, std::u16string_view text);  // captures the glyph
   void WriteStart() override;
   int32_t FWidth = 0;  // thousandths of the font size
   std::string FPSCode;
@@ -25,7 +26,11 @@ class TVEXA_Type3CharProcs : public TQXPDFStream {
 // As a stream it is the map from its codes back to characters.
 class TVEXA_Type3Element : public TQXPDFStream {
  public:
-  explicit TVEXA_Type3Element(TQXPDFDevice* owner) : TQXPDFStream(owner, '\0') {}
+  static constexpr int32_t kFirstCode = 33;
+  static constexpr size_t kMostGlyphs = 66;
+
+  TVEXA_Type3Element(TQXPDFDevice* owner, std::u16string_view font)
+      : TQXPDFStream(owner, '\0'), FFontName(font) {}
   void WriteStart() override;
 
   struct Glyph {
@@ -33,6 +38,7 @@ class TVEXA_Type3Element : public TQXPDFStream {
     int32_t charset;
     std::unique_ptr<TVEXA_Type3CharProcs> procs;
   };
+  std::u16string FFontName;
   std::vector<Glyph> CharsProcs;   // the code is the index + 33
   std::bitset<65536> CharDefined;  // single characters that it holds
 };
@@ -48,8 +54,6 @@ class TVEXA_Type3 {
   int32_t Find(std::u16string_view text, int32_t charset, int32_t& CharIdx) const;
 
   std::u16string FontName;
-  int32_t CharSet = 0;
-  bool Bold = false, Italic = false;
   std::vector<std::unique_ptr<TVEXA_Type3Element>> FElements;
   TQXPDFDevice* Device = nullptr;
 };

@@ -1,0 +1,233 @@
+// What a new font of the document takes from the system: its measures, its form and its program.
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kSymbolCharset = 2;
+
+bool IsAsianCharset(int32_t charset) {
+  return charset == 128 || charset == 129 || charset == 134 || charset == 136;
+}
+
+bool Contains(const std::vector<std::u16string>& names, std::u16string_view name) {
+  return std::any_of(names.begin(), names.end(), [name](const auto& entry) { return SameText(entry, name); });
+}
+
+char16_t UpperAtoZ(char16_t c) {
+  return c >= u'a' && c <= u'z' ? static_cast<char16_t>(c - 32) : c;
+}
+
+// "Times New Roman" becomes TimesNewRoman.
+std::u16string WithoutBlanks(std::u16string_view name) {
+  std::u16string text;
+  bool atStart = true;
+  for (char16_t c : name) {
+    if (c == u' ') atStart = true;
+    if (c <= u' ' || c == u'(' || c == u')') continue;
+    text += atStart ? UpperAtoZ(c) : c;
+    atStart = false;
+  }
+  return text;
+}
+
+}  // namespace
+
+std::string_view StyleName(TFontStyles style) {
+  if (style.Has(fsBold)) return style.Has(fsItalic) ? "BoldItalic" : "Bold";
+  return style.Has(fsItalic) ? "Italic" : "";
+}
+
+void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
+  SelectFace(Name);
+  FFontDescriptor = std::make_unique<TQXFontDescriptor>(Owner);
+  MeasureFace(Name);
+  MeasureCodes();
+  NoCID = NoCID || IsAsianCharset(CharSet);
+  TQXFontDescriptor& descriptor = *FFontDescriptor;
+  descriptor.FIsCIDFont = ChooseCIDMode(NoCID);
+  if (IsCIDFont() || IsToBeEmbedded(Name, NoCID)) {
+    TQXPDFFontStream* stream = FindFontStream();
+    if (stream->FTTFData) {
+      descriptor.FFontStream = stream;
+      descriptor.FEmbedded = true;
+    } else {
+      descriptor.FIsCIDFont = qxCIDOff;
+      CannotSubsetFont = true;
+    }
+  }
+  MakeCompanions();
+}
+
+void TQXPDFFont::SelectFace(std::u16string& Name) {
+  if (SameText(Name, u"System")) Name = u"Courier New";
+  LogFont request;
+  request.lfHeight = -1000;  // an em of 1000 units, as a PDF counts
+  request.lfWeight = Style.Has(fsBold) ? 700 : 400;
+  request.lfItalic = Style.Has(fsItalic);
+  request.lfCharSet = static_cast<uint8_t>(CharSet);
+  request.SetFaceName(Name);
+  FPlatformFont = Font::Create(request);
+  if (!FPlatformFont->Outline())
+    throw Error("Cannot load font data  (font=" + ToUtf8(Name) + " i=" + IntToStr(request.lfItalic) + " )!");
+  const std::u16string& face = FPlatformFont->FaceName();
+  if (!SameText(face, Name) && Owner->FOnEmbedFontError) Owner->FOnEmbedFontError(*Owner, Name, face, Style);
+  Name = face;
+}
+
+void TQXPDFFont::MeasureFace(const std::u16string& Name) {
+  constexpr int32_t kSymbolicAndSerif = 6, kNonsymbolic = 32;
+  const TextMetrics& text = FPlatformFont->Metrics();
+  const OutlineMetrics& outline = *FPlatformFont->Outline();
+  TQXFontDescriptor& descriptor = *FFontDescriptor;
+  descriptor.FFontName = NameWithHexEscapes(ToUtf8(WithoutBlanks(Name)));
+  if (const std::string_view style = StyleName(Style); !style.empty())
+    descriptor.FFontName.append(",").append(style);
+  descriptor.FAscent = outline.otmAscent;
+  descriptor.FDescent = outline.otmDescent;
+  descriptor.FBaseline = text.tmAscent - text.tmInternalLeading;
+  descriptor.FHeight = text.tmHeight - text.tmInternalLeading;
+  descriptor.FTMHeight = text.tmHeight;
+  descriptor.FCapHeight = outline.otmsCapEmHeight != 0 ? outline.otmsCapEmHeight : 500;
+  descriptor.FXHeight = outline.otmsXHeight;
+  descriptor.FLeading = text.tmInternalLeading + text.tmExternalLeading;
+  descriptor.FAvgWidth = text.tmAveCharWidth;
+  descriptor.FItalicAngle = outline.otmItalicAngle;
+  descriptor.FFontBBox = outline.otmrcFontBox;
+  descriptor.FFlags = FPlatformFont->IsSymbol() ? kSymbolicAndSerif : kNonsymbolic;
+}
+
+std::u16string TQXPDFFont::DecodeCodes(std::string_view codes) const {
+  if (!FPlatformFont || !FPlatformFont->IsSymbol()) return DecodeText(codes, CodePage);
+  std::u16string text;
+  for (char code : codes) text += static_cast<uint8_t>(code);
+  return text;
+}
+
+void TQXPDFFont::MeasureCodes() {
+  const TextMetrics& metrics = FPlatformFont->Metrics();
+  FFirstChar = metrics.tmFirstChar;
+  FLastChar = std::min<int32_t>(metrics.tmLastChar, 255);
+  FWidth = std::make_unique<TQXPDFNumArray>(Owner);
+  FWidth->FNoStartEndCodes = true;
+  for (int32_t code = FFirstChar; code <= FLastChar; ++code) {
+    const char byte = static_cast<char>(code);
+    const std::u16string text = DecodeCodes({&byte, 1});
+    // The first byte of a pair is no character.
+    FWidth->Append(text.size() == 1 ? FPlatformFont->TextWidth(text) : metrics.tmAveCharWidth);
+  }
+}
+
+TQXPDFCidFontMode TQXPDFFont::ChooseCIDMode(bool NoCID) const {
+  if (NoCID) return qxCIDOff;
+  const TQXPDFCidFontMode mode = Owner->CidFontMode();
+  if (mode != qxCIDSymbolOnly) return mode;
+  return CharSet == kSymbolCharset || FPlatformFont->IsSymbol() ? qxCIDUnicode : qxCIDOff;
+}
+
+bool TQXPDFFont::IsToBeEmbedded(const std::u16string& Name, bool NoCID) const {
+  if (IsAsianCharset(CharSet)) return false;
+  if (Owner->FPDFAMode != vexaaOff) return true;  // an archive must hold every font that it shows
+  if (NoCID) return false;
+  const std::vector<std::u16string>& included = Owner->IncludedFonts;
+  if (!included.empty() && included.front().find_first_not_of(u' ') != std::u16string::npos) {
+    if (!Contains(included, Name)) return false;
+  } else {
+    const std::string_view style = Style.Empty() ? "Normal" : StyleName(Style);
+    const std::u16string withStyle = Name + u"-" + std::u16string(style.begin(), style.end());
+    if (Contains(Owner->ExcludedFonts, Name) || Contains(Owner->ExcludedFonts, withStyle)) return false;
+  }
+  switch (Owner->FFontMode) {
+    case qxEmbedTrueTypeFonts:
+    case qxEmbedSubsetTrueType_Charsets:
+    case qxEmbedSubsetTrueType_UsedChar:
+      return true;
+    case qxEmbedSymbolTrueTypeFonts:
+      return FPlatformFont->IsSymbol();
+    default:
+      return false;
+  }
+}
+
+// One that cannot be read stays in the list without tables, so that it is tried and reported once.
+TQXPDFFontStream* TQXPDFFont::FindFontStream() {
+  const TQXFontDescriptor& descriptor = *FFontDescriptor;
+  const std::string key = UpperAscii(descriptor.FFontName) + IntToStr(CodePage);
+  int32_t subsets = 0;
+  for (const auto& stream : Owner->FEmbeddedFontData) {
+    if (stream->FReferenceName == key && stream->FIsCIDFont == descriptor.FIsCIDFont) return stream.get();
+    if (stream->FFontName == descriptor.FFontName) ++subsets;
+  }
+
+  auto made = std::make_unique<TQXPDFFontStream>(Owner);
+  TQXPDFFontStream* stream = made.get();
+  Owner->FEmbeddedFontData.push_back(std::move(made));
+  stream->FReferenceName = key;
+  stream->FFontName = descriptor.FFontName;
+  stream->FSubsetTag = "NORVAN";
+  stream->FSubsetTag.back() = static_cast<char>('A' + ('N' - 'A' + subsets) % 26);
+  stream->FIsCIDFont = descriptor.FIsCIDFont;
+  stream->FProcessFontData = FPlatformFont->FontFile();
+  const std::u16string name = FromUtf8(descriptor.FFontName);
+  if (stream->FProcessFontData.empty()) {
+    Owner->Error(qxeText, name);
+    return stream;
+  }
+  if (Owner->FOnDLLMessage)
+    Owner->FOnDLLMessage(Owner->FDLLNumber, 3, name.c_str(), static_cast<int32_t>(name.size()));
+  else if (Owner->MsgEmbedFont)
+    Owner->Error(qxeEmbedFont, name);
+  stream->FbEmbedFont = stream->InitTable() == 0;
+  if (!stream->FbEmbedFont) Owner->Error(qxeCannotEmbedFont, name);
+  if (FPlatformFont->Format() != OutlineFormat::TrueType) {
+    LogFont request = FPlatformFont->Request();
+    request.lfHeight = -static_cast<int32_t>(FPlatformFont->Outline()->otmEMSquare);
+    stream->FOutlines = Font::Create(request);
+  }
+  return stream;
+}
+
+void TQXPDFFont::MakeCompanions() {
+  const bool symbol = FPlatformFont->IsSymbol();
+  if (IsCIDFont()) {
+    FWidth.reset();
+    FWArray = std::make_unique<TQXPDFWArray>(Owner);
+    FWArray->FCodesArePlaces = FFontDescriptor->FIsCIDFont == qxCIDUnicode;
+    FCIDToGID = std::make_unique<TQXCIDToGID>(Owner);
+    FCMap = std::make_unique<TQXCMapString>(Owner);
+  } else if (!IsAsianCharset(CharSet) &&
+             (symbol || Owner->FDeviceModes.Has(qxWriteToUnicodeCMAP) || Owner->FPDFAMode != vexaaOff)) {
+    FCMap = std::make_unique<TQXCMapString>(Owner);
+    FCMap->FirstChar = FFirstChar;
+    std::string codes;
+    for (int32_t code = FFirstChar; code <= 255; ++code) codes += static_cast<char>(code);
+    FCMap->MapString = DecodeCodes(codes);
+  }
+  if (FCMap && symbol) FCMap->SymbolFont = FPlatformFont->FaceName();
+  // Subsets of this kind hold all that the code page can show.
+  if (Owner->FFontMode == qxEmbedSubsetTrueType_Charsets && CharSet != kSymbolCharset) {
+    std::string codes;
+    for (int32_t code = 1; code < 256; ++code) codes += static_cast<char>(code);
+    MarkUsed(DecodeCodes(codes));
+  }
+}
+
+void TQXPDFFont::MarkUsed(std::u16string_view text) {
+  TQXPDFFontStream* stream = FFontDescriptor ? FFontDescriptor->FFontStream : nullptr;
+  if (!stream || IsCIDFont()) return;  // those mark each character when it gets its code
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (stream->FUniFlag.test(text[i])) continue;
+    uint16_t glyph = kMissingGlyph;
+    FPlatformFont->GlyphIndexes(text.substr(i, 1), &glyph);
+    stream->UseChar(text[i], FPlatformFont->IsSymbol(), glyph == kMissingGlyph ? -1 : glyph);
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,201 @@
+// From a face name, a style and a character set to a font of the document.
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/fonts/type3.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kSymbolCharset = 2;
+
+TQXAsianFont AsianFontOf(int32_t charset) {
+  switch (charset) {
+    case 128:
+      return asJapan;
+    case 129:
+      return asKorea;
+    case 134:
+      return asChinaSimpl;
+    case 136:
+      return asChina;
+    default:
+      return asNone;
+  }
+}
+
+// Faces for East Asian texts: their names come with any character set.
+bool IsAsianName(std::u16string_view name) {
+  static constexpr std::u16string_view kNames[] = {u"Taipei", u"MingLiU", u"PMingLiU", u"SimSun",
+                                                   u"Batang", u"Gulim",   u"msmincho", u"SimHei"};
+  return name.starts_with(u'@') || std::any_of(std::begin(kNames), std::end(kNames),
+                                               [name](auto known) { return SameText(name, known); });
+}
+
+// Old names, names with a remark behind them, and the usual spelling of the symbol fonts.
+void NormalizeName(std::u16string& name, int32_t& charset) {
+  for (std::u16string_view known : {u"Wingdings", u"Webdings"})
+    if (SameText(name, known)) name = known;
+  if (SameText(name, u"System")) name = u"Arial";
+  if (SameText(name, u"Symbol") || SameText(name, u"Webdings") || StartsWithText(name, u"Wingdings"))
+    charset = kSymbolCharset;
+  if (name.size() >= 3 && SameText(std::u16string_view(name).substr(name.size() - 3), u" CE"))
+    name.resize(name.size() - 3);
+  if (const size_t bracket = name.find(u'('); bracket != std::u16string::npos) {
+    name.resize(bracket);
+    name.resize(name.find_last_not_of(u' ') + 1);
+    name.erase(0, name.find_first_not_of(u' '));
+  }
+  if (SameText(name, u"MS Sans Serif") || SameText(name, u"Microsoft Sans Serif"))
+    name = GlobalSansSerifReplacement();
+}
+
+std::string Base14Name(std::u16string_view face, TFontStyles style) {
+  const std::string name = FoldAscii(MakeNamePDFConform(face));
+  const bool bold = style.Has(fsBold), italic = style.Has(fsItalic);
+  const auto contains = [&name](std::string_view part) { return name.find(part) != std::string::npos; };
+  if (contains("times")) {
+    if (bold) return italic ? "Times-BoldItalic" : "Times-Bold";
+    return italic ? "Times-Italic" : "Times-Roman";
+  }
+  if (name == "symbol") return "Symbol";
+  if (name == "zapfdingbats" || name == "wingdings") return "ZapfDingbats";
+  const std::string family = contains("courier") ? "Courier" : "Helvetica";
+  if (bold) return family + (italic ? "-BoldOblique" : "-Bold");
+  return family + (italic ? "-Oblique" : "");
+}
+
+std::string Base14Dictionary(const std::string& name) {
+  std::string text = "Type/Font/Subtype/Type1/BaseFont/" + name;
+  // The two fonts of signs have codes of their own.
+  return name == "Symbol" || name == "ZapfDingbats" ? text : text + "\n/Encoding/WinAnsiEncoding";
+}
+
+// A CID font serves every script that its face has. For others the system takes another face.
+bool HasSameFace(const TQXPDFFont& font, int32_t charset) {
+  LogFont request = font.FPlatformFont->Request();
+  request.lfCharSet = static_cast<uint8_t>(charset);
+  return Font::Create(request)->FontFile().data() == font.FPlatformFont->FontFile().data();
+}
+
+}  // namespace
+
+void TQXPDFResource::TellAboutFont(TVEXAFontMessageState state, std::u16string& name, TFontStyles style) {
+  if (Owner->FOnCheckFontMessage) Owner->FOnCheckFontMessage(*Owner, state, name, style);
+}
+
+int32_t TQXPDFResource::AddFontName(std::u16string_view Name, int32_t Charset, TFontStyles Style,
+                                    int32_t Width) {
+  FontRequest request{.name = std::u16string(Name),
+                      .original = {},
+                      .charset = Charset,
+                      .width = Width,
+                      .style = Style & TFontStyles{fsBold, fsItalic},
+                      .type3 = false,
+                      .asian = asNone};
+  std::u16string& name = request.name;
+  TellAboutFont(qxMapFont, name, request.style);
+  request.original = name;
+  const auto& replaced = Owner->FontReplace;
+  const auto replacement = std::find_if(replaced.begin(), replaced.end(),
+                                        [&](const auto& pair) { return SameText(pair.first, name); });
+  if (replacement != replaced.end()) name = replacement->second;
+  request.type3 = Owner->UseType3Font(name);
+  if (request.type3) request.charset = 0;
+
+  TQXPDFFontMode& mode = Owner->FFontMode;
+  const bool embedsAll =
+      mode != qxUseTrueTypeFonts && mode != qxEmbedSymbolTrueTypeFonts && mode != qxUseBase14Type1Fonts;
+  if (Owner->FPDFAMode != vexaaOff && !embedsAll) mode = qxEmbedSubsetTrueType_UsedChar;
+  NormalizeName(name, request.charset);
+  request.asian = AsianFontOf(request.charset);
+
+  FCurrentFont = FindFont(request);
+  if (!FCurrentFont) {
+    if (SameText(name, u"TimesNewRoman")) name = u"Times New Roman";
+    if (SameText(name, u"CourierNew")) name = u"Courier New";
+    if (name != request.original) TellAboutFont(qxAutoAdjustFontName, name, request.style);
+    AddFont(MakeFont(request));
+    FCurrentFont = FFont.back().get();
+  }
+  FAddedUniFont = FCurrentFont->IsCIDFont();
+  return FCurrentFont->Nr;
+}
+
+TQXPDFFont* TQXPDFResource::FindFont(const FontRequest& request) const {
+  const auto known = fontsByName.find(FoldAscii(request.name));
+  if (known == fontsByName.end()) return nullptr;
+  for (TQXPDFFont* font : known->second) {
+    const TQXFontDescriptor* descriptor = font->FFontDescriptor.get();
+    if (font->IsAsianFont != request.asian || font->Style != request.style) continue;
+    if (bool(font->FType3Font) != request.type3 || (request.type3 && font->lfWidth != request.width))
+      continue;
+    if (descriptor && descriptor->FEmbedded && request.asian != asNone) continue;
+    if (font->CharSet == request.charset || !descriptor) return font;
+    if (request.asian == asNone && font->IsCIDFont() && HasSameFace(*font, request.charset)) return font;
+  }
+  return nullptr;
+}
+
+int32_t TQXPDFResource::AddFont(std::unique_ptr<TQXPDFFont> font) {
+  TQXPDFFont* added = font.get();
+  FFont.push_back(std::move(font));
+  added->Nr = static_cast<int32_t>(FFont.size());
+  if (Owner->FDefaultCharFont.empty()) Owner->FDefaultCharFont = added->WindowsFontName;
+  for (const std::u16string* name :
+       {&added->WindowsFontName, &added->OrgWindowsFontName, &added->ReplacementName}) {
+    if (name->empty()) continue;
+    std::vector<TQXPDFFont*>& sameName = fontsByName[FoldAscii(*name)];
+    if (sameName.empty() || sameName.back() != added) sameName.push_back(added);
+  }
+  return added->Nr;
+}
+
+std::unique_ptr<TQXPDFFont> TQXPDFResource::MakeFont(FontRequest& request) {
+  auto font = std::make_unique<TQXPDFFont>(Owner, "", request.type3);
+  font->lfWidth = request.width;
+  font->CharSet = request.charset;
+  font->Style = request.style;
+  font->CodePage = CharsetToCodePage(request.charset);
+  font->IsAsianFont = request.asian;
+  if (request.type3) {
+    font->FType3Font->FontName = request.name;
+  } else if (Owner->FFontMode == qxUseBase14Type1Fonts) {
+    font->FIsBase14Font = true;
+    font->Value = Base14Dictionary(Base14Name(request.name, request.style));
+  } else {
+    LoadFont(*font, request);
+    font->FFontDescriptor->SetAsianFont(request.asian, request.style);
+    font->Value = FontDictionary(*font);
+  }
+  font->WindowsFontName = request.name;
+  if (request.original != request.name) font->OrgWindowsFontName = request.original;
+  return font;
+}
+
+void TQXPDFResource::LoadFont(TQXPDFFont& font, FontRequest& request) {
+  std::u16string& name = request.name;
+  const std::u16string failed = name;
+  try {
+    font.LoadTTFData(name, request.asian != asNone || IsAsianName(name));
+    TellAboutFont(qxEmbedFontDataOK, name, request.style);
+    return;
+  } catch (const Error&) {
+  }
+  TellAboutFont(qxEmbedFontDataError, name, request.style);
+  if (name == failed) name = u"Arial";
+  try {
+    font.LoadTTFData(name, false);
+  } catch (const Error&) {
+    Owner->Error(qxeText, failed + u" replacement was not possibel!");
+    throw;
+  }
+  Owner->Error(qxeText, failed + u" has been replaced with \"Arial\"");
+  font.ReplacementName = failed;
+}
+
+}  // namespace vexa

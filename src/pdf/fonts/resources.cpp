@@ -1,0 +1,90 @@
+#include "pdf/fonts/resources.h"
+
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/fonts/type3.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+template <class T>
+T* Find(const std::vector<TQXNamedObject<T>>& list, std::u16string_view name) {
+  const auto found =
+      std::find_if(list.begin(), list.end(), [name](const auto& item) { return SameText(item.name, name); });
+  return found == list.end() ? nullptr : found->object.get();
+}
+
+template <class List>
+void WriteNew(const List& objects) {
+  for (const auto& object : objects)
+    if (!object->FWasWritten) object->WriteIt();
+}
+
+}  // namespace
+
+TQXPDFResource::TQXPDFResource(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFResource::~TQXPDFResource() = default;
+
+int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {
+  FXObject.push_back({std::u16string(name), std::move(object)});
+  return static_cast<int32_t>(FXObject.size());
+}
+
+TQXPDFStream* TQXPDFResource::XObject(int32_t number) const {
+  if (number < 1 || number > static_cast<int32_t>(FXObject.size())) return nullptr;
+  return FXObject[static_cast<size_t>(number) - 1].object.get();
+}
+
+TQXPDFStream* TQXPDFResource::FindColorSpace(std::u16string_view name) const {
+  return Find(FColorSpace, name);
+}
+
+TQXPDFStream* TQXPDFResource::FindPattern(std::u16string_view name) const {
+  return Find(FPattern, name);
+}
+
+void TQXPDFResource::WriteIt() {
+  WriteNew(FEncodingVectors);
+  WriteNew(FFont);
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  Owner->RawWriteLN("/ProcSet [/PDF/Text/ImageC]");
+
+  if (!FFont.empty()) {
+    std::string fonts = "/Font << ";
+    for (const auto& font : FFont) {
+      if (font != FFont.front()) fonts += "\r\n";
+      fonts += font->AsReferenceArrayString();
+    }
+    Owner->RawWriteLN(fonts += " >>");
+  }
+  if (!FColorSpace.empty() || !FPattern.empty()) {
+    std::string spaces = "/ColorSpace <<\r\n";
+    for (const auto& [name, space] : FColorSpace)
+      spaces.append("/")
+          .append(ToSystem(name))
+          .append(" [/ICCBased ")
+          .append(space->AsReferenceString())
+          .append("]  ");
+    if (!FPattern.empty()) {
+      spaces += "/Brush[/Pattern/DeviceRGB]>>\r\n/Pattern <<";
+      for (const auto& [name, pattern] : FPattern)
+        spaces.append("/")
+            .append(ToSystem(name))
+            .append(" ")
+            .append(pattern->AsReferenceString())
+            .append(" ");
+    }
+    Owner->RawWriteLN(spaces += ">>");
+  }
+  std::vector<TQXCustomPDFType*> objects;
+  for (const auto& [name, object] : FXObject) objects.push_back(object.get());
+  WriteListResReferences("XObject", "/vmq", objects, 1);
+  Owner->RawWriteLN(">>\r\nendobj");
+}
+
+}  // namespace vexa

@@ -1,0 +1,92 @@
+// How wide texts are, as a reader of the file will place them, and which characters they use.
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr double kUnits = 1000;  // an em, in the lists of widths
+constexpr int32_t kNoWidth = -1;
+
+// Thousandths of the font size; none for a code that the font does not have.
+int32_t WidthOfCode(const TQXPDFFont& font, char code) {
+  const int32_t index = static_cast<uint8_t>(code) - font.FFirstChar;
+  if (font.FWidth) return index >= 0 && index < font.FWidth->Count() ? font.FWidth->Value(index) : kNoWidth;
+  return font.FPlatformFont->TextWidth(font.DecodeCodes({&code, 1}));
+}
+
+}  // namespace
+
+double TQXPDFResource::TextWidth(const TQXPDFFont& font, std::string_view text, float size) const {
+  if (!font.FPlatformFont) return 0;
+  int64_t sum = 0;
+  for (char code : text) sum += std::max(0, WidthOfCode(font, code));
+  return static_cast<double>(sum) / kUnits * size;
+}
+
+double TQXPDFResource::TextWidthW(const TQXPDFFont& font, std::u16string_view text, float size) const {
+  if (!font.FPlatformFont) return 0;
+  int64_t sum = font.FPlatformFont->TextWidth(text);
+  if (Owner->SPACE_NO_WIDTH)
+    sum -= std::count(text.begin(), text.end(), u' ') * font.FPlatformFont->TextWidth(u" ");
+  return static_cast<double>(sum) / kUnits * size;
+}
+
+bool TQXPDFResource::TextWidthArray(const TQXPDFFont& font, std::string_view text, float size,
+                                    std::span<int32_t> widths, double scale) const {
+  if (!font.FPlatformFont) return false;
+  for (size_t i = 0; i < std::min(text.size(), widths.size()); ++i) {
+    const int32_t width = WidthOfCode(font, text[i]);
+    if (width != kNoWidth) widths[i] = Round(width / kUnits * size * scale);
+  }
+  return true;
+}
+
+bool TQXPDFResource::TextWidthArrayW(const TQXPDFFont& font, std::u16string_view text, float size,
+                                     std::span<int32_t> widths, double scale) const {
+  if (!font.FPlatformFont) return false;
+  text = text.substr(0, widths.size());
+  font.FPlatformFont->Advances(text, widths.data());
+  for (int32_t& width : widths.first(text.size())) width = Round(width / kUnits * size * scale);
+  return true;
+}
+
+void TQXPDFResource::UsedChars(TQXPDFFont& font, std::string_view text) {
+  if (font.FPlatformFont) font.MarkUsed(font.DecodeCodes(text));
+}
+
+void TQXPDFResource::UsedCharsW(TQXPDFFont& font, std::u16string_view text) {
+  font.MarkUsed(text);
+}
+
+int32_t TQXPDFResource::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width) {
+  if (!font.IsCIDFont()) return 0;
+  TQXPDFWArray& characters = *font.FWArray;
+  const int32_t place = characters.PlaceOf(Code);
+  if (place < 0) return 0;
+  std::unique_ptr<TFontWidthsE>& block = characters.FCharWidthUni[static_cast<size_t>(place >> 8)];
+  if (!block) block = std::make_unique<TFontWidthsE>();
+  const auto low = static_cast<size_t>(place & 0xFF);
+  if (!block->Used[low]) {
+    TQXPDFFontStream& stream = *font.FFontDescriptor->FFontStream;
+    TQX_TTF_CMAP& tables = *stream.FTTFData;
+    if (GID <= 0 || GID >= tables.NumGlyphs) return 0;
+    const auto glyph = static_cast<size_t>(GID);
+    stream.UseChar(place, false, GID);
+    // Fonts that share the program share its numbering.
+    if (tables.GlyphIndex[glyph] == 0)
+      tables.GlyphIndex[glyph] = static_cast<uint16_t>(characters.FCodesArePlaces ? GID : ++tables.UsedCount);
+    block->Used.set(low);
+    block->CharId[low] = tables.GlyphIndex[glyph];
+    block->CharWidth[low] =
+        static_cast<uint16_t>(!characters.FCodesArePlaces && Width > 0
+                                  ? Width
+                                  : MulDiv(tables.GlyphWidth[glyph], 1000, tables.ttf_unitsPerEm));
+  }
+  Width = block->CharWidth[low];
+  return characters.FCodesArePlaces ? place : block->CharId[low];
+}
+
+}  // namespace vexa
