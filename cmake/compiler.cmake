@@ -13,7 +13,7 @@ endif()
 
 add_compile_options(-Wall -Wextra -Werror)
 # This compiler's bounds warnings are wrong about joined strings.
-add_compile_options(-Wno-restrict -Wno-stringop-overflow)
+add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds)
 # For programs too: one precompiled header serves them all.
 add_compile_options(-fPIC)
 
@@ -22,7 +22,7 @@ if(VEXA_SANITIZE)
   add_compile_options(-fsanitize=${VEXA_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
   add_link_options(-fsanitize=${VEXA_SANITIZE})
   # With the sanitizers on, the compiler's own flow analysis reports paths that cannot happen.
-  add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds)
+  add_compile_options(-Wno-maybe-uninitialized)
 endif()
 
 find_program(VEXA_CCACHE ccache)

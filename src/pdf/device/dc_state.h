@@ -77,6 +77,15 @@ class TQXGenericDeviceObjects {
   std::vector<std::unique_ptr<TQXBasicGDIObject>> FObjList;
 };
 
+// How the units of the drawing context relate to the page.
+struct TQXDeviceUnits {
+  int32_t FDeviceXRes = 96, FDeviceYRes = 96;    // logical units an inch in the current mapping mode
+  int32_t FPixelXRes = 96, FPixelYRes = 96;      // of the device, while a mode with a fixed unit replaces them
+  int32_t FMetafileXRes = 0, FMetafileYRes = 0;  // of the metafile's device; 0 without one
+  double FDeviceScaleX = 1, FDeviceScaleY = 1;   // of the metafile being played
+  TQXXFORM FDeviceWorld;                         // units of the device to points
+};
+
 // One level of the context.
 struct TQXDCStackVar {
   TQXXFORM fWorld;
@@ -86,18 +95,17 @@ struct TQXDCStackVar {
   bool HasViewPort = false;
   int32_t fBrushOrgX = 0, fBrushOrgY = 0;
   int32_t fFont = 0, fPen = 0, fBrush = 0, fPalette = 0;
-  TQXTextAlign fSetTextAlign;   // as set
-  TQXTextAlign fCurrTextAlign;  // in effect while a text is written
+  TQXTextAlign fSetTextAlign;
   Colour fTextColor = 0;
   Colour fOutlineColor = 0;
-  bool fOutline = false, fTextOutlineUsed = false, fTextIsOutline = false;
+  bool fTextIsOutline = false;
   Colour fBKColor = 0xFFFFFF;
   bool fOpaque = false;
   bool fDontFillPolygon = false;
   float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 0;
   LogFont fFontData;
   std::u16string faFontName = u"Arial";
-  bool FDontScaleFont = false, fFontSubscript = false, fFontSuperscript = false;
+  bool fFontSubscript = false, fFontSuperscript = false;
   TQXPenData fPenData;
   bool fPenIsNew = false;
   bool fPenIsUserStyle = false;
@@ -108,12 +116,13 @@ struct TQXDCStackVar {
   bool fArcDirectionClockWise = false;
   float fPenMiterLimit = 10;
   int32_t orgTextAlign = 0;
-  bool bIsItalicFont = true, bIsBoldFont = true;  // the family has such a face
-  bool bIsUnknownFont = false, bCheckedFont = false, bCannotSubsetFont = false;
   bool fWorldDirty = true;
   bool fTextWorldDirty = false;
   bool fUseWorld = false;
   bool fBottomUpY = false;
+  // Noted when the level is saved, for the way back.
+  TQXDeviceUnits fUnits;
+  int32_t fWrittenDepth = 0;  // open "q" levels
 
   TQXDCStackVar();
   void Assign(const TQXDCStackVar& source);  // for a new level: what belongs to one text alone is left out
@@ -121,47 +130,42 @@ struct TQXDCStackVar {
 
 // What was last written into the content stream, one record for each open "q".
 struct TQXWriterStackVar {
+  static constexpr size_t kMaxClips = 10;
+  // A parallelogram in the space of the page: three corners in a row.
   struct ClipRect {
-    double x1, y1, x2, y2;  // in the space of the page
-    bool rotated;
+    double x1, y1, x2, y2, x3, y3;
+    bool rotated;    // its sides are not those of the page
+    bool continues;  // one clip together with the one before
   };
   Colour fFillColor = 0;
-  int32_t fFillStyle = 0;
-  bool fBoldMode = false, fOutlineMode = false, fOutline = false;
-  Colour fBKColor = 0;
-  bool fOpaque = false;
-  LogFont fFontData;
+  bool fBoldMode = false;  // letters have an edge
+  int32_t fFontNr = 0;  // of the resource last selected, and its size
   float fFontHeight = 0;
   bool fFontSubscript = false, fFontSuperscript = false;
   Colour fPenColor = 0;
   double fPenWidth = 0;
-  TQXPenStyles fPenStyle = qxps_Solid;
   int32_t fPenCap = 0, fPenJoin = 0;
-  std::vector<ClipRect> fClip;
+  std::vector<ClipRect> fClip;  // set on this level, at most kMaxClips
+  bool fClipped = false;        // this level has a clip of its own, of whatever kind
   TQXBushData fBrushData;
-  float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 0;
-  bool bIsUNIFont = false, bCannotSubsetFont = false;
+  float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 1;
   TQXXFORM cmWorld;
   bool fPenIsNew = true, fBrushIsNew = true, fFontIsNew = true;
-  bool fPenIsUserStyle = false;
   std::vector<int32_t> fPenUserStyle;
-  std::u16string fFontName = u"Arial";
-
-  TQXWriterStackVar();
 };
 
 // The matrix that applies a first and then b.
 TQXXFORM CombineXForm(const TQXXFORM& a, const TQXXFORM& b);
 
-class TQXDCStack {
+class TQXDCStack : public TQXDeviceUnits {
  public:
   explicit TQXDCStack(TQXGenericDevice& device);
   TQXDCStackVar& Data();
   int32_t Add();  // the number of the new level
   void Remove(int32_t Count);
   void Clear();
-  bool Empty() const { return levels.empty(); }
-  int32_t Depth() const { return static_cast<int32_t>(levels.size()); }
+  bool Empty() const { return depth == 0; }
+  int32_t Depth() const { return static_cast<int32_t>(depth); }
   void NothingIsOK();
   const TQXXFORM& World();
   const TQXXFORM& TextWorld();
@@ -169,21 +173,22 @@ class TQXDCStack {
   void XYToDeviceNoOffset(int32_t& X, int32_t& Y);
   void InitRes(int32_t XRes, int32_t YRes);
 
-  int32_t FDeviceXRes = 96, FDeviceYRes = 96;      // logical units an inch in the current mapping mode
-  int32_t FMetafileXRes = 96, FMetafileYRes = 96;  // units an inch of the metafile's device
   bool fBottomUpY = false;
-  TQXXFORM FCurrentWorld, FCurrentModWorld, FCurrentTextWorld, FDeviceWorld;
-  bool FCurrentWorldLocked = false;
-  double FDeviceScaleX = 1, FDeviceScaleY = 1;
+  TQXXFORM FCurrentWorld;     // logical units to points
+  TQXXFORM FCurrentModWorld;  // logical units to units of the metafile's device, y downward
+  TQXXFORM FCurrentTextWorld;
   bool WorldUpsideDown = false, WorldMirrored = false;
   bool LLBarCode = false;
   int32_t DeviceXOff = 0, DeviceYOff = 0;
-  int32_t OutputXOff = 0, OutputYOff = 0;
 
  private:
-  void YOffsetStep();
+  void ComposeWorld(TQXDCStackVar& state);
+  void MapBack(int32_t& X, int32_t& Y, bool offset);
   TQXGenericDevice& FDevice;
+  // Those above the depth wait for the next save: their texts have room already.
   std::vector<std::unique_ptr<TQXDCStackVar>> levels;
+  size_t depth = 0;
+  bool composedForWatermark = false;
 };
 
 }  // namespace vexa

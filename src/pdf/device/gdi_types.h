@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 
+#include "platform/graphics/text_options.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/types.h"
 
@@ -82,9 +83,7 @@ struct TQXDibSource {
   std::span<const uint8_t> bits;
 };
 
-// Options of ExtTextOut.
-constexpr uint32_t kTextOpaque = 2;
-constexpr uint32_t kTextClipped = 4;
-constexpr uint32_t kTextGlyphIndex = 16;
+// Options of ExtTextOut, beside kTextOpaque and kTextClipped.
+constexpr uint32_t kTextGlyphIndex = kTextGlyphs;
 
 }  // namespace vexa

@@ -31,6 +31,7 @@ class TQXGenericDevice {
                                bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes);
   virtual bool AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes);
   virtual void AutoEndPage(bool Started);
+  virtual void MetafileDamaged(int32_t record);  // this one could not be played; what else was drawn stays
   virtual void PSFlushPending() {}
   virtual int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                                   int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib,
@@ -47,8 +48,8 @@ class TQXGenericDevice {
   virtual void PSRestoreState() = 0;
   virtual void PSSaveState() = 0;
   virtual void PSWriteLineStyle() = 0;
-  virtual void PSStartGraphic(bool new_clip) = 0;
-  virtual void CheckFont() {}
+  virtual void PSStartGraphic(bool new_clip) = 0;  // new_clip: one follows that replaces the level's own
+  virtual void PSReleaseClip() {}                  // the clip set on this level ends
   virtual void NextAddBitmapIsMask(int32_t /*AlphaValue*/) {}
   virtual void AngleArc(int32_t X, int32_t Y, uint32_t radius, float StartAngle, float SweepAngle) = 0;
   virtual void Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) = 0;
@@ -68,6 +69,7 @@ class TQXGenericDevice {
   virtual bool EndPath();
   virtual void StrokeAndFillPath(bool stroke, bool fill) = 0;
   virtual void CloseFigure() {}
+  virtual void AbortPath();
   virtual void SelectClipPath(int32_t mode) = 0;
   virtual void SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32_t x1, int32_t y1,
                              std::span<const TQXRect> rects) = 0;
@@ -89,8 +91,11 @@ class TQXGenericDevice {
   bool PopWrittenData();
   int32_t WrittenDepth() const { return static_cast<int32_t>(FWrittenData.size()); }
 
-  int32_t ToPDFY(int32_t y) const;
-  float ToPDFYF(float y) const;
+  int32_t ToPDFY(int32_t y) const {  // wraps, since records may hold any number
+    uint32_t offset = static_cast<uint32_t>(CoordinateYOff), value = static_cast<uint32_t>(y);
+    return static_cast<int32_t>(FStack->fBottomUpY ? offset + value : offset - value);
+  }
+  float ToPDFYF(float y) const { return FStack->fBottomUpY ? CoordinateYOff + y : CoordinateYOff - y; }
   int32_t SubCoordinateYOff(int32_t y) const { return y - CoordinateYOff; }
 
   int32_t SetMapMode(int32_t mode);
@@ -127,7 +132,6 @@ class TQXGenericDevice {
   void SetMiterLimit(float miter);
   void SetBrushOrgEx(int32_t X, int32_t Y, TQXPoint* old = nullptr);
   void PolyDraw16(std::span<const TQXsPoint> points, std::span<const uint8_t> types);
-  void AbortPath();
   int32_t ExcludeClipRect(int32_t, int32_t, int32_t, int32_t) { return 0; }
   int32_t OffsetClipRgn(int32_t, int32_t) { return 0; }
   int32_t IntersectClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1);
@@ -153,17 +157,13 @@ class TQXGenericDevice {
 
   // The path writer's state.
   bool FNeedStrokeFill = false;  // a path waits for its painting operator
-  bool FLastWasLine = false;
-  bool FInClosedPolyLine = false;
-  bool FHasToPos = false;
-  bool FInPolyLine = false;
   bool FPathHasAttr = false;
   TQXPSFigureMode fPathState = qxsNoFigure;
   int32_t fPathLevel = 0;
 
   int32_t fJustTextBreakExtra = 0, fJustTextBreakCount = 0, fJustTextError = 0;
+  // RestoreDC leaves the levels up to this one alone: those that stood before the metafile in play began.
   int32_t SaveDCLevel = 0;
-  bool FNeedTextWorld = true;
   bool FNeedWorld = false;
   bool FUseTextRotation = false;
   double TextRotationAngle = 0;  // radians

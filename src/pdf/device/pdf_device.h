@@ -73,6 +73,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
   void PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
+  void MetafileDamaged(int32_t record) override;
 
   // Bytes. All raise an Error "Device not open" without a document.
   void RawWrite(std::string_view text);
@@ -89,7 +90,12 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   void WriteToStream(TStream& stream);
   int64_t GetBuf(int64_t maxlength, void* buffer);
   void SetOutStream(TStream* stream);  // the caller keeps it
-  TStream* OutStream() const { return FOutStream; }
+  TStream* OutStream();                // with all bytes written so far
+  // Written bytes are gathered before they go to the stream. These two frame a document: BeginDoc calls the
+  // first when the stream is there (its position counts), EndDoc the second before it closes the file. A
+  // stream that refuses bytes makes RawWrite and FlushOutput raise a StreamError, now and from then on.
+  void StartOutput();
+  void FlushOutput();
   void Error(int32_t code, std::u16string_view text) override;
   void PDFDebugOut(std::u16string_view text, bool flag);
   TQXPDFString& FieldResource();
@@ -97,7 +103,9 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   // Numbers of objects: the sections of the cross-reference table, one for each update of the file.
   std::vector<XRefEntry>& XRef() { return FXRef[FIncUpd]; }
 
-  // Names, outlines, links, annotations, attachments.
+  // Names, outlines, links, annotations, attachments. Places are in points from the top of the page. Without a
+  // document all raise an Error "Device is not open!".
+  TQXPDFCatalog& OpenCatalog();
   void AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name);
   std::string DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h,
                          int32_t zoom, std::u16string_view name, bool NoDestPrefix);
@@ -147,6 +155,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   int32_t RegisterImageStream(std::unique_ptr<TQXPDFStream> stream);
   void ReuseImageStream(TQXPDFStream& stream);
   std::string ImageReference(int32_t n) const;
+  std::string ImageResourceName(int32_t n) const;  // as content streams write it, with its "/"
   std::string ImageBoxSize(int32_t n) const;
   void PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) override;
   void PSAddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
@@ -156,8 +165,10 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   void StartXForm(std::u16string_view aName, int32_t w, int32_t h, int32_t XRes = 0, int32_t YRes = 0,
                   int32_t Rotate = 0);
   TQXPDFStream* AddXFORM(std::u16string_view aName, int32_t w, int32_t h, int32_t ResX, int32_t ResY,
-                         int32_t resourceobj, std::string_view res, std::string_view bbox);
+                         int32_t resourceobj, std::string_view res, std::string_view bbox,
+                         std::string_view matrix = "1 0 0 1 0 0");
   TQXPDFStream* FindXForm(std::u16string_view Name) const;
+  // Points from the top left corner of the page; without a size it keeps its own. The rotation goes with the clock.
   void DrawXForm(std::u16string_view name, int32_t x, int32_t y, int32_t w, int32_t h, int32_t rotation);
 
   // Takes the pages of an existing file over, as InputFileMode says. Raises an Error for what cannot be read.
@@ -177,6 +188,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   bool PSTextWidthArrayW(std::u16string_view text, float Size, std::span<int32_t> Widths,
                          double Scaling) override;
   std::string PSWideCharToMultiByte(std::u16string_view text) override;
+  const Font* PSPlatformFont() override;
   void PSUsedChars(std::string_view text, std::span<const uint16_t> glyphs) override;
   int32_t PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width) override;
   void PSUsedCharsW(std::u16string_view text, std::span<const uint16_t> glyphs) override;
@@ -253,7 +265,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   bool FNextTimeWriteAllTextAttr = false;
   std::u16string FAddFileAttachmentName;
   int32_t FBDCNesting = 0;  // open marked content
-  std::vector<TQXPDFStructElement*> FAllGroupElements;
+  std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
   std::u16string _CurrAFRelationship = u"Alternative";
 
   // Pictures in work.
@@ -277,10 +289,19 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   int32_t FReadPage = 0;
 
  private:
+  bool OpenOutput();
+  void ReadInputFile();
+  void CloseDocument();
   void FinishCurrentStream();
+  void FinishThumbnail();
+  void PlayStructure(int32_t command, std::span<const uint8_t> Data);
+  void EndMarkedContent();
+  void PlayOnThumbnail(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h);
   TStream* FOutStream = nullptr;
   std::unique_ptr<TStream> FOwnOutStream;
+  void SendOutput(std::string_view bytes, bool toSystem);
   int64_t FOutputPosition = 0;
+  std::string FOutputPending;
   bool FOutputFailed = false;
   std::u16string FOutputFile;
   std::unique_ptr<TQXPDFString> FFieldResource;

@@ -14,6 +14,7 @@
 #include "pdf/device/work_buffer.h"
 #include "pdf/fonts/type3.h"
 #include "platform/fonts/font.h"
+#include "platform/graphics/matrix.h"
 
 namespace vexa {
 
@@ -27,14 +28,26 @@ using TVEXADLLMessage = std::function<void(int32_t number, int32_t id, const cha
 struct TQXTextGlobals {
   std::atomic<bool> GlobalTextToBaseline = true;
   std::atomic<bool> GlobalNoItalicSimulation = false;
-  std::atomic<bool> GlobalOutlineOriginTop = false;
-  std::atomic<bool> GlobalOutlineOriginNone = false;
   std::atomic<bool> GlobalFontHeightFromTM = false;
   std::atomic<int32_t> CJK_PRESELECT = 134;
 };
 extern TQXTextGlobals TextGlobals;
 std::u16string GlobalSansSerifReplacement();
 void SetGlobalSansSerifReplacement(std::u16string_view face);
+
+// Where texts are taken apart. It is kept from one text to the next, so that a page of them needs no new
+// memory for each.
+struct TQXTextRoom {
+  std::u16string decoded, visual;
+  std::vector<int32_t> decodedAdvances, visualAdvances;
+  std::string codes, digits;
+  std::vector<int32_t> widths, advances;
+  std::vector<uint16_t> glyphs;
+};
+
+// What PSSelectBrush selects beside hatches, which go by their style.
+constexpr int32_t kPlainBrush = -1;
+constexpr int32_t kImageBrush = 70000;
 
 class TQXGenericPSDevice : public TQXGenericDevice {
  public:
@@ -57,7 +70,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void PSSaveState() override;
   void PSWriteLineStyle() override;
   void PSStartGraphic(bool new_clip) override;
-  void CheckFont() override;
+  void PSReleaseClip() override;
   void AngleArc(int32_t X, int32_t Y, uint32_t radius, float StartAngle, float SweepAngle) override;
   void Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) override;
   void Rectangle(int32_t X, int32_t Y, int32_t x1, int32_t y1) override;
@@ -75,6 +88,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void BeginPath(TQXPSFigureMode state) override;
   void StrokeAndFillPath(bool stroke, bool fill) override;
   void CloseFigure() override;
+  void AbortPath() override;
   void SelectClipPath(int32_t mode) override;
   void SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32_t x1, int32_t y1,
                      std::span<const TQXRect> rects) override;
@@ -107,6 +121,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   virtual bool PSTextWidthArray(std::string_view, float, std::span<int32_t>, double) { return false; }
   virtual bool PSTextWidthArrayW(std::u16string_view, float, std::span<int32_t>, double) { return false; }
   virtual std::string PSWideCharToMultiByte(std::u16string_view text);
+  // The face behind the current font, 1000 units an em; nullptr when there is none to ask.
+  virtual const Font* PSPlatformFont() { return nullptr; }
   virtual void PSCommand(const TQXRect& /*R*/, int32_t /*command*/, std::u16string_view /*s*/,
                          bool& /*handled*/) {}
   virtual void PSBinCommand(const TQXRect& /*R*/, int32_t /*command*/, std::span<const uint8_t> /*Data*/,
@@ -140,31 +156,24 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                   const TQXRect* R = nullptr);
   void TextAppend(std::string_view text);
   bool CheckMove();
-  double FontXScale() const { return 1.0; }
-  void PSStartText(int32_t& X, int32_t& Y, int32_t DY, int32_t DX);
+  const std::shared_ptr<const Font>& TextFace();  // of the selected font, 1000 units an em
+  void PSStartText();
   void PSEndText();
-  void PSTextAsOutlines(int32_t X, int32_t Y, std::u16string_view text, std::span<const int32_t> dx,
-                        bool GlyphIndex, bool AtBaseline);
-  // Writes the outlines of a text in a space of 1000 units an em; answers its width there, negated for no
-  // outline.
+  // Writes the outlines of a text as segments of a path: 1000 units an em, the left end of the baseline at the
+  // origin. Answers the width of the text there.
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
-                                     std::span<const int32_t> dx, TQXTextAlign align, double SX, double SY,
-                                     TQXPDFDeviceWorkBuffer& buffer, int32_t PathLevel, bool GlyphIndex,
-                                     bool AtBaseline, bool NaturalAdvances);
+                                     TQXPDFDeviceWorkBuffer& buffer);
 
   TQXPDFCidFontMode CidFontMode() const { return FFontMode == qxEmbedCIDFonts ? qxCIDUnicode : FCidFontMode; }
   void SetCidFontMode(TQXPDFCidFontMode mode) { FCidFontMode = mode; }
 
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
-  bool fUsedDashMode = false;
-  std::vector<int32_t> fPenUserStyle;  // the dashes last written
   int32_t FGlobalBrightness = 0;       // percent, on every colour
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
   bool FOutputIsOpen = false;
   std::string* FCurrMemStream = nullptr;
   TVEXAPSMode FPSMode = qxsUndefined;
   TQXPSFigureMode FFigureMode = qxsNoFigure;
-  bool FFloatError = false;
   std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
   bool FClipPathDIFF = false;
   bool FNeedMoveTo = false;
@@ -179,7 +188,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   TQXPDFFontMode FFontMode = qxUseTrueTypeFonts;
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;
-  float FCurrFontSize = 0;
+  bool FCurrFontIsCID = false;  // its codes have two bytes
   std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
   int32_t FUseType3Fonts = 0;
   float FontWidthMult = 0;
@@ -187,14 +196,10 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   int32_t iOverRideCharset = 0;
   int32_t CJK_PRESELECT = 134;
 
-  // Text output calls itself on parts of a text; these say what a call is part of.
-  int32_t FIsAsianFont_YPos = 0;
-  bool FDontBreakAsianText = false;
   std::u16string FTextForNonAsianElements;
-  bool FInExactLoop = false, FqxALLGYLPH = false, FAllwaysExactText = false;
+  bool FAllwaysExactText = false;  // letters stand where they were measured, to the last unit
   int32_t FAutoExactTextDetection = 0;
-  bool FInWordByWord = false, FInItalicSimulation = false, FWordByWord = false, FIsTextOut = false;
-  int32_t FInWordByWordProceed = 0;
+  bool FWordByWord = false;  // each word has its own place
 
   // Hooks of the embedding program.
   void* ParentPtr = nullptr;
@@ -206,11 +211,33 @@ class TQXGenericPSDevice : public TQXGenericDevice {
 
  private:
   friend struct TQXTextCall;
-  int32_t PSArcToBeziers(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t sx, int32_t sy, int32_t ex,
-                         int32_t ey, std::vector<float>& points);
-  void PSArcSegment(double cx, double cy, double rx, double ry, double start, double sweep,
-                    std::vector<float>& points);
-  std::map<std::u16string, int32_t> FTTFCanItalicAndBold;
+  bool PathIsOpen() const { return FPathStart >= 0 && FBuffer->Pos() > FPathStart; }
+  bool HasPath() const { return FNeedStrokeFill || PathIsOpen(); }
+  void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
+  void DropPath();
+  void CloseSections();
+  void CloseLevels();
+  void WriteBrush(TQXPDFDeviceWorkBuffer& buffer);
+  void SelectFill(TQXPDFDeviceWorkBuffer& buffer, Colour colour);
+  void WritePen(TQXPDFDeviceWorkBuffer& buffer);
+  void SetMatrix(const TQXXFORM& wanted);
+  void RebuildLevels();
+  void WritePoint(int32_t x, int32_t y, std::string_view command);
+  void WriteLines(std::span<const TQXPoint> points, bool closed);
+  void WriteRectangle(double x, double y, double width, double height);
+  void FillArea(double x, double y, double width, double height, Colour colour, bool withBrush);
+  void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
+  void WriteWholePage();
+  void MoveBehind(double x, double y);  // the current position, from a point of the page
+
+
+  int32_t FPathStart = -1;  // where the segments of the current path bracket begin in the buffer
+
+  LogFont FTextFaceRequest;
+  std::shared_ptr<const Font> FTextFace;
+  Matrix FTextMatrix;  // of the open text object
+  PointF FTextLine;    // where its last "Td" led
+  TQXTextRoom FTextRoom;
 };
 
 }  // namespace vexa

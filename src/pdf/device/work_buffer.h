@@ -1,6 +1,7 @@
 // The growing buffer of a content stream: the one place that knows how numbers, colours and texts look in it.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -44,6 +45,10 @@ class TQXPDFDeviceWorkBuffer {
   int32_t Pos() const { return static_cast<int32_t>(data.size()); }
   void SetPos(int32_t newLength);  // cuts back
   void Shrink(int32_t count);
+  // What was written from one position on moves in front of another.
+  void MoveTail(int32_t from, int32_t to) {
+    std::rotate(data.begin() + to, data.begin() + from, data.end());
+  }
 
   // What is written between qxInitDelay and qxNowDelay moves behind what comes before qxDelayOff.
   void Delay(TQXPDFDeviceWorkBufferDelay mode);

@@ -21,11 +21,13 @@ class TVEXAEmbeddedFile : public TQXPDFStream {
   void LoadFromFile(std::u16string_view path);
   void LoadDataFromStream(TStream& source);
 
-  DateTime CreationDate = 0, ModDate;
-  std::string BaseType;  // "F", "DOS", "Mac", "Unix"
-  std::string Subtype;   // the MIME type
-  std::string FEmbeddedContents;
-  bool BelongsToCatalog = false;
+  DateTime CreationDate = 0, ModDate;  // 0: not known
+  std::string BaseType;                // "F", "DOS", "Mac", "Unix"
+  std::string Subtype;                 // the MIME type
+  std::string FEmbeddedContents;       // until it is written
+
+ private:
+  int64_t FSize = 0;
 };
 
 class TVEXAFileSpec : public TQXCustomPDFType {
@@ -48,12 +50,14 @@ class TVEXAEmbeddedFiles : public TQXCustomPDFType {
   std::string FRectStr;
   TStringList Params;
   bool IsUTF8 = false;
-  std::unique_ptr<TVEXAFileSpec> FS;
   TQXPDFPage* parentpage = nullptr;
   std::u16string Desc;
   bool InAFArray = false;
-  bool FAttachedToAnnot = false;
   std::u16string AFRelationship = u"Alternative";
+
+ private:
+  void WriteFileSpecification();
+  void WriteAnnotation();
 };
 
 }  // namespace vexa

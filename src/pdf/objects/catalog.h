@@ -34,6 +34,11 @@ class TQXPDFCatalog : public TQXCustomPDFType {
   std::vector<std::unique_ptr<TVEXAEmbeddedFiles>> FAttachedFiles;
   std::vector<std::unique_ptr<TQXPDFDocMDP>> FDocMDP;
   bool FCContentsWritten = false;
+
+ private:
+  void WriteOwnedObjects();
+  void WriteAttachedFiles();
+  void WriteLanguage();
 };
 
 // A dictionary of names: the class map and the role map of the structure tree.

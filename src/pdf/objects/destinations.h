@@ -10,7 +10,7 @@
 
 namespace vexa {
 
-// What a name stands for: a place on a page in device units from its top, or an object.
+// What a name stands for: a place on a page in points from its top, or an object.
 struct TVEXADestName {
   TQXPDFPage* FDestObject = nullptr;
   int32_t FDestX = 0, FDestY = 0;
@@ -19,10 +19,10 @@ struct TVEXADestName {
 
 std::u16string MakeDestKeyConform(std::u16string_view name);
 
-// Names without regard to case, the first of equal ones wins. Documents have thousands of them.
+// Names without regard to case. Documents have thousands of them.
 class TQXNameMap {
  public:
-  int32_t Find(std::u16string_view key) const;  // -1
+  int32_t Find(std::u16string_view key) const;  // the first of equal ones, -1 for none
   void Add(std::u16string_view key, const TVEXADestName& target);
   void Clear();
   int32_t Count() const { return static_cast<int32_t>(entries.size()); }
@@ -41,13 +41,20 @@ class TQXPDFNamedDest : public TQXCustomPDFType {
   explicit TQXPDFNamedDest(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
   int32_t Find(std::u16string_view aName) const;
-  bool Add(std::u16string_view aName, int32_t x,
-           int32_t y);  // on the current page; false when the name is taken
-  bool Add(std::u16string_view aName, TQXCustomPDFType* object);
-  const TVEXADestName* Get(int32_t index) const;
+  // On the current page. False when the name is taken.
+  bool Add(std::u16string_view aName, int32_t x, int32_t y);
+  // An object is never left out: a taken name gets a number behind it.
+  void Add(std::u16string_view aName, TQXCustomPDFType* object);
   int32_t Count() const { return FList.Count(); }
+  // The name as a string of the object that refers to it. Readers compare bytes, so all names of a tree have
+  // the same form.
+  std::string KeyString(TQXCustomPDFType& writer, int32_t index) const;
 
   TQXNameMap FList;
+
+ private:
+  bool Add(std::u16string_view aName, const TVEXADestName& target);
+  bool FWide = false;  // a name needs more than ASCII
 };
 
 // The dictionary that leads to both name trees.

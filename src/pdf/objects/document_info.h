@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "pdf/objects/object.h"
 #include "platform/runtime/string_list.h"
@@ -24,8 +25,13 @@ class TQXDeviceInfoBlock : public TPersistent {
   bool IsUTF8 = false;         // every text holds UTF-8 bytes, one a character
   TStringList OtherInfoTexts;  // name=value
 
-  // As written into the information dictionary, for the metadata to repeat.
-  std::u16string _WrittenCreator, _WrittenProducer, _WrittenTitle;
+  // As written into the information dictionary, decoded, for the metadata to repeat.
+  std::u16string _WrittenCreator, _WrittenProducer, _WrittenTitle, _WrittenAuthor, _WrittenSubject,
+      _WrittenKeywords;
+  struct OtherText {
+    std::u16string key, value;
+  };
+  std::vector<OtherText> _WrittenOthers;
 };
 
 class TQXPDFInfo : public TQXCustomPDFType {

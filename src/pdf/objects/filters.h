@@ -20,12 +20,14 @@ class EZCompressionError : public EZLibError {
 
 // Level: 0 none, 1 fastest, 2 default, 3 best.
 std::string ZCompress(std::string_view data, int32_t level);
-// Damaged data give what came before the damage. Never more than the limit, against bombs.
-std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30);
+// Damaged data give what came before the damage. Raises an EZLibError behind the limit, against bombs.
+std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 
 std::string RunLengthEncode(std::string_view data);  // empty when it would not get shorter
+std::string RunLengthDecode(std::string_view data);
 std::string ASCII85Encode(std::string_view data);
-std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error"
+std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error", as the next one
 std::string ASCIIHexEncode(std::string_view data);
+std::string ASCIIHexDecode(std::string_view data);
 
 }  // namespace vexa

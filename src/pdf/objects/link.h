@@ -7,6 +7,7 @@
 
 #include "pdf/objects/object.h"
 #include "platform/runtime/string_list.h"
+#include "platform/runtime/types.h"
 
 namespace vexa {
 
@@ -21,8 +22,8 @@ class TQXPDFLink : public TQXCustomPDFType {
 
   std::u16string FDestName;  // inside the document; may be defined on a later page
   std::string FValueStr;
-  int32_t FAnnotMode = 0;  // 1: a signature field
-  int32_t FUsedOnPage = 0;
+  int32_t FAnnotMode = 0;  // as given to the operation that made it
+  TQXPDFPage* FUsedOnPage = nullptr;
   TQXPDFLink* FPopup = nullptr;
   std::unique_ptr<TQXPDFString> FFieldResoure;
   bool FLinkErrorReported = false;
@@ -32,7 +33,11 @@ class TQXPDFLink : public TQXCustomPDFType {
   TStringList FParams;
 };
 
+// Gives an annotation to the document, and to the page that shows it, when there is one.
+TQXPDFLink* PlaceAnnotation(std::unique_ptr<TQXPDFLink> annotation, TQXPDFPage* page);
+// A distance from the top of the page in points, counted from its bottom.
+int32_t FromBottom(const TQXPDFDevice& device, int32_t y);
 // "/Rect [left bottom right top]" of a rectangle in points from the top of the page.
-std::string AnnotationRect(const TQXPDFDevice& device, const struct TQXRect& R);
+std::string AnnotationRect(const TQXPDFDevice& device, const TQXRect& R);
 
 }  // namespace vexa

@@ -9,8 +9,7 @@ namespace vexa {
 
 class TQXPDFOutlineNode : public TQXCustomPDFType {
  public:
-  // Modes 0 to 7: /XYZ, /Fit, /FitV, /FitH, /FitR, /FitB, /FitBV, /FitBH. Positions in device units from the
-  // top.
+  // Modes 0 to 7: /XYZ, /Fit, /FitV, /FitH, /FitR, /FitB, /FitBV, /FitBH. Points from the top of the page.
   TQXPDFOutlineNode(TQXPDFDevice* owner, std::u16string_view Title, std::u16string_view DestName,
                     int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h, int32_t z);
   // With a title of 8-bit text in UTF-16 units, read as UTF-8 when the device's OutlineCharset says so.
@@ -30,6 +29,7 @@ class TQXPDFOutlineNode : public TQXCustomPDFType {
   TQXPDFOutline* FParent = nullptr;
   TQXPDFOutlineNode *FNext = nullptr, *FPrev = nullptr;
   TQXPDFOutlineNode *FFirst = nullptr, *FLast = nullptr;
+  int32_t FDescendants = 0;  // counted when the outline is written
 };
 
 class TQXPDFOutline : public TQXCustomPDFType {
@@ -41,7 +41,11 @@ class TQXPDFOutline : public TQXCustomPDFType {
   void AddChild(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node);  // last child of parent
 
   TQXPDFOutlineNode* FLastNode = nullptr;
-  TQXPDFOutlineNode* FFirst = nullptr;
+  TQXPDFOutlineNode *FFirst = nullptr, *FLast = nullptr;
+
+ private:
+  void Append(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node);
+  int32_t FCount = 0;
 };
 
 }  // namespace vexa

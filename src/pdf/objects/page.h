@@ -16,11 +16,15 @@ class TQXPDFPages : public TQXCustomPDFType {
   ~TQXPDFPages() override;
   void WriteIt() override;
   void AddPage(std::unique_ptr<TQXPDFPage> page);
+  int32_t PageCount() const { return static_cast<int32_t>(FList.size() + FWritePageList.size()); }
 
   std::vector<std::unique_ptr<TQXPDFPage>> FList;           // of the root, in page order
   std::vector<TQXPDFPage*> FWritePageList;                  // of an intermediate node
   std::vector<std::unique_ptr<TQXPDFPages>> FPageKidPages;  // the intermediate nodes of the root
   TQXPDFPages* parentpages = nullptr;
+
+ private:
+  void MakeIntermediateNodes();
 };
 
 class TQXPDFPage : public TQXCustomPDFType {

@@ -10,6 +10,7 @@
 
 #include "pdf/objects/object.h"
 #include "platform/runtime/dates.h"
+#include "platform/runtime/object.h"
 #include "platform/runtime/stream.h"
 
 namespace vexa {
@@ -45,15 +46,17 @@ class TQXPDFSigner {
 // Makes the signer of every signature; empty when the program has none.
 using TQXPDFSignerFactory = std::function<std::unique_ptr<TQXPDFSigner>()>;
 void SetSignerFactory(TQXPDFSignerFactory factory);
-// Used by signatures whose own certificate is off.
+// Used by signatures whose own certificate is off. Both hold for the whole process.
 void SetDefaultCertificate(std::u16string_view file, std::u16string_view password,
                            std::u16string_view timeStampUrl);
 
+// A signature that cannot be made is reported through the device's Error, and its object becomes null:
+// readers then show its fields as not signed.
 class TQXPDFDocMDP : public TQXCustomPDFType {
  public:
   explicit TQXPDFDocMDP(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
-  void FinishSigning();
+  void FinishSigning();  // when its update section is complete
 
   int64_t StartInStream = 0, ByteRangeInStream = 0;
   std::array<int64_t, 4> ByteRange{};
@@ -61,6 +64,18 @@ class TQXPDFDocMDP : public TQXCustomPDFType {
   TQXPDFCertificate Certificate;
   std::u16string name, Reason;
   DateTime M = 0;
+
+ private:
+  void PrepareSigner();
+  void WriteFields();
+  std::string MakeSignature(TStream& file);
+  void ReportUnsigned(const std::exception& problem);
+
+  struct CloseSigner {
+    void operator()(TQXPDFSigner* signer) const;
+  };
+  std::unique_ptr<TQXPDFSigner, CloseSigner> FSigner;  // ready to sign
+  int64_t FBodyStart = 0, FBodyLength = 0;             // of the dictionary, in the stream
 };
 
 }  // namespace vexa

@@ -29,7 +29,7 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   ~TQXPDFStructElement() override;
   void WriteIt() override;
 
-  int32_t AddSeq(TQXPDFPage* page);  // the marked-content id
+  int32_t AddSeq(TQXPDFPage* page);  // a further piece of a page; its marked-content id
   TQXPDFStructElement* AddChild(TQXPDFPage* page);
 
   TQXPDFStructTreeRoot* FRoot = nullptr;
@@ -41,11 +41,12 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   std::u16string FID, FLang, FT, FAlt, FActualText, FE;
   TQXPDFPage* FPg = nullptr;
   std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;
-  int32_t FMCID = -1;
+  int32_t FMCID = -1;       // kept for its first piece, on the page on which it was added as a child
   uint32_t FReference = 0;  // by which command records find it again
   struct Sequence {
     int32_t id;
-    TQXPDFPage* page;  // nullptr: on FPg
+    TQXPDFPage* page;   // nullptr: on FPg
+    size_t kidsBefore;  // where it stands among the kids
   };
   std::vector<Sequence> FOtherPg;
 };

@@ -16,15 +16,13 @@ class TQXXMPString : public TQXPDFStream {
   void WriteStart() override {}  // the packet is filled before
   void WriteEnd() override;
 
+  // Later properties belong to this element and name space. Both raise an Error once the packet is closed.
   void StartNameSpace(std::string_view element, std::string_view prefix, std::string_view uri);
-  void CloseLast();
   void Add(std::string_view name, std::u16string_view value, TQXXMPXMPMode mode = qxxmpStd);
-  void AddString(std::string_view name, std::u16string_view value, TQXXMPXMPMode mode = qxxmpStd);
-  void AddAnsi(std::string_view name, std::string_view value, TQXXMPXMPMode mode = qxxmpStd);
-  void AddPlain(std::string_view text);
-  void AddDate(std::string_view name, DateTime date);
+  void CloseLast();
+  void AddPlain(std::string_view xml);  // in UTF-8, else in the system code page
+  void AddDate(std::string_view name, DateTime localDate);
   bool HasData() const { return FHasData; }
-  bool IsUTF8 = false;
 
  private:
   bool FIsClosed = false;

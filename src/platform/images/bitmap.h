@@ -48,7 +48,7 @@ class TBitmap {
   int32_t Width() const { return width_; }
   int32_t Height() const { return height_; }
   PixelFormat Format() const { return format_; }
-  void SetFormat(PixelFormat format);  // converts the pixels
+  void SetFormat(PixelFormat format);  // converts the pixels; what is transparent shows white
   void SetSize(int32_t width, int32_t height);
   bool Empty() const { return width_ == 0 || height_ == 0; }
 

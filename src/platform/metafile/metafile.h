@@ -37,6 +37,7 @@ class Metafile {
 
 // Old-style records as enhanced ones, for a picture of the given size in 0.01 mm (0: as the file says).
 std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t widthMM100, int32_t heightMM100);
+// With the placeable header, the first 22 bytes.
 std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
 
 // Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.

@@ -45,7 +45,7 @@ enum EmrType : uint32_t {
   EMR_POLYPOLYLINE16 = 90, EMR_POLYPOLYGON16 = 91, EMR_POLYDRAW16 = 92, EMR_CREATEMONOBRUSH = 93,
   EMR_CREATEDIBPATTERNBRUSHPT = 94, EMR_EXTCREATEPEN = 95, EMR_POLYTEXTOUTA = 96, EMR_POLYTEXTOUTW = 97,
   EMR_SETICMMODE = 98, EMR_SMALLTEXTOUT = 108, EMR_ALPHABLEND = 114, EMR_SETLAYOUT = 115,
-  EMR_TRANSPARENTBLT = 116, EMR_GRADIENTFILL = 118,
+  EMR_TRANSPARENTBLT = 116, EMR_GRADIENTFILL = 118, EMR_SETTEXTJUSTIFICATION = 120,
 };
 
 // The bytes of one record, or of any block from outside. Reading outside gives zeros and is remembered in Bad.
@@ -122,7 +122,8 @@ class RecordReader {
 };
 
 // A bitmap inside a record: its description with the colour table, and its bits. Checked against the record
-// and against each other; nothing when they do not fit.
+// and against each other; nothing when they do not fit. Rows that are not compressed are all there; the colour table
+// may be shorter than the description says.
 struct RecordBitmap {
   std::span<const uint8_t> info;
   std::span<const uint8_t> bits;

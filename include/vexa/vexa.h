@@ -1,0 +1,321 @@
+/* Makes PDF documents from C: open a document, draw pages, end it.
+ *
+ *     int32_t pdf = VEXA_Initialize();
+ *     VEXA_BeginDoc(pdf, u"hello.pdf", VEXA_TO_FILE);
+ *     VEXA_StartPage(pdf);
+ *     VEXA_SetTextDefaultAttr(pdf, u"Arial", 24);
+ *     VEXA_TextOut(pdf, 72, 72, u"Hello");
+ *     VEXA_EndPage(pdf);
+ *     VEXA_EndDoc(pdf);
+ *     VEXA_Finalize(pdf);
+ *
+ * Every function takes the number of an environment first. An environment makes one document after the other and is
+ * used by one thread at a time; any number of them work side by side. Texts are UTF-16 and end with a zero.
+ * Coordinates are 1/72 inch from the top left corner of the page unless the environment was made with other units.
+ * Colours are 0x00BBGGRR.
+ *
+ * A function that cannot do its work answers 0 or nothing. Why is told to the error callback.
+ *
+ * What is drawn by the functions from VEXA_TextOut on, and through canvas.h, lies above the pictures that VEXA_Draw...
+ * places on the same page.
+ */
+#ifndef VEXA_VEXA_H
+#define VEXA_VEXA_H
+
+#include "vexa/canvas.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* ---- Environments ---- */
+
+/* What a host is told. The buffer holds a text with its length, or bytes for VEXA_ON_STREAM_WRITE. */
+typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void *buffer, int32_t length);
+
+#define VEXA_ON_STREAM_OPEN 1  /* documents to VEXA_TO_CALLBACK: begins, */
+#define VEXA_ON_STREAM_WRITE 2 /* bytes in their order, */
+#define VEXA_ON_STREAM_CLOSE 3 /* ends */
+#define VEXA_ON_ERROR 4        /* number: the error, buffer: a text that says more */
+#define VEXA_ON_MESSAGE 5      /* number: one of VEXA_MSG_... */
+#define VEXA_ON_GET_TEXT 6     /* a document conversion asks for the text of a field: answer with VEXA_SetResult */
+
+#define VEXA_MSG_OUTPUT_CHOSEN 1
+#define VEXA_MSG_DOC_ENDED 2
+#define VEXA_MSG_FONT_EMBEDDED 3
+#define VEXA_MSG_INPUT_READ 4
+#define VEXA_MSG_DEVICE_PAGE 20
+#define VEXA_MSG_DOC_BEGUN 24
+#define VEXA_MSG_DOC_ENDING 25
+#define VEXA_MSG_PAGE_STARTED 26
+#define VEXA_MSG_PAGE_ENDING 27
+
+#define VEXA_ERROR_BOOKMARK 1         /* a link or outline entry leads to a name that is nowhere */
+#define VEXA_ERROR_BITMAP 2           /* a picture that is none */
+#define VEXA_ERROR_FILE 3             /* the document cannot be written */
+#define VEXA_ERROR_METAFILE 4
+#define VEXA_ERROR_TEXT 5             /* what is wrong stands in the buffer */
+#define VEXA_ERROR_INPUT_FILE 6       /* the PDF to take pages from cannot be read */
+#define VEXA_ERROR_NO_DOCUMENT 10     /* VEXA_BeginDoc comes first */
+#define VEXA_ERROR_NO_PAGE 11         /* VEXA_StartPage or VEXA_StartWatermark comes first */
+#define VEXA_ERROR_NO_STREAM_WRITE 12 /* VEXA_TO_CALLBACK without VEXA_ON_STREAM_WRITE */
+#define VEXA_ERROR_STAMP_FILE 13
+#define VEXA_ERROR_STAMP 14
+
+#pragma pack(push, 1)
+/* Settings for VEXA_InitializeEx. Fill it with zeros, set RecordSize to sizeof(TVEXA_InitRecord), then what you need.
+ * Texts are 8-bit and end with a zero. */
+typedef struct TVEXA_InitRecord {
+  int32_t RecordSize;
+  uint8_t Encode; /* as VEXA_I_ENCODE */
+  uint8_t Reserved1[3];
+  uint8_t Compress; /* as VEXA_I_COMPRESS */
+  uint8_t Reserved2[7];
+  int32_t Thumbnails; /* 0 none, 1 in colour, 2 black and white */
+  uint8_t FontMode;   /* as VEXA_I_FONT_MODE */
+  uint8_t Reserved3[3];
+  uint8_t PageMode; /* as VEXA_I_PAGE_MODE */
+  uint8_t Reserved4[3];
+  int32_t InputFileMode;
+  int32_t JPEG; /* 0 off, 1 to 5 from small to good, -1 to -100 the quality itself */
+  int32_t Options;
+  int32_t XResolution, YResolution; /* units an inch; 0: 72 */
+  int32_t PageWidth, PageHeight;    /* in these units; 0: 576 and 800 */
+  char InputFile[128];
+  VEXA_Callback OnStreamOpen, OnStreamWrite, OnStreamClose, OnError, OnMessage;
+  char MailMergeStart[8];
+  VEXA_Callback OnGetText;
+  uint16_t Permissions; /* as VEXA_I_PERMISSIONS */
+  uint8_t Reserved5[2];
+  char UserPassword[20], OwnerPassword[20];
+  char Date[256], ModDate[256], Author[256], Producer[256], Title[256], Subject[256], Keywords[256];
+  int32_t Reserved6;
+} TVEXA_InitRecord;
+#pragma pack(pop)
+
+/* Make an environment and answer its number. The record may be null; one of another size gives -1. */
+VEXA_API int32_t VEXA_Initialize(void);
+VEXA_API int32_t VEXA_InitializeEx(const TVEXA_InitRecord *record);
+/* Free one environment, or all of them. A document that is still open is lost. */
+VEXA_API void VEXA_Finalize(int32_t environment);
+VEXA_API void VEXA_FinalizeAll(void);
+/* Sets one of the VEXA_ON_... callbacks; null takes it away. */
+VEXA_API int32_t VEXA_SetCallback(int32_t environment, int32_t id, VEXA_Callback callback);
+/* A pointer of the host's own, kept with the environment. */
+VEXA_API void *VEXA_GetPointer(int32_t environment);
+VEXA_API void VEXA_SetPointer(int32_t environment, void *pointer);
+/* The host's answer to VEXA_ON_GET_TEXT: type 1 and a text, of length characters or -1 for all. */
+VEXA_API void VEXA_SetResult(int32_t environment, int32_t type, const void *buffer, int32_t length);
+/* 1: all texts are UTF-16. */
+VEXA_API int32_t VEXA_IsUnicodeDLL(void);
+
+/* ---- Documents and pages ---- */
+
+#define VEXA_TO_FILE 0     /* the name is that of the file */
+#define VEXA_TO_CALLBACK 1 /* VEXA_ON_STREAM_WRITE gets the bytes */
+#define VEXA_TO_MEMORY 2   /* read them with VEXA_CMD_RESULT_... after VEXA_EndDoc */
+
+/* Begins a document and answers 1. A document that is still open is ended first. */
+VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char *name, int32_t output);
+VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char *name, int32_t output);
+/* Ends it, with a page that is still open. The file is complete when no error was told. */
+VEXA_API void VEXA_EndDoc(int32_t environment);
+/* Start a page of the environment's size, or of another one. The rotation is 0, 90, 180 or 270. */
+VEXA_API void VEXA_StartPage(int32_t environment);
+VEXA_API void VEXA_StartPageEx(int32_t environment, int32_t width, int32_t height, int32_t rotation);
+VEXA_API void VEXA_EndPage(int32_t environment);
+
+/* Record a drawing once, between pages, and place it on any page after that by its name. */
+VEXA_API void VEXA_StartWatermark(int32_t environment, const VEXA_Char *name);
+VEXA_API void VEXA_StartWatermarkEx(int32_t environment, const VEXA_Char *name, int32_t width, int32_t height);
+VEXA_API void VEXA_EndWatermark(int32_t environment);
+VEXA_API void VEXA_DrawWatermark(int32_t environment, const VEXA_Char *name, int32_t rotation);
+
+/* The device context of the open page, for the drawing functions of canvas.h; 0 without a page. */
+VEXA_API intptr_t VEXA_DC(int32_t environment);
+
+/* ---- Pictures ---- */
+
+/* Metafiles (canvas.h makes them), stretched into a rectangle; width and height 0: as large as they are. The
+ * resolution is that of the drawing they hold, 0: as they say. The third one takes a memory block. */
+VEXA_API void VEXA_DrawMetafile(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w, int32_t h);
+VEXA_API void VEXA_DrawMetafileEx(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w, int32_t h,
+                                  int32_t xResolution, int32_t yResolution);
+VEXA_API void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t size, int32_t x, int32_t y, int32_t w,
+                                   int32_t h, int32_t xResolution, int32_t yResolution);
+/* A device-independent bitmap: its description with the colour table behind it, and its rows. */
+VEXA_API int32_t VEXA_DrawDIB(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, const void *info,
+                              const void *bits);
+/* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the picture. */
+VEXA_API int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, intptr_t bitmap);
+VEXA_API int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t pictureWidth,
+                               int32_t pictureHeight, const void *data, int32_t length);
+VEXA_API int32_t VEXA_DrawBitmapFile(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                                     const VEXA_Char *file);
+/* Places a picture again by its number. It is in the file once. */
+VEXA_API void VEXA_DrawBitmapClone(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t picture);
+
+/* ---- Texts, lines and boxes ---- */
+
+/* A text with its top left corner at the point. */
+VEXA_API int32_t VEXA_TextOut(int32_t environment, int32_t x, int32_t y, const VEXA_Char *text);
+VEXA_API int32_t VEXA_TextOutW(int32_t environment, int32_t x, int32_t y, const VEXA_Char *text);
+/* Breaks a text into the lines of a box: 0 left, 1 centred, 2 right, 3 justified. Answers where the text that did
+ * not fit begins, so that the next box can go on. */
+VEXA_API const VEXA_Char *VEXA_TextRect(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                                        const VEXA_Char *text, int32_t alignment);
+VEXA_API void VEXA_MoveTo(int32_t environment, int32_t x, int32_t y);
+VEXA_API void VEXA_LineTo(int32_t environment, int32_t x, int32_t y);
+VEXA_API void VEXA_Rectangle(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h);
+/* Black text of the font without a background, a black line and an empty brush. Size 0 is 11 points. */
+VEXA_API void VEXA_SetTextDefaultAttr(int32_t environment, const VEXA_Char *font, int32_t size);
+VEXA_API void VEXA_SetTextAttr(int32_t environment, const VEXA_Char *font, int32_t size, int32_t bold, int32_t italic,
+                               int32_t underline);
+VEXA_API void VEXA_SetTextAttrEx(int32_t environment, const VEXA_Char *font, int32_t size, int32_t charset,
+                                 int32_t bold, int32_t italic, int32_t underline, int32_t colour);
+/* Styles are the VEXA_PEN_... and VEXA_BRUSH_... of canvas.h. A brush that gets a colour is solid. */
+VEXA_API void VEXA_SetPenAttr(int32_t environment, int32_t style, int32_t width, int32_t colour);
+VEXA_API void VEXA_SetBrushAttr(int32_t environment, int32_t style, int32_t colour);
+
+/* A text control of the host that prints itself part by part. */
+typedef struct VEXA_RichEdit {
+  void *context;
+  int32_t (*TextLength)(void *context);
+  /* Draws the text from the given character on into the rectangle (1/1440 inch) of the device context, and answers
+   * the first character that did not fit. */
+  int32_t (*Print)(void *context, intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
+                   int32_t firstCharacter);
+} VEXA_RichEdit;
+/* Prints it on as many pages as it needs. Sizes and margins are inches, or centimetres with the flag. */
+VEXA_API void VEXA_RichEditPrint(int32_t environment, const VEXA_RichEdit *control, double width, double height,
+                                 double left, double top, double right, double bottom, uint8_t centimetres);
+
+/* ---- Links and outlines ---- */
+
+/* Targets: web and mail addresses, "file://" and a path, else the name of a bookmark anywhere in the document. */
+VEXA_API void VEXA_Hyperlink(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, const VEXA_Char *target);
+VEXA_API void VEXA_Bookmark(int32_t environment, int32_t x, int32_t y, const VEXA_Char *name);
+/* An entry of the outline beside the pages: level 0 beside the last one, 1 below it, -1 one level up. With a name the
+ * place is a bookmark, too. Without a title only the level changes. */
+VEXA_API void VEXA_Outline(int32_t environment, int32_t level, int32_t x, int32_t y, const VEXA_Char *name,
+                           const VEXA_Char *title);
+
+/* ---- Properties ---- */
+
+/* They answer 1 for what they accept. With environment 0 a property from 1 to 30 becomes the default of all
+ * environments that this thread makes afterwards. */
+VEXA_API int32_t VEXA_SetSProp(int32_t environment, int32_t id, const VEXA_Char *value);
+VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
+
+#define VEXA_S_AUTHOR 1
+#define VEXA_S_PRODUCER 4
+#define VEXA_S_TITLE 5
+#define VEXA_S_SUBJECT 6
+#define VEXA_S_KEYWORDS 7
+#define VEXA_S_EMBEDDED_FONTS 9 /* only these, between commas */
+#define VEXA_S_EXCLUDED_FONTS 10
+#define VEXA_S_OWNER_PASSWORD 11
+#define VEXA_S_USER_PASSWORD 12
+#define VEXA_S_INPUT_FILE 13
+#define VEXA_S_BACKGROUND_IMAGE 17 /* a picture file behind every page */
+#define VEXA_S_LANGUAGE 20
+#define VEXA_S_SIGNER 40 /* of signatures that are added from now on */
+#define VEXA_S_SIGNATURE_REASON 41
+
+#define VEXA_I_ENCODE 1       /* 0 none, 1 ASCII85, 2 hexadecimal */
+#define VEXA_I_COMPRESS 2     /* 0 none, 1 small, 2 run lengths, 3 fast */
+#define VEXA_I_PAGE_MODE 3    /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
+#define VEXA_I_FONT_MODE 4    /* 0 by name, 1 embedded, 3 the standard fonts, 5 embedded as far as used */
+#define VEXA_I_PERMISSIONS 5  /* 1 encrypt, 2 print, 4 change, 8 copy, 16 fill forms, added */
+#define VEXA_I_INPUT_MODE 6
+#define VEXA_I_JPEG 8         /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
+#define VEXA_I_THUMBNAILS 12
+#define VEXA_I_SECURITY 13    /* 0: 40 bits, 1: 128 bits, 2 and 3: AES with 256 bits */
+#define VEXA_I_CID_FONTS 22   /* 1: texts in all scripts can be searched and copied */
+#define VEXA_I_PDFA 23        /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
+#define VEXA_I_ABORT 25
+
+/* ---- Commands ---- */
+
+/* What has no function of its own; see VEXA_CMD_.... Answers 0 for what it does not know. */
+VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void *pointer,
+                                         int32_t length);
+VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void *pointer,
+                                   int32_t length);
+
+#define VEXA_CMD_VERSION 1
+#define VEXA_CMD_STAMP 2           /* pointer, length: a TPDFAuto_Link for every page, null: none */
+#define VEXA_CMD_FIELD 5           /* pointer: a TVEXA_Field */
+#define VEXA_CMD_OUTLINE 6         /* pointer: a TVEXA_OutlineEntry */
+#define VEXA_CMD_SCRIPT 7          /* pointer: 8-bit text "name=script" */
+#define VEXA_CMD_SCRIPT_EVENT 8    /* pointer: 8-bit text "OPENACTION=name" */
+#define VEXA_CMD_INPUT_PAGES 10    /* pages of the input file */
+#define VEXA_CMD_INPUT_SIZE 11     /* value: a page; answers width * 10000 + height */
+#define VEXA_CMD_RICH_EDIT_COLUMNS 12
+#define VEXA_CMD_METAFILE_PAGE 17  /* value: a metafile, length: dots an inch; a page that is a picture */
+#define VEXA_CMD_RESULT_SIZE 21    /* documents made in memory: their size, -1 for others */
+#define VEXA_CMD_RESULT 22         /* pointer: a buffer, value: its size; null: answers the address of the bytes */
+#define VEXA_CMD_RESULT_CLEAR 23
+#define VEXA_CMD_SIGNATURE 101     /* a signature by the name and for the reason of the properties */
+#define VEXA_CMD_ANNOTATION 102    /* pointer: a TVEXA_Annotation; answers its number */
+#define VEXA_CMD_SIGNATURE_FIELD 103
+#define VEXA_CMD_ATTACHMENT 105    /* pointer: a TVEXA_Attachment */
+
+#pragma pack(push, 1)
+/* A picture and a link on every page. */
+typedef struct TPDFAuto_Link {
+  int32_t BitmapCloneNr; /* the picture's number once it is known */
+  int32_t Reserved;
+  intptr_t BitmapHandle;
+  const VEXA_Char *VarBuf; /* a picture file */
+  int32_t VarBufLen;
+  int32_t Options; /* 1: below the page's drawings, 2: VarBuf names a file */
+  int32_t DrawX, DrawY, DrawW, DrawH;
+  int32_t LinkX, LinkY, LinkW, LinkH; /* from DrawX and DrawY; size 0: that of the picture */
+  const VEXA_Char *pLinkURL;
+  const VEXA_Char *pLinkParam;
+} TPDFAuto_Link;
+
+typedef struct TVEXA_Field {
+  int32_t X, Y, W, H;
+  int32_t Kind;        /* 0 text, 1 check box */
+  int32_t TextOptions; /* 1 several lines, 2 right, 4 centred, added */
+  int32_t Checked;
+  uint8_t Reserved[20];
+  const VEXA_Char *Hint, *Value;
+} TVEXA_Field;
+
+typedef struct TVEXA_OutlineEntry {
+  char Title[256], Destination[256];
+  int32_t X, Y, W, H;
+  int32_t Mode; /* 0 the place, 1 the whole page, 2 its height, 3 its width */
+  int32_t Zoom;
+  int32_t Reserved1;
+  int32_t LevelMode, Level;
+  int32_t Flags; /* 2: the title is WideTitle */
+  int32_t Reserved2[2];
+  const VEXA_Char *WideTitle;
+} TVEXA_OutlineEntry;
+
+typedef struct TVEXA_Annotation {
+  int32_t Mode;
+  const char *Type;             /* "/Subtype/Text" */
+  const VEXA_Char *Parameters;  /* lines of name=value */
+  int32_t Popup;                /* the number of another annotation */
+  uint8_t Reserved[16];
+  int32_t CoordinateCount;      /* as many values follow the record: x, y, x, y ... */
+} TVEXA_Annotation;
+
+typedef struct TVEXA_Attachment {
+  const VEXA_Char *Name, *Description, *File, *MimeType;
+  const void *Data; /* null: the file is read */
+  int32_t Length;
+  double Modified, Created; /* days since 30 December 1899, 0: not known */
+} TVEXA_Attachment;
+#pragma pack(pop)
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,184 @@
+#include "pdf/api/environment.h"
+
+#include <cstring>
+#include <shared_mutex>
+
+#include "pdf/api/properties.h"
+#include "pdf/api/thread_defaults.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+
+std::recursive_mutex VEXA_Lock;
+
+namespace {
+
+// The number of an environment is its place; the first one stays empty. Every call looks its environment up,
+// so readers don't wait for each other.
+struct EnvironmentList {
+  std::shared_mutex lock;
+  std::vector<std::shared_ptr<TVEXA_Enviroment>> slots;
+};
+
+// Never freed, like the handles of hosts.
+EnvironmentList& TheList() {
+  static EnvironmentList& list = *new EnvironmentList;
+  return list;
+}
+
+template <size_t size>
+std::u16string TextField(const char (&field)[size]) {
+  return FromSystem({field, strnlen(field, size)});
+}
+
+void ApplyRecord(TVEXA_Enviroment& e, const TVEXA_InitRecord& record) {
+  TQXPDFDeviceEX& device = *e.env;
+  e.OnStreamOpen = record.OnStreamOpen;
+  e.OnStreamWrite = record.OnStreamWrite;
+  e.OnStreamClose = record.OnStreamClose;
+  e.OnError = record.OnError;
+  e.OnMessage = record.OnMessage;
+  e.OnGetText = record.OnGetText;
+  e.HandCallbacksToDevice();
+  e.PDFXRes = record.XResolution;
+  e.PDFYRes = record.YResolution;
+  e.PDFWidth = record.PageWidth;
+  e.PDFHeight = record.PageHeight;
+
+  device.FMailMergeStart = TextField(record.MailMergeStart);
+  device.InputFile = TextField(record.InputFile);
+  VEXA_ApplyIProp(e, VEXA_I_ENCODE, record.Encode);
+  VEXA_ApplyIProp(e, VEXA_I_COMPRESS, record.Compress);
+  VEXA_ApplyIProp(e, VEXA_I_PAGE_MODE, record.PageMode);
+  VEXA_ApplyIProp(e, VEXA_I_FONT_MODE, record.FontMode);
+  VEXA_ApplyIProp(e, VEXA_I_PERMISSIONS, record.Permissions);
+  VEXA_ApplyIProp(e, VEXA_I_INPUT_MODE, record.InputFileMode);
+  e.thumbnails = record.Thumbnails != 0;
+  e.MonoThumbnail = record.Thumbnails == 2;
+  ApplyJpegCompression(e, record.JPEG, true);
+
+  device.FDeviceModes.Add(qxArabicAlwaysAsOutline);
+  device.FOptions.Add(qxAllSymbolFontsAsGlyph);
+  device.FDeviceModesEx.Add(qxDisableRotationAlignCorrection);
+  ApplyOptionBits(e, static_cast<uint32_t>(record.Options));
+
+  device.UserPassword = TextField(record.UserPassword);
+  device.OwnerPassword = TextField(record.OwnerPassword);
+  device.Info.Date = TextField(record.Date);
+  device.Info.ModDate = TextField(record.ModDate);
+  device.Info.Author = TextField(record.Author);
+  device.Info.Producer = TextField(record.Producer);
+  device.Info.Title = TextField(record.Title);
+  device.Info.Subject = TextField(record.Subject);
+  device.Info.Keywords = TextField(record.Keywords);
+}
+
+void ApplyThreadDefaults(TVEXA_Enviroment& e) {
+  const TVEXA_ThreadDefaults& defaults = VEXA_ThreadDefaults();
+  for (int32_t id = 0; id <= kLastDefaultId; ++id)
+    if (defaults.numbers[id]) VEXA_ApplyIProp(e, id, *defaults.numbers[id]);
+  for (int32_t id = 0; id <= kLastDefaultId; ++id)
+    if (defaults.texts[id]) VEXA_ApplySProp(e, id, *defaults.texts[id]);
+}
+
+}  // namespace
+
+TVEXA_Enviroment::TVEXA_Enviroment() : env(std::make_unique<TQXPDFDeviceEX>()) {
+  env->FOptions.Add(qxCreateAutoLinks);
+}
+
+TVEXA_Enviroment::~TVEXA_Enviroment() {
+  if (ReferenceDC != 0) ReleaseHandle(HandleKind::DeviceContext, ReferenceDC);
+  // The device may still look at the stream.
+  env.reset();
+}
+
+void TVEXA_Enviroment::Tell(VEXA_Callback callback, int32_t number, std::u16string_view text,
+                            int32_t length) const {
+  if (!callback) return;
+  std::u16string terminated(text);
+  callback(Number, number, terminated.c_str(), length);
+}
+
+void TVEXA_Enviroment::HandCallbacksToDevice() {
+  auto forward = [this](VEXA_Callback callback) -> TVEXADLLMessage {
+    if (!callback) return {};
+    return [this, callback](int32_t, int32_t id, const char16_t* text, int32_t length) {
+      callback(Number, id, text, length);
+    };
+  };
+  env->FOnDLLMessage = forward(OnMessage);
+  env->FOnDLLErrorMessage = forward(OnError);
+  env->FOnDLLGetText = forward(OnGetText);
+}
+
+std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number) {
+  EnvironmentList& list = TheList();
+  std::shared_lock lock(list.lock);
+  if (number <= 0 || static_cast<size_t>(number) >= list.slots.size()) return nullptr;
+  return list.slots[static_cast<size_t>(number)];
+}
+
+int32_t AddEnvironment(const TVEXA_InitRecord* record) {
+  EnvironmentList& list = TheList();
+  {
+    std::shared_lock lock(list.lock);
+    for (const auto& slot : list.slots)
+      if (slot && slot->UseForAllSubsequent) return slot->Number;
+  }
+  if (record && record->RecordSize != sizeof(TVEXA_InitRecord)) return -1;
+
+  auto environment = std::make_shared<TVEXA_Enviroment>();
+  TVEXA_Enviroment& e = *environment;
+  if (record) {
+    ApplyRecord(e, *record);
+  } else {
+    e.env->FFontMode = qxEmbedTrueTypeFonts;
+    e.env->FCompressStreamMethod = qxCompressFlate;
+  }
+  e.env->UseThumbNail = e.thumbnails;
+  e.env->UseMonoThumbNail = e.MonoThumbnail;
+  if (e.PDFXRes <= 0) e.PDFXRes = 72;
+  if (e.PDFYRes <= 0) e.PDFYRes = 72;
+  if (e.PDFWidth <= 0) e.PDFWidth = 576;
+  if (e.PDFHeight <= 0) e.PDFHeight = 800;
+  ApplyThreadDefaults(e);
+
+  std::unique_lock lock(list.lock);
+  if (list.slots.empty()) list.slots.emplace_back();
+  e.Number = static_cast<int32_t>(list.slots.size());
+  e.env->FDLLNumber = e.Number;
+  list.slots.push_back(std::move(environment));
+  return e.Number;
+}
+
+void RemoveEnvironment(int32_t number) {
+  EnvironmentList& list = TheList();
+  std::shared_ptr<TVEXA_Enviroment> removed;  // ends after the lock
+  std::unique_lock lock(list.lock);
+  if (number <= 0 || static_cast<size_t>(number) >= list.slots.size()) return;
+  removed = std::move(list.slots[static_cast<size_t>(number)]);
+  while (!list.slots.empty() && !list.slots.back()) list.slots.pop_back();
+}
+
+void RemoveAllEnvironments() {
+  EnvironmentList& list = TheList();
+  std::vector<std::shared_ptr<TVEXA_Enviroment>> removed;
+  std::unique_lock lock(list.lock);
+  removed.swap(list.slots);
+}
+
+bool VEXA_BeginDocRequired(TVEXA_Enviroment& e) {
+  if (e.State != kClosed) return true;
+  e.Tell(e.OnError, VEXA_ERROR_NO_DOCUMENT, u"PDF not started with BeginDoc.");
+  return false;
+}
+
+bool VEXA_StartPageRequired(TVEXA_Enviroment& e) {
+  if (!VEXA_BeginDocRequired(e)) return false;
+  if (e.State >= kPage) return true;
+  e.Tell(e.OnError, VEXA_ERROR_NO_PAGE, u"StartPage or StartWatermark was not executed.");
+  return false;
+}
+
+}  // namespace vexa

@@ -1,0 +1,140 @@
+#include "pdf/api/picture_calls.h"
+
+#include "platform/files/files.h"
+#include "platform/images/formats.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kJpegData = 2;  // kinds of AddXBitmapData
+constexpr int32_t kCmykJpegData = 6;
+constexpr int32_t kGrayJpegData = 7;
+
+struct JpegFile {
+  int32_t number = -1;
+  int32_t width = 0, height = 0;
+};
+
+JpegFile AddJpegFile(TVEXA_Enviroment& e, std::u16string_view file) {
+  std::string bytes = ReadWholeFile(file);
+  auto info = ReadJpegInfo({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+  if (!info) {
+    e.env->Error(qxeInvalidBitmap, file);
+    return {};
+  }
+  int32_t kind = info->components == 1 ? kGrayJpegData : info->components == 4 ? kCmykJpegData : kJpegData;
+  return {e.env->AddXBitmapData(nullptr, bytes, kind, info->width, info->height), info->width, info->height};
+}
+
+TBitmap ReadBmpFile(std::u16string_view file) {
+  std::string bytes = ReadWholeFile(file);
+  return ReadBmp({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+// Files are pictures of other programs: commands inside them count for nothing.
+void PlayMetafileFile(TVEXA_Enviroment& e, std::u16string_view file, int32_t x, int32_t y, int32_t w,
+                      int32_t h) {
+  std::shared_ptr<Metafile> metafile = Metafile::FromFile(file);
+  if (metafile->WasOldStyle() && w == 0 && h == 0) {
+    w = MulDiv(metafile->WidthMM100(), e.PDFXRes, 2540);
+    h = MulDiv(metafile->HeightMM100(), e.PDFYRes, 2540);
+  }
+  e.env->PlayMetafile(*metafile, x, y, w, h);
+}
+
+// 0 when nothing was added.
+int32_t EmbedBitmapFile(TVEXA_Enviroment& e, std::u16string_view file) {
+  if (!FileExists(file)) return 0;
+  std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
+  if (extension == u".bmp") {
+    TBitmap bitmap = ReadBmpFile(file);
+    return e.env->AddXBitmap(&bitmap);
+  }
+  if (extension == u".jpg" || extension == u".jpeg") return AddJpegFile(e, file).number;
+  if (extension == u".emf" || extension == u".wmf") PlayMetafileFile(e, file, 0, 0, 0, 0);
+  return 0;
+}
+
+}  // namespace
+
+void DrawPicture(TVEXA_Enviroment& e, int32_t number, int32_t x, int32_t y, int32_t w, int32_t h) {
+  e.env->DrawXObject(number, static_cast<float>(x), static_cast<float>(y), static_cast<float>(w),
+                     static_cast<float>(h), false);
+}
+
+int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, int32_t h,
+                        std::u16string_view file) {
+  if (!FileExists(file)) return 0;
+  std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
+  if (extension == u".bmp" && e.State >= kPage) {
+    TBitmap bitmap = ReadBmpFile(file);
+    int32_t number = e.env->AddXBitmap(&bitmap);
+    if (number >= 0) DrawPicture(e, number, x, y, w ? w : bitmap.Width(), h ? h : bitmap.Height());
+    return number;
+  }
+  if (extension == u".emf" || extension == u".wmf") {
+    PlayMetafileFile(e, file, x, y, w, h);
+    return 0;
+  }
+  if (extension != u".jpg" && extension != u".jpeg") return 0;
+
+  JpegFile picture = AddJpegFile(e, file);
+  if (w == 0) w = picture.width;
+  if (h == 0) h = picture.height;
+  // A place far outside only makes the picture known, for its clones.
+  if (picture.number < 0 || x <= -1000 || y <= -1000) return picture.number;
+  bool ownPage = e.State == kDocument;
+  if (ownPage) e.env->StartPage(static_cast<float>(w), static_cast<float>(h), 96, 96);
+  DrawPicture(e, picture.number, x, y, w, h);
+  if (ownPage) e.env->EndPage();
+  return picture.number;
+}
+
+void VEXA_StampAutoLink(TVEXA_Enviroment& e) {
+  TPDFAuto_Link& stamp = e.AutoLink;
+  if (stamp.BitmapCloneNr == 0 && stamp.BitmapHandle != 0)
+    stamp.BitmapCloneNr =
+        e.env->AddXBitmap(FindHandle<TBitmap>(HandleKind::Bitmap, stamp.BitmapHandle).get());
+  if (stamp.BitmapCloneNr == 0 && (stamp.Options & 2) && stamp.VarBuf) {
+    try {
+      stamp.BitmapCloneNr = EmbedBitmapFile(e, stamp.VarBuf);
+    } catch (const std::exception&) {
+      e.Tell(e.OnError, VEXA_ERROR_STAMP_FILE, stamp.VarBuf, 8);
+      stamp.VarBuf = nullptr;
+    }
+  }
+  if (stamp.BitmapCloneNr > 0)
+    DrawPicture(e, stamp.BitmapCloneNr, stamp.DrawX, stamp.DrawY, stamp.DrawW, stamp.DrawH);
+  else if (e.OnError)
+    e.OnError(e.Number, VEXA_ERROR_STAMP, &stamp, sizeof(stamp));
+
+  if (!stamp.pLinkURL) return;
+  if (stamp.LinkW == 0) stamp.LinkW = stamp.DrawW;
+  if (stamp.LinkH == 0) stamp.LinkH = stamp.DrawH;
+  // Links are placed in points.
+  auto points = [](int32_t units, int32_t resolution) { return MulDiv(units, 72, resolution); };
+  e.env->PSCreateHyperLink(points(stamp.DrawX + stamp.LinkX, e.PDFXRes),
+                           points(stamp.DrawY + stamp.LinkY, e.PDFYRes), points(stamp.LinkW, e.PDFXRes),
+                           points(stamp.LinkH, e.PDFYRes), stamp.pLinkURL, {});
+}
+
+void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dotsPerInch) {
+  if (dotsPerInch < 1 || dotsPerInch > 2000) dotsPerInch = 300;
+  int32_t width = MulDiv(metafile.WidthPixels(), dotsPerInch, 96);
+  int32_t height = MulDiv(metafile.HeightPixels(), dotsPerInch, 96);
+  if (width < 1 || height < 1) return;
+  e.env->StartPage(static_cast<float>(width), static_cast<float>(height), dotsPerInch, dotsPerInch);
+  // In stripes, since a page at a high resolution has more pixels than one wants in memory.
+  int32_t stripe = std::max(height / 10, 1);
+  for (int32_t y = 0; y < height; y += stripe) {
+    stripe = std::min(stripe, height - y);
+    TBitmap bitmap(width, stripe);
+    PlayIntoBitmap(metafile.Bytes(), bitmap, {0, -y, width, height - y});
+    DrawPicture(e, e.env->AddXBitmap(&bitmap), 0, y, width, stripe);
+  }
+  e.env->EndPage();
+}
+
+}  // namespace vexa

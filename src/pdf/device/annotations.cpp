@@ -1,0 +1,102 @@
+// Annotations of any kind on the current page, and the fields of signatures. They are written at the end of
+// the document.
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/link.h"
+#include "pdf/objects/page.h"
+#include "pdf/objects/signature.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+enum : int32_t { kSignatureField = 1, kCountedFromBottom = 2 };
+constexpr char kNoRect[] = "/Rect [0 0 0 0]";
+
+std::string RectAround(const std::vector<TQXPoint>& points) {
+  if (points.empty()) return {};
+  auto [left, right] = std::minmax_element(points.begin(), points.end(),
+                                           [](const TQXPoint& a, const TQXPoint& b) { return a.x < b.x; });
+  auto [bottom, top] = std::minmax_element(points.begin(), points.end(),
+                                           [](const TQXPoint& a, const TQXPoint& b) { return a.y < b.y; });
+  std::string text = kNoRect;
+  if (left->x != right->x || bottom->y != top->y)
+    text = "/Rect [" + IntToStr(left->x) + " " + IntToStr(top->y) + " " + IntToStr(right->x) + " " +
+           IntToStr(bottom->y) + "]\r\n";
+  if (points.size() == 4) {
+    text += "/QuadPoints [";
+    for (const TQXPoint& point : points) text += IntToStr(point.x) + " " + IntToStr(point.y) + " ";
+    text += "]";
+  }
+  return text;
+}
+
+// Lines "name=value" become text entries, "#N=form" the look of the annotation in that state.
+void AddParameters(TQXPDFDevice& device, TQXPDFLink& annotation, std::u16string_view text) {
+  TStringList lines;
+  lines.SetCaseSensitive(true);
+  lines.SetText(text);
+  std::string looks;
+  for (int i = 0; i < lines.Count(); ++i) {
+    std::u16string name = lines.Name(i), value = lines.ValueAt(i);
+    if (name.empty() || lines.IndexOfName(name) != i) continue;
+    if (name.front() != u'#') {
+      std::string entry = MakeNamePDFConform(name) + "(" + annotation.EncryptClean(value) + ")\n";
+      annotation.FValueStr.append("/").append(entry);
+    } else if (TQXPDFStream* form = device.FindXForm(value)) {
+      std::string look = MakeNamePDFConform(name.substr(1)) + " " + form->AsReferenceString() + "\n";
+      looks.append("/").append(look);
+    }
+  }
+  if (!looks.empty()) annotation.FValueStr += "/AP <<" + looks + ">>";
+}
+
+std::string PageEntry(TQXPDFPage* page) {
+  return page ? "/P " + page->AsReferenceString() + "\r\n" : std::string();
+}
+
+}  // namespace
+
+TQXPDFCatalog& TQXPDFDevice::OpenCatalog() {
+  if (!FCatalog) throw vexa::Error("Device is not open!");
+  return *FCatalog;
+}
+
+TQXPDFLink* TQXPDFDevice::AddAnnot(std::span<const TQXPoint> pts, std::string_view FieldType, int32_t Mode,
+                                   std::u16string_view Params) {
+  OpenCatalog();
+  TQXPDFLink* annotation = PlaceAnnotation(std::make_unique<TQXPDFLink>(this), CurrentPage.get());
+  std::vector<TQXPoint> points(pts.begin(), pts.end());
+  if (!(Mode & kCountedFromBottom))
+    for (TQXPoint& point : points) point.y = FromBottom(*this, point.y);
+  annotation->FValueStr = "/Type /Annot\r\n";
+  annotation->FValueStr.append(FieldType).append(RectAround(points)).append("\r\n");
+  annotation->FValueStr += PageEntry(CurrentPage.get());
+  AddParameters(*this, *annotation, Params);
+  annotation->FAnnotMode = Mode;
+  ++FieldNo;
+  return annotation;
+}
+
+TQXPDFLink* TQXPDFDevice::AddSigAnnot(const TQXRect& R, std::string_view FieldType, int32_t Mode) {
+  auto& signatures = OpenCatalog().FDocMDP;
+  auto field = std::make_unique<TQXPDFLink>(this);
+  bool empty = R.left == R.right && R.top == R.bottom;
+  field->FValueStr = "/Type /Annot\r\n/Subtype /Widget\r\n";
+  field->FValueStr += empty ? kNoRect : AnnotationRect(*this, R) + "\r\n";
+  field->FValueStr.append(FieldType).append("\r\n").append(PageEntry(CurrentPage.get()));
+  field->FAnnotMode = Mode;
+  if (Mode & kSignatureField) {
+    if (!signatures.empty()) {
+      field->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());
+      signatures.back()->FFields.push_back(field.get());
+    }
+    if (CurrentPage) CurrentPage->FHasSigFields = true;
+  }
+  ++FieldNo;
+  return PlaceAnnotation(std::move(field), CurrentPage.get());
+}
+
+}  // namespace vexa

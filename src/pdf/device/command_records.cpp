@@ -1,0 +1,266 @@
+// Commands inside metafiles: what a drawing cannot say travels as a comment and is executed here.
+//
+//   0 command (i32)   4 signature: 0x1D5CD, texts in the system code page; 0x1D5CE, texts in UTF-8
+//   8 rectangle (4 x i32)   24 length (u32)   28 text, for commands below 3000, or bytes
+//
+// The rectangles of commands below 2000 are in logical units, the others on the page. A colour is a record of
+// its own: TVexaColorCommand.
+#include "pdf/device/pdf_device.h"
+#include "pdf/device/restored.h"
+#include "pdf/fonts/resources.h"
+#include "pdf/objects/outline.h"
+#include "pdf/objects/structure_tree.h"
+#include "platform/metafile/records.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr uint32_t kSystemText = 0x1D5CD, kUtf8Text = 0x1D5CE;
+constexpr size_t kHeadSize = 28;
+constexpr int32_t kFirstOnPage = 2000, kFirstWithBytes = 3000;
+constexpr int32_t kRegisterImage = 3001;  // its rectangle holds numbers that are no coordinates
+
+std::string_view Chars(std::span<const uint8_t> bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// "Name=Value", or a name that nobody gave.
+struct NamedValue {
+  explicit NamedValue(std::u16string_view text) {
+    size_t equals = text.find(u'=');
+    if (equals == text.npos) return;
+    name = text.substr(0, equals);
+    value = text.substr(equals + 1);
+  }
+  std::u16string_view name = u"UNKNOWN", value;
+};
+
+std::u16string PayloadText(std::span<const uint8_t> payload, bool isUtf8) {
+  std::u16string text = isUtf8 ? FromUtf8(Chars(payload)) : FromSystem(Chars(payload));
+  if (text.ends_with(u'\0')) text.pop_back();
+  return text;
+}
+
+int32_t WidthOf(const TQXRect& R) {
+  return Round(double(R.right) - R.left);
+}
+int32_t HeightOf(const TQXRect& R) {
+  return Round(double(R.bottom) - R.top);
+}
+
+void PlaceImage(TQXPDFDevice& device, const TQXRect& R, int32_t image) {
+  device.DrawXObject(image, static_cast<float>(R.left), static_cast<float>(R.top),
+                     static_cast<float>(WidthOf(R)), static_cast<float>(HeightOf(R)), false);
+}
+
+// A picture without a number could not be made.
+void PlaceImageFile(TQXPDFDevice& device, const TQXRect& R, std::u16string_view name,
+                    std::span<const uint8_t> data) {
+  int32_t image = device.AddBitmapPNGFile(name, data);
+  if (image >= 0) PlaceImage(device, R, image);
+}
+
+// Entries without a title only change the level of the one that follows.
+void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::u16string_view s) {
+  NamedValue entry(s);
+  auto add = [&](int32_t mode, int32_t level) {
+    device.AddOutlineNode(TQXPDFOutlineNode::CreateStd(&device, entry.value, entry.name, 0, R.left, R.top,
+                                                       WidthOf(R), HeightOf(R), 0),
+                          mode, level);
+  };
+  if (command == 503) {
+    int32_t level = std::exchange(device.DevOutLevel, 0);
+    level == 0 ? add(1, 0) : add(3, level);
+  } else if (command == 504) {
+    if (entry.value.empty()) {
+      ++device.DevOutLevel;
+    } else {
+      add(4, 0);
+      device.DevOutLevel = 0;
+    }
+  } else if (s.empty()) {
+    add(2, 1);
+  } else if (entry.value.empty()) {
+    --device.DevOutLevel;
+  } else {
+    add(2, 0);
+  }
+}
+
+// Text that can be searched and not seen.
+void WriteHiddenText(TQXPDFDevice& device, std::u16string_view s) {
+  if (!device.PSCheckOutput()) return;
+  if (device.Resource->FFont.empty()) device.Resource->AddFontName(u"Arial", 0, {}, 0);
+  device.PSStartText();
+  device.FBuffer->Append("/F1 0.0001 Tf 1 g 0 0 Td (");
+  device.FBuffer->AppendClean(s);
+  device.FBuffer->Append(")Tj\n");
+  device.WrittenData().fFillColor = 0xFFFFFF;
+  device.FNextTimeWriteAllTextAttr = true;
+}
+
+// 0 pixels at  4 bytes a row  8 width  12 height  16 bits a pixel  20 transparent colour  24 alpha
+// 28 1: it is the soft mask of the next picture, 2: it gets one of the given alpha
+void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
+  RecordView raster(data);
+  uint32_t at = raster.U32(0), flags = raster.U32(28);
+  int32_t stride = raster.I32(4), width = raster.I32(8), height = raster.I32(12), depth = raster.I32(16);
+  if (raster.Bad() || stride <= 0 || width <= 0 || height <= 0 ||
+      int64_t(width) * depth > int64_t(stride) * 8 ||
+      !raster.Holds(at, static_cast<uint64_t>(height), static_cast<uint64_t>(stride)))
+    return;
+  if (flags & 1)
+    device.NextAddBitmapIsMask(-1);
+  else if (flags & 2)
+    device.NextAddBitmapIsMask(raster.I32(24));
+  device.AddXMemBitmap(data.subspan(at), stride, width, height, raster.U32(20), depth);
+}
+
+}  // namespace
+
+void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
+  RecordView record(data);
+  if (data.size() < kHeadSize) return;
+  if (data.size() == sizeof(TVexaColorCommand)) {
+    auto colour = record.At<TVexaColorCommand>(0);
+    if (colour.magic == kColorCommandMagic) {
+      TVexaColorCommand* const targets[] = {&FFontColor, &FPenColor, &FFillColor};
+      int64_t select = std::abs(int64_t(colour.select));
+      if (select >= 1 && select <= 3 && colour.mode >= 0 && colour.mode <= 3) *targets[select - 1] = colour;
+      return;
+    }
+  }
+
+  int32_t command = record.I32(0);
+  uint32_t signature = record.U32(4), length = record.U32(24);
+  if ((signature != kSystemText && signature != kUtf8Text) || !record.Holds(kHeadSize, length, 1)) return;
+  TQXRect R = record.Rect(8);
+  if (FStack->fBottomUpY && command != kRegisterImage) {
+    R.top = Round(-double(R.top));
+    R.bottom = Round(-double(R.bottom));
+  }
+  if (command < kFirstOnPage) {
+    TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
+    R = {corner.x, corner.y, opposite.x, opposite.y};
+  }
+  std::span<const uint8_t> payload = record.Span(kHeadSize, length);
+  bool handled = false;
+  if (command < kFirstWithBytes)
+    PSCommand(R, command, PayloadText(payload, signature == kUtf8Text), handled);
+  else
+    PSBinCommand(R, command, payload, handled);
+}
+
+void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_view s, bool& handled) {
+  // The later numbers say the same; three of them bring titles in UTF-8.
+  bool utf8Title = command >= 556 && command <= 558;
+  Restored charset(OutlineCharset, utf8Title ? kUtf8CodePage : OutlineCharset);
+  if (utf8Title)
+    command -= 53;
+  else if (command >= 551 && command <= 555)
+    command -= 50;
+  if (handled) return;
+
+  int32_t w = WidthOf(R), h = HeightOf(R);
+  switch (command) {
+    case 501:
+      if (!std::exchange(FIgnoreNextLink, false)) PSCreateHyperLink(R.left, R.top, w, h, s, {});
+      break;
+    case 2501:
+      PSCreateHyperLink(R.left, R.top, w, h, s, {});
+      FIgnoreNextLink = true;  // the same link follows for those who don't know this command
+      break;
+    case 502:
+    case 507: AddDestName(s, R.left, R.top, command == 507); break;
+    case 503:
+    case 504:
+    case 505: PlaceOutline(*this, R, command, s); break;
+    case 506: DrawXForm(s, R.left, R.top, w, h, 0); break;
+    case 512: FImageCloneName = s; break;
+    case 513: WriteHiddenText(*this, s); break;
+    case 520: SaveDC(); break;
+    case 521: RestoreDC(-1); break;
+    case 522: FJPEGImageName = s; break;
+    case 603:
+      if (!s.empty()) FTextForNonAsianElements = s;
+      break;
+    case 604:
+    case 605: FAllwaysExactText = command == 604; break;
+    case 606: FIsQuorileData = true; break;
+    case 607: iOverRideCharset = StrToIntDef(s, 0); break;
+    case 608: FWordByWord = StrToIntDef(s, 0) != 0; break;
+    case 609: CJK_PRESELECT = StrToIntDef(s, TextGlobals.CJK_PRESELECT); break;
+    case 610: FAutoExactTextDetection = StrToIntDef(s, 0); break;
+    case 2001:
+      FJPEGImageName = s;
+      PlaceImage(*this, R, 0);
+      break;
+    case 2002: DefineLayoutElement(s, R.left); break;
+    case 2003:
+      DCData().fTextIsOutline = !s.empty();
+      if (!s.empty())
+        DCData().fOutlineColor =
+            static_cast<Colour>(StrToIntDef(s, static_cast<int32_t>(DCData().fPenData.lcColor)));
+      break;
+    case 2004: NextAddBitmapIsMask(StrToIntDef(s, 128)); break;
+    case 2005: NextAddBitmapIsMask(-1); break;
+    case 2006: PlaceImageFile(*this, R, s, {}); break;
+    default: break;
+  }
+}
+
+void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<const uint8_t> Data,
+                                bool& handled) {
+  switch (command) {
+    case kRegisterImage:
+      FJPEGImageName = u"QuorileJIF_" + IntToStr16(R.left);
+      AddXBitmapData(nullptr, Chars(Data), R.top, R.right, R.bottom);
+      handled = true;
+      break;
+    case 3009:
+      FAddFileAttachmentName.resize(Data.size() / 2);
+      if (Data.size() > 1)
+        std::memcpy(FAddFileAttachmentName.data(), Data.data(), FAddFileAttachmentName.size() * 2);
+      break;
+    case 3010:
+    case 3011:
+      if (FPDFAMode == vexaaOff || AlwaysAttachFiles)
+        AddFileAttachment(R, Data, command == 3011, FAddFileAttachmentName);
+      handled = true;
+      FAddFileAttachmentName.clear();
+      break;
+    case 3012: OpenCatalog().FStructTreeRoot->EndChapter(); break;
+    case 3013:
+    case 3014:
+    case 3016:
+    case 3017:
+    case 3018: PlayStructure(command, Data); break;
+    case 3015:
+    case 3019: EndMarkedContent(); break;
+    case 3020: AddMemoryRaster(*this, Data); break;
+    case 3021: PlaceImageFile(*this, R, u"memory.png", Data); break;
+    case 3022: PlaceImageFile(*this, R, u"memory.jpg", Data); break;
+    case 3023: ++FUseType3Fonts; break;
+    case 3024: --FUseType3Fonts; break;
+    default: TQXGenericPSDevice::PSBinCommand(R, command, Data, handled);
+  }
+}
+
+void TQXPDFDevice::DefineLayoutElement(std::u16string_view s, int32_t id) {
+  NamedValue definition(s);
+  TQXPDFStructTreeRoot& root = *OpenCatalog().FStructTreeRoot;
+  if (root.FindLayoutElement(definition.name)) return;
+  auto element = std::make_unique<TVEXALayoutElement>(this);
+  element->name = definition.name;
+  element->id = id;
+  size_t hash = definition.value.find(u'#');
+  bool hasRole = hash != definition.value.npos;
+  element->Role = hasRole ? definition.value.substr(0, hash) : u"P";
+  element->Values = ToSystem(hasRole ? definition.value.substr(hash + 1) : definition.value);
+  root.FAllLayoutElements.push_back(std::move(element));
+}
+
+}  // namespace vexa

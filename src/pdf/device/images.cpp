@@ -1,0 +1,309 @@
+// Image objects: their list, their names, and pictures made from data.
+//
+// An image has a number, its place in the list from 1, and is placed under the name "vmq" and this number.
+#include "pdf/device/pictures.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/files/files.h"
+#include "platform/images/formats.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::u16string_view kNamedPicture = u"AUTO__";  // in the list of clone names
+
+struct DataKind {
+  int32_t type;
+  std::string_view colours;
+  bool jpeg;
+};
+constexpr DataKind kDataKinds[] = {
+    {2, "/BitsPerComponent 8/ColorSpace/DeviceRGB", true},
+    {6, "/BitsPerComponent 8/ColorSpace/DeviceCMYK", true},
+    {7, "/BitsPerComponent 8/ColorSpace/DeviceGray", true},
+    {8, "/BitsPerComponent 8/ColorSpace/DeviceRGB", false},
+    {9, "/BitsPerComponent 8/ColorSpace/DeviceCMYK", false},
+    {10, "/BitsPerComponent 8/ColorSpace/DeviceGray", false},
+};
+
+// Fax data: /K says how lines follow each other.
+std::optional<int32_t> FaxMode(int32_t type) {
+  switch (type) {
+    case 3: return -1;
+    case 4: return 0;
+    case 5: return 1;
+    default: return std::nullopt;
+  }
+}
+
+std::span<const uint8_t> BytesOf(std::string_view data) {
+  return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
+}
+
+}  // namespace
+
+CloneName::CloneName(TQXPDFDevice& device)
+    : device(device), name(UpperAscii(std::u16string_view(device.FImageCloneName))) {
+  device.FImageCloneName.clear();
+}
+
+std::optional<int32_t> CloneName::Known() const {
+  if (name.empty()) return std::nullopt;
+  auto known = device.FImageClones.find(name);
+  if (known == device.FImageClones.end()) return std::nullopt;
+  return known->second;
+}
+
+int32_t CloneName::Keep(int32_t number) {
+  if (number > 0 && !name.empty()) device.FImageClones.try_emplace(name, number);
+  return number;
+}
+
+std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height,
+                                         std::string_view colours, bool takesMask) {
+  auto picture = std::make_unique<TQXPDFStream>(&device, 'I');
+  picture->WriteStart();
+  std::string number = IntToStr(static_cast<int64_t>(device.Resource->FXObject.size()) + 1);
+  picture->imagename = u"vmq" + FromUtf8(number);
+  picture->imagew = picture->BoxW = width;
+  picture->imageh = picture->BoxH = height;
+  std::string& entries = picture->AnyStreamParams;
+  entries = "\n/Type/XObject/Subtype/Image\n/Name/vmq" + number + "\n/Width " + IntToStr(width) +
+            "\n/Height " + IntToStr(height) + "\n";
+  if (takesMask && device.FCurrMaskImage) {
+    picture->SMaskRef = std::exchange(device.FCurrMaskImage, nullptr);
+    entries += "/SMask " + picture->SMaskRef->AsReferenceString() + "\n";
+  }
+  entries.append(colours).append("\n");
+  return picture;
+}
+
+int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) {
+  picture->WriteEnd();
+  picture->bitmap_hash = key;
+  bool isMask = device.FNextAddBitmapIsMask;
+  int32_t number = device.RegisterImageStream(std::move(picture));
+  device.Resource->FPictures.try_emplace(key, number);
+  if (!isMask && !device.FJPEGImageName.empty()) {
+    device.FImageClones[std::u16string(kNamedPicture) +
+                        UpperAscii(std::u16string_view(device.FJPEGImageName))] = number;
+    device.FJPEGImageName.clear();
+  }
+  return number;
+}
+
+int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key) {
+  if (device.FDeviceModesEx.Has(qxDontSearchForImageDuplicates)) return 0;
+  auto found = device.Resource->FPictures.find(key);
+  if (found == device.Resource->FPictures.end()) return 0;
+  if (!device.FNextAddBitmapIsMask && !device.FJPEGImageName.empty()) {
+    device.FImageClones[std::u16string(kNamedPicture) +
+                        UpperAscii(std::u16string_view(device.FJPEGImageName))] = found->second;
+    device.FJPEGImageName.clear();
+  }
+  device.ReuseImageStream(*device.Resource->XObject(found->second));
+  return found->second;
+}
+
+int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view data, int32_t buftype, int32_t w,
+                                     int32_t h) {
+  if (bitmap) {
+    w = bitmap->Width();
+    h = bitmap->Height();
+  }
+  auto kind = std::find_if(std::begin(kDataKinds), std::end(kDataKinds),
+                           [&](const DataKind& each) { return each.type == buftype; });
+  std::optional<int32_t> fax = FaxMode(buftype);
+  if (data.data() == nullptr || (kind == std::end(kDataKinds) && !fax)) {
+    Error(qxeInvalidBitmap, u"Unknow data format");
+    return -1;
+  }
+  if (w <= 0 || h <= 0) return -1;
+
+  TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(BytesOf(data)).Digest();
+  if (int32_t known = FindPicture(*this, key)) return known;
+
+  std::string colours;
+  if (fax) {
+    colours =
+        "/BitsPerComponent 1 /ColorSpace/DeviceGray /DecodeParms <</BlackIs1 false /EndOfLine false "
+        "/EndOfBlock false \n/K " +
+        IntToStr(*fax) + " /Columns " + IntToStr(w) + " /Rows " + IntToStr(h) + ">> ";
+  } else {
+    colours = kind->colours;
+    // Programs that write CMYK as JPEG turn its values round, and say so inside.
+    auto info = buftype == 6 ? ReadJpegInfo(BytesOf(data)) : std::nullopt;
+    if (info && info->invertedCmyk) colours += "/Decode[1 0 1 0 1 0 1 0]";
+  }
+  auto picture = NewPicture(*this, w, h, colours, true);
+  picture->FContents = data;
+  bool packed = fax || kind->jpeg;
+  picture->Compressed = !packed;
+  picture->IsBinary = packed;
+  if (fax)
+    picture->AddCCITTFaxDecodeFilter();
+  else if (packed)
+    picture->AddDCTDecodeFilter();
+  return ListPicture(*this, std::move(picture), key);
+}
+
+int32_t TQXPDFDevice::AddBitmapJPEG(std::string_view jpeg, int32_t w, int32_t h) {
+  CloneName clone(*this);
+  if (auto known = clone.Known()) return *known;
+  return clone.Keep(AddXBitmapData(nullptr, jpeg, 2, w, h));
+}
+
+int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<const uint8_t> data) {
+  CloneName clone(*this);
+  if (auto known = clone.Known()) return *known;
+  std::string file;
+  if (data.empty()) {
+    file = ReadWholeFile(filename);
+    data = BytesOf(file);
+  }
+  // By what the data are, whatever the file is called.
+  if (auto jpeg = ReadJpegInfo(data); jpeg && DetectImage(data) == ImageKind::Jpeg) {
+    int32_t kind = jpeg->components == 1 ? 7 : jpeg->components == 4 ? 6 : 2;
+    std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
+    return clone.Keep(AddXBitmapData(nullptr, bytes, kind, jpeg->width, jpeg->height));
+  }
+
+  PngImage png = ReadPng(data);
+  if (png.width <= 0 || png.height <= 0) return -1;
+  std::vector<uint8_t>& pixels = png.pixels;
+  for (size_t i = 0; i + 2 < pixels.size(); i += 3)
+    std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
+  if (png.transparency == PngTransparency::Colour) {
+    png.alpha.resize(pixels.size() / 3);
+    for (size_t i = 0; i < png.alpha.size(); ++i)
+      png.alpha[i] =
+          Rgb(pixels[3 * i], pixels[3 * i + 1], pixels[3 * i + 2]) == png.transparentColour ? 0 : 255;
+  }
+  if (!png.alpha.empty()) {
+    NextAddBitmapIsMask(-1);
+    AddXMemBitmap(png.alpha, png.width, png.width, png.height, kNoColour, 8);
+  }
+  return clone.Keep(AddXMemBitmap(pixels, 3 * png.width, png.width, png.height, kNoColour, 24));
+}
+
+int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t Stride, int32_t Width,
+                                    int32_t Height, Colour TransparantColor, int32_t BitDepths) {
+  CloneName clone(*this);
+  if (auto known = clone.Known()) {
+    ReuseImageStream(*Resource->XObject(*known));
+    return *known;
+  }
+  int64_t rowSize = int64_t(Width) * BitDepths / 8;
+  if (Width <= 0 || Height <= 0 || (BitDepths != 8 && BitDepths != 24) || Stride < rowSize ||
+      int64_t(Stride) * (Height - 1) + rowSize > std::ssize(BitData)) {
+    Error(qxeInvalidBitmap, {});
+    return -1;
+  }
+  TSHA256Digest key = PictureKey(*this)
+                          .Add(BitDepths)
+                          .Add(Width)
+                          .Add(Height)
+                          .Add(Stride)
+                          .Add(TransparantColor)
+                          .AddBytes(BitData)
+                          .Digest();
+  if (int32_t known = FindPicture(*this, key)) return clone.Keep(known);
+
+  auto picture = NewPicture(*this, Width, Height,
+                            BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
+                                            : "/BitsPerComponent 8/ColorSpace/DeviceGray",
+                            !FNextAddBitmapIsMask);
+  picture->FContents.reserve(static_cast<size_t>(rowSize * Height));
+  for (int32_t y = 0; y < Height; ++y)
+    picture->FContents.append(reinterpret_cast<const char*>(BitData.data()) + int64_t(y) * Stride,
+                              static_cast<size_t>(rowSize));
+  picture->Compressed = true;
+  return clone.Keep(ListPicture(*this, std::move(picture), key));
+}
+
+void TQXPDFDevice::NextAddBitmapIsMask(int32_t AlphaValue) {
+  FNextAddBitmapIsMask = true;
+  if (AlphaValue < 0) return;
+  // One grey pixel is enough for an even transparency, and one object for each value.
+  std::u16string pending =
+      std::exchange(FImageCloneName, u"__Trans__" + FromUtf8(IntToHex(uint8_t(AlphaValue), 1)));
+  auto alpha = static_cast<uint8_t>(AlphaValue);
+  AddXMemBitmap({&alpha, 1}, 1, 1, 1, 0xFFFFFF, 8);
+  FImageCloneName = std::move(pending);
+}
+
+int32_t TQXPDFDevice::RegisterImageStream(std::unique_ptr<TQXPDFStream> stream) {
+  TQXPDFStream& listed = *stream;
+  int32_t number = Resource->AddXObject({}, std::move(stream));
+  ReuseImageStream(listed);
+  return number;
+}
+
+void TQXPDFDevice::ReuseImageStream(TQXPDFStream& stream) {
+  FCurrMaskImage = FNextAddBitmapIsMask ? &stream : nullptr;
+  FNextAddBitmapIsMaskID = FNextAddBitmapIsMask ? static_cast<uint64_t>(stream.AsReferenceNr()) : 0;
+  FNextAddBitmapIsMask = false;
+}
+
+bool TQXPDFDevice::GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const {
+  const TQXPDFStream* image = Resource ? Resource->XObject(ImageID) : nullptr;
+  if (!image) return false;
+  w = image->imagew;
+  h = image->imageh;
+  return w > 0 && h > 0;
+}
+
+std::string TQXPDFDevice::ImageReference(int32_t n) const {
+  TQXPDFStream* image = Resource->XObject(n);
+  return image ? image->AsReferenceString() : "null";
+}
+
+std::string TQXPDFDevice::ImageResourceName(int32_t n) const {
+  const TQXPDFStream* image = Resource->XObject(n);
+  return image && !image->FObjName.empty() ? "/" + MakeNamePDFConform(image->FObjName) : "/vmq" + IntToStr(n);
+}
+
+std::string TQXPDFDevice::ImageBoxSize(int32_t n) const {
+  const TQXPDFStream* image = Resource->XObject(n);
+  return image ? IntToStr(image->BoxW) + " " + IntToStr(image->BoxH) : "0 0";
+}
+
+void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) {
+  constexpr float kSmallest = 0.01F;
+  if (id == 0 && !FJPEGImageName.empty()) {
+    auto named =
+        FImageClones.find(std::u16string(kNamedPicture) + UpperAscii(std::u16string_view(FJPEGImageName)));
+    FJPEGImageName.clear();
+    if (named != FImageClones.end()) id = named->second;
+  }
+  if (!Resource || !Resource->XObject(id) || std::abs(w) < kSmallest || std::abs(h) < kSmallest) return;
+
+  if (FNeedStrokeFill) {
+    int32_t level = std::exchange(fPathLevel, 0);
+    if (FFigureMode == qxsNoFigure) FFigureMode = qxsIntersectClip;
+    PSFinishFigure();
+    fPathLevel = level;
+  }
+  PSStartGraphic(false);
+  constexpr Colour kPlaceholder = 0xC0C0C0;
+  PSThumbnailFillRect(Round(x), Round(y), Round(w), Round(h), kPlaceholder);
+  if (FStack->fBottomUpY) h = -h;
+  TQXPDFDeviceWorkBuffer& content = *FBuffer;
+  content.Append("q ");
+  if (NeedColor) {
+    TVexaColorCommand plain;
+    content.AppendColor(DCData().fBrushData.lbColor, plain, qxsFillColor);
+  }
+  content.AppendFloatXY(w);
+  content.Append("0 0 ");
+  content.AppendFloatXY(h);
+  content.AppendFloatXY(x);
+  content.AppendFloatXY(double(ToPDFYF(y)) - h);
+  content.Append("cm ");
+  content.Append(ImageResourceName(id));
+  content.Append(" Do Q\n");
+}
+
+}  // namespace vexa

@@ -1,0 +1,215 @@
+// The records of a metafile that draw texts and pictures.
+//   text: 36 x  40 y  44 characters  48 text at  52 options  56 rectangle (16)  72 advances at
+//   small text: 8 x  12 y  16 characters  20 options  36 rectangle, unless the options say there is none text
+//   transfer: 24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y  84 bitmap
+//             100 part: width  104 height, but for the kind that does not stretch
+//   DIB: 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  68 operation  72 width  76 height
+//   gradient: 24 vertices  28 shapes  32 direction  36 vertices: x, y, red, green, blue, alpha (u16)
+#include "pdf/device/metafile_play.h"
+#include "pdf/device/restored.h"
+#include "platform/graphics/device_context.h"
+#include "platform/images/dib.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr uint32_t kAdvancePairs = 0x2000;  // across and down
+constexpr uint32_t kSmallNoRect = 0x100, kSmallBytes = 0x200;
+
+std::string_view Bytes8(std::span<const uint8_t> bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// The part of a picture to draw. Some writers keep only that part in the record, but leave the place it had.
+TQXRect PartOf(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int64_t height) {
+  if (x < 0 || y < 0 || width <= 0 || height <= 0 || x + width > dib.width || y + height > dib.height)
+    return {0, 0, static_cast<int32_t>(dib.width), static_cast<int32_t>(dib.height)};
+  return {static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(x + width),
+          static_cast<int32_t>(y + height)};
+}
+
+}  // namespace
+
+void MetafilePlay::PlayText(const RecordView& record) {
+  switch (record.Type()) {
+    case EMR_EXTTEXTOUTA: return PlayFullText(record, false);
+    case EMR_EXTTEXTOUTW: return PlayFullText(record, true);
+    case EMR_SMALLTEXTOUT: return PlaySmallText(record);
+    default: return PlayObject(record);
+  }
+}
+
+void MetafilePlay::PlayFullText(const RecordView& record, bool wide) {
+  TQXPoint at = record.Point(36);
+  uint64_t count = record.U32(44), textAt = record.U32(48), advancesAt = record.U32(72);
+  uint32_t options = record.U32(52);
+  TQXRect box = record.Rect(56);
+  if (!record.Holds(textAt, count, wide ? 2 : 1)) return;
+  std::span<const uint8_t> bytes = record.Span(textAt, count * (wide ? 2 : 1));
+  text_.resize(wide ? count : 0);
+  if (wide && count > 0) std::memcpy(text_.data(), bytes.data(), bytes.size());
+  std::string_view text8 = wide ? std::string_view() : Bytes8(bytes);
+
+  bool pairs = options & kAdvancePairs, straight = true;
+  uint64_t size = pairs ? 8 : 4;
+  numbers_.clear();
+  if (advancesAt != 0 && count > 0 && record.Holds(advancesAt, count, size)) {
+    numbers_.resize(count);
+    const uint8_t* from = record.Span(advancesAt, count * size).data();
+    if (!pairs) std::memcpy(numbers_.data(), from, count * size);
+    for (uint64_t i = 0; pairs && i < count; ++i) {
+      numbers_[i] = record.I32(advancesAt + 8 * i);
+      if (record.I32(advancesAt + 8 * i + 4) != 0) straight = false;
+    }
+  }
+  options &= ~kAdvancePairs;
+  if (straight) return device_.ExtTextOut(at.x, at.y, options, box, text_, text8, numbers_);
+
+  // Characters that go up and down stand alone.
+  for (uint64_t i = 0; i < count; ++i) {
+    device_.ExtTextOut(at.x, at.y, options, box, std::u16string_view(text_).substr(wide ? i : 0, 1),
+                       text8.substr(wide ? 0 : i, 1), {&numbers_[i], 1});
+    at = {Round(double(at.x) + numbers_[i]), Round(double(at.y) + record.I32(advancesAt + 8 * i + 4))};
+    options &= ~kTextOpaque;
+  }
+}
+
+void MetafilePlay::PlaySmallText(const RecordView& record) {
+  uint64_t count = record.U32(16);
+  uint32_t options = record.U32(20);
+  uint64_t textAt = options & kSmallNoRect ? 36 : 52, size = options & kSmallBytes ? 1 : 2;
+  if (!record.Holds(textAt, count, size)) return;
+  // Bytes are the lower halves of the characters.
+  text_.resize(count);
+  for (uint64_t i = 0; i < count; ++i)
+    text_[i] = size == 1 ? record.U8(textAt + i) : record.U16(textAt + 2 * i);
+  TQXRect box = options & kSmallNoRect ? TQXRect() : record.Rect(36);
+  device_.ExtTextOut(record.I32(8), record.I32(12), options & ~(kSmallNoRect | kSmallBytes), box, text_, {},
+                     {});
+}
+
+void MetafilePlay::PlayPicture(const RecordView& record) {
+  try {
+    switch (record.Type()) {
+      case EMR_GDICOMMENT:
+        if (!device_.FForeignContent && record.Holds(12, record.U32(8), 1))
+          device_.GDIComment(record.Span(12, record.U32(8)));
+        break;
+      case EMR_BITBLT:
+      case EMR_STRETCHBLT:
+      case EMR_ALPHABLEND:
+      case EMR_TRANSPARENTBLT: return PlayTransfer(record);
+      case EMR_STRETCHDIBITS:
+      case EMR_SETLAYOUT:
+      case EMR_SETDIBITSTODEVICE: return PlayDib(record);
+      case EMR_GRADIENTFILL: return PlayGradient(record);
+      default: break;
+    }
+  } catch (const std::exception&) {
+    device_.MetafileDamaged(number_);  // the rest of the page is worth having
+  }
+}
+
+void MetafilePlay::PlayTransfer(const RecordView& record) {
+  uint32_t type = record.Type(), operation = record.U32(40);
+  int32_t x = record.I32(24), y = record.I32(28), width = record.I32(32), height = record.I32(36);
+  if (record.U32(92) == 0) {
+    if (type == EMR_BITBLT || type == EMR_STRETCHBLT) device_.BitBlt(x, y, width, height, operation);
+    return;
+  }
+  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 84);
+  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  if (!dib) return;
+  bool stretched = type != EMR_BITBLT;
+  TQXRect part = PartOf(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : width,
+                        stretched ? record.I32(104) : height);
+  // The device counts rows as they are stored.
+  int32_t row = dib->topDown ? part.top : static_cast<int32_t>(dib->height) - part.bottom;
+
+  bool alpha = type == EMR_ALPHABLEND;
+  Restored transparent(device_.FTransparentBIT, type == EMR_TRANSPARENTBLT);
+  if (type == EMR_TRANSPARENTBLT) device_.FTransparentBitColor = std::exchange(operation, kRasterCopy);
+  device_.StretchDIBits(x, y, width, height, part.left, row, part.Width(), part.Height(),
+                        {bitmap->info, bitmap->bits}, record.U32(80), operation, alpha);
+}
+
+void MetafilePlay::PlayDib(const RecordView& record) {
+  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 48);
+  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  if (!dib) return;
+  TQXRect part = PartOf(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
+  int32_t width = record.I32(72), height = record.I32(76);
+  uint32_t operation = record.U32(68);
+  if (record.Type() == EMR_SETDIBITSTODEVICE) {  // a pixel of the picture is one of the device
+    width = part.Width();
+    height = part.Height();
+    device_.FStack->XYToDeviceNoOffset(width, height);
+    operation = kRasterCopy;
+  }
+  device_.StretchDIBits(record.I32(24), record.I32(28), width, height, part.left, part.top, part.Width(),
+                        part.Height(), {bitmap->info, bitmap->bits}, record.U32(64), operation, false);
+}
+
+// 12 colour use  16 bitmap
+int32_t MetafilePlay::CreateImageBrush(const RecordView& record) {
+  constexpr float kPixel = 30;
+  constexpr uint32_t kTextColours = 2;
+  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 16);
+  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  if (!dib) return 0;
+  std::vector<uint8_t> info(bitmap->info.begin(), bitmap->info.end());
+  if (dib->bitCount == 1 && dib->entrySize == 4 &&
+      (record.Type() == EMR_CREATEMONOBRUSH || record.U32(12) == kTextColours)) {
+    // Its pixels stand for the colours of texts, which are set by now.
+    const TQXDCStackVar& state = device_.DCData();
+    info.resize(dib->tableAt);
+    for (Colour colour : {state.fTextColor, state.fBKColor})
+      info.insert(info.end(), {BlueOf(colour), GreenOf(colour), RedOf(colour), 0});
+  }
+  auto width = static_cast<int32_t>(dib->width), height = static_cast<int32_t>(dib->height);
+  std::vector<Colour> colours = ReadDibColours(*dib, info);
+  // Some writers leave the table empty; the picture is then painted in the colour of the brush.
+  bool hasColours = std::any_of(colours.begin(), colours.end(), [](Colour colour) { return colour != 0; });
+  int32_t image = device_.PSStretchDIBits(
+      hasColours, kPixel, kPixel, static_cast<float>(width) * kPixel, static_cast<float>(height) * kPixel, 0,
+      0, width, height, false, {info, bitmap->bits}, 0, {qxDontPaintImage, qxPaintImageInBackroundColor});
+  return image > 0 ? device_.CreateBrushImage(image, device_.DCData().fBrushData.lbColor) : 0;
+}
+
+void MetafilePlay::PlayGradient(const RecordView& record) {
+  if (record.U32(24) != 2 || !record.Holds(36, 2, 16)) return;
+  auto colourAt = [&record](uint64_t at) {
+    auto part = [&](uint64_t place) { return static_cast<uint8_t>(record.U16(place) >> 8); };
+    return Rgb(part(at), part(at + 2), part(at + 4));
+  };
+  TQXPoint first = record.Point(36), last = record.Point(52);
+  Colour from = colourAt(44), to = colourAt(60);
+  int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
+  if (!device_.FDeviceModes.Has(qxDetailedGradients))
+    return device_.FillRect(first.x, first.y, width, height, from);
+
+  // A line of pixels, stretched across.
+  constexpr int32_t kMostSteps = 500;
+  bool downward = record.U32(32) == 1;
+  int32_t steps = std::clamp(std::abs(downward ? height : width), 2, kMostSteps);
+  TBitmap line(downward ? 1 : steps, downward ? steps : 1);
+  for (int32_t i = 0; i < steps; ++i) {
+    auto part = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * i / (steps - 1)); };
+    line.SetPixel(
+        downward ? 0 : i, downward ? i : 0,
+        Rgb(part(RedOf(from), RedOf(to)), part(GreenOf(from), GreenOf(to)), part(BlueOf(from), BlueOf(to))));
+  }
+  BitmapInfoHeader info;
+  info.biWidth = line.Width();
+  info.biHeight = line.Height();
+  info.biBitCount = 24;
+  std::vector<uint8_t> rows = line.RowsBottomUp(PixelFormat::Bit24);
+  info.biSizeImage = static_cast<uint32_t>(rows.size());
+  std::array<uint8_t, sizeof info> bytes;
+  std::memcpy(bytes.data(), &info, sizeof info);
+  device_.StretchDIBits(first.x, first.y, width, height, 0, 0, line.Width(), line.Height(), {bytes, rows}, 0,
+                        kRasterCopy, false);
+}
+
+}  // namespace vexa

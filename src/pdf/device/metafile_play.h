@@ -1,0 +1,58 @@
+// One play of a metafile on the drawing device: every record becomes a call of the device.
+//
+// A record is read through its view, so it cannot reach beyond its own bytes. One that is shorter than its
+// fields, or than its counts promise, draws nothing. Points, texts and advances are copied into buffers that
+// all records share.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "pdf/device/generic_device.h"
+#include "platform/metafile/records.h"
+
+namespace vexa {
+
+class MetafilePlay {
+ public:
+  MetafilePlay(TQXGenericDevice& device, uint32_t handles) : device_(device), handles_(handles + 1) {}
+  void Play(std::span<const uint8_t> metafile);
+
+ private:
+  // Shapes come first, since most records are some; each hands on what it does not know.
+  void PlayShape(const RecordView& record);
+  void PlayText(const RecordView& record);
+  void PlayState(const RecordView& record);
+  void PlayObject(const RecordView& record);
+  void PlayPath(const RecordView& record);
+  void PlayPicture(const RecordView& record);
+
+  // Empty when the record does not hold them all.
+  std::span<const TQXPoint> Points(const RecordView& record, uint64_t at, uint64_t count, bool asShort);
+  void PlayBox(const RecordView& record);
+  void PlayTypedPoints(const RecordView& record, bool asShort);
+  void PlayParts(const RecordView& record, bool asShort, bool closed);
+  void PlayFullText(const RecordView& record, bool wide);
+  void PlaySmallText(const RecordView& record);
+
+  int32_t Handle(uint32_t index) const;
+  void Keep(const RecordView& record, int32_t handle);
+  int32_t CreateExtendedPen(const RecordView& record);
+  int32_t CreateImageBrush(const RecordView& record);
+
+  void PlayClipRegion(const RecordView& record);
+
+  void PlayTransfer(const RecordView& record);
+  void PlayDib(const RecordView& record);
+  void PlayGradient(const RecordView& record);
+
+  TQXGenericDevice& device_;
+  int32_t number_ = 0;            // of the record in play
+  std::vector<int32_t> handles_;  // of the metafile's objects, in the device's table
+  std::vector<TQXPoint> points_;
+  std::vector<int32_t> numbers_;
+  std::vector<TQXRect> rects_;
+  std::u16string text_;
+};
+
+}  // namespace vexa

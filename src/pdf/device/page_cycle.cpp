@@ -1,0 +1,130 @@
+// Pages: a content stream is made when the first drawing needs it, and leaves memory when the page ends.
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/page.h"
+#include "pdf/objects/stream.h"
+#include "pdf/objects/structure_tree.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+// Pages of tagged documents have at least one element: an empty paragraph.
+void MarkParagraph(TQXPDFDevice& device) {
+  constexpr int32_t kMakeElement = 8, kTypeP = 'P';
+  constexpr int32_t mark[8] = {0, 0, kMakeElement, 0, kTypeP};
+  std::array<uint8_t, sizeof mark> payload;
+  std::memcpy(payload.data(), mark, sizeof mark);
+  bool handled = false;
+  device.PSBinCommand({}, 3014, payload, handled);
+  device.PSBinCommand({}, 3015, payload, handled);
+}
+
+}  // namespace
+
+void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, int32_t YRes, int32_t Rotate) {
+  if (ReadPDFMode != 0) throw vexa::Error("PDF Engine in read-only mode!");
+  if (!FStreamIsOpen) throw vexa::Error("Device is not open!");
+  if (LastXForm) EndXForm();
+  if (CurrentPage) {
+    Error(qxePageAlreadyStarted, {});
+    EndPage();
+  }
+  ++FPageCount;
+  FPageIsOpen = true;
+  FIsFirstPage = false;
+  if (XRes <= 0) XRes = PageXResolution;
+  if (YRes <= 0) YRes = PageYResolution;
+
+  // A form that was recorded in between has a size of its own.
+  CurrentPageSize72 = InitialPageSize72;
+  if (LastPage) CurrentPageSize72 = {LastPage->CurrentPageSize72cx, LastPage->CurrentPageSize72cy};
+  if (PageWidth != 0) CurrentPageSize72.cx = PageWidth * 72 / static_cast<float>(XRes);
+  if (PageHeight != 0) CurrentPageSize72.cy = PageHeight * 72 / static_cast<float>(YRes);
+
+  CurrentPage = std::make_unique<TQXPDFPage>(this);
+  LastPage = CurrentPage.get();
+  LastPage->Rotate = Rotate;
+  LastPage->CurrentPageSize72cx = CurrentPageSize72.cx;
+  LastPage->CurrentPageSize72cy = LastPage->cy72 = CurrentPageSize72.cy;
+  LastStream = nullptr;
+
+  FWorkOnWatermark = false;
+  PageXResolution = XRes;
+  PageYResolution = YRes;
+  int32_t mode = SetMapMode(1);  // the other modes are made from the resolution of the page
+  FStack->InitRes(XRes, YRes);
+  SetMapMode(mode);
+  FStack->DeviceXOff = 0;
+  FStack->DeviceYOff = Trunc(CurrentPageSize72.cy);
+
+  RotateThumbNail = Rotate == 1 || Rotate == 90 || Rotate == 270;
+  InitThumbnail();
+  Error(qxeStartPage, {});
+
+  if ((FPDFAMode == vexaaLevelA || FPDFAMode == vexaaAButInactive) && !FDeviceModes.Has(qxNoAutoTagsForPDFA))
+    MarkParagraph(*this);
+}
+
+void TQXPDFDevice::FinishCurrentStream() {
+  TQXPDFStream* stream = std::exchange(LastStream, nullptr);
+  if (!stream) return;
+  try {
+    while (FBDCNesting > 0) EndMarkedContent();  // a mark cannot go on in another stream
+    if (FOutputIsOpen) PSEndOutput();
+  } catch (...) {
+    FOutputIsOpen = false;  // the next page gets a stream of its own
+    FCurrMemStream = nullptr;
+    throw;
+  }
+  stream->WriteEnd();
+}
+
+void TQXPDFDevice::EndPage() {
+  if (!FPageIsOpen) Error(qxePageNotStarted, {});
+  std::exception_ptr problem;
+  if (CurrentPage) {
+    TQXPDFPage& page = *CurrentPage;
+    try {
+      FinishCurrentStream();
+      page.FStructParents = FCatalog->FStructTreeRoot->AddTagNums(&page, page.FTagList);
+      FinishThumbnail();
+    } catch (...) {
+      problem = std::current_exception();
+    }
+    // Whatever went wrong, the page belongs to the document, and the next one can start.
+    FCatalog->AddPage(std::move(CurrentPage));
+    FPageIsOpen = false;
+    if (problem) std::rethrow_exception(problem);
+    page.WritePageContents();
+  }
+  FPageIsOpen = false;
+}
+
+void TQXPDFDevice::EndXForm() {
+  if (!LastXForm) return;
+  LastStream = std::exchange(LastXForm, nullptr);
+  FPageIsOpen = false;
+  FinishCurrentStream();
+}
+
+bool TQXPDFDevice::AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes) {
+  if (!FStreamIsOpen || FPageIsOpen) return false;
+  StartPage(static_cast<float>(W) + 1, static_cast<float>(H), XRes, YRes);
+  return true;
+}
+
+void TQXPDFDevice::AutoEndPage(bool Started) {
+  if (Started) EndPage();
+}
+
+bool TQXPDFDevice::PSCheckOutput() {
+  if (CurrentPage && !LastStream) {
+    LastStream = CurrentPage->AddContent(std::make_unique<TQXPDFStream>(this, 'T'));
+    LastStream->WriteStart();
+    PSStartOutput(LastStream->FContents);
+  }
+  return LastStream != nullptr;
+}
+
+}  // namespace vexa

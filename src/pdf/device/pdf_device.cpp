@@ -1,0 +1,166 @@
+// The life of a document, from the first byte of its file to the last.
+#include "pdf/device/pdf_device.h"
+
+#include "pdf/fonts/font_stream.h"
+#include "pdf/objects/encryption.h"
+#include "pdf/objects/outline.h"
+#include "pdf/objects/page.h"
+#include "pdf/objects/signature.h"
+#include "pdf/objects/structure_tree.h"
+#include "pdf/objects/xmp.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/system.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+
+TQXPDFDevice::TQXPDFDevice() {
+  Info.Creator = u"Vexa";
+}
+
+TQXPDFDevice::~TQXPDFDevice() = default;
+
+bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resolution, int32_t /*Rotate*/) {
+  if (FStreamIsOpen) EndDoc();
+  FStartDate = Now();
+  FAbortTask = FEMFErrorDuringCreation = FAllAborted = false;
+  CMapCount = FAnnotID = FBDCNesting = DevOutLevel = FReadPage = OutlineCharset = 0;
+  FOnDLLGetTextNr = iOverRideCharset = 0;
+  FieldNo = 1;
+  FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);
+  FIgnoreNextLink = FNextAddBitmapIsMask = false;
+  FNextAddBitmapIsMaskID = 0;
+  FJPEGImageName.clear();
+  FAddFileAttachmentName.clear();
+  FImageClones.clear();
+  FInputPDFList.clear();
+  FToAppendList.clear();
+  FInputOmittedData.clear();
+  FPDFAllOutlineNodes.clear();
+  FDefaultCharFont.clear();
+
+  if (!OpenOutput()) return false;
+  FStreamIsOpen = true;
+  FPageIsOpen = false;
+  FFileIdBuf = CreateGuid();
+  if (Resolution <= 0) Resolution = 72;
+  PageXResolution = PageYResolution = Resolution;
+  InitialPageSize72 = {static_cast<float>(MulDiv(PageWidth, 72, Resolution)),
+                       static_cast<float>(MulDiv(PageHeight, 72, Resolution))};
+  CurrentPageSize72 = InitialPageSize72;
+  InitDC();
+  FIsFirstPage = true;
+  FPageCount = 0;
+  FXRef.assign(1, {{.state = XRefEntry::Free}});
+  FXRefPos.clear();
+  FIncUpd = 0;
+
+  try {
+    FCatalog = FQXPDFCatalogClass ? FQXPDFCatalogClass(*this) : std::make_unique<TQXPDFCatalog>(this);
+    Resource = std::make_unique<TQXPDFResource>(this);
+    if (FPDFAMode != vexaaOff) {
+      FCatalog->FOutputIntents = std::make_unique<TQXPDFOutputIntents>(this);
+      FCatalog->FOutputIntents->FNoStartEndCodes = true;
+      PSAddColorSpace(u"C1", 1, {}, 3, {});
+    }
+    ReadInputFile();
+    if (ReadPDFMode == 0) WriteFileStartCodes();
+  } catch (...) {
+    CloseDocument();
+    if (FOutputFailed) return false;  // reported already
+    throw;
+  }
+  return true;
+}
+
+// The stream that the host gave, else a file of the wanted name, else memory.
+bool TQXPDFDevice::OpenOutput() {
+  if (FOwnOutStream) SetOutStream(nullptr);
+  FOutputFile.clear();
+  if (!FOutStream) {
+    if (Filename.empty() || ReadPDFMode != 0) {
+      FOwnOutStream = std::make_unique<TMemoryStream>();
+    } else {
+      try {
+        FOwnOutStream = std::make_unique<TFileStream>(Filename, FileMode::Create);
+      } catch (const StreamError&) {
+        if (!std::exchange(FTestFile, false)) Error(qxeCannotOpenFile, Filename);
+        return false;
+      }
+      FOutputFile = Filename;
+    }
+    FOutStream = FOwnOutStream.get();
+  }
+  StartOutput();
+  return true;
+}
+
+void TQXPDFDevice::ReadInputFile() {
+  FInputFilePageCount = 0;
+  if (InputFile.empty() || InputFileMode < 1 || InputFileMode > 5) return;
+  try {
+    ReadPDFFile(InputFile);
+    if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, 4, InputFile.c_str(), FInputFilePageCount);
+  } catch (const std::exception&) {
+    if (FOutputFailed) throw;
+    Error(qxeImportFile, InputFile);
+    InputFileMode = 0;
+  }
+  if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 2, FInputFilePageCount, nullptr);
+}
+
+void TQXPDFDevice::EndDoc() {
+  if (!FStreamIsOpen) return;
+  try {
+    if (LastXForm) EndXForm();
+    if (FPageIsOpen) EndPage();
+  } catch (const std::exception& problem) {
+    // The page stays in the document with what could be written of it.
+    if (!FOutputFailed) Error(qxeMessage, u"The last page is incomplete: " + FromUtf8(problem.what()));
+  }
+  try {
+    for (auto& page : FToAppendList)
+      if (page) FCatalog->AddPage(std::move(page));
+    FToAppendList.clear();
+    if (ReadPDFMode == 0) {
+      WriteFileEndCode();
+      FlushOutput();
+    }
+  } catch (...) {
+    CloseDocument();
+    if (FOutputFailed) return;  // reported already
+    throw;
+  }
+  CloseDocument();
+}
+
+void TQXPDFDevice::CloseDocument() {
+  // A file is done; what was made in memory waits for the host.
+  if (dynamic_cast<TFileStream*>(FOwnOutStream.get())) SetOutStream(nullptr);
+  FStreamIsOpen = FPageIsOpen = FOutputIsOpen = false;
+  FCurrMemStream = nullptr;
+  LastPage = nullptr;
+  LastStream = LastXForm = FCurrMaskImage = nullptr;
+  FsRGBColorSpace = FSpecialColorSpace = nullptr;
+  FCurrType3Font = nullptr;
+  FCurrFontNr = 0;
+  FAllGroupElements.clear();
+  FBookmarkNames.Clear();
+  FPDFAllOutlineNodes.clear();
+  FEmbeddedFontData.clear();
+  CurrentPage.reset();
+  FCatalog.reset();
+  Resource.reset();
+  FInfoObj.reset();
+  FEncryptInfo.reset();
+  FFieldResource.reset();  // its number belongs to this file
+  AllFinish();
+}
+
+void TQXPDFDevice::AllFinish() {
+  FAllAnnots.clear();
+  Nopin.reset();
+}
+
+}  // namespace vexa

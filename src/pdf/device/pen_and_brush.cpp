@@ -1,0 +1,149 @@
+// What a figure is painted with. Only what differs from the level's record is written, so a run of figures
+// with one pen and one brush costs their paths alone.
+
+#include <cmath>
+
+#include "pdf/device/ps_device.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+// Dashes and gaps in turn. The places follow the lengths, so that nothing is allocated for them.
+struct Dashes {
+  int32_t lengths[6];
+  size_t count = 0;
+  std::span<const int32_t> All() const { return {lengths, count}; }
+};
+
+Dashes DashesOf(TQXPenStyles style, int32_t unit) {
+  Dashes dashes;
+  auto add = [&dashes, unit](std::initializer_list<double> parts) {
+    for (double part : parts) dashes.lengths[dashes.count++] = std::max(Round(part * unit), 1);
+  };
+  switch (style) {
+    case qxps_Dash: add({4.5, 1.5}); break;
+    case qxps_Dot: add({0.5, 1}); break;
+    case qxps_DashDot: add({3, 2, 0.5, 2}); break;
+    case qxps_DashDotDot: add({4, 1, 0.5, 1, 0.5, 1}); break;
+    default: break;
+  }
+  return dashes;
+}
+
+}  // namespace
+
+void TQXGenericPSDevice::PSWriteGraphicAttributes(bool stroke, bool fill, TQXPDFDeviceWorkBuffer* aBuffer) {
+  if (!aBuffer) return;
+  const TQXWriterStackVar& written = WrittenData();
+  if (fill || written.fBrushIsNew) WriteBrush(*aBuffer);
+  if (stroke || written.fPenIsNew) WritePen(*aBuffer);
+  FPathHasAttr = true;
+}
+
+void TQXGenericPSDevice::WriteBrush(TQXPDFDeviceWorkBuffer& buffer) {
+  TQXWriterStackVar& written = WrittenData();
+  const TQXBushData& brush = DCData().fBrushData;
+  // Texts change the colour without the brush.
+  bool same = written.fBrushData == brush && written.fFillColor == brush.lbColor;
+  if (same && !written.fBrushIsNew) return;
+
+  if (written.fBrushData.lbStyle == qxbs_Image && brush.lbStyle == qxbs_Null)
+    PSSelectBrush(buffer, kPlainBrush, 0, 0);
+  SelectFill(buffer, brush.lbColor);
+  written.fFillColor = brush.lbColor;
+  written.fBrushData = brush;
+  written.fBrushIsNew = false;
+}
+
+// The pattern of the brush, or the colour.
+void TQXGenericPSDevice::SelectFill(TQXPDFDeviceWorkBuffer& buffer, Colour colour) {
+  const TQXBushData& brush = DCData().fBrushData;
+  if (brush.lbStyle == qxbs_Image && brush.lbHatch > 0) {
+    PSSelectBrush(buffer, kImageBrush, brush.lbColor, brush.lbHatch);
+  } else if (brush.lbStyle == qxbsHatched) {
+    PSSelectBrush(buffer, brush.lbHatch, colour, 0);
+  } else {
+    // Dots on a white ground look like a lighter colour.
+    if (brush.lbStyle == qxbs_Transparent) colour = AdjustBrightness(colour, 100 - brush.lbHatch * 100 / 255);
+    buffer.AppendColor(colour, FFillColor, qxsFillColor);
+  }
+}
+
+void TQXGenericPSDevice::WritePen(TQXPDFDeviceWorkBuffer& buffer) {
+  TQXWriterStackVar& written = WrittenData();
+  const TQXDCStackVar& state = DCData();
+  const TQXPenData& pen = state.fPenData;
+  bool isNew = written.fPenIsNew;
+  if (isNew || pen.lcColor != written.fPenColor) {
+    buffer.AppendColor(pen.lcColor, FPenColor, QXSStrokeColor);
+    written.fPenColor = pen.lcColor;
+  }
+  if (isNew || pen.Width != written.fPenWidth || QuickZoomLevel != 1) {
+    buffer.AppendFloatXY(pen.Width);
+    buffer.Append("w ");
+    written.fPenWidth = pen.Width;
+  }
+  if (FFigureMode == qxsNoFigure) {
+    if (isNew || pen.lbCap != written.fPenCap) {
+      buffer.Append(pen.lbCap == 0 ? "1 J " : pen.lbCap == 1 ? "2 J " : "0 J ");
+      written.fPenCap = pen.lbCap;
+    }
+    if (isNew || pen.fPenJoin != written.fPenJoin) {
+      if (pen.fPenJoin == 1) {
+        buffer.AppendFloat(state.fPenMiterLimit);
+        buffer.Append(" M 0 j ");
+      } else {
+        buffer.Append(pen.fPenJoin == 0 ? "10 M 1 j " : "10 M 2 j ");
+      }
+      written.fPenJoin = pen.fPenJoin;
+    }
+    PSWriteDash(&buffer);
+  }
+  written.fPenIsNew = false;
+}
+
+void TQXGenericPSDevice::PSWriteDash(TQXPDFDeviceWorkBuffer* aBuffer) {
+  if (!aBuffer || FPathStart >= 0) return;  // the dashes of a path are written when it is painted
+  TQXDCStackVar& state = DCData();
+  TQXWriterStackVar& written = WrittenData();
+  TQXPenStyles style = state.fPenData.lbStyle;
+  if (style == qxps_Null || FFigureMode != qxsNoFigure) return;
+
+  Dashes computed;
+  std::span<const int32_t> dashes = state.fPenUserStyle;
+  if (!state.fPenIsUserStyle || dashes.empty()) {
+    if (style != qxps_Solid && style != qxps_InsideFrame) {
+      // Three units of the device, whatever the logical units.
+      int32_t x = 3, y = 0;
+      FStack->XYToDeviceNoOffset(x, y);
+      computed = DashesOf(style, Round(std::hypot(x, y)));
+    }
+    dashes = computed.All();
+  }
+  // The record's dashes are those in force, but a bold text ends them.
+  bool same =
+      std::equal(dashes.begin(), dashes.end(), written.fPenUserStyle.begin(), written.fPenUserStyle.end());
+  bool certain = dashes.empty() || !written.fPenIsNew;
+  if (same && certain && !state.fPenIsNew) return;
+  state.fPenIsNew = false;
+  written.fPenUserStyle.assign(dashes.begin(), dashes.end());
+
+  int64_t sum = 0;
+  for (int32_t length : dashes) sum += std::max(length, 0);
+  if (sum == 0) {
+    aBuffer->Append("[] 0 d ");
+    return;
+  }
+  aBuffer->Append("[");
+  for (const int32_t& length : dashes) aBuffer->AppendInt(std::max(length, 0), &length != &dashes.back());
+  aBuffer->Append("] ");
+  aBuffer->AppendInt(sum);
+  aBuffer->Append(" d ");
+}
+
+void TQXGenericPSDevice::PSWriteLineStyle() {
+  if (FDeviceModesEx.Has(qxSavePenstyleBeforeCliprect) && FPSMode == qxsGraphic) PSWriteDash(FBuffer.get());
+}
+
+}  // namespace vexa

@@ -1,0 +1,69 @@
+// What the makers of image objects share.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "pdf/crypto/digests.h"
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/stream.h"
+
+namespace vexa {
+
+// Everything that makes a picture what it is. Two with the same key are one object.
+class PictureKey {
+ public:
+  explicit PictureKey(const TQXPDFDevice& device) {
+    hash.Init();
+    Add(device.FNextAddBitmapIsMaskID);
+    Add(device.FCurrMaskImage ? device.FCurrMaskImage->FObjNumber : 0);
+    Add(device.FTransparentBIT ? device.FTransparentBitColor : kNoColour);
+  }
+  template <class T>
+  PictureKey& Add(const T& value) {
+    static_assert(std::is_scalar_v<T>);
+    hash.Update(&value, sizeof(value));
+    return *this;
+  }
+  PictureKey& AddBytes(std::span<const uint8_t> bytes) {
+    Add(bytes.size());
+    hash.Update(bytes.data(), bytes.size());
+    return *this;
+  }
+  TSHA256Digest Digest() {
+    TSHA256Digest digest;
+    hash.Final(digest.data());
+    return digest;
+  }
+
+ private:
+  TQXSHA256 hash;
+};
+
+// A pending clone name: the first picture under it is drawn again whenever the name comes back.
+class CloneName {
+ public:
+  explicit CloneName(TQXPDFDevice& device);  // takes the name from the device
+  std::optional<int32_t> Known() const;
+  int32_t Keep(int32_t number);  // answers the number
+
+ private:
+  TQXPDFDevice& device;
+  std::u16string name;
+};
+
+// A stream with the entries that all pictures have; a waiting soft mask joins it when it may have one.
+std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height,
+                                         std::string_view colours, bool takesMask);
+// Lists a finished picture under its key and the pending name.
+int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key);
+// The number of a picture with that key, noted as used again; 0.
+int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key);
+
+// Pixels as an image object: one bit with two colours, JPEG when the device says so, else three bytes a
+// pixel.
+std::unique_ptr<TQXPDFStream> BitmapToPicture(TQXPDFDevice& device, const TBitmap& bitmap,
+                                              const TQXRect& part, TPSStretchModes modes, bool takesMask,
+                                              bool mayBeJpeg);
+
+}  // namespace vexa

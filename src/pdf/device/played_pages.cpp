@@ -1,0 +1,33 @@
+// Metafiles on the pages of a document.
+#include "pdf/device/pdf_device.h"
+#include "pdf/device/restored.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+
+void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h,
+                                int32_t MetaXRes, int32_t MetaYRes) {
+  if (records.empty()) return;
+  if (!FOutputIsOpen) InitDC();
+  try {
+    PlayEnhMetaFile(records, x, y, w, h, false, MetaXRes, MetaYRes);
+  } catch (const std::exception& problem) {
+    if (!FOutputFailed) Error(qxeMetafile, FromUtf8(problem.what()));
+  }
+}
+
+void TQXPDFDevice::PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
+                                int32_t MetaXRes, int32_t MetaYRes) {
+  PlayOnThumbnail(metafile, x, y, w, h);
+  Restored lock(FThumbNailLock, true);
+  Restored foreign(FForeignContent, FForeignContent || !metafile.trustedCommands);
+  PlayMetafile(metafile.Bytes(), x, y, w, h, MetaXRes, MetaYRes);
+}
+
+void TQXPDFDevice::MetafileDamaged(int32_t record) {
+  TQXGenericPSDevice::MetafileDamaged(record);
+  if (!FOutputFailed) Error(qxeMetafile, u"in record " + IntToStr16(record));
+}
+
+}  // namespace vexa

@@ -1,0 +1,187 @@
+// The operators that show codes:
+//
+//   12 -700 Td(Hello)Tj               a text as it is
+//   12 -700 Td[(Hello )-35(you)]TJ    with corrections, in thousandths of the font size, to the left
+//   12 -700 Td[<00480065>12<006C>]TJ  a CID font: two bytes a code
+//   /3_1 10 Tf 12 -700 Td(!)Tj        an element of a Type 3 font
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/device/text_call.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr double kEm = 1000;
+
+}  // namespace
+
+bool TQXShownCodes::IsBlank(size_t i) const {
+  if (size == 1) return static_cast<uint8_t>(codes[i]) == blank;
+  const int32_t code = static_cast<uint8_t>(codes[2 * i]) << 8 | static_cast<uint8_t>(codes[2 * i + 1]);
+  return code == blank;
+}
+
+void TQXTextCall::ShowRun(size_t from, size_t to) {
+  if (device.FCurrType3Font)
+    ShowType3(from, to);
+  else if (device.FCurrFontIsCID)
+    ShowCID(from, to);
+  else
+    ShowSimple(from, to);
+}
+
+void TQXTextCall::ShowSimple(size_t from, size_t to) {
+  const std::u16string_view part = text.substr(from, to - from);
+  std::string& codes = room.codes;
+  if (std::all_of(part.begin(), part.end(), [](char16_t c) { return c < 0x80; })) {
+    codes.resize(part.size());
+    std::transform(part.begin(), part.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
+  } else {
+    codes = device.PSWideCharToMultiByte(part);
+  }
+  device.PSUsedCharsW(part, {});
+  if (codes.size() != part.size()) return ShowPairs(from, to);
+  std::replace_if(
+      codes.begin(), codes.end(), [](char c) { return c >= 0 && c < ' '; }, ' ');
+
+  TQXShownCodes shown{.codes = codes};
+  room.widths.resize(codes.size());
+  if (device.PSTextWidthArray(codes, 1, room.widths, kEm)) shown.widths = room.widths;
+  if (!advances.empty()) shown.advances = advances.subspan(from, to - from);
+  Show(shown);
+}
+
+// Codes of one byte and of two stand side by side in East Asian fonts.
+void TQXTextCall::ShowPairs(size_t from, size_t to) {
+  for (size_t next = from; from < to; from = next) {
+    NextCodePoint(text, next);
+    const std::u16string_view character = text.substr(from, next - from);
+    const std::string code = device.PSWideCharToMultiByte(character);
+    const int32_t own = font->TextWidth(character);
+    const int32_t advance = Round(Width(from, next));
+    TQXShownCodes shown{.codes = code, .widths = {&own, 1}, .size = code.size()};
+    if (!advances.empty()) shown.advances = {&advance, 1};
+    Show(shown);
+  }
+}
+
+// The letters of a text come from several element fonts.
+void TQXTextCall::ShowType3(size_t from, size_t to) {
+  const size_t length = to - from;
+  std::vector<int32_t> elements(length, -1);
+  std::vector<uint8_t> codes(length);
+  if (!device.PSPrepareType3Text(text.substr(from, length), elements, codes)) return;
+  for (size_t i = 0; i < length;) {
+    const int32_t number = elements[i];
+    room.codes.clear();
+    room.widths.clear();
+    room.advances.clear();
+    for (; i < length && (elements[i] == number || elements[i] < 0); ++i) {
+      const int32_t advance = advances.empty() ? 0 : advances[from + i];
+      if (elements[i] < 0) {  // a mark above the letter before it
+        room.advances.back() = Round(double(room.advances.back()) + advance);
+        continue;
+      }
+      const TVEXA_Type3Element& element = *device.FCurrType3Font->FElements[static_cast<size_t>(number)];
+      room.codes += static_cast<char>(codes[i]);
+      room.widths.push_back(element.CharsProcs[codes[i] - TVEXA_Type3Element::kFirstCode].procs->FWidth);
+      room.advances.push_back(advance);
+    }
+    const std::string name =
+        IntToStr(device.FCurrFontNr) + (number > 0 ? std::string("_").append(IntToStr(number)) : "");
+    TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .blank = -1, .type3Font = name};
+    if (!advances.empty()) shown.advances = room.advances;
+    Show(shown);
+  }
+}
+
+void TQXTextCall::Show(const TQXShownCodes& shown) {
+  const bool fits = FitSpacing(shown);
+  device.PSStartText();
+  device.PSWriteTextAttributes(&buffer, static_cast<float>(size));
+  if (!shown.type3Font.empty()) {
+    buffer.Append("/");
+    buffer.Append(shown.type3Font);
+    buffer.Append(" ");
+    buffer.AppendFloatXY(size);
+    buffer.Append("Tf ");
+  }
+  MoveTo(pen);
+  WriteCodes(shown, !fits);
+  buffer._LastTJ += shown.codes;
+
+  const double unit = size * scaling / kEm;
+  if (!shown.advances.empty())
+    for (int32_t advance : shown.advances) pen += advance;
+  else
+    for (int32_t own : shown.widths) pen += own * unit;
+}
+
+void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
+  const bool hex = shown.isCID;
+  const auto write = [&](std::string_view codes) {
+    if (!hex) return buffer.AppendClean(codes);
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    room.digits.clear();
+    for (char byte : codes) {
+      room.digits += kDigits[static_cast<uint8_t>(byte) >> 4];
+      room.digits += kDigits[byte & 15];
+    }
+    buffer.Append(room.digits);
+  };
+  if (!adjusted) {
+    buffer.Append(hex ? "[<" : "(");
+    write(shown.codes);
+    buffer.Append(hex ? ">]TJ " : ")Tj\n");
+    return;
+  }
+
+  const double unit = size * scaling / kEm;
+  const std::string_view open = hex ? "<" : "(", close = hex ? ">" : ")";
+  buffer.Append("[");
+  buffer.Append(open);
+  size_t written = 0;
+  double ahead = 0;  // of the measured place, in thousandths
+  for (size_t i = 0; i < shown.Count(); ++i) {
+    // Words start where they were measured, so that their letters keep together.
+    const double allowed = i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
+    if (std::abs(ahead) * unit > allowed) {
+      const double correction = std::round(ahead * 100) / 100;
+      write(shown.codes.substr(written * shown.size, (i - written) * shown.size));
+      buffer.Append(close);
+      buffer.AppendFloats({correction}, 2);
+      buffer.Append(open);
+      written = i;
+      ahead -= correction;
+    }
+    ahead += shown.widths[i] - shown.advances[i] / unit;
+  }
+  write(shown.codes.substr(written * shown.size));
+  buffer.Append(close);
+  buffer.Append(hex ? "]TJ " : "]TJ \n");
+}
+
+// To a place on the baseline. Texts that only stand elsewhere share the matrix of their text object.
+void TQXTextCall::MoveTo(double x) {
+  const Matrix wanted = turned ? frame : Matrix();
+  if (device.FTextMatrix != wanted) {
+    const double zoom = std::max(buffer.QuickZoomLevel, 1);
+    buffer.AppendFloats({wanted.m11, wanted.m12, wanted.m21, wanted.m22}, 5);
+    buffer.Append(" ");
+    buffer.AppendFloats({wanted.dx / zoom, wanted.dy / zoom}, 4);
+    buffer.Append(" Tm\n");
+    device.FTextMatrix = wanted;
+    device.FTextLine = PointF();
+  }
+  const PointF to = turned ? PointF{x, 0} : PointF{frame.dx + x, frame.dy};
+  buffer.AppendFloatXY(to.x - device.FTextLine.x);
+  buffer.AppendFloatXY(to.y - device.FTextLine.y);
+  buffer.Append("Td");
+  device.FTextLine = to;
+}
+
+}  // namespace vexa

@@ -1,0 +1,131 @@
+// Texts as outlines: they look right in every reader, and none can search them.
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf/device/text_call.h"
+#include "platform/graphics/outline_text.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kEm = 1000;
+
+void Enclose(TQXRect& box, const GlyphPath& outline, double x) {
+  for (const TQXPoint& point : outline.points) {
+    const TQXPoint at{point.x + Round(x), -point.y};
+    if (box == TQXRect()) box = {at.x, at.y, at.x, at.y};
+    box = {std::min(box.left, at.x), std::max(box.top, at.y), std::max(box.right, at.x),
+           std::min(box.bottom, at.y)};
+  }
+}
+
+// A path that others paint has the units of the page. Points are whole numbers, so they are taken large and
+// written small.
+void JoinPath(TQXPDFDeviceWorkBuffer& buffer, const GlyphPath& outline, double x, const Matrix& toPage) {
+  constexpr double kFine = 64;
+  std::vector<TQXPoint> points;
+  for (const TQXPoint& point : outline.points) {
+    const PointF at = toPage.Map(point.x + x, -point.y);
+    points.push_back({Round(at.x * kFine), Round(at.y * kFine)});
+  }
+  TQXGenericPSDevice::PSWritePointPath(points, outline.types, buffer, 1 / kFine, -1 / kFine, 0, 0);
+}
+
+}  // namespace
+
+int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
+                                                TQXPDFDeviceWorkBuffer& buffer) {
+  LogFont request = font;
+  request.lfHeight = -kEm;
+  request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
+  const OutlineText outline = OutlineGlyphs(Font::Create(request), text, false);
+  int32_t width = 0;
+  buffer.bbox = {};
+  for (const OutlineText::Glyph& glyph : outline.glyphs) {
+    if (glyph.index != kMissingGlyph) {
+      const GlyphPath& path = outline.faces[glyph.face]->GlyphOutline(glyph.index);
+      PSWritePointPath(path.points, path.types, buffer, 1, 1, width, 0);
+      Enclose(buffer.bbox, path, width);
+    }
+    width += glyph.advance;
+  }
+  return width;
+}
+
+void TQXTextCall::DrawOutlines(size_t from, size_t to) {
+  const double unit = size * scaling / kEm;
+  Matrix letters = Matrix::Scale(unit, size / kEm).Then(frame);
+  const PointF start = frame.Map(pen, 0);
+  letters.dx = start.x;
+  letters.dy = start.y;
+
+  const bool inPath = device.fPathLevel > 0;
+  device.PSStartGraphic(false);
+  const int32_t before = buffer.Pos();
+  Restored zoom(buffer.QuickZoomLevel);
+  if (!inPath) {
+    const double divisor = std::max(buffer.QuickZoomLevel, 1);
+    buffer.QuickZoomLevel = 1;
+    buffer.Append("q ");
+    buffer.AppendFloats({letters.m11 / divisor, letters.m12 / divisor, letters.m21 / divisor,
+                         letters.m22 / divisor, letters.dx / divisor, letters.dy / divisor},
+                        7);
+    buffer.Append(" cm ");
+    buffer.AppendColor(state.fTextColor, device.FFontColor, qxsFillColor);
+  }
+
+  bool drawn = false;
+  double x = 0;
+  const auto add = [&](const Font& shown, uint16_t glyph) {
+    if (glyph == kMissingGlyph) return;
+    const GlyphPath& path = shown.GlyphOutline(glyph);
+    if (path.points.empty()) return;
+    drawn = true;
+    if (inPath)
+      JoinPath(buffer, path, x, letters);
+    else
+      TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, x, 0);
+  };
+  const auto measured = [&](size_t i) { return advances.empty() ? 0 : advances[i] / unit; };
+
+  if (options & kTextGlyphIndex) {
+    for (size_t i = from; i < to; ++i) {
+      add(*font, text[i]);
+      x += advances.empty() ? font->GlyphAdvance(text[i]) : measured(i);
+    }
+  } else {
+    // Simulated italic has its slant in the frame already.
+    const auto& selected = font->Request().lfItalic == state.fFontData.lfItalic ? font : device.TextFace();
+    const auto addText = [&](size_t first, size_t last) {
+      const OutlineText outline =
+          OutlineGlyphs(selected, text.substr(first, last - first), options & kTextRightToLeft);
+      for (const OutlineText::Glyph& glyph : outline.glyphs) {
+        add(*outline.faces[glyph.face], glyph.index);
+        const size_t i = first + glyph.unit;
+        const bool pair = IsHighSurrogate(text[i]) && i + 1 < last;
+        x += advances.empty() ? glyph.advance : measured(i) + (pair ? measured(i + 1) : 0);
+      }
+    };
+    // What is in visual order must not be ordered again.
+    const bool ordered = text.data() == room.visual.data();
+    for (size_t next = from; from < to; from = next) {
+      next = to;
+      if (ordered) NextCodePoint(text, next = from);
+      addText(from, next);
+    }
+  }
+  pen += x * unit;
+
+  if (inPath) {
+    if (drawn) device.FNeedStrokeFill = true;
+  } else if (drawn) {
+    buffer.Append("f\nQ ");
+  } else {
+    buffer.SetPos(before);
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,170 @@
+// Texts: the way in, the text objects of the content stream, and the face that a text is measured with.
+
+#include <cstring>
+#include <mutex>
+
+#include "pdf/device/text_call.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+
+TQXTextGlobals TextGlobals;
+
+namespace {
+
+struct SansSerifReplacement {
+  std::mutex lock;
+  std::u16string face = u"Microsoft Sans Serif";
+};
+
+SansSerifReplacement& TheReplacement() {
+  static SansSerifReplacement& replacement = *new SansSerifReplacement;
+  return replacement;
+}
+
+}  // namespace
+
+std::u16string GlobalSansSerifReplacement() {
+  std::lock_guard guard(TheReplacement().lock);
+  return TheReplacement().face;
+}
+
+void SetGlobalSansSerifReplacement(std::u16string_view face) {
+  std::lock_guard guard(TheReplacement().lock);
+  TheReplacement().face = face;
+}
+
+TQXTextCall::TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect)
+    : device(target),
+      state(target.DCData()),
+      buffer(*target.FBuffer),
+      room(target.FTextRoom),
+      options(textOptions),
+      box(rect),
+      charset(state.fFontData.lfCharSet),
+      type3Fonts(target.FUseType3Fonts) {}
+
+void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view text8,
+                       std::span<const int32_t> dx) {
+  if (text16.empty() && text8.empty()) {
+    if (options & kTextOpaque) FillBox();
+    return;
+  }
+  Read(text16, text8, dx);
+  if (ShowsNothing()) return;
+  const bool outlined = IsOutlined();
+  if (state.fSetTextAlign.Has(qxal_UPDATECP)) at = {device.FCurrentXPos, device.FCurrentYPos};
+  PlaceFrame(at);
+  if (device.fPathLevel > 0) {
+    DrawInPath(outlined);
+  } else {
+    DrawBackground();
+    if (!MakeLink()) {
+      if (outlined)
+        DrawOutlines(0, text.size());
+      else
+        DrawRuns();
+      DrawLines();
+    }
+    EndClip();
+  }
+  MoveCurrentPosition(at);
+}
+
+bool TQXTextCall::ShowsNothing() const {
+  if (text.empty()) return true;
+  if (options & kTextGlyphIndex || font->IsSymbol()) return false;
+  return text[0] == 0 || (text.size() == 1 && text[0] < ' ');
+}
+
+// Outlines join the path. Text cannot, so it is shown at once, and the path goes on behind it.
+void TQXTextCall::DrawInPath(bool outlined) {
+  if (outlined) return DrawOutlines(0, text.size());
+  Restored needMove(device.FNeedMoveTo);
+  Restored needWorld(device.FNeedWorld);
+  const int32_t from = buffer.Pos();
+  buffer.Append("q ");
+  device.PushWrittenData();
+  DrawRuns();
+  device.PSEndText();
+  device.PopWrittenData();
+  buffer.Append("Q ");
+  device.FPSMode = qxsGraphic;
+  if (device.FPathStart == from)
+    device.FPathStart = buffer.Pos();
+  else
+    device.PutBeforePath(from);
+}
+
+void TQXGenericPSDevice::ExtTextOut(int32_t X, int32_t Y, uint32_t Option, const TQXRect& r,
+                                    std::u16string_view text, std::string_view text8,
+                                    std::span<const int32_t> dx) {
+  TQXTextCall(*this, Option, r).Draw({X, Y}, text, text8, dx);
+}
+
+void TQXGenericPSDevice::TextOut(int32_t X, int32_t Y, std::string_view text, const TQXRect* R) {
+  TextExtOut(X, Y, text, {}, R);
+}
+
+void TQXGenericPSDevice::TextExtOut(int32_t X, int32_t Y, std::string_view text, std::span<const int32_t> dx,
+                                    const TQXRect* R) {
+  Restored align(DCData().fSetTextAlign, TQXTextAlign{qxal_BASELINE});
+  ExtTextOut(X, Y, DCData().fOpaque ? kTextOpaque : 0u, R ? *R : TQXRect(), {}, text, dx);
+}
+
+void TQXGenericPSDevice::TextAppend(std::string_view text) {
+  Restored align(DCData().fSetTextAlign, TQXTextAlign{qxal_BASELINE});
+  ExtTextOut(FCurrentTextXPos, FCurrentTextYPos, 0, {}, {}, text, {});
+}
+
+bool TQXGenericPSDevice::CheckMove() {
+  PSWriteDash(FBuffer.get());
+  if (!FNeedMoveTo) return false;
+  WritePoint(FCurrentXPos, FCurrentYPos, "m ");
+  FNeedMoveTo = false;
+  return true;
+}
+
+void TQXGenericPSDevice::PSStartText() {
+  if (!FOutputIsOpen) PSCheckOutput();
+  if (!FOutputIsOpen) throw vexa::Error("Output is not open!");
+  if (FPSMode == qxsText && !FNeedWorld) return;
+  PSEndText();  // a matrix cannot change inside
+  if (fPathLevel == 0) PSEndGraphic();
+  PSWriteWorld(false);
+  FBuffer->Append("\nBT ");
+  FPSMode = qxsText;
+  FTextMatrix = Matrix();
+  FTextLine = PointF();
+  FNeedMoveTo = true;
+  WrittenData().fFontIsNew = true;
+}
+
+void TQXGenericPSDevice::PSEndText() {
+  if (FPSMode != qxsText) return;
+  FBuffer->Append("ET ");
+  FPSMode = qxsUndefined;
+  FNeedMoveTo = FNeedWorld = true;
+  FPathHasAttr = false;
+  // Letters have changed colours and perhaps the pen.
+  TQXWriterStackVar& written = WrittenData();
+  written.fFontIsNew = written.fPenIsNew = written.fBrushIsNew = true;
+}
+
+const std::shared_ptr<const Font>& TQXGenericPSDevice::TextFace() {
+  const TQXDCStackVar& state = DCData();
+  LogFont request = state.fFontData;
+  request.lfHeight = -1000;
+  request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
+  request.lfWeight = std::clamp(request.lfWeight, 0, 1000);  // records may hold any number
+  request.lfUnderline = request.lfStrikeOut = 0;
+  if (!state.faFontName.empty()) request.SetFaceName(state.faFontName);
+  if (!FTextFace || std::memcmp(&request, &FTextFaceRequest, sizeof request) != 0) {
+    FTextFace = Font::Create(request);
+    FTextFaceRequest = request;
+  }
+  return FTextFace;
+}
+
+}  // namespace vexa

@@ -1,0 +1,182 @@
+// Where a text stands, and how its letters come to their measured places.
+//
+// A font's own widths agree with what was measured but for roundings, so most texts are shown as they are.
+// Justified lines get wider blanks and spaced letters a wider spacing; only what fits neither is corrected
+// letter by letter.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "pdf/device/text_call.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr double kEm = 1000;
+constexpr double kDefaultPoints = 12;      // of a font without a height
+constexpr double kSmallestSize = 0.0001;
+constexpr double kTolerance = 0.08;        // points: less than can be seen
+constexpr double kHalfUnit = 0.55;         // measured places are whole units
+constexpr double kExactTolerance = 0.001;  // logical units
+constexpr int32_t kWeightTakenForWidth = 400;
+
+// How much larger a unit is across the text than along it, where window and viewport stretch the drawing.
+// Letters keep their shape.
+double Stretch(TQXGenericPSDevice& device) {
+  const TQXDCStackVar& state = device.DCData();
+  if (state.cMapMode != 8 || device.FDeviceModesEx.Has(qxDontDetectHorizontalDistortion)) return 1;
+  const TQXPoint view = state.cViewPortExt, window = state.cWindowExt;
+  if (view.x == 0 || view.y == 0 || window.x == 0 || window.y == 0) return 1;
+  return std::abs(double(view.y) / window.y / (double(view.x) / window.x));
+}
+
+}  // namespace
+
+// Letters are never seen in a mirror, and stand upright where only the units count backwards. Angles are
+// meant on axes of which y grows downward.
+void TQXTextCall::PlaceFrame(TQXPoint at) {
+  TQXDCStack& stack = *device.FStack;
+  const TQXXFORM& turn = stack.TextWorld();
+  const double cosine = turn.eM11, sine = stack.fBottomUpY ? -turn.eM12 : turn.eM12;
+  const double stretch = Stretch(device);
+  const Matrix world = Matrix::From(stack.FCurrentWorld);
+  double right = 1, up = 1;
+  if (world.Determinant() < 0)
+    (stack.WorldMirrored || world.m22 < 0 ? up : right) = -1;
+  else if (stack.WorldMirrored && world.m11 < 0)
+    right = up = -1;
+  frame = {right * cosine,
+           right * sine / stretch,
+           -up * sine * stretch,
+           up * cosine,
+           double(at.x) + device.CoordinateXOff,
+           double(device.ToPDFY(at.y))};
+  turned = right < 0 || up < 0 || sine != 0 || cosine != 1;
+
+  const TextMetrics& cell = font->Metrics();
+  const double height = state.fFontData.lfHeight;
+  size = height < 0   ? -height
+         : height > 0 ? height * kEm / std::max(cell.tmHeight, 1)  // that of the cell
+                      : kDefaultPoints / std::max(std::hypot(world.m21, world.m22), 1e-6);
+  size = std::max(size * device.FCurrentFontMult, kSmallestSize);
+  scaling = HorizontalScaling();
+  state.fTextScaling = static_cast<float>(scaling);
+  ascent = cell.tmAscent * size / kEm;
+  descent = cell.tmDescent * size / kEm;
+  if (device.FDeviceModes.Has(qxInputIsWMFData)) MeasureAgain();
+  width = Width(0, text.size());
+  const bool exact = device.FDeviceModes.Has(qxExactTextPositioning) || device.FAllwaysExactText;
+  const double unit = std::max(std::hypot(world.m11, world.m12), 1e-6);
+  tolerance = exact ? kExactTolerance : std::max(kTolerance / unit, kHalfUnit);
+
+  const TQXTextAlign align = state.fSetTextAlign;
+  double above = ascent, below = descent;
+  if (!TextGlobals.GlobalTextToBaseline && !device.FDeviceModesEx.Has(qxMoveTopAlignedTextToBaseline)) {
+    // Without the room for accents.
+    const int32_t leading = cell.tmInternalLeading;
+    above = (cell.tmAscent - leading) * size / kEm;
+    below = (TextGlobals.GlobalFontHeightFromTM ? cell.tmDescent + leading : cell.tmDescent) * size / kEm;
+  }
+  const double x = align.Has(qxal_RIGHT) ? -width : align.Has(qxal_CENTER) ? -width / 2 : 0;
+  const double y = align.Has(qxal_BASELINE) ? 0 : align.Has(qxal_BOTTOM) ? below : -above;
+  const PointF start = frame.Map(x, y);
+  frame.dx = start.x;
+  frame.dy = start.y;
+}
+
+double TQXTextCall::HorizontalScaling() const {
+  const int32_t wanted = state.fFontData.lfWidth;
+  if (device.FDeviceModes.Has(qxNoTextScaling)) return 1;
+  if (wanted == 0 || wanted == kWeightTakenForWidth) return Stretch(device);
+  const double own = font->Metrics().tmAveCharWidth * size / kEm;
+  return own > 0 ? std::abs(wanted / own) : 1;
+}
+
+// Old drawings have advances in whole units of a coarse device.
+void TQXTextCall::MeasureAgain() {
+  if (advances.empty() || options & kTextGlyphIndex) return;
+  std::vector<int32_t> measured(advances.begin(), advances.end());
+  for (size_t i = 0; i < text.size(); ++i)
+    if (text[i] > ' ') measured[i] = Round(font->TextWidth(text.substr(i, 1)) * size * scaling / kEm);
+  room.decodedAdvances = std::move(measured);
+  advances = room.decodedAdvances;
+}
+
+double TQXTextCall::Width(size_t from, size_t to) const {
+  if (!advances.empty())
+    return std::accumulate(advances.begin() + static_cast<ptrdiff_t>(from),
+                           advances.begin() + static_cast<ptrdiff_t>(to), 0.0);
+  double own = 0;
+  if (options & kTextGlyphIndex)
+    for (char16_t glyph : text.substr(from, to - from)) own += font->GlyphAdvance(glyph);
+  else
+    own = font->TextWidth(text.substr(from, to - from));
+  return own * size * scaling / kEm;
+}
+
+TQXPoint TQXTextCall::ToLogical(PointF at) const {
+  const double y = at.y - device.CoordinateYOff;
+  return {Round(at.x - device.CoordinateXOff), Round(device.FStack->fBottomUpY ? y : -y)};
+}
+
+// The next text goes on behind this one, or in front of it when it grew to the left.
+void TQXTextCall::MoveCurrentPosition(TQXPoint at) {
+  const TQXPoint end = ToLogical(frame.Map(width, 0));
+  device.FCurrentTextXPos = end.x;
+  device.FCurrentTextYPos = end.y;
+
+  const TQXTextAlign align = state.fSetTextAlign;
+  if (!align.Has(qxal_UPDATECP) || align.Has(qxal_CENTER)) return;
+  const PointF by = frame.MapVector(align.Has(qxal_RIGHT) ? -width : width, 0);
+  device.FCurrentXPos = Round(at.x + by.x);
+  device.FCurrentYPos = Round(at.y + (device.FStack->fBottomUpY ? by.y : -by.y));
+}
+
+// How letters stand when blanks and letters are spaced.
+struct TQXTextCall::Misfit {
+  double worst = 0;   // distance of a letter from its place
+  double last = 0;    // how far the last one stands too far to the left
+  size_t blanks = 0;  // in front of it
+};
+
+TQXTextCall::Misfit TQXTextCall::Compare(const TQXShownCodes& shown, double word, double letter) const {
+  const double unit = size * scaling / kEm;
+  Misfit misfit;
+  double missing = 0;
+  const size_t last = shown.Count() - 1;
+  for (size_t i = 0; i < last; ++i) {
+    missing += shown.advances[i] - shown.widths[i] * unit - letter;
+    if (shown.IsBlank(i)) {
+      missing -= word;
+      ++misfit.blanks;
+    }
+    misfit.worst = std::max(misfit.worst, std::abs(missing));
+  }
+  misfit.last = missing;
+  return misfit;
+}
+
+// False when letters have to be placed one by one.
+bool TQXTextCall::FitSpacing(const TQXShownCodes& shown) {
+  state.fWordSpacing = state.fCharSpacing = 0;
+  if (shown.Count() < 2 || shown.advances.empty() || shown.widths.empty()) return true;
+  if (device.FDeviceModes.Has(qxDontAdjustTextSpacing)) return true;
+  const Misfit own = Compare(shown, 0, 0);
+  if (own.worst <= tolerance) return true;
+
+  const double unit = scaling * std::max(device.QuickZoomLevel, 1);
+  const double word = own.blanks > 0 && !shown.isCID ? own.last / static_cast<double>(own.blanks) : 0;
+  if (word != 0 && Compare(shown, word, 0).worst <= tolerance) {
+    state.fWordSpacing = static_cast<float>(word / unit);
+    return true;
+  }
+  const double letter = own.last / static_cast<double>(shown.Count() - 1);
+  if (Compare(shown, 0, letter).worst > tolerance) return false;
+  state.fCharSpacing = static_cast<float>(letter / unit);
+  return true;
+}
+
+}  // namespace vexa

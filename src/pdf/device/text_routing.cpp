@@ -1,0 +1,210 @@
+// How a text is written: the character set of its letters, and whether they can be text at all.
+//
+// Fonts with 8-bit codes show one character set at a time. A text that names none gets that of its first
+// letter from another script.
+
+#include <algorithm>
+
+#include "pdf/device/text_call.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+enum Charset : uint8_t {
+  kAnsi = 0,
+  kDefault = 1,
+  kSymbol = 2,
+  kHangul = 129,
+  kHebrew = 177,
+  kArabic = 178,
+  kThai = 222,
+};
+
+struct Script {
+  char16_t first, last;
+  int32_t charset;
+};
+constexpr int32_t kIdeographs = -1;  // one of the East Asian character sets: the device knows which
+constexpr char16_t kFirstLetter = 0x370;
+constexpr Script kScripts[] = {
+    {0x0370, 0x03FF, 161},         {0x0400, 0x052F, 204},         {0x0590, 0x05FF, kHebrew},
+    {0x0600, 0x06FF, kArabic},     {0x0750, 0x077F, kArabic},     {0x0E00, 0x0E7F, kThai},
+    {0x1100, 0x11FF, kHangul},     {0x2E80, 0x3000, kIdeographs}, {0x3002, 0x312F, kIdeographs},
+    {0x3130, 0x318F, kHangul},     {0x3190, 0x9FFF, kIdeographs}, {0xAC00, 0xD7A3, kHangul},
+    {0xF900, 0xFAFF, kIdeographs}, {0xFB1D, 0xFB4F, kHebrew},     {0xFB50, 0xFDFF, kArabic},
+    {0xFE30, 0xFE4F, kIdeographs}, {0xFE70, 0xFEFC, kArabic},     {0xFF00, 0xFFEF, kIdeographs},
+};
+// Latin letters with marks that the Western character set lacks.
+constexpr int32_t kLatinCharsets[] = {238, 162, 186};
+
+bool IsEastAsian(int32_t charset) {
+  return charset == 128 || charset == kHangul || charset == 134 || charset == 136;
+}
+
+bool PageHas(int32_t charset, char32_t character) {
+  std::u16string text;
+  AppendCodePoint(text, character);
+  bool lost = false;
+  EncodeText(text, CharsetToCodePage(charset), &lost);
+  return !lost;
+}
+
+// 0 for characters of any text.
+int32_t CharsetOf(char32_t character, const TQXGenericPSDevice& device) {
+  if (character < 0x100 || character > 0xFFFF) return 0;
+  if (character < kFirstLetter) {
+    if (PageHas(kAnsi, character)) return 0;
+    const auto latin = std::find_if(std::begin(kLatinCharsets), std::end(kLatinCharsets),
+                                    [=](int32_t charset) { return PageHas(charset, character); });
+    return latin == std::end(kLatinCharsets) ? 0 : *latin;
+  }
+  for (const Script& script : kScripts)
+    if (character >= script.first && character <= script.last)
+      return script.charset == kIdeographs ? device.CJK_PRESELECT : script.charset;
+  return 0;
+}
+
+// Whether fonts have a code page of 8 bits, or all characters.
+bool WritesCodes(const TQXGenericPSDevice& device) {
+  const TQXPDFCidFontMode mode = device.CidFontMode();
+  return mode == qxCIDOff || mode == qxCIDSymbolOnly;
+}
+
+// East Asian fonts with codes of their own are not embedded: their texts are seen where the reader has such a
+// font. Hosts that want them nevertheless forbid the outlines, which are seen everywhere.
+bool HasCodesFor(int32_t charset, const TQXGenericPSDevice& device) {
+  return !IsEastAsian(charset) || device.FDeviceModes.Has(qxNoOutlinesForASIANInPDFA);
+}
+
+// The code of a sign, which may come as a private character or as text of the Western code page.
+char16_t SignCode(char16_t character) {
+  if (character >= 0xF000 && character <= 0xF0FF) return character & 0xFF;
+  if (character <= 0xFF) return character;
+  const std::string byte = EncodeText({&character, 1}, 1252);
+  return byte.size() == 1 ? static_cast<uint8_t>(byte[0]) : u' ';
+}
+
+}  // namespace
+
+void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx) {
+  font = device.TextFace();
+  int32_t set = device.iOverRideCharset > 0 ? device.iOverRideCharset : state.fFontData.lfCharSet;
+  if (set == kSymbol) set = kDefault;
+  if (font->IsSymbol()) set = kSymbol;
+
+  if (text16.empty()) {
+    Decode(text8, set, dx);
+  } else {
+    text = text16;
+    advances = dx;
+  }
+  advances = advances.size() < text.size() ? std::span<const int32_t>() : advances.first(text.size());
+  if (set == kSymbol && !(options & kTextGlyphIndex) &&
+      std::any_of(text.begin(), text.end(), [](char16_t c) { return c > 0xFF; })) {
+    std::u16string codes(text.size(), u' ');
+    std::transform(text.begin(), text.end(), codes.begin(), SignCode);
+    room.decoded = std::move(codes);
+    text = room.decoded;
+  }
+  ChooseCharset(set);
+  ChooseType3();
+}
+
+void TQXTextCall::Decode(std::string_view text8, int32_t set, std::span<const int32_t> dx) {
+  const int32_t page = set <= kDefault ? SystemCodePage() : CharsetToCodePage(set);
+  if (set == kSymbol) {
+    room.decoded.assign(text8.size(), u' ');
+    std::transform(text8.begin(), text8.end(), room.decoded.begin(),
+                   [](char code) { return static_cast<char16_t>(static_cast<uint8_t>(code)); });
+  } else {
+    room.decoded = DecodeText(text8, page);
+  }
+  text = room.decoded;
+  advances = dx;
+  if (text.size() == text8.size() || dx.size() < text8.size()) return;
+  // A character of two bytes has two advances.
+  room.decodedAdvances.clear();
+  for (char16_t character : text) {
+    double sum = 0;
+    for (size_t bytes = EncodeText({&character, 1}, page).size(); bytes > 0 && !dx.empty(); --bytes) {
+      sum += dx.front();
+      dx = dx.subspan(1);
+    }
+    room.decodedAdvances.push_back(Round(sum));
+  }
+  advances = room.decodedAdvances;
+}
+
+void TQXTextCall::ChooseCharset(int32_t set) {
+  script = set;
+  if (set <= kDefault && !(options & kTextGlyphIndex)) {
+    for (char16_t character : text) {
+      const int32_t found = character < 0x100 ? 0 : CharsetOf(character, device);
+      if (found == 0) continue;
+      script = found;
+      break;
+    }
+  }
+  const bool byCode = WritesCodes(device);
+  if (byCode && HasCodesFor(script, device)) set = script;
+  if (IsEastAsian(set) && !(byCode && HasCodesFor(set, device))) {
+    // The face that the system found for the character set shows all its letters without it.
+    face.emplace(state.faFontName, font->FaceName());
+    set = kDefault;
+  }
+  state.fFontData.lfCharSet = static_cast<uint8_t>(set);
+}
+
+// Glyphs as drawings of their own, which every reader shows.
+void TQXTextCall::ChooseType3() {
+  const bool thai = script == kThai && device.FDeviceModesEx.Has(qxThaiAlwaysAsOutline);
+  // Of a font that is only named, readers without it would show letters in the place of signs.
+  const bool named = device.FFontMode == qxUseTrueTypeFonts && device.FPDFAMode == vexaaOff &&
+                     device.CidFontMode() == qxCIDOff && font->IsSymbol();
+  if (thai || named || SignsAsGlyphs()) ++device.FUseType3Fonts;
+}
+
+bool TQXTextCall::SignsAsGlyphs() const {
+  if (!device.FOptions.Has(qxAllSymbolFontsAsGlyph)) return false;
+  const std::u16string_view name = state.faFontName;
+  return font->IsSymbol() || SameText(name, u"Cambria Math") || StartsWithText(name, u"Segoe UI");
+}
+
+bool TQXTextCall::IsOutlined() const {
+  const TQXDevModes modes = device.FDeviceModes;
+  if (options & kTextGlyphIndex) return true;
+  if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) return true;
+  if (script == kHebrew && modes.Has(qxHebrewAlwaysAsOutline)) return true;
+  // An archive wants to know what each code of a font means.
+  if (SignsAsGlyphs() && device.FPDFAMode != vexaaOff) return true;
+  // Of the fonts that every reader has, one only has the codes of a font of signs.
+  if (device.FFontMode == qxUseBase14Type1Fonts && device.FPDFAMode == vexaaOff && font->IsSymbol())
+    return !SameText(state.faFontName, u"Symbol");
+  if (device.UseType3Font(state.faFontName)) return false;
+  if (modes.Has(qxTextAsGlyphs) || SameText(state.faFontName, u"Marlett")) return true;
+  return device.fPathLevel > 0 && device.FDeviceModesEx.Has(qxRenderTextInPathAsGlyph);
+}
+
+std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character) const {
+  if (device.FCurrType3Font || device.PSIsBase14Font() || font->IsSymbol()) return {};
+  const int32_t set = CharsetOf(character, device);
+  const bool byCode = WritesCodes(device);
+  if (byCode && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
+
+  LogFont request = font->Request();
+  request.lfCharSet = static_cast<uint8_t>(set == kAnsi ? kDefault : set);
+  const std::shared_ptr<const Font> other = Font::Create(request);
+  std::u16string sample;
+  AppendCodePoint(sample, character);
+  uint16_t glyphs[2] = {kMissingGlyph, kMissingGlyph};
+  other->GlyphIndexes(sample, glyphs);
+  std::u16string name = glyphs[0] != kMissingGlyph ? other->FaceName() : FamilyForCharacter(character);
+  if (name.empty()) return {};
+  return FontChoice{std::move(name), byCode ? set : kDefault};
+}
+
+}  // namespace vexa

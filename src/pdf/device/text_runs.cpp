@@ -1,0 +1,142 @@
+// A text that is shown as text: cut into runs, each of which one font can show.
+
+#include <algorithm>
+
+#include "pdf/device/text_call.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr double kSlant = 0.15;
+constexpr size_t kLongestPart = 1000;  // readers have a limit, and so has the search for fonts
+
+bool IsRightToLeft(char16_t c) {
+  return (c >= 0x590 && c <= 0x8FF) || (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+}
+
+bool IsLetterOfLatinText(char16_t c) {
+  return c < 0x100 && c > u'/';
+}
+
+// How much of a text the code page of a character set has.
+size_t CodedLength(std::u16string_view text, int32_t charset) {
+  if (std::all_of(text.begin(), text.end(), [](char16_t c) { return c < 0x80; })) return text.size();
+  const int32_t page = CharsetToCodePage(charset);
+  bool lost = false;
+  EncodeText(text, page, &lost);
+  if (!lost) return text.size();
+  size_t length = 0;
+  for (size_t next = 0; length < text.size(); length = next) {
+    NextCodePoint(text, next);
+    EncodeText(text.substr(length, next - length), page, &lost);
+    if (lost) break;
+  }
+  return length;
+}
+
+}  // namespace
+
+void TQXTextCall::DrawRuns() {
+  buffer._LastTJ.clear();
+  PutInVisualOrder();
+  Restored italic(state.fFontData.lfItalic);
+  const bool upright =
+      TextGlobals.GlobalNoItalicSimulation || device.FDeviceModes.Has(qxDontSimulateItalicFonts);
+  if (font->SimulatedItalic() && !upright && !device.UseType3Font(state.faFontName)) {
+    frame.m21 += kSlant * frame.m11;
+    frame.m22 += kSlant * frame.m12;
+    turned = true;
+    state.fFontData.lfItalic = 0;
+  }
+
+  for (size_t from = 0; from < text.size();) {
+    const size_t to = PartEnd(from);
+    while (from < to) {
+      device.PSWriteTextAttributes(nullptr, 0);
+      const size_t end = ShownUntil(from, to);
+      if (end > from) ShowRun(from, end);
+      from = end > from ? end : DrawMissing(from, to);
+    }
+  }
+}
+
+// Readers show codes from left to right and join no letters.
+void TQXTextCall::PutInVisualOrder() {
+  const auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
+  if (letter == text.end()) return;
+  LogFont request = font->Request();
+  request.lfCharSet = static_cast<uint8_t>(script);
+  const CharacterPlacement placed = Font::Create(request)->Place(text, options & kTextRightToLeft);
+  if (placed.text.size() != text.size() || placed.order.size() != text.size()) return;
+
+  if (!advances.empty()) {
+    room.visualAdvances.assign(text.size(), 0);
+    for (size_t i = 0; i < text.size(); ++i) room.visualAdvances[placed.order[i]] = advances[i];
+    advances = room.visualAdvances;
+  }
+  room.visual = placed.text;
+  text = room.visual;
+}
+
+// Nearly always the whole text; a word where the host wants them one by one.
+size_t TQXTextCall::PartEnd(size_t from) const {
+  size_t end = std::min(text.size(), from + kLongestPart);
+  if (end < text.size() && IsLowSurrogate(text[end])) ++end;
+  if (device.FWordByWord)
+    for (size_t i = from + 1; i < end; ++i)
+      if (text[i - 1] <= u' ' && text[i] > u' ') return i;
+  return end;
+}
+
+size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
+  const std::u16string_view part = text.substr(from, to - from);
+  const auto end = [&](auto place) { return from + static_cast<size_t>(place - part.begin()); };
+  if (device.FCurrType3Font) return end(std::find_if(part.begin(), part.end(), IsHighSurrogate));
+  if (device.FDeviceModes.Has(qxDisableAutoGlyphs)) return to;
+
+  if (!device.FCurrFontIsCID && !font->IsSymbol())
+    to = from + CodedLength(part, device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
+  const Font* shown = device.PSPlatformFont();
+  if (!shown) return to;
+  room.glyphs.resize(part.size());
+  shown->GlyphIndexes(part, room.glyphs.data());
+  for (size_t i = from; i < to; ++i)
+    if (room.glyphs[i - from] == kMissingGlyph && text[i] > u' ' && !IsLowSurrogate(text[i])) return i;
+  return to;
+}
+
+size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
+  size_t next = from;
+  const char32_t first = NextCodePoint(text, next);
+  if (std::optional<FontChoice> choice = ChoiceFor(first)) {
+    // The font of the text goes on with the next Latin letter.
+    const bool latin = IsLetterOfLatinText(text[from]);
+    const auto after = text.begin() + static_cast<ptrdiff_t>(next);
+    const auto end = std::find_if(after, text.begin() + static_cast<ptrdiff_t>(to),
+                                  [latin](char16_t c) { return !latin && IsLetterOfLatinText(c); });
+    Restored name(state.faFontName, std::move(choice->face));
+    Restored set(state.fFontData.lfCharSet, static_cast<uint8_t>(choice->charset));
+    Restored lastText(buffer._LastTJ);
+    Restored lastFont(buffer._LastPSFontName);
+    device.PSWriteTextAttributes(nullptr, 0);
+    const size_t shownEnd = ShownUntil(from, static_cast<size_t>(end - text.begin()));
+    if (shownEnd > from) {
+      ShowRun(from, shownEnd);
+      return shownEnd;
+    }
+  }
+  device.PSWriteTextAttributes(nullptr, 0);
+  while (next < to) {
+    size_t behind = next;
+    const char32_t character = NextCodePoint(text, behind);
+    if (ShownUntil(next, behind) > next || ChoiceFor(character)) break;
+    next = behind;
+  }
+  DrawOutlines(from, next);
+  return next;
+}
+
+}  // namespace vexa

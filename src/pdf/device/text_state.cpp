@@ -1,0 +1,233 @@
+// The text state of the content stream follows the drawing context's. Only what differs from the level's
+// record is written:
+//
+//   /F1 10 Tf 0 J 0 j  0 G 0.5 w [] 0 d 2 Tr  0 g 12.5 Tw     a bold text whose face has no bold letters
+//
+// The current font answers for its measures as well.
+
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/fonts/type3.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kSymbol = 2;
+constexpr int32_t kBoldFrom = 550;  // as the system chooses its faces
+
+TQXPDFFont* CurrentFont(const TQXPDFDevice& device) {
+  return device.Resource ? device.Resource->FCurrentFont : nullptr;
+}
+
+const TQXFontDescriptor* CurrentDescriptor(const TQXPDFDevice& device) {
+  const TQXPDFFont* font = CurrentFont(device);
+  return font ? font->FFontDescriptor.get() : nullptr;
+}
+
+// A face with the widths of a font that every reader has.
+std::shared_ptr<const Font> StandardFace(const TQXPDFFont& font) {
+  constexpr std::string_view kBefore = "BaseFont/";
+  std::string_view name = font.Value;
+  name.remove_prefix(std::min(name.size(), name.find(kBefore) + kBefore.size()));
+  name = name.substr(0, name.find_first_of("-\n/"));
+  LogFont request;
+  request.lfHeight = -1000;
+  request.lfWeight = font.Style.Has(fsBold) ? 700 : 400;
+  request.lfItalic = font.Style.Has(fsItalic);
+  request.SetFaceName(std::u16string(name.begin(), name.end()));
+  return Font::Create(request);
+}
+
+bool Differs(double a, double b) {
+  return Round(a * 1000) != Round(b * 1000);
+}
+
+bool SimulatesBold(TQXPDFDevice& device) {
+  const TQXDCStackVar& state = device.DCData();
+  if (state.fFontData.lfWeight <= kBoldFrom || device.FOptions.Has(qxDisableAutoBoldSimulation)) return false;
+  if (device.FFontMode == qxUseBase14Type1Fonts || device.UseType3Font(state.faFontName)) return false;
+  return device.FDeviceModes.Has(qxSimulateBoldFonts) || device.TextFace()->SimulatedBold();
+}
+
+void SelectFont(TQXPDFDevice& device) {
+  TQXDCStackVar& state = device.DCData();
+  const LogFont& wanted = state.fFontData;
+  if (state.faFontName.empty()) state.faFontName = wanted.FaceName();
+  const bool type3 = device.UseType3Font(state.faFontName);
+  TFontStyles style;
+  style.Put(fsBold, wanted.lfWeight > kBoldFrom && !SimulatesBold(device));
+  style.Put(fsItalic, wanted.lfItalic != 0);
+
+  TQXPDFResource& resource = *device.Resource;
+  TQXPDFResource::TextFont& last = resource.FTextFont;
+  if (!last.font || last.font != resource.FCurrentFont || last.type3 != type3 || last.style != style ||
+      last.charset != wanted.lfCharSet || last.width != wanted.lfWidth || last.name != state.faFontName) {
+    resource.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
+    last = {resource.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
+  }
+  device.FCurrFontNr = last.font->Nr;
+  device.FCurrFontIsCID = last.font->IsCIDFont();
+  device.FCurrType3Font = last.font->FType3Font.get();
+}
+
+// Letters get an edge when they are shown as outlines, and when their face has no bold ones.
+void WriteLetterEdge(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont) {
+  const TQXDCStackVar& state = device.DCData();
+  TQXWriterStackVar& written = device.WrittenData();
+  const bool bold = !state.fTextIsOutline && SimulatesBold(device);
+  if (!bold && !state.fTextIsOutline && device.fPathLevel == 0) {
+    if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
+    return;
+  }
+  const Colour colour = bold ? state.fTextColor : state.fOutlineColor;
+  if (!newFont && written.fBoldMode && written.fPenColor == colour) return;
+  buffer.Append("0 J 0 j ");
+  buffer.AppendColor(colour, bold ? device.FFontColor : device.FPenColor, QXSStrokeColor);
+  buffer.AppendFloatXY(size / (bold ? 20 : 40));
+  buffer.Append("w [] 0 d 2 Tr ");
+  written.fPenColor = colour;
+  written.fBoldMode = true;
+}
+
+void WriteRise(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont) {
+  TQXDCStackVar& state = device.DCData();
+  TQXWriterStackVar& written = device.WrittenData();
+  if (state.fFontSuperscript) state.fFontSubscript = false;
+  const bool raised = state.fFontSuperscript || state.fFontSubscript;
+  const bool same =
+      written.fFontSuperscript == state.fFontSuperscript && written.fFontSubscript == state.fFontSubscript;
+  if (same && !(raised && newFont)) return;
+  buffer.AppendFloatXY(state.fFontSuperscript ? size / 2 : state.fFontSubscript ? -size / 3 : 0);
+  buffer.Append("Ts ");
+  written.fFontSuperscript = state.fFontSuperscript;
+  written.fFontSubscript = state.fFontSubscript;
+}
+
+void WriteSpacing(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer) {
+  const TQXDCStackVar& state = device.DCData();
+  TQXWriterStackVar& written = device.WrittenData();
+  const auto write = [&buffer](float wanted, float& last, double factor, std::string_view command) {
+    if (!Differs(wanted, last)) return;
+    buffer.AppendFloat(wanted * factor);
+    buffer.Append(command);
+    last = wanted;
+  };
+  write(state.fCharSpacing, written.fCharSpacing, 1, "Tc ");
+  write(state.fWordSpacing, written.fWordSpacing, 1, "Tw ");
+  const auto orOne = [](float scaling) { return scaling == 0 ? 1 : scaling; };
+  write(orOne(state.fTextScaling) * orOne(device.FontWidthMult), written.fTextScaling, 100, "Tz ");
+}
+
+}  // namespace
+
+void TQXPDFDevice::PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float Size) {
+  if (!FOutputIsOpen) PSCheckOutput();
+  SelectFont(*this);
+  if (!aBuffer) return;
+  TQXWriterStackVar& written = WrittenData();
+  if (std::exchange(FNextTimeWriteAllTextAttr, false)) written.fFontIsNew = true;
+  const bool newFont = written.fFontIsNew || written.fFontNr != FCurrFontNr || written.fFontHeight != Size;
+  if (newFont && !FCurrType3Font) {
+    aBuffer->_LastPSFontName = "F";
+    AppendInt(aBuffer->_LastPSFontName, FCurrFontNr);
+    aBuffer->Append("/");
+    aBuffer->Append(aBuffer->_LastPSFontName);
+    aBuffer->Append(" ");
+    aBuffer->AppendFloatXY(Size);
+    aBuffer->Append("Tf ");
+  }
+  written.fFontNr = FCurrFontNr;
+  written.fFontHeight = Size;
+  WriteLetterEdge(*this, *aBuffer, Size, newFont);
+  WriteRise(*this, *aBuffer, Size, newFont);
+  const Colour colour = DCData().fTextColor;
+  if (written.fFontIsNew || written.fFillColor != colour) {
+    aBuffer->AppendColor(colour, FFontColor, qxsFillColor);
+    written.fFillColor = colour;
+  }
+  WriteSpacing(*this, *aBuffer);
+  written.fFontIsNew = false;
+}
+
+bool TQXPDFDevice::PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
+                                      std::span<uint8_t> CharIDs) {
+  if (!FCurrType3Font) return false;
+  FCurrType3Font->Device = this;
+  LogFont request = DCData().fFontData;
+  request.SetFaceName(FCurrType3Font->FontName);
+  FCurrType3Font->Prepare(request, text, Elements, CharIDs);
+  return true;
+}
+
+const Font* TQXPDFDevice::PSPlatformFont() {
+  const TQXPDFFont* font = CurrentFont(*this);
+  return font ? font->FPlatformFont.get() : nullptr;
+}
+
+int32_t TQXPDFDevice::PSGetFontWidth() {
+  const TQXFontDescriptor* descriptor = CurrentDescriptor(*this);
+  return descriptor ? descriptor->FAvgWidth : 0;
+}
+
+void TQXPDFDevice::PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) {
+  const TQXFontDescriptor* descriptor = CurrentDescriptor(*this);
+  const bool whole = descriptor && TextGlobals.GlobalFontHeightFromTM && descriptor->FTMHeight >= 1;
+  const int32_t height = !descriptor ? 1000 : whole ? descriptor->FTMHeight : descriptor->FHeight;
+  Height = Round(double(Size) * height / 1000);
+  Baseline = Round(double(Size) * (descriptor ? descriptor->FBaseline : 800) / 1000);
+}
+
+double TQXPDFDevice::PSTextWidth(std::string_view text, float Size) {
+  const TQXPDFFont* font = CurrentFont(*this);
+  return font ? Resource->TextWidth(*font, text, Size) : 0;
+}
+
+double TQXPDFDevice::PSTextWidthW(std::u16string_view text, float Size) {
+  const TQXPDFFont* font = CurrentFont(*this);
+  return font ? Resource->TextWidthW(*font, text, Size) : 0;
+}
+
+bool TQXPDFDevice::PSIsBase14Font() {
+  const TQXPDFFont* font = CurrentFont(*this);
+  return font && font->FIsBase14Font;
+}
+
+bool TQXPDFDevice::PSTextWidthArray(std::string_view text, float Size, std::span<int32_t> Widths,
+                                    double Scaling) {
+  const TQXPDFFont* font = CurrentFont(*this);
+  if (!font) return false;
+  if (!font->FIsBase14Font) return Resource->TextWidthArray(*font, text, Size, Widths, Scaling);
+  // Such fonts have the Western code page.
+  text = text.substr(0, Widths.size());
+  const std::u16string decoded = DecodeText(text, 1252);
+  if (decoded.size() != text.size()) return false;
+  StandardFace(*font)->Advances(decoded, Widths.data());
+  for (int32_t& width : Widths.first(text.size())) width = Round(width / 1000.0 * Size * Scaling);
+  return true;
+}
+
+bool TQXPDFDevice::PSTextWidthArrayW(std::u16string_view text, float Size, std::span<int32_t> Widths,
+                                     double Scaling) {
+  const TQXPDFFont* font = CurrentFont(*this);
+  return font && Resource->TextWidthArrayW(*font, text, Size, Widths, Scaling);
+}
+
+std::string TQXPDFDevice::PSWideCharToMultiByte(std::u16string_view text) {
+  std::string codes(text.size(), '\0');
+  std::transform(text.begin(), text.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
+  const TQXPDFFont* font = CurrentFont(*this);
+  if (font && font->CharSet == kSymbol) return codes;
+  const int32_t charset = PSIsBase14Font() ? 0 : DCData().fFontData.lfCharSet;
+  bool lost = false;
+  std::string encoded = EncodeText(text, CharsetToCodePage(charset), &lost);
+  // Texts of fonts with signs come as private characters or as plain codes.
+  const auto isCode = [](char16_t c) { return c < 0x100 || (c & 0xFF00) == 0xF000; };
+  return lost && std::all_of(text.begin(), text.end(), isCode) ? codes : encoded;
+}
+
+}  // namespace vexa

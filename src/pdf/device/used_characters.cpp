@@ -1,0 +1,31 @@
+// Which characters the document used: fonts are cut down to them.
+#include "pdf/device/pdf_device.h"
+
+namespace vexa {
+namespace {
+
+// The font that has to know, if any.
+TQXPDFFont* CountingFont(const TQXPDFDevice& device) {
+  TQXPDFFont* font = device.Resource ? device.Resource->FCurrentFont : nullptr;
+  if (device.FNoFontSubsets || !font) return nullptr;
+  constexpr int32_t kSymbolCharset = 2;
+  bool wholeCodePage = device.FFontMode == qxEmbedSubsetTrueType_Charsets && font->CharSet != kSymbolCharset;
+  return wholeCodePage ? nullptr : font;
+}
+
+}  // namespace
+
+void TQXPDFDevice::PSUsedChars(std::string_view text, std::span<const uint16_t>) {
+  if (TQXPDFFont* font = CountingFont(*this)) Resource->UsedChars(*font, text);
+}
+
+void TQXPDFDevice::PSUsedCharsW(std::u16string_view text, std::span<const uint16_t>) {
+  if (TQXPDFFont* font = CountingFont(*this)) Resource->UsedCharsW(*font, text);
+}
+
+int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width) {
+  if (!Resource || !Resource->FCurrentFont) return TQXGenericPSDevice::PSUsedCharGID(unicode, gid, width);
+  return Resource->UsedCharGID(*Resource->FCurrentFont, unicode, gid, width);
+}
+
+}  // namespace vexa

@@ -1,0 +1,223 @@
+#include "pdf/forms/form_device.h"
+
+#include <cstring>
+
+#include "pdf/forms/form_object.h"
+#include "pdf/objects/link.h"
+#include "pdf/objects/outline.h"
+#include "pdf/objects/page.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+// A record with two points of their own:
+//   0 command  4 magic  8 first point  16 second point  48 bytes of the text  52 text, UTF-16
+constexpr uint32_t kPointMagic = 291102;
+constexpr size_t kPointTextAt = 52;
+
+template <class T>
+T ValueAt(std::span<const uint8_t> data, size_t at) {
+  T value;
+  std::memcpy(&value, data.data() + at, sizeof(value));
+  return value;
+}
+
+std::pair<std::u16string_view, std::u16string_view> NameAndValue(std::u16string_view text) {
+  size_t equals = text.find(u'=');
+  if (equals == text.npos) return {text, {}};
+  return {text.substr(0, equals), text.substr(equals + 1)};
+}
+
+bool IsStandardFont(std::u16string_view name) {
+  return name == u"Helv" || name == u"Times" || name == u"Cour" || name == u"ZaDb";
+}
+
+}  // namespace
+
+TQXPDFDeviceEX::TQXPDFDeviceEX() {
+  FQXPDFCatalogClass = [](TQXPDFDevice& owner) { return std::make_unique<TQXPDFCatalogEx>(&owner); };
+  Need14 = true;
+}
+
+TQXPDFDeviceEX::~TQXPDFDeviceEX() = default;
+
+void TQXPDFDeviceEX::GDIComment(std::span<const uint8_t> data) {
+  if (data.size() < kPointTextAt || ValueAt<uint32_t>(data, 4) != kPointMagic ||
+      data.size() - kPointTextAt != ValueAt<uint32_t>(data, 48))
+    return TQXPDFDevice::GDIComment(data);
+  std::u16string text((data.size() - kPointTextAt) / 2, u'\0');
+  if (!text.empty()) std::memcpy(text.data(), data.data() + kPointTextAt, text.size() * 2);
+  TQXPoint first = PointToDevice(ValueAt<int32_t>(data, 8), ValueAt<int32_t>(data, 12));
+  TQXPoint second = PointToDevice(ValueAt<int32_t>(data, 16), ValueAt<int32_t>(data, 20));
+  bool handled = false;
+  PSNewCommand(first, second, ValueAt<int32_t>(data, 0), text, handled);
+}
+
+// The commands of forms and scripts; false for others.
+bool TQXPDFDeviceEX::FormCommand(const TQXRect& R, int32_t command, std::u16string_view s) {
+  auto [name, value] = NameAndValue(s);
+  bool hasValue = s.find(u'=') != s.npos;
+  switch (command) {
+    case 510: AddFormElement(R, std::u16string(s) + u"/T(Field" + IntToStr16(FieldNo) + u")"); return true;
+    case 511: AddFormElement(R, s); return true;
+    case 515: AddCheckBox(R, s); return true;
+    case 516:
+      if (IsStandardFont(s)) FieldSettings.fFieldFont = s;
+      return true;
+    case 517:
+      if (s == u"0" || s == u"1" || s == u"2") FieldSettings.fFieldAlign = s;
+      return true;
+    case 518: FieldSettings.Apply(s); return true;
+    case 519:
+    case 2519: AddTextField(R, s); return true;
+    case 520:
+      if (hasValue) AddJavaAction(name, value);
+      return true;
+    case 521:
+      if (hasValue) SelectJavaAction(UpperAscii(name), UpperAscii(value));
+      return true;
+    case 522: FAllwaysExactText = R.left != 0; return true;
+    case 524:
+      if (CurrentPage) CurrentPage->FExtra += ToSystem(s);
+      return true;
+    case 530: FieldSettings.fFieldFontEx = s; return true;
+    case 531: FieldSettings.fFieldCharSet = StrToIntDef(s, 1); return true;
+    default: return false;
+  }
+}
+
+void TQXPDFDeviceEX::PSCommand(const TQXRect& R, int32_t command, std::u16string_view s, bool& handled) {
+  TQXPDFDevice::PSCommand(R, command, s, handled);
+  if (!handled) FormCommand(R, command, s);
+}
+
+// 0 colours (0 RGB, 1 CMYK, 2 gray)  4 width  8 height  20 bytes of the picture  24 picture
+void TQXPDFDeviceEX::DrawJpegRecord(const TQXRect& R, std::span<const uint8_t> Data) {
+  constexpr size_t kPictureAt = 24;
+  if (Data.size() < kPictureAt || ValueAt<uint32_t>(Data, 20) > Data.size() - kPictureAt) return;
+  constexpr int32_t kKinds[] = {2, 6, 7};
+  auto colours = ValueAt<int32_t>(Data, 0);
+  int32_t kind = colours >= 0 && colours < 3 ? kKinds[colours] : colours;
+  std::string_view picture(reinterpret_cast<const char*>(Data.data()) + kPictureAt,
+                           ValueAt<uint32_t>(Data, 20));
+  int32_t number =
+      AddXBitmapData(nullptr, picture, kind, ValueAt<int32_t>(Data, 4), ValueAt<int32_t>(Data, 8));
+  if (number > 0)
+    DrawXObject(number, static_cast<float>(R.left), static_cast<float>(R.top), static_cast<float>(R.Width()),
+                static_cast<float>(R.Height()), false);
+}
+
+void TQXPDFDeviceEX::PSBinCommand(const TQXRect& R, int32_t command, std::span<const uint8_t> Data,
+                                  bool& handled) {
+  constexpr int32_t kJpegPicture = 3005;
+  if (command != kJpegPicture) return TQXPDFDevice::PSBinCommand(R, command, Data, handled);
+  DrawJpegRecord(R, Data);
+  handled = true;
+}
+
+void TQXPDFDeviceEX::PSNewCommand(TQXPoint first, TQXPoint second, int32_t command, std::u16string_view text,
+                                  bool& /*handled*/) {
+  TQXRect R{first.x, first.y, second.x, second.y};
+  auto [name, title] = NameAndValue(text);
+  if (text.find(u'=') == text.npos) name = u"UNKNOWN";
+  auto addOutline = [&, name = name, title = title](int32_t mode, int32_t level) {
+    AddOutlineNode(
+        TQXPDFOutlineNode::CreateStd(this, title, name, 0, R.left, R.top, R.Width(), R.Height(), 0), mode,
+        level);
+    DevOutLevel = 0;
+  };
+  switch (command) {
+    case 501: PSCreateHyperLink(R.left, R.top, R.Width(), R.Height(), text, {}); break;
+    case 502: AddDestName(text, R.left, R.top, false); break;
+    case 503: DevOutLevel == 0 ? addOutline(5, 0) : addOutline(3, DevOutLevel); break;
+    case 504: title.empty() ? static_cast<void>(++DevOutLevel) : addOutline(1, 0); break;
+    case 505: title.empty() ? static_cast<void>(--DevOutLevel) : addOutline(2, 0); break;
+    case 506: DrawXForm(text, R.left, R.top, R.Width(), R.Height(), 0); break;
+    case 512: FImageCloneName = text; break;
+    case 510:
+    case 511:
+    case 520:
+    case 521:
+    case 522:
+    case 524: FormCommand(R, command, text); break;
+    default: break;
+  }
+}
+
+void TQXPDFAction::WriteIt() {
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  Owner->RawWriteLN("/S /JavaScript\n/JS(" + EncryptClean(FActionCode) + ")");
+  Owner->RawWriteLN(">> \rendobj");
+}
+
+int32_t TQXPDFDeviceEX::AddJavaAction(std::u16string_view Name, std::u16string_view Script) {
+  auto action = std::make_unique<TQXPDFAction>(this);
+  action->FActionName = UpperAscii(Name);
+  action->FActionCode = Script;
+  int32_t number = action->AsReferenceNr();
+  FAActions.push_back(std::move(action));
+  return number;
+}
+
+void TQXPDFDeviceEX::SelectJavaAction(std::u16string_view Event, std::u16string_view Name) {
+  if (Event != u"OPENACTION" || !FCatalog) return;
+  for (const auto& action : FAActions)
+    if (action->FActionName == Name)
+      dynamic_cast<TQXPDFCatalogEx&>(*FCatalog).FOpenActions.push_back(action.get());
+}
+
+int32_t TQXPDFDeviceEX::AddAnnotation(std::string_view Subtype, int32_t LinkedId,
+                                      std::span<const TQXPoint> Points, int32_t Flags,
+                                      std::u16string_view Params) {
+  if (!CurrentPage) {
+    Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
+    return 0;
+  }
+  TVEXAAcroForm& form = FormOf(*this);
+  TQXPDFLink* annotation = AddAnnot(Points, Subtype, Flags, Params);
+  if (!annotation) return 0;
+  if (LinkedId > 0) {
+    auto linked = std::find_if(form.FFields.begin(), form.FFields.end(),
+                               [&](const TQXPDFLink* field) { return field->ID() == LinkedId; });
+    if (linked != form.FFields.end()) annotation->FPopup = *linked;
+  }
+  form.FFields.push_back(annotation);
+  return annotation->ID();
+}
+
+TQXPDFLink* TQXPDFDeviceEX::AddSigAnnotation(std::string_view Subtype, int32_t LinkedId, const TQXRect& R,
+                                             int32_t Flags, std::u16string_view Params) {
+  const TQXPoint corners[] = {{R.left, R.top}, {R.right, R.bottom}};
+  return AddAnnotation(Subtype, LinkedId, corners, Flags, Params) != 0 ? FormOf(*this).FFields.back()
+                                                                       : nullptr;
+}
+
+bool TQXPDFDeviceEX::GetInputSize(int32_t index, int32_t& width, int32_t& height) const {
+  if (index < 0 || index >= static_cast<int32_t>(FInputPDFList.size())) return false;
+  constexpr int64_t kFactor = 10000;
+  width = static_cast<int32_t>(FInputPDFList[static_cast<size_t>(index)] / kFactor);
+  height = static_cast<int32_t>(FInputPDFList[static_cast<size_t>(index)] % kFactor);
+  return true;
+}
+
+void TQXPDFDeviceEX::EndDoc() {
+  TQXPDFDevice::EndDoc();
+  FieldSettings.Reset(true);
+}
+
+void TQXPDFDeviceEX::WriteFileEndCodeExtra() {
+  TQXPDFDevice::WriteFileEndCodeExtra();
+  for (const auto& action : FAActions) action->WriteIt();
+  if (TQXCustomPDFType* form = FCatalog->AcroForm()) form->WriteIt();
+}
+
+void TQXPDFDeviceEX::AllFinish() {
+  TQXPDFDevice::AllFinish();
+  FAActions.clear();
+}
+
+}  // namespace vexa

@@ -1,0 +1,40 @@
+// The interactive form of a document, and the catalog that names it.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pdf/forms/form_device.h"
+#include "pdf/objects/catalog.h"
+
+namespace vexa {
+
+class TVEXAAcroForm : public TQXCustomPDFType {
+ public:
+  explicit TVEXAAcroForm(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  std::string AsString() override { return {}; }
+  void WriteIt() override;
+  bool NotEmpty() const;  // something belongs to this update of the file or an earlier one
+
+  std::vector<TQXPDFLink*> FFields;
+
+ private:
+  void WriteFieldResource();
+};
+
+class TQXPDFCatalogEx : public TQXPDFCatalog {
+ public:
+  using TQXPDFCatalog::TQXPDFCatalog;
+  void WriteExtra() override;
+  TQXCustomPDFType* AcroForm() override {
+    return FAcroForm && FAcroForm->NotEmpty() ? FAcroForm.get() : nullptr;
+  }
+
+  std::unique_ptr<TVEXAAcroForm> FAcroForm;
+  std::vector<TQXPDFAction*> FOpenActions;
+};
+
+// The form of the open document, made for its first field.
+TVEXAAcroForm& FormOf(TQXPDFDeviceEX& device);
+
+}  // namespace vexa

@@ -1,0 +1,27 @@
+// Objects of an input file on their way into the document, under their own numbers. Only what the pages need
+// comes along.
+#pragma once
+
+#include <vector>
+
+#include "pdf/fwd.h"
+#include "pdf/input/input_pdf.h"
+
+namespace vexa {
+
+class InputCopy {
+ public:
+  explicit InputCopy(const InputPdf& file) : file(file) {}
+  void Take(std::string_view text);  // everything that this piece of syntax leads to
+  void Write(TQXPDFDevice& device) const;
+
+ private:
+  void FindReferences(std::string_view text);
+  const InputPdf& file;
+  std::vector<bool> seen;
+  std::vector<InputValue> waiting;
+  std::vector<InputObject> objects;
+  int64_t size = 0;
+};
+
+}  // namespace vexa

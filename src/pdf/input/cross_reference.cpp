@@ -1,0 +1,152 @@
+// %PDF-1.4
+// 1 0 obj ... endobj
+// xref
+// 0 3                     the first number of a group and how many follow
+// 0000000000 65535 f      free
+// 0000000015 00000 n      in use: offset and generation
+// 0000000120 00000 n
+// trailer << /Size 3 /Root 1 0 R /Prev (offset of an older table) >>
+// startxref
+// (offset of "xref")
+// %%EOF
+//
+// A file that was changed has several tables; what a newer one says of an object holds.
+#include "pdf/input/input_pdf.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kHeader = "%PDF-";
+constexpr size_t kHeaderWithin = 1024;  // mail programs and servers may put something in front
+
+}  // namespace
+
+InputPdf::InputPdf(std::string source) : content(std::move(source)), bytes(content) {
+  size_t header = bytes.substr(0, kHeaderWithin).find(kHeader);
+  if (header != bytes.npos) bytes.remove_prefix(header);
+  size_t end = bytes.rfind("%%EOF");
+  size_t start = end == bytes.npos ? end : bytes.rfind("startxref", end);
+  if (start == bytes.npos) throw Error("Invalid File");
+  ReadSections(InputScanner(bytes, start + std::string_view("startxref").size()).Token().AsInteger());
+  if (trailer.Find("Encrypt").kind != InputValue::None) throw Error("The file is encrypted");
+}
+
+std::string_view InputPdf::Version() const {
+  return bytes.starts_with(kHeader) ? bytes.substr(kHeader.size(), 3) : std::string_view();
+}
+
+void InputPdf::ReadSections(int64_t offset) {
+  std::unordered_set<int64_t> read;
+  while (offset > 0 && read.insert(offset).second) {
+    InputDictionary section = ReadSection(offset);
+    offset = section.Find("Prev").AsInteger();
+    if (read.size() == 1) trailer = std::move(section);
+  }
+}
+
+InputDictionary InputPdf::ReadSection(int64_t offset) {
+  if (offset >= Size()) throw Error("xref not found");
+  InputScanner scanner(bytes, static_cast<size_t>(offset));
+  InputValue start = scanner.Token();
+  if (start.kind == InputValue::Number) throw Error("xref not found: the file has a stream in its place");
+  if (!start.IsWord("xref")) throw Error("xref not found");
+  while (true) {
+    InputValue first = scanner.Token();
+    if (first.IsWord("trailer")) return InputDictionary(scanner.Value());
+    InputValue count = scanner.Token();
+    if (first.kind != InputValue::Number || count.kind != InputValue::Number)
+      throw Error("trailer not found");
+    ReadEntries(scanner, first.AsInteger(), count.AsInteger());
+  }
+}
+
+void InputPdf::ReadEntries(InputScanner& scanner, int64_t first, int64_t count) {
+  // Every object takes some bytes, so numbers beyond the size of the file are made up.
+  if (first < 0 || count < 0 || first > Size() || count > Size() - first) throw Error("Invalid File");
+  for (int64_t number = first; number < first + count; ++number) {
+    InputValue offset = scanner.Token(), generation = scanner.Token(), state = scanner.Token();
+    bool used = state.IsWord("n");
+    if (!used && !state.IsWord("f")) throw Error("Invalid File");
+    if (number >= std::ssize(places)) places.resize(static_cast<size_t>(number) + 1);
+    Place& place = places[static_cast<size_t>(number)];
+    if (place.state != Place::Unknown) continue;
+    place = {used ? Place::Used : Place::Free, static_cast<int32_t>(generation.AsInteger()),
+             offset.AsInteger()};
+  }
+}
+
+bool InputPdf::Has(const InputValue& reference) const {
+  if (reference.kind != InputValue::Reference || reference.object < 1 || reference.object >= ObjectCount())
+    return false;
+  const Place& place = places[static_cast<size_t>(reference.object)];
+  return (place.state == Place::Used || place.state == Place::Inside) &&
+         place.generation == reference.generation;
+}
+
+// The object without the data of its stream, which may begin at the end.
+InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
+  if (!Has(reference)) return {};
+  int32_t number = reference.object;
+  const Place& place = places[static_cast<size_t>(number)];
+  auto damaged = [&] { return Error("Object " + IntToStr(number) + " is damaged"); };
+  if (place.offset <= 0 || place.offset >= Size()) throw damaged();
+  InputScanner scanner(bytes, static_cast<size_t>(place.offset));
+  if (place.state == Place::Used) {
+    int64_t listed = scanner.Token().AsInteger(), generation = scanner.Token().AsInteger();
+    if (listed != number || generation != place.generation || !scanner.Token().IsWord("obj")) throw damaged();
+  }
+  InputValue value = scanner.Value();
+  end = scanner.Position();
+  return value.IsWord("null") || value.IsWord("endobj") ? InputValue() : value;
+}
+
+InputObject InputPdf::Object(const InputValue& reference) const {
+  size_t end = 0;
+  InputObject object{reference.object, reference.generation, ReadValue(reference, end), false, {}};
+  if (object.value.kind != InputValue::Dictionary) return object;
+  InputScanner scanner(bytes, end);
+  object.isStream = scanner.Token().IsWord("stream");
+  if (object.isStream) object.data = StreamData(InputDictionary(object.value), scanner.Position());
+  return object;
+}
+
+std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t start) const {
+  constexpr std::string_view kEnd = "endstream";
+  if (bytes.substr(start, 2) == "\r\n")
+    start += 2;
+  else if (start < bytes.size() && (bytes[start] == '\n' || bytes[start] == '\r'))
+    ++start;
+  std::string_view rest = bytes.substr(start);
+  int64_t length = Resolve(dictionary.Find("Length")).AsInteger();
+  if (length >= 0 && length <= std::ssize(rest)) {
+    std::string_view behind = rest.substr(static_cast<size_t>(length));
+    behind.remove_prefix(std::min(behind.find_first_not_of("\r\n\t "), behind.size()));
+    if (behind.starts_with(kEnd)) return rest.substr(0, static_cast<size_t>(length));
+  }
+  // The length is wrong, as in files that were edited by hand.
+  size_t end = rest.find(kEnd);
+  if (end == rest.npos) throw Error("A stream has no end");
+  if (end > 0 && rest[end - 1] == '\n') --end;
+  if (end > 0 && rest[end - 1] == '\r') --end;
+  return rest.substr(0, end);
+}
+
+InputValue InputPdf::Resolve(const InputValue& value) const {
+  constexpr int kMostSteps = 20;
+  InputValue found = value;
+  size_t end = 0;
+  for (int step = 0; found.kind == InputValue::Reference; ++step) {
+    if (step == kMostSteps) throw Error("A reference leads to itself");
+    found = ReadValue(found, end);
+  }
+  return found.IsWord("null") ? InputValue() : found;
+}
+
+std::string InputPdf::MakeObject(const InputValue& value) {
+  places.push_back({Place::Inside, 0, value.text.data() - bytes.data()});
+  return IntToStr(ObjectCount() - 1) + " 0 R";
+}
+
+}  // namespace vexa

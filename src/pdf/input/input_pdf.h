@@ -1,0 +1,57 @@
+// An existing PDF file: its bytes and where its objects stand.
+//
+// Files whose objects are listed in streams, and enciphered ones, are refused.
+#pragma once
+
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "pdf/input/scanner.h"
+
+namespace vexa {
+
+struct InputObject {
+  int32_t number = 0, generation = 0;
+  InputValue value;  // None: there is no such object
+  bool isStream = false;
+  std::string_view data;  // of a stream, as it is stored
+};
+
+class InputPdf {
+ public:
+  explicit InputPdf(std::string content);  // raises an Error for what cannot be read
+  InputPdf(const InputPdf&) = delete;
+  InputPdf& operator=(const InputPdf&) = delete;
+
+  bool Has(const InputValue& reference) const;
+  InputObject Object(const InputValue& reference) const;
+  InputValue Resolve(const InputValue& value) const;  // follows references; None when they lead nowhere
+  // Makes a value that stands inside another one an object of its own. Answers the reference to it.
+  std::string MakeObject(const InputValue& value);
+
+  const InputDictionary& Trailer() const { return trailer; }
+  int32_t ObjectCount() const { return static_cast<int32_t>(places.size()); }  // the highest number and 1
+  int64_t Size() const { return std::ssize(bytes); }
+  std::string_view Version() const;  // "1.4"
+
+ private:
+  struct Place {
+    enum State : uint8_t { Unknown, Free, Used, Inside };
+    State state = Unknown;
+    int32_t generation = 0;
+    int64_t offset = 0;
+  };
+  void ReadSections(int64_t offset);
+  InputDictionary ReadSection(int64_t offset);
+  void ReadEntries(InputScanner& scanner, int64_t first, int64_t count);
+  InputValue ReadValue(const InputValue& reference, size_t& end) const;
+  std::string_view StreamData(const InputDictionary& dictionary, size_t start) const;
+
+  std::string content;
+  std::string_view bytes;  // from the header on: offsets count from there
+  std::vector<Place> places;
+  InputDictionary trailer;
+};
+
+}  // namespace vexa

@@ -1,0 +1,33 @@
+// The drawing operators of an input page, which may be spread over several streams.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "pdf/fwd.h"
+#include "pdf/input/page_tree_walk.h"
+
+namespace vexa {
+
+struct InputContent {
+  std::string_view Data() const { return joined.empty() ? stored : joined; }
+  std::string_view stored;  // a single stream, as the file has it
+  std::string joined;
+  std::string_view filter, parameters;  // entries of its dictionary
+};
+
+class InputContentReader {
+ public:
+  InputContentReader(TQXPDFDevice& device, const InputPdf& file);
+  InputContent Stored(const InputPage& page);
+  std::string Decoded(const InputPage& page);
+
+ private:
+  std::vector<InputObject> Streams(const InputPage& page) const;
+  std::string Decode(const InputObject& stream);
+  TQXPDFDevice& device;
+  const InputPdf& file;
+  int64_t budget;
+};
+
+}  // namespace vexa

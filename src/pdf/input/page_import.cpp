@@ -1,0 +1,172 @@
+#include "pdf/input/page_import.h"
+
+#include <array>
+#include <cstring>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/input/copy.h"
+#include "pdf/input/page_content.h"
+#include "pdf/objects/page.h"
+#include "pdf/objects/stream.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+std::string BoxText(const RectF& box) {
+  std::string text = "[";
+  for (double corner : {box.left, box.bottom, box.right, box.top}) text += PDFFloatToStr(corner) + " ";
+  text.back() = ']';
+  return text;
+}
+
+// A page of the input file in the new tree. It keeps its number, so links to it still lead there.
+class PageOfInputFile : public TQXPDFPage {
+ public:
+  PageOfInputFile(TQXPDFDevice* owner, const InputPage& page)
+      : TQXPDFPage(owner), generation(page.generation) {
+    FObjNumber = page.number;
+    CurrentPageSize72cx = static_cast<float>(page.Width());
+    CurrentPageSize72cy = cy72 = static_cast<float>(page.Height());
+    const InputPageAttributes& attributes = page.attributes;
+    // The structure tree that the numbers of its marks belong to does not come along.
+    FExtra = page.entries.TextWithout(
+        {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate"});
+    FExtra += "/Resources " + attributes.resources + "\n/MediaBox " + BoxText(page.Box());
+    if (attributes.cropBox) FExtra += "\n/CropBox " + BoxText(*attributes.cropBox);
+    if (attributes.rotate != 0) FExtra += "\n/Rotate " + IntToStr(attributes.rotate);
+  }
+
+  std::string AsReferenceString() override {
+    return IntToStr(AsReferenceNr()) + " " + IntToStr(generation) + " R";
+  }
+
+  void WriteIt() override {
+    UpdateXRef();
+    Owner->XRef().at(static_cast<size_t>(FObjNumber)).generation = static_cast<uint16_t>(generation);
+    Owner->RawWriteLN(IntToStr(FObjNumber) + " " + IntToStr(generation) + " obj\r\n<<");
+    Owner->RawWriteLN("/Type/Page/Parent " + FParentPages->AsReferenceString());
+    Owner->RawWriteLN(FExtra);
+    Owner->RawWriteLN(">>\r\nendobj");
+  }
+
+ private:
+  int32_t generation;
+};
+
+// The objects of the file come first and keep their numbers; those of the device follow behind the highest
+// one.
+void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& copy) {
+  bool enciphers =
+      device.Permission.Has(qxpEcryptionEnabled) && (device.FPDFAMode == vexaaOff || device.AlsoEncryptPDFA);
+  if (enciphers) throw Error("Pages of a file cannot be taken into an encrypted document");
+  std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
+  if (device.OutputPosition() == 0) {
+    device.RawWriteLN("%PDF-" + std::max(version, std::string(file.Version())));
+    device.RawWriteLN("%\xE2\xE3\xCF\xD3");
+  }
+  device.XRef().resize(static_cast<size_t>(file.ObjectCount()), {.state = XRefEntry::Free});
+  copy.Write(device);
+}
+
+// Moves the lower left corner of what a reader shows of the page to the origin.
+std::string ShownMatrix(const InputPage& page) {
+  const RectF& box = page.Box();
+  auto text = [](std::string_view turn, double x, double y) {
+    return std::string(turn) + " " + PDFFloatToStr(x) + " " + PDFFloatToStr(y);
+  };
+  switch (page.attributes.rotate) {
+    case 90: return text("0 -1 1 0", -box.bottom, box.right);
+    case 180: return text("-1 0 0 -1", box.right, box.top);
+    case 270: return text("0 1 -1 0", box.top, -box.left);
+    default: return text("1 0 0 1", -box.left, -box.bottom);
+  }
+}
+
+void CountPage(TQXPDFDevice& device, const InputPage& page) {
+  constexpr int64_t kWidth = 10000;
+  ++device.FInputFilePageCount;
+  device.FInputPDFList.push_back(Round(page.ShownWidth()) * kWidth + Round(page.ShownHeight()));
+}
+
+// 0 size of the data (i32)   4 number of the page (i32)   8 set by the host: stop (i32)   16 1 (i32)
+// 28 width   32 height (floats, points)   44 address of the data (u64)
+// True when the host wants no more.
+bool CallHost(TQXPDFDevice& device, const InputPage& page, const std::string& content) {
+  std::array<uint8_t, 104> record{};
+  auto put = [&record](size_t at, auto value) { std::memcpy(record.data() + at, &value, sizeof value); };
+  auto size = static_cast<int32_t>(std::min<int64_t>(std::ssize(content), INT32_MAX));
+  put(0, size);
+  put(4, ++device.FReadPage);
+  put(16, int32_t(1));
+  put(28, static_cast<float>(page.Width()));
+  put(32, static_cast<float>(page.Height()));
+  put(44, reinterpret_cast<uintptr_t>(content.data()));
+  device.QXGlobalEvent(device.ParentPtr, 3, size, record.data());
+  int32_t stop = 0;
+  std::memcpy(&stop, record.data() + 8, sizeof stop);
+  return stop != 0;
+}
+
+}  // namespace
+
+void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages,
+                   bool atTheEnd) {
+  InputCopy copy(file);
+  std::vector<std::unique_ptr<TQXPDFPage>> taken;
+  for (const InputPage& page : pages) {
+    taken.push_back(std::make_unique<PageOfInputFile>(&device, page));
+    copy.Take(taken.back()->FExtra);
+  }
+  WriteObjects(device, file, copy);
+  for (std::unique_ptr<TQXPDFPage>& page : taken) {
+    if (atTheEnd) {
+      device.FToAppendList.push_back(std::move(page));
+    } else {
+      device.FCatalog->AddPage(std::move(page));
+      ++device.FInputFilePageCount;
+    }
+  }
+}
+
+void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {
+  InputCopy copy(file);
+  InputContentReader reader(device, file);
+  std::vector<InputContent> contents;
+  for (const InputPage& page : pages) {
+    contents.push_back(reader.Stored(page));
+    copy.Take(page.attributes.resources);
+    copy.Take(contents.back().filter);
+    copy.Take(contents.back().parameters);
+  }
+  WriteObjects(device, file, copy);
+  for (size_t i = 0; i < pages.size(); ++i) {
+    const InputPage& page = pages[i];
+    CountPage(device, page);
+    TQXPDFStream& form = *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount),
+                                          Round(page.ShownWidth()), Round(page.ShownHeight()), 72, 72, 0,
+                                          page.attributes.resources, BoxText(page.Box()), ShownMatrix(page));
+    form.PDFInput = form.FNoFilter = true;
+    form.FContents = contents[i].Data();
+    form.FPresetFilter = contents[i].filter;
+    if (!contents[i].parameters.empty())
+      form.AnyStreamParams.append("/DecodeParms ").append(contents[i].parameters).append("\n");
+    form.WriteEnd();
+    contents[i] = {};
+  }
+}
+
+void HandPagesToHost(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {
+  InputContentReader reader(device, file);
+  for (const InputPage& page : pages) {
+    CountPage(device, page);
+    std::string content = reader.Decoded(page);
+    if (content.empty() || !device.QXGlobalEvent) continue;
+    device.FAllAborted = CallHost(device, page, content);
+    if (device.FAllAborted) return;
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,89 @@
+#include "pdf/input/page_tree_walk.h"
+
+#include <unordered_set>
+
+#include "platform/runtime/error.h"
+
+namespace vexa {
+namespace {
+
+constexpr RectF kUsualBox{0, 792, 612, 0};
+
+std::optional<RectF> ReadBox(const InputPdf& file, const InputValue& value) {
+  InputValue array = file.Resolve(value);
+  if (array.kind != InputValue::Array) return std::nullopt;
+  InputScanner scanner(array.Inside());
+  double numbers[4];
+  for (double& number : numbers) {
+    std::optional<double> read = file.Resolve(scanner.Value()).AsNumber();
+    if (!read) return std::nullopt;
+    number = *read;
+  }
+  auto [left, right] = std::minmax(numbers[0], numbers[2]);
+  auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
+  if (right - left < 1 || top - bottom < 1) return std::nullopt;
+  return RectF{left, top, right, bottom};
+}
+
+// What a node says itself goes before what it inherits.
+void ReadAttributes(const InputPdf& file, const InputDictionary& node, InputPageAttributes& attributes) {
+  if (auto box = ReadBox(file, node.Find("MediaBox"))) attributes.mediaBox = box;
+  if (auto box = ReadBox(file, node.Find("CropBox"))) attributes.cropBox = box;
+  InputValue rotate = file.Resolve(node.Find("Rotate"));
+  if (rotate.kind == InputValue::Number)
+    attributes.rotate = static_cast<int32_t>((rotate.AsInteger() % 360 + 360) % 360 / 90 * 90);
+  InputValue resources = node.Find("Resources");
+  if (file.Resolve(resources).kind == InputValue::Dictionary) attributes.resources = resources.text;
+}
+
+struct Level {
+  InputScanner kids;
+  InputPageAttributes attributes;
+};
+
+}  // namespace
+
+std::vector<InputPage> ReadPages(InputPdf& file) {
+  std::vector<InputPage> pages;
+  std::vector<Level> open;
+  std::unordered_set<int32_t> seen;  // damaged trees have loops
+
+  auto enter = [&](const InputDictionary& node, InputPageAttributes attributes) {
+    ReadAttributes(file, node, attributes);
+    // A dictionary that many pages inherit is written once.
+    if (attributes.resources.starts_with("<<"))
+      attributes.resources = file.MakeObject(node.Find("Resources"));
+    InputValue kids = file.Resolve(node.Find("Kids"));
+    if (kids.kind == InputValue::Array) open.push_back({InputScanner(kids.Inside()), std::move(attributes)});
+  };
+
+  InputValue root = InputDictionary(file.Resolve(file.Trailer().Find("Root"))).Find("Pages");
+  InputDictionary top(file.Resolve(root));
+  if (top.Find("Kids").kind == InputValue::None) throw Error("The file has no pages");
+  seen.insert(root.object);
+  enter(top, {});
+
+  while (!open.empty()) {
+    InputValue kid = open.back().kids.Value();
+    if (kid.kind == InputValue::None) {
+      open.pop_back();
+      continue;
+    }
+    if (kid.kind == InputValue::Reference && !seen.insert(kid.object).second) continue;
+    InputValue value = file.Resolve(kid);
+    if (value.kind != InputValue::Dictionary) throw Error("A page is missing");
+    InputDictionary node(value);
+    if (node.Find("Kids").kind != InputValue::None) {
+      enter(node, open.back().attributes);
+      continue;
+    }
+    InputPage page{kid.object, kid.generation, std::move(node), open.back().attributes};
+    ReadAttributes(file, page.entries, page.attributes);
+    if (!page.attributes.mediaBox) page.attributes.mediaBox = kUsualBox;
+    if (page.attributes.resources.empty()) page.attributes.resources = "<< >>";
+    pages.push_back(std::move(page));
+  }
+  return pages;
+}
+
+}  // namespace vexa

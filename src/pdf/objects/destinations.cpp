@@ -1,0 +1,170 @@
+// A name tree, sorted by the bytes of its keys:
+//   <</Names [(chapter#201) [5 0 R /XYZ 36 756 0]
+//   (report.xml)12 0 R
+//   ]
+//   >>
+#include "pdf/objects/destinations.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/page.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+// The place that a name gets now. Between two pages it belongs to the one before.
+TVEXADestName CurrentPlace(const TQXPDFDevice& device, int32_t x, int32_t y) {
+  TQXPDFPage* page = device.CurrentPage ? device.CurrentPage.get() : device.LastPage;
+  return {.FDestObject = page, .FDestX = x, .FDestY = y};
+}
+
+}  // namespace
+
+std::u16string MakeDestKeyConform(std::u16string_view name) {
+  constexpr std::u16string_view kReserved = u"/\\()#";
+  std::u16string key;
+  key.reserve(name.size());
+  for (char16_t c : name) {
+    if (c > u' ' && kReserved.find(c) == kReserved.npos) {
+      key += c;
+      continue;
+    }
+    key += u'#';
+    for (char digit : IntToHex(c, 2)) key += static_cast<char16_t>(digit);
+  }
+  return key;
+}
+
+int32_t TQXNameMap::Find(std::u16string_view key) const {
+  auto found = index.find(ToUpperText(key));
+  return found == index.end() ? -1 : found->second;
+}
+
+void TQXNameMap::Add(std::u16string_view key, const TVEXADestName& target) {
+  index.try_emplace(ToUpperText(key), Count());
+  entries.push_back({std::u16string(key), target});
+}
+
+void TQXNameMap::Clear() {
+  entries.clear();
+  index.clear();
+}
+
+int32_t TQXPDFNamedDest::Find(std::u16string_view aName) const {
+  return FList.Find(MakeDestKeyConform(aName));
+}
+
+bool TQXPDFNamedDest::Add(std::u16string_view aName, int32_t x, int32_t y) {
+  return Add(aName, CurrentPlace(*Owner, x, y));
+}
+
+void TQXPDFNamedDest::Add(std::u16string_view aName, TQXCustomPDFType* object) {
+  std::u16string name(aName);
+  for (int32_t number = Count() + 1; !Add(name, TVEXADestName{.FLink = object}); ++number)
+    name.assign(aName).append(u"-").append(IntToStr16(number));
+}
+
+bool TQXPDFNamedDest::Add(std::u16string_view aName, const TVEXADestName& target) {
+  std::u16string key = MakeDestKeyConform(aName);
+  if (FList.Find(key) >= 0) return false;
+  FWide = FWide || std::any_of(key.begin(), key.end(), [](char16_t c) { return c > 127; });
+  FList.Add(key, target);
+  return true;
+}
+
+std::string TQXPDFNamedDest::KeyString(TQXCustomPDFType& writer, int32_t index) const {
+  const std::u16string& key = FList.entries.at(static_cast<size_t>(index)).key;
+  std::string text = "(";
+  return text.append(writer.EncryptClean(key, false, true, FWide)).append(")");
+}
+
+void TQXPDFNamedDest::WriteIt() {
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  Owner->RawWrite("/Names [");
+  std::vector<int32_t> order(FList.entries.size());
+  std::iota(order.begin(), order.end(), 0);
+  auto entry = [this](int32_t i) -> const TQXNameMap::Entry& { return FList.entries[size_t(i)]; };
+  std::sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return entry(a).key < entry(b).key; });
+  for (int32_t i : order) {
+    const TVEXADestName& target = entry(i).target;
+    std::string place = target.FLink ? target.FLink->AsReferenceString()
+                                     : " [" +
+                                           Owner->DestString(target.FDestObject, 0, target.FDestX,
+                                                             target.FDestY, 0, 0, 0, {}, true) +
+                                           "]";
+    Owner->RawWriteLN(KeyString(*this, i) + place);
+  }
+  Owner->RawWriteLN("]");
+  Owner->RawWriteLN(">>\r\nendobj");
+}
+
+void TQXPDFNames::WriteIt() {
+  const TQXPDFCatalog& catalog = *Owner->FCatalog;
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  if (catalog.FPDFNamedDest->Count() > 0)
+    Owner->RawWrite("/Dests " + catalog.FPDFNamedDest->AsReferenceString());
+  if (catalog.FEmbeddedFiles && catalog.FEmbeddedFiles->Count() > 0)
+    Owner->RawWrite("/EmbeddedFiles " + catalog.FEmbeddedFiles->AsReferenceString());
+  Owner->RawWriteLN(">>\r\nendobj");
+}
+
+void TQXPDFDevice::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name) {
+  TQXPDFCatalog& catalog = OpenCatalog();
+  if (store_name || FDeviceModes.Has(qxPreserveBookmarkNames)) catalog.FPDFNamedDest->Add(dest_name, x, y);
+  FBookmarkNames.Add(dest_name, CurrentPlace(*this, x, y));
+}
+
+std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,
+                                     int32_t h, int32_t zoom, std::u16string_view name, bool NoDestPrefix) {
+  if (!name.empty()) {
+    int32_t index = FBookmarkNames.Find(name);
+    if (index < 0) {
+      Error(qxeNoBookmark, name);
+      return {};
+    }
+    const TVEXADestName& target = FBookmarkNames.entries[static_cast<size_t>(index)].target;
+    DestObj = target.FDestObject;
+    x = target.FDestX;
+    y = target.FDestY;
+    Mode = zoom = 0;
+  }
+  double height = DestObj ? DestObj->cy72 : CurrentPageSize72.cy;
+  std::string left = IntToStr(x), top = IntToStr(Round(height - y));
+  std::string text = NoDestPrefix ? "" : "/Dest [ ";
+  if (DestObj) text += DestObj->AsReferenceString() + " ";
+  switch (Mode) {
+    case 0:
+      text += "/XYZ " + left + " " + top + " " + IntToStr(zoom);
+      break;
+    case 1:
+      text += "/Fit ";
+      break;
+    case 2:
+      text += "/FitV " + left;
+      break;
+    case 3:
+      text += "/FitH " + top;
+      break;
+    case 4:
+      text += "/FitR " + left + " " + IntToStr(Round(height - y - h)) + " " + IntToStr(int64_t(x) + w) + " " +
+              top;
+      break;
+    case 6:
+      text += "/FitBV " + left;
+      break;
+    case 7:
+      text += "/FitBH " + top;
+      break;
+    default:
+      text += "/FitB ";
+  }
+  return NoDestPrefix ? text : text + "]";
+}
+
+}  // namespace vexa

@@ -1,0 +1,233 @@
+#include "pdf/objects/filters.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+
+#include "pdf/objects/text_strings.h"
+
+namespace vexa {
+namespace {
+
+// The other end of every zlib stream: frees it whatever happens.
+struct Deflater : z_stream {
+  Deflater() : z_stream{} {}
+  ~Deflater() { deflateEnd(this); }
+};
+struct Inflater : z_stream {
+  Inflater() : z_stream{} {}
+  ~Inflater() { inflateEnd(this); }
+};
+
+// zlib counts in 32 bits, so longer data are handed over in pieces.
+constexpr size_t kPiece = size_t(1) << 30;
+
+void Feed(z_stream& stream, std::string_view data, size_t& fed) {
+  if (stream.avail_in > 0 || fed == data.size()) return;
+  size_t part = std::min(kPiece, data.size() - fed);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data() + fed));
+  stream.avail_in = static_cast<uInt>(part);
+  fed += part;
+}
+
+void GiveRoom(z_stream& stream, std::string& out, size_t done) {
+  stream.next_out = reinterpret_cast<Bytef*>(out.data() + done);
+  stream.avail_out = static_cast<uInt>(std::min(kPiece, out.size() - done));
+}
+
+[[noreturn]] void RaiseCompressionError(int code) {
+  throw EZCompressionError(zError(code));
+}
+
+bool IsBlank(unsigned char c) {
+  return c <= ' ';
+}
+
+}  // namespace
+
+std::string ZCompress(std::string_view data, int32_t level) {
+  constexpr std::array kLevels = {Z_NO_COMPRESSION, Z_BEST_SPEED, Z_DEFAULT_COMPRESSION, Z_BEST_COMPRESSION};
+  constexpr int kWindowBits = 15, kMemoryLevel = 8;
+  int zlibLevel = level >= 0 && level < static_cast<int32_t>(kLevels.size()) ? kLevels[size_t(level)]
+                                                                             : Z_DEFAULT_COMPRESSION;
+  Deflater stream;
+  int code = deflateInit2(&stream, zlibLevel, Z_DEFLATED, kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY);
+  if (code != Z_OK) RaiseCompressionError(code);
+
+  std::string out(deflateBound(&stream, data.size()), '\0');
+  size_t fed = 0, done = 0;
+  do {
+    Feed(stream, data, fed);
+    if (done == out.size()) out.resize(out.size() * 2);
+    GiveRoom(stream, out, done);
+    code = deflate(&stream, fed == data.size() ? Z_FINISH : Z_NO_FLUSH);
+    done = static_cast<size_t>(reinterpret_cast<char*>(stream.next_out) - out.data());
+    if (code < 0 && code != Z_BUF_ERROR) RaiseCompressionError(code);
+  } while (code != Z_STREAM_END);
+  out.resize(done);
+  out.shrink_to_fit();
+  return out;
+}
+
+std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {
+  if (damaged) *damaged = true;
+  Inflater stream;
+  if (int code = inflateInit(&stream); code != Z_OK) RaiseCompressionError(code);
+
+  auto most = static_cast<size_t>(std::max<int64_t>(limit, 0));
+  std::string out(std::max<size_t>(data.size() * 4, 1024), '\0');
+  size_t fed = 0, done = 0;
+  for (;;) {
+    Feed(stream, data, fed);
+    if (done == out.size()) out.resize(out.size() * 2);
+    GiveRoom(stream, out, done);
+    int code = inflate(&stream, Z_NO_FLUSH);
+    done = static_cast<size_t>(reinterpret_cast<char*>(stream.next_out) - out.data());
+    if (done > most) throw EZLibError("The decompressed data are too long");
+    if (code == Z_STREAM_END && damaged) *damaged = false;
+    if (code != Z_OK) break;  // the end, or the damage; data that end too early are a buffer error
+  }
+  out.resize(done);
+  return out;
+}
+
+// A length byte below 128 copies that many bytes and one more, one above 128 repeats the next byte 257 -
+// length times; 128 ends the data.
+std::string RunLengthEncode(std::string_view data) {
+  constexpr size_t kLongestRun = 127, kLongestLiteral = 128;
+  std::string out;
+  out.reserve(data.size());
+  size_t literal = 0;  // where the bytes start that repeat nothing
+  auto writeLiteral = [&](size_t end) {
+    while (literal < end) {
+      size_t count = std::min(end - literal, kLongestLiteral);
+      out += static_cast<char>(count - 1);
+      out.append(data, literal, count);
+      literal += count;
+    }
+  };
+  for (size_t i = 0; i < data.size();) {
+    size_t run = 1;
+    while (run < kLongestRun && i + run < data.size() && data[i + run] == data[i]) ++run;
+    if (run > 1) {
+      writeLiteral(i);
+      out += static_cast<char>(257 - run);
+      out += data[i];
+      literal = i + run;
+    }
+    i += run;
+    if (out.size() >= data.size()) return {};
+  }
+  writeLiteral(data.size());
+  out += static_cast<char>(128);
+  return out.size() < data.size() ? out : std::string();
+}
+
+std::string RunLengthDecode(std::string_view data) {
+  std::string out;
+  for (size_t i = 0; i < data.size();) {
+    auto length = static_cast<unsigned char>(data[i++]);
+    if (length == 128 || i == data.size()) break;
+    if (length < 128) {
+      out.append(data, i, size_t(length) + 1);
+      i += size_t(length) + 1;
+    } else {
+      out.append(size_t(257) - length, data[i++]);
+    }
+  }
+  return out;
+}
+
+std::string ASCII85Encode(std::string_view data) {
+  constexpr size_t kFullLine = 80;
+  std::string out;
+  out.reserve(data.size() / 4 * 5 + data.size() / 60 + 16);
+  size_t column = 1;
+  for (size_t i = 0; i < data.size(); i += 4) {
+    size_t count = std::min<size_t>(4, data.size() - i);
+    uint32_t value = 0;
+    for (size_t k = 0; k < 4; ++k)
+      value = value << 8 | (k < count ? static_cast<unsigned char>(data[i + k]) : 0);
+    if (value == 0 && count == 4) {
+      out += 'z';
+      column += 1;
+    } else {
+      std::array<char, 5> digits;
+      for (size_t k = 5; k-- > 0; value /= 85) digits[k] = static_cast<char>('!' + value % 85);
+      out.append(digits.data(), count + 1);
+      column += 5;
+    }
+    if (column >= kFullLine) {
+      out += '\n';
+      column = 1;
+    }
+  }
+  return out += "~>\n";
+}
+
+std::string ASCII85Decode(std::string_view data) {
+  std::string out;
+  out.reserve(data.size() / 5 * 4 + 4);
+  uint64_t value = 0;
+  int digits = 0;
+  auto writeBytes = [&](int count) {
+    if (value > 0xFFFFFFFF) throw Error("Encoding Error");
+    for (int i = 0; i < count; ++i) out += static_cast<char>(value >> (24 - 8 * i));
+    value = 0;
+    digits = 0;
+  };
+  for (size_t i = 0; i < data.size(); ++i) {
+    char c = data[i];
+    if (IsBlank(static_cast<unsigned char>(c))) continue;
+    if (c == '~') {
+      // The digits that are missing in the last group count as the highest one.
+      if (digits > 1) {
+        int count = digits - 1;
+        for (; digits < 5; ++digits) value = value * 85 + 84;
+        writeBytes(count);
+      }
+      break;
+    }
+    if (c == 'z' && digits == 0) {
+      out.append(4, '\0');
+      continue;
+    }
+    if (c < '!' || c > 'u') throw Error("Encoding Error");
+    value = value * 85 + static_cast<uint64_t>(c - '!');
+    if (++digits == 5) writeBytes(4);
+  }
+  return out;
+}
+
+std::string ASCIIHexEncode(std::string_view data) {
+  constexpr size_t kBytesInLine = 40;
+  std::string out;
+  out.reserve(data.size() * 2 + data.size() / kBytesInLine + 2);
+  for (size_t i = 0; i < data.size(); i += kBytesInLine) {
+    std::string_view line = data.substr(i, kBytesInLine);
+    AppendHex(out, line);
+    if (line.size() == kBytesInLine) out += '\n';
+  }
+  return out += ">\n";
+}
+
+std::string ASCIIHexDecode(std::string_view data) {
+  std::string out;
+  out.reserve(data.size() / 2 + 1);
+  int pending = -1;
+  for (char c : data) {
+    if (IsBlank(static_cast<unsigned char>(c))) continue;
+    if (c == '>') break;
+    int digit = c >= '0' && c <= '9'                 ? c - '0'
+                : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10
+                                                     : -1;
+    if (digit < 0) throw Error("Encoding Error");
+    if (pending >= 0) out += static_cast<char>(pending << 4 | digit);
+    pending = pending >= 0 ? -1 : digit;
+  }
+  if (pending >= 0) out += static_cast<char>(pending << 4);  // a missing last digit is 0
+  return out;
+}
+
+}  // namespace vexa

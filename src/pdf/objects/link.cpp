@@ -1,0 +1,162 @@
+#include "pdf/objects/link.h"
+
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/page.h"
+#include "pdf/objects/signature.h"
+#include "pdf/objects/text_strings.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+enum class Target { Place, Web, File, FileInNewWindow, OtherDocument };
+
+struct Scheme {
+  std::u16string_view prefix;
+  Target target;
+};
+constexpr Scheme kSchemes[] = {
+    {u"http://", Target::Web},
+    {u"https://", Target::Web},
+    {u"mailto:", Target::Web},
+    {u"Launch://", Target::File},
+    {u"file://", Target::File},
+    {u"LaunchN://", Target::FileInNewWindow},
+    {u"GoToR://", Target::OtherDocument},
+};
+
+// An address holds ASCII alone; the other characters stand in it as the bytes of their UTF-8 form.
+std::u16string WebAddress(std::u16string_view text) {
+  std::u16string address;
+  for (char c : ToUtf8(text)) {
+    if (static_cast<unsigned char>(c) < 128) {
+      address += static_cast<char16_t>(c);
+    } else {
+      address += u'%';
+      for (char digit : IntToHex(static_cast<unsigned char>(c), 2)) address += static_cast<char16_t>(digit);
+    }
+  }
+  return address;
+}
+
+std::string FileSpecification(TQXPDFLink& link, std::u16string_view name) {
+  std::string text = link.EncryptClean(name);
+  bool ascii = std::all_of(name.begin(), name.end(), [](char16_t c) { return c < 128; });
+  return ascii ? "/F (" + text + ")" : "/F << /Type/Filespec/F (" + text + ") /UF (" + text + ") >>";
+}
+
+// "file.pdf", "file.pdf#12" for a page, counted from 0, or "file.pdf#name".
+std::string PlaceInOtherDocument(TQXPDFLink& link, std::u16string_view target) {
+  size_t hash = target.find(u'#');
+  std::string text = "/S/GoToR " + FileSpecification(link, target.substr(0, hash)) + " ";
+  if (hash == target.npos) return text;
+  target.remove_prefix(hash + 1);
+  int32_t page = StrToIntDef(target, -1);
+  if (page >= 0) return text + "/D [" + IntToStr(page) + "/XYZ 0 0 null] ";
+  return text + "/D (" + link.EncryptClean(target) + ") ";
+}
+
+std::string Action(TQXPDFLink& link, Target kind, std::u16string_view text,
+                   std::u16string_view behindPrefix) {
+  std::string start = "/A << /Type/Action";
+  switch (kind) {
+    case Target::Web:
+      return start + "/S/URI/URI (" + link.EncryptClean(WebAddress(text)) + ") >>";
+    case Target::File:
+      return start + "/S/Launch " + FileSpecification(link, behindPrefix) + " >>";
+    case Target::FileInNewWindow:
+      return start + "/S/Launch " + FileSpecification(link, behindPrefix) + "/NewWindow true>>";
+    case Target::OtherDocument:
+      return start + PlaceInOtherDocument(link, behindPrefix) + ">>";
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+int32_t FromBottom(const TQXPDFDevice& device, int32_t y) {
+  return Round(double(device.CurrentPageSize72.cy) - y);
+}
+
+std::string AnnotationRect(const TQXPDFDevice& device, const TQXRect& R) {
+  return "/Rect [" + IntToStr(R.left) + " " + IntToStr(FromBottom(device, R.bottom)) + " " +
+         IntToStr(R.right) + " " + IntToStr(FromBottom(device, R.top)) + "]";
+}
+
+TQXPDFLink* PlaceAnnotation(std::unique_ptr<TQXPDFLink> annotation, TQXPDFPage* page) {
+  TQXPDFLink* placed = annotation.get();
+  placed->Owner->FAllAnnots.push_back(std::move(annotation));
+  placed->AsReferenceNr();
+  placed->FUsedOnPage = page;
+  if (page) page->AddToAnnots(placed);
+  return placed;
+}
+
+TQXPDFLink::TQXPDFLink(TQXPDFDevice* owner) : TQXCustomPDFType(owner), FID(++owner->FAnnotID) {}
+
+std::string TQXPDFLink::AsString() {
+  std::string text = FValueStr;
+  if (!FDestName.empty()) {
+    const TQXPDFNamedDest& names = *Owner->FCatalog->FPDFNamedDest;
+    int32_t name = names.Find(FDestName);
+    if (name >= 0)
+      text += "/Dest " + names.KeyString(*this, name);
+    else if (Owner->FBookmarkNames.Find(FDestName) >= 0)
+      text += Owner->DestString(nullptr, 0, 0, 0, 0, 0, 0, FDestName, false);
+    else if (!std::exchange(FLinkErrorReported, true))
+      Owner->Error(qxeNoBookmark, FDestName);
+  }
+  if (FPopup) text += "/Popup " + FPopup->AsReferenceString() + "\n";
+  return text;
+}
+
+void TQXPDFLink::WriteIt() {
+  if (FWriteInUpdateNr != 0 && FWriteInUpdateNr != Owner->FIncUpd) return;
+  // Only the fields of a signature wait for an update.
+  TQXPDFDocMDP* signature = FWriteInUpdateNr != 0 ? Owner->FCatalog->DocMDP() : nullptr;
+  if (signature) FValueStr += "/V " + signature->AsReferenceString();
+  if (FFieldResoure) FFieldResoure->WriteIt();
+  TQXCustomPDFType::WriteIt();
+}
+
+void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
+                              std::u16string_view custom_action) {
+  auto scheme = std::find_if(std::begin(kSchemes), std::end(kSchemes),
+                             [&](const Scheme& known) { return StartsWithText(dest_name, known.prefix); });
+  Target target = scheme == std::end(kSchemes) ? Target::Place : scheme->target;
+  // An archive file starts no programs.
+  if (Owner->FPDFAMode != vexaaOff && (target == Target::File || target == Target::FileInNewWindow)) return;
+
+  TQXPDFLink& link = *PlaceAnnotation(std::make_unique<TQXPDFLink>(Owner), this);
+  link.FValueStr = "/Type/Annot/Subtype/Link\n/F 4" + AnnotationRect(*Owner, R) + "\n/Border [0 0 0]\n";
+  if (!custom_action.empty())
+    link.FValueStr += "/A << " + ToSystem(custom_action) + " >>";
+  else if (target == Target::Place)
+    link.FDestName = dest_name;
+  else
+    link.FValueStr += Action(link, target, dest_name, dest_name.substr(scheme->prefix.size()));
+}
+
+TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) {
+  TQXPDFLink* widget = PlaceAnnotation(std::make_unique<TQXPDFLink>(Owner), this);
+  widget->FValueStr = "/Type /Annot\r\n/Subtype /Widget\r\n/Rect [" + IntToStr(R.left) + "\r\n" +
+                      IntToStr(FromBottom(*Owner, R.bottom)) + " " + IntToStr(R.right) + " " +
+                      IntToStr(FromBottom(*Owner, R.top)) + "]\n/P " + AsReferenceString() + " \r/F 4 \r";
+  widget->FValueStr += FieldText;
+  ++Owner->FieldNo;
+  return widget;
+}
+
+void TQXPDFDevice::PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h, std::u16string_view url,
+                                     std::u16string_view custom_action) {
+  if (LastXForm) return;  // a form has no place for annotations
+  if (!CurrentPage) throw vexa::Error("No page active!");
+  CurrentPage->AddIndexLink({x, y, Round(double(x) + w), Round(double(y) + h)}, url, custom_action);
+}
+
+}  // namespace vexa

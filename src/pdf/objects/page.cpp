@@ -1,0 +1,90 @@
+#include "pdf/objects/page.h"
+
+#include <algorithm>
+
+#include "pdf/device/pdf_device.h"
+#include "pdf/fonts/resources.h"
+#include "pdf/objects/stream.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+// Writes what is new in a list of resources; done counts those in front that need no further look.
+template <class List>
+void WritePending(List& list, size_t& done) {
+  for (; done < list.size(); ++done) {
+    TQXPDFStream& object = *list[done].object;
+    if (!object.FWasWritten && !object.FIgnored) object.WriteEnd();
+  }
+}
+
+}  // namespace
+
+TQXPDFPage::TQXPDFPage(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFPage::~TQXPDFPage() = default;
+
+TQXPDFStream* TQXPDFPage::AddContent(std::unique_ptr<TQXPDFStream> stream) {
+  FContents.push_back(std::move(stream));
+  return FContents.back().get();
+}
+
+void TQXPDFPage::WritePageContents() {
+  if (FContentsWritten) return;
+  for (const auto& stream : FContents)
+    if (!stream->FWasWritten) stream->WriteEnd();
+  TQXPDFResource& resource = *Owner->Resource;
+  WritePending(resource.FXObject, resource.FDoneXObjects);
+  WritePending(resource.FColorSpace, resource.FDoneColorSpaces);
+  WritePending(resource.FPattern, resource.FDonePatterns);
+  // Writing those may have made new pictures, soft masks for instance.
+  WritePending(resource.FXObject, resource.FDoneXObjects);
+  FContentsWritten = true;
+}
+
+void TQXPDFPage::AddThumb(const TBitmap& bitmap) {
+  Thumb = Owner->AddBitmapHandle(bitmap, 1);
+}
+
+void TQXPDFPage::AddToAnnots(TQXCustomPDFType* annotation) {
+  Annots.push_back(annotation);
+}
+
+void TQXPDFPage::WriteIt() {
+  if (FFromInputFile) return;
+  if (!FParentPages) throw Error("Page has no parent!");
+  WritePageContents();
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  Owner->RawWriteLN("/Type/Page");
+  if (!FExtra.empty()) Owner->RawWriteLN(FExtra);
+  Owner->RawWriteLN("/Parent " + FParentPages->AsReferenceString());
+  if (Thumb) Owner->RawWriteLN("/Thumb " + Thumb->AsReferenceString());
+  if (Rotate != 0) Owner->RawWriteLN("/Rotate " + IntToStr(Rotate));
+  Owner->RawWriteLN("/Resources " + Owner->Resource->AsReferenceString());
+  Owner->RawWriteMediabox(CurrentPageSize72cx, CurrentPageSize72cy);
+  if (FStructParents >= 0) Owner->RawWriteLN("/StructParents " + IntToStr(FStructParents));
+  if (!Annots.empty()) {
+    std::string list = "/Annots [";
+    for (TQXCustomPDFType* annotation : Annots)  // some wait for the update of their signature
+      if (annotation->FWriteInUpdateNr <= Owner->FIncUpd) list += annotation->AsReferenceString() + " ";
+    Owner->RawWrite(list += "]\n");
+  }
+  if (FContents.size() == 1) {
+    Owner->RawWriteLN("/Contents " + FContents.front()->AsReferenceString());
+  } else if (FContents.size() > 1) {
+    constexpr size_t kReferencesInLine = 8;
+    Owner->RawWriteLN("/Count " + IntToStr(static_cast<int64_t>(FContents.size())));
+    std::string list = "/Contents [ ";
+    for (size_t i = 0; i < FContents.size(); ++i) {
+      list += FContents[i]->AsReferenceString() + " ";
+      if (i % kReferencesInLine == kReferencesInLine - 1) list += '\n';
+    }
+    Owner->RawWriteLN(list += "]");
+  }
+  if (!FHasSigFields) FContents.clear();
+  Owner->RawWriteLN(">>\r\nendobj");
+}
+
+}  // namespace vexa

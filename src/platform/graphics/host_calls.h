@@ -1,0 +1,37 @@
+// What the exported functions share: numbers are looked up, and no exception gets out.
+#pragma once
+
+#include <exception>
+
+#include "platform/handles/handles.h"
+#include "platform/runtime/system.h"
+
+namespace vexa {
+
+// The answer of the function, or 0 when it raises an exception.
+template <class Function>
+auto GuardedCall(Function function) noexcept -> decltype(function()) {
+  try {
+    return function();
+  } catch (const std::exception& error) {
+    // Without the memory for a message there is none.
+    try {
+      DebugOutput(std::string_view(error.what()));
+    } catch (...) {
+    }
+  } catch (...) {
+  }
+  return decltype(function())();
+}
+
+// Calls the function with the object that a host's number names; 0 when there is none.
+template <class Object, class Function>
+auto WithObject(HandleKind kind, Handle handle, Function function) noexcept {
+  return GuardedCall([&]() -> decltype(function(std::declval<Object&>())) {
+    std::shared_ptr<Object> object = FindHandle<Object>(kind, handle);
+    if (!object) return {};
+    return function(*object);
+  });
+}
+
+}  // namespace vexa

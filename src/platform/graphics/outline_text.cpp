@@ -1,0 +1,100 @@
+#include "platform/graphics/outline_text.h"
+
+#include <numeric>
+
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr char16_t kFirstHebrew = 0x590;
+constexpr size_t kMaxFaces = 8;
+
+bool IsRightToLeft(char16_t c) {
+  return (c >= kFirstHebrew && c <= 0x8FF) || (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+}
+
+uint16_t GlyphOf(const Font& face, char32_t character) {
+  std::u16string text;
+  AppendCodePoint(text, character);
+  uint16_t indexes[2] = {kMissingGlyph, kMissingGlyph};
+  face.GlyphIndexes(text, indexes);
+  return indexes[0];
+}
+
+// The place of a face that has the character; 0, the selected one, when none has it.
+uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t character) {
+  for (size_t i = 0; i < faces.size(); ++i)
+    if (GlyphOf(*faces[i], character) != kMissingGlyph) return static_cast<uint16_t>(i);
+  if (faces.size() == kMaxFaces) return 0;
+  std::u16string family = FamilyForCharacter(character);
+  if (family.empty()) return 0;
+  LogFont request = faces.front()->Request();
+  request.SetFaceName(family);
+  request.lfCharSet = 1;
+  std::shared_ptr<const Font> face = Font::Create(request);
+  if (GlyphOf(*face, character) == kMissingGlyph) return 0;
+  faces.push_back(std::move(face));
+  return static_cast<uint16_t>(faces.size() - 1);
+}
+
+}  // namespace
+
+std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
+  LogFont large = request;
+  large.lfHeight = -kOutlineSize;
+  large.lfWidth = large.lfEscapement = large.lfOrientation = 0;
+  return Font::Create(large);
+}
+
+OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
+                          bool rightToLeft) {
+  OutlineText result;
+  result.faces.push_back(selected);
+  std::vector<uint32_t> units(text.size());
+  std::iota(units.begin(), units.end(), 0);
+
+  std::u16string visual;
+  auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
+  if (letter != text.end()) {
+    // Letters are joined as the face that draws them can.
+    CharacterPlacement placed = result.faces[FaceFor(result.faces, *letter)]->Place(text, rightToLeft);
+    if (placed.text.size() == text.size() && placed.order.size() == text.size()) {
+      for (uint32_t i = 0; i < text.size(); ++i)
+        if (placed.order[i] < units.size()) units[placed.order[i]] = i;
+      visual = std::move(placed.text);
+      text = visual;
+    }
+  }
+
+  std::vector<uint16_t> indexes(text.size());
+  std::vector<int32_t> advances(text.size());
+  selected->GlyphIndexes(text, indexes.data());
+  selected->Advances(text, advances.data());
+  result.glyphs.reserve(text.size());
+  for (size_t i = 0; i < text.size();) {
+    OutlineText::Glyph glyph{indexes[i], 0, units[i], advances[i]};
+    char32_t character = NextCodePoint(text, i);
+    if (glyph.index == kMissingGlyph && character > ' ') {
+      glyph.face = FaceFor(result.faces, character);
+      // Glyph 0 is the face's sign for what it lacks.
+      glyph.index = glyph.face ? GlyphOf(*result.faces[glyph.face], character) : 0;
+      if (glyph.face) glyph.advance = result.faces[glyph.face]->GlyphAdvance(glyph.index);
+    }
+    result.glyphs.push_back(glyph);
+  }
+  return result;
+}
+
+void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
+                     int32_t* advances) {
+  if (std::all_of(text.begin(), text.end(), [](char16_t c) { return c < kFirstHebrew; })) {
+    selected->Advances(text, advances);
+    return;
+  }
+  std::fill_n(advances, text.size(), 0);
+  for (const OutlineText::Glyph& glyph : OutlineGlyphs(selected, text, false).glyphs)
+    advances[glyph.unit] += glyph.advance;
+}
+
+}  // namespace vexa

@@ -1,0 +1,33 @@
+// A text as glyphs in the order in which they are seen, each from a face that has it.
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "platform/fonts/font.h"
+
+namespace vexa {
+
+// Outlines come in whole units, so they are taken large and scaled down.
+constexpr int32_t kOutlineSize = 2048;
+std::shared_ptr<const Font> OutlineFont(const LogFont& request);
+
+struct OutlineText {
+  struct Glyph {
+    uint16_t index;  // kMissingGlyph for what is not seen, such as blanks that a face lacks
+    uint16_t face;   // in faces
+    uint32_t unit;   // the code unit of the text that it stands for
+    int32_t advance;
+  };
+  std::vector<Glyph> glyphs;
+  std::vector<std::shared_ptr<const Font>> faces;  // the selected one first
+};
+
+OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
+                          bool rightToLeft);
+// One advance a code unit. Quicker than the above for the texts that nearly everybody writes.
+void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
+                     int32_t* advances);
+
+}  // namespace vexa

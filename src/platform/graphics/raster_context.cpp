@@ -1,0 +1,279 @@
+// Clips, fills and lines of a context that draws on a bitmap.
+#include "platform/graphics/raster_context.h"
+
+#include <numeric>
+
+#include "platform/graphics/brush_tile.h"
+#include "platform/graphics/raster_operations.h"
+#include "platform/graphics/raster_surface.h"
+#include "platform/graphics/snapping.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+TQXRect PixelBounds(const Path& path, double margin) {
+  PointF a, b;
+  if (!path.Bounds(a, b)) return {};
+  return {Trunc(std::floor(a.x - margin)), Trunc(std::floor(a.y - margin)), Trunc(std::ceil(b.x + margin)),
+          Trunc(std::ceil(b.y + margin))};
+}
+
+// Lengths of dashes and gaps, in pen widths of a thin line.
+std::vector<double> DashesOf(PenStyle style) {
+  switch (style) {
+    case PenStyle::Dash:
+      return {18, 6};
+    case PenStyle::Dot:
+      return {3, 3};
+    case PenStyle::DashDot:
+      return {9, 6, 3, 6};
+    case PenStyle::DashDotDot:
+      return {9, 3, 3, 3, 3, 3};
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+RasterContext::RasterContext(TBitmap& bitmap, int32_t dotsPerInch)
+    : DeviceContext({bitmap.Width(), bitmap.Height()}, {dotsPerInch, dotsPerInch}),
+      surface_(std::make_unique<RasterSurface>(bitmap)) {}
+
+RasterContext::~RasterContext() {
+  surface_->Flush();
+}
+
+void RasterContext::Flush() {
+  surface_->Flush();
+}
+
+bool RasterContext::Exhausted() const {
+  return surface_->Exhausted();
+}
+
+double RasterContext::VisiblePixels(const TQXRect& bounds) const {
+  TQXRect clip = surface_->ClipBounds();
+  double width = std::min(bounds.right, clip.right) - std::max(bounds.left, clip.left);
+  double height = std::min(bounds.bottom, clip.bottom) - std::max(bounds.top, clip.top);
+  return width > 0 && height > 0 ? width * height : 0;
+}
+
+void RasterContext::MappingChanged(Mapping change) {
+  if (change == Mapping::Base) surface_->LimitClip();
+}
+
+void RasterContext::Saving() {
+  surface_->SaveClip();
+}
+
+void RasterContext::Restored(int32_t levels) {
+  surface_->RestoreClip(levels);
+}
+
+void RasterContext::IntersectClipRect(const TQXRect& rect) {
+  DeviceContext::IntersectClipRect(rect);
+  surface_->CombineClip(TargetPath(rect), true, ClipMode::And);
+}
+
+void RasterContext::ExcludeClipRect(const TQXRect& rect) {
+  surface_->CombineClip(TargetPath(rect), true, ClipMode::Difference);
+}
+
+void RasterContext::OffsetClip(int32_t dx, int32_t dy) {
+  DeviceContext::OffsetClip(dx, dy);
+  PointF by = ToDevice().MapVector(dx, dy);
+  surface_->OffsetClip(Round(by.x), Round(by.y));
+}
+
+void RasterContext::SelectClipRegion(std::span<const TQXRect> rects, ClipMode mode) {
+  DeviceContext::SelectClipRegion(rects, mode);
+  std::vector<TQXRect> mapped;
+  mapped.reserve(rects.size());
+  for (const TQXRect& rect : rects) mapped.push_back(BaseBox(rect));
+  surface_->CombineClip(Region(mapped), mode);
+}
+
+void RasterContext::ResetClip() {
+  DeviceContext::ResetClip();
+  surface_->ResetClip();
+}
+
+void RasterContext::LimitClip() {
+  DeviceContext::LimitClip();
+  surface_->LimitClip();
+}
+
+void RasterContext::SelectClipPath(ClipMode mode) {
+  surface_->Spend(VisiblePixels(surface_->Bounds()) / 4);
+  surface_->CombineClip(SnapToPixels(CollectedPath(), 0), State().winding, mode);
+  DeviceContext::SelectClipPath(mode);
+}
+
+Path RasterContext::TargetPath(const TQXRect& target) const {
+  Path path;
+  double l = target.left, t = target.top, r = target.right, b = target.bottom;
+  path.Polygon(ToDevice(), std::array<PointF, 4>{{{l, t}, {r, t}, {r, b}, {l, b}}});
+  return SnapToPixels(path, 0);
+}
+
+// A pixel of a screen, 1/96 inch, as it comes out here.
+double RasterContext::ScreenDot() const {
+  return State().base.MeanScale() * State().dotsPerInch.y / 96;
+}
+
+// Hatches and pattern brushes are made of pixels; on a device of more dots they grow, or they would look
+// gray.
+double RasterContext::PatternScale() const {
+  return std::max(1.0, std::round(ScreenDot()));
+}
+
+// Paints the brush everywhere.
+void RasterContext::PaintBrush(cairo_t* cairo) const {
+  const Brush& brush = State().brush;
+  if (brush.style == BrushStyle::Solid || (brush.style == BrushStyle::Pattern && !brush.pattern)) {
+    SetColour(cairo, brush.colour);
+    cairo_paint(cairo);
+    return;
+  }
+  if (brush.style == BrushStyle::Clear) return;
+  PixelBlock tile = BrushTile(State());
+  if (tile.pixels.empty()) return;
+  CairoPtr<cairo_surface_t> surface = tile.Surface();
+  CairoPtr<cairo_pattern_t> pattern(cairo_pattern_create_for_surface(surface.get()));
+  cairo_pattern_set_extend(pattern.get(), CAIRO_EXTEND_REPEAT);
+  cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
+  double scale = PatternScale();
+  PointF origin = State().base.Map(State().brushOrigin.x, State().brushOrigin.y);
+  cairo_matrix_t matrix;
+  cairo_matrix_init(&matrix, 1 / scale, 0, 0, 1 / scale, -std::round(origin.x) / scale,
+                    -std::round(origin.y) / scale);
+  cairo_pattern_set_matrix(pattern.get(), &matrix);
+  cairo_set_source(cairo, pattern.get());
+  cairo_paint(cairo);
+  cairo_set_source_rgb(cairo, 0, 0, 0);  // lets go of the pattern, whose pixels end here
+}
+
+// Every edge is looked at again in each row that it crosses.
+double RasterContext::EdgeWork(const Path& path) const {
+  TQXRect clip = surface_->ClipBounds();
+  return 250 * path.RowsCrossed(clip.top, clip.bottom);
+}
+
+void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
+  if (fill) Fill(path);
+  if (stroke) Stroke(path);
+}
+
+void RasterContext::Fill(const Path& path) {
+  Path snapped = SnapToPixels(path, 0);
+  TQXRect bounds = PixelBounds(snapped, 0);
+  if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped))) return;
+  auto shape = [&](cairo_t* cairo) {
+    if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_set_fill_rule(cairo, State().winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    cairo_new_path(cairo);
+    AddPath(cairo, snapped);
+  };
+  if (State().rasterMode != kDrawCopy) {
+    surface_->Combine(
+        bounds, TableOfRasterMode(State().rasterMode),
+        [&](cairo_t* cairo) {
+          shape(cairo);
+          cairo_fill(cairo);
+        },
+        [&](cairo_t* cairo) { PaintBrush(cairo); }, {});
+    return;
+  }
+  cairo_t* cairo = surface_->Cairo();
+  CairoState kept(cairo);
+  shape(cairo);
+  if (State().brush.style == BrushStyle::Solid) {
+    SetColour(cairo, State().brush.colour);
+    cairo_fill(cairo);
+  } else {
+    cairo_clip(cairo);
+    PaintBrush(cairo);
+  }
+}
+
+void RasterContext::Stroke(const Path& path) {
+  const Pen& pen = State().pen;
+  const Matrix& m = ToDevice();
+  double scaleX = std::hypot(m.m11, m.m12), scaleY = std::hypot(m.m21, m.m22);
+  double width = pen.width * m.MeanScale();
+  // Thin lines get whole pixels, as many for each of the same pen.
+  bool thin = width < 8;
+  if (thin) width = std::max(1.0, std::round(width));
+  bool uneven = !thin && std::abs(scaleX - scaleY) > 0.05 * std::max(scaleX, scaleY);
+  double offset = thin && static_cast<int>(width) % 2 == 0 ? 0 : 0.5;
+
+  bool single = width == 1;
+  Path lines = SnapToPixels(single && !State().wholeEdges ? WithoutLastPixels(path) : path, offset);
+  TQXRect bounds = PixelBounds(lines, 1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
+  if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
+
+  std::vector<double> dashes;
+  if (pen.style == PenStyle::User) {
+    for (uint32_t dash : pen.dashes) dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
+  } else {
+    // A thin line has dashes of so many pixels of a screen; those of a thick one grow with its width.
+    double unit = std::max(ScreenDot(), width / 3);
+    for (double dash : DashesOf(pen.style)) dashes.push_back(dash * unit);
+  }
+  // Lines may lead far out of the picture; nobody sees more dashes than that.
+  constexpr double kMostDashes = 1e5;
+  if (!dashes.empty() && lines.Length() > kMostDashes * std::accumulate(dashes.begin(), dashes.end(), 0.0))
+    dashes.clear();
+
+  auto stroke = [&](cairo_t* cairo, const Path& line) {
+    if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_new_path(cairo);
+    AddPath(cairo, line);
+    constexpr cairo_line_cap_t kCaps[] = {CAIRO_LINE_CAP_ROUND, CAIRO_LINE_CAP_SQUARE, CAIRO_LINE_CAP_BUTT};
+    constexpr cairo_line_join_t kJoins[] = {CAIRO_LINE_JOIN_ROUND, CAIRO_LINE_JOIN_MITER,
+                                            CAIRO_LINE_JOIN_BEVEL};
+    // Single pixels have square ends, and round ends would fill the gaps of dashes.
+    cairo_set_line_cap(cairo, !dashes.empty() ? CAIRO_LINE_CAP_BUTT
+                              : single        ? CAIRO_LINE_CAP_SQUARE
+                                              : kCaps[static_cast<int>(pen.cap)]);
+    cairo_set_line_join(cairo, single ? CAIRO_LINE_JOIN_MITER : kJoins[static_cast<int>(pen.join)]);
+    cairo_set_miter_limit(cairo, State().miterLimit);
+    cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()), 0);
+    if (uneven && m.Invertible()) {
+      // The pen itself is stretched.
+      cairo_matrix_t linear;
+      cairo_matrix_init(&linear, m.m11, m.m12, m.m21, m.m22, 0, 0);
+      cairo_transform(cairo, &linear);
+      cairo_set_line_width(cairo, pen.width);
+      for (double& dash : dashes) dash /= m.MeanScale();
+      cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()), 0);
+    } else {
+      cairo_set_line_width(cairo, width);
+    }
+    cairo_stroke(cairo);
+  };
+  if (State().rasterMode != kDrawCopy) {
+    surface_->Combine(
+        bounds, TableOfRasterMode(State().rasterMode), [&](cairo_t* cairo) { stroke(cairo, lines); },
+        [&](cairo_t* cairo) {
+          SetColour(cairo, pen.colour);
+          cairo_paint(cairo);
+        },
+        {});
+    return;
+  }
+  cairo_t* cairo = surface_->Cairo();
+  CairoState kept(cairo);
+  SetColour(cairo, pen.colour);
+  // The outline of a long line crosses itself so often that it takes far less time in parts.
+  constexpr size_t kLong = 1000, kPart = 200;
+  if (lines.Points().size() > kLong && dashes.empty()) {
+    for (const Path& part : lines.Parts(kPart)) stroke(cairo, part);
+  } else {
+    stroke(cairo, lines);
+  }
+}
+
+}  // namespace vexa

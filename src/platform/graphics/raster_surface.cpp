@@ -1,0 +1,316 @@
+#include "platform/graphics/raster_surface.h"
+
+#include "platform/graphics/device_context.h"
+#include "platform/graphics/raster_operations.h"
+#include "platform/runtime/error.h"
+
+namespace vexa {
+namespace {
+
+constexpr size_t kMaxClipShapes = 8;  // more of them are turned into pixels
+
+CairoPtr<cairo_surface_t> MakeSurface(cairo_format_t format, int32_t width, int32_t height) {
+  CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
+  if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
+    throw Error("Not enough memory for a picture");
+  return surface;
+}
+
+uint32_t* PixelRow(cairo_surface_t* surface, int32_t y) {
+  return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface) +
+                                     size_t(y) * cairo_image_surface_get_stride(surface));
+}
+
+TQXRect Cut(const TQXRect& a, const TQXRect& b) {
+  TQXRect r{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+            std::min(a.bottom, b.bottom)};
+  return r.left < r.right && r.top < r.bottom ? r : TQXRect{};
+}
+
+uint32_t Multiplied(const uint8_t* p, uint32_t alpha) {
+  auto part = [&](int i) { return (p[i] * alpha + 127) / 255; };
+  return alpha << 24 | part(2) << 16 | part(1) << 8 | part(0);
+}
+
+uint8_t Divided(uint32_t value, uint32_t alpha) {
+  return static_cast<uint8_t>(alpha == 0 ? 255 : std::min<uint32_t>(255, (value * 255 + alpha / 2) / alpha));
+}
+
+}  // namespace
+
+CairoPtr<cairo_surface_t> PixelBlock::Surface() {
+  return CairoPtr<cairo_surface_t>(cairo_image_surface_create_for_data(
+      reinterpret_cast<uint8_t*>(pixels.data()), hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, width,
+      height, width * 4));
+}
+
+PixelBlock TakePixels(const TBitmap& bitmap, const TQXRect& part, Colour transparent) {
+  PixelBlock block;
+  block.width = part.Width();
+  block.height = part.Height();
+  block.hasAlpha = bitmap.HasAlpha() || transparent != kNoColour;
+  block.pixels.resize(size_t(block.width) * block.height);
+  const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
+  const int step = static_cast<int>(bitmap.Format()) / 8;
+  uint32_t* out = block.pixels.data();
+  for (int32_t y = part.top; y < part.bottom; ++y) {
+    const uint8_t* p = bitmap.Row(y) + (direct ? size_t(part.left) * step : 0);
+    for (int32_t x = part.left; x < part.right; ++x) {
+      uint32_t pixel;
+      if (direct) {
+        pixel = bitmap.HasAlpha() ? Multiplied(p, p[3]) : 0xFF000000 | p[2] << 16 | p[1] << 8 | p[0];
+        p += step;
+      } else {
+        Colour colour = bitmap.Pixel(x, y);
+        pixel = 0xFF000000 | RedOf(colour) << 16 | GreenOf(colour) << 8 | BlueOf(colour);
+      }
+      if (transparent != kNoColour &&
+          Rgb(uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)) == transparent)
+        pixel = 0;
+      *out++ = pixel;
+    }
+  }
+  return block;
+}
+
+void AddPath(cairo_t* cairo, const Path& path) {
+  // Beyond some millions, coordinates overflow in the drawing library; nothing can be seen out there.
+  static constexpr double kFar = 4e6;
+  auto near = [](double value) { return std::isfinite(value) ? std::clamp(value, -kFar, kFar) : 0; };
+  const PointF* p = path.Points().data();
+  for (Path::Step step : path.Steps()) {
+    switch (step) {
+      case Path::Step::Move:
+        cairo_move_to(cairo, near(p->x), near(p->y));
+        ++p;
+        break;
+      case Path::Step::Line:
+        cairo_line_to(cairo, near(p->x), near(p->y));
+        ++p;
+        break;
+      case Path::Step::Curve:
+        cairo_curve_to(cairo, near(p[0].x), near(p[0].y), near(p[1].x), near(p[1].y), near(p[2].x),
+                       near(p[2].y));
+        p += 3;
+        break;
+      case Path::Step::Close:
+        cairo_close_path(cairo);
+        break;
+    }
+  }
+}
+
+RasterSurface::RasterSurface(TBitmap& bitmap) : bitmap_(bitmap) {
+  int32_t width = bitmap.Width(), height = bitmap.Height();
+  if (bitmap.Empty()) throw Error("There are no pixels to draw on");
+  if (bitmap.Format() == PixelFormat::Bit32 && !bitmap.HasAlpha()) {
+    surface_.reset(cairo_image_surface_create_for_data(bitmap.Row(0), CAIRO_FORMAT_RGB24, width, height,
+                                                       bitmap.Stride()));
+  } else {
+    PixelBlock block = TakePixels(bitmap, Bounds());
+    surface_ = block.Surface();
+    pixels_ = std::move(block.pixels);
+  }
+  if (cairo_surface_status(surface_.get()) != CAIRO_STATUS_SUCCESS)
+    throw Error("The picture is too large to draw on");
+  cairo_.reset(cairo_create(surface_.get()));
+  limit_.region = clip_.region = Region(Bounds());
+  budget_ = 4e9 + 500.0 * width * height;
+}
+
+void RasterSurface::Flush() {
+  cairo_surface_flush(surface_.get());
+  if (pixels_.empty()) return;
+  const uint32_t* p = pixels_.data();
+  for (int32_t y = 0; y < bitmap_.Height(); ++y) {
+    uint8_t* row = bitmap_.Row(y);
+    if (bitmap_.Format() == PixelFormat::Bit24) {
+      for (int32_t x = 0; x < bitmap_.Width(); ++x, ++p, row += 3) {
+        row[0] = static_cast<uint8_t>(*p);
+        row[1] = static_cast<uint8_t>(*p >> 8);
+        row[2] = static_cast<uint8_t>(*p >> 16);
+      }
+    } else if (bitmap_.Format() == PixelFormat::Bit32) {
+      for (int32_t x = 0; x < bitmap_.Width(); ++x, ++p, row += 4) {
+        uint32_t alpha = *p >> 24;
+        for (int i = 0; i < 3; ++i) row[i] = Divided(*p >> 8 * i & 255, alpha);
+        row[3] = static_cast<uint8_t>(alpha);
+      }
+    } else {
+      for (int32_t x = 0; x < bitmap_.Width(); ++x, ++p) {
+        Colour colour = Rgb(uint8_t(*p >> 16), uint8_t(*p >> 8), uint8_t(*p));
+        // Looking for the nearest colour of a palette takes long; most pixels have not changed.
+        if (bitmap_.Pixel(x, y) != colour) bitmap_.SetPixel(x, y, colour);
+      }
+    }
+  }
+}
+
+cairo_t* RasterSurface::Cairo() {
+  // A context that was given something impossible, such as a matrix without an inverse, draws no more.
+  if (cairo_status(cairo_.get()) != CAIRO_STATUS_SUCCESS) {
+    cairo_.reset(cairo_create(surface_.get()));
+    clipApplied_ = false;
+  }
+  if (!clipApplied_) {
+    cairo_reset_clip(cairo_.get());
+    ApplyClip(cairo_.get());
+    clipApplied_ = true;
+  }
+  return cairo_.get();
+}
+
+void RasterSurface::ApplyClip(cairo_t* cairo) {
+  cairo_antialias_t kept = cairo_get_antialias(cairo);
+  cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+  cairo_new_path(cairo);
+  std::vector<TQXRect> rects = clip_.region.Rects();
+  for (const TQXRect& rect : rects) cairo_rectangle(cairo, rect.left, rect.top, rect.Width(), rect.Height());
+  // A clip of many parts takes its time here, and with everything that is drawn through it.
+  work_ += 200.0 * rects.size();
+  clipWork_ = rects.size() > 1 ? 100.0 * rects.size() : 0;
+  cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
+  cairo_clip(cairo);
+  cairo_set_antialias(cairo, kept);
+  for (const Clip::Shape& shape : clip_.shapes) {
+    AddPath(cairo, *shape.path);
+    cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    cairo_clip(cairo);
+  }
+}
+
+void RasterSurface::SetClip(Clip clip) {
+  clip_ = std::move(clip);
+  clipApplied_ = false;
+}
+
+void RasterSurface::RestoreClip(int32_t levels) {
+  Kept kept = std::move(saved_[saved_.size() - levels]);
+  saved_.resize(saved_.size() - levels);
+  limit_ = std::move(kept.limit);
+  SetClip(std::move(kept.clip));
+}
+
+void RasterSurface::CombineClip(const Region& region, ClipMode mode) {
+  clipApplied_ = false;
+  if (mode == ClipMode::Copy) {
+    clip_ = limit_;
+    mode = ClipMode::And;
+  }
+  if (mode == ClipMode::Or || mode == ClipMode::Xor) Settle();
+  clip_.region.Combine(region, mode);
+  if (mode == ClipMode::Or || mode == ClipMode::Xor) clip_.region.Combine(limit_.region, ClipMode::And);
+}
+
+void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
+  PointF a, b;
+  if (path.IsRectangle(a, b)) {
+    auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(std::round(value), -1e8, 1e8)); };
+    return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
+  }
+  if (mode == ClipMode::And || mode == ClipMode::Copy) {
+    if (mode == ClipMode::Copy) clip_ = limit_;
+    if (clip_.shapes.size() >= kMaxClipShapes) Settle();
+    clip_.shapes.push_back({std::make_shared<Path>(path), winding});
+    clipApplied_ = false;
+    return;
+  }
+  Region shape = Rasterize(Bounds(), [&](cairo_t* cairo) {
+    AddPath(cairo, path);
+    cairo_set_fill_rule(cairo, winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    cairo_fill(cairo);
+  });
+  CombineClip(shape, mode);
+}
+
+void RasterSurface::OffsetClip(int32_t dx, int32_t dy) {
+  Settle();
+  clip_.region.Offset(dx, dy);
+  clip_.region.Combine(limit_.region, ClipMode::And);
+  clipApplied_ = false;
+}
+
+void RasterSurface::Settle() {
+  if (clip_.shapes.empty()) return;
+  clip_.region = Rasterize(ClipBounds(), [&](cairo_t* cairo) {
+    ApplyClip(cairo);
+    cairo_paint(cairo);
+  });
+  clip_.shapes.clear();
+  clipApplied_ = false;
+}
+
+// The pixels that a painter covers by half or more.
+Region RasterSurface::Rasterize(const TQXRect& bounds, const Painter& shape) {
+  if (bounds == TQXRect{}) return {};
+  CairoPtr<cairo_surface_t> mask = MakeSurface(CAIRO_FORMAT_A8, bounds.Width(), bounds.Height());
+  CairoPtr<cairo_t> cairo(cairo_create(mask.get()));
+  cairo_translate(cairo.get(), -bounds.left, -bounds.top);
+  shape(cairo.get());
+  cairo_surface_flush(mask.get());
+  const uint8_t* row = cairo_image_surface_get_data(mask.get());
+  std::vector<TQXRect> rects;
+  size_t previous = 0;  // where the rectangles of the row above start
+  for (int32_t y = bounds.top; y < bounds.bottom; ++y, row += cairo_image_surface_get_stride(mask.get())) {
+    size_t first = rects.size();
+    for (int32_t x = 0; x < bounds.Width();) {
+      if (row[x] < 128) {
+        ++x;
+        continue;
+      }
+      int32_t start = x;
+      while (x < bounds.Width() && row[x] >= 128) ++x;
+      rects.push_back({bounds.left + start, y, bounds.left + x, y + 1});
+    }
+    // A row like the one above makes its rectangles higher.
+    size_t count = rects.size() - first;
+    bool same = count > 0 && count == first - previous;
+    for (size_t i = 0; same && i < count; ++i) {
+      const TQXRect &above = rects[previous + i], &here = rects[first + i];
+      same = above.bottom == y && above.left == here.left && above.right == here.right;
+    }
+    if (same) {
+      for (size_t i = 0; i < count; ++i) rects[previous + i].bottom = y + 1;
+      rects.resize(first);
+    } else {
+      previous = first;
+    }
+  }
+  return Region(rects);
+}
+
+void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Painter& shape,
+                            const Painter& pattern, const Painter& source) {
+  TQXRect bounds = Cut(wanted, ClipBounds());
+  if (bounds == TQXRect{}) return;
+  int32_t width = bounds.Width(), height = bounds.Height();
+  Spend(8.0 * width * height);
+  auto layer = [&](cairo_format_t format, const Painter& painter, bool clipped) {
+    CairoPtr<cairo_surface_t> surface = MakeSurface(format, width, height);
+    CairoPtr<cairo_t> cairo(cairo_create(surface.get()));
+    cairo_translate(cairo.get(), -bounds.left, -bounds.top);
+    if (clipped) ApplyClip(cairo.get());
+    if (painter) painter(cairo.get());
+    cairo_surface_flush(surface.get());
+    return surface;
+  };
+  CairoPtr<cairo_surface_t> mask = layer(CAIRO_FORMAT_A8, shape, true);
+  CairoPtr<cairo_surface_t> patterns, sources;
+  if (UsesPattern(operation)) patterns = layer(CAIRO_FORMAT_RGB24, pattern, false);
+  if (UsesSource(operation)) sources = layer(CAIRO_FORMAT_RGB24, source, false);
+
+  cairo_surface_flush(surface_.get());
+  std::vector<uint32_t> result(width);
+  for (int32_t y = 0; y < height; ++y) {
+    uint32_t* there = PixelRow(surface_.get(), bounds.top + y) + bounds.left;
+    CombineRow(operation, patterns ? PixelRow(patterns.get(), y) : nullptr,
+               sources ? PixelRow(sources.get(), y) : nullptr, there, result);
+    const uint8_t* covered =
+        cairo_image_surface_get_data(mask.get()) + size_t(y) * cairo_image_surface_get_stride(mask.get());
+    for (int32_t x = 0; x < width; ++x)
+      if (covered[x] >= 128) there[x] = 0xFF000000 | (result[x] & 0xFFFFFF);
+  }
+  cairo_surface_mark_dirty(surface_.get());
+}
+
+}  // namespace vexa

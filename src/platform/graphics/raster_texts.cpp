@@ -1,0 +1,65 @@
+// Texts on a bitmap: the outlines of their glyphs, filled.
+#include "platform/graphics/raster_context.h"
+#include "platform/graphics/raster_surface.h"
+#include "platform/graphics/text_layout.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr double kSmallText = 40;  // pixels of the cell, up to which the eye sees single rows
+
+// Small letters blur when their baseline or the top of an "x" lies between two rows of pixels, so both are
+// moved onto one. Widths stay as they are.
+void Sharpen(TextLayout& layout) {
+  Matrix& m = layout.toDevice;
+  if (m.m12 != 0 || m.m21 != 0 || m.m22 <= 0) return;
+  double cell = (layout.ascent + layout.descent) * m.m22;
+  m.dy = std::round(m.dy);
+  const OutlineMetrics* outline = layout.faces.front()->Outline();
+  if (cell > kSmallText || !outline) return;
+  double height = outline->otmsXHeight * layout.scale.y * m.m22;
+  if (height > 2) layout.scale.y *= std::round(height) / height;
+}
+
+}  // namespace
+
+void RasterContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQXRect* box,
+                               std::u16string_view text, std::span<const int32_t> advances) {
+  if (InPath()) return DeviceContext::ExtTextOut(x, y, options, box, text, advances);
+  if (!box) options &= ~(kTextOpaque | kTextClipped);
+  cairo_t* cairo = surface_->Cairo();
+  CairoState kept(cairo);
+  cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
+  auto fill = [&](const Path& path, Colour colour) {
+    cairo_new_path(cairo);
+    AddPath(cairo, path);
+    SetColour(cairo, colour);
+    if (surface_->Spend(EdgeWork(path))) cairo_fill(cairo);
+  };
+  if (options & kTextOpaque) fill(TargetPath(*box), State().backColour);
+
+  if (!text.empty()) {
+    bool moves = (State().textAlign & kUpdatePosition) != 0;
+    TextLayout layout = LayOutText(*this, moves ? State().position : TQXPoint{x, y}, options, text, advances);
+    if (options & kTextClipped) {
+      cairo_new_path(cairo);
+      AddPath(cairo, TargetPath(*box));
+      cairo_clip(cairo);
+    }
+    if (State().opaque && !(options & kTextOpaque)) {
+      Path cell;
+      layout.AppendBox(0, -layout.ascent, layout.width, layout.descent, cell);
+      fill(cell, State().backColour);
+    }
+    Sharpen(layout);
+    Path letters;
+    for (const TextLayout::Glyph& glyph : layout.glyphs) layout.AppendOutline(glyph, letters);
+    layout.AppendRules(State().font, letters);
+    if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    fill(letters, State().textColour);
+    if (moves) MoveAlongText(Round(layout.width));
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,225 @@
+// Texts, pictures, fills and comments as records. Data follow the fixed fields; their places count from the
+// start of the record.
+//   text:     8 bounds (16)  24 mode  28 scales (2 x f32)  36 x  40 y  44 characters  48 text at  52 options
+//             56 rectangle (16)  72 advances at  76 text, advances
+//   bitmap:   8 bounds (16)  24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap (see PutBitmap)
+//             64 colour use  68 operation  72 width  76 height  80 bitmap
+//   transfer: 8 bounds (16)  24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y  52 its
+//   transform (24)
+//             76 back colour  80 colour use  84 bitmap  100 part: width  104 height  108 bitmap
+//   gradient: 8 bounds (16)  24 vertices  28 shapes  32 mode  36 vertices (x, y, 4 x u16)  shapes
+#include "platform/graphics/bitmap_part.h"
+#include "platform/graphics/recording_context.h"
+#include "platform/graphics/text_layout.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+TQXRect Whole(const TBitmap& bitmap) {
+  return {0, 0, bitmap.Width(), bitmap.Height()};
+}
+
+struct Layers {
+  TBitmap over, solid;
+  bool hasSolid = false;
+};
+
+Layers OnWhite(const TBitmap& bitmap, uint8_t alpha) {
+  Layers layers{TBitmap(bitmap.Width(), bitmap.Height()), TBitmap(bitmap.Width(), bitmap.Height())};
+  for (int32_t y = 0; y < bitmap.Height(); ++y) {
+    const uint8_t* from = bitmap.Row(y);
+    uint8_t *over = layers.over.Row(y), *solid = layers.solid.Row(y);
+    for (int32_t x = 0; x < bitmap.Width(); ++x, from += 4, over += 3, solid += 3) {
+      int a = from[3] * alpha / 255;
+      bool isSolid = a == 255;
+      for (int i = 0; i < 3; ++i) {
+        over[i] = static_cast<uint8_t>(255 - (255 - from[i]) * a / 255);
+        solid[i] = isSolid ? from[i] : 0;
+      }
+      layers.hasSolid |= isSolid;
+      // Only holes are quite white.
+      if (a > 0 && over[0] == 255 && over[1] == 255 && over[2] == 255) over[0] = over[1] = over[2] = 254;
+    }
+  }
+  return layers;
+}
+
+}  // namespace
+
+void RecordingContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQXRect* box,
+                                  std::u16string_view text, std::span<const int32_t> advances) {
+  // Readers must not have to guess how wide a text is.
+  std::vector<int32_t> own;
+  if (advances.size() < text.size()) {
+    own = TextWidths(*this, options, text);
+    advances = own;
+  }
+  if (!box) options &= ~(kTextOpaque | kTextClipped);
+  if (text.empty() && !(options & kTextOpaque)) return;
+
+  NeedText();
+  recorder_.Open(EMR_EXTTEXTOUTW);
+  recorder_.Put(recorder_.Bounds());
+  recorder_.Put(uint32_t{2});  // all transforms hold for the text as well
+  recorder_.Put(1.0f);
+  recorder_.Put(1.0f);
+  recorder_.Put(TQXPoint{x, y});
+  recorder_.Put(static_cast<uint32_t>(text.size()));
+  recorder_.Put(uint32_t{76});
+  recorder_.Put(options);
+  recorder_.Put(box ? *box : TQXRect{0, 0, -1, -1});
+  recorder_.Put(uint32_t{0});
+  recorder_.PutBytes(text.data(), text.size() * 2);
+  recorder_.Pad();
+  recorder_.Patch(72, recorder_.Offset());
+  recorder_.PutBytes(advances.data(), text.size() * 4);
+  recorder_.Close();
+
+  if (state_.textAlign & kUpdatePosition) {
+    int64_t width = 0;
+    for (size_t i = 0; i < text.size(); ++i) width += advances[i];
+    MoveAlongText(Round(static_cast<double>(width)));
+    written_.position = state_.position;
+  }
+}
+
+// Writes a bitmap behind what the open record has, and its place into four fields: description at, size, rows
+// at, size.
+void RecordingContext::PutBitmap(const TBitmap& bitmap, uint32_t referenceAt) {
+  PixelFormat format = bitmap.Format() == PixelFormat::Bit1 ? PixelFormat::Bit1 : PixelFormat::Bit24;
+  BitmapInfoHeader header;
+  header.biWidth = bitmap.Width();
+  header.biHeight = bitmap.Height();
+  header.biBitCount = static_cast<uint16_t>(format);
+
+  recorder_.Pad();
+  uint32_t headerAt = recorder_.Offset();
+  std::array<Colour, 2> colours{};
+  std::vector<uint8_t> rows = bitmap.RowsBottomUp(format, &colours);
+  header.biSizeImage = static_cast<uint32_t>(rows.size());
+  recorder_.Put(header);
+  if (format == PixelFormat::Bit1)
+    for (Colour colour : colours) recorder_.Put(Rgb(BlueOf(colour), GreenOf(colour), RedOf(colour)));
+  uint32_t rowsAt = recorder_.Offset();
+  recorder_.PutBytes(rows.data(), rows.size());
+
+  recorder_.Patch(referenceAt, headerAt);
+  recorder_.Patch(referenceAt + 4, rowsAt - headerAt);
+  recorder_.Patch(referenceAt + 8, rowsAt);
+  recorder_.Patch(referenceAt + 12, static_cast<uint32_t>(rows.size()));
+}
+
+void RecordingContext::PutTransfer(uint32_t type, const TQXRect& target, const TBitmap* bitmap,
+                                   uint32_t operation) {
+  NeedWorld();
+  if (bitmap) Set(EMR_SETSTRETCHBLTMODE, written_.stretchMode, State().stretchMode);
+  recorder_.Open(type);
+  recorder_.Put(DeviceBox(target));
+  for (int32_t field : {target.left, target.top, target.Width(), target.Height()}) recorder_.Put(field);
+  recorder_.Put(operation);
+  recorder_.Put(TQXPoint{});
+  recorder_.Put(TQXXFORM{});
+  recorder_.Put(Colour{0xFFFFFF});
+  recorder_.PutZeros(20);  // colours are red, green and blue
+  if (type != EMR_BITBLT) recorder_.Put(bitmap ? TQXSize{bitmap->Width(), bitmap->Height()} : TQXSize{});
+  if (bitmap) PutBitmap(*bitmap, 84);
+  recorder_.Close();
+}
+
+void RecordingContext::PatternFill(const TQXRect& rect, uint32_t operation) {
+  if (operation == kRasterBrush && State().brush.style == BrushStyle::Clear) return;
+  NeedBrush();
+  PutTransfer(EMR_BITBLT, rect, nullptr, operation);
+}
+
+void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
+                                      uint32_t operation) {
+  if (part != Whole(bitmap)) {
+    TBitmap cut = CutOut(bitmap, part);
+    if (!cut.Empty()) TransferBitmap(target, cut, Whole(cut), operation);
+    return;
+  }
+  NeedWorld();
+  Set(EMR_SETSTRETCHBLTMODE, written_.stretchMode, State().stretchMode);
+  recorder_.Open(EMR_STRETCHDIBITS);
+  recorder_.Put(DeviceBox(target));
+  for (int32_t field : {target.left, target.top, 0, 0, bitmap.Width(), bitmap.Height()}) recorder_.Put(field);
+  recorder_.PutZeros(20);
+  recorder_.Put(operation);
+  recorder_.Put(TQXSize{target.Width(), target.Height()});
+  PutBitmap(bitmap, 48);
+  recorder_.Close();
+}
+
+void RecordingContext::AlphaBlend(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
+                                  uint8_t alpha) {
+  TBitmap cut = part == Whole(bitmap) ? TBitmap() : CutOut(bitmap, part);
+  const TBitmap& source = part == Whole(bitmap) ? bitmap : cut;
+  if (source.Empty()) return;
+  if (!source.HasAlpha()) return PutTransfer(EMR_ALPHABLEND, target, &source, uint32_t{alpha} << 16);
+
+  // The record has room for an alpha value a pixel, but many readers, the PDF device among them, take no
+  // notice. All of them know how to draw through a mask: the picture on white is laid over what is there,
+  // which keeps the white of its holes away, and then its solid parts are painted for who minds a dark
+  // ground.
+  Layers layers = OnWhite(source, alpha);
+  TransferBitmap(target, layers.over, Whole(layers.over), kRasterAnd);
+  if (layers.hasSolid) TransferBitmap(target, layers.solid, Whole(layers.solid), kRasterPaint);
+}
+
+void RecordingContext::TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
+                                           Colour transparent) {
+  TBitmap cut = part == Whole(bitmap) ? TBitmap() : CutOut(bitmap, part);
+  const TBitmap& source = part == Whole(bitmap) ? bitmap : cut;
+  if (!source.Empty()) PutTransfer(EMR_TRANSPARENTBLT, target, &source, transparent & 0xFFFFFF);
+}
+
+void RecordingContext::GradientFill(std::span<const GradientVertex> vertices,
+                                    std::span<const uint32_t> indexes, GradientMode mode) {
+  NeedWorld();
+  size_t corners = mode == GradientMode::Triangles ? 3 : 2;
+  // A record a shape, with its own corners only: not every reader looks at more than those.
+  for (; indexes.size() >= corners; indexes = indexes.subspan(corners)) {
+    std::span<const uint32_t> shape = indexes.first(corners);
+    if (std::any_of(shape.begin(), shape.end(), [&](uint32_t i) { return i >= vertices.size(); })) continue;
+    TQXRect box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    for (uint32_t i : shape) {
+      TQXPoint p = vertices[i].point;
+      box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
+             std::max(box.bottom, p.y)};
+    }
+    recorder_.Open(EMR_GRADIENTFILL);
+    recorder_.Put(DeviceBox(box));
+    recorder_.Put(static_cast<uint32_t>(corners));
+    recorder_.Put(uint32_t{1});
+    recorder_.Put(mode);
+    for (uint32_t i : shape) {
+      const GradientVertex& vertex = vertices[i];
+      recorder_.Put(vertex.point);
+      for (uint8_t value :
+           {RedOf(vertex.colour), GreenOf(vertex.colour), BlueOf(vertex.colour), vertex.alpha})
+        recorder_.Put(static_cast<uint16_t>(value << 8));
+    }
+    for (uint32_t i = 0; i < corners; ++i) recorder_.Put(i);
+    recorder_.Close();
+  }
+}
+
+void RecordingContext::SetPixel(int32_t x, int32_t y, Colour colour) {
+  NeedWorld();
+  recorder_.Add(EMR_SETPIXELV, {x, y, static_cast<int32_t>(colour & 0xFFFFFF)});
+}
+
+void RecordingContext::Comment(std::span<const uint8_t> bytes) {
+  // Readers act on comments in place, with the pen, brush, font and position that hold here.
+  NeedShape();
+  NeedText();
+  NeedPosition();
+  recorder_.Open(EMR_GDICOMMENT);
+  recorder_.Put(static_cast<uint32_t>(bytes.size()));
+  recorder_.PutBytes(bytes.data(), bytes.size());
+  recorder_.Close();
+}
+
+}  // namespace vexa

@@ -1,0 +1,140 @@
+#include "platform/graphics/text_layout.h"
+
+#include <numbers>
+
+#include "platform/graphics/device_context.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+double Escapement(const LogFont& request) {
+  return request.lfEscapement / 1800.0 * std::numbers::pi;
+}
+
+// The text's frame in page units, before the page's own axes are turned: glyphs stand upright and keep their
+// shape, whatever the mapping mode does to the axes.
+Matrix TextFrame(const DeviceContext& context, const Matrix& page) {
+  // Angles are meant as seen on axes of which y grows downward.
+  double angle = Escapement(context.State().font) * (page.m11 * page.m22 < 0 ? -1 : 1);
+  double x = std::abs(page.m11), y = std::abs(page.m22);
+  return {std::cos(angle) * x, -std::sin(angle) * x, std::sin(angle) * y, std::cos(angle) * y, 0, 0};
+}
+
+}  // namespace
+
+std::vector<int32_t> TextWidths(const DeviceContext& context, uint32_t options, std::u16string_view text) {
+  std::vector<int32_t> widths(text.size());
+  if (!(options & kTextGlyphs)) {
+    context.TextAdvances(text, widths.data());
+  } else {
+    double scale = context.OutlineScale().x;
+    for (size_t i = 0; i < text.size(); ++i)
+      widths[i] = Round(context.OutlineFont()->GlyphAdvance(text[i]) * scale);
+  }
+  return widths;
+}
+
+TextLayout LayOutText(const DeviceContext& context, TQXPoint at, uint32_t options, std::u16string_view text,
+                      std::span<const int32_t> advances) {
+  TextLayout layout;
+  layout.scale = context.OutlineScale();
+  const std::shared_ptr<const Font>& selected = context.OutlineFont();
+  layout.ascent = selected->Metrics().tmAscent * layout.scale.y;
+  layout.descent = selected->Metrics().tmDescent * layout.scale.y;
+
+  std::vector<int32_t> own;
+  if (advances.size() < text.size()) {
+    own = TextWidths(context, options, text);
+    advances = own;
+  }
+  layout.glyphs.reserve(text.size());
+  if (options & kTextGlyphs) {
+    layout.faces.push_back(selected);
+    for (size_t i = 0; i < text.size(); ++i) {
+      layout.glyphs.push_back({text[i], 0, layout.width});
+      layout.width += advances[i];
+    }
+  } else {
+    bool rightToLeft = (options & kTextRightToLeft) || (context.State().textAlign & kReadRightToLeft);
+    OutlineText outline = OutlineGlyphs(selected, text, rightToLeft);
+    layout.faces = std::move(outline.faces);
+    for (const OutlineText::Glyph& glyph : outline.glyphs) {
+      if (glyph.index != kMissingGlyph) layout.glyphs.push_back({glyph.index, glyph.face, layout.width});
+      layout.width += advances[glyph.unit];
+      // The second half of a pair may have a width of its own in records.
+      if (IsHighSurrogate(text[glyph.unit]) && glyph.unit + 1 < text.size())
+        layout.width += advances[glyph.unit + 1];
+    }
+  }
+
+  // From the frame to page units, then through the page's own axes back to where the point lies.
+  uint32_t align = context.State().textAlign;
+  double left = (align & kAlignCentre) == kAlignCentre ? -layout.width / 2
+                : (align & kAlignRight)                ? -layout.width
+                                                       : 0;
+  double top = (align & kAlignBaseline) == kAlignBaseline ? 0
+               : (align & kAlignBottom)                   ? -layout.descent
+                                                          : layout.ascent;
+  Matrix page = context.PageTransform();
+  Matrix frame = TextFrame(context, page);
+  Matrix linear = frame.Then(Matrix::Scale(1 / page.m11, 1 / page.m22)).Then(context.ToDevice());
+  PointF origin = context.ToDevice().Map(at.x, at.y);
+  linear.dx = linear.dy = 0;
+  PointF shift = linear.Map(left, top);
+  linear.dx = origin.x + shift.x;
+  linear.dy = origin.y + shift.y;
+  layout.toDevice = linear;
+  return layout;
+}
+
+void TextLayout::AppendOutline(const Glyph& glyph, Path& path) const {
+  const GlyphPath& outline = faces[glyph.face]->GlyphOutline(glyph.index);
+  Matrix matrix = Matrix{scale.x, 0, 0, scale.y, glyph.x, 0}.Then(toDevice);
+  size_t count = std::min(outline.points.size(), outline.types.size());
+  auto at = [&](size_t i) { return matrix.Map(outline.points[i].x, outline.points[i].y); };
+  for (size_t i = 0; i < count; ++i) {
+    uint8_t type = outline.types[i];
+    if ((type & ~1) == 6) {
+      path.MoveTo(at(i));
+    } else if ((type & ~1) == 4 && i + 2 < count) {
+      path.CurveTo(at(i), at(i + 1), at(i + 2));
+      i += 2;
+      type = outline.types[i];
+    } else {
+      path.LineTo(at(i));
+    }
+    if (type & 1) path.Close();
+  }
+}
+
+void TextLayout::AppendBox(double left, double top, double right, double bottom, Path& path) const {
+  path.Polygon(toDevice, std::array<PointF, 4>{{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
+}
+
+void TextLayout::AppendRules(const LogFont& request, Path& path) const {
+  if ((!request.lfUnderline && !request.lfStrikeOut) || width <= 0) return;
+  const OutlineMetrics* outline = faces.front()->Outline();
+  auto rule = [&](double position, double size) {
+    if (size <= 0) size = kOutlineSize / 20.0;
+    // At least a device unit thick, or it would fade away.
+    double pixel = 1 / std::max(toDevice.MeanScale(), 1e-9);
+    double top = -position * scale.y, thick = std::max(size * scale.y, pixel);
+    AppendBox(0, top, width, top + thick, path);
+  };
+  if (request.lfUnderline)
+    rule(outline ? outline->otmsUnderscorePosition : -kOutlineSize / 10,
+         outline ? outline->otmsUnderscoreSize : 0);
+  if (request.lfStrikeOut)
+    rule(outline ? outline->otmsStrikeoutPosition : kOutlineSize / 4,
+         outline ? outline->otmsStrikeoutSize : 0);
+}
+
+TQXPoint AlongText(const DeviceContext& context, int32_t width) {
+  Matrix page = context.PageTransform();
+  PointF end = TextFrame(context, page).Map(width, 0);
+  return {Round(end.x / page.m11), Round(end.y / page.m22)};
+}
+
+}  // namespace vexa

@@ -1,0 +1,220 @@
+// JPEG files through libjpeg, and their headers read here.
+//
+// A file is a list of markers: 0xFF, a code, and for most of them a length (u16, big-endian, itself
+// included):
+//   D8 start   E0 "JFIF" 0, version (u16), unit (0 none, 1 inch, 2 cm), dots per unit in x and y (u16)
+//   EE "Adobe", version, flags (2 x u16), colour transform: CMYK values of such files are stored inverted
+//   C0 to CF but C4, C8 and CC: bits a component, height, width (u16), components
+//   DA the picture's data begin
+#include <jpeglib.h>
+
+#include <csetjmp>
+#include <cstdio>
+
+#include "platform/images/formats.h"
+#include "platform/images/input_checks.h"
+#include "platform/runtime/error.h"
+
+namespace vexa {
+namespace {
+
+struct ErrorTrap {
+  jpeg_error_mgr base;  // first, so that libjpeg's pointer leads here
+  std::jmp_buf back;
+  char text[JMSG_LENGTH_MAX];
+};
+
+[[noreturn]] void LeaveLibrary(j_common_ptr library) {
+  auto* trap = reinterpret_cast<ErrorTrap*>(library->err);
+  trap->base.format_message(library, trap->text);
+  std::longjmp(trap->back, 1);
+}
+
+void PrepareTrap(ErrorTrap& trap) {
+  jpeg_std_error(&trap.base);
+  trap.base.error_exit = LeaveLibrary;
+  trap.base.output_message = [](j_common_ptr) {};
+}
+
+// A progressive file can ask for the whole picture again in every scan; no real one has so many.
+struct ScanLimit {
+  jpeg_progress_mgr base;
+  static void Check(j_common_ptr library) {
+    constexpr int kMostScans = 100;
+    if (library->is_decompressor &&
+        reinterpret_cast<j_decompress_ptr>(library)->input_scan_number > kMostScans)
+      LeaveLibrary(library);
+  }
+};
+
+// Ink values from 0 (none) to 255.
+void WriteInkRow(const uint8_t* cmyk, bool inverted, int32_t width, uint8_t* out) {
+  for (int32_t x = 0; x < width; ++x, cmyk += 4, out += 3) {
+    const uint8_t flip = inverted ? 0 : 255;
+    const int light = cmyk[3] ^ flip;
+    for (int i = 0; i < 3; ++i) out[i] = static_cast<uint8_t>((cmyk[2 - i] ^ flip) * light / 255);
+  }
+}
+
+// Everything that libjpeg touches between setjmp and a failure lives here, outside of the trapped function.
+struct Reader {
+  jpeg_decompress_struct library{};
+  ErrorTrap trap{};
+  ScanLimit progress{};
+  TBitmap bitmap;
+  std::vector<uint8_t> line;
+  int32_t rows = 0;
+  bool soundSize = true;
+
+  Reader() {
+    PrepareTrap(trap);
+    library.err = &trap.base;
+  }
+  ~Reader() { jpeg_destroy_decompress(&library); }
+
+  // False after an error of the library; the rows so far are in the bitmap.
+  bool Run(std::span<const uint8_t> bytes) {
+    if (setjmp(trap.back)) return false;
+    jpeg_create_decompress(&library);
+    library.progress = &progress.base;
+    progress.base.progress_monitor = ScanLimit::Check;
+    jpeg_mem_src(&library, bytes.data(), bytes.size());
+    jpeg_read_header(&library, TRUE);
+    Prepare(bytes.size());
+    if (!soundSize) return false;
+    jpeg_start_decompress(&library);
+    const bool ink = library.out_color_space == JCS_CMYK;
+    while (library.output_scanline < library.output_height) {
+      uint8_t* row = ink ? line.data() : bitmap.Row(rows);
+      if (jpeg_read_scanlines(&library, &row, 1) != 1) return false;
+      if (ink) WriteInkRow(line.data(), library.saw_Adobe_marker, bitmap.Width(), bitmap.Row(rows));
+      ++rows;
+    }
+    jpeg_finish_decompress(&library);
+    return true;
+  }
+
+  void Prepare(size_t dataBytes) {
+    const auto width = static_cast<int32_t>(library.image_width),
+               height = static_cast<int32_t>(library.image_height);
+    // A block of 64 pixels takes at least one bit.
+    soundSize = IsSizeSound(width, height, 24, dataBytes, 512);
+    if (!soundSize) return;
+    bitmap = TBitmap(width, height, PixelFormat::Bit24);
+    const bool ink = library.num_components == 4;
+    library.out_color_space = ink ? JCS_CMYK : JCS_EXT_BGR;
+    if (ink) line.resize(size_t(width) * 4);
+  }
+};
+
+struct Writer {
+  jpeg_compress_struct library{};
+  ErrorTrap trap{};
+  unsigned char* out = nullptr;
+  unsigned long outSize = 0;
+
+  Writer() {
+    PrepareTrap(trap);
+    library.err = &trap.base;
+  }
+  ~Writer() {
+    jpeg_destroy_compress(&library);
+    std::free(out);
+  }
+
+  bool Run(const TBitmap& bitmap, int quality) {
+    if (setjmp(trap.back)) return false;
+    jpeg_create_compress(&library);
+    jpeg_mem_dest(&library, &out, &outSize);
+    library.image_width = bitmap.Width();
+    library.image_height = bitmap.Height();
+    library.input_components = 3;
+    library.in_color_space = JCS_EXT_BGR;
+    jpeg_set_defaults(&library);
+    jpeg_set_quality(&library, quality, TRUE);
+    if (bitmap.dotsPerInch > 0 && bitmap.dotsPerInch <= 0xFFFF) {
+      library.density_unit = 1;
+      library.X_density = library.Y_density = static_cast<UINT16>(bitmap.dotsPerInch);
+    }
+    jpeg_start_compress(&library, TRUE);
+    while (library.next_scanline < library.image_height) {
+      auto* row = const_cast<uint8_t*>(bitmap.Row(static_cast<int32_t>(library.next_scanline)));
+      jpeg_write_scanlines(&library, &row, 1);
+    }
+    jpeg_finish_compress(&library);
+    return true;
+  }
+};
+
+uint32_t Big16(std::span<const uint8_t> bytes, size_t at) {
+  return bytes[at] << 8 | bytes[at + 1];
+}
+
+bool IsFrame(uint8_t code) {
+  return code >= 0xC0 && code <= 0xCF && code != 0xC4 && code != 0xC8 && code != 0xCC;
+}
+
+}  // namespace
+
+std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes) {
+  bytes = FindJpeg(bytes);
+  JpegInfo info;
+  bool adobe = false;
+  for (size_t at = 2; at + 4 <= bytes.size();) {
+    if (bytes[at] != 0xFF || bytes[at + 1] == 0xFF || bytes[at + 1] == 0) {
+      ++at;  // fill bytes and junk between markers
+      continue;
+    }
+    const uint8_t code = bytes[at + 1];
+    at += 2;
+    if (code == 0x01 || (code >= 0xD0 && code <= 0xD8)) continue;
+    if (code == 0xD9 || code == 0xDA) return std::nullopt;
+    const size_t length = Big16(bytes, at);
+    if (length < 2 || length > bytes.size() - at) return std::nullopt;
+    const auto data = bytes.subspan(at + 2, length - 2);
+    if (IsFrame(code)) {
+      if (data.size() < 6) return std::nullopt;
+      info.bitsPerComponent = data[0];
+      info.height = static_cast<int32_t>(Big16(data, 1));
+      info.width = static_cast<int32_t>(Big16(data, 3));
+      info.components = data[5];
+      info.invertedCmyk = adobe && info.components == 4;
+      if (info.width == 0 || info.height == 0 || info.components == 0) return std::nullopt;
+      return info;
+    }
+    if (code == 0xE0 && data.size() >= 12 && std::memcmp(data.data(), "JFIF", 5) == 0) {
+      const uint32_t dots = Big16(data, 8);
+      info.dotsPerInch = data[7] == 1 ? int32_t(dots) : data[7] == 2 ? int32_t((dots * 254 + 50) / 100) : 0;
+    }
+    if (code == 0xEE && data.size() >= 12 && std::memcmp(data.data(), "Adobe", 5) == 0) adobe = true;
+    at += length;
+  }
+  return std::nullopt;
+}
+
+TBitmap ReadJpeg(std::span<const uint8_t> bytes) {
+  bytes = FindJpeg(bytes);
+  if (bytes.empty()) throw Error("This is not a JPEG picture");
+  Reader reader;
+  const bool complete = reader.Run(bytes);
+  if (!reader.soundSize) throw Error("The JPEG picture is too large");
+  if (!complete && reader.rows == 0)
+    throw Error(std::string("Cannot read the JPEG picture: ") + reader.trap.text);
+  if (const auto info = ReadJpegInfo(bytes)) reader.bitmap.dotsPerInch = info->dotsPerInch;
+  return std::move(reader.bitmap);
+}
+
+std::vector<uint8_t> WriteJpeg(const TBitmap& bitmap, int quality) {
+  if (bitmap.Empty()) throw Error("Cannot write an empty picture");
+  if (bitmap.Format() != PixelFormat::Bit24) {
+    TBitmap colours(bitmap);
+    colours.SetFormat(PixelFormat::Bit24);
+    return WriteJpeg(colours, quality);
+  }
+  Writer writer;
+  if (!writer.Run(bitmap, std::clamp(quality, 1, 100)))
+    throw Error(std::string("Cannot write the JPEG picture: ") + writer.trap.text);
+  return {writer.out, writer.out + writer.outSize};
+}
+
+}  // namespace vexa

@@ -1,0 +1,219 @@
+// PNG files through libpng.
+#include <png.h>
+
+#include <csetjmp>
+
+#include "platform/images/formats.h"
+#include "platform/images/input_checks.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+// Takes the place of libpng's own handling, which prints and exits. A failure jumps back into Run.
+struct ErrorTrap {
+  std::jmp_buf back;
+  char text[128] = {};
+
+  [[noreturn]] static void Fail(png_structp png, png_const_charp message) {
+    auto* trap = static_cast<ErrorTrap*>(png_get_error_ptr(png));
+    std::strncpy(trap->text, message, sizeof trap->text - 1);
+    std::longjmp(trap->back, 1);
+  }
+  static void Ignore(png_structp, png_const_charp) {}
+};
+
+struct Reader {
+  ErrorTrap trap;
+  png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &trap, ErrorTrap::Fail, ErrorTrap::Ignore);
+  png_infop info = png ? png_create_info_struct(png) : nullptr;
+  std::span<const uint8_t> rest;
+  PngImage image;
+  size_t rowBytes = 0;
+  std::vector<uint8_t> rows;  // blue, green, red and perhaps alpha
+  uint32_t rowsRead = 0;
+  bool soundSize = true;
+
+  Reader() {
+    if (!info) throw Error("Cannot read PNG pictures");
+  }
+  ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+
+  static void Read(png_structp png, png_bytep to, size_t count) {
+    auto& rest = static_cast<Reader*>(png_get_io_ptr(png))->rest;
+    if (count > rest.size()) png_error(png, "The data end early");
+    std::memcpy(to, rest.data(), count);
+    rest = rest.subspan(count);
+  }
+
+  // False after an error of the library; what was read until then is in the rows.
+  bool Run(std::span<const uint8_t> bytes) {
+    rest = bytes;
+    if (setjmp(trap.back)) return false;
+    png_set_read_fn(png, this, Read);
+    png_set_benign_errors(png, 1);
+    png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+    png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
+    png_set_compression_buffer_size(png, 512);  // so much may be lost where the data end early
+    png_read_info(png, info);
+    png_set_expand(png);
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_bgr(png);
+    const int passes = png_set_interlace_handling(png);
+    Prepare(bytes.size());
+    if (!soundSize) return false;
+    png_read_update_info(png, info);
+    rowBytes = png_get_rowbytes(png, info);
+    MakeRows();
+    for (int pass = 0; pass < passes; ++pass) {
+      for (int32_t y = 0; y < image.height; ++y) {
+        png_read_row(png, rows.data() + rowBytes * y, nullptr);
+        ++rowsRead;
+      }
+    }
+    return true;
+  }
+
+  void Prepare(size_t dataBytes) {
+    image.width = static_cast<int32_t>(png_get_image_width(png, info));
+    image.height = static_cast<int32_t>(png_get_image_height(png, info));
+    image.colourType = png_get_color_type(png, info);
+    image.bitDepth = png_get_bit_depth(png, info);
+    image.dotsPerInch = Round(png_get_pixels_per_meter(png, info) * 0.0254);
+    // Deflate makes at most 1032 bytes of one; the smallest pixels are bits.
+    soundSize = IsSizeSound(image.width, image.height, 32, dataBytes, 1032 * 8);
+  }
+  void MakeRows() { rows.assign(rowBytes * image.height, 0xFF); }
+};
+
+// A transparent colour of the file reaches us as alpha values. It is one again when all its pixels have one
+// colour that no opaque pixel has; a palette can hold such a colour as well.
+PngTransparency FindTransparency(const std::vector<uint8_t>& rows, Colour& transparent) {
+  transparent = kNoColour;
+  for (size_t i = 0; i < rows.size(); i += 4) {
+    if (rows[i + 3] == 255) continue;
+    const Colour colour = Rgb(rows[i + 2], rows[i + 1], rows[i]);
+    if (rows[i + 3] != 0 || (transparent != kNoColour && transparent != colour))
+      return PngTransparency::Alpha;
+    transparent = colour;
+  }
+  if (transparent == kNoColour) return PngTransparency::None;
+  for (size_t i = 0; i < rows.size(); i += 4)
+    if (rows[i + 3] == 255 && Rgb(rows[i + 2], rows[i + 1], rows[i]) == transparent)
+      return PngTransparency::Alpha;
+  return PngTransparency::Colour;
+}
+
+void SplitAlpha(const std::vector<uint8_t>& rows, PngImage& image) {
+  const size_t count = rows.size() / 4;
+  image.pixels.resize(count * 3);
+  if (image.transparency == PngTransparency::Alpha) image.alpha.resize(count);
+  for (size_t i = 0; i < count; ++i) {
+    std::copy_n(&rows[i * 4], 3, &image.pixels[i * 3]);
+    if (!image.alpha.empty()) image.alpha[i] = rows[i * 4 + 3];
+  }
+}
+
+void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap) {
+  const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
+  const int colourType = bitmap.HasAlpha() ? PNG_COLOR_TYPE_RGB_ALPHA
+                         : direct          ? PNG_COLOR_TYPE_RGB
+                                           : PNG_COLOR_TYPE_PALETTE;
+  png_set_IHDR(png, info, bitmap.Width(), bitmap.Height(), direct ? 8 : static_cast<int>(bitmap.Format()),
+               colourType, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+  if (!direct) {
+    png_color palette[256];
+    const int count =
+        static_cast<int>(std::min<size_t>(bitmap.Palette().size(), size_t(1) << int(bitmap.Format())));
+    for (int i = 0; i < count; ++i) {
+      const Colour colour = bitmap.Palette()[i];
+      palette[i] = {RedOf(colour), GreenOf(colour), BlueOf(colour)};
+    }
+    png_set_PLTE(png, info, palette, count);
+  }
+  if (bitmap.dotsPerInch > 0) {
+    const auto perMetre = static_cast<png_uint_32>(Round(bitmap.dotsPerInch / 0.0254));
+    png_set_pHYs(png, info, perMetre, perMetre, PNG_RESOLUTION_METER);
+  }
+  png_write_info(png, info);
+  if (direct) png_set_bgr(png);
+  if (bitmap.Format() == PixelFormat::Bit32 && !bitmap.HasAlpha()) png_set_filler(png, 0, PNG_FILLER_AFTER);
+  for (int32_t y = 0; y < bitmap.Height(); ++y) png_write_row(png, bitmap.Row(y));
+  png_write_end(png, info);
+}
+
+struct Writer {
+  ErrorTrap trap;
+  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, &trap, ErrorTrap::Fail, ErrorTrap::Ignore);
+  png_infop info = png ? png_create_info_struct(png) : nullptr;
+  std::vector<uint8_t> out;
+
+  ~Writer() { png_destroy_write_struct(&png, &info); }
+  static void Write(png_structp png, png_bytep from, size_t count) {
+    auto& out = static_cast<Writer*>(png_get_io_ptr(png))->out;
+    out.insert(out.end(), from, from + count);
+  }
+  bool Run(const TBitmap& bitmap) {
+    if (!info || setjmp(trap.back)) return false;
+    png_set_write_fn(png, this, Write, nullptr);
+    WritePixels(png, info, bitmap);
+    return true;
+  }
+};
+
+}  // namespace
+
+PngImage ReadPng(std::span<const uint8_t> bytes) {
+  Reader reader;
+  const bool complete = reader.Run(bytes);
+  if (!reader.soundSize) throw Error("The PNG picture is too large");
+  if (!complete && reader.rowsRead == 0)
+    throw Error(std::string("Cannot read the PNG picture: ") + reader.trap.text);
+
+  PngImage image = std::move(reader.image);
+  if (reader.rowBytes == size_t(image.width) * 3) {
+    image.pixels = std::move(reader.rows);
+    return image;
+  }
+  image.transparency = PngTransparency::Alpha;
+  if ((image.colourType & PNG_COLOR_MASK_ALPHA) == 0)
+    image.transparency = FindTransparency(reader.rows, image.transparentColour);
+  if (image.transparency != PngTransparency::Colour) image.transparentColour = kNoColour;
+  SplitAlpha(reader.rows, image);
+  return image;
+}
+
+TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
+  const PngImage image = ReadPng(bytes);
+  const bool hasAlpha = image.transparency != PngTransparency::None;
+  TBitmap bitmap(image.width, image.height, hasAlpha ? PixelFormat::Bit32 : PixelFormat::Bit24);
+  bitmap.dotsPerInch = image.dotsPerInch;
+  bitmap.SetHasAlpha(hasAlpha);
+  const uint8_t* from = image.pixels.data();
+  for (int32_t y = 0; y < image.height; ++y) {
+    uint8_t* to = bitmap.Row(y);
+    if (!hasAlpha) {
+      std::copy_n(from, size_t(image.width) * 3, to);
+      from += size_t(image.width) * 3;
+      continue;
+    }
+    for (int32_t x = 0; x < image.width; ++x, from += 3, to += 4) {
+      std::copy_n(from, 3, to);
+      to[3] = image.transparency == PngTransparency::Alpha ? image.alpha[size_t(y) * image.width + x]
+              : Rgb(from[2], from[1], from[0]) == image.transparentColour ? 0
+                                                                          : 255;
+    }
+  }
+  return bitmap;
+}
+
+std::vector<uint8_t> WritePng(const TBitmap& bitmap) {
+  if (bitmap.Empty()) throw Error("Cannot write an empty picture");
+  Writer writer;
+  if (!writer.Run(bitmap)) throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
+  return std::move(writer.out);
+}
+
+}  // namespace vexa

@@ -1,0 +1,19 @@
+// Plays enhanced records on any device context: each record becomes an operation of the context.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "platform/runtime/types.h"
+
+namespace vexa {
+
+class DeviceContext;
+
+// Stretched from the frame of the file to the rectangle, which is in logical units of the context. False when
+// the file is no enhanced metafile, ends early, or asks for more work than the device will do; what came
+// before is drawn. Comments are handed on only when asked for.
+bool PlayRecords(std::span<const uint8_t> emf, DeviceContext& target, const TQXRect& rect,
+                 bool withComments = false);
+
+}  // namespace vexa

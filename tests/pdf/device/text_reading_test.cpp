@@ -1,0 +1,123 @@
+// What readers get out of the texts on a page: words, their places, fonts and links.
+#include <cmath>
+
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
+#include "text_page.h"
+
+namespace vexa::test {
+namespace {
+
+constexpr TextPage::Settings kSimple = {.fonts = qxEmbedSubsetTrueType_UsedChar};
+constexpr TextPage::Settings kNamed = {.fonts = qxUseTrueTypeFonts};
+constexpr TextPage::Settings kBase14 = {.fonts = qxUseBase14Type1Fonts};
+constexpr TextPage::Settings kType3 = {.fonts = qxEmbedType3};
+constexpr TextPage::Settings kUnicode = {.fonts = qxEmbedCIDFonts};
+constexpr TextPage::Settings kCompressed = {.fonts = qxEmbedSubsetTrueType_UsedChar, .cid = qxCIDCompressed};
+
+std::string AskFor(std::string_view tool, std::string_view pdf, std::string_view more = {}) {
+  TestFolder folder;
+  WriteFile(folder.Path("a.pdf"), pdf);
+  return RunCommand(std::string(tool) + " " + folder.Path("a.pdf") + std::string(more)).output;
+}
+
+TEST(TextReading, LettersComeBackInEveryFontMode) {
+  struct Line {
+    std::u16string_view text;
+    bool western;
+  };
+  const Line lines[] = {
+      {u"\u201CQuotes\u201D \u2013 dash \u2014 \u20AC5 (all) \\ \u00E9\u00E4\u00F1", true},
+      {u"\u0141\u00F3d\u017A, \u010De\u0161tina", false},
+      {u"\u0395\u03BB\u03BB\u03B7\u03BD\u03B9\u03BA\u03AC and more", false},
+      {u"\u0421\u044A\u0435\u0448\u044C \u0436\u0435 \u0435\u0449\u0451", false},
+      {u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD", false},
+  };
+  for (const TextPage::Settings& settings : {kSimple, kNamed, kBase14, kType3, kUnicode, kCompressed}) {
+    TextPage page(settings);
+    page.UseFont(u"Times New Roman", 12);
+    int32_t y = 0;
+    for (const Line& line : lines) page.Show(50, y += 40, line.text);
+    const std::string text = PdfText(page.File());
+    for (const Line& line : lines) {
+      if (!line.western && settings.fonts == qxUseBase14Type1Fonts) continue;
+      EXPECT_NE(text.find(ToUtf8(line.text)), text.npos)
+          << ToUtf8(line.text) << " in font mode " << int(settings.fonts) << ":\n"
+          << text;
+    }
+  }
+}
+
+// As measured for a printer, with every advance rounded: over a line the roundings add up.
+TEST(TextReading, WordsStandWhereTheyWereMeasured) {
+  constexpr std::u16string_view kText =
+      u"Words of a whole line keep their places to a tenth of a point, whatever the font calls its letters";
+  constexpr double kPoints = 72.0 / 600;
+  LogFont request;
+  request.lfHeight = -87;
+  request.SetFaceName(u"Times New Roman");
+  for (int32_t extra : {0, 9}) {
+    std::vector<int32_t> advances(kText.size());
+    Font::Create(request)->Advances(kText, advances.data());
+    for (size_t i = 0; i < kText.size(); ++i)
+      if (kText[i] == ' ') advances[i] += extra;
+    for (TextPage::Settings settings : {kSimple, kNamed, kBase14, kType3, kUnicode, kCompressed}) {
+      settings.resolution = 600;
+      TextPage page(settings);
+      page.pdf.SelectObject(page.pdf.CreateFontIndirect(request));
+      page.Show(300, 600, kText, advances);
+      const std::string words = AskFor("pdftotext -bbox", page.File(), " -");
+
+      double x = 300;
+      size_t at = 0;
+      for (size_t i = 0; i < kText.size(); ++i) {
+        if (i == 0 || kText[i - 1] == ' ') {
+          at = words.find("<word xMin=\"", at + 1);
+          ASSERT_NE(at, words.npos) << words;
+          EXPECT_NEAR(std::stod(words.substr(at + 12)), x * kPoints, 0.1)
+              << ToUtf8(kText.substr(i, 8)) << " in font mode " << int(settings.fonts);
+        }
+        x += advances[i];
+      }
+    }
+  }
+}
+
+TEST(TextReading, FontsAreSubsetsWithTheirCharacters) {
+  TextPage page(kUnicode);
+  page.UseFont(u"Arial", 10);
+  page.Show(50, 50, u"Hello");
+  page.Show(50, 70, u"\u2713 from another face");
+  const std::string file = page.File();
+  EXPECT_LT(file.size(), 30'000u);
+  const std::string fonts = AskFor("pdffonts", file);
+  EXPECT_NE(fonts.find("+Arial"), fonts.npos) << fonts;
+  EXPECT_EQ(std::count(fonts.begin(), fonts.end(), '\n'), 4) << fonts;
+  size_t embedded = 0;
+  for (size_t at = 0; (at = fonts.find("yes yes yes", at)) != fonts.npos; ++at) ++embedded;
+  EXPECT_EQ(embedded, 2u) << fonts;
+}
+
+TEST(TextReading, AddressesBecomeLinks) {
+  TextPage page(kSimple);
+  page.pdf.FOptions.Add(qxCreateAutoLinks);
+  page.pdf.AddDestName(u"Chapter", 0, 0, true);
+  page.UseFont(u"Arial", 10);
+  page.Show(50, 100, u"https://example.org/a");
+  page.Show(50, 120, u"http://");
+  page.Show(50, 140, u"Http://example.org");
+  page.Show(50, 160, u"bookm://Chapter");
+  const std::string file = page.File();
+  EXPECT_EQ(CheckPdf(file), "");
+  const std::string addresses = PdfInfo(file, "-url");
+  EXPECT_NE(addresses.find("https://example.org/a"), addresses.npos) << addresses;
+  size_t links = 0;
+  for (size_t at = 0; (at = file.find("/Subtype/Link", at)) != file.npos; ++at) ++links;
+  EXPECT_EQ(links, 2u);
+  const std::string text = PdfText(file);
+  EXPECT_NE(text.find("https://example.org/a"), text.npos);
+  EXPECT_EQ(text.find("Chapter"), text.npos) << "it only names where to go";
+}
+
+}  // namespace
+}  // namespace vexa::test
