@@ -13,7 +13,7 @@ endif()
 
 add_compile_options(-Wall -Wextra -Werror)
 # This compiler's bounds warnings are wrong about joined strings.
-add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds)
+add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds -Wno-stringop-overread)
 # For programs too: one precompiled header serves them all.
 add_compile_options(-fPIC)
 

@@ -78,19 +78,28 @@ bool TQXTextCall::ShowsNothing() const {
   return text[0] == 0 || (text.size() == 1 && text[0] < ' ');
 }
 
-// Outlines join the path. Text cannot, so it is shown at once, and the path goes on behind it.
+// Outlines join the path. Text cannot, so it is shown at once, and the path goes on behind it as if nothing
+// had come between.
 void TQXTextCall::DrawInPath(bool outlined) {
   if (outlined) return DrawOutlines(0, text.size());
-  Restored needMove(device.FNeedMoveTo);
-  Restored needWorld(device.FNeedWorld);
-  const int32_t from = buffer.Pos();
-  buffer.Append("q ");
-  device.PushWrittenData();
-  DrawRuns();
   device.PSEndText();
-  device.PopWrittenData();
-  buffer.Append("Q ");
-  device.FPSMode = qxsGraphic;
+  const int32_t from = buffer.Pos();
+  {
+    Restored level(device.fPathLevel, 0);
+    Restored start(device.FPathStart, -1);
+    Restored pending(device.FNeedStrokeFill, false);
+    Restored mode(device.FPSMode, qxsUndefined);
+    Restored move(device.FNeedMoveTo);
+    Restored world(device.FNeedWorld);
+    Restored edge(state.fTextIsOutline, true);
+    buffer.Append("q ");
+    device.PushWrittenData();
+    DrawRuns();
+    device.PSEndText();
+    device.PSEndGraphic();
+    device.PopWrittenData();
+    buffer.Append("Q ");
+  }
   if (device.FPathStart == from)
     device.FPathStart = buffer.Pos();
   else

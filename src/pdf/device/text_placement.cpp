@@ -16,7 +16,7 @@ namespace vexa {
 namespace {
 
 constexpr double kEm = 1000;
-constexpr double kDefaultPoints = 12;      // of a font without a height
+constexpr double kDefaultPoints = 12;  // of a font without a height
 constexpr double kSmallestSize = 0.0001;
 constexpr double kTolerance = 0.08;        // points: less than can be seen
 constexpr double kHalfUnit = 0.55;         // measured places are whole units

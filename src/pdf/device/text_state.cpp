@@ -80,7 +80,7 @@ void WriteLetterEdge(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float
   const TQXDCStackVar& state = device.DCData();
   TQXWriterStackVar& written = device.WrittenData();
   const bool bold = !state.fTextIsOutline && SimulatesBold(device);
-  if (!bold && !state.fTextIsOutline && device.fPathLevel == 0) {
+  if (!bold && !state.fTextIsOutline) {
     if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
     return;
   }
@@ -158,7 +158,7 @@ bool TQXPDFDevice::PSPrepareType3Text(std::u16string_view text, std::span<int32_
                                       std::span<uint8_t> CharIDs) {
   if (!FCurrType3Font) return false;
   FCurrType3Font->Device = this;
-  LogFont request = DCData().fFontData;
+  LogFont request = TextFace()->Request();
   request.SetFaceName(FCurrType3Font->FontName);
   FCurrType3Font->Prepare(request, text, Elements, CharIDs);
   return true;

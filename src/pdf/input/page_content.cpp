@@ -38,10 +38,16 @@ std::vector<InputObject> InputContentReader::Streams(const InputPage& page) cons
   return streams;
 }
 
-std::string InputContentReader::Decode(const InputObject& stream) {
+std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {
   InputDictionary dictionary(stream.value);
+  InputValue parameters = file.Resolve(dictionary.Find("DecodeParms"));
+  if (parameters.kind == InputValue::Array)
+    parameters = file.Resolve(InputScanner(parameters.Inside()).Value());
+  // These are made for pictures.
+  if (file.Resolve(InputDictionary(parameters).Find("Predictor")).AsInteger() > 1)
+    throw Error("The contents of a page have a predictor");
   TQXPDFStream decoder(&device, 'I');
-  decoder.FContents = stream.data;
+  decoder.FContents = data;
   decoder.FFilters = FilterNames(file, dictionary);
   if (decoder.FFilters.find("/LZW") != std::string::npos) throw Error("LZWDecode is not supported!");
   decoder.DecodeInputFilters();
@@ -50,9 +56,24 @@ std::string InputContentReader::Decode(const InputObject& stream) {
   return std::move(decoder.FContents);
 }
 
+// Contents that are copied as they are stored need not be decoded, but readers must be able to.
+void InputContentReader::Check(const InputPage& page) {
+  constexpr size_t kStart = 1024;
+  for (const InputObject& stream : Streams(page)) {
+    std::string filters = FilterNames(file, InputDictionary(stream.value));
+    if (filters.starts_with("/LZW")) {
+      // The first code, of nine bits, clears the table.
+      if (stream.data.size() < 2 || stream.data[0] != '\x80' || (stream.data[1] & 0x80))
+        throw Error("The contents of a page are damaged");
+    } else if (filters.find("/LZW") == std::string::npos) {
+      Decode(stream, stream.data.substr(0, kStart));
+    }
+  }
+}
+
 std::string InputContentReader::Decoded(const InputPage& page) {
   std::string content;
-  for (const InputObject& stream : Streams(page)) content += Decode(stream) + "\n";
+  for (const InputObject& stream : Streams(page)) content += Decode(stream, stream.data) + "\n";
   return content;
 }
 
@@ -60,6 +81,7 @@ InputContent InputContentReader::Stored(const InputPage& page) {
   std::vector<InputObject> streams = Streams(page);
   InputContent content;
   if (streams.size() == 1) {
+    Check(page);
     InputDictionary dictionary(streams.front().value);
     content.stored = streams.front().data;
     content.filter = dictionary.Find("Filter").text;

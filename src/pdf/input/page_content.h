@@ -19,12 +19,13 @@ struct InputContent {
 class InputContentReader {
  public:
   InputContentReader(TQXPDFDevice& device, const InputPdf& file);
+  void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
   InputContent Stored(const InputPage& page);
   std::string Decoded(const InputPage& page);
 
  private:
   std::vector<InputObject> Streams(const InputPage& page) const;
-  std::string Decode(const InputObject& stream);
+  std::string Decode(const InputObject& stream, std::string_view data);
   TQXPDFDevice& device;
   const InputPdf& file;
   int64_t budget;

@@ -115,8 +115,10 @@ bool CallHost(TQXPDFDevice& device, const InputPage& page, const std::string& co
 void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages,
                    bool atTheEnd) {
   InputCopy copy(file);
+  InputContentReader reader(device, file);
   std::vector<std::unique_ptr<TQXPDFPage>> taken;
   for (const InputPage& page : pages) {
+    reader.Check(page);
     taken.push_back(std::make_unique<PageOfInputFile>(&device, page));
     copy.Take(taken.back()->FExtra);
   }

@@ -83,6 +83,7 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
     if (page.attributes.resources.empty()) page.attributes.resources = "<< >>";
     pages.push_back(std::move(page));
   }
+  if (pages.empty() && file.Resolve(top.Find("Count")).AsInteger() > 0) throw Error("The file has no pages");
   return pages;
 }
 

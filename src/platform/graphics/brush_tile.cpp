@@ -8,18 +8,12 @@ constexpr int32_t kHatchSize = 8;
 bool OnHatch(Hatch hatch, int32_t x, int32_t y) {
   constexpr int32_t kMiddle = 3;
   switch (hatch) {
-    case Hatch::Horizontal:
-      return y == kMiddle;
-    case Hatch::Vertical:
-      return x == kMiddle;
-    case Hatch::ForwardDiagonal:
-      return x == y;
-    case Hatch::BackwardDiagonal:
-      return x + y == kHatchSize - 1;
-    case Hatch::Cross:
-      return x == kMiddle || y == kMiddle;
-    case Hatch::DiagonalCross:
-      return x == y || x + y == kHatchSize - 1;
+    case Hatch::Horizontal: return y == kMiddle;
+    case Hatch::Vertical: return x == kMiddle;
+    case Hatch::ForwardDiagonal: return x == y;
+    case Hatch::BackwardDiagonal: return x + y == kHatchSize - 1;
+    case Hatch::Cross: return x == kMiddle || y == kMiddle;
+    case Hatch::DiagonalCross: return x == y || x + y == kHatchSize - 1;
   }
   return true;
 }

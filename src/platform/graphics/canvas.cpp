@@ -150,14 +150,9 @@ void TCanvas::StretchDraw(const TQXRect& rect, const TPicture& picture) {
   if (picture.Empty()) return;
   Change([&] {
     switch (picture.Kind()) {
-      case ImageKind::Emf:
-        context_.PlayMetafile(picture.Bytes(), rect);
-        break;
-      case ImageKind::Wmf:
-        context_.PlayMetafile(Metafile::FromBytes(picture.Bytes())->Bytes(), rect);
-        break;
-      default:
-        context_.StretchBitmap(rect, picture.Bitmap());
+      case ImageKind::Emf: context_.PlayMetafile(picture.Bytes(), rect); break;
+      case ImageKind::Wmf: context_.PlayMetafile(Metafile::FromBytes(picture.Bytes())->Bytes(), rect); break;
+      default: context_.StretchBitmap(rect, picture.Bitmap());
     }
   });
 }

@@ -10,18 +10,12 @@ constexpr size_t kMaxSaved = 10000;  // levels; a damaged file could ask for mil
 // Units an inch of the modes that have fixed ones.
 int32_t UnitsPerInch(MapMode mode) {
   switch (mode) {
-    case MapMode::LoMetric:
-      return 254;
-    case MapMode::HiMetric:
-      return 2540;
-    case MapMode::LoEnglish:
-      return 100;
-    case MapMode::HiEnglish:
-      return 1000;
-    case MapMode::Twips:
-      return 1440;
-    default:
-      return 0;
+    case MapMode::LoMetric: return 254;
+    case MapMode::HiMetric: return 2540;
+    case MapMode::LoEnglish: return 100;
+    case MapMode::HiEnglish: return 1000;
+    case MapMode::Twips: return 1440;
+    default: return 0;
   }
 }
 
@@ -225,19 +219,11 @@ void DeviceContext::SetWorldTransform(const TQXXFORM& form) {
 void DeviceContext::ModifyWorldTransform(const TQXXFORM& form, uint32_t mode) {
   Matrix given = Matrix::From(form), set = Matrix::From(state_.world);
   switch (mode) {
-    case 1:
-      given = {};
-      break;
-    case 2:
-      given = given.Then(set);
-      break;
-    case 3:
-      given = set.Then(given);
-      break;
-    case 4:
-      break;
-    default:
-      return;
+    case 1: given = {}; break;
+    case 2: given = given.Then(set); break;
+    case 3: given = set.Then(given); break;
+    case 4: break;
+    default: return;
   }
   // A transform without an inverse would hide everything and divide by zero later.
   if (!given.Finite() || given.Determinant() == 0) return;
@@ -314,18 +300,11 @@ void DeviceContext::SelectClipRegion(std::span<const TQXRect> rects, ClipMode mo
 
 void DeviceContext::LimitClipBox(const TQXRect& box, ClipMode mode) {
   switch (mode) {
-    case ClipMode::And:
-      state_.clipBox = Intersection(state_.clipBox, box);
-      break;
-    case ClipMode::Copy:
-      state_.clipBox = Intersection(state_.clipLimit, box);
-      break;
+    case ClipMode::And: state_.clipBox = Intersection(state_.clipBox, box); break;
+    case ClipMode::Copy: state_.clipBox = Intersection(state_.clipLimit, box); break;
     case ClipMode::Or:
-    case ClipMode::Xor:
-      state_.clipBox = Intersection(state_.clipLimit, Around(state_.clipBox, box));
-      break;
-    case ClipMode::Difference:
-      break;
+    case ClipMode::Xor: state_.clipBox = Intersection(state_.clipLimit, Around(state_.clipBox, box)); break;
+    case ClipMode::Difference: break;
   }
 }
 

@@ -49,7 +49,7 @@ Colour ColourOf(int32_t colour) {
 
 extern "C" {
 
-int32_t VEXA_DcSetPen(intptr_t dc, int32_t style, int32_t width, int32_t colour) {
+int32_t vexa_DcSetPen(intptr_t dc, int32_t style, int32_t width, int32_t colour) {
   return Draw(dc, [&](DeviceContext& context) {
     if (style < VEXA_PEN_SOLID || style > VEXA_PEN_CLEAR || width < 0) return false;
     Pen pen;
@@ -61,7 +61,7 @@ int32_t VEXA_DcSetPen(intptr_t dc, int32_t style, int32_t width, int32_t colour)
   });
 }
 
-int32_t VEXA_DcSetBrush(intptr_t dc, int32_t style, int32_t colour) {
+int32_t vexa_DcSetBrush(intptr_t dc, int32_t style, int32_t colour) {
   return Draw(dc, [&](DeviceContext& context) {
     if (style < VEXA_BRUSH_SOLID || style > VEXA_BRUSH_DIAGONAL_CROSS) return false;
     Brush brush;
@@ -77,7 +77,7 @@ int32_t VEXA_DcSetBrush(intptr_t dc, int32_t style, int32_t colour) {
   });
 }
 
-int32_t VEXA_DcSetFont(intptr_t dc, const VEXA_Char* name, int32_t height, int32_t style) {
+int32_t vexa_DcSetFont(intptr_t dc, const VEXA_Char* name, int32_t height, int32_t style) {
   return Draw(dc, [&](DeviceContext& context) {
     std::optional<std::u16string_view> face = TextOf(name, -1);
     if (!face || height == 0) return false;
@@ -93,7 +93,7 @@ int32_t VEXA_DcSetFont(intptr_t dc, const VEXA_Char* name, int32_t height, int32
   });
 }
 
-int32_t VEXA_DcSetFontAngle(intptr_t dc, int32_t angle) {
+int32_t vexa_DcSetFontAngle(intptr_t dc, int32_t angle) {
   return Draw(dc, [&](DeviceContext& context) {
     LogFont font = context.State().font;
     font.lfEscapement = font.lfOrientation = angle % 3600;
@@ -101,11 +101,11 @@ int32_t VEXA_DcSetFontAngle(intptr_t dc, int32_t angle) {
   });
 }
 
-int32_t VEXA_DcSetTextColour(intptr_t dc, int32_t colour) {
+int32_t vexa_DcSetTextColour(intptr_t dc, int32_t colour) {
   return Draw(dc, [&](DeviceContext& context) { context.SetTextColour(ColourOf(colour)); });
 }
 
-int32_t VEXA_DcSetTextAlign(intptr_t dc, int32_t align) {
+int32_t vexa_DcSetTextAlign(intptr_t dc, int32_t align) {
   return Draw(dc, [&](DeviceContext& context) {
     if (align & ~(VEXA_ALIGN_CENTRE | VEXA_ALIGN_BASELINE)) return false;
     context.SetTextAlign(static_cast<uint32_t>(align));
@@ -113,7 +113,7 @@ int32_t VEXA_DcSetTextAlign(intptr_t dc, int32_t align) {
   });
 }
 
-int32_t VEXA_DcTextOut(intptr_t dc, int32_t x, int32_t y, const VEXA_Char* text, int32_t length) {
+int32_t vexa_DcTextOut(intptr_t dc, int32_t x, int32_t y, const VEXA_Char* text, int32_t length) {
   return Draw(dc, [&](DeviceContext& context) {
     std::optional<std::u16string_view> letters = TextOf(text, length);
     if (!letters) return false;
@@ -123,14 +123,14 @@ int32_t VEXA_DcTextOut(intptr_t dc, int32_t x, int32_t y, const VEXA_Char* text,
   });
 }
 
-int32_t VEXA_DcTextWidth(intptr_t dc, const VEXA_Char* text, int32_t length) {
+int32_t vexa_DcTextWidth(intptr_t dc, const VEXA_Char* text, int32_t length) {
   return Draw(dc, [&](DeviceContext& context) {
     std::optional<std::u16string_view> letters = TextOf(text, length);
     return letters ? context.TextExtent(*letters).cx : 0;
   });
 }
 
-int32_t VEXA_DcFontMetrics(intptr_t dc, int32_t* ascent, int32_t* descent, int32_t* leading) {
+int32_t vexa_DcFontMetrics(intptr_t dc, int32_t* ascent, int32_t* descent, int32_t* leading) {
   return Draw(dc, [&](DeviceContext& context) {
     const TextMetrics& metrics = context.FontMetrics();
     if (ascent) *ascent = metrics.tmAscent;
@@ -139,64 +139,64 @@ int32_t VEXA_DcFontMetrics(intptr_t dc, int32_t* ascent, int32_t* descent, int32
   });
 }
 
-int32_t VEXA_DcMoveTo(intptr_t dc, int32_t x, int32_t y) {
+int32_t vexa_DcMoveTo(intptr_t dc, int32_t x, int32_t y) {
   return Draw(dc, [&](DeviceContext& context) { context.MoveTo(x, y); });
 }
 
-int32_t VEXA_DcLineTo(intptr_t dc, int32_t x, int32_t y) {
+int32_t vexa_DcLineTo(intptr_t dc, int32_t x, int32_t y) {
   return Draw(dc, [&](DeviceContext& context) { context.LineTo(x, y); });
 }
 
-int32_t VEXA_DcPolyline(intptr_t dc, const int32_t* points, int32_t count) {
+int32_t vexa_DcPolyline(intptr_t dc, const int32_t* points, int32_t count) {
   return DrawPoints(dc, points, count, [](DeviceContext& context, auto& list) { context.Polyline(list); });
 }
 
-int32_t VEXA_DcPolygon(intptr_t dc, const int32_t* points, int32_t count) {
+int32_t vexa_DcPolygon(intptr_t dc, const int32_t* points, int32_t count) {
   return DrawPoints(dc, points, count, [](DeviceContext& context, auto& list) { context.Polygon(list); });
 }
 
-int32_t VEXA_DcBezier(intptr_t dc, const int32_t* points, int32_t count) {
+int32_t vexa_DcBezier(intptr_t dc, const int32_t* points, int32_t count) {
   if (count % 3 != 1) return 0;
   return DrawPoints(dc, points, count, [](DeviceContext& context, auto& list) { context.PolyBezier(list); });
 }
 
-int32_t VEXA_DcRectangle(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+int32_t vexa_DcRectangle(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) { context.Rectangle({left, top, right, bottom}); });
 }
 
-int32_t VEXA_DcRoundRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
+int32_t vexa_DcRoundRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
                          int32_t cornerWidth, int32_t cornerHeight) {
   return Draw(dc, [&](DeviceContext& context) {
     context.RoundRect({left, top, right, bottom}, cornerWidth, cornerHeight);
   });
 }
 
-int32_t VEXA_DcEllipse(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+int32_t vexa_DcEllipse(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) { context.Ellipse({left, top, right, bottom}); });
 }
 
-int32_t VEXA_DcArc(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX,
+int32_t vexa_DcArc(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX,
                    int32_t startY, int32_t endX, int32_t endY) {
   return Draw(dc, [&](DeviceContext& context) {
     context.Arc({left, top, right, bottom}, {startX, startY}, {endX, endY});
   });
 }
 
-int32_t VEXA_DcPie(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX,
+int32_t vexa_DcPie(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t startX,
                    int32_t startY, int32_t endX, int32_t endY) {
   return Draw(dc, [&](DeviceContext& context) {
     context.Pie({left, top, right, bottom}, {startX, startY}, {endX, endY});
   });
 }
 
-int32_t VEXA_DcFillRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
+int32_t vexa_DcFillRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
                         int32_t colour) {
   return Draw(dc, [&](DeviceContext& context) {
     context.FillRect({left, top, right, bottom}, ColourOf(colour));
   });
 }
 
-int32_t VEXA_DcDrawBitmap(intptr_t dc, intptr_t bitmap, int32_t left, int32_t top, int32_t right,
+int32_t vexa_DcDrawBitmap(intptr_t dc, intptr_t bitmap, int32_t left, int32_t top, int32_t right,
                           int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) {
     auto found = FindHandle<TBitmap>(HandleKind::Bitmap, bitmap);
@@ -205,7 +205,7 @@ int32_t VEXA_DcDrawBitmap(intptr_t dc, intptr_t bitmap, int32_t left, int32_t to
   });
 }
 
-int32_t VEXA_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_t top, int32_t right,
+int32_t vexa_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_t top, int32_t right,
                             int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) {
     auto found = FindHandle<Metafile>(HandleKind::Metafile, metafile);
@@ -213,45 +213,45 @@ int32_t VEXA_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_
   });
 }
 
-int32_t VEXA_DcBeginPath(intptr_t dc) {
+int32_t vexa_DcBeginPath(intptr_t dc) {
   return Draw(dc, [](DeviceContext& context) { context.BeginPath(); });
 }
 
-int32_t VEXA_DcCloseFigure(intptr_t dc) {
+int32_t vexa_DcCloseFigure(intptr_t dc) {
   return Draw(dc, [](DeviceContext& context) { context.CloseFigure(); });
 }
 
-int32_t VEXA_DcPaintPath(intptr_t dc, int32_t withPen, int32_t withBrush) {
+int32_t vexa_DcPaintPath(intptr_t dc, int32_t withPen, int32_t withBrush) {
   return Draw(dc, [&](DeviceContext& context) {
     context.EndPath();
     context.PaintPath(withPen != 0, withBrush != 0);
   });
 }
 
-int32_t VEXA_DcClipPath(intptr_t dc) {
+int32_t vexa_DcClipPath(intptr_t dc) {
   return Draw(dc, [](DeviceContext& context) {
     context.EndPath();
     context.SelectClipPath(ClipMode::And);
   });
 }
 
-int32_t VEXA_DcSave(intptr_t dc) {
+int32_t vexa_DcSave(intptr_t dc) {
   return Draw(dc, [](DeviceContext& context) { context.Save(); });
 }
 
-int32_t VEXA_DcRestore(intptr_t dc) {
+int32_t vexa_DcRestore(intptr_t dc) {
   return Draw(dc, [](DeviceContext& context) { return context.Restore(); });
 }
 
-int32_t VEXA_DcClipRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+int32_t vexa_DcClipRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) { context.IntersectClipRect({left, top, right, bottom}); });
 }
 
-int32_t VEXA_DcExcludeRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
+int32_t vexa_DcExcludeRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) { context.ExcludeClipRect({left, top, right, bottom}); });
 }
 
-int32_t VEXA_DcTransform(intptr_t dc, double m11, double m12, double m21, double m22, double dx, double dy) {
+int32_t vexa_DcTransform(intptr_t dc, double m11, double m12, double m21, double m22, double dx, double dy) {
   return Draw(dc, [&](DeviceContext& context) {
     Matrix matrix{m11, m12, m21, m22, dx, dy};
     if (!matrix.Invertible()) return false;

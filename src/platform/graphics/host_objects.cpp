@@ -45,7 +45,7 @@ int64_t PixelStride(int32_t width, int32_t stride) {
 
 extern "C" {
 
-intptr_t VEXA_MemoryCreate(const void* bytes, int32_t length) {
+intptr_t vexa_MemoryCreate(const void* bytes, int32_t length) {
   return GuardedCall([&]() -> intptr_t {
     if (length < 0) return 0;
     auto memory = std::make_shared<TMemoryStream>();
@@ -55,21 +55,21 @@ intptr_t VEXA_MemoryCreate(const void* bytes, int32_t length) {
   });
 }
 
-void* VEXA_MemoryData(intptr_t memory) {
+void* vexa_MemoryData(intptr_t memory) {
   return WithObject<TMemoryStream>(HandleKind::Memory, memory,
                                    [](TMemoryStream& block) -> void* { return block.Memory(); });
 }
 
-int32_t VEXA_MemorySize(intptr_t memory) {
+int32_t vexa_MemorySize(intptr_t memory) {
   return WithObject<TMemoryStream>(HandleKind::Memory, memory,
                                    [](TMemoryStream& block) { return static_cast<int32_t>(block.Size()); });
 }
 
-void VEXA_MemoryFree(intptr_t memory) {
+void vexa_MemoryFree(intptr_t memory) {
   GuardedCall([&] { return ReleaseHandle(HandleKind::Memory, memory); });
 }
 
-intptr_t VEXA_MetafileCreate(const void* bytes, int32_t length) {
+intptr_t vexa_MetafileCreate(const void* bytes, int32_t length) {
   return GuardedCall([&]() -> intptr_t {
     if (!bytes || length <= 0) return 0;
     std::shared_ptr<Metafile> metafile =
@@ -79,7 +79,7 @@ intptr_t VEXA_MetafileCreate(const void* bytes, int32_t length) {
   });
 }
 
-int32_t VEXA_MetafileSize(intptr_t metafile, int32_t* width, int32_t* height) {
+int32_t vexa_MetafileSize(intptr_t metafile, int32_t* width, int32_t* height) {
   return WithObject<Metafile>(HandleKind::Metafile, metafile, [&](Metafile& found) {
     if (width) *width = found.WidthMM100();
     if (height) *height = found.HeightMM100();
@@ -87,17 +87,17 @@ int32_t VEXA_MetafileSize(intptr_t metafile, int32_t* width, int32_t* height) {
   });
 }
 
-intptr_t VEXA_MetafileToMemory(intptr_t metafile) {
+intptr_t vexa_MetafileToMemory(intptr_t metafile) {
   return WithObject<Metafile>(HandleKind::Metafile, metafile, [](Metafile& found) {
-    return VEXA_MemoryCreate(found.Bytes().data(), static_cast<int32_t>(found.Bytes().size()));
+    return vexa_MemoryCreate(found.Bytes().data(), static_cast<int32_t>(found.Bytes().size()));
   });
 }
 
-void VEXA_MetafileFree(intptr_t metafile) {
+void vexa_MetafileFree(intptr_t metafile) {
   GuardedCall([&] { return ReleaseHandle(HandleKind::Metafile, metafile); });
 }
 
-intptr_t VEXA_BitmapCreate(int32_t width, int32_t height, const void* bgra, int32_t stride) {
+intptr_t vexa_BitmapCreate(int32_t width, int32_t height, const void* bgra, int32_t stride) {
   return GuardedCall([&]() -> intptr_t {
     int64_t rowSize = PixelStride(width, stride);
     if (width <= 0 || height <= 0 || rowSize == 0) return 0;
@@ -114,7 +114,7 @@ intptr_t VEXA_BitmapCreate(int32_t width, int32_t height, const void* bgra, int3
   });
 }
 
-int32_t VEXA_BitmapRead(intptr_t bitmap, void* bgra, int32_t stride) {
+int32_t vexa_BitmapRead(intptr_t bitmap, void* bgra, int32_t stride) {
   return WithObject<TBitmap>(HandleKind::Bitmap, bitmap, [&](TBitmap& found) {
     int64_t rowSize = PixelStride(found.Width(), stride);
     if (!bgra || rowSize == 0) return 0;
@@ -128,11 +128,11 @@ int32_t VEXA_BitmapRead(intptr_t bitmap, void* bgra, int32_t stride) {
   });
 }
 
-void VEXA_BitmapFree(intptr_t bitmap) {
+void vexa_BitmapFree(intptr_t bitmap) {
   GuardedCall([&] { return ReleaseHandle(HandleKind::Bitmap, bitmap); });
 }
 
-intptr_t VEXA_DcCreateRecording(int32_t width, int32_t height) {
+intptr_t vexa_DcCreateRecording(int32_t width, int32_t height) {
   return GuardedCall([&]() -> intptr_t {
     if (width <= 0 || height <= 0) return 0;
     std::shared_ptr<DeviceContext> context = std::make_shared<HostRecording>(width, height);
@@ -140,7 +140,7 @@ intptr_t VEXA_DcCreateRecording(int32_t width, int32_t height) {
   });
 }
 
-intptr_t VEXA_DcEndRecording(intptr_t dc) {
+intptr_t vexa_DcEndRecording(intptr_t dc) {
   return GuardedCall([&]() -> intptr_t {
     auto context = FindHandle<DeviceContext>(HandleKind::DeviceContext, dc);
     auto* recording = dynamic_cast<HostRecording*>(context.get());
@@ -152,7 +152,7 @@ intptr_t VEXA_DcEndRecording(intptr_t dc) {
   });
 }
 
-intptr_t VEXA_DcCreateForBitmap(intptr_t bitmap) {
+intptr_t vexa_DcCreateForBitmap(intptr_t bitmap) {
   return GuardedCall([&]() -> intptr_t {
     auto found = FindHandle<TBitmap>(HandleKind::Bitmap, bitmap);
     if (!found) return 0;
@@ -161,7 +161,7 @@ intptr_t VEXA_DcCreateForBitmap(intptr_t bitmap) {
   });
 }
 
-int32_t VEXA_DcFree(intptr_t dc) {
+int32_t vexa_DcFree(intptr_t dc) {
   return GuardedCall([&]() -> int32_t {
     if (!IsHostOwned(FindHandle<DeviceContext>(HandleKind::DeviceContext, dc))) return 0;
     return ReleaseHandle(HandleKind::DeviceContext, dc);

@@ -87,19 +87,13 @@ Path Path::Flattened() const {
   const PointF* p = points_.data();
   for (Step step : steps_) {
     switch (step) {
-      case Step::Move:
-        result.MoveTo(*p++);
-        break;
-      case Step::Line:
-        result.LineTo(*p++);
-        break;
+      case Step::Move: result.MoveTo(*p++); break;
+      case Step::Line: result.LineTo(*p++); break;
       case Step::Curve:
         Flatten(result, result.Current(), p[0], p[1], p[2]);
         p += 3;
         break;
-      case Step::Close:
-        result.Close();
-        break;
+      case Step::Close: result.Close(); break;
     }
   }
   return result;
@@ -148,16 +142,12 @@ std::vector<Path> Path::Parts(size_t points) const {
         start = *p;
         part->MoveTo(*p++);
         break;
-      case Step::Line:
-        part->LineTo(*p++);
-        break;
+      case Step::Line: part->LineTo(*p++); break;
       case Step::Curve:
         part->CurveTo(p[0], p[1], p[2]);
         p += 3;
         break;
-      case Step::Close:
-        part->LineTo(start);
-        break;
+      case Step::Close: part->LineTo(start); break;
     }
   }
   return parts;

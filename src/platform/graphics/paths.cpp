@@ -58,18 +58,10 @@ GlyphPath DeviceContext::PathPoints() const {
   };
   for (Path::Step step : path_.Steps()) {
     switch (step) {
-      case Path::Step::Move:
-        put(1, 6);
-        break;
-      case Path::Step::Line:
-        put(1, 2);
-        break;
-      case Path::Step::Curve:
-        put(3, 4);
-        break;
-      case Path::Step::Close:
-        result.types.back() |= 1;
-        break;
+      case Path::Step::Move: put(1, 6); break;
+      case Path::Step::Line: put(1, 2); break;
+      case Path::Step::Curve: put(3, 4); break;
+      case Path::Step::Close: result.types.back() |= 1; break;
     }
   }
   return result;

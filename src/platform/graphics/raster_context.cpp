@@ -22,16 +22,11 @@ TQXRect PixelBounds(const Path& path, double margin) {
 // Lengths of dashes and gaps, in pen widths of a thin line.
 std::vector<double> DashesOf(PenStyle style) {
   switch (style) {
-    case PenStyle::Dash:
-      return {18, 6};
-    case PenStyle::Dot:
-      return {3, 3};
-    case PenStyle::DashDot:
-      return {9, 6, 3, 6};
-    case PenStyle::DashDotDot:
-      return {9, 3, 3, 3, 3, 3};
-    default:
-      return {};
+    case PenStyle::Dash: return {18, 6};
+    case PenStyle::Dot: return {3, 3};
+    case PenStyle::DashDot: return {9, 6, 3, 6};
+    case PenStyle::DashDotDot: return {9, 3, 3, 3, 3, 3};
+    default: return {};
   }
 }
 

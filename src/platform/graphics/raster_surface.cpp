@@ -93,9 +93,7 @@ void AddPath(cairo_t* cairo, const Path& path) {
                        near(p[2].y));
         p += 3;
         break;
-      case Path::Step::Close:
-        cairo_close_path(cairo);
-        break;
+      case Path::Step::Close: cairo_close_path(cairo); break;
     }
   }
 }

@@ -76,9 +76,7 @@ void RecordingContext::MappingChanged(Mapping change) {
     return;
   }
   switch (change) {
-    case Mapping::Mode:
-      recorder_.Add(EMR_SETMAPMODE, {static_cast<int32_t>(state.mapMode)});
-      break;
+    case Mapping::Mode: recorder_.Add(EMR_SETMAPMODE, {static_cast<int32_t>(state.mapMode)}); break;
     case Mapping::WindowOrigin:
       recorder_.Add(EMR_SETWINDOWORGEX, {state.windowOrigin.x, state.windowOrigin.y});
       break;
@@ -91,9 +89,7 @@ void RecordingContext::MappingChanged(Mapping change) {
     case Mapping::ViewportExtent:
       recorder_.Add(EMR_SETVIEWPORTEXTEX, {state.viewportExtent.cx, state.viewportExtent.cy});
       break;
-    default:
-      written_.worldKnown = false;
-      NeedWorld();
+    default: written_.worldKnown = false; NeedWorld();
   }
 }
 

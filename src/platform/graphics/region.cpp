@@ -56,21 +56,11 @@ cairo_region_t* Region::Own() {
 
 void Region::Combine(const Region& other, ClipMode mode) {
   switch (mode) {
-    case ClipMode::And:
-      cairo_region_intersect(Own(), other.region_.get());
-      break;
-    case ClipMode::Or:
-      cairo_region_union(Own(), other.region_.get());
-      break;
-    case ClipMode::Xor:
-      cairo_region_xor(Own(), other.region_.get());
-      break;
-    case ClipMode::Difference:
-      cairo_region_subtract(Own(), other.region_.get());
-      break;
-    case ClipMode::Copy:
-      region_ = other.region_;
-      break;
+    case ClipMode::And: cairo_region_intersect(Own(), other.region_.get()); break;
+    case ClipMode::Or: cairo_region_union(Own(), other.region_.get()); break;
+    case ClipMode::Xor: cairo_region_xor(Own(), other.region_.get()); break;
+    case ClipMode::Difference: cairo_region_subtract(Own(), other.region_.get()); break;
+    case ClipMode::Copy: region_ = other.region_; break;
   }
 }
 

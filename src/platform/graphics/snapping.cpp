@@ -34,16 +34,12 @@ Path SnapToPixels(const Path& path, double offset) {
   size_t next = 0, figure = 0;
   for (Path::Step step : path.Steps()) {
     switch (step) {
-      case Path::Step::Move:
-        figure = next++;
-        break;
+      case Path::Step::Move: figure = next++; break;
       case Path::Step::Line:
         snap(next - 1, next);
         ++next;
         break;
-      case Path::Step::Curve:
-        next += 3;
-        break;
+      case Path::Step::Curve: next += 3; break;
       case Path::Step::Close:
         if (next - 1 > figure) snap(next - 1, figure);
         break;
@@ -72,9 +68,7 @@ Path SnapToPixels(const Path& path, double offset) {
         next += 3;
         break;
       }
-      case Path::Step::Close:
-        result.Close();
-        break;
+      case Path::Step::Close: result.Close(); break;
     }
   }
   return result;
@@ -86,9 +80,7 @@ Path WithoutLastPixels(const Path& path) {
   const PointF* p = path.Points().data();
   for (size_t i = 0; i < steps.size(); ++i) {
     switch (steps[i]) {
-      case Path::Step::Move:
-        result.MoveTo(*p++);
-        break;
+      case Path::Step::Move: result.MoveTo(*p++); break;
       case Path::Step::Line: {
         PointF end = *p++;
         if (i + 1 == steps.size() || steps[i + 1] == Path::Step::Move) {
@@ -104,9 +96,7 @@ Path WithoutLastPixels(const Path& path) {
         result.CurveTo(p[0], p[1], p[2]);
         p += 3;
         break;
-      case Path::Step::Close:
-        result.Close();
-        break;
+      case Path::Step::Close: result.Close(); break;
     }
   }
   return result;

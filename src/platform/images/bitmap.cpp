@@ -16,10 +16,8 @@ constexpr std::array<Colour, 16> kSixteenColours = {
 // The last colour is white in all of them: an all-ones pixel is an empty one.
 std::vector<Colour> DefaultPalette(PixelFormat format) {
   switch (format) {
-    case PixelFormat::Bit1:
-      return {0, kWhite};
-    case PixelFormat::Bit4:
-      return {kSixteenColours.begin(), kSixteenColours.end()};
+    case PixelFormat::Bit1: return {0, kWhite};
+    case PixelFormat::Bit4: return {kSixteenColours.begin(), kSixteenColours.end()};
     case PixelFormat::Bit8: {
       // 40 grays, then a cube with six steps a channel.
       std::vector<Colour> palette;
@@ -31,8 +29,7 @@ std::vector<Colour> DefaultPalette(PixelFormat format) {
         palette.push_back(Rgb(uint8_t(i / 36 * 51), uint8_t(i / 6 % 6 * 51), uint8_t(i % 6 * 51)));
       return palette;
     }
-    default:
-      return {};
+    default: return {};
   }
 }
 

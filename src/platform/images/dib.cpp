@@ -23,18 +23,13 @@ bool IsKnownKind(const DibInfo& dib) {
     case kRgb:
       return dib.bitCount == 1 || dib.bitCount == 4 || dib.bitCount == 8 || dib.bitCount == 16 ||
              dib.bitCount == 24 || dib.bitCount == 32;
-    case kRle8:
-      return dib.bitCount == 8;
-    case kRle4:
-      return dib.bitCount == 4;
+    case kRle8: return dib.bitCount == 8;
+    case kRle4: return dib.bitCount == 4;
     case kBitFields:
-    case kAlphaBitFields:
-      return dib.bitCount == 16 || dib.bitCount == 32;
+    case kAlphaBitFields: return dib.bitCount == 16 || dib.bitCount == 32;
     case kJpeg:
-    case kPng:
-      return true;
-    default:
-      return false;
+    case kPng: return true;
+    default: return false;
   }
 }
 

@@ -31,8 +31,7 @@ std::vector<Colour> ReadDibColours(const DibInfo& dib, std::span<const uint8_t> 
 // palette instead of colours.
 uint64_t PackedDibBitsAt(const DibInfo& dib, bool paletteNumbers = false);
 
-// The description is sound and the bits hold every row that it promises. Compressed rows are checked on
-// decoding.
+// The description is sound and the bits hold every row that it promises. Compressed rows are not looked at.
 bool DibFits(std::span<const uint8_t> info, std::span<const uint8_t> bits);
 
 }  // namespace vexa

@@ -10,8 +10,7 @@ namespace vexa {
 // pixelsPerByte is the best that its compression can do.
 bool IsSizeSound(int64_t width, int64_t height, int bitCount, uint64_t dataBytes, uint32_t pixelsPerByte);
 
-// The JPEG file in the bytes, which mail and text formats may begin with a little junk; empty when there is
-// none.
+// The JPEG file in the bytes, which may begin with a little junk of a mail; empty when there is none.
 std::span<const uint8_t> FindJpeg(std::span<const uint8_t> bytes);
 
 }  // namespace vexa

@@ -31,14 +31,10 @@ TBitmap DrawMetafile(std::span<const uint8_t> records, int32_t width, int32_t he
 
 TBitmap Decode(ImageKind kind, std::span<const uint8_t> bytes) {
   switch (kind) {
-    case ImageKind::Jpeg:
-      return ReadJpeg(bytes);
-    case ImageKind::Png:
-      return ReadPngBitmap(bytes);
-    case ImageKind::Gif:
-      return ReadGif(bytes);
-    default:
-      return ReadBmp(bytes);
+    case ImageKind::Jpeg: return ReadJpeg(bytes);
+    case ImageKind::Png: return ReadPngBitmap(bytes);
+    case ImageKind::Gif: return ReadGif(bytes);
+    default: return ReadBmp(bytes);
   }
 }
 
@@ -49,15 +45,12 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
   picture.kind_ = DetectImage(bytes);
   Size size;
   switch (picture.kind_) {
-    case ImageKind::Unknown:
-      throw Error("This is not a picture of a known format");
+    case ImageKind::Unknown: throw Error("This is not a picture of a known format");
     case ImageKind::Jpeg:
       bytes = FindJpeg(bytes);
       if (const auto info = ReadJpegInfo(bytes)) size = {info->width, info->height};
       break;
-    case ImageKind::Png:
-      size = PngSize(bytes);
-      break;
+    case ImageKind::Png: size = PngSize(bytes); break;
     case ImageKind::Gif:
     case ImageKind::Bmp: {
       auto bitmap = std::make_shared<const TBitmap>(Decode(picture.kind_, bytes));

@@ -23,8 +23,7 @@ void PutText(void* profile, cmsTagSignature tag, const char* text) {
 }
 
 std::string MakeProfile() {
-  // Version 2 knows no formulas for curves. 1024 steps are exact to a quarter of an 8-bit value and keep it
-  // small.
+  // Version 2 knows no formulas for curves. 1024 steps are exact to a quarter of an 8-bit value.
   constexpr int kSteps = 1024;
   std::vector<uint16_t> steps(kSteps);
   for (int i = 0; i < kSteps; ++i) {
@@ -51,8 +50,7 @@ std::string MakeProfile() {
     if (!cmsSaveProfileToMem(profile.get(), bytes.data(), &size)) bytes.clear();
   }
   if (bytes.size() < 128) throw Error("Cannot make the sRGB profile");
-  // The date of creation is set to a fixed one, so that equal documents stay equal: 2000-01-01, six 16-bit
-  // numbers.
+  // A fixed date of creation, so that equal documents stay equal: 2000-01-01 in six 16-bit numbers.
   constexpr std::string_view kDate("\x07\xD0\0\1\0\1\0\0\0\0\0\0", 12);
   bytes.replace(24, kDate.size(), kDate);
   return bytes;

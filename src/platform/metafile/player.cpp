@@ -44,86 +44,48 @@ bool RecordPlayer::Play(std::span<const uint8_t> emf) {
 bool RecordPlayer::PlayState(const RecordView& record) {
   uint32_t value = record.U32(8);
   switch (record.Type()) {
-    case EMR_SETBKMODE:
-      dc_.SetOpaque(value == 2);
-      return true;
-    case EMR_SETPOLYFILLMODE:
-      dc_.SetWinding(value == 2);
-      return true;
-    case EMR_SETROP2:
-      dc_.SetRasterMode(static_cast<int32_t>(value));
-      return true;
-    case EMR_SETSTRETCHBLTMODE:
-      dc_.SetStretchMode(static_cast<int32_t>(value));
-      return true;
-    case EMR_SETTEXTALIGN:
-      dc_.SetTextAlign(value);
-      return true;
-    case EMR_SETTEXTCOLOR:
-      dc_.SetTextColour(value & 0xFFFFFF);
-      return true;
-    case EMR_SETBKCOLOR:
-      dc_.SetBackColour(value & 0xFFFFFF);
-      return true;
-    case EMR_SETARCDIRECTION:
-      dc_.SetArcClockwise(value == 2);
-      return true;
+    case EMR_SETBKMODE: dc_.SetOpaque(value == 2); return true;
+    case EMR_SETPOLYFILLMODE: dc_.SetWinding(value == 2); return true;
+    case EMR_SETROP2: dc_.SetRasterMode(static_cast<int32_t>(value)); return true;
+    case EMR_SETSTRETCHBLTMODE: dc_.SetStretchMode(static_cast<int32_t>(value)); return true;
+    case EMR_SETTEXTALIGN: dc_.SetTextAlign(value); return true;
+    case EMR_SETTEXTCOLOR: dc_.SetTextColour(value & 0xFFFFFF); return true;
+    case EMR_SETBKCOLOR: dc_.SetBackColour(value & 0xFFFFFF); return true;
+    case EMR_SETARCDIRECTION: dc_.SetArcClockwise(value == 2); return true;
     case EMR_SETMITERLIMIT:
       // Some writers store a whole number, others a real one, whose bits make a very large whole number.
       dc_.SetMiterLimit(value > 0xFFFF ? record.F32(8) : static_cast<float>(value));
       return true;
-    case EMR_SETTEXTJUSTIFICATION:
-      dc_.SetTextJustification(record.I32(8), record.I32(12));
-      return true;
-    case EMR_SETBRUSHORGEX:
-      dc_.SetBrushOrigin(record.Point(8));
-      return true;
-    case EMR_SAVEDC:
-      dc_.Save();
-      return true;
-    case EMR_RESTOREDC:
-      dc_.Restore(record.I32(8));
-      return true;
+    case EMR_SETTEXTJUSTIFICATION: dc_.SetTextJustification(record.I32(8), record.I32(12)); return true;
+    case EMR_SETBRUSHORGEX: dc_.SetBrushOrigin(record.Point(8)); return true;
+    case EMR_SAVEDC: dc_.Save(); return true;
+    case EMR_RESTOREDC: dc_.Restore(record.I32(8)); return true;
     case EMR_GDICOMMENT:
       if (withComments_ && record.Holds(12, record.U32(8), 1)) dc_.Comment(record.Span(12, record.U32(8)));
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 
 bool RecordPlayer::PlayMapping(const RecordView& record) {
   TQXPoint point = record.Point(8);
   switch (record.Type()) {
-    case EMR_SETMAPMODE:
-      dc_.SetMapMode(static_cast<MapMode>(point.x));
-      return true;
-    case EMR_SETWINDOWEXTEX:
-      dc_.SetWindowExtent({point.x, point.y});
-      return true;
-    case EMR_SETWINDOWORGEX:
-      dc_.SetWindowOrigin(point);
-      return true;
-    case EMR_SETVIEWPORTEXTEX:
-      dc_.SetViewportExtent({point.x, point.y});
-      return true;
-    case EMR_SETVIEWPORTORGEX:
-      dc_.SetViewportOrigin(point);
-      return true;
+    case EMR_SETMAPMODE: dc_.SetMapMode(static_cast<MapMode>(point.x)); return true;
+    case EMR_SETWINDOWEXTEX: dc_.SetWindowExtent({point.x, point.y}); return true;
+    case EMR_SETWINDOWORGEX: dc_.SetWindowOrigin(point); return true;
+    case EMR_SETVIEWPORTEXTEX: dc_.SetViewportExtent({point.x, point.y}); return true;
+    case EMR_SETVIEWPORTORGEX: dc_.SetViewportOrigin(point); return true;
     case EMR_SCALEVIEWPORTEXTEX:
       dc_.ScaleViewportExtent(point.x, point.y, record.I32(16), record.I32(20));
       return true;
     case EMR_SCALEWINDOWEXTEX:
       dc_.ScaleWindowExtent(point.x, point.y, record.I32(16), record.I32(20));
       return true;
-    case EMR_SETWORLDTRANSFORM:
-      dc_.SetWorldTransform(record.At<TQXXFORM>(8));
-      return true;
+    case EMR_SETWORLDTRANSFORM: dc_.SetWorldTransform(record.At<TQXXFORM>(8)); return true;
     case EMR_MODIFYWORLDTRANSFORM:
       dc_.ModifyWorldTransform(record.At<TQXXFORM>(8), record.U32(32));
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 

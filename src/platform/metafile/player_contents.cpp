@@ -126,20 +126,15 @@ void RecordPlayer::PlaySmallText(const RecordView& record) {
 bool RecordPlayer::PlayText(const RecordView& record) {
   switch (record.Type()) {
     case EMR_EXTTEXTOUTA:
-    case EMR_EXTTEXTOUTW:
-      PlayTextAt(record, 36, record.Type() == EMR_EXTTEXTOUTW);
-      return true;
+    case EMR_EXTTEXTOUTW: PlayTextAt(record, 36, record.Type() == EMR_EXTTEXTOUTW); return true;
     case EMR_POLYTEXTOUTA:
     case EMR_POLYTEXTOUTW:
       if (record.Holds(40, record.U32(36), 40))
         for (uint64_t i = 0; i < record.U32(36); ++i)
           PlayTextAt(record, 40 + 40 * i, record.Type() == EMR_POLYTEXTOUTW);
       return true;
-    case EMR_SMALLTEXTOUT:
-      PlaySmallText(record);
-      return true;
-    default:
-      return false;
+    case EMR_SMALLTEXTOUT: PlaySmallText(record); return true;
+    default: return false;
   }
 }
 
@@ -312,26 +307,13 @@ bool RecordPlayer::PlayBitmap(const RecordView& record) {
     case EMR_BITBLT:
     case EMR_STRETCHBLT:
     case EMR_ALPHABLEND:
-    case EMR_TRANSPARENTBLT:
-      PlayTransfer(record);
-      return true;
-    case EMR_STRETCHDIBITS:
-      PlayStretched(record);
-      return true;
-    case EMR_SETDIBITSTODEVICE:
-      PlayUnstretched(record);
-      return true;
-    case EMR_MASKBLT:
-      PlayMasked(record);
-      return true;
-    case EMR_PLGBLT:
-      PlayParallelogram(record);
-      return true;
-    case EMR_GRADIENTFILL:
-      PlayGradient(record);
-      return true;
-    default:
-      return false;
+    case EMR_TRANSPARENTBLT: PlayTransfer(record); return true;
+    case EMR_STRETCHDIBITS: PlayStretched(record); return true;
+    case EMR_SETDIBITSTODEVICE: PlayUnstretched(record); return true;
+    case EMR_MASKBLT: PlayMasked(record); return true;
+    case EMR_PLGBLT: PlayParallelogram(record); return true;
+    case EMR_GRADIENTFILL: PlayGradient(record); return true;
+    default: return false;
   }
 }
 

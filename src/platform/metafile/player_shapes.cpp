@@ -115,37 +115,22 @@ bool RecordPlayer::PlayObject(const RecordView& record) {
   uint32_t index = record.U32(8);
   switch (record.Type()) {
     case EMR_SELECTOBJECT:
-    case EMR_SELECTPALETTE:
-      Select(index);
-      return true;
+    case EMR_SELECTPALETTE: Select(index); return true;
     case EMR_DELETEOBJECT:
       if (index < objects_.size()) objects_[index] = {};
       return true;
-    case EMR_CREATEPEN:
-      Keep(index, PenOf(record.U32(12), record.I32(16), record.U32(24)));
-      return true;
-    case EMR_EXTCREATEPEN:
-      CreateExtendedPen(record);
-      return true;
+    case EMR_CREATEPEN: Keep(index, PenOf(record.U32(12), record.I32(16), record.U32(24))); return true;
+    case EMR_EXTCREATEPEN: CreateExtendedPen(record); return true;
     case EMR_CREATEBRUSHINDIRECT:
       Keep(index, BrushOf(record.U32(12), record.U32(16), record.U32(20)));
       return true;
-    case EMR_CREATEMONOBRUSH:
-      CreatePatternBrush(record, true);
-      return true;
-    case EMR_CREATEDIBPATTERNBRUSHPT:
-      CreatePatternBrush(record, false);
-      return true;
-    case EMR_EXTCREATEFONTINDIRECTW:
-      Keep(index, record.At<LogFont>(12));
-      return true;
+    case EMR_CREATEMONOBRUSH: CreatePatternBrush(record, true); return true;
+    case EMR_CREATEDIBPATTERNBRUSHPT: CreatePatternBrush(record, false); return true;
+    case EMR_EXTCREATEFONTINDIRECTW: Keep(index, record.At<LogFont>(12)); return true;
     case EMR_CREATEPALETTE:
     case EMR_SETPALETTEENTRIES:
-    case EMR_RESIZEPALETTE:
-      ChangePalette(record);
-      return true;
-    default:
-      return false;
+    case EMR_RESIZEPALETTE: ChangePalette(record); return true;
+    default: return false;
   }
 }
 
@@ -180,77 +165,42 @@ bool RecordPlayer::PlayShape(const RecordView& record) {
   auto points = [&] { return Points(record, 28, record.U32(24), asShort); };
   switch (type) {
     case EMR_POLYBEZIER:
-    case EMR_POLYBEZIER16:
-      dc_.PolyBezier(points());
-      return true;
+    case EMR_POLYBEZIER16: dc_.PolyBezier(points()); return true;
     case EMR_POLYGON:
-    case EMR_POLYGON16:
-      dc_.Polygon(points());
-      return true;
+    case EMR_POLYGON16: dc_.Polygon(points()); return true;
     case EMR_POLYLINE:
-    case EMR_POLYLINE16:
-      dc_.Polyline(points());
-      return true;
+    case EMR_POLYLINE16: dc_.Polyline(points()); return true;
     case EMR_POLYBEZIERTO:
-    case EMR_POLYBEZIERTO16:
-      dc_.PolyBezierTo(points());
-      return true;
+    case EMR_POLYBEZIERTO16: dc_.PolyBezierTo(points()); return true;
     case EMR_POLYLINETO:
-    case EMR_POLYLINETO16:
-      dc_.PolylineTo(points());
-      return true;
+    case EMR_POLYLINETO16: dc_.PolylineTo(points()); return true;
     case EMR_POLYPOLYLINE:
-    case EMR_POLYPOLYLINE16:
-      PlayParts(record, asShort, false);
-      return true;
+    case EMR_POLYPOLYLINE16: PlayParts(record, asShort, false); return true;
     case EMR_POLYPOLYGON:
-    case EMR_POLYPOLYGON16:
-      PlayParts(record, asShort, true);
-      return true;
+    case EMR_POLYPOLYGON16: PlayParts(record, asShort, true); return true;
     case EMR_POLYDRAW:
     case EMR_POLYDRAW16: {
       uint64_t count = record.U32(24), typesAt = 28 + count * (asShort ? 4 : 8);
       if (record.Holds(typesAt, count, 1)) dc_.PolyDraw(points(), record.Span(typesAt, count));
       return true;
     }
-    case EMR_MOVETOEX:
-      dc_.MoveTo(box.left, box.top);
-      return true;
-    case EMR_LINETO:
-      dc_.LineTo(box.left, box.top);
-      return true;
-    case EMR_SETPIXELV:
-      dc_.SetPixel(box.left, box.top, record.U32(16) & 0xFFFFFF);
-      return true;
+    case EMR_MOVETOEX: dc_.MoveTo(box.left, box.top); return true;
+    case EMR_LINETO: dc_.LineTo(box.left, box.top); return true;
+    case EMR_SETPIXELV: dc_.SetPixel(box.left, box.top, record.U32(16) & 0xFFFFFF); return true;
     case EMR_EXTFLOODFILL:
       dc_.FloodFill(box.left, box.top, record.U32(16) & 0xFFFFFF, record.U32(20) == 0);
       return true;
     case EMR_ANGLEARC:
       dc_.AngleArc({box.left, box.top}, record.U32(16), record.F32(20), record.F32(24));
       return true;
-    case EMR_ELLIPSE:
-      dc_.Ellipse(box);
-      return true;
-    case EMR_RECTANGLE:
-      dc_.Rectangle(box);
-      return true;
-    case EMR_ROUNDRECT:
-      dc_.RoundRect(box, start.x, start.y);
-      return true;
-    case EMR_ARC:
-      dc_.Arc(box, start, end);
-      return true;
-    case EMR_CHORD:
-      dc_.Chord(box, start, end);
-      return true;
-    case EMR_PIE:
-      dc_.Pie(box, start, end);
-      return true;
-    case EMR_ARCTO:
-      dc_.ArcTo(box, start, end);
-      return true;
-    default:
-      return false;
+    case EMR_ELLIPSE: dc_.Ellipse(box); return true;
+    case EMR_RECTANGLE: dc_.Rectangle(box); return true;
+    case EMR_ROUNDRECT: dc_.RoundRect(box, start.x, start.y); return true;
+    case EMR_ARC: dc_.Arc(box, start, end); return true;
+    case EMR_CHORD: dc_.Chord(box, start, end); return true;
+    case EMR_PIE: dc_.Pie(box, start, end); return true;
+    case EMR_ARCTO: dc_.ArcTo(box, start, end); return true;
+    default: return false;
   }
 }
 
@@ -271,35 +221,18 @@ bool RecordPlayer::PlayPath(const RecordView& record) {
       widened_ = false;
       dc_.BeginPath();
       return true;
-    case EMR_ENDPATH:
-      dc_.EndPath();
-      return true;
-    case EMR_CLOSEFIGURE:
-      dc_.CloseFigure();
-      return true;
-    case EMR_ABORTPATH:
-      dc_.AbortPath();
-      return true;
-    case EMR_FLATTENPATH:
-      dc_.FlattenPath();
-      return true;
-    case EMR_WIDENPATH:
-      widened_ = true;
-      return true;
-    case EMR_FILLPATH:
-      FillPath();
-      return true;
-    case EMR_STROKEPATH:
-      dc_.PaintPath(true, false);
-      return true;
-    case EMR_STROKEANDFILLPATH:
-      dc_.PaintPath(true, true);
-      return true;
+    case EMR_ENDPATH: dc_.EndPath(); return true;
+    case EMR_CLOSEFIGURE: dc_.CloseFigure(); return true;
+    case EMR_ABORTPATH: dc_.AbortPath(); return true;
+    case EMR_FLATTENPATH: dc_.FlattenPath(); return true;
+    case EMR_WIDENPATH: widened_ = true; return true;
+    case EMR_FILLPATH: FillPath(); return true;
+    case EMR_STROKEPATH: dc_.PaintPath(true, false); return true;
+    case EMR_STROKEANDFILLPATH: dc_.PaintPath(true, true); return true;
     case EMR_SELECTCLIPPATH:
       dc_.SelectClipPath(static_cast<ClipMode>(std::clamp(record.I32(8), 1, 5)));
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 
@@ -316,18 +249,10 @@ std::vector<TQXRect> RecordPlayer::RegionRects(const RecordView& record, uint64_
 
 bool RecordPlayer::PlayRegion(const RecordView& record) {
   switch (record.Type()) {
-    case EMR_OFFSETCLIPRGN:
-      dc_.OffsetClip(record.I32(8), record.I32(12));
-      return true;
-    case EMR_SETMETARGN:
-      dc_.LimitClip();
-      return true;
-    case EMR_EXCLUDECLIPRECT:
-      dc_.ExcludeClipRect(record.Rect(8));
-      return true;
-    case EMR_INTERSECTCLIPRECT:
-      dc_.IntersectClipRect(record.Rect(8));
-      return true;
+    case EMR_OFFSETCLIPRGN: dc_.OffsetClip(record.I32(8), record.I32(12)); return true;
+    case EMR_SETMETARGN: dc_.LimitClip(); return true;
+    case EMR_EXCLUDECLIPRECT: dc_.ExcludeClipRect(record.Rect(8)); return true;
+    case EMR_INTERSECTCLIPRECT: dc_.IntersectClipRect(record.Rect(8)); return true;
     case EMR_EXTSELECTCLIPRGN:
       if (record.U32(8) == 0)
         dc_.ResetClip();
@@ -347,14 +272,9 @@ bool RecordPlayer::PlayRegion(const RecordView& record) {
       dc_.SelectBrush(kept);
       return true;
     }
-    case EMR_INVERTRGN:
-      dc_.InvertRegion(RegionRects(record, 28));
-      return true;
-    case EMR_PAINTRGN:
-      dc_.FillRegion(RegionRects(record, 28));
-      return true;
-    default:
-      return false;
+    case EMR_INVERTRGN: dc_.InvertRegion(RegionRects(record, 28)); return true;
+    case EMR_PAINTRGN: dc_.FillRegion(RegionRects(record, 28)); return true;
+    default: return false;
   }
 }
 

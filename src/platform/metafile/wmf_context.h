@@ -39,8 +39,7 @@ class WmfContext : public DeviceContext {
   void FillTurned(const TQXRect& rect, uint32_t operation);
   void FillOutline(const Path& path, Colour colour);
 
-  // Each writes what the next record needs and has not been written yet. False when the clip hides
-  // everything.
+  // Each writes what the next record needs and does not have yet. False when the clip hides everything.
   bool NeedClip();
   void NeedPen(const Pen& pen);
   void NeedBrush(const Brush& brush);

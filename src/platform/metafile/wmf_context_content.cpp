@@ -132,8 +132,7 @@ void WmfContext::WriteBitmap(const TQXRect& target, const TBitmap& bitmap, uint3
   out_.Close();
 }
 
-// Turned pictures become upright ones with hidden corners; what they cover is left in target, in device
-// units.
+// Turned pictures become upright ones with hidden corners. The target is in device units afterwards.
 TBitmap WmfContext::Upright(TQXRect& target, const TBitmap& bitmap) const {
   const Matrix& m = ToDevice();
   if (m.m12 == 0 && m.m21 == 0) {

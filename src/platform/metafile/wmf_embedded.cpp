@@ -1,9 +1,8 @@
 // Programs that make an old-style metafile from an enhanced one put that into comments in front:
-//   0 escape (u16, 15)  2 length (u16)  4 "WMFC"  8 kind (u32, 1)  12 version (u32, 0x10000)  16 checksum
-//   (u16) 18 flags (u32)  22 number of comments (u32)  26 bytes in this one  30 bytes to come  34 bytes of
-//   all (u32)  38 bytes
-// The checksum makes the sum of all words of the file 0. A program that changed the old records left it
-// wrong.
+//   0 escape (u16, 15)  2 length (u16)  4 "WMFC"  8 kind (u32, 1)  12 version (u32, 0x10000)
+//   16 checksum (u16)  18 flags (u32)  22 number of comments  26 bytes in this one  30 bytes to come
+//   34 bytes of all (u32)  38 the bytes
+// The checksum makes the sum of all words of the file 0. One that is wrong tells of changed old records.
 #include "platform/metafile/records.h"
 #include "platform/metafile/wmf.h"
 

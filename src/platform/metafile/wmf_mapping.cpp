@@ -32,29 +32,19 @@ TQXPoint Moved(TQXPoint point, int32_t x, int32_t y) {
 bool WmfMapping::Read(const RecordView& record) {
   const int32_t y = record.Holds(6, 2, 2) ? record.I16(6) : 0, x = record.Holds(6, 2, 2) ? record.I16(8) : 0;
   switch (record.U16(4)) {
-    case META_SETMAPMODE:
-      state_.mode = record.U16(6);
-      break;
-    case META_SETWINDOWORG:
-      state_.windowOrigin = {x, y};
-      break;
+    case META_SETMAPMODE: state_.mode = record.U16(6); break;
+    case META_SETWINDOWORG: state_.windowOrigin = {x, y}; break;
     case META_SETWINDOWEXT:
       if (x != 0 && y != 0) state_.windowExtent = {x, y};
       break;
-    case META_SETVIEWPORTORG:
-      state_.viewportOrigin = {x, y};
-      break;
+    case META_SETVIEWPORTORG: state_.viewportOrigin = {x, y}; break;
     case META_SETVIEWPORTEXT:
       if (x != 0 && y != 0) state_.viewportExtent = {x, y};
       if (device_ == TQXSize{})
         device_ = {std::abs(state_.viewportExtent.cx), std::abs(state_.viewportExtent.cy)};
       break;
-    case META_OFFSETWINDOWORG:
-      state_.windowOrigin = Moved(state_.windowOrigin, x, y);
-      break;
-    case META_OFFSETVIEWPORTORG:
-      state_.viewportOrigin = Moved(state_.viewportOrigin, x, y);
-      break;
+    case META_OFFSETWINDOWORG: state_.windowOrigin = Moved(state_.windowOrigin, x, y); break;
+    case META_OFFSETVIEWPORTORG: state_.viewportOrigin = Moved(state_.viewportOrigin, x, y); break;
     case META_SCALEWINDOWEXT:
       state_.windowExtent = {Scaled(state_.windowExtent.cx, record.I16(12), record.I16(10)),
                              Scaled(state_.windowExtent.cy, record.I16(8), record.I16(6))};
@@ -63,8 +53,7 @@ bool WmfMapping::Read(const RecordView& record) {
       state_.viewportExtent = {Scaled(state_.viewportExtent.cx, record.I16(12), record.I16(10)),
                                Scaled(state_.viewportExtent.cy, record.I16(8), record.I16(6))};
       break;
-    default:
-      return false;
+    default: return false;
   }
   changed_ = true;
   return true;

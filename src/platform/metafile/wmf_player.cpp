@@ -53,38 +53,17 @@ bool WmfPlayer::PlayState(uint16_t function, const RecordView& p) {
       context_.Save();
       saved_.push_back({mapping_.Current(), charExtra_});
       return true;
-    case META_RESTOREDC:
-      Restore(p.I16(0));
-      return true;
-    case META_SETBKMODE:
-      context_.SetOpaque(p.U16(0) == 2);
-      return true;
-    case META_SETROP2:
-      context_.SetRasterMode(p.U16(0));
-      return true;
-    case META_SETPOLYFILLMODE:
-      context_.SetWinding(p.U16(0) == 2);
-      return true;
-    case META_SETSTRETCHBLTMODE:
-      context_.SetStretchMode(p.U16(0));
-      return true;
-    case META_SETTEXTCHAREXTRA:
-      charExtra_ = p.I16(0);
-      return true;
-    case META_SETTEXTALIGN:
-      context_.SetTextAlign(p.U16(0));
-      return true;
-    case META_SETBKCOLOR:
-      context_.SetBackColour(p.U32(0) & 0xFFFFFF);
-      return true;
-    case META_SETTEXTCOLOR:
-      context_.SetTextColour(p.U32(0) & 0xFFFFFF);
-      return true;
-    case META_SETTEXTJUSTIFICATION:
-      context_.SetTextJustification(p.I16(2), p.I16(0));
-      return true;
-    default:
-      return false;
+    case META_RESTOREDC: Restore(p.I16(0)); return true;
+    case META_SETBKMODE: context_.SetOpaque(p.U16(0) == 2); return true;
+    case META_SETROP2: context_.SetRasterMode(p.U16(0)); return true;
+    case META_SETPOLYFILLMODE: context_.SetWinding(p.U16(0) == 2); return true;
+    case META_SETSTRETCHBLTMODE: context_.SetStretchMode(p.U16(0)); return true;
+    case META_SETTEXTCHAREXTRA: charExtra_ = p.I16(0); return true;
+    case META_SETTEXTALIGN: context_.SetTextAlign(p.U16(0)); return true;
+    case META_SETBKCOLOR: context_.SetBackColour(p.U32(0) & 0xFFFFFF); return true;
+    case META_SETTEXTCOLOR: context_.SetTextColour(p.U32(0) & 0xFFFFFF); return true;
+    case META_SETTEXTJUSTIFICATION: context_.SetTextJustification(p.I16(2), p.I16(0)); return true;
+    default: return false;
   }
 }
 
@@ -99,39 +78,20 @@ void WmfPlayer::Restore(int32_t level) {
 
 bool WmfPlayer::PlayObject(uint16_t function, const RecordView& p) {
   switch (function) {
-    case META_CREATEPENINDIRECT:
-      objects_.Add(ReadWmfPen(p));
-      return true;
-    case META_CREATEBRUSHINDIRECT:
-      objects_.Add(ReadWmfBrush(p));
-      return true;
-    case META_CREATEFONTINDIRECT:
-      objects_.Add(ReadWmfFont(p));
-      return true;
-    case META_CREATEPALETTE:
-      objects_.Add(ReadWmfPalette(p));
-      return true;
-    case META_CREATEREGION:
-      objects_.Add(ReadWmfRegion(p));
-      return true;
+    case META_CREATEPENINDIRECT: objects_.Add(ReadWmfPen(p)); return true;
+    case META_CREATEBRUSHINDIRECT: objects_.Add(ReadWmfBrush(p)); return true;
+    case META_CREATEFONTINDIRECT: objects_.Add(ReadWmfFont(p)); return true;
+    case META_CREATEPALETTE: objects_.Add(ReadWmfPalette(p)); return true;
+    case META_CREATEREGION: objects_.Add(ReadWmfRegion(p)); return true;
     case META_CREATEPATTERNBRUSH:
-    case META_DIBCREATEPATTERNBRUSH:
-      objects_.Add(ReadPatternBrush(function, p));
-      return true;
+    case META_DIBCREATEPATTERNBRUSH: objects_.Add(ReadPatternBrush(function, p)); return true;
     case META_SELECTOBJECT:
-    case META_SELECTPALETTE:
-      Select(p.U16(0));
-      return true;
-    case META_DELETEOBJECT:
-      objects_.Delete(p.U16(0));
-      return true;
+    case META_SELECTPALETTE: Select(p.U16(0)); return true;
+    case META_DELETEOBJECT: objects_.Delete(p.U16(0)); return true;
     case META_CREATEBRUSH:
     case META_CREATEBITMAP:
-    case META_CREATEBITMAPINDIRECT:
-      objects_.Add(WmfUnusable());
-      return true;
-    default:
-      return false;
+    case META_CREATEBITMAPINDIRECT: objects_.Add(WmfUnusable()); return true;
+    default: return false;
   }
 }
 
@@ -146,44 +106,23 @@ void WmfPlayer::Select(uint32_t index) {
 
 bool WmfPlayer::PlayShape(uint16_t function, const RecordView& p) {
   switch (function) {
-    case META_MOVETO:
-      context_.MoveTo(p.I16(2), p.I16(0));
-      return true;
-    case META_LINETO:
-      context_.LineTo(p.I16(2), p.I16(0));
-      return true;
-    case META_POLYLINE:
-      context_.Polyline(ReadPoints(p, 2, p.U16(0)));
-      return true;
+    case META_MOVETO: context_.MoveTo(p.I16(2), p.I16(0)); return true;
+    case META_LINETO: context_.LineTo(p.I16(2), p.I16(0)); return true;
+    case META_POLYLINE: context_.Polyline(ReadPoints(p, 2, p.U16(0))); return true;
     case META_POLYGON:
       if (p.U16(0) > 0) context_.Polygon(ReadPoints(p, 2, p.U16(0)));
       return true;
-    case META_POLYPOLYGON:
-      DrawPolyPolygon(p);
-      return true;
-    case META_RECTANGLE:
-      context_.Rectangle(ReversedRect(p, 0));
-      return true;
-    case META_ROUNDRECT:
-      context_.RoundRect(ReversedRect(p, 4), p.I16(2), p.I16(0));
-      return true;
-    case META_ELLIPSE:
-      context_.Ellipse(ReversedRect(p, 0));
-      return true;
-    case META_ARC:
-      context_.Arc(ReversedRect(p, 8), ReversedPoint(p, 4), ReversedPoint(p, 0));
-      return true;
-    case META_PIE:
-      context_.Pie(ReversedRect(p, 8), ReversedPoint(p, 4), ReversedPoint(p, 0));
-      return true;
+    case META_POLYPOLYGON: DrawPolyPolygon(p); return true;
+    case META_RECTANGLE: context_.Rectangle(ReversedRect(p, 0)); return true;
+    case META_ROUNDRECT: context_.RoundRect(ReversedRect(p, 4), p.I16(2), p.I16(0)); return true;
+    case META_ELLIPSE: context_.Ellipse(ReversedRect(p, 0)); return true;
+    case META_ARC: context_.Arc(ReversedRect(p, 8), ReversedPoint(p, 4), ReversedPoint(p, 0)); return true;
+    case META_PIE: context_.Pie(ReversedRect(p, 8), ReversedPoint(p, 4), ReversedPoint(p, 0)); return true;
     case META_CHORD:
       context_.Chord(ReversedRect(p, 8), ReversedPoint(p, 4), ReversedPoint(p, 0));
       return true;
-    case META_SETPIXEL:
-      context_.SetPixel(p.I16(6), p.I16(4), p.U32(0) & 0xFFFFFF);
-      return true;
-    default:
-      return false;
+    case META_SETPIXEL: context_.SetPixel(p.I16(6), p.I16(4), p.U32(0) & 0xFFFFFF); return true;
+    default: return false;
   }
 }
 
@@ -215,32 +154,17 @@ bool WmfPlayer::PlayRegion(uint16_t function, const RecordView& p) {
     context_.SelectBrush(kept);
   };
   switch (function) {
-    case META_INTERSECTCLIPRECT:
-      context_.IntersectClipRect(ReversedRect(p, 0));
-      return true;
-    case META_EXCLUDECLIPRECT:
-      context_.ExcludeClipRect(ReversedRect(p, 0));
-      return true;
-    case META_OFFSETCLIPRGN:
-      context_.OffsetClip(p.I16(2), p.I16(0));
-      return true;
-    case META_SELECTCLIPREGION:
-      SelectClip(region(0));
-      return true;
-    case META_PAINTREGION:
-      context_.FillRegion(region(0));
-      return true;
-    case META_INVERTREGION:
-      context_.InvertRegion(region(0));
-      return true;
-    case META_FILLREGION:
-      withBrush(2, [&] { context_.FillRegion(region(0)); });
-      return true;
+    case META_INTERSECTCLIPRECT: context_.IntersectClipRect(ReversedRect(p, 0)); return true;
+    case META_EXCLUDECLIPRECT: context_.ExcludeClipRect(ReversedRect(p, 0)); return true;
+    case META_OFFSETCLIPRGN: context_.OffsetClip(p.I16(2), p.I16(0)); return true;
+    case META_SELECTCLIPREGION: SelectClip(region(0)); return true;
+    case META_PAINTREGION: context_.FillRegion(region(0)); return true;
+    case META_INVERTREGION: context_.InvertRegion(region(0)); return true;
+    case META_FILLREGION: withBrush(2, [&] { context_.FillRegion(region(0)); }); return true;
     case META_FRAMEREGION:
       withBrush(2, [&] { context_.FrameRegion(region(0), std::abs(p.I16(6)), std::abs(p.I16(4))); });
       return true;
-    default:
-      return false;
+    default: return false;
   }
 }
 

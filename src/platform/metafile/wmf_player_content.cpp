@@ -9,14 +9,11 @@ namespace {
 // Bytes of the character that begins with this one.
 size_t CharacterSize(uint8_t first, int codePage) {
   switch (codePage) {
-    case 932:
-      return (first >= 0x81 && first <= 0x9F) || (first >= 0xE0 && first <= 0xFC) ? 2 : 1;
+    case 932: return (first >= 0x81 && first <= 0x9F) || (first >= 0xE0 && first <= 0xFC) ? 2 : 1;
     case 936:
     case 949:
-    case 950:
-      return first >= 0x81 && first <= 0xFE ? 2 : 1;
-    default:
-      return 1;
+    case 950: return first >= 0x81 && first <= 0xFE ? 2 : 1;
+    default: return 1;
   }
 }
 
@@ -131,9 +128,7 @@ bool WmfPlayer::PlayBitmap(uint16_t function, const RecordView& p) {
   // A transfer without a picture has one spare word more, and ends there.
   const size_t bareSize = 2 * size_t(function >> 8);
   switch (function) {
-    case META_PATBLT:
-      context_.PatternFill(area(4), operation);
-      return true;
+    case META_PATBLT: context_.PatternFill(area(4), operation); return true;
     case META_BITBLT:
     case META_DIBBITBLT: {
       if (p.Size() == bareSize) {
@@ -154,9 +149,7 @@ bool WmfPlayer::PlayBitmap(uint16_t function, const RecordView& p) {
         Transfer(area(12), function == META_STRETCHBLT ? BitmapKind::Device : BitmapKind::Packed, from(20),
                  area(4), false, operation);
       return true;
-    case META_STRETCHDIB:
-      Transfer(area(14), kind(p.U16(4)), from(22), area(6), true, operation);
-      return true;
+    case META_STRETCHDIB: Transfer(area(14), kind(p.U16(4)), from(22), area(6), true, operation); return true;
     case META_SETDIBTODEV: {
       // A pixel of the picture is one of the device, whatever the mapping.
       const TQXRect given = area(10);
@@ -167,8 +160,7 @@ bool WmfPlayer::PlayBitmap(uint16_t function, const RecordView& p) {
                {x, y, x + given.Width(), y + given.Height()}, true, kRasterCopy);
       return true;
     }
-    default:
-      return false;
+    default: return false;
   }
 }
 

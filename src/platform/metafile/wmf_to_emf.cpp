@@ -76,8 +76,7 @@ std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t width
   const TQXRect window = hasBox ? header->box : FindWindow(header->records);
   double unitsPerInch = header->unitsPerInch;
   if (unitsPerInch == 0) {
-    // Small windows count pixels. What would make a poster counts finer units, of which twips are the usual
-    // ones.
+    // Small windows count pixels. What would make a poster of them counts finer units, mostly twips.
     constexpr int32_t kMostPixels = 2000;
     const bool pixels = std::max(std::abs(window.Width()), std::abs(window.Height())) <= kMostPixels;
     unitsPerInch = pixels ? kReferenceDotsPerInch : 1440;
