@@ -52,14 +52,10 @@ std::string VersionLine(const TQXPDFDevice& device) {
 std::string_view ArchiveMarker(TQXPDFAMode mode) {
   switch (mode) {
     case vexaaLevelA:
-    case vexaaAButInactive:
-      return " #PDF/A-1a";
-    case vexaaLevelB:
-      return " #PDF/A-1b";
-    case vexaaLevel2B:
-      return " #PDF/A-2b";
-    default:
-      return "";
+    case vexaaAButInactive: return " #PDF/A-1a";
+    case vexaaLevelB: return " #PDF/A-1b";
+    case vexaaLevel2B: return " #PDF/A-2b";
+    default: return "";
   }
 }
 

@@ -37,9 +37,9 @@ Axis Place(double dots, Extent frame, Extent bounds, int32_t position, int32_t s
   double length = framed ? frame.Length() : (bounds.Length() + 1) * kFrameUnits / dots;
   double scale = sized ? Round(size * kFrameUnits / pageUnits) / length : 1;
   if (framed)
-    axis.frame = frame.from * 72 / kFrameUnits;
+    axis.frame = frame.from * 72.0 / kFrameUnits;
   else if (sized)
-    axis.frame = bounds.from * 72 / dots;
+    axis.frame = bounds.from * 72.0 / dots;
   axis.scale = scale * axis.dots / dots;
   axis.origin = position * 72.0 / pageUnits - axis.frame * scale;
   axis.length = target.NoScale ? Round(bounds.Length()) : Round(length * scale * axis.dots / kFrameUnits);

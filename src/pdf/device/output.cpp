@@ -23,31 +23,19 @@ std::u16string ErrorMessage(int32_t code, std::u16string_view text) {
     return message.append(before).append(text).append(behind);
   };
   switch (code) {
-    case qxeNoBookmark:
-      return join(u"Bookmark \"", u"\" not found");
-    case qxeInvalidBitmap:
-      return u"Invalid bitmap";
-    case qxeCannotOpenFile:
-      return join(u"Cannot open file ");
-    case qxeMetafile:
-      return join(u"Metafile error ");
+    case qxeNoBookmark: return join(u"Bookmark \"", u"\" not found");
+    case qxeInvalidBitmap: return u"Invalid bitmap";
+    case qxeCannotOpenFile: return join(u"Cannot open file ");
+    case qxeMetafile: return join(u"Metafile error ");
     case qxeText:
-    case qxeMessage:
-      return join({});
-    case qxeImportFile:
-      return join(u"Problem in importfile ");
-    case qxePageNotStarted:
-      return u"Page has not been started";
-    case qxePageAlreadyStarted:
-      return u"Page already started";
-    case qxeEmbedFont:
-      return join(u"Embed Font: ");
-    case qxeCannotEmbedFont:
-      return join(u"Cannot embed Font: ");
-    case qxeStartPage:
-      return u"/Message \"Start Page\"";
-    default:
-      return join(u"internal error ");
+    case qxeMessage: return join({});
+    case qxeImportFile: return join(u"Problem in importfile ");
+    case qxePageNotStarted: return u"Page has not been started";
+    case qxePageAlreadyStarted: return u"Page already started";
+    case qxeEmbedFont: return join(u"Embed Font: ");
+    case qxeCannotEmbedFont: return join(u"Cannot embed Font: ");
+    case qxeStartPage: return u"/Message \"Start Page\"";
+    default: return join(u"internal error ");
   }
 }
 

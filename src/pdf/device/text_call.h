@@ -26,12 +26,12 @@ struct TQXShownCodes {
   std::string_view type3Font = {};  // the name of its element font
 
   size_t Count() const { return codes.size() / size; }
-  std::string_view Code(size_t i) const { return codes.substr(i * size, size); }
   bool IsBlank(size_t i) const;
 };
 
 struct TQXTextCall {
   TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect);
+  ~TQXTextCall();
   void Draw(TQXPoint at, std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx);
 
  private:
@@ -88,7 +88,6 @@ struct TQXTextCall {
   void FillBox();
   void FillCell();
   void DrawBackground();
-  void EndClip();
   void DrawLines();
   void DrawLine(double length, double y, double thickness);
   void WritePoint(PointF point, std::string_view command);

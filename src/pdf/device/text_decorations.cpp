@@ -62,10 +62,6 @@ void TQXTextCall::DrawBackground() {
   if (!filled && (state.fOpaque || options & kTextOpaque)) FillCell();
 }
 
-void TQXTextCall::EndClip() {
-  if (clipped) device.PSRestoreState();
-}
-
 void TQXTextCall::DrawLines() {
   const LogFont& wanted = state.fFontData;
   const OutlineMetrics* outline = font->Outline();

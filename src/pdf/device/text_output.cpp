@@ -45,6 +45,10 @@ TQXTextCall::TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const
       charset(state.fFontData.lfCharSet),
       type3Fonts(target.FUseType3Fonts) {}
 
+TQXTextCall::~TQXTextCall() {
+  if (clipped) device.PSRestoreState();
+}
+
 void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view text8,
                        std::span<const int32_t> dx) {
   if (text16.empty() && text8.empty()) {
@@ -67,7 +71,6 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
         DrawRuns();
       DrawLines();
     }
-    EndClip();
   }
   MoveCurrentPosition(at);
 }
@@ -82,6 +85,7 @@ bool TQXTextCall::ShowsNothing() const {
 // had come between.
 void TQXTextCall::DrawInPath(bool outlined) {
   if (outlined) return DrawOutlines(0, text.size());
+  if (!device.FOutputIsOpen) device.PSCheckOutput();
   device.PSEndText();
   const int32_t from = buffer.Pos();
   {

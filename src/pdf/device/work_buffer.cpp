@@ -261,8 +261,7 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
       AppendFloats({exColor.RC}, kDigits);
       Append(stroke ? " G " : " g ");
       return;
-    default:
-      break;
+    default: break;
   }
   if (FParentDevice && (IsGrayColor(color) || FParentDevice->FDeviceModesEx.Has(qxConvertColorsToGray))) {
     double gray = 0.2126 * part.r + 0.7152 * part.g + 0.0722 * part.b;

@@ -36,25 +36,18 @@ void WriteViewerPreferences(TQXPDFDevice& device) {
 
 std::string_view PageModeLine(TQXPDFPageModes mode) {
   switch (mode) {
-    case qxUseOutlines:
-      return "/PageMode/UseOutlines";
-    case qxUseThumbs:
-      return "/PageMode/UseThumbs";
-    case qxFullScreen:
-      return "/PageMode/FullScreen";
-    default:
-      return "/PageMode/UseNone";
+    case qxUseOutlines: return "/PageMode/UseOutlines";
+    case qxUseThumbs: return "/PageMode/UseThumbs";
+    case qxFullScreen: return "/PageMode/FullScreen";
+    default: return "/PageMode/UseNone";
   }
 }
 
 std::string_view ZoomDestination(TQXPDFZoomModes mode) {
   switch (mode) {
-    case qxFitVertical:
-      return "/FitV]>>";
-    case qxFitHorizontal:
-      return "/FitH]>>";
-    default:
-      return "/Fit]>>";
+    case qxFitVertical: return "/FitV]>>";
+    case qxFitHorizontal: return "/FitH]>>";
+    default: return "/Fit]>>";
   }
 }
 

@@ -139,30 +139,17 @@ std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t 
   std::string text = NoDestPrefix ? "" : "/Dest [ ";
   if (DestObj) text += DestObj->AsReferenceString() + " ";
   switch (Mode) {
-    case 0:
-      text += "/XYZ " + left + " " + top + " " + IntToStr(zoom);
-      break;
-    case 1:
-      text += "/Fit ";
-      break;
-    case 2:
-      text += "/FitV " + left;
-      break;
-    case 3:
-      text += "/FitH " + top;
-      break;
+    case 0: text += "/XYZ " + left + " " + top + " " + IntToStr(zoom); break;
+    case 1: text += "/Fit "; break;
+    case 2: text += "/FitV " + left; break;
+    case 3: text += "/FitH " + top; break;
     case 4:
       text += "/FitR " + left + " " + IntToStr(Round(height - y - h)) + " " + IntToStr(int64_t(x) + w) + " " +
               top;
       break;
-    case 6:
-      text += "/FitBV " + left;
-      break;
-    case 7:
-      text += "/FitBH " + top;
-      break;
-    default:
-      text += "/FitB ";
+    case 6: text += "/FitBV " + left; break;
+    case 7: text += "/FitBH " + top; break;
+    default: text += "/FitB ";
   }
   return NoDestPrefix ? text : text + "]";
 }

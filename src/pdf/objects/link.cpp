@@ -64,16 +64,12 @@ std::string Action(TQXPDFLink& link, Target kind, std::u16string_view text,
                    std::u16string_view behindPrefix) {
   std::string start = "/A << /Type/Action";
   switch (kind) {
-    case Target::Web:
-      return start + "/S/URI/URI (" + link.EncryptClean(WebAddress(text)) + ") >>";
-    case Target::File:
-      return start + "/S/Launch " + FileSpecification(link, behindPrefix) + " >>";
+    case Target::Web: return start + "/S/URI/URI (" + link.EncryptClean(WebAddress(text)) + ") >>";
+    case Target::File: return start + "/S/Launch " + FileSpecification(link, behindPrefix) + " >>";
     case Target::FileInNewWindow:
       return start + "/S/Launch " + FileSpecification(link, behindPrefix) + "/NewWindow true>>";
-    case Target::OtherDocument:
-      return start + PlaceInOtherDocument(link, behindPrefix) + ">>";
-    default:
-      return {};
+    case Target::OtherDocument: return start + PlaceInOtherDocument(link, behindPrefix) + ">>";
+    default: return {};
   }
 }
 

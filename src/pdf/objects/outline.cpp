@@ -149,17 +149,14 @@ int32_t TQXPDFDevice::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, in
         outline.Add(Above(last, -int64_t(level)), entry);
       break;
     }
-    case 4:
-      outline.AddChild(last, entry);
-      break;
+    case 4: outline.AddChild(last, entry); break;
     case 5:  // behind the entry with that number
       outline.Add(level == 0 ? nullptr : Above(named, -int64_t(level)), entry);
       break;
     case 6:  // below the entry with that number
       level == 0 ? outline.Add(nullptr, entry) : outline.AddChild(named, entry);
       break;
-    default:
-      outline.Add(last, entry);
+    default: outline.Add(last, entry);
   }
   return id;
 }

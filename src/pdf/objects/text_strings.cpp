@@ -28,18 +28,12 @@ char EscapeLetter(char c) {
   switch (c) {
     case '(':
     case ')':
-    case '\\':
-      return c;
-    case '\r':
-      return 'r';
-    case '\n':
-      return 'n';
-    case '\t':
-      return 't';
-    case '\b':
-      return 'b';
-    default:
-      return 0;
+    case '\\': return c;
+    case '\r': return 'r';
+    case '\n': return 'n';
+    case '\t': return 't';
+    case '\b': return 'b';
+    default: return 0;
   }
 }
 
@@ -165,34 +159,20 @@ std::string NameWithHexEscapes(std::string_view text) {
 
 int32_t CharsetToCodePage(int32_t charset) {
   switch (charset) {
-    case 128:
-      return 932;
-    case 129:
-      return 949;
-    case 134:
-      return 936;
-    case 136:
-      return 950;
-    case 161:
-      return 1253;
-    case 162:
-      return 1254;
-    case 163:
-      return 1258;
-    case 177:
-      return 1255;
-    case 178:
-      return 1256;
-    case 186:
-      return 1257;
-    case 204:
-      return 1251;
-    case 222:
-      return 874;
-    case 238:
-      return 1250;
-    default:
-      return 1252;
+    case 128: return 932;
+    case 129: return 949;
+    case 134: return 936;
+    case 136: return 950;
+    case 161: return 1253;
+    case 162: return 1254;
+    case 163: return 1258;
+    case 177: return 1255;
+    case 178: return 1256;
+    case 186: return 1257;
+    case 204: return 1251;
+    case 222: return 874;
+    case 238: return 1250;
+    default: return 1252;
   }
 }
 

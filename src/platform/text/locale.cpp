@@ -1,5 +1,6 @@
 #include "platform/text/locale.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -14,6 +15,7 @@ constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wedn
 
 std::mutex hostLock;
 std::shared_ptr<const FormatSettings> hostFormat;  // none until a host sets it
+std::atomic<char16_t> hostDecimalSeparator{u'.'};
 
 }  // namespace
 
@@ -46,6 +48,11 @@ void SetHostFormat(const FormatSettings& settings) {
   auto copy = std::make_shared<const FormatSettings>(settings);
   std::lock_guard lock(hostLock);
   hostFormat.swap(copy);
+  hostDecimalSeparator = settings.decimalSeparator;
+}
+
+char16_t HostDecimalSeparator() {
+  return hostDecimalSeparator;
 }
 
 }  // namespace vexa

@@ -27,6 +27,7 @@ struct FormatSettings {
 
 const FormatSettings& FixedFormat();  // "." and English, whatever the host sets
 FormatSettings HostFormat();
+char16_t HostDecimalSeparator();  // of HostFormat, without a copy of the record
 void SetHostFormat(const FormatSettings& settings);
 
 }  // namespace vexa

@@ -71,6 +71,13 @@ const OperatorCase kCases[] = {
        page.Show(50, 100, u"a b", std::vector<int32_t>{6, 3, 6});
      },
      "\nBT /F1 10 Tf 0 g 50 -100 Td(a )Tj\n9 0 Td(b)Tj\n"},
+    {"one text behind the other",
+     {},
+     [](auto& page) {
+       page.pdf.TextOut(50, 100, "ab");
+       page.pdf.TextAppend("c");
+     },
+     "\nBT /F1 10 Tf 0 g 50 -100 Td(ab)Tj\n11 0 Td(c)Tj\n"},
     {"letters twice as wide",
      {},
      [](auto& page) {

@@ -31,7 +31,9 @@ TEST(TextState, ComesBackAlsoAfterAFailure) {
     page.UseFont(u"Symbol", 10, {.lfItalic = 1, .lfCharSet = 161});
     const LogFont before = pdf.DCData().fFontData;
     if (fails) pdf.FOnCheckFontMessage = [](auto&, auto, auto&, auto) { throw Error("No fonts today"); };
-    const auto show = [&] { page.Show(50, 100, u"a\u0416"); };
+    pdf.PSStartGraphic(false);
+    const int32_t levels = pdf.WrittenDepth();
+    const auto show = [&] { pdf.ExtTextOut(50, 100, kTextClipped, {0, 0, 99, 99}, u"a\u0416", {}, {}); };
     if (fails)
       EXPECT_THROW(show(), Error);
     else
@@ -39,6 +41,7 @@ TEST(TextState, ComesBackAlsoAfterAFailure) {
     EXPECT_EQ(std::memcmp(&pdf.DCData().fFontData, &before, sizeof before), 0);
     EXPECT_EQ(pdf.DCData().faFontName, u"Symbol");
     EXPECT_EQ(pdf.FUseType3Fonts, 0);
+    EXPECT_EQ(pdf.WrittenDepth(), levels) << "the clip ends with the text";
   }
 }
 

@@ -1,0 +1,20 @@
+// The functions that every engine brings along.
+#pragma once
+
+#include <span>
+
+#include "reports/formula/function_table.h"
+
+namespace vexa {
+
+struct BuiltIn {
+  const char16_t* name;
+  TQXFunctionDef definition;
+};
+
+std::span<const BuiltIn> ValueBuiltIns();
+std::span<const BuiltIn> LoopBuiltIns();  // conditions, loops, variables and dialogs
+
+constexpr TQXPossibleEvalVarTypes kAllEvalTypes = {qxevFloat, qxevString, qxevInteger, qxevBool, qxevDate};
+
+}  // namespace vexa

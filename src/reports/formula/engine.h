@@ -1,0 +1,143 @@
+// Evaluates formulas for reports, calculated fields and hosts, and keeps their global variables.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/runtime/object.h"
+#include "platform/runtime/string_list.h"
+#include "reports/formula/function_node.h"
+
+namespace vexa {
+
+class TQXCustomEvalEngine : public TComponent {
+ public:
+  explicit TQXCustomEvalEngine(TComponent* owner = nullptr);
+  ~TQXCustomEvalEngine() override;
+
+  // --- formulas. They may be evaluated while another one runs, from any event or function: that one goes on
+  // afterwards. An empty formula gives 0, an empty text or the default.
+  double EvaluateAsFloat(std::u16string_view formula);
+  std::u16string EvaluateAsString(std::u16string_view formula);
+  bool EvaluateAsBool(std::u16string_view formula, bool defaultValue = false);
+  // A text, or Undef for an empty formula. Stays the engine's, and changes with the next call.
+  TQXEvalVar& Execute(std::u16string_view formula);
+  // Stops the loops of all running formulas at their next test. Any thread may call.
+  void Abort() { aborted_ = true; }
+  bool Aborted() const { return aborted_; }
+
+  std::unique_ptr<TQXEvalType> Parse(std::u16string_view formula);
+  const std::u16string& Source() const { return formula_.FSource; }
+  void SetSource(std::u16string_view formula);
+  void Push();  // sets the formula aside
+  void Pop();
+
+  // --- what formulas know
+  // One declaration a line, as "x:=0". A change declares them all anew and forgets remembered answers.
+  TStringList& Variables() { return variables_; }
+  TStringList& Macros() { return macros_; }        // name=formula
+  TStringList& Functions() { return functions_; }  // name=description, answered by OnFunction
+  TStringList& DBAliases() { return aliases_; }
+  void SetVariables(const TStringList& lines) { variables_.Assign(&lines); }
+  void SetMacros(const TStringList& lines) { macros_.Assign(&lines); }
+  void SetFunctions(const TStringList& lines) { functions_.Assign(&lines); }
+  void SetDBAliases(const TStringList& lines) { aliases_.Assign(&lines); }
+  virtual void Init();
+  void Clear() { Init(); }
+  void Loaded() override;
+  bool IsReservedWord(std::u16string_view word) const;
+
+  // --- events
+  // Sets the value of a variable that the engine does not know.
+  std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)> OnReadVariable;
+  std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)>
+      InternOnReadVariable;                                                          // for the owner, first
+  std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)> OnWriteVariable;  // global ones only
+  // Stores the answer in the function node. The name of a field is its first parameter.
+  std::function<void(TQXCustomEvalEngine&, const std::u16string& alias, TQXDatabaseCommand, TQXEvalFunction&)>
+      OnDBCommand;
+  std::function<void(TQXCustomEvalEngine&, TQXEvalFunction&)> OnFunction;
+  std::function<void(TQXCustomEvalEngine&, int32_t position, int32_t errorID, const std::u16string& message,
+                     const std::u16string& line)>
+      OnError;
+  std::function<void(TQXCustomEvalEngine&, int32_t errorID, std::u16string& text)> OnGetErrorMessage;
+  // Before each pass of a loop.
+  std::function<void(TQXCustomEvalEngine&)> OnProcessMessages;
+  std::function<void(TQXCustomEvalEngine&)> InternOnYield;  // when OnProcessMessages is not set
+  // Without them a message is not shown, and a question is answered with its default text.
+  std::function<void(TQXCustomEvalEngine&, const std::u16string& text)> OnShowMessage;
+  std::function<bool(TQXCustomEvalEngine&, const std::u16string& caption, const std::u16string& prompt,
+                     std::u16string& text)>
+      OnInputQuery;  // false when cancelled
+
+  virtual void DoReadVariable(TQXEvalType& variable);
+  virtual void DoWriteVariable(TQXEvalType& variable);
+  virtual void DoDBCommand(const std::u16string& alias, TQXDatabaseCommand command,
+                           TQXEvalFunction& function);
+  virtual void DoFunction(TQXEvalFunction& function);
+
+  // --- for the functions and events of the caller; see EvalDestination
+  TComponent* FDestination = nullptr;
+  TObject* FDestinationObj = nullptr;
+  std::unique_ptr<TObject> FResultObject;  // an object that a formula gives besides its value
+  int32_t FSetCount = 0;                   // 0 before each read announcement
+  std::u16string FDefaultDBAlias;          // known without being in DBAliases
+  TObject* ControlledObject = nullptr;
+  TObject* aResultObject = nullptr;
+  TObject* aRTFEngineObject = nullptr;
+  std::unique_ptr<TObject> aAutoFreeObject;
+
+  // --- for the nodes
+  TQXEvalType* FindGlobal(const std::u16string& key) const;
+  void AddGlobal(std::u16string_view name, TQXEvalValue value);  // keeps one that is there
+  bool WriteGlobal(const TQXEvalType& source);                   // false when there is none of that name
+  std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() { return answers_; }
+
+ private:
+  friend class EvalParser;
+  class Run;
+
+  struct TQXDataStack {
+    std::u16string FSource;
+    std::unique_ptr<TQXEvalFunction> FFormulaStart;
+  };
+  template <class Result, class Reader>
+  Result Evaluate(std::u16string_view formula, Result defaultValue, Reader read);
+  void Retire(std::unique_ptr<TQXEvalType> node);
+
+  TQXDataStack formula_;
+  std::vector<TQXDataStack> stack_;
+  TQXEvalVar result_;
+  TStringList variables_, macros_, functions_, aliases_;
+  std::unordered_map<std::u16string, std::unique_ptr<TQXEvalVar>> globals_;
+  std::unordered_map<std::u16string, std::u16string> answers_;
+  std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them
+  std::atomic<bool> aborted_{false};
+  int running_ = 0;  // formulas, one inside the other
+  int depth_ = 0;    // of their trees together
+  bool addsGlobals_ = false;
+  bool firstEqualAssigns_ = false;
+};
+
+// Tells formulas for whom they run, for as long as it lives. What an outer formula saw comes back afterwards,
+// its result object too: take FResultObject before.
+class EvalDestination {
+ public:
+  EvalDestination(TQXCustomEvalEngine& engine, TComponent* destination, TObject* object);
+  ~EvalDestination();
+  EvalDestination(const EvalDestination&) = delete;
+  EvalDestination& operator=(const EvalDestination&) = delete;
+
+ private:
+  TQXCustomEvalEngine& engine_;
+  TComponent* destination_;
+  TObject* object_;
+  std::unique_ptr<TObject> result_;
+};
+
+}  // namespace vexa
