@@ -2,6 +2,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/latin1_names.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -12,32 +13,16 @@ struct Entity {
   char16_t code;
 };
 
-// The first row with a name gives its character, the last row with a character gives its name.
 constexpr Entity kEntityTable[] = {
-    {"#10", 10},     {"#13", 13},     {"quot", 34},    {"apos", 39},    {"amp", 38},     {"lt", 60},
-    {"gt", 62},      {"frasl", 47},   {"ndash", 8211}, {"mdash", 8212}, {"nbsp", 160},   {"iexcl", 161},
-    {"cent", 162},   {"pound", 163},  {"curren", 164}, {"yen", 165},    {"brvbar", 166}, {"sect", 167},
-    {"uml", 168},    {"copy", 169},   {"ordf", 170},   {"laquo", 171},  {"not", 172},    {"shy", 173},
-    {"reg", 174},    {"macr", 175},   {"deg", 176},    {"plusmn", 177}, {"sup2", 178},   {"sup3", 179},
-    {"acute", 180},  {"micro", 181},  {"para", 182},   {"middot", 183}, {"cedil", 184},  {"sup1", 185},
-    {"ordm", 186},   {"raquo", 187},  {"frac14", 188}, {"frac12", 189}, {"frac34", 190}, {"iquest", 191},
-    {"Agrave", 192}, {"Aacute", 193}, {"Acirc", 194},  {"Atilde", 195}, {"Auml", 196},   {"Aring", 197},
-    {"AElig", 198},  {"Ccedil", 199}, {"Egrave", 200}, {"Eacute", 201}, {"Ecirc", 202},  {"Euml", 203},
-    {"Igrave", 204}, {"Iacute", 205}, {"Icirc", 206},  {"Iuml", 207},   {"ETH", 208},    {"Ntilde", 209},
-    {"Ograve", 210}, {"Oacute", 211}, {"Ocirc", 212},  {"Otilde", 213}, {"Ouml", 214},   {"times", 215},
-    {"Oslash", 216}, {"Ugrave", 217}, {"Uacute", 218}, {"Ucirc", 219},  {"Uuml", 220},   {"Yacute", 221},
-    {"THORN", 222},  {"szlig", 223},  {"agrave", 224}, {"aacute", 225}, {"acirc", 226},  {"atilde", 227},
-    {"auml", 228},   {"aring", 229},  {"aelig", 230},  {"ccedil", 231}, {"egrave", 232}, {"eacute", 233},
-    {"ecirc", 234},  {"euml", 235},   {"igrave", 236}, {"iacute", 237}, {"icirc", 238},  {"iuml", 239},
-    {"eth", 240},    {"ntilde", 241}, {"ograve", 242}, {"oacute", 243}, {"ocirc", 244},  {"otilde", 245},
-    {"ouml", 246},   {"divide", 247}, {"oslash", 248}, {"ugrave", 249}, {"uacute", 250}, {"ucirc", 251},
-    {"uuml", 252},   {"yacute", 253}, {"thorn", 254},  {"yuml", 255},
+    {"#10", 10}, {"#13", 13}, {"quot", 34},  {"apos", 39},    {"amp", 38},
+    {"lt", 60},  {"gt", 62},  {"frasl", 47}, {"ndash", 8211}, {"mdash", 8212},
 };
 
 constexpr EscapeTable NamesBelow(int limit) {
   EscapeTable table{};
   for (const Entity& entity : kEntityTable)
     if (entity.code < limit) table[entity.code] = entity.name;
+  for (int code = kFirstLatin1Name; code < limit; ++code) table[code] = kLatin1Names[code - kFirstLatin1Name];
   return table;
 }
 
@@ -70,7 +55,7 @@ int CharacterOf(std::string_view name) {
   }
   for (const Entity& entity : kEntityTable)
     if (name == entity.name) return entity.code;
-  return kUnknown;
+  return Latin1Character([&](std::string_view other) { return name == other; });
 }
 
 // Answers whether UTF-8 was written.

@@ -32,9 +32,9 @@ Record CopyOf(const void* pointer) {
   return record;
 }
 
-TQXRect InPoints(const TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, int32_t h) {
-  return {MulDiv(x, 72, e.PDFXRes), MulDiv(y, 72, e.PDFYRes), MulDiv(x + w, 72, e.PDFXRes),
-          MulDiv(y + h, 72, e.PDFYRes)};
+TQXRect InPoints(const TVEXA_Enviroment& e, const TQXRect& box) {
+  return {MulDiv(box.left, 72, e.PDFXRes), MulDiv(box.top, 72, e.PDFYRes), MulDiv(box.right, 72, e.PDFXRes),
+          MulDiv(box.bottom, 72, e.PDFYRes)};
 }
 
 intptr_t SetStamp(TVEXA_Enviroment& e, const void* pointer, int32_t length) {
@@ -47,7 +47,7 @@ void AddField(TVEXA_Enviroment& e, const void* pointer) {
   if (!pointer) return;
   auto record = CopyOf<TVEXA_Field>(pointer);
   TQXHostField field;
-  field.rect = InPoints(e, record.X, record.Y, record.W, record.H);
+  field.rect = InPoints(e, BoxOf(record.X, record.Y, record.W, record.H));
   field.checkBox = (record.Kind & 1) != 0;
   field.checked = record.Checked != 0;
   field.multiLine = (record.TextOptions & 1) != 0;
@@ -66,13 +66,15 @@ intptr_t AddOutline(TVEXA_Enviroment& e, void* pointer) {
   }
   auto text = [](const auto& field) { return FromSystem({field, strnlen(field, sizeof(field))}); };
   std::u16string destination = text(record.Destination);
+  TQXRect place = InPoints(e, BoxOf(record.X, record.Y, record.W, record.H));
   std::unique_ptr<TQXPDFOutlineNode> node;
   if ((record.Flags & 2) && record.WideTitle)
     node = std::make_unique<TQXPDFOutlineNode>(e.env.get(), record.WideTitle, destination, record.Mode,
-                                               record.X, record.Y, record.W, record.H, record.Zoom);
+                                               place.left, place.top, place.Width(), place.Height(),
+                                               record.Zoom);
   else
-    node = TQXPDFOutlineNode::CreateStd(e.env.get(), text(record.Title), destination, record.Mode, record.X,
-                                        record.Y, record.W, record.H, record.Zoom);
+    node = TQXPDFOutlineNode::CreateStd(e.env.get(), text(record.Title), destination, record.Mode, place.left,
+                                        place.top, place.Width(), place.Height(), record.Zoom);
   return e.env->AddOutlineNode(std::move(node), record.LevelMode, record.Level);
 }
 
@@ -159,78 +161,48 @@ intptr_t ExecuteCommand(TVEXA_Enviroment& e, int32_t command, intptr_t value, vo
   auto number = static_cast<int32_t>(value);
   auto* result = dynamic_cast<TMemoryStream*>(e.OutStream.get());
   switch (command) {
-    case 1:
-      return kInterfaceVersion;
-    case 2:
-      return SetStamp(e, pointer, length);
-    case 5:
-      AddField(e, pointer);
-      return 0;
-    case 6:
-      return AddOutline(e, pointer);
-    case 7:
-      return AddScript(e, pointer);
-    case 8:
-      return SelectScript(e, pointer);
+    case 1: return kInterfaceVersion;
+    case 2: return SetStamp(e, pointer, length);
+    case 5: AddField(e, pointer); return 0;
+    case 6: return AddOutline(e, pointer);
+    case 7: return AddScript(e, pointer);
+    case 8: return SelectScript(e, pointer);
     case 9: {
       const void* control = value != 0 ? reinterpret_cast<const void*>(value) : pointer;
       PrintRichEdit(e, static_cast<const VEXA_RichEdit*>(control), HalfInchMargins(e));
       return 0;
     }
-    case 10:
-      return e.env->FInputFilePageCount;
-    case 11:
-      return InputPageSize(e, value);
-    case 12:
-      e.RichEditColumns = number;
-      return 0;
-    case 13:
-      PlayRecords(e, pointer, length, number);
-      return 0;
+    case 10: return e.env->FInputFilePageCount;
+    case 11: return InputPageSize(e, value);
+    case 12: e.RichEditColumns = number; return 0;
+    case 13: PlayRecords(e, pointer, length, number); return 0;
     case 14:
       if (auto memory = FindHandle<TMemoryStream>(HandleKind::Memory, reinterpret_cast<intptr_t>(pointer)))
         PlayRecords(e, memory->Memory(), std::min<int64_t>(length, memory->Size()), number);
       return 0;
-    case 15:
-      e.env->InitDC();
-      return 0;
-    case 16:
-      PlayCanvas(e);
-      return 0;
+    case 15: e.env->InitDC(); return 0;
+    case 16: PlayCanvas(e); return 0;
     case 17:
       if (auto metafile = FindHandle<Metafile>(HandleKind::Metafile, value))
         AddMetafilePage(e, *metafile, length);
       return 0;
-    case 18:
-      DumpAllEMF = true;
-      return 0;
-    case 21:
-      return result ? result->Size() : -1;
-    case 22:
-      return result ? ReadResult(*result, pointer, value) : 0;
+    case 18: DumpAllEMF = true; return 0;
+    case 21: return result ? result->Size() : -1;
+    case 22: return result ? ReadResult(*result, pointer, value) : 0;
     case 23: {
       intptr_t size = result ? result->Size() : -1;
       if (result) result->Clear();
       return size;
     }
-    case 101:
-      return AddSignature(e, pointer);
-    case 102:
-      return AddAnnotation(e, pointer, std::nullopt);
-    case 103:
-      AddAnnotation(e, pointer, 1);
-      return 0;
-    case 104:
-      e.env->NextAddBitmapIsMask(-1);
-      return 0;
-    case 105:
-      AddAttachment(e, pointer);
-      return 0;
+    case 101: return AddSignature(e, pointer);
+    case 102: return AddAnnotation(e, pointer, std::nullopt);
+    case 103: AddAnnotation(e, pointer, 1); return 0;
+    case 104: e.env->NextAddBitmapIsMask(-1); return 0;
+    case 105: AddAttachment(e, pointer); return 0;
     case 120:
       if (pointer) e.env->DefineLayoutElement(FromSystem(static_cast<const char*>(pointer)), number);
       return 0;
-    default:
-      return 0;
+    default: return 0;
   }
 }
 

@@ -41,9 +41,16 @@ class TQXEventStream : public TStream {
   int64_t position = 0, size = 0;
 };
 
+// The numbers of pictures count in their document alone.
+void ForgetPictures(TVEXA_Enviroment& e) {
+  e.BackgroundImageID = -1;
+  if (e.AutoLink.BitmapHandle != 0 || (e.AutoLink.Options & 2)) e.AutoLink.BitmapCloneNr = 0;
+}
+
 // False when the device cannot write the document.
 bool StartDocument(TVEXA_Enviroment& e) {
   e.PageNo = 0;
+  ForgetPictures(e);
   e.env->FTestFile = true;
   bool begun = false;
   try {
@@ -56,9 +63,14 @@ bool StartDocument(TVEXA_Enviroment& e) {
   return begun;
 }
 
-void EndOpenPage(TVEXA_Enviroment& e) {
-  if (e.State == kPage) EndPage(e);
-  if (e.State == kWatermark) EndWatermark(e);
+// A document ends whatever goes wrong on its way; the host hears what it was.
+template <class Step>
+void Attempt(TVEXA_Enviroment& e, Step step) {
+  try {
+    step();
+  } catch (const std::exception& problem) {
+    e.env->Error(qxeText, FromUtf8(problem.what()));
+  }
 }
 
 void DrawInputPage(TVEXA_Enviroment& e) {
@@ -66,7 +78,8 @@ void DrawInputPage(TVEXA_Enviroment& e) {
   if (count < 1 || e.env->InputFileMode != 3) return;
   // Pages past the end of the input file repeat its last one.
   std::string name = "inpage" + std::to_string(std::min(e.PageNo, count));
-  e.env->DrawXForm(FromUtf8(name), 0, 0, MulDiv(e.LastWidth, 72, e.PDFXRes), MulDiv(e.LastHeight, 72, e.PDFYRes), 0);
+  e.env->DrawXForm(FromUtf8(name), 0, 0, MulDiv(e.LastWidth, 72, e.PDFXRes),
+                   MulDiv(e.LastHeight, 72, e.PDFYRes), 0);
 }
 
 void DrawBackground(TVEXA_Enviroment& e) {
@@ -83,7 +96,6 @@ bool VEXA_DoBeginDoc(TVEXA_Enviroment& e, std::u16string_view name, int32_t mode
   if (e.State != kClosed) VEXA_DoEndDoc(e);
   if (SameText(name, u"memory")) mode = VEXA_TO_MEMORY;
   e.HandCallbacksToDevice();
-  e.BackgroundImageID = -1;
   e.env->SetOutStream(nullptr);
   e.OutStream.reset();
   e.env->Filename.clear();
@@ -103,7 +115,8 @@ bool VEXA_DoBeginDoc(TVEXA_Enviroment& e, std::u16string_view name, int32_t mode
   if (e.OutStream) e.env->SetOutStream(e.OutStream.get());
   e.Tell(e.OnMessage, VEXA_MSG_OUTPUT_CHOSEN, name);
 
-  if (!StartDocument(e)) {
+  // A file without a name would be a document that nobody gets.
+  if ((mode == VEXA_TO_FILE && name.empty()) || !StartDocument(e)) {
     DebugOutput(u"Vexa-ERR: Cannot open file - write lock?");
     e.Tell(e.OnError, VEXA_ERROR_FILE, name);
     return false;
@@ -121,18 +134,22 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
 }
 
 void VEXA_DoEndDoc(TVEXA_Enviroment& e) {
-  EndOpenPage(e);
+  Attempt(e, [&] { EndOpenPage(e); });
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
   e.State = kClosed;
-  e.env->EndDoc();
-  if (e.env->OutStream()) {
+  Attempt(e, [&] { e.env->EndDoc(); });
+  if (name.empty()) {  // files are closed by the device
     e.Tell(e.OnStreamClose, 0, name);
     e.env->SetOutStream(nullptr);
   }
-  if (e.ReferenceDC != 0) ReleaseHandle(HandleKind::DeviceContext, e.ReferenceDC);
-  e.ReferenceDC = 0;
+  e.SetReferenceDC(0);
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDED, name);
+}
+
+void EndOpenPage(TVEXA_Enviroment& e) {
+  if (e.State == kPage) EndPage(e);
+  if (e.State == kWatermark) EndWatermark(e);
 }
 
 void StartPage(TVEXA_Enviroment& e, int32_t width, int32_t height, int32_t rotation) {

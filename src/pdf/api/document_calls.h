@@ -17,6 +17,7 @@ void StartPage(TVEXA_Enviroment& environment, int32_t width, int32_t height, int
 void EndPage(TVEXA_Enviroment& environment);
 void StartWatermark(TVEXA_Enviroment& environment, std::u16string_view name, int32_t width, int32_t height);
 void EndWatermark(TVEXA_Enviroment& environment);
+void EndOpenPage(TVEXA_Enviroment& environment);  // the page or the watermark, if there is one
 
 // The canvas of the open page or watermark, made on first use; nullptr, with error 11, when none is open.
 TCanvas* VEXA_GetPageCanvas(TVEXA_Enviroment& environment);

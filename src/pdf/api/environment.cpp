@@ -5,6 +5,7 @@
 
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"
+#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -22,7 +23,10 @@ struct EnvironmentList {
 
 // Never freed, like the handles of hosts.
 EnvironmentList& TheList() {
-  static EnvironmentList& list = *new EnvironmentList;
+  static EnvironmentList& list = []() -> EnvironmentList& {
+    DebugOutput(u"Morvalis Server Engine 5 Loaded");
+    return *new EnvironmentList;
+  }();
   return list;
 }
 
@@ -88,8 +92,10 @@ TVEXA_Enviroment::TVEXA_Enviroment() : env(std::make_unique<TQXPDFDeviceEX>()) {
 }
 
 TVEXA_Enviroment::~TVEXA_Enviroment() {
-  if (ReferenceDC != 0) ReleaseHandle(HandleKind::DeviceContext, ReferenceDC);
-  // The device may still look at the stream.
+  SetReferenceDC(0);
+  // What converters hung on may still look at the device, and the device at the stream.
+  rtf.reset();
+  obj.reset();
   env.reset();
 }
 
@@ -98,6 +104,11 @@ void TVEXA_Enviroment::Tell(VEXA_Callback callback, int32_t number, std::u16stri
   if (!callback) return;
   std::u16string terminated(text);
   callback(Number, number, terminated.c_str(), length);
+}
+
+void TVEXA_Enviroment::SetReferenceDC(Handle dc) {
+  Handle old = std::exchange(ReferenceDC, dc);
+  if (old != 0 && old != dc) vexa_DcFree(old);  // refuses those of pages
 }
 
 void TVEXA_Enviroment::HandCallbacksToDevice() {

@@ -60,6 +60,7 @@ struct TVEXA_Enviroment {
   }
   void Tell(VEXA_Callback callback, int32_t number, std::u16string_view text, int32_t length) const;
   void HandCallbacksToDevice();
+  void SetReferenceDC(Handle dc);  // frees the one before
 };
 
 // The numbers of environments; 0 names none. The library keeps an environment alive while a call works on it.

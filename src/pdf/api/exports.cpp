@@ -10,12 +10,15 @@
 #include "pdf/api/thread_defaults.h"
 #include "pdf/device/comment_records.h"
 #include "platform/graphics/host_calls.h"
+#include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 
 using namespace vexa;
 
 namespace {
+
+constexpr int32_t kJpegData = 2;  // a kind of AddXBitmapData
 
 std::u16string_view TextOf(const VEXA_Char* text) {
   return text ? std::u16string_view(text) : std::u16string_view();
@@ -86,21 +89,29 @@ std::span<const uint8_t> BytesOf(const void* data, int64_t size) {
 // A host gives bare pointers: how much lies behind them follows from the description alone.
 std::optional<TQXDibSource> DibOf(const void* info, const void* bits) {
   if (!info || !bits) return std::nullopt;
-  BitmapInfoHeader header;
-  std::memcpy(&header, info, sizeof(header));
-  int64_t width = std::abs(int64_t(header.biWidth)), height = std::abs(int64_t(header.biHeight));
+  constexpr uint32_t kOldHeader = 12, kLargestHeader = 124;
+  constexpr uint32_t kRunLengths8 = 1, kRunLengths4 = 2, kBitFields = 3, kAlphaBitFields = 6;
+  uint32_t headerSize = 0;
+  std::memcpy(&headerSize, info, sizeof(headerSize));
+  BitmapInfoHeader header = {};
+  if (headerSize != kOldHeader) {
+    if (headerSize < sizeof(header) || headerSize > kLargestHeader) return std::nullopt;
+    std::memcpy(&header, info, sizeof(header));
+  }
+  uint32_t masks = header.biCompression == kBitFields ? 12 : header.biCompression == kAlphaBitFields ? 16 : 0;
+  auto dib = ReadDibInfo(BytesOf(info, headerSize + (headerSize == sizeof(header) ? masks : 0)));
   constexpr int64_t kMostPixels = 100000;
-  if (header.biSize < sizeof(header) || header.biSize > 1024 || width > kMostPixels || height > kMostPixels)
-    return std::nullopt;
-  int64_t size = header.biCompression == 1 || header.biCompression == 2
+  if (!dib || dib->width > kMostPixels || dib->height > kMostPixels) return std::nullopt;
+  int64_t size = dib->compression == kRunLengths8 || dib->compression == kRunLengths4
                      ? int64_t(header.biSizeImage)
-                     : DibStride(width, header.biBitCount) * height;
-  return TQXDibSource{BytesOf(info, header.biSize + int64_t(DibColourCount(header)) * 4),
-                      BytesOf(bits, size)};
+                     : DibStride(dib->width, dib->bitCount) * dib->height;
+  return TQXDibSource{BytesOf(info, static_cast<int64_t>(PackedDibBitsAt(*dib))), BytesOf(bits, size)};
 }
 
 void WriteRecord(TCanvas& canvas, uint32_t command, const TQXRect& rect, std::u16string_view text) {
-  WriteCommandRecord(canvas.Context(), command, rect, ToUtf8(text), CommandText::Utf8);
+  bool ascii = std::all_of(text.begin(), text.end(), [](char16_t c) { return c < 0x80; });
+  WriteCommandRecord(canvas.Context(), command, rect, ToUtf8(text),
+                     ascii ? CommandText::SystemPage : CommandText::Utf8);
 }
 
 constexpr uint32_t kLink = 501, kDestination = 502, kOutlineBeside = 503, kOutlineBelow = 504,
@@ -150,26 +161,13 @@ void VEXA_FinalizeAll(void) {
 int32_t VEXA_SetCallback(int32_t environment, int32_t id, VEXA_Callback callback) {
   return WithEnvironment(environment, [&](TVEXA_Enviroment& e) {
     switch (id) {
-      case VEXA_ON_STREAM_OPEN:
-        e.OnStreamOpen = callback;
-        return 1;
-      case VEXA_ON_STREAM_WRITE:
-        e.OnStreamWrite = callback;
-        return 1;
-      case VEXA_ON_STREAM_CLOSE:
-        e.OnStreamClose = callback;
-        return 1;
-      case VEXA_ON_ERROR:
-        e.OnError = callback;
-        return 1;
-      case VEXA_ON_MESSAGE:
-        e.OnMessage = callback;
-        return 1;
-      case VEXA_ON_GET_TEXT:
-        e.OnGetText = callback;
-        return 1;
-      default:
-        return 0;
+      case VEXA_ON_STREAM_OPEN: e.OnStreamOpen = callback; return 1;
+      case VEXA_ON_STREAM_WRITE: e.OnStreamWrite = callback; return 1;
+      case VEXA_ON_STREAM_CLOSE: e.OnStreamClose = callback; return 1;
+      case VEXA_ON_ERROR: e.OnError = callback; return 1;
+      case VEXA_ON_MESSAGE: e.OnMessage = callback; return 1;
+      case VEXA_ON_GET_TEXT: e.OnGetText = callback; return 1;
+      default: return 0;
     }
   });
 }
@@ -294,7 +292,6 @@ int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32
 
 int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t pictureWidth,
                       int32_t pictureHeight, const void* data, int32_t length) {
-  constexpr int32_t kJpegData = 2;
   return WithPage(environment, [&](TVEXA_Enviroment& e) {
     auto bytes = BytesOf(data, length);
     int32_t number =
@@ -334,7 +331,7 @@ const VEXA_Char* VEXA_TextRect(int32_t environment, int32_t x, int32_t y, int32_
   return WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) -> const VEXA_Char* {
     if (!text || *text == 0) return nullptr;
     BoxAlign align = alignment >= 1 && alignment <= 3 ? static_cast<BoxAlign>(alignment) : BoxAlign::Left;
-    return DrawTextBox(canvas, {x, y, x + w, y + h}, text, align);
+    return DrawTextBox(canvas, BoxOf(x, y, w, h), text, align);
   });
 }
 
@@ -347,7 +344,7 @@ void VEXA_LineTo(int32_t environment, int32_t x, int32_t y) {
 }
 
 void VEXA_Rectangle(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h) {
-  WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) { canvas.Rectangle(x, y, x + w, y + h); });
+  WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) { canvas.Rectangle(BoxOf(x, y, w, h)); });
 }
 
 void VEXA_SetTextDefaultAttr(int32_t environment, const VEXA_Char* font, int32_t size) {
@@ -408,7 +405,7 @@ void VEXA_RichEditPrint(int32_t environment, const VEXA_RichEdit* control, doubl
 void VEXA_Hyperlink(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
                     const VEXA_Char* target) {
   WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) {
-    WriteRecord(canvas, kLink, {x, y, x + w, y + h}, TextOf(target));
+    WriteRecord(canvas, kLink, BoxOf(x, y, w, h), TextOf(target));
   });
 }
 

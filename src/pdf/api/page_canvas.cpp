@@ -5,6 +5,13 @@
 
 namespace vexa {
 
+TQXRect BoxOf(int32_t x, int32_t y, int32_t w, int32_t h) {
+  auto sum = [](int64_t a, int64_t b) {
+    return static_cast<int32_t>(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX));
+  };
+  return {x, y, sum(x, w), sum(y, h)};
+}
+
 TCanvas& TQXPageCanvas::Open(int32_t width, int32_t height, int32_t xRes, int32_t yRes) {
   Close();
   int32_t widthMM100 = Round(double(width) / xRes * 2540);

@@ -12,6 +12,10 @@
 
 namespace vexa {
 
+// The corners of what hosts describe by place and size. A sum that is too large stays at the edge of the
+// numbers.
+TQXRect BoxOf(int32_t x, int32_t y, int32_t w, int32_t h);
+
 class TQXPageCanvas {
  public:
   TQXPageCanvas() = default;

@@ -1,5 +1,6 @@
 #include "pdf/api/picture_calls.h"
 
+#include "pdf/api/document_calls.h"
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
@@ -8,12 +9,9 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kJpegData = 2;  // kinds of AddXBitmapData
-constexpr int32_t kCmykJpegData = 6;
-constexpr int32_t kGrayJpegData = 7;
-
+// Numbers of pictures count from 1; 0 is none, whatever the device says to a bad one.
 struct JpegFile {
-  int32_t number = -1;
+  int32_t number = 0;
   int32_t width = 0, height = 0;
 };
 
@@ -24,8 +22,9 @@ JpegFile AddJpegFile(TVEXA_Enviroment& e, std::u16string_view file) {
     e.env->Error(qxeInvalidBitmap, file);
     return {};
   }
-  int32_t kind = info->components == 1 ? kGrayJpegData : info->components == 4 ? kCmykJpegData : kJpegData;
-  return {e.env->AddXBitmapData(nullptr, bytes, kind, info->width, info->height), info->width, info->height};
+  constexpr int32_t kJpegData = 2;
+  int32_t number = e.env->AddXBitmapData(nullptr, bytes, kJpegData, info->width, info->height);
+  return {std::max(number, 0), info->width, info->height};
 }
 
 TBitmap ReadBmpFile(std::u16string_view file) {
@@ -50,7 +49,7 @@ int32_t EmbedBitmapFile(TVEXA_Enviroment& e, std::u16string_view file) {
   std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
   if (extension == u".bmp") {
     TBitmap bitmap = ReadBmpFile(file);
-    return e.env->AddXBitmap(&bitmap);
+    return std::max(e.env->AddXBitmap(&bitmap), 0);
   }
   if (extension == u".jpg" || extension == u".jpeg") return AddJpegFile(e, file).number;
   if (extension == u".emf" || extension == u".wmf") PlayMetafileFile(e, file, 0, 0, 0, 0);
@@ -70,8 +69,8 @@ int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, in
   std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
   if (extension == u".bmp" && e.State >= kPage) {
     TBitmap bitmap = ReadBmpFile(file);
-    int32_t number = e.env->AddXBitmap(&bitmap);
-    if (number >= 0) DrawPicture(e, number, x, y, w ? w : bitmap.Width(), h ? h : bitmap.Height());
+    int32_t number = std::max(e.env->AddXBitmap(&bitmap), 0);
+    if (number > 0) DrawPicture(e, number, x, y, w ? w : bitmap.Width(), h ? h : bitmap.Height());
     return number;
   }
   if (extension == u".emf" || extension == u".wmf") {
@@ -84,7 +83,7 @@ int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, in
   if (w == 0) w = picture.width;
   if (h == 0) h = picture.height;
   // A place far outside only makes the picture known, for its clones.
-  if (picture.number < 0 || x <= -1000 || y <= -1000) return picture.number;
+  if (picture.number == 0 || x <= -1000 || y <= -1000) return picture.number;
   bool ownPage = e.State == kDocument;
   if (ownPage) e.env->StartPage(static_cast<float>(w), static_cast<float>(h), 96, 96);
   DrawPicture(e, picture.number, x, y, w, h);
@@ -124,7 +123,8 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
   if (dotsPerInch < 1 || dotsPerInch > 2000) dotsPerInch = 300;
   int32_t width = MulDiv(metafile.WidthPixels(), dotsPerInch, 96);
   int32_t height = MulDiv(metafile.HeightPixels(), dotsPerInch, 96);
-  if (width < 1 || height < 1) return;
+  if (!VEXA_BeginDocRequired(e) || width < 1 || height < 1) return;
+  EndOpenPage(e);
   e.env->StartPage(static_cast<float>(width), static_cast<float>(height), dotsPerInch, dotsPerInch);
   // In stripes, since a page at a high resolution has more pixels than one wants in memory.
   int32_t stripe = std::max(height / 10, 1);

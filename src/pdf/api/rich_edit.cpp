@@ -20,9 +20,9 @@ void PrintRichEdit(TVEXA_Enviroment& e, const VEXA_RichEdit* control, const Rich
   while (true) {
     if (column == 0) StartPage(e, Round(page.width * e.PDFXRes), Round(page.height * e.PDFYRes), 0);
     if (!VEXA_GetPageCanvas(e)) break;
-    double offset = column * columnWidth;
-    int32_t next = control->Print(control->context, e.Canvas.DeviceContextHandle(), twips(offset + page.left),
-                                  twips(page.top), twips(offset + columnWidth - page.right),
+    int32_t offset = twips(column * columnWidth);
+    int32_t next = control->Print(control->context, e.Canvas.DeviceContextHandle(), offset + twips(page.left),
+                                  twips(page.top), offset + twips(columnWidth - page.right),
                                   twips(page.height - page.bottom), position);
     // A control that prints nothing in a box too small for it would go on for ever.
     bool ends = next <= position || next >= length;

@@ -1,6 +1,7 @@
 #include "pdf/api/text_box.h"
 
-#include <string_view>
+#include <numeric>
+#include <string>
 #include <vector>
 
 namespace vexa {
@@ -16,9 +17,11 @@ class TextBox {
       : canvas(canvas), box(box), align(align), lineHeight(canvas.TextHeight(u"Ag")) {}
 
   const char16_t* Draw(const char16_t* text) {
-    while (*text != 0 && top + lineHeight <= box.Height()) {
+    int64_t height = int64_t(box.bottom) - box.top;
+    while (*text != 0 && top + lineHeight <= height) {
       Line line = BreakLine(text);
-      DrawLine({text, line.drawn}, line.endsParagraph);
+      DrawLine(line);
+      Forget(line.taken);
       text += line.taken;
       top += lineHeight;
       if (line.endsBox) break;
@@ -37,7 +40,7 @@ class TextBox {
   // Ends a line behind the last word that fits. A word wider than the box is cut where it reaches the edge,
   // behind one character at least.
   Line BreakLine(const char16_t* text) {
-    int32_t width = 0;
+    int64_t room = int64_t(box.right) - box.left, width = 0;
     size_t lastWordEnd = 0;  // behind the last character before the last blank
     size_t nextStart = 0;    // behind that blank
     size_t wordEnd = 0;
@@ -46,40 +49,51 @@ class TextBox {
       if (c == 0) return {n, n, true};
       if (c == u'\f') return {n, n + 1, true, true};
       if (c == u'\n') return {n, n + 1, true};
-      int32_t advance = CharacterWidth(text, n);
+      if (n == measured.size()) MeasureMore(text + n);
       if (IsBlank(c)) {
         lastWordEnd = wordEnd;
         nextStart = n + 1;
       } else {
-        if (width + advance >= box.Width()) {
+        if (width + advances[n] >= room && !EndsPair(text, n)) {
           if (lastWordEnd > 0) return {lastWordEnd, nextStart};
-          size_t cut = std::max<size_t>(n, 1);
+          size_t cut = n > 0 ? n : EndsPair(text, 1) ? 2 : 1;
           return {cut, cut};
         }
         wordEnd = n + 1;
       }
-      width += advance;
+      width += advances[n];
     }
   }
 
-  // The second half of a pair has no width of its own.
-  int32_t CharacterWidth(const char16_t* text, size_t n) {
-    if (IsBlank(text[n])) return canvas.TextWidth(u" ");
-    bool lowHalf = (text[n] & 0xFC00) == 0xDC00, highHalf = (text[n] & 0xFC00) == 0xD800;
-    if (lowHalf && n > 0) return 0;
-    return canvas.TextWidth({text + n, highHalf && text[n + 1] != 0 ? size_t(2) : size_t(1)});
+  static bool EndsPair(const char16_t* text, size_t n) {
+    return n > 0 && (text[n - 1] & 0xFC00) == 0xD800 && (text[n] & 0xFC00) == 0xDC00;
   }
 
-  void DrawLine(std::u16string_view line, bool endsParagraph) {
-    while (!line.empty() && (line.back() < u' ' || (line.back() == u' ' && align != BoxAlign::Left)))
-      line.remove_suffix(1);
-    if (line.empty()) return;
-    advances.resize(line.size());
+  // Measures a piece that ends behind a blank. The whole text would be too much for a host that fills one
+  // small box after the other.
+  void MeasureMore(const char16_t* text) {
+    constexpr size_t kPiece = 256, kLongestPiece = 4096;
+    size_t from = measured.size(), n = 0;
+    for (; text[n] != 0 && text[n] != u'\n' && text[n] != u'\f'; ++n) {
+      if (n >= kPiece && IsBlank(text[n - 1])) break;
+      if (n >= kLongestPiece && !EndsPair(text, n)) break;
+      measured += IsBlank(text[n]) ? u' ' : text[n];  // tabs and their like have no look of their own
+    }
+    advances.resize(measured.size());
     canvas.Context().SelectFont(canvas.Font().Request());
-    int32_t width = canvas.Context().TextAdvances(line, advances.data());
-    // The last line of a paragraph would fall apart.
-    if (align == BoxAlign::Justified && !endsParagraph) Spread(line, box.Width() - width);
+    canvas.Context().TextAdvances(std::u16string_view(measured).substr(from), advances.data() + from);
+  }
 
+  void Forget(size_t count) {
+    count = std::min(count, measured.size());
+    measured.erase(0, count);
+    advances.erase(advances.begin(), advances.begin() + static_cast<ptrdiff_t>(count));
+  }
+
+  void DrawLine(const Line& line) {
+    std::u16string_view text = std::u16string_view(measured).substr(0, line.drawn);
+    while (text.ends_with(u' ')) text.remove_suffix(1);
+    if (text.empty()) return;
     uint32_t oldAlign = canvas.Context().State().textAlign;
     int32_t x = box.left;
     if (align == BoxAlign::Centre) {
@@ -92,17 +106,30 @@ class TextBox {
       canvas.Context().SetTextAlign(kAlignLeft);
     }
     TQXRect clip{box.left, box.top + top, box.right, box.top + top + lineHeight};
-    canvas.TextOut(x, clip.top, line, advances, &clip);
+    // The last line of a paragraph would fall apart.
+    if (align == BoxAlign::Justified && !line.endsParagraph)
+      DrawSpread(text, clip);
+    else
+      canvas.TextOut(x, clip.top, text, {}, &clip);
     canvas.Context().SetTextAlign(oldAlign);
   }
 
-  // The first blanks take what does not divide evenly.
-  void Spread(std::u16string_view line, int32_t room) {
-    auto blanks = static_cast<int32_t>(std::count_if(line.begin(), line.end(), IsBlank));
-    if (blanks == 0 || room <= 0) return;
-    int32_t more = room % blanks;
-    for (size_t i = 0; i < line.size(); ++i)
-      if (IsBlank(line[i])) advances[i] += room / blanks + (more-- > 0);
+  // The first blanks take what does not divide evenly. Word by word, so that letters keep the distances of
+  // their font.
+  void DrawSpread(std::u16string_view text, const TQXRect& clip) {
+    auto widthOf = [this](size_t from, size_t to) {
+      return std::accumulate(advances.begin() + static_cast<ptrdiff_t>(from),
+                             advances.begin() + static_cast<ptrdiff_t>(to), 0);
+    };
+    auto blanks = static_cast<int32_t>(std::count(text.begin(), text.end(), u' '));
+    int32_t room = std::max(box.Width() - widthOf(0, text.size()), 0);
+    int32_t x = box.left, done = 0;
+    for (size_t from = 0, to; from < text.size(); from = to) {
+      to = std::min(text.find(u' ', from), text.size() - 1) + 1;
+      canvas.TextOut(x, clip.top, text.substr(from, to - from), {}, &clip);
+      x += widthOf(from, to);
+      if (blanks > 0) x += room / blanks + (done++ < room % blanks);
+    }
   }
 
   TCanvas& canvas;
@@ -110,6 +137,8 @@ class TextBox {
   BoxAlign align;
   int32_t lineHeight;
   int32_t top = 0;
+  // From the start of the line on, as far as it is measured.
+  std::u16string measured;
   std::vector<int32_t> advances;
 };
 

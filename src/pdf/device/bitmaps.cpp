@@ -59,38 +59,87 @@ std::string ColourKey(Colour colour) {
   return key;
 }
 
-// Two colours with one bit a pixel, or a stencil that is painted in the colour of the brush.
+// White may stand for nothing, as paper does.
+bool WhiteIsTransparent(const TQXPDFDevice& device) {
+  return device.FPDFAMode == vexaaOff && device.FDeviceModes.Has(qxAllowTransparentBit) &&
+         device.FDeviceModes.Has(qxWhiteBrushIsTransparent);
+}
+
+// What is painted in the colour of the brush, with the dark one of two colours as the paint.
+std::unique_ptr<TQXPDFStream> Stencil(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part) {
+  auto stencil = NewPicture(device, part.Width(), part.Height(), PictureUse::Plain,
+                            "/ImageMask true/BitsPerComponent 1");
+  AppendBits(stencil->FContents, bitmap, part);
+  if (bitmap.Palette().front() == 0xFFFFFF)
+    for (char& byte : stencil->FContents) byte = static_cast<char>(~byte);
+  stencil->ImgModes = {qxPaintImageInBackroundColor};
+  stencil->Compressed = true;
+  return stencil;
+}
+
 std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
-                                         TPSStretchModes modes, bool takesMask) {
-  std::array<Colour, 2> colours{0, 0xFFFFFF};
-  for (size_t i = 0; i < 2 && i < bitmap.Palette().size(); ++i) colours[i] = bitmap.Palette()[i];
-  if (modes.Has(qxPaintImageInBackroundColor)) {
-    auto stencil =
-        NewPicture(device, part.Width(), part.Height(), "/ImageMask true/BitsPerComponent 1", false);
-    AppendBits(stencil->FContents, bitmap, part);
-    return stencil;
-  }
-  bool gray = colours[0] == 0 && colours[1] == 0xFFFFFF;
-  auto picture = NewPicture(device, part.Width(), part.Height(), "/BitsPerComponent 1", takesMask);
+                                         PictureUse use) {
+  Colour first = bitmap.Palette()[0], second = bitmap.Palette()[1];
+  auto picture = NewPicture(device, part.Width(), part.Height(), use, "/BitsPerComponent 1");
   std::string& entries = picture->AnyStreamParams;
-  if (gray) {
+  if (first == 0 && second == 0xFFFFFF) {
     entries += "/ColorSpace/DeviceGray";
   } else {
     std::string table;
-    for (Colour colour : colours)
+    for (Colour colour : {first, second})
       for (uint8_t value : {RedOf(colour), GreenOf(colour), BlueOf(colour)})
         table += static_cast<char>(value);
     picture->AsReferenceNr();  // strings are enciphered by the number of their object
     entries += "/ColorSpace[/Indexed/DeviceRGB 1 " + BinToHexString(picture->EncryptStr(table)) + "]";
   }
-  bool transparent = device.FTransparentBIT || (device.FDeviceModes.Has(qxAllowTransparentBit) &&
-                                                device.FDeviceModes.Has(qxWhiteBrushIsTransparent));
-  Colour key = device.FTransparentBIT ? device.FTransparentBitColor : 0xFFFFFF;
-  if (transparent && !picture->SMaskRef && (colours[0] == key || colours[1] == key))
-    entries += colours[1] == key ? "/Mask [1 1]" : "/Mask [0 0]";
+  Colour key = device.FTransparentBIT ? ResolveColour(device.FTransparentBitColor) : 0xFFFFFF;
+  if ((device.FTransparentBIT || WhiteIsTransparent(device)) && !picture->SMaskRef) {
+    if (second == key)
+      entries += "/Mask [1 1]";
+    else if (first == key)
+      entries += "/Mask [0 0]";
+  }
   entries += "\n";
   AppendBits(picture->FContents, bitmap, part);
+  picture->Compressed = true;
   return picture;
+}
+
+std::unique_ptr<TQXPDFStream> ManyColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
+                                          PictureUse use) {
+  auto picture =
+      NewPicture(device, part.Width(), part.Height(), use, "/BitsPerComponent 8/ColorSpace/DeviceRGB");
+  if (device.FTransparentBIT && !picture->SMaskRef)
+    picture->AnyStreamParams += ColourKey(ResolveColour(device.FTransparentBitColor)) + "\n";
+  // JPEG would blur the colour that is to vanish.
+  constexpr int32_t kTooSmallForJpeg = 8;
+  bool jpeg = use != PictureUse::Thumbnail && device.FJPEGCompress && !device.FTransparentBIT &&
+              (part.Width() > kTooSmallForJpeg || part.Height() > kTooSmallForJpeg);
+  AppendPixels(picture->FContents, bitmap, part);
+  picture->Compressed = !jpeg;
+  if (!jpeg) return picture;
+
+  TBitmap cut(part.Width(), part.Height());
+  const char* from = picture->FContents.data();
+  for (int32_t y = 0; y < cut.Height(); ++y) {
+    uint8_t* to = cut.Row(y);
+    for (int32_t x = 0; x < cut.Width(); ++x, from += 3, to += 3) {
+      to[0] = static_cast<uint8_t>(from[2]);
+      to[1] = static_cast<uint8_t>(from[1]);
+      to[2] = static_cast<uint8_t>(from[0]);
+    }
+  }
+  std::vector<uint8_t> data = WriteJpeg(cut, std::clamp(device.FJPEGCompressQuality, 1, 100));
+  picture->FContents.assign(data.begin(), data.end());
+  picture->IsBinary = true;
+  picture->AddDCTDecodeFilter();
+  return picture;
+}
+
+std::unique_ptr<TQXPDFStream> BitmapToPicture(TQXPDFDevice& device, const TBitmap& bitmap,
+                                              const TQXRect& part, PictureUse use) {
+  return bitmap.Format() == PixelFormat::Bit1 ? TwoColours(device, bitmap, part, use)
+                                              : ManyColours(device, bitmap, part, use);
 }
 
 // Alpha that each pixel has on its own.
@@ -116,51 +165,46 @@ void Brighten(TBitmap& bitmap) {
   }
 }
 
-}  // namespace
+struct Blend {
+  uint8_t constant = 255;  // how much the whole picture covers
+  bool pixels = false;     // each has an alpha of its own
+};
 
-std::unique_ptr<TQXPDFStream> BitmapToPicture(TQXPDFDevice& device, const TBitmap& bitmap,
-                                              const TQXRect& part, TPSStretchModes modes, bool takesMask,
-                                              bool mayBeJpeg) {
-  if (bitmap.Format() == PixelFormat::Bit1) {
-    auto picture = TwoColours(device, bitmap, part, modes, takesMask);
-    picture->Compressed = true;
-    picture->ImgModes = modes;
-    return picture;
-  }
-  auto picture =
-      NewPicture(device, part.Width(), part.Height(), "/BitsPerComponent 8/ColorSpace/DeviceRGB", takesMask);
-  picture->ImgModes = modes;
-  // JPEG would blur the colour that is to vanish.
-  constexpr int32_t kTooSmallForJpeg = 8;
-  bool jpeg = mayBeJpeg && device.FJPEGCompress && !device.FTransparentBIT &&
-              (part.Width() > kTooSmallForJpeg || part.Height() > kTooSmallForJpeg);
-  if (device.FTransparentBIT && !picture->SMaskRef)
-    picture->AnyStreamParams += ColourKey(ResolveColour(device.FTransparentBitColor)) + "\n";
-  if (!jpeg) {
-    AppendPixels(picture->FContents, bitmap, part);
-    picture->Compressed = true;
-    return picture;
-  }
-  TBitmap cut;
-  const TBitmap* source = &bitmap;
-  if (part != WholeOf(bitmap)) {
-    cut = TBitmap(part.Width(), part.Height());
-    for (int32_t y = 0; y < part.Height(); ++y)
-      for (int32_t x = 0; x < part.Width(); ++x)
-        cut.SetPixel(x, y, bitmap.Pixel(part.left + x, part.top + y));
-    source = &cut;
-  }
-  std::vector<uint8_t> data = WriteJpeg(*source, std::clamp(device.FJPEGCompressQuality, 1, 100));
-  picture->FContents.assign(data.begin(), data.end());
-  picture->IsBinary = true;
-  picture->AddDCTDecodeFilter();
-  return picture;
+Blend ReadBlend(const TQXPDFDevice& device, const DibInfo& info, uint32_t function, TPSStretchModes modes) {
+  if (!modes.Has(qxIsAlpha) || device.FDeviceModesEx.Has(qxProhibitStretchDIBitsWithMask)) return {};
+  constexpr uint32_t kPixelAlpha = 1 << 24;
+  auto constant = static_cast<uint8_t>(function >> 16);
+  // Some programs leave the value empty, and nobody sees the last steps.
+  bool covers = constant == 0 || constant > 253;
+  return {covers ? uint8_t(255) : constant, (function & kPixelAlpha) != 0 && info.bitCount == 32};
 }
+
+// Rows of the rectangle count as they are stored, those of the result from the top.
+TQXRect PartOf(const DibInfo& info, int64_t x, int64_t y, int64_t w, int64_t h) {
+  auto within = [](int64_t value, int64_t size) {
+    return static_cast<int32_t>(std::clamp<int64_t>(value, 0, size));
+  };
+  TQXRect part{within(x, info.width), within(y, info.height), within(x + w, info.width),
+               within(y + h, info.height)};
+  auto height = static_cast<int32_t>(info.height);
+  return info.topDown ? part : TQXRect{part.left, height - part.bottom, part.right, height - part.top};
+}
+
+void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
+  auto* palette = dynamic_cast<TQXDvPalette*>(device.FGDIObjects->GetObjects(device.DCData().fPalette));
+  if (!palette || palette->Colors.empty()) return;
+  for (size_t i = 0; i < bitmap.Palette().size(); ++i) {
+    const TQXPalletteEntry& entry = palette->Colors[i < palette->Colors.size() ? i : 0];
+    bitmap.Palette()[i] = Rgb(entry.peRed, entry.peGreen, entry.peBlue);
+  }
+}
+
+}  // namespace
 
 std::unique_ptr<TQXPDFStream> TQXPDFDevice::AddBitmapHandle(const TBitmap& bitmap, int32_t flags) {
   if (bitmap.Empty()) return nullptr;
-  bool isThumbnail = flags == 1;
-  auto picture = BitmapToPicture(*this, bitmap, WholeOf(bitmap), {}, !isThumbnail, !isThumbnail);
+  auto picture =
+      BitmapToPicture(*this, bitmap, WholeOf(bitmap), flags == 1 ? PictureUse::Thumbnail : PictureUse::Plain);
   picture->WriteEnd();
   return picture;
 }
@@ -176,14 +220,15 @@ int32_t TQXPDFDevice::AddXBitmap(const TBitmap* bitmap) {
 int32_t TQXPDFDevice::AddXObject(const TBitmap& bitmap) {
   if (bitmap.Empty()) return -1;
   PictureKey content(*this);
-  content.Add(bitmap.Width()).Add(bitmap.Height()).Add(static_cast<int>(bitmap.Format())).Add(FJPEGCompress);
+  content.Add(bitmap.Width()).Add(bitmap.Height()).Add(bitmap.Format()).Add(bitmap.HasAlpha());
+  content.Add(FJPEGCompress).Add(WhiteIsTransparent(*this));
   for (Colour colour : bitmap.Palette()) content.Add(colour);
   content.AddBytes({bitmap.Row(0), size_t(bitmap.Stride()) * size_t(bitmap.Height())});
   TSHA256Digest key = content.Digest();
   if (int32_t known = FindPicture(*this, key)) return known;
-  if (bitmap.Format() == PixelFormat::Bit32 && bitmap.HasAlpha())
-    AddAlphaMask(*this, bitmap, WholeOf(bitmap), 255);
-  return ListPicture(*this, BitmapToPicture(*this, bitmap, WholeOf(bitmap), {}, true, true), key);
+  if (bitmap.HasAlpha()) AddAlphaMask(*this, bitmap, WholeOf(bitmap), 255);
+  PictureUse use = bitmap.HasAlpha() ? PictureUse::Masked : PictureUse::Plain;
+  return ListPicture(*this, BitmapToPicture(*this, bitmap, WholeOf(bitmap), use), key);
 }
 
 int32_t TQXPDFDevice::AddXObject(const Metafile& metafile) {
@@ -205,51 +250,40 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
     Error(qxeInvalidBitmap, {});
     return 0;
   }
-  bool isStencil = modes.Has(qxPaintImageInBackroundColor) && !has_pal && info->bitCount == 1;
-  if (!isStencil) modes.Remove(qxPaintImageInBackroundColor);
+  bool crops = DoCropToSource && sw > 0 && sh > 0;
+  TQXRect part = crops ? PartOf(*info, sx, sy, sw, sh) : PartOf(*info, 0, 0, info->width, info->height);
+  if (part.Width() <= 0 || part.Height() <= 0) return 0;
+  bool stencil = modes.Has(qxPaintImageInBackroundColor) && !has_pal && info->bitCount == 1;
 
   CloneName clone(*this);
-  int32_t number = isStencil ? 0 : clone.Known().value_or(0);
+  int32_t number = stencil ? 0 : clone.Known().value_or(0);
   if (number == 0) {
-    // The blend function says how strong the whole picture is, and whether its pixels have an alpha of their
-    // own.
-    bool blends = modes.Has(qxIsAlpha) && !FDeviceModesEx.Has(qxProhibitStretchDIBitsWithMask);
-    auto constant = static_cast<uint8_t>(blends ? rop >> 16 : 255);
-    bool pixelAlpha = blends && (rop >> 24 & 1) && info->bitCount == 32;
-    if (blends && !pixelAlpha && constant >= 1 && constant <= 253) NextAddBitmapIsMask(constant);
-
-    TSHA256Digest key = PictureKey(*this)
-                            .Add(modes.ToBits())
-                            .Add(pixelAlpha ? constant : uint8_t(0))
-                            .Add(sx)
-                            .Add(sy)
-                            .Add(sw)
-                            .Add(sh)
-                            .Add(DoCropToSource)
-                            .AddBytes(dib.info)
-                            .AddBytes(dib.bits)
-                            .Digest();
+    Blend blend = ReadBlend(*this, *info, rop, modes);
+    if (!blend.pixels && blend.constant != 255) NextAddBitmapIsMask(blend.constant);
+    PictureKey content(*this);
+    content.Add(stencil).Add(has_pal).Add(blend.pixels).Add(blend.constant).Add(FJPEGCompress);
+    content.Add(WhiteIsTransparent(*this)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
+    TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
     number = FindPicture(*this, key);
     if (number == 0) {
       std::optional<TBitmap> bitmap = TBitmap::FromDib(dib.info, dib.bits);
       if (!bitmap || bitmap->Empty()) {
+        FCurrMaskImage = nullptr;
+        FNextAddBitmapIsMaskID = 0;
         Error(qxeInvalidBitmap, {});
         return 0;
       }
-      // Rows of the part are counted as they are stored.
-      TQXRect part = WholeOf(*bitmap);
-      if (DoCropToSource && sx >= 0 && sy >= 0 && sw > 0 && sh > 0 && sx < part.right && sy < part.bottom) {
-        part.left = sx;
-        part.right = static_cast<int32_t>(std::min<int64_t>(part.right, int64_t(sx) + sw));
-        auto end = static_cast<int32_t>(std::min<int64_t>(part.bottom, int64_t(sy) + sh));
-        part.top = info->topDown ? sy : part.bottom - end;
-        part.bottom = info->topDown ? end : part.bottom - sy;
-      }
-      if (pixelAlpha && bitmap->Format() == PixelFormat::Bit32) {
+      // Picture files inside a bitmap have a size of their own.
+      if (bitmap->Width() != info->width || bitmap->Height() != info->height) part = WholeOf(*bitmap);
+      if (!has_pal && !stencil) TakeSelectedPalette(*this, *bitmap);
+      if (blend.pixels && bitmap->Format() == PixelFormat::Bit32) {
         Brighten(*bitmap);
-        AddAlphaMask(*this, *bitmap, part, constant);
+        AddAlphaMask(*this, *bitmap, part, blend.constant);
       }
-      number = ListPicture(*this, BitmapToPicture(*this, *bitmap, part, modes, true, true), key);
+      number = ListPicture(
+          *this,
+          stencil ? Stencil(*this, *bitmap, part) : BitmapToPicture(*this, *bitmap, part, PictureUse::Masked),
+          key);
     }
   }
   if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, h, false);

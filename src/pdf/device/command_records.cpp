@@ -3,8 +3,8 @@
 //   0 command (i32)   4 signature: 0x1D5CD, texts in the system code page; 0x1D5CE, texts in UTF-8
 //   8 rectangle (4 x i32)   24 length (u32)   28 text, for commands below 3000, or bytes
 //
-// The rectangles of commands below 2000 are in logical units, the others on the page. A colour is a record of
-// its own: TVexaColorCommand.
+// Rectangles are in logical units; commands below 2000 get them in points of the page. A colour is a record
+// of its own: TVexaColorCommand.
 #include "pdf/device/pdf_device.h"
 #include "pdf/device/restored.h"
 #include "pdf/fonts/resources.h"
@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t kSystemText = 0x1D5CD, kUtf8Text = 0x1D5CE;
 constexpr size_t kHeadSize = 28;
-constexpr int32_t kFirstOnPage = 2000, kFirstWithBytes = 3000;
+constexpr int32_t kFirstLogical = 2000, kFirstWithBytes = 3000;
 constexpr int32_t kRegisterImage = 3001;  // its rectangle holds numbers that are no coordinates
 
 std::string_view Chars(std::span<const uint8_t> bytes) {
@@ -129,7 +129,10 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
     if (colour.magic == kColorCommandMagic) {
       TVexaColorCommand* const targets[] = {&FFontColor, &FPenColor, &FFillColor};
       int64_t select = std::abs(int64_t(colour.select));
-      if (select >= 1 && select <= 3 && colour.mode >= 0 && colour.mode <= 3) *targets[select - 1] = colour;
+      if (select >= 1 && select <= 3 && colour.mode >= 0 && colour.mode <= 3) {
+        *targets[select - 1] = colour;
+        if (!FWrittenData.empty()) FWrittenData.back().fFontIsNew = FWrittenData.back().fBrushIsNew = true;
+      }
       return;
     }
   }
@@ -142,7 +145,7 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
     R.top = Round(-double(R.top));
     R.bottom = Round(-double(R.bottom));
   }
-  if (command < kFirstOnPage) {
+  if (command < kFirstLogical) {
     TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
     R = {corner.x, corner.y, opposite.x, opposite.y};
   }

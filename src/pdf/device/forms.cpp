@@ -8,6 +8,15 @@
 #include "platform/text/unicode.h"
 
 namespace vexa {
+namespace {
+
+// Names of pictures belong to these, and what the system code page lacks would make names equal.
+bool IsFreeResourceName(const TQXPDFDevice& device, std::u16string_view name) {
+  bool plain = std::all_of(name.begin(), name.end(), [](char16_t c) { return c > 0 && c < 0x80; });
+  return plain && !StartsWithText(name, u"vmq") && !device.FindXForm(name);
+}
+
+}  // namespace
 
 void TQXPDFDevice::StartXForm(std::u16string_view aName, int32_t w, int32_t h, int32_t XRes, int32_t YRes,
                               int32_t) {
@@ -33,10 +42,11 @@ void TQXPDFDevice::StartXForm(std::u16string_view aName, int32_t w, int32_t h, i
 TQXPDFStream* TQXPDFDevice::AddXFORM(std::u16string_view aName, int32_t w, int32_t h, int32_t ResX,
                                      int32_t ResY, int32_t resourceobj, std::string_view res,
                                      std::string_view bbox, std::string_view matrix) {
+  std::u16string number = u"vmq" + IntToStr16(std::ssize(Resource->FXObject) + 1);
+  std::u16string name(aName.empty() ? number : aName);
   auto form = std::make_unique<TQXPDFStream>(this, 'T');
-  form->FObjName = aName;
-  if (aName.empty())
-    form->FObjName = u"vmq" + IntToStr16(static_cast<int64_t>(Resource->FXObject.size()) + 1);
+  // Pages keep the form that they were drawn with when its name is given to another one.
+  form->FObjName = IsFreeResourceName(*this, name) ? name : number;
   form->BoxW = MulDiv(w, 72, ResX);
   form->BoxH = MulDiv(h, 72, ResY);
   std::string resources(res), box(bbox);
@@ -46,50 +56,51 @@ TQXPDFStream* TQXPDFDevice::AddXFORM(std::u16string_view aName, int32_t w, int32
   form->AnyStreamParams = "\n/Type/XObject/Subtype/Form/FormType 1\n/Matrix [" + std::string(matrix) +
                           "]\n/BBox " + box + "\n/Resources " + resources + "\n";
   form->WriteStart();
-  TQXPDFStream* listed = form.get();
-  Resource->AddXObject(aName, std::move(form));
-  return listed;
+  return Resource->XObject(Resource->AddXObject(name, std::move(form)));
 }
 
 TQXPDFStream* TQXPDFDevice::FindXForm(std::u16string_view Name) const {
-  if (!Resource || Name.empty()) return nullptr;
-  for (const auto& listed : Resource->FXObject)
-    if (SameText(listed.object->FObjName, Name)) return listed.object.get();
-  return nullptr;
+  if (!Resource) return nullptr;
+  auto found = Resource->FFormNumbers.find(UpperAscii(Name));
+  return found == Resource->FFormNumbers.end() ? nullptr : Resource->XObject(found->second);
 }
 
 void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int32_t w, int32_t h,
                              int32_t rotation) {
-  TQXPDFStream* form = FindXForm(name);
-  if (!form || form == LastXForm) return;
+  const TQXPDFStream* form = FindXForm(name);
+  if (!form || form == LastXForm) {
+    Error(qxeMessage, u"Form \"" + std::u16string(name) + u"\" not found");
+    return;
+  }
+  if (form->BoxW <= 0 || form->BoxH <= 0) return;
   PSStartGraphic(false);
 
-  // Turned about its middle, stretched to the size that was asked for, and moved to its place.
-  double width = form->BoxW, height = form->BoxH;
-  if (width <= 0 || height <= 0) return;
   double angle = -rotation * std::numbers::pi / 180;
   double cosine = std::cos(angle), sine = std::sin(angle);
-  double targetWidth = w > 0 ? w : width, targetHeight = h > 0 ? h : height;
+  // The box on the page, and the size of the form before it is turned into this box.
   bool onItsSide = std::abs(sine) > std::abs(cosine);
-  double stretchX = (onItsSide ? targetHeight : targetWidth) / width;
-  double stretchY = (onItsSide ? targetWidth : targetHeight) / height;
-  if (w <= 0 || h <= 0) stretchX = stretchY = 1;
-  Matrix place =
-      Matrix{1, 0, 0, 1, -width / 2, -height / 2}
-          .Then(Matrix::Scale(stretchX, stretchY))
-          .Then(Matrix{cosine, sine, -sine, cosine, 0, 0})
-          .Then(Matrix{1, 0, 0, 1, x + targetWidth / 2, CurrentPageSize72.cy - y - targetHeight / 2});
+  double width = onItsSide ? form->BoxH : form->BoxW, height = onItsSide ? form->BoxW : form->BoxH;
+  if (w > 0 && h > 0) {
+    width = w;
+    height = h;
+  }
+  double stretchX = (onItsSide ? height : width) / form->BoxW;
+  double stretchY = (onItsSide ? width : height) / form->BoxH;
+  Matrix place = Matrix::Translation(-form->BoxW / 2.0, -form->BoxH / 2.0)
+                     .Then(Matrix::Scale(stretchX, stretchY))
+                     .Then(Matrix{cosine, sine, -sine, cosine, 0, 0})
+                     .Then(Matrix::Translation(x + width / 2, CurrentPageSize72.cy - y - height / 2));
 
   // The place is that of the page, whatever transform is in force.
-  const TQXXFORM& written = WrittenData().cmWorld;
-  Matrix inForce = Matrix::From(written);
+  Matrix inForce = Matrix::From(WrittenData().cmWorld);
   if (!inForce.Invertible()) return;
   Matrix relative = place.Then(inForce.Inverse());
+  int32_t from = FBuffer->Pos();
   FBuffer->Append("q ");
   FBuffer->AppendFloats({relative.m11, relative.m12, relative.m21, relative.m22, relative.dx, relative.dy},
                         5);
   FBuffer->Append(" cm /" + MakeNamePDFConform(form->FObjName) + " Do Q\n");
-  if (form->next) DrawXForm(form->next->FObjName, x, y, w, h, rotation);
+  PutBeforePath(from);
 }
 
 }  // namespace vexa

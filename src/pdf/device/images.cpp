@@ -12,34 +12,49 @@
 namespace vexa {
 namespace {
 
-constexpr std::u16string_view kNamedPicture = u"AUTO__";  // in the list of clone names
-
-struct DataKind {
-  int32_t type;
-  std::string_view colours;
-  bool jpeg;
-};
-constexpr DataKind kDataKinds[] = {
-    {2, "/BitsPerComponent 8/ColorSpace/DeviceRGB", true},
-    {6, "/BitsPerComponent 8/ColorSpace/DeviceCMYK", true},
-    {7, "/BitsPerComponent 8/ColorSpace/DeviceGray", true},
-    {8, "/BitsPerComponent 8/ColorSpace/DeviceRGB", false},
-    {9, "/BitsPerComponent 8/ColorSpace/DeviceCMYK", false},
-    {10, "/BitsPerComponent 8/ColorSpace/DeviceGray", false},
-};
-
-// Fax data: /K says how lines follow each other.
-std::optional<int32_t> FaxMode(int32_t type) {
-  switch (type) {
-    case 3: return -1;
-    case 4: return 0;
-    case 5: return 1;
-    default: return std::nullopt;
-  }
-}
-
 std::span<const uint8_t> BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
+}
+
+std::u16string ClonesKey(std::u16string_view imageName) {
+  return u"AUTO__" + UpperAscii(imageName);
+}
+
+struct DataKind {
+  enum Coding { Jpeg, Samples, Fax };
+  int32_t type;
+  Coding coding;
+  std::string_view detail;  // the colours; how the lines of a fax follow each other
+};
+constexpr DataKind kDataKinds[] = {
+    {2, DataKind::Jpeg, "RGB"},    {6, DataKind::Jpeg, "CMYK"},    {7, DataKind::Jpeg, "Gray"},
+    {8, DataKind::Samples, "RGB"}, {9, DataKind::Samples, "CMYK"}, {10, DataKind::Samples, "Gray"},
+    {3, DataKind::Fax, "-1"},  // group 4
+    {4, DataKind::Fax, "0"},   // group 3 in one dimension
+    {5, DataKind::Fax, "1"},   // group 3 in two dimensions
+};
+
+// Every filter has its parameters, and an encoding of the whole document comes in front of this one.
+std::string FaxEntries(const TQXPDFDevice& device, std::string_view mode, int32_t w, int32_t h) {
+  std::string entries = "/BitsPerComponent 1 /ColorSpace/DeviceGray /DecodeParms [";
+  if (device.FEncodeStreamMethod != qxEncodeNone) entries += "null ";
+  entries += "<</BlackIs1 false /EndOfLine false /EndOfBlock false \n/K ";
+  return entries.append(mode) + " /Columns " + IntToStr(w) + " /Rows " + IntToStr(h) + ">>] ";
+}
+
+// What the file itself says, since readers go by it.
+std::string JpegEntries(const JpegInfo& info) {
+  std::string entries = "/BitsPerComponent 8/ColorSpace/Device";
+  entries += info.components == 1 ? "Gray" : info.components == 4 ? "CMYK" : "RGB";
+  // Programs that write CMYK as JPEG turn its values round.
+  if (info.invertedCmyk) entries += "/Decode[1 0 1 0 1 0 1 0]";
+  return entries;
+}
+
+void TakePendingName(TQXPDFDevice& device, int32_t number) {
+  if (device.FJPEGImageName.empty()) return;
+  device.FImageClones[ClonesKey(device.FJPEGImageName)] = number;
+  device.FJPEGImageName.clear();
 }
 
 }  // namespace
@@ -61,18 +76,25 @@ int32_t CloneName::Keep(int32_t number) {
   return number;
 }
 
-std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height,
-                                         std::string_view colours, bool takesMask) {
+PictureKey::PictureKey(const TQXPDFDevice& device) {
+  hash.Init();
+  Add(device.FNextAddBitmapIsMaskID);
+  Add(device.FTransparentBIT ? device.FTransparentBitColor : kNoColour);
+}
+
+std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height, PictureUse use,
+                                         std::string_view colours) {
   auto picture = std::make_unique<TQXPDFStream>(&device, 'I');
   picture->WriteStart();
-  std::string number = IntToStr(static_cast<int64_t>(device.Resource->FXObject.size()) + 1);
-  picture->imagename = u"vmq" + FromUtf8(number);
   picture->imagew = picture->BoxW = width;
   picture->imageh = picture->BoxH = height;
   std::string& entries = picture->AnyStreamParams;
-  entries = "\n/Type/XObject/Subtype/Image\n/Name/vmq" + number + "\n/Width " + IntToStr(width) +
-            "\n/Height " + IntToStr(height) + "\n";
-  if (takesMask && device.FCurrMaskImage) {
+  if (use != PictureUse::Thumbnail) {
+    entries =
+        "\n/Type/XObject/Subtype/Image\n/Name/vmq" + IntToStr(std::ssize(device.Resource->FXObject) + 1);
+  }
+  entries += "\n/Width " + IntToStr(width) + "\n/Height " + IntToStr(height) + "\n";
+  if (use == PictureUse::Masked && device.FCurrMaskImage) {
     picture->SMaskRef = std::exchange(device.FCurrMaskImage, nullptr);
     entries += "/SMask " + picture->SMaskRef->AsReferenceString() + "\n";
   }
@@ -82,27 +104,17 @@ std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, in
 
 int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) {
   picture->WriteEnd();
-  picture->bitmap_hash = key;
   bool isMask = device.FNextAddBitmapIsMask;
   int32_t number = device.RegisterImageStream(std::move(picture));
   device.Resource->FPictures.try_emplace(key, number);
-  if (!isMask && !device.FJPEGImageName.empty()) {
-    device.FImageClones[std::u16string(kNamedPicture) +
-                        UpperAscii(std::u16string_view(device.FJPEGImageName))] = number;
-    device.FJPEGImageName.clear();
-  }
+  if (!isMask) TakePendingName(device, number);
   return number;
 }
 
 int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key) {
-  if (device.FDeviceModesEx.Has(qxDontSearchForImageDuplicates)) return 0;
   auto found = device.Resource->FPictures.find(key);
   if (found == device.Resource->FPictures.end()) return 0;
-  if (!device.FNextAddBitmapIsMask && !device.FJPEGImageName.empty()) {
-    device.FImageClones[std::u16string(kNamedPicture) +
-                        UpperAscii(std::u16string_view(device.FJPEGImageName))] = found->second;
-    device.FJPEGImageName.clear();
-  }
+  if (!device.FNextAddBitmapIsMask) TakePendingName(device, found->second);
   device.ReuseImageStream(*device.Resource->XObject(found->second));
   return found->second;
 }
@@ -113,39 +125,31 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
     w = bitmap->Width();
     h = bitmap->Height();
   }
+  if (w <= 0 || h <= 0) return -1;
   auto kind = std::find_if(std::begin(kDataKinds), std::end(kDataKinds),
                            [&](const DataKind& each) { return each.type == buftype; });
-  std::optional<int32_t> fax = FaxMode(buftype);
-  if (data.data() == nullptr || (kind == std::end(kDataKinds) && !fax)) {
+  bool known = kind != std::end(kDataKinds) && !data.empty();
+  auto jpeg = known && kind->coding == DataKind::Jpeg ? ReadJpegInfo(BytesOf(data)) : std::nullopt;
+  if (!known || (kind->coding == DataKind::Jpeg && !jpeg)) {
     Error(qxeInvalidBitmap, u"Unknow data format");
     return -1;
   }
-  if (w <= 0 || h <= 0) return -1;
-
   TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(BytesOf(data)).Digest();
-  if (int32_t known = FindPicture(*this, key)) return known;
+  if (int32_t number = FindPicture(*this, key)) return number;
 
-  std::string colours;
-  if (fax) {
-    colours =
-        "/BitsPerComponent 1 /ColorSpace/DeviceGray /DecodeParms <</BlackIs1 false /EndOfLine false "
-        "/EndOfBlock false \n/K " +
-        IntToStr(*fax) + " /Columns " + IntToStr(w) + " /Rows " + IntToStr(h) + ">> ";
-  } else {
-    colours = kind->colours;
-    // Programs that write CMYK as JPEG turn its values round, and say so inside.
-    auto info = buftype == 6 ? ReadJpegInfo(BytesOf(data)) : std::nullopt;
-    if (info && info->invertedCmyk) colours += "/Decode[1 0 1 0 1 0 1 0]";
+  std::string colours = "/BitsPerComponent 8/ColorSpace/Device" + std::string(kind->detail);
+  if (kind->coding == DataKind::Fax) colours = FaxEntries(*this, kind->detail, w, h);
+  if (jpeg) {
+    colours = JpegEntries(*jpeg);
+    w = jpeg->width;
+    h = jpeg->height;
   }
-  auto picture = NewPicture(*this, w, h, colours, true);
+  auto picture = NewPicture(*this, w, h, PictureUse::Plain, colours);
   picture->FContents = data;
-  bool packed = fax || kind->jpeg;
-  picture->Compressed = !packed;
-  picture->IsBinary = packed;
-  if (fax)
-    picture->AddCCITTFaxDecodeFilter();
-  else if (packed)
-    picture->AddDCTDecodeFilter();
+  picture->Compressed = kind->coding == DataKind::Samples;
+  picture->IsBinary = !picture->Compressed;
+  if (kind->coding == DataKind::Fax) picture->AddCCITTFaxDecodeFilter();
+  if (jpeg) picture->AddDCTDecodeFilter();
   return ListPicture(*this, std::move(picture), key);
 }
 
@@ -173,18 +177,24 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
   PngImage png = ReadPng(data);
   if (png.width <= 0 || png.height <= 0) return -1;
   std::vector<uint8_t>& pixels = png.pixels;
-  for (size_t i = 0; i + 2 < pixels.size(); i += 3)
-    std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
   if (png.transparency == PngTransparency::Colour) {
     png.alpha.resize(pixels.size() / 3);
     for (size_t i = 0; i < png.alpha.size(); ++i)
       png.alpha[i] =
-          Rgb(pixels[3 * i], pixels[3 * i + 1], pixels[3 * i + 2]) == png.transparentColour ? 0 : 255;
+          Rgb(pixels[3 * i + 2], pixels[3 * i + 1], pixels[3 * i]) == png.transparentColour ? 0 : 255;
   }
   if (!png.alpha.empty()) {
     NextAddBitmapIsMask(-1);
     AddXMemBitmap(png.alpha, png.width, png.width, png.height, kNoColour, 8);
   }
+  constexpr int kGray = 0, kGrayWithAlpha = 4;
+  if (png.colourType == kGray || png.colourType == kGrayWithAlpha) {
+    for (size_t i = 0; i < pixels.size() / 3; ++i) pixels[i] = pixels[3 * i];
+    pixels.resize(pixels.size() / 3);
+    return clone.Keep(AddXMemBitmap(pixels, png.width, png.width, png.height, kNoColour, 8));
+  }
+  for (size_t i = 0; i + 2 < pixels.size(); i += 3)
+    std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
   return clone.Keep(AddXMemBitmap(pixels, 3 * png.width, png.width, png.height, kNoColour, 24));
 }
 
@@ -201,6 +211,7 @@ int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t St
     Error(qxeInvalidBitmap, {});
     return -1;
   }
+  BitData = BitData.first(static_cast<size_t>(int64_t(Stride) * (Height - 1) + rowSize));
   TSHA256Digest key = PictureKey(*this)
                           .Add(BitDepths)
                           .Add(Width)
@@ -209,12 +220,13 @@ int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t St
                           .Add(TransparantColor)
                           .AddBytes(BitData)
                           .Digest();
-  if (int32_t known = FindPicture(*this, key)) return clone.Keep(known);
+  if (!FDeviceModesEx.Has(qxDontSearchForImageDuplicates))
+    if (int32_t known = FindPicture(*this, key)) return clone.Keep(known);
 
-  auto picture = NewPicture(*this, Width, Height,
-                            BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
-                                            : "/BitsPerComponent 8/ColorSpace/DeviceGray",
-                            !FNextAddBitmapIsMask);
+  auto picture =
+      NewPicture(*this, Width, Height, FNextAddBitmapIsMask ? PictureUse::Plain : PictureUse::Masked,
+                 BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
+                                 : "/BitsPerComponent 8/ColorSpace/DeviceGray");
   picture->FContents.reserve(static_cast<size_t>(rowSize * Height));
   for (int32_t y = 0; y < Height; ++y)
     picture->FContents.append(reinterpret_cast<const char*>(BitData.data()) + int64_t(y) * Stride,
@@ -273,24 +285,17 @@ std::string TQXPDFDevice::ImageBoxSize(int32_t n) const {
 void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) {
   constexpr float kSmallest = 0.01F;
   if (id == 0 && !FJPEGImageName.empty()) {
-    auto named =
-        FImageClones.find(std::u16string(kNamedPicture) + UpperAscii(std::u16string_view(FJPEGImageName)));
-    FJPEGImageName.clear();
+    auto named = FImageClones.find(ClonesKey(std::exchange(FJPEGImageName, {})));
     if (named != FImageClones.end()) id = named->second;
   }
   if (!Resource || !Resource->XObject(id) || std::abs(w) < kSmallest || std::abs(h) < kSmallest) return;
 
-  if (FNeedStrokeFill) {
-    int32_t level = std::exchange(fPathLevel, 0);
-    if (FFigureMode == qxsNoFigure) FFigureMode = qxsIntersectClip;
-    PSFinishFigure();
-    fPathLevel = level;
-  }
   PSStartGraphic(false);
   constexpr Colour kPlaceholder = 0xC0C0C0;
   PSThumbnailFillRect(Round(x), Round(y), Round(w), Round(h), kPlaceholder);
   if (FStack->fBottomUpY) h = -h;
   TQXPDFDeviceWorkBuffer& content = *FBuffer;
+  int32_t from = content.Pos();
   content.Append("q ");
   if (NeedColor) {
     TVexaColorCommand plain;
@@ -304,6 +309,7 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   content.Append("cm ");
   content.Append(ImageResourceName(id));
   content.Append(" Do Q\n");
+  PutBeforePath(from);
 }
 
 }  // namespace vexa

@@ -13,12 +13,7 @@ namespace vexa {
 // Everything that makes a picture what it is. Two with the same key are one object.
 class PictureKey {
  public:
-  explicit PictureKey(const TQXPDFDevice& device) {
-    hash.Init();
-    Add(device.FNextAddBitmapIsMaskID);
-    Add(device.FCurrMaskImage ? device.FCurrMaskImage->FObjNumber : 0);
-    Add(device.FTransparentBIT ? device.FTransparentBitColor : kNoColour);
-  }
+  explicit PictureKey(const TQXPDFDevice& device);
   template <class T>
   PictureKey& Add(const T& value) {
     static_assert(std::is_scalar_v<T>);
@@ -52,18 +47,18 @@ class CloneName {
   std::u16string name;
 };
 
-// A stream with the entries that all pictures have; a waiting soft mask joins it when it may have one.
-std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height,
-                                         std::string_view colours, bool takesMask);
+enum class PictureUse {
+  Plain,
+  Masked,     // the waiting soft mask, if there is one, belongs to it
+  Thumbnail,  // of a page, which is not in the list
+};
+
+// A stream with the entries that all pictures have.
+std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height, PictureUse use,
+                                         std::string_view colours);
 // Lists a finished picture under its key and the pending name.
 int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key);
 // The number of a picture with that key, noted as used again; 0.
 int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key);
-
-// Pixels as an image object: one bit with two colours, JPEG when the device says so, else three bytes a
-// pixel.
-std::unique_ptr<TQXPDFStream> BitmapToPicture(TQXPDFDevice& device, const TBitmap& bitmap,
-                                              const TQXRect& part, TPSStretchModes modes, bool takesMask,
-                                              bool mayBeJpeg);
 
 }  // namespace vexa

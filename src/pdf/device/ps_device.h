@@ -209,11 +209,13 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::u16string FOnDLLGetTextResult, FMailMergeStart;
   int32_t FDLLNumber = 0;
 
+ protected:
+  void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
+
  private:
   friend struct TQXTextCall;
   bool PathIsOpen() const { return FPathStart >= 0 && FBuffer->Pos() > FPathStart; }
   bool HasPath() const { return FNeedStrokeFill || PathIsOpen(); }
-  void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
   void DropPath();
   void CloseSections();
   void CloseLevels();

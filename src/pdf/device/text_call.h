@@ -61,6 +61,7 @@ struct TQXTextCall {
   double Width(size_t from, size_t to) const;
   TQXPoint ToLogical(PointF at) const;
   void MoveCurrentPosition(TQXPoint at);
+  bool Fits(const TQXShownCodes& shown) const;
   bool FitSpacing(const TQXShownCodes& shown);
   Misfit Compare(const TQXShownCodes& shown, double word, double letter) const;
 
@@ -101,6 +102,7 @@ struct TQXTextCall {
   const TQXRect box;  // the caller's rectangle
 
   std::u16string_view text;
+  bool plain = false;                 // ASCII alone: a code each in every character set
   std::span<const int32_t> advances;  // one for each code unit, or none
   std::shared_ptr<const Font> font;   // as the text was measured, 1000 units an em
   int32_t script = 0;                 // the character set that its letters belong to

@@ -7,9 +7,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "pdf/device/text_call.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -37,7 +39,7 @@ void TQXTextCall::ShowRun(size_t from, size_t to) {
 void TQXTextCall::ShowSimple(size_t from, size_t to) {
   const std::u16string_view part = text.substr(from, to - from);
   std::string& codes = room.codes;
-  if (std::all_of(part.begin(), part.end(), [](char16_t c) { return c < 0x80; })) {
+  if (plain || IsAscii(part)) {
     codes.resize(part.size());
     std::transform(part.begin(), part.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
   } else {
@@ -45,8 +47,7 @@ void TQXTextCall::ShowSimple(size_t from, size_t to) {
   }
   device.PSUsedCharsW(part, {});
   if (codes.size() != part.size()) return ShowPairs(from, to);
-  std::replace_if(
-      codes.begin(), codes.end(), [](char c) { return c >= 0 && c < ' '; }, ' ');
+  for (char& code : codes) code = code >= 0 && code < ' ' ? ' ' : code;
 
   TQXShownCodes shown{.codes = codes};
   room.widths.resize(codes.size());
@@ -116,7 +117,7 @@ void TQXTextCall::Show(const TQXShownCodes& shown) {
 
   const double unit = size * scaling / kEm;
   if (!shown.advances.empty())
-    for (int32_t advance : shown.advances) pen += advance;
+    pen += static_cast<double>(std::accumulate(shown.advances.begin(), shown.advances.end(), int64_t{0}));
   else
     for (int32_t own : shown.widths) pen += own * unit;
 }

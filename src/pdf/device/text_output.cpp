@@ -151,7 +151,6 @@ void TQXGenericPSDevice::PSStartText() {
   FTextMatrix = Matrix();
   FTextLine = PointF();
   FNeedMoveTo = true;
-  WrittenData().fFontIsNew = true;
 }
 
 void TQXGenericPSDevice::PSEndText() {
@@ -160,9 +159,12 @@ void TQXGenericPSDevice::PSEndText() {
   FPSMode = qxsUndefined;
   FNeedMoveTo = FNeedWorld = true;
   FPathHasAttr = false;
-  // Letters have changed colours and perhaps the pen.
   TQXWriterStackVar& written = WrittenData();
-  written.fFontIsNew = written.fPenIsNew = written.fBrushIsNew = true;
+  // Letters and brush share one colour, which the record knows as long as it is no more than a colour.
+  const bool known = written.fBrushData.lbStyle == qxbs_Solid && FFontColor.mode == 0 && FFillColor.mode == 0;
+  if (!known || QuickZoomLevel != 1) written.fFontIsNew = written.fBrushIsNew = true;
+  // An edge around letters is drawn with the pen.
+  if (written.fBoldMode) written.fFontIsNew = written.fPenIsNew = true;
 }
 
 const std::shared_ptr<const Font>& TQXGenericPSDevice::TextFace() {

@@ -18,7 +18,7 @@ namespace {
 constexpr double kEm = 1000;
 constexpr double kDefaultPoints = 12;  // of a font without a height
 constexpr double kSmallestSize = 0.0001;
-constexpr double kTolerance = 0.08;        // points: less than can be seen
+constexpr double kTolerance = 0.12;        // points: half a dot of a good printer
 constexpr double kHalfUnit = 0.55;         // measured places are whole units
 constexpr double kExactTolerance = 0.001;  // logical units
 constexpr int32_t kWeightTakenForWidth = 400;
@@ -107,8 +107,8 @@ void TQXTextCall::MeasureAgain() {
 
 double TQXTextCall::Width(size_t from, size_t to) const {
   if (!advances.empty())
-    return std::accumulate(advances.begin() + static_cast<ptrdiff_t>(from),
-                           advances.begin() + static_cast<ptrdiff_t>(to), 0.0);
+    return static_cast<double>(std::accumulate(advances.begin() + static_cast<ptrdiff_t>(from),
+                                               advances.begin() + static_cast<ptrdiff_t>(to), int64_t{0}));
   double own = 0;
   if (options & kTextGlyphIndex)
     for (char16_t glyph : text.substr(from, to - from)) own += font->GlyphAdvance(glyph);
@@ -159,14 +159,26 @@ TQXTextCall::Misfit TQXTextCall::Compare(const TQXShownCodes& shown, double word
   return misfit;
 }
 
+// Whether all letters stand where they were measured as they are.
+bool TQXTextCall::Fits(const TQXShownCodes& shown) const {
+  const double unit = size * scaling / kEm;
+  int64_t measured = 0, own = 0;
+  for (size_t i = 0; i + 1 < shown.Count(); ++i) {
+    measured += shown.advances[i];
+    own += shown.widths[i];
+    if (std::abs(static_cast<double>(measured) - static_cast<double>(own) * unit) > tolerance) return false;
+  }
+  return true;
+}
+
 // False when letters have to be placed one by one.
 bool TQXTextCall::FitSpacing(const TQXShownCodes& shown) {
   state.fWordSpacing = state.fCharSpacing = 0;
   if (shown.Count() < 2 || shown.advances.empty() || shown.widths.empty()) return true;
   if (device.FDeviceModes.Has(qxDontAdjustTextSpacing)) return true;
-  const Misfit own = Compare(shown, 0, 0);
-  if (own.worst <= tolerance) return true;
+  if (Fits(shown)) return true;
 
+  const Misfit own = Compare(shown, 0, 0);
   const double unit = scaling * std::max(device.QuickZoomLevel, 1);
   const double word = own.blanks > 0 && !shown.isCID ? own.last / static_cast<double>(own.blanks) : 0;
   if (word != 0 && Compare(shown, word, 0).worst <= tolerance) {

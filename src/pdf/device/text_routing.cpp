@@ -8,6 +8,7 @@
 #include "pdf/device/text_call.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -110,6 +111,7 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
     room.decoded = std::move(codes);
     text = room.decoded;
   }
+  plain = IsAscii(text);
   ChooseCharset(set);
   ChooseType3();
 }
@@ -141,7 +143,7 @@ void TQXTextCall::Decode(std::string_view text8, int32_t set, std::span<const in
 
 void TQXTextCall::ChooseCharset(int32_t set) {
   script = set;
-  if (set <= kDefault && !(options & kTextGlyphIndex)) {
+  if (set <= kDefault && !plain && !(options & kTextGlyphIndex)) {
     for (char16_t character : text) {
       const int32_t found = character < 0x100 ? 0 : CharsetOf(character, device);
       if (found == 0) continue;

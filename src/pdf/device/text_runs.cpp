@@ -4,6 +4,7 @@
 
 #include "pdf/device/text_call.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -23,7 +24,7 @@ bool IsLetterOfLatinText(char16_t c) {
 
 // How much of a text the code page of a character set has.
 size_t CodedLength(std::u16string_view text, int32_t charset) {
-  if (std::all_of(text.begin(), text.end(), [](char16_t c) { return c < 0x80; })) return text.size();
+  if (IsAscii(text)) return text.size();
   const int32_t page = CharsetToCodePage(charset);
   bool lost = false;
   EncodeText(text, page, &lost);
@@ -65,6 +66,7 @@ void TQXTextCall::DrawRuns() {
 
 // Readers show codes from left to right and join no letters.
 void TQXTextCall::PutInVisualOrder() {
+  if (plain) return;
   const auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
   if (letter == text.end()) return;
   LogFont request = font->Request();
@@ -97,12 +99,16 @@ size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
   if (device.FCurrType3Font) return end(std::find_if(part.begin(), part.end(), IsHighSurrogate));
   if (device.FDeviceModes.Has(qxDisableAutoGlyphs)) return to;
 
-  if (!device.FCurrFontIsCID && !font->IsSymbol())
+  if (!plain && !device.FCurrFontIsCID && !font->IsSymbol())
     to = from + CodedLength(part, device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
   const Font* shown = device.PSPlatformFont();
   if (!shown) return to;
   room.glyphs.resize(part.size());
   shown->GlyphIndexes(part, room.glyphs.data());
+  // Seldom is any missing, and that is seen without a look at each.
+  bool missing = false;
+  for (uint16_t glyph : room.glyphs) missing |= glyph == kMissingGlyph;
+  if (!missing) return to;
   for (size_t i = from; i < to; ++i)
     if (room.glyphs[i - from] == kMissingGlyph && text[i] > u' ' && !IsLowSurrogate(text[i])) return i;
   return to;

@@ -81,7 +81,9 @@ void WriteLetterEdge(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float
   TQXWriterStackVar& written = device.WrittenData();
   const bool bold = !state.fTextIsOutline && SimulatesBold(device);
   if (!bold && !state.fTextIsOutline) {
-    if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
+    if (!std::exchange(written.fBoldMode, false)) return;
+    buffer.Append("0 Tr ");
+    written.fPenIsNew = true;
     return;
   }
   const Colour colour = bold ? state.fTextColor : state.fOutlineColor;

@@ -17,6 +17,7 @@ namespace vexa {
 namespace {
 
 constexpr int32_t kSmallestCapacity = 4096;
+constexpr size_t kKeptCapacity = 1 << 20;
 
 // Seven significant digits are more than any printer can show. A number with more than seven digits in front
 // of the point gets fifteen, or its last ones would be lost.
@@ -148,7 +149,8 @@ std::string TQXPDFDeviceWorkBuffer::Copy(int32_t startindex, int32_t len) {
 
 void TQXPDFDeviceWorkBuffer::Write(std::string& target) {
   Delay(qxDelayOff);
-  if (target.empty())
+  // The next page grows into the memory of this one, unless that is much.
+  if (target.empty() && data.size() > kKeptCapacity)
     target.swap(data);
   else
     target += data;
@@ -279,6 +281,10 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
 }
 
 void TQXPDFDeviceWorkBuffer::AppendClean(std::string_view text) {
+  // Few texts have anything to escape, and that is seen without a look at each letter.
+  bool special = false;
+  for (char c : text) special |= (c >= 0 && c < ' ') | (c == '(') | (c == ')') | (c == '\\');
+  if (!special) return Append(text);
   EnsureSpace(static_cast<int64_t>(text.size()));
   for (char c : text) {
     char letter = EscapeLetter(c);

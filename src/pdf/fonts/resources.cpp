@@ -31,7 +31,9 @@ TQXPDFResource::~TQXPDFResource() = default;
 
 int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {
   FXObject.push_back({std::u16string(name), std::move(object)});
-  return static_cast<int32_t>(FXObject.size());
+  auto number = static_cast<int32_t>(FXObject.size());
+  if (!name.empty()) FFormNumbers[UpperAscii(name)] = number;
+  return number;
 }
 
 TQXPDFStream* TQXPDFResource::XObject(int32_t number) const {

@@ -1,80 +1,110 @@
+// 1 1 98 18 re B                                  the box; it does not clip, since letters reach below it
+// /Tx BMC
+// q 0 g  BT /Helv 13 Tf  2 3 Td (Hello)Tj ET      one line
+// q 0 g  BT /Helv 11 Tf  1 28 Td 11 TL (Hello )Tj T* (world)Tj T*  ET
+// Q
+// EMC
 #include "pdf/forms/field_appearance.h"
 
+#include "pdf/device/restored.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
 
 constexpr int32_t kWinAnsi = 1252;
 
+// Codes of a font, whose resource has that name.
+struct ShownText {
+  std::string font, codes;
+};
+
 // The font of a field: measures, and encodes what is to be shown.
 class FieldFont {
  public:
   FieldFont(TQXPDFDeviceEX& device, const TQXFieldLook& look, std::u16string_view text, int32_t size)
-      : device(device),
-        size(size),
-        charset(look.charset > 1 ? look.charset : 1),
-        installed(look.installedFont) {
+      : device_(device), size_(size), installed_(look.installedFont) {
     // The fonts that every reader has know the letters of western Europe alone.
     bool lost = false;
     EncodeText(text, kWinAnsi, &lost);
-    if (lost && installed.empty()) installed = u"Arial";
-    resourceName = ToUtf8(look.font);
-    LogFont request;
-    request.lfHeight = -1000;
-    request.lfCharSet = static_cast<uint8_t>(charset);
-    request.SetFaceName(installed.empty() ? StandardFace(look.font) : std::u16string_view(installed));
-    measured = Font::Create(request);
+    if (lost && installed_.empty()) installed_ = u"Arial";
+    resource_ = look.font == u"Times" || look.font == u"Cour" || look.font == u"ZaDb" ? ToUtf8(look.font)
+                                                                                      : std::string("Helv");
+    request_.lfHeight = -1000;
+    request_.lfCharSet = static_cast<uint8_t>(look.charset > 1 ? look.charset : 1);
+    request_.SetFaceName(installed_.empty() ? StandardFace() : std::u16string_view(installed_));
+    measured_ = Font::Create(request_);
+    // Fonts that are drawn letter by letter have no codes to tell.
+    if (IsInstalled() && ShowOnPage(text).font.empty()) installed_.clear();
   }
 
-  bool IsInstalled() const { return !installed.empty(); }
-  double Width(std::u16string_view text) const { return measured->TextWidth(text) * double(size) / 1000; }
+  bool IsInstalled() const { return !installed_.empty(); }
+  double Width(std::u16string_view text) const { return measured_->TextWidth(text) * double(size_) / 1000; }
 
-  // The operand that shows the text. An installed font writes it on the page as it would any other, which
-  // embeds its letters; the page then forgets it.
-  std::string Show(std::u16string_view text) {
-    if (!IsInstalled()) return "(" + CleanString(EncodeText(text, kWinAnsi)) + ")Tj ";
-    device.PSStartGraphic(false);
-    device.PSFlushPending();
-    TQXPDFDeviceWorkBuffer& page = *device.FBuffer;
-    int32_t end = page.Pos();
-    std::string codes;
-    device.SaveDC();
-    try {
-      LogFont request;
-      request.lfHeight = -std::max(size, 1);
-      request.lfCharSet = static_cast<uint8_t>(charset);
-      request.SetFaceName(installed);
-      device.SelectObject(device.CreateFontIndirect(request));
-      page._LastTJ.clear();
-      page._LastPSFontName.clear();
-      device.ExtTextOut(0, 0, 0, {}, text, {}, {});
-      codes = page._LastTJ;
-      if (!page._LastPSFontName.empty()) resourceName = page._LastPSFontName;
-    } catch (const std::exception&) {
-      codes.clear();  // the field is worth having without its looks
+  // Parts of one font each.
+  std::vector<ShownText> Show(std::u16string_view text) {
+    if (!IsInstalled()) return {{resource_, EncodeText(text, kWinAnsi)}};
+    std::vector<ShownText> parts{ShowOnPage(text)};
+    if (parts[0].codes.size() == text.size() * (device_.FCurrFontIsCID ? 2 : 1)) return parts;
+    // A font with one code page lacks some of the letters: the words come from several.
+    parts.clear();
+    for (size_t end = 0; !text.empty(); text.remove_prefix(end)) {
+      end = std::min(text.find(u' '), text.size() - 1) + 1;
+      ShownText word = ShowOnPage(text.substr(0, end));
+      if (!parts.empty() && parts.back().font == word.font)
+        parts.back().codes += word.codes;
+      else if (!word.font.empty())
+        parts.push_back(std::move(word));
     }
-    device.RestoreDC(-1);
-    page.SetPos(end);
-    return "(" + CleanString(codes) + ")Tj ";
+    return parts;
   }
-
-  std::string resourceName;
 
  private:
-  static std::u16string_view StandardFace(std::u16string_view name) {
-    if (name == u"Times") return u"Times New Roman";
-    if (name == u"Cour") return u"Courier New";
+  std::u16string_view StandardFace() const {
+    if (resource_ == "Times") return u"Times New Roman";
+    if (resource_ == "Cour") return u"Courier New";
     return u"Arial";
   }
 
-  TQXPDFDeviceEX& device;
-  int32_t size, charset;
-  std::u16string installed;
-  std::shared_ptr<const Font> measured;
+  // An installed font writes the text on the page as it would any other, which embeds its letters and tells
+  // their codes. The page then forgets it.
+  ShownText ShowOnPage(std::u16string_view text) {
+    device_.PSCheckOutput();
+    device_.PSEndText();
+    device_.PSEndGraphic();
+    TQXPDFDeviceWorkBuffer& page = *device_.FBuffer;
+    int32_t end = page.Pos();
+    Restored written(device_.FWrittenData);
+    Restored options(device_.FOptions);
+    device_.FOptions.Remove(qxCreateAutoLinks);
+    ShownText shown;
+    device_.SaveDC();
+    try {
+      request_.lfHeight = -size_;
+      device_.SelectObject(device_.CreateFontIndirect(request_));
+      page._LastTJ.clear();
+      page._LastPSFontName.clear();
+      device_.FNextTimeWriteAllTextAttr = true;
+      device_.ExtTextOut(0, 0, 0, {}, text, {}, {});
+      shown = {page._LastPSFontName, page._LastTJ};
+    } catch (const std::exception&) {
+      shown = {};  // the field is worth having without its own letters
+    }
+    device_.RestoreDC(-1);
+    page.SetPos(end);
+    return shown;
+  }
+
+  TQXPDFDeviceEX& device_;
+  int32_t size_;
+  std::u16string installed_;
+  std::string resource_;
+  LogFont request_;
+  std::shared_ptr<const Font> measured_;
 };
 
 // Breaks behind blanks and signs; a word wider than the box is cut.
@@ -99,7 +129,7 @@ std::vector<std::u16string_view> BreakLines(const FieldFont& font, std::u16strin
     used += advance;
     if (std::u16string_view(u" .-,!?").find(text[i]) != std::u16string_view::npos) lastBreak = i + 1;
   }
-  lines.push_back(text.substr(start));
+  if (start < text.size()) lines.push_back(text.substr(start));
   return lines;
 }
 
@@ -107,87 +137,109 @@ int32_t FontSize(const TQXFieldLook& look, int32_t height) {
   constexpr int32_t kUsual = 11;
   if (!look.fontSize.empty() && look.fontSize != u"0") return std::max(StrToIntDef(look.fontSize, kUsual), 1);
   int32_t fitting = std::max(MulDiv(height, 4, 6), 1);
-  return look.multiLine && fitting > kUsual ? kUsual : fitting;
+  return look.multiLine ? std::min(fitting, kUsual) : fitting;
+}
+
+std::u16string PlainText(std::u16string_view text, const TQXFieldLook& look) {
+  if (look.secret) return std::u16string(text.size(), u'*');
+  std::u16string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n') continue;
+    bool lineEnd = text[i] == u'\r' || text[i] == u'\n';
+    plain += !lineEnd ? text[i] : look.multiLine ? u'\n' : u' ';
+  }
+  return plain;
 }
 
 std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t width, int32_t height,
                           int32_t size, const TQXFieldLook& look) {
-  std::u16string plain;
-  for (char16_t c : text)
-    if (c != u'\r') plain += c;
-  auto left = [&](std::u16string_view line) {
-    double room = width - font.Width(line);
-    return look.align == 0 ? 2.0 : std::max(look.align == 1 ? room / 2 : room - 2, 2.0);
-  };
-  if (!look.multiLine) {
-    std::replace(plain.begin(), plain.end(), u'\n', u' ');
-    return PDFFloatToStr(left(plain)) + " " + IntToStr((height - size) / 2) + " Td " + font.Show(plain);
-  }
-  std::string operators;
-  double x = 0;
-  int32_t down = height - size - 1;
-  for (std::u16string_view line : BreakLines(font, plain, width - 4)) {
-    double next = left(line);
-    operators += PDFFloatToStr(next - x) + " " + IntToStr(down) + " Td " + font.Show(line);
-    x = next;
-    down = -size;
+  const double left = look.multiLine ? 1 : 2;
+  std::vector<std::u16string_view> lines{text};
+  if (look.multiLine) lines = BreakLines(font, text, width - 2 * left);
+  std::string operators, fontInForce;
+  double x = left;
+  for (std::u16string_view line : lines) {
+    const std::vector<ShownText> parts = font.Show(line);
+    auto selectFont = [&](const std::string& name) {
+      if (std::exchange(fontInForce, name) != name) operators += "/" + name + " " + IntToStr(size) + " Tf ";
+    };
+    if (!parts.empty()) selectFont(parts.front().font);
+    double room = width - 2 * left - font.Width(line.substr(0, line.find_last_not_of(u' ') + 1));
+    double start = left + std::max(look.align == 1 ? room / 2 : look.align == 2 ? room : 0, 0.0);
+    if (line.data() == text.data()) {
+      operators += " " + PDFFloatToStr(start) + " ";
+      operators += IntToStr(look.multiLine ? height - size - 1 : (height - size) / 2) + " Td ";
+      if (look.multiLine) operators += IntToStr(size) + " TL ";
+    } else if (start != x) {
+      operators += PDFFloatToStr(start - x) + " 0 Td ";
+    }
+    x = start;
+    for (const ShownText& part : parts) {
+      selectFont(part.font);
+      operators += "(" + CleanString(part.codes) + ")Tj";
+    }
+    if (look.multiLine) operators += " T* ";
   }
   return operators;
-}
-
-std::string Write(TQXPDFDeviceEX& device, int32_t width, int32_t height, std::string_view resources,
-                  std::string_view content) {
-  TQXPDFStream drawing(&device, 'T');
-  drawing.AnyStreamParams = "/Type/XObject/Subtype/Form/FormType 1/BBox [0 0 " + IntToStr(width) + " " +
-                            IntToStr(height) + "]/Resources " + std::string(resources) + " ";
-  drawing.WriteStart();
-  drawing.RawWrite(content);
-  drawing.WriteEnd();
-  return drawing.AsReferenceString();
 }
 
 std::string ColourOr(Colour colour, std::string_view otherwise, std::string_view operation) {
   return colour == kNoColour ? std::string(otherwise) : PDFColorToRGBText(colour) + std::string(operation);
 }
 
+std::string BoxOf(int32_t width, int32_t height) {
+  return "/BBox [0 0 " + IntToStr(width) + " " + IntToStr(height) + "]";
+}
+
+std::string Write(TQXPDFDeviceEX& device, std::string_view dictionary, std::string_view content) {
+  TQXPDFStream drawing(&device, 'F');
+  drawing.AnyStreamParams = dictionary;
+  drawing.WriteStart();
+  drawing.RawWrite(content);
+  drawing.WriteEnd();
+  return drawing.AsReferenceString();
+}
+
 }  // namespace
 
 std::string DrawTextAppearance(TQXPDFDeviceEX& device, std::u16string_view text, int32_t width,
                                int32_t height, const TQXFieldLook& look) {
-  bool fill = look.background != kNoColour, stroke = look.border || look.borderColour != kNoColour;
-  std::string content;
-  if (fill) content += ColourOr(look.background, "", " rg ");
-  if (stroke) content += ColourOr(look.borderColour, "0 G ", " RG ");
+  const bool fill = look.background != kNoColour, stroke = look.border || look.borderColour != kNoColour;
+  std::string content = ColourOr(look.background, "", " rg ");
+  content += ColourOr(look.borderColour, stroke ? "0 G " : "", " RG ");
   content += "1 1 " + IntToStr(width - 2) + " " + IntToStr(height - 2) + " re ";
-  // The box also clips the text, so it is painted first and then drawn again.
   content += fill && stroke ? "B " : fill ? "f " : stroke ? "S " : "n ";
-  content += "\r\n/Tx BMC\r\nq 1 1 " + IntToStr(width - 2) + " " + IntToStr(height - 2) + " re W n ";
-  int32_t size = FontSize(look, height);
-  FieldFont font(device, look, text, size);
-  std::string shown = text.empty() ? "" : TextOperators(font, text, width, height, size, look);
-  content += ColourOr(look.textColour, "0 g ", " rg ") + " BT /" + font.resourceName + " " + IntToStr(size) +
-             " Tf " + shown + " ET\r\nQ\r\nEMC\r\n";
+  content += "\r\n/Tx BMC\r\nq " + ColourOr(look.textColour, "0 g ", " rg ");
+
+  const std::u16string plain = PlainText(text, look);
+  const int32_t size = FontSize(look, height);
+  FieldFont font(device, look, plain, size);
+  content += " BT " + TextOperators(font, plain, width, height, size, look) + " ET\r\nQ\r\nEMC\r\n";
+  TQXCustomPDFType& resources =
+      font.IsInstalled() ? static_cast<TQXCustomPDFType&>(*device.Resource) : device.FieldResource();
   return Write(
-      device, width, height,
-      font.IsInstalled() ? device.Resource->AsReferenceString() : device.FieldResource().AsReferenceString(),
+      device,
+      "/Subtype/Form/FormType 1" + BoxOf(width, height) + "/Resources " + resources.AsReferenceString() + " ",
       content);
 }
 
 std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t height,
                                  const TQXFieldLook& look) {
-  std::string w = IntToStr(width), h = IntToStr(height);
-  std::string ground, border;
-  if (look.background != kNoColour)
-    ground = ColourOr(look.background, "", " rg ") + "0 0 " + w + " " + h + " re f ";
-  if (look.border)
-    border = ColourOr(look.borderColour, "0 0 0 RG ", " RG ") + "0 0 m " + w + " 0 l " + w + " " + h +
-             " l 0 " + h + " l 0 0 l S ";
-  std::string cross = "2 w " + ColourOr(look.lineColour, "0 0 0 RG ", " RG ") + "3 3 m " +
-                      IntToStr(width - 3) + " " + IntToStr(height - 3) + " l S 3 " + IntToStr(height - 3) +
-                      " m " + IntToStr(width - 3) + " 3 l S ";
-  constexpr std::string_view kNoResources = "<< >>";
-  return "/Yes " + Write(device, width, height, kNoResources, "q " + ground + cross + border + "Q\r") +
-         " /Off " + Write(device, width, height, kNoResources, "q " + ground + border + "Q\r");
+  const std::string w = IntToStr(width), h = IntToStr(height);
+  const std::string right = IntToStr(width - 3), top = IntToStr(height - 3);
+  const std::string dictionary = "/Subtype/Form" + BoxOf(width, height);
+  const std::string ground =
+      look.background == kNoColour
+          ? ""
+          : PDFColorToRGBText(look.background).append(" rg 0 0 ").append(w).append(" ").append(h) + " re f ";
+  const std::string border = ColourOr(look.borderColour, "0 0 0 RG ", " RG ") + " 0 0 m " + w + " 0 l " + w +
+                             " " + h + " l 0 " + h + " l 0 0 l S";
+  const std::string cross = " 2 w " + ColourOr(look.lineColour, "0 0 0 RG ", " RG ") + "3 3 m " + right +
+                            " " + top + " l S 3 " + top + " m " + right + " 3 l S\r";
+  std::string looks =
+      "/Yes " + Write(device, dictionary, "q " + ground + cross + (look.border ? border : "") + " Q\r");
+  if (look.border) looks += " /Off " + Write(device, dictionary, "q " + ground + border + " Q\r");
+  return looks;
 }
 
 }  // namespace vexa

@@ -2,10 +2,12 @@
 
 #include <cstring>
 
+#include "pdf/forms/dictionary_strings.h"
+#include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
 #include "pdf/objects/link.h"
-#include "pdf/objects/outline.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/signature.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -17,6 +19,8 @@ namespace {
 //   0 command  4 magic  8 first point  16 second point  48 bytes of the text  52 text, UTF-16
 constexpr uint32_t kPointMagic = 291102;
 constexpr size_t kPointTextAt = 52;
+
+constexpr int32_t kSignatureField = 1;  // among the flags of an annotation
 
 template <class T>
 T ValueAt(std::span<const uint8_t> data, size_t at) {
@@ -61,8 +65,10 @@ bool TQXPDFDeviceEX::FormCommand(const TQXRect& R, int32_t command, std::u16stri
   auto [name, value] = NameAndValue(s);
   bool hasValue = s.find(u'=') != s.npos;
   switch (command) {
-    case 510: AddFormElement(R, std::u16string(s) + u"/T(Field" + IntToStr16(FieldNo) + u")"); return true;
-    case 511: AddFormElement(R, s); return true;
+    case 510:
+      AddFormElement(R, std::u16string(s) + u"/T(Field" + IntToStr16(FieldNo) + u")", {});
+      return true;
+    case 511: AddFormElement(R, s, {}); return true;
     case 515: AddCheckBox(R, s); return true;
     case 516:
       if (IsStandardFont(s)) FieldSettings.fFieldFont = s;
@@ -118,25 +124,18 @@ void TQXPDFDeviceEX::PSBinCommand(const TQXRect& R, int32_t command, std::span<c
   handled = true;
 }
 
+// Places, outline entries and forms are those of the other records.
 void TQXPDFDeviceEX::PSNewCommand(TQXPoint first, TQXPoint second, int32_t command, std::u16string_view text,
-                                  bool& /*handled*/) {
+                                  bool& handled) {
   TQXRect R{first.x, first.y, second.x, second.y};
-  auto [name, title] = NameAndValue(text);
-  if (text.find(u'=') == text.npos) name = u"UNKNOWN";
-  auto addOutline = [&, name = name, title = title](int32_t mode, int32_t level) {
-    AddOutlineNode(
-        TQXPDFOutlineNode::CreateStd(this, title, name, 0, R.left, R.top, R.Width(), R.Height(), 0), mode,
-        level);
-    DevOutLevel = 0;
-  };
   switch (command) {
     case 501: PSCreateHyperLink(R.left, R.top, R.Width(), R.Height(), text, {}); break;
-    case 502: AddDestName(text, R.left, R.top, false); break;
-    case 503: DevOutLevel == 0 ? addOutline(5, 0) : addOutline(3, DevOutLevel); break;
-    case 504: title.empty() ? static_cast<void>(++DevOutLevel) : addOutline(1, 0); break;
-    case 505: title.empty() ? static_cast<void>(--DevOutLevel) : addOutline(2, 0); break;
-    case 506: DrawXForm(text, R.left, R.top, R.Width(), R.Height(), 0); break;
-    case 512: FImageCloneName = text; break;
+    case 502:
+    case 503:
+    case 504:
+    case 505:
+    case 506:
+    case 512: TQXPDFDevice::PSCommand(R, command, text, handled); break;
     case 510:
     case 511:
     case 520:
@@ -155,6 +154,7 @@ void TQXPDFAction::WriteIt() {
 }
 
 int32_t TQXPDFDeviceEX::AddJavaAction(std::u16string_view Name, std::u16string_view Script) {
+  OpenCatalog();  // its number belongs to the open document
   auto action = std::make_unique<TQXPDFAction>(this);
   action->FActionName = UpperAscii(Name);
   action->FActionCode = Script;
@@ -173,13 +173,19 @@ void TQXPDFDeviceEX::SelectJavaAction(std::u16string_view Event, std::u16string_
 int32_t TQXPDFDeviceEX::AddAnnotation(std::string_view Subtype, int32_t LinkedId,
                                       std::span<const TQXPoint> Points, int32_t Flags,
                                       std::u16string_view Params) {
-  if (!CurrentPage) {
-    Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
-    return 0;
-  }
+  if (!HasPageForField()) return 0;
   TVEXAAcroForm& form = FormOf(*this);
   TQXPDFLink* annotation = AddAnnot(Points, Subtype, Flags, Params);
   if (!annotation) return 0;
+  std::string& entries = annotation->FValueStr;
+  if (size_t at = entries.find(Subtype); FEncryptInfo && at != entries.npos)
+    entries.replace(at, Subtype.size(), EncipherStrings(*annotation, Subtype));
+  // The field of the last signature comes with the update that signs.
+  if (auto& signatures = FCatalog->FDocMDP; (Flags & kSignatureField) && !signatures.empty()) {
+    annotation->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());
+    signatures.back()->FFields.push_back(annotation);
+    CurrentPage->FHasSigFields = true;
+  }
   if (LinkedId > 0) {
     auto linked = std::find_if(form.FFields.begin(), form.FFields.end(),
                                [&](const TQXPDFLink* field) { return field->ID() == LinkedId; });

@@ -11,6 +11,8 @@
 
 namespace vexa {
 
+struct TQXFieldLook;
+
 class TQXPDFAction : public TQXCustomPDFType {
  public:
   explicit TQXPDFAction(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
@@ -27,7 +29,7 @@ struct TQXHostField {
   bool checked = false;
   bool multiLine = false;
   int32_t align = 0;  // 0 left, 1 centre, 2 right
-  std::u16string hint, value;
+  std::u16string hint = {}, value = {};
 };
 
 class TQXPDFDeviceEX : public TQXPDFDevice {
@@ -63,7 +65,9 @@ class TQXPDFDeviceEX : public TQXPDFDevice {
  private:
   void AddTextField(const TQXRect& R, std::u16string_view text);
   void AddCheckBox(const TQXRect& R, std::u16string_view text);
-  TQXPDFLink* AddFormElement(const TQXRect& R, std::u16string_view text);
+  TQXPDFLink* AddFormElement(const TQXRect& R, std::u16string_view text, TQXFieldLook look);
+  TQXPDFLink& AddFieldWidget(const TQXRect& R);
+  bool HasPageForField();
   bool FormCommand(const TQXRect& R, int32_t command, std::u16string_view s);
   void DrawJpegRecord(const TQXRect& R, std::span<const uint8_t> Data);
 };

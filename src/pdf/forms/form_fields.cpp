@@ -1,4 +1,5 @@
 // Makes the widgets of form fields: the dictionary text of each kind, and its looks.
+#include "pdf/forms/dictionary_strings.h"
 #include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
 #include "pdf/objects/link.h"
@@ -12,7 +13,7 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kMultiLine = 4096, kPushButton = 65536, kComboBox = 131072;  // field flags
+enum FieldFlag : int32_t { kMultiLine = 4096, kPassword = 8192, kPushButton = 65536, kComboBox = 131072 };
 constexpr std::u16string_view kHintMark = u"@@HINT@@";
 
 // What stands before a mark, and what behind it.
@@ -32,10 +33,15 @@ std::string ColourArray(Colour colour) {
   return "[" + part(RedOf(colour)) + " " + part(GreenOf(colour)) + " " + part(BlueOf(colour)) + "]";
 }
 
-std::string Characteristics(const TQXFieldLook& look) {
+// What a reader draws the field with when its value changes.
+std::string Characteristics(TQXPDFLink& widget, const TQXFieldLook& look, std::u16string_view caption) {
   std::string entries = "/MK <<";
-  if (look.borderColour != kNoColour) entries += "/BC " + ColourArray(look.borderColour);
-  if (look.background != kNoColour) entries += "/BG " + ColourArray(look.background);
+  if (look.borderColour == 0 || (look.border && look.borderColour == kNoColour))
+    entries += "/BC [0]";
+  else if (look.borderColour != kNoColour)
+    entries += "/BC " + ColourArray(look.borderColour);
+  entries += "/BG " + (look.background == kNoColour ? "[1]" : ColourArray(look.background));
+  if (!caption.empty()) entries += "/CA" + widget.EncryptHex(caption);
   return entries + ">>";
 }
 
@@ -56,101 +62,74 @@ TQXFieldLook LookOf(const TQXFieldSettings& settings) {
 }
 
 std::string DefaultAppearance(TQXPDFLink& widget, const TQXFieldLook& look) {
-  std::string text = "/" + ToUtf8(look.font) + " " + ToUtf8(look.fontSize) + " Tf ";
+  std::string text = "/" + MakeNamePDFConform(look.font) + " " + ToUtf8(look.fontSize) + " Tf ";
   text += look.textColour == kNoColour ? "0 g" : PDFColorToRGBText(look.textColour) + " rg";
   return "/DA(" + CleanString(widget.EncryptStr(text)) + ")";
 }
 
-TQXPDFLink& AddWidget(TQXPDFDeviceEX& device, const TQXRect& R, std::string_view dictionary) {
-  TVEXAAcroForm& form = FormOf(device);
-  TQXPDFLink& widget = *device.CurrentPage->AddWidget(R, dictionary);
-  widget.AsReferenceNr();
-  form.FFields.push_back(&widget);
-  return widget;
-}
-
-// The items of a choice; a value that is none of them joins them.
-std::string Options(TQXPDFLink& widget, std::u16string_view items, std::u16string_view value) {
+// A value that is none of the items joins them; else it takes the letter case of its item, since readers
+// compare them exactly.
+TStringList ItemsWith(std::u16string& value, std::u16string_view items) {
   TStringList lines;
   lines.SetText(items);
-  if (!value.empty() && lines.IndexOf(value) < 0) lines.Add(value);
+  if (int found = lines.IndexOf(value); found >= 0)
+    value = lines.Line(found);
+  else if (!value.empty())
+    lines.Add(value);
+  return lines;
+}
+
+std::string Options(TQXPDFLink& widget, const TStringList& items) {
   std::string options = "/Opt [";
-  for (int i = 0; i < lines.Count(); ++i)
-    if (!lines.Line(i).empty()) options += "(" + widget.EncryptClean(lines.Line(i)) + ") ";
+  for (int i = 0; i < items.Count(); ++i)
+    if (!items.Line(i).empty()) options += "(" + widget.EncryptClean(items.Line(i)) + ") ";
   return options + "]";
-}
-
-// Strings of a dictionary that a host wrote are in clear; in an enciphered document they would be read as
-// noise.
-std::string EncipherStrings(TQXPDFLink& widget, std::string_view dictionary) {
-  std::string result;
-  for (size_t i = 0; i < dictionary.size(); ++i) {
-    result += dictionary[i];
-    if (dictionary[i] != '(') continue;
-    std::string text;
-    int depth = 1;
-    for (++i; i < dictionary.size(); ++i) {
-      char c = dictionary[i];
-      if (c == '(') ++depth;
-      if (c == ')' && --depth == 0) break;
-      if (c == '\\' && i + 1 < dictionary.size()) {
-        constexpr std::string_view kLetters = "nrtbf", kCodes = "\n\r\t\b\f";
-        c = dictionary[++i];
-        if (size_t at = kLetters.find(c); at != kLetters.npos) {
-          c = kCodes[at];
-        } else if (c >= '0' && c <= '7') {
-          int code = 0;
-          size_t end = std::min(i + 3, dictionary.size());
-          while (i < end && dictionary[i] >= '0' && dictionary[i] <= '7')
-            code = code * 8 + (dictionary[i++] - '0');
-          --i;
-          c = static_cast<char>(code);
-        }
-      }
-      text += c;
-    }
-    result += CleanString(widget.EncryptStr(text)) + ")";
-  }
-  return result;
-}
-
-// The value of a dictionary text, its escapes undone as far as texts of one line have them.
-std::string ValueIn(std::string_view dictionary) {
-  size_t at = dictionary.find("/V(");
-  if (at == dictionary.npos) return {};
-  std::string value;
-  for (at += 3; at < dictionary.size() && dictionary[at] != ')'; ++at) {
-    if (dictionary[at] == '\\' && at + 1 < dictionary.size()) ++at;
-    value += dictionary[at];
-  }
-  return value;
 }
 
 }  // namespace
 
+bool TQXPDFDeviceEX::HasPageForField() {
+  if (!CurrentPage) Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
+  return CurrentPage != nullptr;
+}
+
+TQXPDFLink& TQXPDFDeviceEX::AddFieldWidget(const TQXRect& R) {
+  TVEXAAcroForm& form = FormOf(*this);
+  TQXPDFLink& widget = *CurrentPage->AddWidget(R, {});
+  form.FFields.push_back(&widget);
+  return widget;
+}
+
+// "value", "@name=value" or either with "@@HINT@@hint" behind it.
 void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
-  if (!CurrentPage) return Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
+  if (!HasPageForField()) return;
   TQXFieldSettings& settings = FieldSettings;
   std::u16string name = CountedName(*this);
-  if (text.starts_with(u'@') && text.find(u'=') != text.npos) {
-    size_t equals = text.find(u'=');
+  if (size_t equals = text.find(u'='); text.starts_with(u'@') && equals != text.npos) {
     name = text.substr(1, equals - 1);
     text.remove_prefix(equals + 1);
   }
-  auto [value, hint] = SplitAt(text, kHintMark);
+  auto [given, hint] = SplitAt(text, kHintMark);
+  std::u16string value(given);
+  TStringList items;
 
-  int32_t flags = settings.fInitialFfValue;
+  const TQXFieldSettings::Type type = settings.fFieldType;
+  int32_t flags = std::exchange(settings.fInitialFfValue, 0);
   std::string dictionary;
-  switch (settings.fFieldType) {
+  switch (type) {
     case TQXFieldSettings::Button:
       dictionary = "/FT/Btn";
       flags = kPushButton;
       break;
     case TQXFieldSettings::Choice:
       dictionary = "/FT/Ch";
+      items = ItemsWith(value, settings.fFieldItems);
       flags |= kComboBox;
       break;
-    case TQXFieldSettings::Signature: dictionary = "/FT/Sig"; break;
+    case TQXFieldSettings::Signature:
+      dictionary = "/FT/Sig";
+      flags |= kComboBox;
+      break;
     case TQXFieldSettings::Text: dictionary = "/FT/Tx/DR " + FieldResource().AsReferenceString(); break;
   }
   if (settings.fFieldMulti) {
@@ -161,96 +140,86 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
   if (!settings.fFieldAlign.empty()) dictionary += "/Q " + ToUtf8(settings.fFieldAlign);
 
   TQXFieldLook look = LookOf(settings);
+  look.secret = type == TQXFieldSettings::Text && (flags & kPassword);
   dictionary += "\r/AP <</N " + DrawTextAppearance(*this, value, R.Width(), R.Height(), look) + " >>";
   if (look.border) dictionary += "\r/BS <</W 1/Type/Border>>";
 
-  TQXPDFLink& widget = AddWidget(*this, R, dictionary);
+  TQXPDFLink& widget = AddFieldWidget(R);
   std::string& entries = widget.FValueStr;
-  if (!hint.empty()) entries += "/TU" + widget.EncryptHex(hint);
-  if (settings.fFieldType == TQXFieldSettings::Choice)
-    entries += Options(widget, settings.fFieldItems, value);
-  if (!value.empty() && settings.fFieldType == TQXFieldSettings::Button)
-    entries += "/MK <</CA" + widget.EncryptHex(value) + ">>";
-  else
-    entries += Characteristics(look);
-  if (!value.empty() &&
-      (settings.fFieldType == TQXFieldSettings::Text || settings.fFieldType == TQXFieldSettings::Choice))
-    entries += "/V" + widget.EncryptHex(value) + "\r/DV" + widget.EncryptHex(value) + "\r";
+  entries += dictionary;
+  const bool isInput = type == TQXFieldSettings::Text || type == TQXFieldSettings::Signature;
+  if (!hint.empty() && isInput) entries += "/TU" + widget.EncryptHex(hint);
+  if (type == TQXFieldSettings::Choice) entries += Options(widget, items);
+  if (!value.empty()) {
+    // Some readers find the chosen item by its bytes.
+    const std::string written =
+        type == TQXFieldSettings::Choice ? "(" + widget.EncryptClean(value) + ")" : widget.EncryptHex(value);
+    if (type != TQXFieldSettings::Signature) entries += "/V" + written + "\r";
+    entries += "/DV" + written + "\r";
+  }
+  entries += Characteristics(widget, look, type == TQXFieldSettings::Button ? value : u"");
   entries += "/T" + widget.EncryptHex(name) + "\r" + DefaultAppearance(widget, look);
-  settings.fInitialFfValue = 0;
 }
 
+// "name=1" or "1", also with a hint.
 void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
-  if (!CurrentPage) return Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
+  if (!HasPageForField()) return;
   auto [field, hint] = SplitAt(text, kHintMark);
   auto [name, value] = SplitAt(field, u"=");
   if (field.find(u'=') == field.npos) std::swap(name, value);
-  std::u16string fieldName = name.empty() ? CountedName(*this) : std::u16string(name);
-  bool checked = value == u"1" || SameText(value, u"true");
+  const std::u16string fieldName = name.empty() ? CountedName(*this) : std::u16string(name);
+  const std::u16string state = value == u"1" || SameText(value, u"true") ? u"/Yes" : u"/Off";
+  const std::u16string flags = IntToStr16(FieldSettings.fInitialFfValue);
 
-  TQXFieldLook look = LookOf(FieldSettings);
-  look.border = true;
-  std::string_view state = checked ? "/Yes" : "/Off";
-  std::string dictionary = "/Ff " + IntToStr(FieldSettings.fInitialFfValue) + "/FT/Btn/V" +
-                           std::string(state) + "/AS" + std::string(state) + "\r/H /I/AP << /N << " +
-                           DrawCheckAppearances(*this, R.Width(), R.Height(), look) + " >> >>\r";
-  TQXPDFLink& widget = AddWidget(*this, R, dictionary);
-  widget.FValueStr += Characteristics(look);
-  if (!hint.empty()) widget.FValueStr += "/TU" + widget.EncryptHex(hint);
-  widget.FValueStr += "/T" + widget.EncryptHex(fieldName) + "\r";
+  const TQXFieldLook look = LookOf(FieldSettings);
+  TQXPDFLink& widget = *AddFormElement(R, u"003/Ff " + flags + u"/FT/Btn/V" + state + u"/AS" + state, look);
+  std::string& entries = widget.FValueStr;
+  if (look.borderColour != kNoColour) entries += "/BC " + ColourArray(look.borderColour);
+  if (look.background != kNoColour) entries += "/BG " + ColourArray(look.background);
+  if (!hint.empty()) entries += "/TU(" + widget.EncryptClean(hint) + ")";
+  entries += "/T(" + widget.EncryptClean(fieldName) + ")\r";
 }
 
 // Three digits of flags (1 a check box, 2 with a border), then the entries of the dictionary.
-TQXPDFLink* TQXPDFDeviceEX::AddFormElement(const TQXRect& R, std::u16string_view text) {
-  if (!CurrentPage) {
-    Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
-    return nullptr;
-  }
+TQXPDFLink* TQXPDFDeviceEX::AddFormElement(const TQXRect& R, std::u16string_view text, TQXFieldLook look) {
+  if (!HasPageForField()) return nullptr;
   constexpr size_t kFlagDigits = 3;
-  int32_t flags = StrToIntDef(text.substr(0, kFlagDigits), 0);
-  std::string entries = ToSystem(text.substr(std::min(kFlagDigits, text.size())));
-  TQXFieldLook look;
-  look.font = u"Helv";
+  const int32_t flags = StrToIntDef(text.substr(0, kFlagDigits), 0);
+  const std::string entries = ToSystem(text.substr(std::min(kFlagDigits, text.size())));
   std::string appearance;
   if (flags & 1) {
     look.border = (flags & 2) != 0;
-    appearance = "/AP << /N << " + DrawCheckAppearances(*this, R.Width(), R.Height(), look) + " >> >>\r";
-  } else if (std::string value = ValueIn(entries); !value.empty()) {
+    appearance = "/AP << /N << " + DrawCheckAppearances(*this, R.Width(), R.Height(), look) + ">> >>\r";
+  } else if (auto value = StringOfKey(entries, "/V")) {
+    const int32_t fieldFlags = NumberOfKey(entries, "/Ff");
+    look.multiLine = (fieldFlags & kMultiLine) != 0;
+    look.secret = (fieldFlags & kPassword) != 0;
+    look.align = NumberOfKey(entries, "/Q");
     appearance =
-        "/AP <</N " + DrawTextAppearance(*this, FromSystem(value), R.Width(), R.Height(), look) + " >>\r";
+        "\r/AP <</N " + DrawTextAppearance(*this, value->Text(), R.Width(), R.Height(), look) + " >>";
   }
-  TQXPDFLink& widget = AddWidget(*this, R, {});
+  TQXPDFLink& widget = AddFieldWidget(R);
   widget.FValueStr += EncipherStrings(widget, entries) + "\r/H /I" + appearance;
   return &widget;
 }
 
 TQXPDFLink* TQXPDFDeviceEX::AddHostField(const TQXHostField& field) {
-  if (!CurrentPage) {
-    Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
-    return nullptr;
-  }
-  std::u16string name = CountedName(*this);
-  TQXFieldLook look;
-  look.font = u"Helv";
-  look.fontSize = u"0";
-  look.align = field.align;
-  look.multiLine = field.multiLine;
-  std::string dictionary;
+  if (!HasPageForField()) return nullptr;
+  const auto string = [](std::u16string_view text) { return FromUtf8(BinToHexString(UTF16BEString(text))); };
+  std::u16string text;
   if (field.checkBox) {
-    std::string_view state = field.checked ? "/Yes" : "/Off";
-    dictionary = "/FT/Btn/Ff 0/V" + std::string(state) + "/AS" + std::string(state) + "\r/AP << /N << " +
-                 DrawCheckAppearances(*this, field.rect.Width(), field.rect.Height(), look) + " >> >>\r";
+    text = u"001/Ff 0/FT/Btn\r";
+    text += field.checked ? u"/V /Yes\r/AS/Yes\r" : u"/V /Off\r/AS/Off\r";
   } else {
-    dictionary = "/FT/Tx/Ff " + IntToStr(field.multiLine ? kMultiLine : 0) + "/Q " + IntToStr(field.align) +
-                 "\r/AP <</N " +
-                 DrawTextAppearance(*this, field.value, field.rect.Width(), field.rect.Height(), look) +
-                 " >>\r";
+    text = u"000/FT/Tx";
+    if (field.multiLine) text += u"/Ff 4096";
+    if (field.align != 0) text += field.align == 2 ? u"/Q 2\r" : u"/Q 1\r";
+    text += u"/V" + string(field.value) + u"\r";
   }
-  TQXPDFLink& widget = AddWidget(*this, field.rect, dictionary);
-  if (!field.checkBox) widget.FValueStr += "/V" + widget.EncryptHex(field.value);
-  if (!field.hint.empty()) widget.FValueStr += "/TU" + widget.EncryptHex(field.hint);
-  widget.FValueStr += DefaultAppearance(widget, look) + "/T" + widget.EncryptHex(name) + "\r";
-  return &widget;
+  if (!field.hint.empty()) text += u"/TU " + string(field.hint);
+  ++FieldNo;
+  text += u"/DA (/Helv 0 Tf 0 g )/T(" + CountedName(*this) + u")";
+  return AddFormElement(field.rect, text, {});
 }
 
 }  // namespace vexa

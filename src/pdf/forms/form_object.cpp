@@ -1,6 +1,8 @@
 #include "pdf/forms/form_object.h"
 
+#include "pdf/device/restored.h"
 #include "pdf/objects/link.h"
+#include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/text/code_pages.h"
 
@@ -67,14 +69,38 @@ void TVEXAAcroForm::WriteIt() {
   Owner->RawWriteLN(">> \rendobj");
 }
 
+void TQXPDFCatalogEx::WriteIt() {
+  Restored zoom(Owner->FZoomMode);
+  TQXPDFCatalog::WriteIt();
+}
+
+// A document has one action for its opening, and an array in its place would be a destination. So the others
+// follow the first one. That is the zoom of the first page where one is set: the base would write it beside
+// the scripts.
+void TQXPDFCatalogEx::WriteOpenAction() {
+  auto next = FOpenActions.begin();
+  std::string first;
+  if (!FPages->FList.empty() && Owner->FZoomMode != qxDefaultZoom) {
+    std::string_view fit = Owner->FZoomMode == qxFitVertical     ? "/FitV"
+                           : Owner->FZoomMode == qxFitHorizontal ? "/FitH"
+                                                                 : "/Fit";
+    first = "/S/GoTo/D[" + GetPage(0)->AsReferenceString() + std::string(fit) + "]";
+    Owner->FZoomMode = qxDefaultZoom;
+  } else if (FOpenActions.size() == 1) {
+    return Owner->RawWriteLN("/OpenAction " + FOpenActions[0]->AsReferenceString());
+  } else {
+    first = "/S/JavaScript/JS(" + EncryptClean((*next++)->FActionCode) + ")";
+  }
+  std::string others;
+  for (; next != FOpenActions.end(); ++next)
+    others += (others.empty() ? "" : " ") + (*next)->AsReferenceString();
+  Owner->RawWriteLN("/OpenAction <</Type/Action" + first + "/Next[" + others + "]>>");
+}
+
 void TQXPDFCatalogEx::WriteExtra() {
   TQXPDFCatalog::WriteExtra();
   if (TQXCustomPDFType* form = AcroForm()) Owner->RawWriteLN("/AcroForm " + form->AsReferenceString());
-  if (FOpenActions.empty()) return;
-  std::string actions;
-  for (TQXPDFAction* action : FOpenActions)
-    actions += (actions.empty() ? "" : " ") + action->AsReferenceString();
-  Owner->RawWriteLN("/OpenAction " + (FOpenActions.size() > 1 ? "[" + actions + "]" : actions));
+  if (!FOpenActions.empty()) WriteOpenAction();
 }
 
 }  // namespace vexa

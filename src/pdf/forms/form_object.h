@@ -25,6 +25,7 @@ class TVEXAAcroForm : public TQXCustomPDFType {
 class TQXPDFCatalogEx : public TQXPDFCatalog {
  public:
   using TQXPDFCatalog::TQXPDFCatalog;
+  void WriteIt() override;
   void WriteExtra() override;
   TQXCustomPDFType* AcroForm() override {
     return FAcroForm && FAcroForm->NotEmpty() ? FAcroForm.get() : nullptr;
@@ -32,6 +33,9 @@ class TQXPDFCatalogEx : public TQXPDFCatalog {
 
   std::unique_ptr<TVEXAAcroForm> FAcroForm;
   std::vector<TQXPDFAction*> FOpenActions;
+
+ private:
+  void WriteOpenAction();
 };
 
 // The form of the open document, made for its first field.

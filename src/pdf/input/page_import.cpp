@@ -150,7 +150,7 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
     TQXPDFStream& form = *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount),
                                           Round(page.ShownWidth()), Round(page.ShownHeight()), 72, 72, 0,
                                           page.attributes.resources, BoxText(page.Box()), ShownMatrix(page));
-    form.PDFInput = form.FNoFilter = true;
+    form.FNoFilter = true;
     form.FContents = contents[i].Data();
     form.FPresetFilter = contents[i].filter;
     if (!contents[i].parameters.empty())

@@ -10,11 +10,29 @@
 namespace vexa {
 namespace {
 
-// The other end of every zlib stream: frees it whatever happens.
+[[noreturn]] void RaiseCompressionError(int code) {
+  throw EZCompressionError(zError(code));
+}
+
+// A compressor has a quarter of a megabyte, and a document has a stream for every page: each thread keeps one.
 struct Deflater : z_stream {
   Deflater() : z_stream{} {}
   ~Deflater() { deflateEnd(this); }
+
+  void Start(int newLevel) {
+    constexpr int kWindowBits = 15, kMemoryLevel = 8;
+    avail_in = 0;  // of data that an error cut off
+    if (state && newLevel == level && deflateReset(this) == Z_OK) return;
+    deflateEnd(this);
+    level = newLevel;
+    int code = deflateInit2(this, level, Z_DEFLATED, kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY);
+    if (code != Z_OK) RaiseCompressionError(code);
+  }
+
+  int level = Z_DEFAULT_COMPRESSION;
 };
+
+// The other end of every zlib stream: frees it whatever happens.
 struct Inflater : z_stream {
   Inflater() : z_stream{} {}
   ~Inflater() { inflateEnd(this); }
@@ -36,10 +54,6 @@ void GiveRoom(z_stream& stream, std::string& out, size_t done) {
   stream.avail_out = static_cast<uInt>(std::min(kPiece, out.size() - done));
 }
 
-[[noreturn]] void RaiseCompressionError(int code) {
-  throw EZCompressionError(zError(code));
-}
-
 bool IsBlank(unsigned char c) {
   return c <= ' ';
 }
@@ -48,15 +62,14 @@ bool IsBlank(unsigned char c) {
 
 std::string ZCompress(std::string_view data, int32_t level) {
   constexpr std::array kLevels = {Z_NO_COMPRESSION, Z_BEST_SPEED, Z_DEFAULT_COMPRESSION, Z_BEST_COMPRESSION};
-  constexpr int kWindowBits = 15, kMemoryLevel = 8;
   int zlibLevel = level >= 0 && level < static_cast<int32_t>(kLevels.size()) ? kLevels[size_t(level)]
                                                                              : Z_DEFAULT_COMPRESSION;
-  Deflater stream;
-  int code = deflateInit2(&stream, zlibLevel, Z_DEFLATED, kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY);
-  if (code != Z_OK) RaiseCompressionError(code);
+  thread_local Deflater stream;
+  stream.Start(zlibLevel);
 
   std::string out(deflateBound(&stream, data.size()), '\0');
   size_t fed = 0, done = 0;
+  int code = Z_OK;
   do {
     Feed(stream, data, fed);
     if (done == out.size()) out.resize(out.size() * 2);

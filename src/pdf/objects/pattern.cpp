@@ -11,7 +11,7 @@ namespace {
 std::string_view HatchLines(int32_t style) {
   switch (style) {
     case 0: return "1 w 0 50 m 100 50 l S ";
-    case 1: return "1 w 0 0 m 0 100 l S ";
+    case 1: return "1 w 50 0 m 50 100 l S ";
     case 2: return "1 w 100 0 m 0 100 l S ";
     case 3: return "1 w 0 0 m 100 100 l S ";
     case 4: return "1 w 0 50 m 100 50 l 50 0 m 50 100 l S";
@@ -23,12 +23,11 @@ std::string_view HatchLines(int32_t style) {
 
 std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::Create(TQXPDFDevice* owner, int32_t BrushStyle,
                                                                  float Matrix) {
-  constexpr float kSmallest = 0.001F;
   std::unique_ptr<TQXPDFPatternStream> pattern(new TQXPDFPatternStream(owner));
   pattern->WriteStart();
   pattern->FParams = "/PaintType 2/BBox [0 0 100 100]/XStep 100/YStep 100";
   // A cell of 100 units becomes some 7 points.
-  std::string scale = PDFFloatToStr(std::max(Matrix, kSmallest) / 15);
+  std::string scale = PDFFloatToStr(Matrix / 15);
   pattern->FMatrix = "[" + scale + " 0.0 0.0 " + scale + " 0.0 0.0]";
   pattern->RawWrite(HatchLines(BrushStyle));
   return pattern;
@@ -63,8 +62,10 @@ void TQXPDFPatternStream::WriteEnd() {
 
 void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
   if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
+  // Cells of less than two points look like an even colour, and readers take long for them.
+  constexpr float kSmallest = 0.3F;
   const TQXXFORM& world = FStack->World();
-  float scale = (std::abs(world.eM11) + std::abs(world.eM12)) * 1.1F;
+  float scale = std::max(std::hypot(world.eM11, world.eM12) * 1.1F, kSmallest);
   std::string name = Mode == kImageBrush
                          ? "tile" + IntToStr(id)
                          : "winbrush" + IntToStr(Mode) + "_" + IntToStr(Trunc(double(scale) * 1000));

@@ -47,17 +47,9 @@ class TQXPDFStream : public TQXCustomPDFType {
   // Images and forms.
   int32_t BoxW = 0, BoxH = 0;
   TPSStretchModes ImgModes;
-  bool PDFInput = false;  // taken from an input file
   bool FIsForm = false;
-  TQXPDFStream* next = nullptr;
-  std::u16string imagename;
   int32_t imagew = 0, imageh = 0;
   TQXPDFStream* SMaskRef = nullptr;
-  // Finds an image that is there already. A size of 0 is never found.
-  int64_t bitmap_size = 0;
-  uint64_t bitmap_wh = 0;
-  TSHA256Digest bitmap_hash{};
-  int32_t Bitmap_ObjNr = 0;
 };
 
 }  // namespace vexa

@@ -15,6 +15,8 @@
 namespace vexa {
 namespace {
 
+constexpr char16_t kLatin = 0x100;  // the first character behind it
+
 constexpr bool IsSurrogate(char16_t c) {
   return (c & 0xF800) == 0xD800;
 }
@@ -44,7 +46,16 @@ class SizedFont final : public Font {
 
   int32_t Advances(std::u16string_view text, int32_t* advances) const override {
     int64_t sum = 0;
-    for (size_t i = 0; i < text.size(); ++i) {
+    size_t i = 0;
+    // Most texts are Latin from the first letter to the last.
+    if (!text.empty() && text[0] < kLatin) {
+      const AdvancePage& latin = Page(0);
+      for (; i < text.size() && text[i] < kLatin; ++i) {
+        if (advances) advances[i] = latin[text[i]];
+        sum += latin[text[i]];
+      }
+    }
+    for (; i < text.size(); ++i) {
       const int32_t advance = UnitAdvance(text, i);
       if (advances) advances[i] = advance;
       sum += advance;
@@ -119,14 +130,17 @@ class SizedFont final : public Font {
       const bool second = index > 0 && IsLowSurrogate(unit) && IsHighSurrogate(text[index - 1]);
       return second ? 0 : sized_.Advance(PairAt(text, index));
     }
-    const size_t number = unit >> 8;
-    const AdvancePage& page = advances_.Get(number, [&] {
+    return Page(unit >> 8)[unit & 0xFF];
+  }
+
+  // The advances of 256 characters with the same high byte.
+  const AdvancePage& Page(size_t number) const {
+    return advances_.Get(number, [&] {
       auto made = std::make_unique<AdvancePage>();
       for (size_t i = 0; i < made->size(); ++i)
         (*made)[i] = sized_.Advance(static_cast<char32_t>(number << 8 | i));
       return made;
     });
-    return page[unit & 0xFF];
   }
 
   const LogFont request_;

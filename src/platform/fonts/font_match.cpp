@@ -58,7 +58,7 @@ class Matcher {
  public:
   explicit Matcher(const LogFont& request)
       : request_(request),
-        weight_(request.lfWeight > 0 ? request.lfWeight : 400),
+        weight_(request.lfWeight > 0 ? std::min(request.lfWeight, 1000) : 400),
         language_(ScriptOf(request.lfCharSet).language),
         letter_(ScriptOf(request.lfCharSet).letter) {
     const std::vector<InstalledFace>& faces = AllInstalledFaces();

@@ -9,6 +9,7 @@
 //             76 back colour  80 colour use  84 bitmap  100 part: width  104 height  108 bitmap
 //   gradient: 8 bounds (16)  24 vertices  28 shapes  32 mode  36 vertices (x, y, 4 x u16)  shapes
 #include "platform/graphics/bitmap_part.h"
+#include "platform/graphics/raster_operations.h"
 #include "platform/graphics/recording_context.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/runtime/numbers.h"
@@ -141,6 +142,7 @@ void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitm
     return;
   }
   NeedWorld();
+  if (UsesPattern(TableOf(operation))) NeedBrush();
   Set(EMR_SETSTRETCHBLTMODE, written_.stretchMode, State().stretchMode);
   recorder_.Open(EMR_STRETCHDIBITS);
   recorder_.Put(DeviceBox(target));

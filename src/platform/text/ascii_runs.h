@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
+#include <string_view>
 
 namespace vexa {
 
@@ -23,6 +24,15 @@ inline bool IsAsciiBlock(const char* bytes) {
 inline bool IsAsciiBlock(const char16_t* units) {
   uint64_t bits = LoadBits(units) | LoadBits(units + 4) | LoadBits(units + 8) | LoadBits(units + 12);
   return (bits & 0xFF80FF80FF80FF80) == 0;
+}
+
+inline bool IsAscii(std::u16string_view text) {
+  size_t i = 0;
+  for (; i + kAsciiBlock <= text.size(); i += kAsciiBlock)
+    if (!IsAsciiBlock(text.data() + i)) return false;
+  uint32_t rest = 0;
+  for (; i < text.size(); ++i) rest |= text[i];
+  return rest < 0x80;
 }
 
 // Copies whole blocks as long as they are ASCII, moves both places behind them, and answers the end of the

@@ -56,6 +56,7 @@ class TQXCustomEvalEngine::Run {
 
 TQXCustomEvalEngine::TQXCustomEvalEngine(TComponent* owner) : TComponent(owner), result_(this) {
   variables_.OnChange = [this](TStringList&) { Init(); };
+  macros_.OnChange = [this](TStringList&) { macroTexts_ = EvalParser::ReadMacros(macros_); };
 }
 
 TQXCustomEvalEngine::~TQXCustomEvalEngine() {

@@ -114,6 +114,7 @@ class TQXCustomEvalEngine : public TComponent {
   std::vector<TQXDataStack> stack_;
   TQXEvalVar result_;
   TStringList variables_, macros_, functions_, aliases_;
+  std::unordered_map<std::u16string, std::u16string> macroTexts_;  // of macros_, by upper-case name
   std::unordered_map<std::u16string, std::unique_ptr<TQXEvalVar>> globals_;
   std::unordered_map<std::u16string, std::u16string> answers_;
   std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them

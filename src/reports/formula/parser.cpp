@@ -73,12 +73,6 @@ bool TakesStatements(std::u16string_view name) {
   return false;
 }
 
-std::u16string MacroNameOf(std::u16string_view line) {
-  std::u16string name(line.substr(0, line.find_first_of(u":=")));
-  std::erase(name, u' ');
-  return name;
-}
-
 TQXEvalVarType MainType(TQXPossibleEvalVarTypes types) {
   for (TQXEvalVarType type : {qxevString, qxevFloat, qxevInteger, qxevBool, qxevDate})
     if (types.Has(type)) return type;
@@ -319,26 +313,35 @@ EvalParser::Token EvalParser::ReadName() {
   return {qxeoConst, 0, std::move(variable)};
 }
 
+// A name without blanks up to the first ":" or "=", and the text behind the first "=". The first of a name
+// counts.
+std::unordered_map<std::u16string, std::u16string> EvalParser::ReadMacros(const TStringList& lines) {
+  std::unordered_map<std::u16string, std::u16string> macros;
+  for (int i = 0; i < lines.Count(); ++i) {
+    std::u16string_view line = lines.Line(i);
+    std::u16string name = UpperAscii(line.substr(0, line.find_first_of(u":=")));
+    std::erase_if(name, IsBlank);
+    size_t equal = std::min(line.find(u'='), line.size() - 1);
+    if (!name.empty()) macros.try_emplace(name, line.substr(equal + 1));
+  }
+  return macros;
+}
+
 // A macro stands for the first statement of its text, which is read anew at every use.
 std::unique_ptr<TQXEvalType> EvalParser::ParseMacro(std::u16string_view name) {
-  for (int i = 0; i < engine_.macros_.Count(); ++i) {
-    std::u16string line = engine_.macros_.Line(i);
-    if (!SameText(MacroNameOf(line), name)) continue;
-    if (++macrosUsed_ > kMostMacros) Fail(kEvalSyntax, Position());
-    size_t equal = line.find(u'=');
-    std::u16string_view text =
-        equal == line.npos ? std::u16string_view() : std::u16string_view(line).substr(equal + 1);
+  if (engine_.macroTexts_.empty()) return nullptr;
+  auto macro = engine_.macroTexts_.find(UpperAscii(name));
+  if (macro == engine_.macroTexts_.end()) return nullptr;
+  if (++macrosUsed_ > kMostMacros) Fail(kEvalSyntax, Position());
 
-    auto outerPosition = std::exchange(macroPosition_, Position());
-    std::u16string_view outerText = std::exchange(text_, UpToZero(text));
-    size_t outerAt = std::exchange(at_, 0);
-    auto statement = ParseStatements({}, false, false);
-    text_ = outerText;
-    at_ = outerAt;
-    macroPosition_ = outerPosition;
-    return statement;
-  }
-  return nullptr;
+  auto outerPosition = std::exchange(macroPosition_, Position());
+  std::u16string_view outerText = std::exchange(text_, UpToZero(macro->second));
+  size_t outerAt = std::exchange(at_, 0);
+  auto statement = ParseStatements({}, false, false);
+  text_ = outerText;
+  at_ = outerAt;
+  macroPosition_ = outerPosition;
+  return statement;
 }
 
 std::unique_ptr<TQXEvalFunction> EvalParser::ParseCall(std::u16string_view name, TQXDatabaseCommand command,

@@ -27,6 +27,8 @@ class EvalParser {
 
   EvalParser(TQXCustomEvalEngine& engine, std::u16string_view text);
   std::unique_ptr<TQXEvalFunction> ParseProgram();
+  // By upper-case name.
+  static std::unordered_map<std::u16string, std::u16string> ReadMacros(const TStringList& lines);
   static int Height(const TQXEvalType& node) { return node.height_; }
 
  private:

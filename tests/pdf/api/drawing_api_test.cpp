@@ -1,73 +1,10 @@
-// The exported functions as a host uses them.
-#include <gtest/gtest.h>
-
-#include <string>
+// Environments, documents and pages as a host uses them.
 #include <thread>
-#include <vector>
 
-#include "support/pdf_readers.h"
-#include "vexa/vexa.h"
+#include "host_fixture.h"
 
+namespace vexa::test {
 namespace {
-
-using vexa::test::CheckPdf;
-using vexa::test::PdfText;
-using vexa::test::ReadFile;
-using vexa::test::RenderedPage;
-using vexa::test::RenderPdf;
-using vexa::test::TestFolder;
-
-struct Told {
-  int32_t kind, number, length;
-  std::u16string text;
-  bool operator==(const Told&) const = default;
-};
-
-// What the callbacks of the running test were told.
-thread_local std::vector<Told> told;
-thread_local std::string written;
-
-void OnError(intptr_t, int32_t number, const void* buffer, int32_t length) {
-  told.push_back({VEXA_ON_ERROR, number, length, static_cast<const char16_t*>(buffer)});
-}
-void OnMessage(intptr_t, int32_t number, const void* buffer, int32_t length) {
-  told.push_back({VEXA_ON_MESSAGE, number, length, static_cast<const char16_t*>(buffer)});
-}
-void OnOpen(intptr_t, int32_t number, const void* buffer, int32_t length) {
-  told.push_back({VEXA_ON_STREAM_OPEN, number, length, static_cast<const char16_t*>(buffer)});
-}
-void OnClose(intptr_t, int32_t number, const void* buffer, int32_t length) {
-  told.push_back({VEXA_ON_STREAM_CLOSE, number, length, static_cast<const char16_t*>(buffer)});
-}
-void OnWrite(intptr_t, int32_t number, const void* buffer, int32_t length) {
-  EXPECT_EQ(number, length);
-  written.append(static_cast<const char*>(buffer), static_cast<size_t>(length));
-}
-
-class DrawingApi : public testing::Test {
- protected:
-  DrawingApi() : pdf(VEXA_Initialize()) {
-    told.clear();
-    written.clear();
-    VEXA_SetCallback(pdf, VEXA_ON_ERROR, OnError);
-  }
-  ~DrawingApi() override { VEXA_Finalize(pdf); }
-
-  std::string Result() {
-    intptr_t size = VEXA_ExecCommand(pdf, VEXA_CMD_RESULT_SIZE, 0, nullptr, 0);
-    std::string bytes(size > 0 ? static_cast<size_t>(size) : 0, '\0');
-    EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_RESULT, size, bytes.data(), 0), size);
-    return bytes;
-  }
-  std::vector<int32_t> Errors() const {
-    std::vector<int32_t> numbers;
-    for (const Told& each : told)
-      if (each.kind == VEXA_ON_ERROR) numbers.push_back(each.number);
-    return numbers;
-  }
-
-  int32_t pdf;
-};
 
 TEST_F(DrawingApi, APageHoldsWhatWasDrawn) {
   ASSERT_EQ(VEXA_BeginDoc(pdf, u"MEMORY", VEXA_TO_FILE), 1);
@@ -91,9 +28,9 @@ TEST_F(DrawingApi, APageHoldsWhatWasDrawn) {
 }
 
 TEST_F(DrawingApi, TheHostIsToldInOrder) {
-  VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, OnMessage);
-  VEXA_SetCallback(pdf, VEXA_ON_STREAM_OPEN, OnOpen);
-  VEXA_SetCallback(pdf, VEXA_ON_STREAM_CLOSE, OnClose);
+  VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, OnText<VEXA_ON_MESSAGE>);
+  VEXA_SetCallback(pdf, VEXA_ON_STREAM_OPEN, OnText<VEXA_ON_STREAM_OPEN>);
+  VEXA_SetCallback(pdf, VEXA_ON_STREAM_CLOSE, OnText<VEXA_ON_STREAM_CLOSE>);
   EXPECT_EQ(VEXA_BeginDoc(pdf, u"report", VEXA_TO_CALLBACK), 0);
   EXPECT_EQ(told, (std::vector<Told>{{VEXA_ON_ERROR, 12, 0, u"OnStreamWrite was not specified!"}}));
 
@@ -158,97 +95,71 @@ TEST_F(DrawingApi, WrongCallsAnswerAndTell) {
   VEXA_Finalize(kNobody);
 }
 
-TEST_F(DrawingApi, TextBoxesBreakLinesAndSayWhereTheyStopped) {
-  VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
-  VEXA_StartPageEx(pdf, 300, 300, 0);
-  VEXA_SetTextDefaultAttr(pdf, u"Courier New", 10);  // 6 points a letter, lines of 11 or 12
-  struct Case {
-    const char16_t* text;
-    int32_t width, height;
-    const char16_t* rest;
-    const char* lines;
-  };
-  const Case cases[] = {
-      {u"one two", 30, 50, u"", "one\ntwo\n"},
-      {u"one two three four", 60, 25, u"three four", "one two\n"},
-      {u"overlongword", 30, 60, u"", "over\nlong\nword\n"},
-      {u"a\nb", 100, 50, u"", "a\nb\n"},
-      {u"first\fsecond", 100, 50, u"second", "first\n"},
-      {u"too high", 100, 5, u"too high", ""},
-  };
-  int32_t y = 0;
-  std::string expected;
-  for (const Case& each : cases) {
-    SCOPED_TRACE(testing::PrintToString(std::u16string(each.text)));
-    const char16_t* rest = VEXA_TextRect(pdf, 10, y, each.width, each.height, each.text, 0);
-    ASSERT_NE(rest, nullptr);
-    EXPECT_EQ(std::u16string(rest), each.rest);
-    expected += each.lines;
-    y += 50;
-  }
-  VEXA_EndDoc(pdf);
-  std::string text = PdfText(Result()), lines;
-  for (size_t at = 0, end; at < text.size(); at = end + 1) {
-    end = std::min(text.find('\n', at), text.size());
-    std::string line = text.substr(at, end - at);
-    line.erase(0, line.find_first_not_of(" \f"));
-    if (!line.empty()) lines += line + "\n";
-  }
-  EXPECT_EQ(lines, expected);
-}
-
-TEST_F(DrawingApi, LinksBookmarksAndOutlinesReachTheFile) {
-  VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
-  VEXA_StartPage(pdf);
-  VEXA_Hyperlink(pdf, 10, 20, 100, 15, u"https://example.org/\u00E9");
-  VEXA_Hyperlink(pdf, 10, 40, 100, 15, u"chapter 2");
-  VEXA_Outline(pdf, 0, 0, 0, nullptr, u"\u7B2C\u4E00");
-  VEXA_Outline(pdf, 1, 0, 50, nullptr, u"Below");
-  VEXA_EndPage(pdf);
-  VEXA_StartPage(pdf);
-  VEXA_Bookmark(pdf, 0, 100, u"chapter 2");
-  VEXA_Outline(pdf, -1, 0, 0, nullptr, u"Second");
-  VEXA_EndDoc(pdf);
-  std::string file = Result();
-  EXPECT_EQ(CheckPdf(file), "");
+TEST_F(DrawingApi, OneDocumentAfterTheOther) {
   TestFolder folder;
-  vexa::test::WriteFile(folder.Path("a.pdf"), file);
-  vexa::test::RunCommand("qpdf --qdf --object-streams=disable " + folder.Path("a.pdf") + " " +
-                         folder.Path("b.pdf"));
-  std::string plain = ReadFile(folder.Path("b.pdf"));
-  EXPECT_NE(plain.find("(https://example.org/%C3%A9)"), std::string::npos);
-  std::string outline = vexa::test::RunCommand("pdftohtml -xml -i -stdout " + folder.Path("a.pdf")).output;
-  std::string shape;
-  for (size_t at = outline.find("<outline>"); at < outline.size(); ++at) {
-    if (outline.compare(at, 9, "<outline>") == 0) shape += "(";
-    if (outline.compare(at, 10, "</outline>") == 0) shape += ")";
-    if (outline.compare(at, 5, "Below") == 0) shape += "b";
-    if (outline.compare(at, 6, "Second") == 0) shape += "s";
-  }
-  EXPECT_EQ(shape, "((b)s)");
+  std::string first = folder.Path("first.pdf");
+  VEXA_BeginDoc(pdf, std::u16string(first.begin(), first.end()).c_str(), VEXA_TO_FILE);
+  VEXA_StartPage(pdf);
+  VEXA_TextOut(pdf, 10, 10, u"not lost");
+  Begin();  // ends it
+  EXPECT_EQ(CheckPdf(ReadFile(first)), "");
+  EXPECT_NE(PdfText(ReadFile(first)).find("not lost"), std::string::npos);
+
+  VEXA_StartWatermark(pdf, u"draft");
+  VEXA_TextOut(pdf, 10, 10, u"draft");
+  VEXA_StartPage(pdf);  // ends the watermark
+  VEXA_DrawWatermark(pdf, u"draft", 0);
+  std::string file = End();
+  EXPECT_EQ(PdfText(file, 1).find("draft"), std::string::npos);
+  EXPECT_NE(PdfText(file, 2).find("draft"), std::string::npos);
   EXPECT_TRUE(Errors().empty());
 }
 
+TEST_F(DrawingApi, NumbersComeBack) {
+  int32_t next = VEXA_Initialize(), last = VEXA_Initialize();
+  EXPECT_EQ(last, next + 1);
+  VEXA_Finalize(next);
+  next = VEXA_Initialize();
+  EXPECT_EQ(next, last + 1);
+  VEXA_Finalize(last);
+  VEXA_Finalize(next);
+  EXPECT_EQ(VEXA_Initialize(), last - 1);
+
+  TVEXA_InitRecord wrong = {};
+  VEXA_SetIProp(pdf, VEXA_I_USE_FOR_ALL, 1);
+  EXPECT_EQ(VEXA_InitializeEx(&wrong), pdf);
+  VEXA_SetIProp(pdf, VEXA_I_USE_FOR_ALL, 0);
+  EXPECT_EQ(VEXA_InitializeEx(&wrong), -1);
+  VEXA_Finalize(last - 1);
+}
+
+// In a thread of its own, since its defaults stay.
 TEST_F(DrawingApi, PropertiesOfAThreadReachItsNextEnvironments) {
-  EXPECT_EQ(VEXA_SetSProp(0, VEXA_S_TITLE, u"Monthly report"), 1);
-  EXPECT_EQ(VEXA_SetSProp(0, 31, u"x"), 0);
-  EXPECT_EQ(VEXA_SetIProp(pdf, 27, 1), 0);
-  int32_t mine = VEXA_Initialize();
-  int32_t other = 0;
-  std::thread([&] { other = VEXA_Initialize(); }).join();
   auto titleOf = [](int32_t environment) {
     VEXA_BeginDoc(environment, u"memory", VEXA_TO_MEMORY);
     VEXA_StartPage(environment);
     VEXA_EndDoc(environment);
     auto size = static_cast<size_t>(VEXA_ExecCommand(environment, VEXA_CMD_RESULT_SIZE, 0, nullptr, 0));
     auto bytes = reinterpret_cast<const char*>(VEXA_ExecCommand(environment, VEXA_CMD_RESULT, 0, nullptr, 0));
-    return vexa::test::PdfInfo({bytes, size});
+    std::string info = PdfInfo({bytes, size});
+    VEXA_Finalize(environment);
+    return info;
   };
-  EXPECT_NE(titleOf(mine).find("Monthly report"), std::string::npos);
-  EXPECT_EQ(titleOf(other).find("Monthly report"), std::string::npos);
-  EXPECT_EQ(VEXA_SetSProp(0, VEXA_S_TITLE, u""), 1);
-  VEXA_Finalize(other);
-  VEXA_Finalize(mine);
+  std::thread([&] {
+    EXPECT_EQ(VEXA_SetSProp(0, VEXA_S_TITLE, u"Monthly report"), 1);
+    EXPECT_EQ(VEXA_SetSProp(0, VEXA_S_TAG_PARENT, u"x"), 0);
+    EXPECT_EQ(VEXA_SetIProp(0, 27, 1), 1);
+    EXPECT_EQ(VEXA_SetIProp(pdf, 27, 1), 0);
+    // What one document is told stays with it, and a device context belongs to one environment alone.
+    EXPECT_EQ(VEXA_SetSProp(pdf, VEXA_S_AUTHOR, u"Somebody"), 1);
+    intptr_t dc = vexa_DcCreateRecording(100, 100);
+    EXPECT_EQ(VEXA_SetIProp(0, VEXA_I_REFERENCE_DC, dc), 1);
+    std::string info = titleOf(VEXA_Initialize());
+    EXPECT_NE(info.find("Monthly report"), std::string::npos) << info;
+    EXPECT_EQ(info.find("Somebody"), std::string::npos) << info;
+    EXPECT_EQ(vexa_DcFree(dc), 1);
+  }).join();
+  EXPECT_EQ(titleOf(VEXA_Initialize()).find("Monthly report"), std::string::npos);
 }
 
 TEST_F(DrawingApi, TheRecordSetsAnEnvironmentUp) {
@@ -269,7 +180,7 @@ TEST_F(DrawingApi, TheRecordSetsAnEnvironmentUp) {
   VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
   VEXA_StartPage(pdf);
   VEXA_EndDoc(pdf);
-  std::string info = vexa::test::PdfInfo(Result());
+  std::string info = PdfInfo(Result());
   EXPECT_NE(info.find("288 x 144 pts"), std::string::npos) << info;
   EXPECT_NE(info.find("Ledger"), std::string::npos) << info;
   EXPECT_NE(info.find("print:yes copy:no"), std::string::npos) << info;
@@ -301,3 +212,4 @@ TEST_F(DrawingApi, ManyThreadsDrawTheSame) {
 }
 
 }  // namespace
+}  // namespace vexa::test

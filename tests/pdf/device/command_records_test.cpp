@@ -180,8 +180,8 @@ TEST(CommandRecords, PicturesAndTheirChecks) {
   });
   EXPECT_EQ(Count(file, "/Subtype/Image"), 2u);
   test::RenderedPage page = test::RenderPdf(file);
-  EXPECT_EQ(page.At(150, 150), 0xFF0000u);
-  EXPECT_EQ(page.At(90, 90), 0xFFFFFFu);
+  EXPECT_EQ(page.At(140, 140), 0xFF0000u);
+  EXPECT_EQ(page.At(70, 70), 0xFFFFFFu);
 }
 
 TEST(CommandRecords, SwitchesTheTextOutput) {

@@ -1,7 +1,6 @@
-// Small pictures of the pages, and cutting bitmaps.
+// Small pictures of the pages.
 #include <gtest/gtest.h>
 
-#include "pdf/device/crop_dib.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "recorded.h"
@@ -46,38 +45,6 @@ TEST(Thumbnails, ShowWhatIsDrawn) {
   pdf.EndPage();
   EXPECT_NE(page->Thumb, nullptr);
   pdf.EndDoc();
-}
-
-TEST(Thumbnails, CutsBitmapsInPlace) {
-  struct Case {
-    int32_t x, y, w, h;
-    bool cut;
-    int32_t width, height;
-  };
-  const Case cases[] = {
-      {2, 3, 4, 5, true, 4, 5},   {0, 0, 10, 10, false, 10, 10}, {0, 0, 99, 99, false, 10, 10},
-      {7, 8, 99, 99, true, 3, 2}, {10, 0, 5, 5, false, 10, 10},  {-1, 0, 5, 5, false, 10, 10},
-      {0, 0, 10, 4, true, 10, 4},
-  };
-  for (const Case& c : cases) {
-    std::vector<uint8_t> bits(10 * 32);
-    for (size_t y = 0; y < 10; ++y)
-      for (size_t x = 0; x < 10; ++x) bits[y * 32 + x * 3] = static_cast<uint8_t>(y * 10 + x);
-    BitmapInfoHeader info;
-    info.biWidth = 10;
-    info.biHeight = -10;
-    info.biBitCount = 24;
-    EXPECT_EQ(CropDIBits(bits, info, c.x, c.y, c.w, c.h), c.cut);
-    EXPECT_EQ(info.biWidth, c.width);
-    EXPECT_EQ(info.biHeight, c.height);
-    auto last = static_cast<size_t>((c.height - 1) * DibStride(c.width, 24) + (c.width - 1) * 3);
-    EXPECT_EQ(bits[last], c.cut ? (c.y + c.height - 1) * 10 + c.x + c.width - 1 : 99);
-  }
-  std::vector<uint8_t> few(100);
-  BitmapInfoHeader info;
-  info.biWidth = info.biHeight = 10;
-  info.biBitCount = 24;
-  EXPECT_FALSE(CropDIBits(few, info, 1, 1, 8, 8));
 }
 
 }  // namespace

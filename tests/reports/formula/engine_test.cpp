@@ -47,7 +47,7 @@ TEST(EvalEngine, GlobalVariables) {
     writes += ToUtf8(variable.Name()) + "=" + ToUtf8(variable.StringValue()) + ";";
   };
   engine.Variables().SetText(u"// all of them\nx:=0\ny=5\n1 +* )\nz=1+2\nzip='01234'\n");
-  EXPECT_EQ(errors, "16@5 1 +* );");
+  EXPECT_EQ(errors, "16@5 1 +* );9@1 z=1+2;");
   EXPECT_EQ(engine.EvaluateAsFloat(u"x := x + 1"), 1);
   EXPECT_EQ(engine.EvaluateAsFloat(u"x := x + 1"), 2);
   EXPECT_EQ(engine.EvaluateAsFloat(u"Y"), 5);

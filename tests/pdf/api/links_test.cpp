@@ -1,0 +1,59 @@
+// Links, bookmarks and outlines.
+#include "host_fixture.h"
+
+namespace vexa::test {
+namespace {
+
+// "(a(b)c)": b lies below a, and c beside it. Entries without a title are "-".
+std::string OutlineShape(const std::string& file) {
+  TestFolder folder;
+  WriteFile(folder.Path("a.pdf"), file);
+  std::string outline = RunCommand("pdftohtml -xml -i -stdout " + folder.Path("a.pdf")).output;
+  std::string shape;
+  for (size_t at = outline.find("<outline>"); at < outline.size(); ++at) {
+    if (outline.compare(at, 9, "<outline>") == 0) shape += "(";
+    if (outline.compare(at, 10, "</outline>") == 0) shape += ")";
+    if (outline.compare(at, 5, "<item") != 0) continue;
+    size_t text = outline.find('>', at) + 1;
+    shape += outline[text] == '<' ? std::string("-") : outline.substr(text, outline.find('<', text) - text);
+  }
+  return shape;
+}
+
+TEST_F(DrawingApi, LinksLeadWhereTheySay) {
+  Begin();
+  VEXA_Hyperlink(pdf, 10, 20, 100, 15, u"https://example.org/\u00E9");
+  VEXA_Hyperlink(pdf, 10, 40, 100, 15, u"\u7AE0 2");
+  VEXA_StartPage(pdf);
+  VEXA_Bookmark(pdf, 0, 100, u"\u7AE0 2");
+  std::string plain = Plain(End());
+  EXPECT_NE(plain.find("(https://example.org/%C3%A9)"), std::string::npos);
+  std::erase_if(plain, [](char c) { return c == ' ' || c == '\n'; });
+  EXPECT_NE(plain.find("/XYZ0700"), std::string::npos);  // the default page is 800 high
+  EXPECT_TRUE(Errors().empty());
+}
+
+TEST_F(DrawingApi, OutlinesFollowTheirLevels) {
+  struct Entry {
+    int32_t level;
+    const char16_t* title;
+  };
+  struct Case {
+    std::vector<Entry> entries;
+    const char* shape;
+  };
+  const Case cases[] = {
+      {{{0, u"a"}, {1, u"\u7B2C"}, {0, u"c"}, {-1, u"d"}}, "(a(\u7B2Cc)d)"},
+      {{{0, u"a"}, {3, u"b"}, {-2, u"c"}}, "(a(-(-(b))c))"},
+      {{{0, u"a"}, {1, nullptr}, {0, u"b"}, {-1, nullptr}, {0, u"c"}}, "(a(b)c)"},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(each.shape);
+    Begin();
+    for (const Entry& entry : each.entries) VEXA_Outline(pdf, entry.level, 0, 0, nullptr, entry.title);
+    EXPECT_EQ(OutlineShape(End()), each.shape);
+  }
+}
+
+}  // namespace
+}  // namespace vexa::test

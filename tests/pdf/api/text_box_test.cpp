@@ -1,0 +1,75 @@
+// Lines in boxes.
+#include "host_fixture.h"
+
+namespace vexa::test {
+namespace {
+
+std::string LinesOf(const std::string& file) {
+  std::string text = PdfText(file), lines;
+  for (size_t at = 0, end; at < text.size(); at = end + 1) {
+    end = std::min(text.find('\n', at), text.size());
+    std::string line = text.substr(at, end - at);
+    line.erase(0, line.find_first_not_of(" \f"));
+    if (!line.empty()) lines += line + "\n";
+  }
+  return lines;
+}
+
+TEST_F(DrawingApi, TextBoxesBreakLinesAndSayWhereTheyStopped) {
+  Begin();
+  VEXA_SetTextDefaultAttr(pdf, u"Courier New", 10);  // 6 points a letter
+  int32_t ascent = 0, descent = 0;
+  vexa_DcSetFont(VEXA_DC(pdf), u"Courier New", -10, 0);
+  vexa_DcFontMetrics(VEXA_DC(pdf), &ascent, &descent, nullptr);
+  const int32_t line = ascent + descent;
+  struct Case {
+    const char16_t* text;
+    int32_t width, height;
+    const char16_t* rest;
+    const char* lines;
+  };
+  const Case cases[] = {
+      {u"one two", 30, 3 * line, u"", "one\ntwo\n"},
+      {u"one two three four", 60, 2 * line - 1, u"three four", "one two\n"},
+      {u"one two three four", 60, 2 * line, u"four", "one two\nthree\n"},
+      {u"fits", 60, line, u"", "fits\n"},
+      {u"too high", 100, line - 1, u"too high", ""},
+      {u"overlongword", 30, 3 * line, u"", "over\nlong\nword\n"},
+      {u"narrow", 1, 2 * line, u"rrow", "n\na\n"},
+      {u"two words\nhere", 100, 3 * line, u"", "two words\nhere\n"},
+      {u"first\fsecond", 100, 3 * line, u"second", "first\n"},
+      {u"\u041F\u0440\u0438\u0432\u0435\u0442", 100, line, u"", "\u041F\u0440\u0438\u0432\u0435\u0442\n"},
+  };
+  std::string expected;
+  for (const Case& each : cases) {
+    SCOPED_TRACE(testing::PrintToString(std::u16string(each.text)));
+    const char16_t* rest = VEXA_TextRect(pdf, 10, 0, each.width, each.height, each.text, 0);
+    ASSERT_NE(rest, nullptr);
+    EXPECT_EQ(std::u16string(rest), each.rest);
+    expected += each.lines;
+    VEXA_StartPage(pdf);
+    VEXA_SetTextDefaultAttr(pdf, u"Courier New", 10);
+  }
+  EXPECT_EQ(LinesOf(End()), expected);
+}
+
+TEST_F(DrawingApi, LinesStandWhereTheirAlignmentSays) {
+  Begin();
+  VEXA_SetTextDefaultAttr(pdf, u"Courier New", 10);
+  for (int32_t align = 0; align < 4; ++align)
+    VEXA_TextRect(pdf, 100, 60 * align, 100, 50, u"HHH HHH HHHHHHHHHHHH",
+                  align);  // a line of 42 points, one of 72
+  RenderedPage page = RenderPdf(End());
+  const char* const inked[] = {"left", "middle", "right", "left right"};
+  for (int32_t align = 0; align < 4; ++align) {
+    int32_t top = 60 * align, bottom = top + 11;
+    std::string where;
+    if (page.Ink(100, top, 116, bottom) > 0.1) where += "left ";
+    if (page.Ink(146, top, 156, bottom) > 0.1) where += "middle ";
+    if (page.Ink(184, top, 200, bottom) > 0.1) where += "right ";
+    EXPECT_EQ(where, std::string(inked[align]) + " ");
+  }
+}
+
+}  // namespace
+}  // namespace vexa::test
