@@ -78,7 +78,7 @@ typedef struct TVEXA_InitRecord {
   uint8_t Reserved4[3];
   int32_t InputFileMode;
   int32_t JPEG; /* 0 off, 1 to 5 from small to good, -1 to -100 the quality itself */
-  int32_t Options;
+  int32_t Options; /* 4: web addresses in texts are no links; other bits change how drawings are played */
   int32_t XResolution, YResolution; /* units an inch; 0: 72 */
   int32_t PageWidth, PageHeight;    /* in these units; 0: 576 and 800 */
   char InputFile[128];
@@ -209,60 +209,61 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 
 /* Texts */
 #define VEXA_S_AUTHOR 1
-#define VEXA_S_DATE 2     /* kept for hosts that set them: a file always says when it was really made */
+#define VEXA_S_DATE 2               /* kept for hosts that set them: a file always says when it was really made */
 #define VEXA_S_MOD_DATE 3
-#define VEXA_S_PRODUCER 4 /* the program that draws; readers show it as the creator */
+#define VEXA_S_PRODUCER 4           /* the program that draws; readers show it as the creator */
 #define VEXA_S_TITLE 5
 #define VEXA_S_SUBJECT 6
 #define VEXA_S_KEYWORDS 7
-#define VEXA_S_EMBEDDED_FONTS 9  /* fonts to embed, between commas */
-#define VEXA_S_EXCLUDED_FONTS 10 /* fonts never to embed */
-#define VEXA_S_OWNER_PASSWORD 11 /* lifts all restrictions */
-#define VEXA_S_USER_PASSWORD 12  /* opens the document */
-#define VEXA_S_INPUT_FILE 13     /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
+#define VEXA_S_EMBEDDED_FONTS 9     /* fonts to embed, between commas */
+#define VEXA_S_EXCLUDED_FONTS 10    /* fonts never to embed */
+#define VEXA_S_OWNER_PASSWORD 11    /* lifts all restrictions */
+#define VEXA_S_USER_PASSWORD 12     /* opens the document */
+#define VEXA_S_INPUT_FILE 13        /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
 #define VEXA_S_MAIL_MERGE_START 14
-#define VEXA_S_GET_TEXT_RESULT 15 /* as VEXA_SetResult with type 1 */
-#define VEXA_S_METAFILE_DUMPS 16  /* a folder for VEXA_CMD_DUMP_METAFILES */
-#define VEXA_S_BACKGROUND_IMAGE 17 /* a picture file behind every page */
-#define VEXA_S_XMP_INFO 18         /* XML to add to the document's metadata, and its schema */
+#define VEXA_S_GET_TEXT_RESULT 15   /* as VEXA_SetResult with type 1 */
+#define VEXA_S_METAFILE_DUMPS 16    /* a folder for VEXA_CMD_DUMP_METAFILES */
+#define VEXA_S_BACKGROUND_IMAGE 17  /* a picture file behind every page */
+#define VEXA_S_XMP_INFO 18          /* XML to add to the document's metadata, and its schema */
 #define VEXA_S_XMP_SCHEMA 19
 #define VEXA_S_LANGUAGE 20
-#define VEXA_S_TAG_HEADING_1 21 /* to 27: names of tags in converted documents */
+#define VEXA_S_TAG_HEADING_1 21     /* to 27: names of tags in converted documents */
 #define VEXA_S_TAG_IMAGE 30
 #define VEXA_S_TAG_PARENT 31
 #define VEXA_S_TAG_BULLETS 32
 #define VEXA_S_TAG_NUMBERING 33
-#define VEXA_S_SIGNER 40 /* of signatures that are added from now on */
+#define VEXA_S_SIGNER 40            /* of signatures that are added from now on */
 #define VEXA_S_SIGNATURE_REASON 41
 
 /* Numbers */
-#define VEXA_I_ENCODE 1      /* 0 none, 1 ASCII85, 2 hexadecimal */
-#define VEXA_I_COMPRESS 2    /* 0 none, 1 small, 2 run lengths, 3 fast */
-#define VEXA_I_PAGE_MODE 3   /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
-#define VEXA_I_FONT_MODE 4   /* 0 by name, 1 embedded, 2 only symbols, 3 the standard fonts, 4 embedded by charset,
-                                5 embedded as far as used, 6 as drawings, 7 for all scripts */
-#define VEXA_I_PERMISSIONS 5 /* added: 1 encrypt, 2 print, 4 change, 8 copy, 16 add notes, 32 print coarsely only,
-                                64 arrange pages, 128 fill forms, 256 read aloud, 512 metadata stay readable */
-#define VEXA_I_INPUT_MODE 6  /* new pages 1: follow those of the input file, 2: can be drawn over them, which are
-                                watermarks "inpage1", "inpage2" and so on, 3: lie over the one with their number */
+#define VEXA_I_ENCODE 1             /* 0 none, 1 ASCII85, 2 hexadecimal */
+#define VEXA_I_COMPRESS 2           /* 0 none, 1 small, 2 run lengths, 3 fast */
+#define VEXA_I_PAGE_MODE 3          /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
+#define VEXA_I_FONT_MODE 4          /* 0 by name, 1 embedded, 2 only symbols embedded, 3 the standard fonts,
+                                       4 embedded by charset, 5 as far as used, 6 as drawings, 7 for all scripts */
+#define VEXA_I_PERMISSIONS 5        /* added: 1 encrypt, 2 print, 4 change, 8 copy, 16 add notes, 32 print coarsely,
+                                       64 arrange pages, 128 fill forms, 256 read aloud, 512 metadata in clear */
+#define VEXA_I_INPUT_MODE 6         /* new pages stand 1: behind those of the input file, 4: before them.
+                                       2: its pages are watermarks "inpage1", "inpage2" and so on;
+                                       3: and each new page lies on its own */
 #define VEXA_I_MONO_THUMBNAIL 7
-#define VEXA_I_JPEG 8         /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
-#define VEXA_I_OPTIONS 9      /* the bits of TVEXA_InitRecord.Options, and more device modes from bit 11 on */
+#define VEXA_I_JPEG 8               /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
+#define VEXA_I_OPTIONS 9            /* the bits of TVEXA_InitRecord.Options, and more device modes from bit 11 on */
 #define VEXA_I_DEVICE_MODES 10
 #define VEXA_I_DEVICE_OPTIONS 11
-#define VEXA_I_THUMBNAILS 12  /* 0 none, 1 in colour, 2 black and white */
-#define VEXA_I_SECURITY 13    /* 0: 40 bits, 1: 128 bits, 2 and 3: AES with 256 bits */
+#define VEXA_I_THUMBNAILS 12        /* 0 none, 1 in colour, 2 black and white */
+#define VEXA_I_SECURITY 13          /* 0: 40 bits, 1: 128 bits, 2 and 3: AES with 256 bits */
 #define VEXA_I_OUTLINE_CODE_PAGE 14 /* of 8-bit outline titles; 65001 is UTF-8 */
-#define VEXA_I_USE_FOR_ALL 20 /* 1: VEXA_Initialize answers this environment from now on */
+#define VEXA_I_USE_FOR_ALL 20       /* 1: VEXA_Initialize answers this environment from now on */
 #define VEXA_I_MANAGED_METAFILES 21
-#define VEXA_I_CID_FONTS 22   /* 1: texts in all scripts can be searched and copied, 2 only symbols, 3 small */
-#define VEXA_I_PDFA 23        /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
+#define VEXA_I_CID_FONTS 22         /* 1: texts in all scripts can be searched and copied, 2 only symbols, 3 small */
+#define VEXA_I_PDFA 23              /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
 #define VEXA_I_REPORT_LEAKS 24
 #define VEXA_I_ABORT 25
-#define VEXA_I_REFERENCE_DC 26 /* a context that the environment frees */
-#define VEXA_I_COORDINATE_DIVISOR 28 /* of metafiles that are drawn in finer units; 1 */
+#define VEXA_I_REFERENCE_DC 26      /* a context that the environment frees */
+#define VEXA_I_COORDINATE_DIVISOR 28/* of metafiles that are drawn in finer units; 1 */
 #define VEXA_I_CJK 29
-#define VEXA_I_SCRIPT_OUTLINES 30 /* as shapes: 0 no text, 1 Arabic and Hebrew, 2 all */
+#define VEXA_I_SCRIPT_OUTLINES 30   /* as shapes: 0 no text, 1 Arabic and Hebrew, 2 all */
 #define VEXA_I_BRIGHTNESS 31
 #define VEXA_I_NO_METAFILE_OFFSET 32
 #define VEXA_I_ADD_MODES 33
@@ -271,18 +272,18 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_MODES_EX 36
 #define VEXA_I_ADD_MODES_EX 37
 #define VEXA_I_REMOVE_MODES_EX 38
-#define VEXA_I_ADD_VIEWER_OPTION 39 /* 1 no toolbar, 2 no menu, 3 no window frame, 4 fit the window to the page, 5 centre
-                                       it, 6 show the title, 7 pick the paper tray by the size of the page */
+#define VEXA_I_ADD_VIEWER_OPTION 39 /* 1 no toolbar, 2 no menu, 3 no window frame, 4 window as large as the page,
+                                       5 window in the middle, 6 title in the window, 7 paper tray by the page */
 #define VEXA_I_REMOVE_VIEWER_OPTION 40
-#define VEXA_I_KEEP_INFO 41 /* converted documents don't change the title and the like */
+#define VEXA_I_KEEP_INFO 41         /* converted documents don't change the title and the like */
 #define VEXA_I_P_VALUE 42
 #define VEXA_I_ENCRYPT_PDFA 43
-#define VEXA_I_PDF_VERSION 44 /* 7: PDF 1.7; 0: as the document needs */
-#define VEXA_I_TEXT_TO_BASELINE 45 /* 45 to 48 hold for all environments */
+#define VEXA_I_PDF_VERSION 44       /* 7: PDF 1.7; 0: as the document needs */
+#define VEXA_I_TEXT_TO_BASELINE 45  /* 45 to 48 hold for all environments */
 #define VEXA_I_ALTERNATIVE_HEIGHTS 46
 #define VEXA_I_HEIGHTS_BY_METRICS 47
 #define VEXA_I_HEIGHTS_BY_STEPS 48
-#define VEXA_I_LOCK_SECURITY 1013 /* as VEXA_I_SECURITY, and for good */
+#define VEXA_I_LOCK_SECURITY 1013   /* as VEXA_I_SECURITY, and for good */
 
 /* ---- Commands ---- */
 
@@ -293,29 +294,29 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
                                    int32_t length);
 
 #define VEXA_CMD_VERSION 1
-#define VEXA_CMD_STAMP 2           /* pointer, length: a TPDFAuto_Link for every page, null: none */
-#define VEXA_CMD_FIELD 5           /* pointer: a TVEXA_Field */
-#define VEXA_CMD_OUTLINE 6         /* pointer: a TVEXA_OutlineEntry; answers its number */
-#define VEXA_CMD_SCRIPT 7          /* pointer: 8-bit text "name=script" */
-#define VEXA_CMD_SCRIPT_EVENT 8    /* pointer: 8-bit text "OPENACTION=name" */
-#define VEXA_CMD_RICH_EDIT 9       /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
-#define VEXA_CMD_INPUT_PAGES 10    /* pages of the input file */
-#define VEXA_CMD_INPUT_SIZE 11     /* value: a page, counted from 0; answers width * 10000 + height */
+#define VEXA_CMD_STAMP 2            /* pointer, length: a TPDFAuto_Link for every page, null: none */
+#define VEXA_CMD_FIELD 5            /* pointer: a TVEXA_Field */
+#define VEXA_CMD_OUTLINE 6          /* pointer: a TVEXA_OutlineEntry; answers its number */
+#define VEXA_CMD_SCRIPT 7           /* pointer: 8-bit text "name=script" */
+#define VEXA_CMD_SCRIPT_EVENT 8     /* pointer: 8-bit text "OPENACTION=name" */
+#define VEXA_CMD_RICH_EDIT 9        /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
+#define VEXA_CMD_INPUT_PAGES 10     /* pages of the input file */
+#define VEXA_CMD_INPUT_SIZE 11      /* value: a page, counted from 0; answers width * 10000 + height */
 #define VEXA_CMD_RICH_EDIT_COLUMNS 12
-#define VEXA_CMD_PLAY_METAFILE 13  /* pointer, length: the bytes of an .emf file, value: its dots an inch */
-#define VEXA_CMD_PLAY_MEMORY 14    /* the same from a memory block, which the pointer names */
-#define VEXA_CMD_RESET_DRAWING 15  /* pens, brushes, fonts and transforms as on a new page */
-#define VEXA_CMD_PLAY_CANVAS 16    /* what was drawn so far gets below the pictures that follow */
-#define VEXA_CMD_METAFILE_PAGE 17  /* value: a metafile, length: dots an inch; a page that is a picture */
-#define VEXA_CMD_DUMP_METAFILES 18 /* a help in finding faults: see VEXA_S_METAFILE_DUMPS */
-#define VEXA_CMD_RESULT_SIZE 21    /* documents made in memory: their size, -1 for others */
-#define VEXA_CMD_RESULT 22         /* pointer: a buffer, value: its size; null: answers the address of the bytes */
+#define VEXA_CMD_PLAY_METAFILE 13   /* pointer, length: the bytes of an .emf file, value: its dots an inch */
+#define VEXA_CMD_PLAY_MEMORY 14     /* the same from a memory block, which the pointer names */
+#define VEXA_CMD_RESET_DRAWING 15   /* pens, brushes, fonts and transforms as on a new page */
+#define VEXA_CMD_PLAY_CANVAS 16     /* what was drawn so far gets below the pictures that follow */
+#define VEXA_CMD_METAFILE_PAGE 17   /* value: a metafile, length: dots an inch; a page that is a picture */
+#define VEXA_CMD_DUMP_METAFILES 18  /* a help in finding faults: see VEXA_S_METAFILE_DUMPS */
+#define VEXA_CMD_RESULT_SIZE 21     /* documents made in memory: their size, -1 for others */
+#define VEXA_CMD_RESULT 22          /* pointer: a buffer, value: its size; null: answers the address of the bytes */
 #define VEXA_CMD_RESULT_CLEAR 23
-#define VEXA_CMD_SIGNATURE 101     /* a signature by the name and for the reason of the properties */
-#define VEXA_CMD_ANNOTATION 102    /* pointer: a TVEXA_Annotation; answers its number */
+#define VEXA_CMD_SIGNATURE 101      /* a signature for the reason of the properties, see signing.h */
+#define VEXA_CMD_ANNOTATION 102     /* pointer: a TVEXA_Annotation; answers its number */
 #define VEXA_CMD_SIGNATURE_FIELD 103
-#define VEXA_CMD_MASK 104          /* the next bitmap is the transparency of the one after it */
-#define VEXA_CMD_ATTACHMENT 105    /* pointer: a TVEXA_Attachment */
+#define VEXA_CMD_MASK 104           /* the next bitmap is the transparency of the one after it */
+#define VEXA_CMD_ATTACHMENT 105     /* pointer: a TVEXA_Attachment */
 #define VEXA_CMD_LAYOUT_ELEMENT 120 /* pointer: 8-bit text that defines a tag, value: its number */
 
 #pragma pack(push, 1)

@@ -63,7 +63,7 @@ bool StartDocument(TVEXA_Enviroment& e) {
   return begun;
 }
 
-// A document ends whatever goes wrong on its way; the host hears what it was.
+// What goes wrong is told to the host, and does not stop what follows.
 template <class Step>
 void Attempt(TVEXA_Enviroment& e, Step step) {
   try {
@@ -162,7 +162,7 @@ void StartPage(TVEXA_Enviroment& e, int32_t width, int32_t height, int32_t rotat
   e.LastHeight = height;
   e.State = kPage;
   ++e.PageNo;
-  DrawBackground(e);
+  Attempt(e, [&] { DrawBackground(e); });
   DrawInputPage(e);
   if (e.AutoLinkEnabled && (e.AutoLink.Options & 1)) VEXA_StampAutoLink(e);
   e.Tell(e.OnMessage, VEXA_MSG_PAGE_STARTED, FromUtf8(std::to_string(e.PageNo)), e.PageNo);

@@ -286,7 +286,7 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
           key);
     }
   }
-  if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, h, false);
+  if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, FStack->fBottomUpY ? -h : h, false);
   return clone.Keep(number);
 }
 

@@ -129,10 +129,7 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
     if (colour.magic == kColorCommandMagic) {
       TVexaColorCommand* const targets[] = {&FFontColor, &FPenColor, &FFillColor};
       int64_t select = std::abs(int64_t(colour.select));
-      if (select >= 1 && select <= 3 && colour.mode >= 0 && colour.mode <= 3) {
-        *targets[select - 1] = colour;
-        if (!FWrittenData.empty()) FWrittenData.back().fFontIsNew = FWrittenData.back().fBrushIsNew = true;
-      }
+      if (select >= 1 && select <= 3 && colour.mode >= 0 && colour.mode <= 3) *targets[select - 1] = colour;
       return;
     }
   }

@@ -292,8 +292,8 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
 
   PSStartGraphic(false);
   constexpr Colour kPlaceholder = 0xC0C0C0;
-  PSThumbnailFillRect(Round(x), Round(y), Round(w), Round(h), kPlaceholder);
-  if (FStack->fBottomUpY) h = -h;
+  float down = FStack->fBottomUpY ? -1.0F : 1.0F;
+  PSThumbnailFillRect(Round(x), Round(y * down), Round(w), Round(h * down), kPlaceholder);
   TQXPDFDeviceWorkBuffer& content = *FBuffer;
   int32_t from = content.Pos();
   content.Append("q ");
@@ -305,7 +305,7 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   content.Append("0 0 ");
   content.AppendFloatXY(h);
   content.AppendFloatXY(x);
-  content.AppendFloatXY(double(ToPDFYF(y)) - h);
+  content.AppendFloatXY(double(CoordinateYOff) - y - h);
   content.Append("cm ");
   content.Append(ImageResourceName(id));
   content.Append(" Do Q\n");

@@ -146,6 +146,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   std::unique_ptr<TQXPDFStream> AddBitmapHandle(const TBitmap& bitmap, int32_t flags);  // 1: a thumbnail
   void NextAddBitmapIsMask(int32_t AlphaValue) override;
   bool GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const;
+  // y and h count downward, whatever the direction of the logical units.
   void DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) override;
   int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                           int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib, uint32_t rop,

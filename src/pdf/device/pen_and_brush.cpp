@@ -54,7 +54,6 @@ void TQXGenericPSDevice::WriteBrush(TQXPDFDeviceWorkBuffer& buffer) {
   written.fFillColor = brush.lbColor;
   written.fBrushData = brush;
   written.fBrushIsNew = false;
-  if (brush.lbStyle != qxbs_Solid) written.fFontIsNew = true;  // letters must not be filled with a pattern
 }
 
 // The pattern of the brush, or the colour.

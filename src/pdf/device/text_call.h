@@ -102,7 +102,7 @@ struct TQXTextCall {
   const TQXRect box;  // the caller's rectangle
 
   std::u16string_view text;
-  bool plain = false;                 // ASCII alone: a code each in every character set
+  bool plain = false;                 // ASCII without control codes: a code each in every set
   std::span<const int32_t> advances;  // one for each code unit, or none
   std::shared_ptr<const Font> font;   // as the text was measured, 1000 units an em
   int32_t script = 0;                 // the character set that its letters belong to

@@ -151,6 +151,7 @@ void TQXGenericPSDevice::PSStartText() {
   FTextMatrix = Matrix();
   FTextLine = PointF();
   FNeedMoveTo = true;
+  WrittenData().fFontIsNew = true;
 }
 
 void TQXGenericPSDevice::PSEndText() {
@@ -159,12 +160,9 @@ void TQXGenericPSDevice::PSEndText() {
   FPSMode = qxsUndefined;
   FNeedMoveTo = FNeedWorld = true;
   FPathHasAttr = false;
+  // Letters have changed colours and perhaps the pen.
   TQXWriterStackVar& written = WrittenData();
-  // Letters and brush share one colour, which the record knows as long as it is no more than a colour.
-  const bool known = written.fBrushData.lbStyle == qxbs_Solid && FFontColor.mode == 0 && FFillColor.mode == 0;
-  if (!known || QuickZoomLevel != 1) written.fFontIsNew = written.fBrushIsNew = true;
-  // An edge around letters is drawn with the pen.
-  if (written.fBoldMode) written.fFontIsNew = written.fPenIsNew = true;
+  written.fFontIsNew = written.fPenIsNew = written.fBrushIsNew = true;
 }
 
 const std::shared_ptr<const Font>& TQXGenericPSDevice::TextFace() {

@@ -18,7 +18,7 @@ namespace {
 constexpr double kEm = 1000;
 constexpr double kDefaultPoints = 12;  // of a font without a height
 constexpr double kSmallestSize = 0.0001;
-constexpr double kTolerance = 0.12;        // points: half a dot of a good printer
+constexpr double kTolerance = 0.095;       // points: less than can be seen
 constexpr double kHalfUnit = 0.55;         // measured places are whole units
 constexpr double kExactTolerance = 0.001;  // logical units
 constexpr int32_t kWeightTakenForWidth = 400;

@@ -111,7 +111,7 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
     room.decoded = std::move(codes);
     text = room.decoded;
   }
-  plain = IsAscii(text);
+  plain = IsPrintableAscii(text);
   ChooseCharset(set);
   ChooseType3();
 }
@@ -182,7 +182,7 @@ bool TQXTextCall::IsOutlined() const {
   if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) return true;
   if (script == kHebrew && modes.Has(qxHebrewAlwaysAsOutline)) return true;
   // An archive wants to know what each code of a font means.
-  if (SignsAsGlyphs() && device.FPDFAMode != vexaaOff) return true;
+  if (device.FPDFAMode != vexaaOff && SignsAsGlyphs()) return true;
   // Of the fonts that every reader has, one only has the codes of a font of signs.
   if (device.FFontMode == qxUseBase14Type1Fonts && device.FPDFAMode == vexaaOff && font->IsSymbol())
     return !SameText(state.faFontName, u"Symbol");

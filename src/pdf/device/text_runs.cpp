@@ -103,12 +103,9 @@ size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
     to = from + CodedLength(part, device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
   const Font* shown = device.PSPlatformFont();
   if (!shown) return to;
+  if (plain && shown->HasAscii()) return to;
   room.glyphs.resize(part.size());
   shown->GlyphIndexes(part, room.glyphs.data());
-  // Seldom is any missing, and that is seen without a look at each.
-  bool missing = false;
-  for (uint16_t glyph : room.glyphs) missing |= glyph == kMissingGlyph;
-  if (!missing) return to;
   for (size_t i = from; i < to; ++i)
     if (room.glyphs[i - from] == kMissingGlyph && text[i] > u' ' && !IsLowSurrogate(text[i])) return i;
   return to;

@@ -44,7 +44,7 @@ std::shared_ptr<const Font> StandardFace(const TQXPDFFont& font) {
 }
 
 bool Differs(double a, double b) {
-  return Round(a * 1000) != Round(b * 1000);
+  return a != b && Round(a * 1000) != Round(b * 1000);
 }
 
 bool SimulatesBold(TQXPDFDevice& device) {
@@ -81,9 +81,7 @@ void WriteLetterEdge(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float
   TQXWriterStackVar& written = device.WrittenData();
   const bool bold = !state.fTextIsOutline && SimulatesBold(device);
   if (!bold && !state.fTextIsOutline) {
-    if (!std::exchange(written.fBoldMode, false)) return;
-    buffer.Append("0 Tr ");
-    written.fPenIsNew = true;
+    if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
     return;
   }
   const Colour colour = bold ? state.fTextColor : state.fOutlineColor;

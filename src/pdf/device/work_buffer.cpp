@@ -44,6 +44,20 @@ void AppendSlowly(std::string& out, double value, int32_t decimals) {
   if (out.back() == '.') out.pop_back();
 }
 
+// Most coordinates and colours.
+void AppendWhole(std::string& out, uint32_t value, bool negative, bool andSpace) {
+  char text[12];
+  char* const end = text + sizeof text - 1;
+  char* first = end;
+  *end = ' ';
+  do {
+    *--first = static_cast<char>('0' + value % 10);
+    value /= 10;
+  } while (value > 0);
+  if (negative) *--first = '-';
+  out.append(first, end + andSpace);
+}
+
 // Page content consists of numbers, so this is where a drawing spends its time: no loop, and few branches
 // that a processor could guess wrong.
 void AppendNumber(std::string& out, double value, int32_t decimals, bool andSpace) {
@@ -54,11 +68,12 @@ void AppendNumber(std::string& out, double value, int32_t decimals, bool andSpac
     if (andSpace) out += ' ';
     return;
   }
+  auto whole = static_cast<uint32_t>(size);
+  if (whole == size) return AppendWhole(out, whole, value < 0, andSpace);
   if (size < 1e-8) {
     out += andSpace ? "0 " : "0";
     return;
   }
-  auto whole = static_cast<uint32_t>(size);
   int wholeDigits = 0;
   for (uint32_t power : kPowersOfTen) wholeDigits += whole >= power;
   int kept = std::min<int>(decimals, kSignificant - wholeDigits);
@@ -282,8 +297,11 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
 
 void TQXPDFDeviceWorkBuffer::AppendClean(std::string_view text) {
   // Few texts have anything to escape, and that is seen without a look at each letter.
-  bool special = false;
-  for (char c : text) special |= (c >= 0 && c < ' ') | (c == '(') | (c == ')') | (c == '\\');
+  uint8_t special = 0;
+  for (char c : text) {
+    const auto byte = static_cast<uint8_t>(c);
+    special |= static_cast<uint8_t>((byte < ' ') | (byte == '(') | (byte == ')') | (byte == '\\'));
+  }
   if (!special) return Append(text);
   EnsureSpace(static_cast<int64_t>(text.size()));
   for (char c : text) {

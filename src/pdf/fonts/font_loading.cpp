@@ -222,7 +222,16 @@ void TQXPDFFont::MakeCompanions() {
 void TQXPDFFont::MarkUsed(std::u16string_view text) {
   TQXPDFFontStream* stream = FFontDescriptor ? FFontDescriptor->FFontStream : nullptr;
   if (!stream || IsCIDFont()) return;  // those mark each character when it gets its code
+  // After the first pages all letters are known.
+  bool known = true;
+  char16_t highest = 0;
+  for (char16_t character : text) {
+    known &= latinUsed[character & 0xFF];
+    highest |= character;
+  }
+  if (known && highest < latinUsed.size()) return;
   for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] < latinUsed.size()) latinUsed[text[i]] = true;
     if (stream->FUniFlag.test(text[i])) continue;
     uint16_t glyph = kMissingGlyph;
     FPlatformFont->GlyphIndexes(text.substr(i, 1), &glyph);

@@ -150,6 +150,7 @@ class TQXPDFFont : public TQXPDFName {
   std::shared_ptr<const Font> FPlatformFont;  // 1000 units an em; none for Type 3 fonts and the base 14
 
  private:
+  std::array<bool, 256> latinUsed{};  // what MarkUsed has seen of the first 256 characters
   void SelectFace(std::u16string& Name);
   void MeasureFace(const std::u16string& Name);
   void MeasureCodes();

@@ -37,10 +37,19 @@ double TQXPDFResource::TextWidthW(const TQXPDFFont& font, std::u16string_view te
 bool TQXPDFResource::TextWidthArray(const TQXPDFFont& font, std::string_view text, float size,
                                     std::span<int32_t> widths, double scale) const {
   if (!font.FPlatformFont) return false;
-  const bool plain = size * scale == kUnits;  // as texts are measured that go to a page
-  for (size_t i = 0; i < std::min(text.size(), widths.size()); ++i) {
+  const size_t count = std::min(text.size(), widths.size());
+  if (font.FWidth && size * scale == kUnits) {  // as texts are measured that go to a page
+    const std::span<const int32_t> known = font.FWidth->FList;
+    const auto first = static_cast<size_t>(font.FFirstChar);
+    for (size_t i = 0; i < count; ++i) {
+      const size_t index = static_cast<uint8_t>(text[i]) - first;
+      if (index < known.size()) widths[i] = known[index];
+    }
+    return true;
+  }
+  for (size_t i = 0; i < count; ++i) {
     const int32_t width = WidthOfCode(font, text[i]);
-    if (width != kNoWidth) widths[i] = plain ? width : Round(width / kUnits * size * scale);
+    if (width != kNoWidth) widths[i] = Round(width / kUnits * size * scale);
   }
   return true;
 }

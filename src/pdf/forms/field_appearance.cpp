@@ -120,7 +120,7 @@ std::vector<std::u16string_view> BreakLines(const FieldFont& font, std::u16strin
       continue;
     }
     double advance = font.Width(text.substr(i, 1));
-    if (used + advance > width && text[i] != u' ' && i > start) {
+    while (used + advance > width && text[i] != u' ' && i > start) {
       size_t end = lastBreak > start ? lastBreak : i;
       lines.push_back(text.substr(start, end - start));
       start = lastBreak = end;

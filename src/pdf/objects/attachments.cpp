@@ -22,8 +22,9 @@ void WriteFiles(const TVEXAEmbeddedFiles& files) {
     if (!file->FWasWritten) file->WriteIt();
 }
 
-std::string RelationshipName(const TVEXAEmbeddedFiles& files) {
-  return files.AFRelationship.empty() ? "" : "/AFRelationship/" + MakeNamePDFConform(files.AFRelationship);
+std::string Relationship(const TVEXAEmbeddedFiles& files, std::string_view key) {
+  return files.AFRelationship.empty() ? ""
+                                      : std::string(key) + "/" + MakeNamePDFConform(files.AFRelationship);
 }
 
 // The look of an attachment without an icon: a form with nothing in it.
@@ -125,12 +126,12 @@ void TVEXAEmbeddedFile::WriteStart() {
 void TVEXAEmbeddedFile::WriteParams() {
   std::string text = "/Type /EmbeddedFile\r\n";
   if (!Subtype.empty()) text += "/Subtype /" + NameWithHexEscapes(Subtype) + "\r\n";
-  text += "/Params <<";
+  text += "/Params << ";
   auto addDate = [&](std::string_view key, DateTime date) {
     if (date != 0) text.append(key).append(CleanString(EncryptStr(PDFDateString(date)))).append(")\n");
   };
-  addDate(" /CreationDate (", CreationDate);
-  addDate(" /ModDate (", ModDate);
+  addDate("/CreationDate (", CreationDate);
+  addDate("/ModDate (", ModDate);
   if (FPresetFilter.empty()) text += "/Size " + IntToStr(FSize);  // else the size of the file is not known
   Owner->RawWriteLN(text += " >>");
 }
@@ -145,7 +146,7 @@ void TVEXAEmbeddedFiles::WriteFileSpecification() {
   std::string name = ToSystem(FFileSpecNameStr);
   std::replace(name.begin(), name.end(), '?', '.');  // what the code page lacks, too
   std::string text = ObjStart() + "/Type /Filespec\r\n";
-  if (!AFRelationship.empty()) text += RelationshipName(*this) + "\r\n";
+  if (!AFRelationship.empty()) text += Relationship(*this, "/AFRelationship ") + "\r\n";
   text += "/F (" + CleanString(EncryptStr(name)) + ")\r\n/UF " + EncryptHex(FFileSpecNameStr) + " \r\n";
   text += "/Desc " + EncryptHex(Desc) + "\r\n/EF <<";
   for (TVEXAEmbeddedFile* file : FElements)
@@ -172,8 +173,9 @@ void TVEXAEmbeddedFiles::WriteAnnotation() {
   text += "/F " + IntToStr(StrToIntDef(Params.Value(u"F"), kPrinted));
 
   TVEXAFileSpec files(Owner);
-  files.FValue = "/Type/Filespec" + RelationshipName(*this) + "/UF " + files.EncryptHex(FFileSpecNameStr) +
-                 " /F (" + CleanString(files.EncryptStr(ToSystem(FFileSpecNameStr))) + ") /EF <<";
+  files.FValue = "/Type/Filespec" + Relationship(*this, "/AFRelationship") + "/UF " +
+                 files.EncryptHex(FFileSpecNameStr) + " /F (" +
+                 CleanString(files.EncryptStr(ToSystem(FFileSpecNameStr))) + ") /EF <<";
   for (TVEXAEmbeddedFile* file : FElements)
     files.FValue += "/" + file->BaseType + " " + file->AsReferenceString() + " ";
   files.FValue += ">>";

@@ -1,6 +1,7 @@
 #include "pdf/objects/colour_space.h"
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/forms/dictionary_strings.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
@@ -26,7 +27,8 @@ std::string TQXPDFOutputIntents::AsString() {
     return "[]";
   TQXPDFColorSpaceStream* profile =
       Owner->FSpecialColorSpace ? Owner->FSpecialColorSpace : Owner->FsRGBColorSpace;
-  return text.append(kCondition).append(profile->AsReferenceString()).append(kEnd);
+  text.append(kCondition).append(profile->AsReferenceString()).append(kEnd);
+  return EncipherStrings(*this, text);
 }
 
 void TQXPDFDevice::PSAddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,

@@ -134,6 +134,8 @@ std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t 
     y = target.FDestY;
     Mode = zoom = 0;
   }
+  // What got its place before the first page lies on that one: without a page it would lead nowhere.
+  if (!DestObj && !OpenCatalog().FPages->FList.empty()) DestObj = FCatalog->GetPage(0);
   double height = DestObj ? DestObj->cy72 : CurrentPageSize72.cy;
   std::string left = IntToStr(x), top = IntToStr(Round(height - y));
   std::string text = NoDestPrefix ? "" : "/Dest [ ";

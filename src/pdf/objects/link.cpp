@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/forms/dictionary_strings.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/text_strings.h"
@@ -131,7 +132,7 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
   TQXPDFLink& link = *PlaceAnnotation(std::make_unique<TQXPDFLink>(Owner), this);
   link.FValueStr = "/Type/Annot/Subtype/Link\n/F 4" + AnnotationRect(*Owner, R) + "\n/Border [0 0 0]\n";
   if (!custom_action.empty())
-    link.FValueStr += "/A << " + ToSystem(custom_action) + " >>";
+    link.FValueStr += "/A << " + EncipherStrings(link, ToSystem(custom_action)) + " >>";
   else if (target == Target::Place)
     link.FDestName = dest_name;
   else

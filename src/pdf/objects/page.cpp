@@ -4,6 +4,7 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/resources.h"
+#include "pdf/forms/dictionary_strings.h"
 #include "pdf/objects/stream.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -58,7 +59,7 @@ void TQXPDFPage::WriteIt() {
   UpdateXRef();
   Owner->RawWriteLN(ObjStart());
   Owner->RawWriteLN("/Type/Page");
-  if (!FExtra.empty()) Owner->RawWriteLN(FExtra);
+  if (!FExtra.empty()) Owner->RawWriteLN(EncipherStrings(*this, FExtra));
   Owner->RawWriteLN("/Parent " + FParentPages->AsReferenceString());
   if (Thumb) Owner->RawWriteLN("/Thumb " + Thumb->AsReferenceString());
   if (Rotate != 0) Owner->RawWriteLN("/Rotate " + IntToStr(Rotate));

@@ -8,15 +8,22 @@
 namespace vexa {
 namespace {
 
-std::string_view HatchLines(int32_t style) {
+// Of a cell of 100 units. The diagonals of its neighbours reach into the corners.
+std::string HatchLines(int32_t style) {
+  constexpr const char* kAcross = "0 50 m 100 50 l ";
+  constexpr const char* kDown = "50 0 m 50 100 l ";
+  constexpr const char* kFalling = "110 -10 m -10 110 l 10 -10 m -10 10 l 110 90 m 90 110 l ";
+  constexpr const char* kRising = "-10 -10 m 110 110 l 90 -10 m 110 10 l -10 90 m 10 110 l ";
+  std::string lines = "10 w ";
   switch (style) {
-    case 0: return "1 w 0 50 m 100 50 l S ";
-    case 1: return "1 w 50 0 m 50 100 l S ";
-    case 2: return "1 w 100 0 m 0 100 l S ";
-    case 3: return "1 w 0 0 m 100 100 l S ";
-    case 4: return "1 w 0 50 m 100 50 l 50 0 m 50 100 l S";
-    default: return "1 w 0 0 m 100 100 l 1 w 100 0 m 0 100 l S ";
+    case 0: lines += kAcross; break;
+    case 1: lines += kDown; break;
+    case 2: lines += kFalling; break;
+    case 3: lines += kRising; break;
+    case 4: lines.append(kAcross).append(kDown); break;
+    default: lines.append(kFalling).append(kRising); break;
   }
+  return lines += "S ";
 }
 
 }  // namespace
@@ -62,8 +69,8 @@ void TQXPDFPatternStream::WriteEnd() {
 
 void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
   if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
-  // Cells of less than two points look like an even colour, and readers take long for them.
-  constexpr float kSmallest = 0.3F;
+  // Drawings in fine units have the hatches of the screen. With smaller ones readers would take long.
+  constexpr float kSmallest = 0.8F;
   const TQXXFORM& world = FStack->World();
   float scale = std::max(std::hypot(world.eM11, world.eM12) * 1.1F, kSmallest);
   std::string name = Mode == kImageBrush

@@ -22,6 +22,7 @@ namespace {
 
 constexpr char kDescription[] = "rdf:Description";
 constexpr char kMediaManagement[] = "http://ns.adobe.com/xap/1.0/mm/";
+constexpr char kFurtherTexts[] = "http://ns.adobe.com/pdfx/1.3/";
 constexpr char kArchiveId[] = "http://www.aiim.org/pdfa/ns/id/";
 
 constexpr char kSchemasStart[] =
@@ -123,7 +124,8 @@ constexpr Conformance kConformance[] = {{vexaaLevelA, u"1", u"A"},
                                         {vexaaLevel3B, u"3", u"B"},
                                         {vexaaLevel2B, u"2", u"B"}};
 
-void AddFurtherTexts(TQXXMPString& xmp, const TQXDeviceInfoBlock& info) {
+// Answers the names of the properties.
+std::vector<std::string> AddFurtherTexts(TQXXMPString& xmp, const TQXDeviceInfoBlock& info) {
   constexpr std::u16string_view kSaidElsewhere[] = {u"rights", u"CreatorTool", u"ProducerTool"};
   std::vector<std::string> names;
   for (const auto& [key, value] : info._WrittenOthers) {
@@ -132,10 +134,11 @@ void AddFurtherTexts(TQXXMPString& xmp, const TQXDeviceInfoBlock& info) {
                     [&key = key](std::u16string_view other) { return SameText(key, other); }) ||
         std::find(names.begin(), names.end(), name) != names.end())
       continue;
-    xmp.StartNameSpace(kDescription, "pdfx", "http://ns.adobe.com/pdfx/1.3/");
+    xmp.StartNameSpace(kDescription, "pdfx", kFurtherTexts);
     xmp.Add(name, value);
     names.push_back(std::move(name));
   }
+  return names;
 }
 
 }  // namespace
@@ -244,7 +247,7 @@ void TQXPDFCatalog::BuildXMPMetadata() {
   std::u16string notice = info.GetWStr(info.CopyrightNotice), url = info.GetWStr(info.CopyrightURL);
   std::u16string rights = notice.empty() ? info.GetWStr(info.OtherInfoTexts.Value(u"rights")) : notice;
   if (!rights.empty()) xmp.Add("rights", rights, qxxmpAlt);
-  AddFurtherTexts(xmp, info);
+  const std::vector<std::string> furtherNames = AddFurtherTexts(xmp, info);
 
   xmp.StartNameSpace(kDescription, "xmpMM", kMediaManagement);
   xmp.Add("VersionID", u"1");
@@ -272,6 +275,12 @@ void TQXPDFCatalog::BuildXMPMetadata() {
   xmp.AddPlain(Owner->XMPInfoSchemaExtension + "\n");
   xmp.AddPlain(Schema(kMediaManagement, "xmpMM", "XMP Media Management Schema", kMediaProperties));
   xmp.AddPlain(Schema(kArchiveId, "pdfaid", "PDF/A ID Schema", kArchiveProperties));
+  if (!furtherNames.empty() && Owner->XMPInfoSchemaExtension.find(kFurtherTexts) == std::string::npos) {
+    std::vector<SchemaProperty> properties;
+    for (const std::string& name : furtherNames)
+      properties.push_back({name, "Text", "Further entry of the document information"});
+    xmp.AddPlain(Schema(kFurtherTexts, "pdfx", "PDF Extension Schema", properties));
+  }
   xmp.AddPlain(kSchemasEnd);
 }
 

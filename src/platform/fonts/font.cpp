@@ -28,7 +28,9 @@ class SizedFont final : public Font {
         name_(match.name),
         sized_(match, request),
         metrics_(MeasureText(sized_, match, request)),
-        outlineMetrics_(MeasureOutline(sized_)) {}
+        outlineMetrics_(MeasureOutline(sized_)) {
+    for (char32_t sign = U'!'; sign <= U'~'; ++sign) hasAscii_ &= sized_.face->Characters().Glyph(sign) != 0;
+  }
 
   const LogFont& Request() const override { return request_; }
   const std::u16string& FaceName() const override { return name_; }
@@ -46,21 +48,23 @@ class SizedFont final : public Font {
 
   int32_t Advances(std::u16string_view text, int32_t* advances) const override {
     int64_t sum = 0;
-    size_t i = 0;
-    // Most texts are Latin from the first letter to the last.
-    if (!text.empty() && text[0] < kLatin) {
+    char16_t highest = 0;
+    for (char16_t unit : text) highest |= unit;
+    if (highest < kLatin) {  // most texts
       const AdvancePage& latin = Page(0);
-      for (; i < text.size() && text[i] < kLatin; ++i) {
-        if (advances) advances[i] = latin[text[i]];
-        sum += latin[text[i]];
+      for (size_t i = 0; i < text.size(); ++i) {
+        const int32_t advance = latin[text[i]];
+        if (advances) advances[i] = advance;
+        sum += advance;
       }
+      return Cut(sum);
     }
-    for (; i < text.size(); ++i) {
+    for (size_t i = 0; i < text.size(); ++i) {
       const int32_t advance = UnitAdvance(text, i);
       if (advances) advances[i] = advance;
       sum += advance;
     }
-    return static_cast<int32_t>(std::min<int64_t>(sum, std::numeric_limits<int32_t>::max()));
+    return Cut(sum);
   }
 
   int32_t FitCount(std::u16string_view text, int32_t width) const override {
@@ -101,6 +105,8 @@ class SizedFont final : public Font {
     }
   }
 
+  bool HasAscii() const override { return hasAscii_; }
+
   const GlyphPath& GlyphOutline(uint16_t glyph) const override {
     const auto& page = outlines_.Get(glyph >> 8, [] { return std::make_unique<OutlinePage>(); });
     return page.Get(glyph & 0xFF, [&] { return std::make_unique<GlyphPath>(ReadOutline(sized_, glyph)); });
@@ -116,6 +122,10 @@ class SizedFont final : public Font {
  private:
   using AdvancePage = std::array<int32_t, 256>;
   using OutlinePage = LazyTable<GlyphPath, 256>;
+
+  static int32_t Cut(int64_t sum) {
+    return static_cast<int32_t>(std::min<int64_t>(sum, std::numeric_limits<int32_t>::max()));
+  }
 
   // The character whose first half is at the index; the second half and lone ones give what no font has.
   static char32_t PairAt(std::u16string_view text, size_t index) {
@@ -148,6 +158,7 @@ class SizedFont final : public Font {
   const SizedFace sized_;
   const TextMetrics metrics_;
   const OutlineMetrics outlineMetrics_;
+  bool hasAscii_ = true;
   LazyTable<AdvancePage, 256> advances_;
   LazyTable<OutlinePage, 256> outlines_;
 };

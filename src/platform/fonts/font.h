@@ -103,6 +103,7 @@ class Font {
 
   // One glyph per UTF-16 unit, kMissingGlyph for what the face lacks and for the second half of a pair.
   virtual void GlyphIndexes(std::u16string_view text, uint16_t* glyphs) const = 0;
+  virtual bool HasAscii() const = 0;  // all signs from U+0021 to U+007E
   // The outline at (0, 0) on its baseline, y growing downward, without hinting; empty for blanks. Simulated
   // styles are in it, rotation is not.
   virtual const GlyphPath& GlyphOutline(uint16_t glyph) const = 0;

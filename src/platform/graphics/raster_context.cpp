@@ -156,6 +156,14 @@ double RasterContext::EdgeWork(const Path& path) const {
   return 250 * path.RowsCrossed(clip.top, clip.bottom);
 }
 
+// A pattern is taken out of its bitmap for every shape.
+double RasterContext::BrushWork() const {
+  const Brush& brush = State().brush;
+  return brush.style == BrushStyle::Pattern && brush.pattern
+             ? double(brush.pattern->Width()) * brush.pattern->Height()
+             : 0;
+}
+
 void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
   if (fill) Fill(path);
   if (stroke) Stroke(path);
@@ -164,7 +172,7 @@ void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
 void RasterContext::Fill(const Path& path) {
   Path snapped = SnapToPixels(path, 0);
   TQXRect bounds = PixelBounds(snapped, 0);
-  if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped))) return;
+  if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped) + BrushWork())) return;
   auto shape = [&](cairo_t* cairo) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(cairo, State().winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);

@@ -61,6 +61,7 @@ class RasterContext : public DeviceContext {
   std::optional<int> BlendFor(uint8_t table, const TQXRect& target, bool sameSize);
   double VisiblePixels(const TQXRect& bounds) const;
   double EdgeWork(const Path& path) const;
+  double BrushWork() const;
 
   std::unique_ptr<RasterSurface> surface_;
   TQXRect inverted_;  // the target of a picture that inverted what was there, until another one undoes it

@@ -22,7 +22,7 @@ int32_t ToPixels(int32_t mm100) {
 }  // namespace
 
 void MetafileRecorder::Start(const TQXRect& frame) {
-  bytes_.clear();
+  size_ = 0;
   freeHandles_.clear();
   records_ = 0;
   handles_ = 1;
@@ -48,19 +48,20 @@ void MetafileRecorder::Start(const TQXRect& frame) {
 }
 
 std::span<const uint8_t> MetafileRecorder::Finish() {
-  if (finished_) return bytes_;
+  if (finished_) return Bytes();
   Add(EMR_EOF, {0, 16, 20});  // no palette; the last field repeats the size of the record
   auto put = [this](size_t offset, auto value) { std::memcpy(bytes_.data() + offset, &value, sizeof value); };
-  put(48, static_cast<uint32_t>(bytes_.size()));
+  put(48, static_cast<uint32_t>(size_));
   put(52, records_);
   put(56, static_cast<uint16_t>(handles_));
   finished_ = true;
-  return bytes_;
+  return Bytes();
 }
 
 std::vector<uint8_t> MetafileRecorder::TakeBytes() {
   Finish();
-  return std::move(bytes_);
+  bytes_.resize(std::exchange(size_, 0));
+  return std::exchange(bytes_, {});
 }
 
 void MetafileRecorder::Add(uint32_t type, std::initializer_list<int32_t> fields) {
@@ -71,27 +72,31 @@ void MetafileRecorder::Add(uint32_t type, std::initializer_list<int32_t> fields)
 
 void MetafileRecorder::Open(uint32_t type) {
   if (finished_) throw Error("The recording has ended");
-  if (bytes_.size() > kMaxSize) throw Error("The recording is too large");
-  open_ = bytes_.size();
+  if (size_ > kMaxSize) throw Error("The recording is too large");
+  open_ = size_;
   Put(type);
   Put(uint32_t{0});
 }
 
 void MetafileRecorder::PutBytes(const void* bytes, size_t count) {
-  auto* first = static_cast<const uint8_t*>(bytes);
-  bytes_.insert(bytes_.end(), first, first + count);
+  if (count > 0) std::memcpy(Room(count), bytes, count);
+}
+
+void MetafileRecorder::Grow(size_t count) {
+  constexpr size_t kFirst = 4096;
+  bytes_.resize(std::max({size_ + count, bytes_.size() * 2, kFirst}));
 }
 
 void MetafileRecorder::PutZeros(size_t count) {
-  bytes_.resize(bytes_.size() + count);
+  if (count > 0) std::memset(Room(count), 0, count);
 }
 
 void MetafileRecorder::Pad() {
-  bytes_.resize((bytes_.size() + 3) & ~size_t{3});
+  PutZeros(-size_ & 3);
 }
 
 uint32_t MetafileRecorder::Offset() const {
-  return static_cast<uint32_t>(bytes_.size() - open_);
+  return static_cast<uint32_t>(size_ - open_);
 }
 
 void MetafileRecorder::Patch(uint32_t offset, uint32_t value) {

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <initializer_list>
 #include <span>
 #include <vector>
@@ -29,7 +30,7 @@ class MetafileRecorder {
   void Start(int32_t widthMM100, int32_t heightMM100) { Start({0, 0, widthMM100, heightMM100}); }
   // Writes the end record and completes the header. Nothing may be added afterwards.
   std::span<const uint8_t> Finish();
-  std::span<const uint8_t> Bytes() const { return bytes_; }
+  std::span<const uint8_t> Bytes() const { return {bytes_.data(), size_}; }
   std::vector<uint8_t> TakeBytes();  // after Finish, for who keeps the file
 
   // The frame in device units, the last pixel included: what records give that have no better bounds.
@@ -43,7 +44,7 @@ class MetafileRecorder {
   template <class T>
   void Put(const T& value) {
     static_assert(std::is_trivially_copyable_v<T>);
-    PutBytes(&value, sizeof(T));
+    std::memcpy(Room(sizeof(T)), &value, sizeof(T));
   }
   void PutBytes(const void* bytes, size_t count);
   void PutZeros(size_t count);
@@ -57,7 +58,16 @@ class MetafileRecorder {
   void ReleaseHandle(uint32_t handle);
 
  private:
-  std::vector<uint8_t> bytes_;
+  // Where the next bytes go. A page has thousands of fields, so none costs more than its copy.
+  uint8_t* Room(size_t count) {
+    if (bytes_.size() - size_ < count) Grow(count);
+    size_ += count;
+    return bytes_.data() + size_ - count;
+  }
+  void Grow(size_t count);
+
+  std::vector<uint8_t> bytes_;  // the recording, and room for more
+  size_t size_ = 0;
   std::vector<uint32_t> freeHandles_;
   TQXRect bounds_;
   size_t open_ = 0;

@@ -35,6 +35,12 @@ inline bool IsAscii(std::u16string_view text) {
   return rest < 0x80;
 }
 
+inline bool IsPrintableAscii(std::u16string_view text) {
+  uint16_t other = 0;
+  for (char16_t c : text) other |= static_cast<uint16_t>((c < u' ') | (c > u'~'));
+  return other == 0;
+}
+
 // Copies whole blocks as long as they are ASCII, moves both places behind them, and answers the end of the
 // next block: what lies before it is to be looked at one by one.
 template <class From, class To>

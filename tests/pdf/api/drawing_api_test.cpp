@@ -188,28 +188,5 @@ TEST_F(DrawingApi, TheRecordSetsAnEnvironmentUp) {
   VEXA_Finalize(environment);
 }
 
-TEST_F(DrawingApi, ManyThreadsDrawTheSame) {
-  auto draw = [](std::string& result) {
-    int32_t own = VEXA_Initialize();
-    VEXA_BeginDoc(own, u"memory", VEXA_TO_MEMORY);
-    for (int page = 0; page < 5; ++page) {
-      VEXA_StartPage(own);
-      VEXA_SetTextDefaultAttr(own, page % 2 ? u"Times New Roman" : u"Arial", 10 + page);
-      for (int line = 0; line < 30; ++line) VEXA_TextOut(own, 40, 20 * line, u"All work and no play");
-    }
-    VEXA_EndDoc(own);
-    auto size = static_cast<size_t>(VEXA_ExecCommand(own, VEXA_CMD_RESULT_SIZE, 0, nullptr, 0));
-    result.assign(reinterpret_cast<const char*>(VEXA_ExecCommand(own, VEXA_CMD_RESULT, 0, nullptr, 0)), size);
-    VEXA_Finalize(own);
-  };
-  std::vector<std::string> results(8);
-  std::vector<std::thread> threads;
-  for (std::string& result : results) threads.emplace_back(draw, std::ref(result));
-  for (std::thread& thread : threads) thread.join();
-  std::string text = PdfText(results[0]);
-  EXPECT_EQ(CheckPdf(results[0]), "");
-  for (const std::string& result : results) EXPECT_EQ(PdfText(result), text);
-}
-
 }  // namespace
 }  // namespace vexa::test

@@ -94,9 +94,9 @@ TEST(FormDevice, RecordsWithPointsHaveTheirExactSize) {
   EXPECT_FALSE(Has(file, "/T(short)"));
   EXPECT_FALSE(Has(file, "/T(long)"));
   EXPECT_TRUE(Has(file, "/Extra 1"));
-  const std::string above = Object(file, "\000T\000o\000p)");
-  EXPECT_TRUE(Has(above, "/First " + Between(Object(file, "\000B\000e"), "
-", " 0 obj"))) << above;
+  // Titles are UTF-16.
+  const std::string above = Object(file, R"(\000T\000o\000p)"), below = Object(file, R"(\000B\000e)");
+  EXPECT_TRUE(Has(above, "/First " + Between(below, "\n", " 0 obj") + " 0 R")) << above;
 }
 
 TEST(FormDevice, PicturesEndInsideTheirRecord) {

@@ -126,6 +126,7 @@ TEST(FormFields, BreakLinesInsideTheirBox) {
   const std::pair<std::u16string, std::vector<std::string>> cases[] = {
       {u"aaa bbb", {"(aaa )Tj T* (bbb)Tj T* "}},
       {u"aaaaaa", {"(aaaaa)Tj T* (a)Tj T* "}},
+      {u".WWW", {"(.)Tj T* (WW)Tj T* (W)Tj T* "}},
       {u"a\r\n\nb", {"(a)Tj T* ()Tj T* (b)Tj T* "}},
   };
   for (const auto& [text, found] : cases) {
@@ -184,8 +185,8 @@ TEST(FormFields, OfAHost) {
   EXPECT_TRUE(Has(PdfText(file), "one ) two"));
   EXPECT_TRUE(Has(PdfText(file), "three ) f\u00FCr"));
   const RenderedPage page = RenderPdf(file);
-  EXPECT_LT(page.Ink(100, 100, 160, 120), 0.001);
-  EXPECT_GT(page.Ink(160, 100, 200, 120), 0.02) << "right in its box";
+  EXPECT_LT(page.Ink(100, 100, 135, 120), 0.001);
+  EXPECT_GT(page.Ink(135, 100, 200, 120), 0.02) << "right in its box";
 }
 
 TEST(FormFields, SurviveEncryption) {

@@ -53,10 +53,10 @@ TEST(Attachments, OfTheDocument) {
     EXPECT_EQ(Extract(document, 3), data);
     if (encrypted) continue;
     EXPECT_TRUE(Has(document, "/F (. report..xml)\r\n"));
-    EXPECT_TRUE(Has(document, "/AFRelationship/Source\r\n"));
+    EXPECT_TRUE(Has(document, "/AFRelationship /Source\r\n"));
     EXPECT_TRUE(Has(document,
                     "/Subtype /text#2Fxml\r\n/Params << /CreationDate (D:20230315120000)\n"
-                    " /ModDate (D:20230315120000)\n/Size 5009 >>\r\n"));
+                    "/ModDate (D:20230315120000)\n/Size 5009 >>\r\n"));
   }
 }
 

@@ -85,6 +85,7 @@ TEST(DocumentInfo, MetadataSayTheSame) {
     EXPECT_EQ(metadata.Value("xmpMM:DocumentID"), metadata.Value("xmpMM:InstanceID"));
     std::string level = metadata.Value("pdfaid:part") + metadata.Value("pdfaid:conformance");
     EXPECT_EQ(level, conformance);
+    EXPECT_EQ(Has(document, "<pdfaProperty:name>My_Key<"), mode != vexaaOff) << "an archive describes them";
     EXPECT_EQ(Has(document, std::string(512, ' ') + "<?xpacket end=\"w\"?>"), mode != vexaaOff);
   }
 }

@@ -101,6 +101,26 @@ TEST(Encryption, OnlyWhenAskedFor) {
   EXPECT_NE(test::WriteDocument(pdf).find("/Encrypt"), std::string::npos);
 }
 
+// A host hands over pieces of dictionaries with strings in clear.
+TEST(Encryption, StringsOfTheHostCanBeRead) {
+  for (int32_t security : {qxp128bit, qxpAES256V2}) {
+    TQXPDFDevice pdf;
+    pdf.SetSecurity(security);
+    pdf.Permission = {qxpEcryptionEnabled};
+    pdf.FPDFAMode = vexaaLevelB;
+    pdf.AlsoEncryptPDFA = true;
+    std::string document = test::WriteDocument(pdf, 1, [&] {
+      pdf.PSCreateHyperLink(0, 0, 9, 9, {}, u"/S/URI/URI(http://a.b/\\(c\\))");
+      pdf.CurrentPage->FExtra = "/AA<</O<</S/JavaScript/JS(app.beep\\(0\\))>>>>";
+    });
+    test::TestFolder folder;
+    test::WriteFile(folder.Path("a.pdf"), document);
+    std::string objects = test::RunCommand("qpdf --json --json-key=qpdf " + folder.Path("a.pdf")).output;
+    for (const char* text : {"u:http://a.b/(c)", "u:app.beep(0)", "u:sRGB IEC61966-2.1"})
+      EXPECT_NE(objects.find(text), std::string::npos) << text;
+  }
+}
+
 // The older levels have no means to tell a reader that the metadata are in clear.
 TEST(Encryption, ClearMetadataOnlyWithAes) {
   for (int32_t security : {qxp128bit, qxpAES256V2}) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "pdf/objects/link.h"
+#include "pdf/objects/outline.h"
 #include "support/pdf_readers.h"
 #include "written_document.h"
 
@@ -71,6 +72,20 @@ TEST(Links, InsideTheDocument) {
   // Readers look a name up by its bytes.
   size_t name = document.find("/Dest (") + 6, end = document.find("\r\n>>", name);
   EXPECT_TRUE(Has(document, document.substr(name, end - name) + " ["));
+}
+
+TEST(Links, PlacesBeforeTheFirstPageLieOnIt) {
+  TQXPDFDevice pdf;
+  pdf.BeginDoc(595, 842, 72);
+  pdf.AddDestName(u"cover", 10, 20, true);
+  pdf.AddOutlineNode(std::make_unique<TQXPDFOutlineNode>(&pdf, u"Cover", u"", 0, 10, 20, 0, 0, 0), 1, 0);
+  pdf.StartPage(300, 400);
+  std::string place = "[ " + pdf.CurrentPage->AsReferenceString() + " /XYZ 10 380 0]";
+  pdf.EndPage();
+  pdf.EndDoc();
+  std::string document = test::FileBytes(pdf);
+  EXPECT_TRUE(Has(document, "/Dest " + place));
+  EXPECT_TRUE(Has(test::PdfInfo(document, "-dests"), "   1 [ XYZ   10  380"));
 }
 
 // All that a recorded drawing says of a place means the same place.

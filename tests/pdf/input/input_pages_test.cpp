@@ -1,0 +1,192 @@
+// Existing files as the start of new documents.
+#include <gtest/gtest.h>
+
+#include "made_pdf.h"
+#include "pdf/device/pdf_device.h"
+#include "pdf/objects/filters.h"
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
+
+namespace vexa {
+namespace {
+
+using test::CheckPdf;
+using test::MadePdf;
+using test::PdfText;
+
+constexpr std::string_view kFont = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
+
+std::string Words(std::string_view text) {
+  return "BT /F1 20 Tf 30 30 Td (" + std::string(text) + ") Tj ET ";
+}
+
+// Two pages of 200 x 100 points that inherit nearly everything. The first has a red corner at its lower left
+// and is turned; the second has its words in several streams.
+MadePdf TwoPages() {
+  MadePdf pdf;
+  pdf.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+  pdf.Object(2, "<</Type/Pages/Count 2/Kids[3 0 R]/MediaBox[100 50.0 300 150]/Resources<<" +
+                    std::string(kFont) + ">>>>");
+  pdf.Object(3, "<</Type/Pages/Count 2/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");
+  pdf.Object(4, "<</Type/Page/Parent 3 0 R/Rotate 90/Contents 6 0 R/StructParents 0>>");
+  pdf.Object(5, "<</Type/Page/Parent 3 0 R/Contents[7 0 R 8 0 R]/Resources 9 0 R>>");
+  pdf.Stream(6, "1 0 0 rg 100 50 20 10 re f 1 0 0 1 100 50 cm " + Words("first"));
+  pdf.Stream(7, "1 0 0 1 100 50 cm BT /F1 20 Tf 30 30 Td (sec");
+  pdf.Stream(8, ZCompress("ond) Tj ET", 2), "/Filter/FlateDecode");
+  pdf.Object(9, "<<" + std::string(kFont) + ">>");
+  pdf.Object(10, "(nobody needs this)");
+  pdf.Finish();
+  return pdf;
+}
+
+class InputPages : public ::testing::Test {
+ protected:
+  // A document with one page of its own behind or in front of what the file gives.
+  std::string Write(std::string_view input, int32_t mode) {
+    test::WriteFile(folder.Path("in.pdf"), input);
+    pdf.InputFile = FromUtf8(folder.Path("in.pdf"));
+    pdf.InputFileMode = mode;
+    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
+    pdf.BeginDoc(400, 400, 72);
+    if (pdf.ReadPDFMode != 0) return {};
+    pdf.StartPage(400, 400);
+    pdf.FillRect(0, 0, 400, 10, 0xFF0000);
+    if (onPage) onPage();
+    pdf.EndPage();
+    pdf.EndDoc();
+    TMemoryStream file;
+    pdf.WriteToStream(file);
+    return std::string(file.Bytes());
+  }
+
+  test::TestFolder folder;
+  TQXPDFDevice pdf;
+  std::function<void()> onPage;
+  std::vector<int32_t> errors;
+};
+
+TEST_F(InputPages, TheModeSaysWhereTheyStand) {
+  const struct {
+    int32_t mode;
+    int firstAt, count, counted;
+  } cases[] = {{1, 1, 3, 2}, {4, 2, 3, 0}, {2, 0, 1, 2}, {3, 0, 1, 2}, {5, 0, 1, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.mode);
+    std::string file = Write(TwoPages().bytes, c.mode);
+    EXPECT_EQ(CheckPdf(file), "");
+    EXPECT_EQ(pdf.FInputFilePageCount, c.counted);
+    EXPECT_NE(test::PdfInfo(file).find("Pages:           " + std::to_string(c.count)), std::string::npos);
+    EXPECT_EQ(file.find("nobody needs this"), std::string::npos);
+    if (c.firstAt == 0) continue;
+    EXPECT_NE(PdfText(file, c.firstAt).find("first"), std::string::npos);
+    EXPECT_NE(PdfText(file, c.firstAt + 1).find("second"), std::string::npos);
+    test::RenderedPage turned = test::RenderPdf(file, c.firstAt);
+    EXPECT_EQ(turned.width, 100);
+    EXPECT_EQ(turned.height, 200);
+    EXPECT_EQ(turned.At(5, 10), 0xFF0000u);
+  }
+  EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(InputPages, FormsStandWhereTheyArePlaced) {
+  onPage = [this] {
+    pdf.DrawXForm(u"inpage1", 50, 100, 0, 0, 0);
+    pdf.DrawXForm(u"inpage2", 200, 200, 200, 100, 0);
+  };
+  std::string file = Write(TwoPages().bytes, 3);
+  EXPECT_EQ(CheckPdf(file), "");
+  test::RenderedPage page = test::RenderPdf(file);
+  EXPECT_EQ(page.At(55, 110), 0xFF0000u) << "the turned page has its corner on top";
+  EXPECT_GT(page.Ink(60, 110, 150, 300), 0);
+  EXPECT_GT(page.Ink(225, 250, 300, 272), 0);
+  EXPECT_EQ(page.Ink(200, 275, 400, 300), 0);
+  EXPECT_NE(PdfText(file).find("second"), std::string::npos);
+  EXPECT_EQ(pdf.FInputPDFList, (std::vector<int64_t>{100'0200, 200'0100}));
+}
+
+TEST_F(InputPages, TheNewestTableHolds) {
+  MadePdf changed = TwoPages();
+  changed.Object(3, "<</Type/Pages/Count 1/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");
+  changed.Object(5, "<</Type/Page/Parent 3 0 R/Contents 11 0 R>>");
+  changed.Stream(11, "1 0 0 1 100 50 cm " + Words("changed"));
+  changed.Finish();
+  std::string file = Write(changed.bytes, 1);
+  EXPECT_EQ(CheckPdf(file), "");
+  EXPECT_NE(PdfText(file, 2).find("changed"), std::string::npos);
+  EXPECT_EQ(file.find("(sec"), std::string::npos);
+}
+
+TEST_F(InputPages, AHostReadsTheContents) {
+  pdf.ReadPDFMode = 1;
+  std::vector<std::string> contents;
+  int32_t stopAfter = 2;
+  pdf.QXGlobalEvent = [&](void*, int32_t id, int32_t size, void* data) {
+    if (id != 3) return;
+    auto* record = static_cast<char*>(data);
+    int32_t number = 0;
+    float width = 0;
+    const char* text = nullptr;
+    std::memcpy(&number, record + 4, 4);
+    std::memcpy(&width, record + 28, 4);
+    std::memcpy(&text, record + 44, 8);
+    contents.emplace_back(text, static_cast<size_t>(size));
+    EXPECT_EQ(number, std::ssize(contents));
+    EXPECT_EQ(width, 200);
+    if (number == stopAfter) record[8] = 1;
+  };
+  Write(TwoPages().bytes, 2);
+  ASSERT_EQ(contents.size(), 2u);
+  EXPECT_NE(contents[1].find("(sec\nond)"), std::string::npos);
+  stopAfter = 1;
+  contents.clear();
+  Write(TwoPages().bytes, 2);
+  EXPECT_EQ(contents.size(), 1u);
+  EXPECT_EQ(pdf.FInputFilePageCount, 1);
+}
+
+TEST_F(InputPages, WhatCannotBeReadIsReported) {
+  auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
+    MadePdf file = TwoPages();
+    change(file);
+    file.Finish(trailer);
+    return file.bytes;
+  };
+  std::string whole = TwoPages().bytes;
+  std::string stream = whole;
+  stream.replace(stream.find("xref\n"), 5, "20 0 obj<</Type/XRef>>");
+  std::string early = whole;
+  early.replace(early.find("6 0 obj"), 7, "7 0 obj");
+  const std::pair<const char*, std::string> cases[] = {
+      {"nothing", ""},
+      {"no PDF", "Once upon a time"},
+      {"cut off", whole.substr(0, whole.size() - 30)},
+      {"a table in a stream", stream},
+      {"another object in its place", early},
+      {"encrypted", with([](MadePdf&) {}, "/Root 1 0 R/Encrypt<</Filter/Standard>>")},
+      {"no pages", with([](MadePdf& file) { file.Object(2, "null"); })},
+      {"a missing page", with([](MadePdf& file) { file.Free(5); })},
+      {"a tree that leads back to itself",
+       with([](MadePdf& file) { file.Object(3, "<</Kids[2 0 R 3 0 R]>>"); })},
+      {"an open bracket", with([](MadePdf& file) { file.Object(9, "<</Font<<"); })},
+      {"damaged contents", with([](MadePdf& file) { file.Stream(6, "rubbish", "/Filter/FlateDecode"); })},
+      {"a length that leads to itself",
+       with([](MadePdf& file) { file.Object(6, "<</Length 6 0 R>>stream\n"); })},
+  };
+  for (const auto& [name, file] : cases)
+    for (int32_t mode : {1, 3}) {
+      errors.clear();
+      std::string written = Write(file, mode);
+      EXPECT_EQ(errors, std::vector<int32_t>{qxeImportFile}) << name;
+      EXPECT_EQ(pdf.InputFileMode, 0) << name;
+      EXPECT_EQ(CheckPdf(written), "") << name;
+      EXPECT_NE(test::PdfInfo(written).find("Pages:           1"), std::string::npos) << name;
+    }
+
+  errors.clear();
+  pdf.Permission.Add(qxpEcryptionEnabled);
+  EXPECT_EQ(CheckPdf(Write(whole, 1)), "");
+  EXPECT_EQ(errors, std::vector<int32_t>{qxeImportFile}) << "readers would decipher what is not enciphered";
+}
+
+}  // namespace
+}  // namespace vexa
