@@ -1,5 +1,6 @@
 #include "formats/xml/entities.h"
 
+#include "formats/xml/html_symbols.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/latin1_names.h"
@@ -48,14 +49,16 @@ bool IsNameByte(uint8_t c) {
 
 constexpr int kUnknown = -1;
 
-int CharacterOf(std::string_view name) {
+// The longer names of HTML need their ";": addresses may end in "&lang" and the like.
+int CharacterOf(std::string_view name, bool complete) {
   if (name[0] == '#') {
     int code = StrToIntDef(name.substr(1), kUnknown);
     return code > 0 && code <= 0x10FFFF && (code < 0xD800 || code >= 0xE000) ? code : kUnknown;
   }
   for (const Entity& entity : kEntityTable)
     if (name == entity.name) return entity.code;
-  return Latin1Character([&](std::string_view other) { return name == other; });
+  int code = Latin1Character([&](std::string_view other) { return name == other; });
+  return code >= 0 || !complete ? code : HtmlSymbolOf(name);
 }
 
 // Answers whether UTF-8 was written.
@@ -111,7 +114,8 @@ bool DecodeEntities(std::string_view text, bool utf8, std::string& out, TextNeig
     while (end < text.size() && IsNameByte(static_cast<uint8_t>(text[end]))) ++end;
     bool complete = end < text.size() && text[end] == ';';
     int code = kUnknown;
-    if (end > i + 1 && (complete || end == text.size())) code = CharacterOf(text.substr(i + 1, end - i - 1));
+    if (end > i + 1 && (complete || end == text.size()))
+      code = CharacterOf(text.substr(i + 1, end - i - 1), complete);
     if (code != kUnknown) {
       wroteUtf8 |= AppendCharacter(out, code, utf8);
       i = end + complete;

@@ -120,7 +120,7 @@ void TQXCustomXMLTree::WriteElement(TQXXMLOneLevel& node, bool inMixedText) {
       WriteIndentation(IsBlank(node.content_) ? Depth() : 0);
     WriteNodeContent(node);
   }
-  CloseTag(node.name_);
+  CloseTag({});  // not by its name, which may be the word for all tags
   if (!node.writeLineBreak_ && !WriteIndented() && !inMixedText) Writeln();
 }
 

@@ -36,7 +36,6 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FImageClones.clear();
   FInputPDFList.clear();
   FToAppendList.clear();
-  FInputOmittedData.clear();
   FPDFAllOutlineNodes.clear();
   FDefaultCharFont.clear();
 

@@ -36,12 +36,6 @@ using TVEXAEmbedFontMessage =
                        std::u16string_view ReplacementFontName, TFontStyles FontStyle)>;
 using TQXPDFCatalogFactory = std::function<std::unique_ptr<TQXPDFCatalog>(TQXPDFDevice& owner)>;
 
-// Bytes of the input file that are left out of its copy, since they were taken over as a form.
-struct TQXInputOmittedData {
-  int32_t ObjID;
-  int64_t StartPos, EndPos;
-};
-
 class TQXPDFDevice : public TQXGenericPSDevice {
  public:
   TQXPDFDevice();
@@ -283,7 +277,6 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   // The input file.
   int32_t FInputFilePageCount = 0;
   int32_t inputpagesnum = 0;
-  std::vector<TQXInputOmittedData> FInputOmittedData;
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
   std::vector<int64_t> FInputPDFList;
   bool FAllAborted = false;

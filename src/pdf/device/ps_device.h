@@ -168,7 +168,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void SetCidFontMode(TQXPDFCidFontMode mode) { FCidFontMode = mode; }
 
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
-  int32_t FGlobalBrightness = 0;       // percent, on every colour
+  int32_t FGlobalBrightness = 0;  // percent, on every colour
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
   bool FOutputIsOpen = false;
   std::string* FCurrMemStream = nullptr;
@@ -178,7 +178,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FClipPathDIFF = false;
   bool FNeedMoveTo = false;
   int32_t FCurrentXPos = 0, FCurrentYPos = 0;
-  int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;
+  int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;  // behind the last text
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
   TVEXAOptions FOptions;
@@ -188,7 +188,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   TQXPDFFontMode FFontMode = qxUseTrueTypeFonts;
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;
-  bool FCurrFontIsCID = false;  // its codes have two bytes
+  bool FCurrFontIsCID = false;                     // its codes have two bytes
   std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
   int32_t FUseType3Fonts = 0;
   float FontWidthMult = 0;
@@ -231,7 +231,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();
   void MoveBehind(double x, double y);  // the current position, from a point of the page
-
 
   int32_t FPathStart = -1;  // where the segments of the current path bracket begin in the buffer
 

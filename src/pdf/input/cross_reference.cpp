@@ -34,7 +34,10 @@ InputPdf::InputPdf(std::string source) : content(std::move(source)), bytes(conte
 }
 
 std::string_view InputPdf::Version() const {
-  return bytes.starts_with(kHeader) ? bytes.substr(kHeader.size(), 3) : std::string_view();
+  std::string_view version = bytes.starts_with(kHeader) ? bytes.substr(kHeader.size(), 3) : "";
+  bool sound = version.size() == 3 && (version[0] == '1' || version[0] == '2') && version[1] == '.' &&
+               version[2] >= '0' && version[2] <= '9';
+  return sound ? version : "";
 }
 
 void InputPdf::ReadSections(int64_t offset) {

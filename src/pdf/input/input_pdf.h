@@ -33,7 +33,7 @@ class InputPdf {
   const InputDictionary& Trailer() const { return trailer; }
   int32_t ObjectCount() const { return static_cast<int32_t>(places.size()); }  // the highest number and 1
   int64_t Size() const { return std::ssize(bytes); }
-  std::string_view Version() const;  // "1.4"
+  std::string_view Version() const;  // "1.4"; empty when the file has none
 
  private:
   struct Place {

@@ -14,7 +14,7 @@ namespace {
   throw EZCompressionError(zError(code));
 }
 
-// A compressor has a quarter of a megabyte, and a document has a stream for every page: each thread keeps one.
+// A compressor has a quarter of a megabyte, and every page needs one: each thread keeps its own.
 struct Deflater : z_stream {
   Deflater() : z_stream{} {}
   ~Deflater() { deflateEnd(this); }

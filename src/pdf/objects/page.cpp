@@ -53,7 +53,6 @@ void TQXPDFPage::AddToAnnots(TQXCustomPDFType* annotation) {
 }
 
 void TQXPDFPage::WriteIt() {
-  if (FFromInputFile) return;
   if (!FParentPages) throw Error("Page has no parent!");
   WritePageContents();
   UpdateXRef();

@@ -53,8 +53,7 @@ class TQXPDFPage : public TQXCustomPDFType {
   float CurrentPageSize72cx = 0, CurrentPageSize72cy = 0;
   float cy72 = 0;
   std::vector<TQXCustomPDFType*> Annots;
-  bool FHasSigFields = false;   // its streams stay, since the page is written again with the signature
-  bool FFromInputFile = false;  // stands in the copied input file already: nothing is written for it
+  bool FHasSigFields = false;  // its streams stay, since the page is written again with the signature
   std::string FExtra;
 };
 

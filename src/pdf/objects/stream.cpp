@@ -45,7 +45,7 @@ void Compress(TQXPDFStream& stream, TQXCompressStreamMethod method) {
 }
 
 std::string Inflate(std::string_view data) {
-  constexpr int64_t kLimit = int64_t(1) << 30;
+  constexpr int64_t kLimit = 1 << 28;  // more than any page has to draw
   bool damaged = false;
   try {
     std::string plain = ZDecompress(data, kLimit, &damaged);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 #include <mutex>
+#include <numeric>
 #include <unordered_map>
 
 #include "platform/fonts/font_match.h"
@@ -52,15 +53,20 @@ class SizedFont final : public Font {
     for (char16_t unit : text) highest |= unit;
     if (highest < kLatin) {  // most texts
       const AdvancePage& latin = Page(0);
-      for (size_t i = 0; i < text.size(); ++i) {
-        const int32_t advance = latin[text[i]];
-        if (advances) advances[i] = advance;
-        sum += advance;
+      if (!advances) {
+        for (char16_t unit : text) sum += latin[unit];
+        return Cut(sum);
       }
-      return Cut(sum);
+      for (size_t i = 0; i < text.size(); ++i) advances[i] = latin[text[i]];
+      return Cut(std::accumulate(advances, advances + text.size(), int64_t{0}));
     }
+    // Neighbours mostly lie on the same page.
+    size_t number = 0;
+    const AdvancePage* page = &Page(0);
     for (size_t i = 0; i < text.size(); ++i) {
-      const int32_t advance = UnitAdvance(text, i);
+      const char16_t unit = text[i];
+      if (size_t(unit >> 8) != number) page = &Page(number = unit >> 8);
+      const int32_t advance = IsSurrogate(unit) ? UnitAdvance(text, i) : (*page)[unit & 0xFF];
       if (advances) advances[i] = advance;
       sum += advance;
     }

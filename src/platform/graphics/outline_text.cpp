@@ -1,5 +1,6 @@
 #include "platform/graphics/outline_text.h"
 
+#include <algorithm>
 #include <numeric>
 
 #include "platform/text/unicode.h"
@@ -36,6 +37,26 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
   if (GlyphOf(*face, character) == kMissingGlyph) return 0;
   faces.push_back(std::move(face));
   return static_cast<uint16_t>(faces.size() - 1);
+}
+
+// No letter changes its place or its form, and the face has them all.
+bool IsPlain(const Font& face, std::u16string_view text) {
+  uint16_t glyphs[64];
+  for (size_t i = 0; i < text.size();) {
+    if (text[i] < kFirstHebrew) {
+      ++i;
+      continue;
+    }
+    size_t end = i;
+    while (end < text.size() && text[end] >= kFirstHebrew && end - i < std::size(glyphs)) {
+      if (IsRightToLeft(text[end]) || IsHighSurrogate(text[end]) || IsLowSurrogate(text[end])) return false;
+      ++end;
+    }
+    face.GlyphIndexes(text.substr(i, end - i), glyphs);
+    if (std::find(glyphs, glyphs + (end - i), kMissingGlyph) != glyphs + (end - i)) return false;
+    i = end;
+  }
+  return true;
 }
 
 }  // namespace
@@ -88,7 +109,9 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
 
 void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                      int32_t* advances) {
-  if (std::all_of(text.begin(), text.end(), [](char16_t c) { return c < kFirstHebrew; })) {
+  uint16_t beyond = 0;
+  for (char16_t c : text) beyond |= static_cast<uint16_t>(c >= kFirstHebrew);
+  if (!beyond || IsPlain(*selected, text)) {
     selected->Advances(text, advances);
     return;
   }

@@ -102,7 +102,7 @@ void RasterContext::LimitClip() {
 
 void RasterContext::SelectClipPath(ClipMode mode) {
   surface_->Spend(VisiblePixels(surface_->Bounds()) / 4);
-  surface_->CombineClip(SnapToPixels(CollectedPath(), 0), State().winding, mode);
+  surface_->CombineClip(SnapArea(CollectedPath()), State().winding, mode);
   DeviceContext::SelectClipPath(mode);
 }
 
@@ -110,7 +110,16 @@ Path RasterContext::TargetPath(const TQXRect& target) const {
   Path path;
   double l = target.left, t = target.top, r = target.right, b = target.bottom;
   path.Polygon(ToDevice(), std::array<PointF, 4>{{{l, t}, {r, t}, {r, b}, {l, b}}});
-  return SnapToPixels(path, 0);
+  path = SnapLines(path, 0);
+  PointF corner = path.Points()[0], right = path.Points()[1], down = path.Points()[3];
+  if ((corner != right && corner != down) || l == r || t == b) return path;
+  // What is thinner than a pixel is seen all the same.
+  if (corner == right) right.x += 1;
+  if (corner == down) down.y += 1;
+  path.Clear();
+  path.Polygon({}, std::array<PointF, 4>{
+                       {corner, right, {right.x + down.x - corner.x, right.y + down.y - corner.y}, down}});
+  return path;
 }
 
 // A pixel of a screen, 1/96 inch, as it comes out here.
@@ -170,7 +179,7 @@ void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
 }
 
 void RasterContext::Fill(const Path& path) {
-  Path snapped = SnapToPixels(path, 0);
+  Path snapped = SnapArea(path);
   TQXRect bounds = PixelBounds(snapped, 0);
   if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped) + BrushWork())) return;
   auto shape = [&](cairo_t* cairo) {
@@ -213,7 +222,7 @@ void RasterContext::Stroke(const Path& path) {
   double offset = thin && static_cast<int>(width) % 2 == 0 ? 0 : 0.5;
 
   bool single = width == 1;
-  Path lines = SnapToPixels(single && !State().wholeEdges ? WithoutLastPixels(path) : path, offset);
+  Path lines = SnapLines(single && !State().wholeEdges ? WithoutLastPixels(path) : path, offset);
   TQXRect bounds = PixelBounds(lines, 1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
   if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
 

@@ -32,18 +32,12 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
   if (target.left == target.right || target.top == target.bottom) return;
   Path area = TargetPath(target);
   PointF corner = area.Points()[0], right = area.Points()[1], down = area.Points()[3];
-  // What is thinner than a pixel is seen all the same.
-  if (corner == right) right.x += 1;
-  if (corner == down) down.y += 1;
   cairo_matrix_t toDevice;
   cairo_matrix_init(&toDevice, (right.x - corner.x) / block.width, (right.y - corner.y) / block.width,
                     (down.x - corner.x) / block.height, (down.y - corner.y) / block.height, corner.x,
                     corner.y);
   cairo_matrix_t toPicture = toDevice;
   if (cairo_matrix_invert(&toPicture) != CAIRO_STATUS_SUCCESS) return;
-  area.Clear();
-  area.Polygon({}, std::array<PointF, 4>{
-                       {corner, right, {right.x + down.x - corner.x, right.y + down.y - corner.y}, down}});
 
   PointF a, b;
   if (!area.Bounds(a, b)) return;

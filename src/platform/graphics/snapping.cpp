@@ -1,6 +1,8 @@
 #include "platform/graphics/snapping.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace vexa {
 namespace {
@@ -12,10 +14,19 @@ struct Shift {
   bool hasX = false, hasY = false;
 };
 
-}  // namespace
+// Whether two neighbours among the edges would come much nearer or farther apart.
+bool Distorts(std::vector<double>& edges) {
+  std::sort(edges.begin(), edges.end());
+  for (size_t i = 1; i < edges.size(); ++i) {
+    const double gap = edges[i] - edges[i - 1];
+    if (gap >= kLevel && std::abs(std::round(edges[i]) - std::round(edges[i - 1]) - gap) > gap / 2) return true;
+  }
+  return false;
+}
 
-Path SnapToPixels(const Path& path, double offset) {
+Path Snap(const Path& path, double offset, bool isArea) {
   const std::vector<PointF>& points = path.Points();
+  std::vector<double> upright, level;  // where the edges of an area lie
   std::vector<Shift> shifts(points.size());
   auto snap = [&](size_t from, size_t to) {
     const PointF &a = points[from], &b = points[to];
@@ -24,10 +35,12 @@ Path SnapToPixels(const Path& path, double offset) {
       if (std::abs(a.y - b.y) < kLevel && !shifts[i].hasY) {
         shifts[i].y = std::round(a.y) - points[i].y;
         shifts[i].hasY = true;
+        if (isArea) level.push_back(a.y);
       }
       if (std::abs(a.x - b.x) < kLevel && !shifts[i].hasX) {
         shifts[i].x = std::round(a.x) - points[i].x;
         shifts[i].hasX = true;
+        if (isArea) upright.push_back(a.x);
       }
     }
   };
@@ -45,6 +58,10 @@ Path SnapToPixels(const Path& path, double offset) {
         break;
     }
   }
+  if (Distorts(upright))
+    for (Shift& shift : shifts) shift.x = 0;
+  if (Distorts(level))
+    for (Shift& shift : shifts) shift.y = 0;
 
   Path result;
   next = 0;
@@ -72,6 +89,15 @@ Path SnapToPixels(const Path& path, double offset) {
     }
   }
   return result;
+}
+
+}  // namespace
+
+Path SnapLines(const Path& path, double offset) {
+  return Snap(path, offset, false);
+}
+Path SnapArea(const Path& path) {
+  return Snap(path, 0, true);
 }
 
 Path WithoutLastPixels(const Path& path) {

@@ -77,11 +77,12 @@ TEST(XmlReader, ReplacesReferencesInTheEncodingOfTheDocument) {
   } cases[] = {
       {"&lt;&gt;&quot;&apos;&amp;&#65;&#x41;", "'<>\"'&AA'"},
       {"&eacute;&#233;&#8364;&mdash;", "'\u00E9\u00E9\u20AC\u2014'"},
+      {"&ldquo;&zwnj;&Alpha;&hellip;&rdquo; &lang", "'\u201C\u200C\u0391\u2026\u201D &lang'"},
       {"&Copy;&#0;&#xD800;&#99999999;x", "'????x'"},
       {"a & b ?x=1&y=2 AT&T", "'a & b ?x=1&y=2 AT&T'"},
       {"a&#10;b", "'a\nb'"},
       {windows + "&eacute;&#233;\xE9", "'\xE9\xE9\xE9'"},
-      {windows + "&#8364;&#945;", "'\x80?'"},
+      {windows + "&#8364;&#945;&hellip;&alpha;", "'\x80?\x85?'"},
   };
   for (const auto& c : cases) EXPECT_EQ(Events(c.document), c.events) << c.document;
 }

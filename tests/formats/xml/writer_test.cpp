@@ -68,6 +68,7 @@ TEST(XmlWriter, ReturnsWhatWasRead) {
       "<a x=\" 1\" y=\"\"><b></b>\r\n<c/></a>\r\n",
       "<p>wor<b>d</b>s, <i>more</i><br/>words</p>\r\n",
       "<p>one<![CDATA[<two> ]] &]]> three &lt;&amp; four</p>\r\n",
+      "<a><$ALL$>b</$ALL$>\r\n</a>\r\n",
       "<?page-break?><!-- b -->\r\n <!-- c--><a></a>\r\n",
   };
   for (const char* document : cases) EXPECT_EQ(Rewritten(document), document);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/text/code_pages.h"
+#include "wordproc/core/basics/options.h"  // reports include both: their names must not clash
 
 namespace vexa {
 namespace {

@@ -1,5 +1,7 @@
 #include "wordproc/core/basics/characters.h"
 
+#include <algorithm>
+
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -45,6 +47,17 @@ char16_t QXCharUpperLower(char16_t c, bool upper) {
 
 std::u16string_view QXNameOfNameValue(std::u16string_view text) {
   return text.substr(0, text.find(u'='));
+}
+
+void QXSplitCommaList(TStringList& list, std::u16string_view text) {
+  list.BeginUpdate();
+  list.Clear();
+  while (!text.empty()) {
+    const std::u16string_view name = text.substr(0, text.find(u','));
+    if (!name.empty()) list.Add(name);
+    text.remove_prefix(std::min(name.size() + 1, text.size()));
+  }
+  list.EndUpdate();
 }
 
 }  // namespace vexa

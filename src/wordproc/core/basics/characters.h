@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/runtime/string_list.h"
+
 namespace vexa {
 
 // A font's character set leads to the code page of its 8-bit texts. Other numbers give the system's.
@@ -29,5 +31,8 @@ char16_t QXCharUpperLower(char16_t c, bool upper);
 
 // "a" of "a=b=c"; the whole text when it has no "=".
 std::u16string_view QXNameOfNameValue(std::u16string_view text);
+
+// Puts the names of "Arial,Helvetica" in place of the lines. Empty ones are left out; blanks stay.
+void QXSplitCommaList(TStringList& list, std::u16string_view text);
 
 }  // namespace vexa

@@ -52,7 +52,8 @@ enum TQXPrintOption : uint8_t {
 };
 using TQXPrintOptions = Set<TQXPrintOption>;
 
-enum TQXDuplexMode : uint8_t {
+// Scoped: the formulas of reports have a qxdNone as well.
+enum class TQXDuplexMode : uint8_t {
   qxdDontChangeDuplex,
   qxdNone,
   qxdHorizontal,

@@ -62,5 +62,14 @@ TEST(Characters, NameOfNameValue) {
   EXPECT_EQ(QXNameOfNameValue(u"abc"), u"abc");
 }
 
+TEST(Characters, SplitCommaList) {
+  TStringList list;
+  for (const auto& [text, lines] :
+       {std::pair{u"Arial, Times", u"Arial\r\n Times\r\n"}, {u",a,,b,", u"a\r\nb\r\n"}, {u"", u""}}) {
+    QXSplitCommaList(list, text);
+    EXPECT_EQ(list.Text(), lines);
+  }
+}
+
 }  // namespace
 }  // namespace vexa

@@ -1,0 +1,301 @@
+// Pictures of every kind on the page: their colours, their masks, and that each is in the file once.
+#include <gtest/gtest.h>
+
+#include "pdf/device/pdf_device.h"
+#include "platform/images/formats.h"
+#include "recorded.h"
+#include "support/pdf_readers.h"
+
+namespace vexa {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+constexpr Colour kRed = 0x0000FF, kBlue = 0xFF0000, kWhite = 0xFFFFFF;
+
+std::string Hex(std::string_view text) {
+  std::string bytes;
+  for (size_t i = 0; i + 1 < text.size(); i += 2)
+    bytes += static_cast<char>(std::stoi(std::string(text.substr(i, 2)), nullptr, 16));
+  return bytes;
+}
+
+std::string_view Chars(std::span<const uint8_t> bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Left half and right half.
+TBitmap Halves(Colour left, Colour right, PixelFormat format = PixelFormat::Bit24, int32_t size = 16) {
+  TBitmap bitmap(size, size);
+  for (int32_t y = 0; y < size; ++y)
+    for (int32_t x = 0; x < size; ++x) bitmap.SetPixel(x, y, x < size / 2 ? left : right);
+  bitmap.SetFormat(format);
+  return bitmap;
+}
+
+struct Dib {
+  explicit Dib(const TBitmap& bitmap, bool topDown = false) {
+    BitmapInfoHeader header;
+    header.biWidth = bitmap.Width();
+    header.biHeight = topDown ? -bitmap.Height() : bitmap.Height();
+    header.biBitCount = static_cast<uint16_t>(bitmap.Format());
+    info.resize(sizeof header);
+    std::memcpy(info.data(), &header, sizeof header);
+    for (Colour colour : bitmap.Palette())
+      info.insert(info.end(), {BlueOf(colour), GreenOf(colour), RedOf(colour), 0});
+    for (int32_t y = 0; y < bitmap.Height(); ++y) {
+      const uint8_t* row = bitmap.Row(topDown ? y : bitmap.Height() - 1 - y);
+      bits.insert(bits.end(), row, row + bitmap.Stride());
+    }
+  }
+  TQXDibSource Source() const { return {info, bits}; }
+  Bytes info, bits;
+};
+
+class Images : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
+    pdf.BeginDoc(400, 400, 72);
+    pdf.StartPage(400, 400);
+  }
+  std::string Finish() {
+    pdf.EndPage();
+    pdf.EndDoc();
+    TMemoryStream stream;
+    pdf.WriteToStream(stream);
+    return std::string(stream.Bytes());
+  }
+  int32_t Place(const Dib& dib, float x, float y, uint32_t rop = 0, TPSStretchModes modes = {}) {
+    return pdf.PSStretchDIBits(true, x, y, 20, 20, 0, 0, 0, 0, false, dib.Source(), rop, modes);
+  }
+  TQXPDFDevice pdf;
+  std::vector<int32_t> errors;
+};
+
+int CountOf(std::string_view text, std::string_view word) {
+  int count = 0;
+  for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) ++count;
+  return count;
+}
+
+bool Near(uint32_t shown, uint32_t wanted, int tolerance) {
+  for (int shift : {0, 8, 16})
+    if (std::abs(int(shown >> shift & 255) - int(wanted >> shift & 255)) > tolerance) return false;
+  return true;
+}
+
+TEST_F(Images, EveryKindOfDataShowsItsColours) {
+  // 8 x 16 of gray 200; 8 x 8 of full magenta and yellow, written inverted as its marker says.
+  const std::string grayJpeg = Hex(
+      "ffd8ffe000104a4649460001010100c800c80000ffdb0043000302020302020303030304030304050805050404050a070706"
+      "080c0a0c0c0b0a0b0b0d0e12100d0e110e0b0b1016101113141515150c0f171816141812141514ffc0000b08001000080101"
+      "1100ffc4001500010100000000000000000000000000000008ffc40014100100000000000000000000000000000000ffda00"
+      "08010100003f00b007ffd9");
+  const std::string inkJpeg = Hex(
+      "ffd8ffe000104a4649460001010100c800c80000ffee000e41646f626500640000000000ffdb004300030202030202030303"
+      "0304030304050805050404050a070706080c0a0c0c0b0a0b0b0d0e12100d0e110e0b0b1016101113141515150c0f17181614"
+      "1812141514ffc000140800080008044311004d11005911004b1100ffc40014000100000000000000000000000000000009ff"
+      "c40014100100000000000000000000000000000000ffda000e0443004d0059004b00003f0054c550aa2a6fffd9");
+  Bytes colourJpeg = WriteJpeg(Halves(kRed, kBlue), 95);
+  TBitmap glass = Halves(kRed, kBlue);
+  glass.SetFormat(PixelFormat::Bit32);
+  glass.SetHasAlpha(true);
+  for (int32_t y = 0; y < 16; ++y)
+    for (int32_t x = 0; x < 8; ++x) glass.Row(y)[4 * x + 3] = 0;
+  Bytes png = WritePng(glass), opaquePng = WritePng(Halves(kRed, kBlue));
+  auto data = [&](std::string_view bytes, int32_t kind, int32_t w, int32_t h) {
+    return pdf.AddXBitmapData(nullptr, bytes, kind, w, h);
+  };
+  auto dib = [&](Colour left, Colour right, PixelFormat format) {
+    Dib source(Halves(left, right, format));
+    return pdf.PSStretchDIBits(true, 1, 1, 1, 1, 0, 0, 0, 0, false, source.Source(), 0, {qxDontPaintImage});
+  };
+
+  const struct {
+    const char* name;
+    int32_t number;
+    uint32_t left, right;
+  } cases[] = {
+      {"JPEG", pdf.AddBitmapJPEG(Chars(colourJpeg), 16, 16), 0xFF0000, 0x0000FF},
+      {"gray JPEG", data(grayJpeg, 2, 8, 16), 0xC8C8C8, 0xC8C8C8},
+      {"ink JPEG", data(inkJpeg, 6, 8, 8), 0xED1C24, 0xED1C24},
+      {"PNG", pdf.AddBitmapPNGFile(u"", opaquePng), 0xFF0000, 0x0000FF},
+      {"PNG with alpha", pdf.AddBitmapPNGFile(u"", png), 0x00FF00, 0x0000FF},
+      {"RGB", data(Hex("ff00000000ff"), 8, 2, 1), 0xFF0000, 0x0000FF},
+      {"CMYK", data(Hex("0000ff0000000000"), 9, 2, 1), 0xFFF200, 0xFFFFFF},
+      {"gray", data(Hex("40c0"), 10, 2, 1), 0x404040, 0xC0C0C0},
+      {"group 4", data(Hex("36ff"), 3, 8, 4), 0xFFFFFF, 0x000000},
+      {"group 3", data(Hex("b76eddb0"), 4, 8, 4), 0xFFFFFF, 0x000000},
+      {"group 3, two dimensions", data(Hex("001db0016002c00580"), 5, 8, 4), 0xFFFFFF, 0x000000},
+      {"1 bit", dib(0, kWhite, PixelFormat::Bit1), 0x000000, 0xFFFFFF},
+      {"4 bits", dib(kRed, kBlue, PixelFormat::Bit4), 0xFF0000, 0x0000FF},
+      {"8 bits", dib(kRed, kWhite, PixelFormat::Bit8), 0xFF0000, 0xFFFFFF},
+      {"24 bits", dib(kBlue, kRed, PixelFormat::Bit24), 0x0000FF, 0xFF0000},
+      {"a bitmap with alpha", pdf.AddXBitmap(&glass), 0x00FF00, 0x0000FF},
+  };
+  pdf.FillRect(0, 0, 400, 400, 0x00FF00);
+  for (size_t i = 0; i < std::size(cases); ++i)
+    pdf.DrawXObject(cases[i].number, static_cast<float>(i) * 24, 0, 20, 20, false);
+  std::string file = Finish();
+  EXPECT_EQ(test::CheckPdf(file), "");
+  EXPECT_TRUE(errors.empty());
+  EXPECT_NE(file.find(Chars(colourJpeg)), std::string::npos) << "JPEG bytes stay as they are";
+  test::RenderedPage page = test::RenderPdf(file);
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    int x = static_cast<int>(i) * 24;
+    EXPECT_TRUE(Near(page.At(x + 3, 10), cases[i].left, 10))
+        << cases[i].name << std::hex << page.At(x + 3, 10);
+    EXPECT_TRUE(Near(page.At(x + 17, 10), cases[i].right, 10))
+        << cases[i].name << std::hex << page.At(x + 17, 10);
+  }
+}
+
+TEST_F(Images, TheSameOneIsStoredOnce) {
+  Bytes jpeg = WriteJpeg(Halves(kRed, kBlue), 90);
+  for (int i = 0; i < 1000; ++i) {
+    pdf.DrawXObject(pdf.AddBitmapJPEG(Chars(jpeg), 16, 16), 10, 10, 20, 20, false);
+    pdf.EndPage();
+    pdf.StartPage(400, 400);
+  }
+  EXPECT_EQ(CountOf(Finish(), "/Subtype/Image"), 1);
+}
+
+TEST_F(Images, WhatLooksDifferentIsStoredApart) {
+  constexpr uint32_t kHalf = 128 << 16;
+  Dib plain(Halves(kRed, kBlue)), black(Halves(0, kWhite, PixelFormat::Bit1)), coloured = black;
+  std::copy_n("\0\0\377\0\377\0\0\0", 8, coloured.info.end() - 8);
+  const int32_t numbers[] = {
+      Place(plain, 0, 0),
+      Place(plain, 30, 0, kHalf, {qxIsAlpha}),
+      Place(plain, 60, 0),
+      Place(black, 90, 0),
+      Place(coloured, 120, 0),
+      Place(plain, 150, 0, kHalf, {qxIsAlpha}),
+      Place(plain, 180, 0, 255 << 16, {qxIsAlpha}),
+  };
+  EXPECT_EQ(std::vector<int32_t>(std::begin(numbers), std::end(numbers)),
+            (std::vector<int32_t>{1, 3, 1, 4, 5, 3, 1}));
+  test::RenderedPage page = test::RenderPdf(Finish());
+  EXPECT_EQ(page.At(5, 10), 0xFF0000u);
+  EXPECT_TRUE(Near(page.At(35, 10), 0xFF7F7F, 3)) << std::hex << page.At(35, 10);
+  EXPECT_EQ(page.At(125, 10), 0xFF0000u);
+  EXPECT_EQ(page.At(135, 10), 0x0000FFu);
+}
+
+TEST_F(Images, PixelsMayHaveAnAlphaOfTheirOwn) {
+  constexpr uint32_t kPixelAlpha = 1 << 24 | 255 << 16;
+  TBitmap bitmap = Halves(kRed, kBlue, PixelFormat::Bit32);
+  for (int32_t y = 0; y < 16; ++y)
+    for (int32_t x = 0; x < 16; ++x) {
+      // Blue, green and red are darkened by the alpha.
+      constexpr uint8_t kHalfRed[] = {0, 0, 128, 128};
+      std::copy_n(kHalfRed, 4, bitmap.Row(y) + 4 * x);
+    }
+  EXPECT_GT(Place(Dib(bitmap), 10, 10, kPixelAlpha, {qxIsAlpha}), 0);
+  test::RenderedPage page = test::RenderPdf(Finish());
+  EXPECT_TRUE(Near(page.At(20, 20), 0xFF7F7F, 3)) << std::hex << page.At(20, 20);
+}
+
+TEST_F(Images, OnePartCanBeShown) {
+  TBitmap bitmap = Halves(kRed, kBlue, PixelFormat::Bit24, 4);
+  for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, 0);
+  const struct {
+    int32_t x, y, w, h;  // rows as they are stored
+    bool topDown;
+    uint32_t left, right;
+  } cases[] = {
+      {0, 0, 2, 3, false, 0xFF0000, 0xFF0000}, {2, 0, 9, 3, false, 0x0000FF, 0x0000FF},
+      {0, 3, 4, 1, false, 0x000000, 0x000000}, {0, 0, 4, 1, true, 0x000000, 0x000000},
+      {-2, 1, 4, 2, true, 0xFF0000, 0xFF0000}, {4, 0, 2, 2, false, 0xFFFFFF, 0xFFFFFF},
+  };
+  float x = 0;
+  for (const auto& c : cases) {
+    pdf.PSStretchDIBits(true, x, 0, 20, 20, c.x, c.y, c.w, c.h, true, Dib(bitmap, c.topDown).Source(), 0, {});
+    x += 30;
+  }
+  test::RenderedPage page = test::RenderPdf(Finish());
+  int at = 0;
+  for (const auto& c : cases) {
+    EXPECT_EQ(page.At(at + 4, 10), c.left) << at;
+    EXPECT_EQ(page.At(at + 16, 10), c.right) << at;
+    at += 30;
+  }
+}
+
+TEST_F(Images, StandUprightInUpwardUnits) {
+  TBitmap bitmap = Halves(kRed, kRed, PixelFormat::Bit24, 4);
+  for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, kBlue);
+  Dib dib(bitmap);
+  Metafile metafile(test::Recorded([&](MetafileRecorder& out) {
+    out.Add(EMR_SETMAPMODE, {2});  // tenths of a millimetre
+    out.Open(EMR_STRETCHDIBITS);
+    for (int32_t field : {0, 0, 0, 0, 100, -100, 0, 0, 4, 4, 80, 40, 120, 48, 0, 0xCC0020, 200, -200})
+      out.Put(field);
+    out.PutBytes(dib.info.data(), dib.info.size());
+    out.PutBytes(dib.bits.data(), dib.bits.size());
+    out.Close();
+  }));
+  pdf.PlayMetafile(metafile, 0, 0, 0, 0);
+  test::RenderedPage page = test::RenderPdf(Finish());
+  constexpr int kInside = 32, kBelow = 80;  // its square begins 10 mm from the corner and has 20 mm
+  EXPECT_EQ(page.At(kInside, kInside), 0x0000FFu);
+  EXPECT_EQ(page.At(kInside, kBelow), 0xFF0000u);
+  EXPECT_EQ(page.Ink(0, 0, 400, 25), 0);
+}
+
+TEST_F(Images, NamesFindThemAgain) {
+  Bytes red = WriteJpeg(Halves(kRed, kRed), 90), blue = WriteJpeg(Halves(kBlue, kBlue), 90);
+  auto add = [&](std::u16string_view name, const Bytes& jpeg) {
+    pdf.FJPEGImageName = name;
+    return pdf.AddBitmapJPEG(Chars(jpeg), 16, 16);
+  };
+  auto draw = [&](std::u16string_view name, float x) {
+    pdf.FJPEGImageName = name;
+    pdf.DrawXObject(0, x, 0, 20, 20, false);
+  };
+  add(u"Logo", red);
+  draw(u"LOGO", 0);
+  EXPECT_TRUE(pdf.FJPEGImageName.empty()) << "the next picture has no name";
+  int32_t number = pdf.AddBitmapJPEG(Chars(blue), 16, 16);
+  pdf.DrawXObject(number, 30, 0, 20, 20, false);
+  add(u"same", blue);
+  draw(u"same", 60);
+  draw(u"unknown", 90);
+  pdf.FImageCloneName = u"clone";
+  int32_t first = pdf.AddBitmapJPEG(Chars(red), 16, 16);
+  pdf.FImageCloneName = u"Clone";
+  EXPECT_EQ(pdf.AddBitmapJPEG(Chars(blue), 16, 16), first);
+
+  std::string file = Finish();
+  EXPECT_EQ(test::CheckPdf(file), "");
+  test::RenderedPage page = test::RenderPdf(file);
+  EXPECT_TRUE(Near(page.At(10, 10), 0xFF0000, 5));
+  EXPECT_TRUE(Near(page.At(40, 10), 0x0000FF, 5));
+  EXPECT_TRUE(Near(page.At(70, 10), 0x0000FF, 5));
+  EXPECT_EQ(page.At(100, 10), 0xFFFFFFu);
+}
+
+TEST_F(Images, WhatIsNoPictureIsReported) {
+  Bytes pixels(12, 100);
+  Dib damaged(Halves(kRed, kBlue));
+  damaged.bits.resize(10);
+  EXPECT_EQ(pdf.AddXBitmapData(nullptr, "some bytes", 1, 2, 2), -1);
+  EXPECT_EQ(pdf.AddXBitmapData(nullptr, "no JPEG", 2, 2, 2), -1);
+  EXPECT_EQ(pdf.AddXBitmapData(nullptr, {}, 8, 2, 2), -1);
+  EXPECT_EQ(pdf.AddXBitmap(nullptr), -1);
+  EXPECT_EQ(pdf.AddXMemBitmap(pixels, 6, 2, 3, kNoColour, 24), -1);
+  EXPECT_EQ(Place(damaged, 0, 0, 128 << 16, {qxIsAlpha}), 0);
+  EXPECT_EQ(errors, std::vector<int32_t>(6, qxeInvalidBitmap));
+  EXPECT_EQ(pdf.AddXBitmapData(nullptr, "x", 8, 0, 2), -1);
+
+  Place(Dib(Halves(kRed, kBlue)), 0, 0);  // without the mask of the damaged one
+  int32_t w = 0, h = 0;
+  EXPECT_TRUE(pdf.GetImageWH(2, w, h));
+  EXPECT_EQ(w, 16);
+  EXPECT_FALSE(pdf.GetImageWH(0, w, h));
+  EXPECT_FALSE(pdf.GetImageWH(3, w, h));
+  EXPECT_EQ(test::RenderPdf(Finish()).At(5, 10), 0xFF0000u);
+}
+
+}  // namespace
+}  // namespace vexa
