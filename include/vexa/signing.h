@@ -1,6 +1,6 @@
 /* Signed documents. The host owns the key and makes the signature; Vexa puts it into the file.
  *
- *     VEXA_SetSigner(Sign, &key);
+ *     vexa_SetSigner(Sign, &key);
  *     ...
  *     VEXA_SetSProp(pdf, VEXA_S_SIGNATURE_REASON, u"Approved");
  *     VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE, 0, &field, 0);
@@ -23,7 +23,7 @@ extern "C" {
 typedef int32_t (*VEXA_SignCallback)(void *context, const void *data, int64_t length, void *signature, int32_t room);
 
 /* Holds for all environments and is called by the thread that ends a document. Null takes it away. */
-VEXA_API void VEXA_SetSigner(VEXA_SignCallback sign, void *context);
+VEXA_API void vexa_SetSigner(VEXA_SignCallback sign, void *context);
 
 #ifdef __cplusplus
 }

@@ -43,7 +43,7 @@ class HostSigner : public TQXPDFSigner {
 }  // namespace
 }  // namespace vexa
 
-void VEXA_SetSigner(VEXA_SignCallback sign, void* context) {
+void vexa_SetSigner(VEXA_SignCallback sign, void* context) {
   using namespace vexa;
   GuardedCall([&] {
     if (sign)

@@ -79,8 +79,8 @@ class TQXGenericDeviceObjects {
 
 // How the units of the drawing context relate to the page.
 struct TQXDeviceUnits {
-  int32_t FDeviceXRes = 96, FDeviceYRes = 96;    // logical units an inch in the current mapping mode
-  int32_t FPixelXRes = 96, FPixelYRes = 96;      // of the device, while a mode with a fixed unit replaces them
+  int32_t FDeviceXRes = 96, FDeviceYRes = 96;  // logical units an inch in the current mapping mode
+  int32_t FPixelXRes = 96, FPixelYRes = 96;    // of the device, while a mode with a fixed unit replaces them
   int32_t FMetafileXRes = 0, FMetafileYRes = 0;  // of the metafile's device; 0 without one
   double FDeviceScaleX = 1, FDeviceScaleY = 1;   // of the metafile being played
   TQXXFORM FDeviceWorld;                         // units of the device to points
@@ -139,7 +139,7 @@ struct TQXWriterStackVar {
   };
   Colour fFillColor = 0;
   bool fBoldMode = false;  // letters have an edge
-  int32_t fFontNr = 0;  // of the resource last selected, and its size
+  int32_t fFontNr = 0;     // of the resource last selected, and its size
   float fFontHeight = 0;
   bool fFontSubscript = false, fFontSuperscript = false;
   Colour fPenColor = 0;

@@ -101,9 +101,9 @@ void TQXPDFDevice::ReadInputFile() {
   try {
     ReadPDFFile(InputFile);
     if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, 4, InputFile.c_str(), FInputFilePageCount);
-  } catch (const std::exception&) {
+  } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
-    Error(qxeImportFile, InputFile);
+    Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
     InputFileMode = 0;
   }
   if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 2, FInputFilePageCount, nullptr);

@@ -159,8 +159,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   const std::shared_ptr<const Font>& TextFace();  // of the selected font, 1000 units an em
   void PSStartText();
   void PSEndText();
-  // Writes the outlines of a text as segments of a path: 1000 units an em, the left end of the baseline at the
-  // origin. Answers the width of the text there.
+  // Writes the outlines of a text as segments of a path: 1000 units an em, the left end of the baseline at
+  // the origin. Answers the width of the text there.
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                      TQXPDFDeviceWorkBuffer& buffer);
 

@@ -117,6 +117,8 @@ InputObject InputPdf::Object(const InputValue& reference) const {
 
 std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t start) const {
   constexpr std::string_view kEnd = "endstream";
+  size_t line = bytes.find_first_not_of(" \t", start);
+  if (line != bytes.npos && (bytes[line] == '\r' || bytes[line] == '\n')) start = line;
   if (bytes.substr(start, 2) == "\r\n")
     start += 2;
   else if (start < bytes.size() && (bytes[start] == '\n' || bytes[start] == '\r'))

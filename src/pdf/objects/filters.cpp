@@ -1,9 +1,11 @@
 #include "pdf/objects/filters.h"
 
+#include <libdeflate.h>
 #include <zlib.h>
 
 #include <algorithm>
 #include <array>
+#include <memory>
 
 #include "pdf/objects/text_strings.h"
 
@@ -14,25 +16,23 @@ namespace {
   throw EZCompressionError(zError(code));
 }
 
-// A compressor has a quarter of a megabyte, and every page needs one: each thread keeps its own.
-struct Deflater : z_stream {
-  Deflater() : z_stream{} {}
-  ~Deflater() { deflateEnd(this); }
-
-  void Start(int newLevel) {
-    constexpr int kWindowBits = 15, kMemoryLevel = 8;
-    avail_in = 0;  // of data that an error cut off
-    if (state && newLevel == level && deflateReset(this) == Z_OK) return;
-    deflateEnd(this);
-    level = newLevel;
-    int code = deflateInit2(this, level, Z_DEFLATED, kWindowBits, kMemoryLevel, Z_DEFAULT_STRATEGY);
-    if (code != Z_OK) RaiseCompressionError(code);
-  }
-
-  int level = Z_DEFAULT_COMPRESSION;
+struct FreeCompressor {
+  void operator()(libdeflate_compressor* compressor) const { libdeflate_free_compressor(compressor); }
 };
 
-// The other end of every zlib stream: frees it whatever happens.
+// A compressor is large, and every page needs one: each thread keeps its own.
+libdeflate_compressor& CompressorOf(int level) {
+  thread_local std::unique_ptr<libdeflate_compressor, FreeCompressor> compressor;
+  thread_local int levelOfIt = -1;
+  if (!compressor || level != levelOfIt) {
+    compressor.reset(libdeflate_alloc_compressor(level));
+    levelOfIt = level;
+  }
+  if (!compressor) RaiseCompressionError(Z_MEM_ERROR);
+  return *compressor;
+}
+
+// Frees the state whatever happens.
 struct Inflater : z_stream {
   Inflater() : z_stream{} {}
   ~Inflater() { inflateEnd(this); }
@@ -61,24 +61,16 @@ bool IsBlank(unsigned char c) {
 }  // namespace
 
 std::string ZCompress(std::string_view data, int32_t level) {
-  constexpr std::array kLevels = {Z_NO_COMPRESSION, Z_BEST_SPEED, Z_DEFAULT_COMPRESSION, Z_BEST_COMPRESSION};
-  int zlibLevel = level >= 0 && level < static_cast<int32_t>(kLevels.size()) ? kLevels[size_t(level)]
-                                                                             : Z_DEFAULT_COMPRESSION;
-  thread_local Deflater stream;
-  stream.Start(zlibLevel);
+  // None, fastest, default and best. Level 5 already packs closer than zlib does at its default.
+  constexpr std::array kLevels = {0, 1, 5, 9};
+  constexpr int kDefault = 2;
+  bool known = level >= 0 && level < static_cast<int32_t>(kLevels.size());
+  libdeflate_compressor& compressor = CompressorOf(kLevels[size_t(known ? level : kDefault)]);
 
-  std::string out(deflateBound(&stream, data.size()), '\0');
-  size_t fed = 0, done = 0;
-  int code = Z_OK;
-  do {
-    Feed(stream, data, fed);
-    if (done == out.size()) out.resize(out.size() * 2);
-    GiveRoom(stream, out, done);
-    code = deflate(&stream, fed == data.size() ? Z_FINISH : Z_NO_FLUSH);
-    done = static_cast<size_t>(reinterpret_cast<char*>(stream.next_out) - out.data());
-    if (code < 0 && code != Z_BUF_ERROR) RaiseCompressionError(code);
-  } while (code != Z_STREAM_END);
-  out.resize(done);
+  std::string out(libdeflate_zlib_compress_bound(&compressor, data.size()), '\0');
+  size_t size = libdeflate_zlib_compress(&compressor, data.data(), data.size(), out.data(), out.size());
+  if (size == 0) RaiseCompressionError(Z_BUF_ERROR);
+  out.resize(size);
   out.shrink_to_fit();
   return out;
 }

@@ -54,6 +54,24 @@ std::u16string_view FamilyPart(std::u16string_view name) {
   return name;
 }
 
+// Some programs name a face and not its family: "Times New Roman Bold Italic".
+struct NamedStyle {
+  std::u16string_view family;
+  bool bold = false, italic = false;
+};
+NamedStyle SplitStyle(std::u16string_view name) {
+  NamedStyle result{name};
+  const auto take = [&](std::u16string_view word) {
+    std::u16string_view& rest = result.family;
+    if (rest.size() <= word.size() || !SameText(rest.substr(rest.size() - word.size()), word)) return false;
+    rest.remove_suffix(word.size());
+    return true;
+  };
+  result.italic = take(u" Italic");
+  result.bold = take(u" Bold");
+  return result;
+}
+
 class Matcher {
  public:
   explicit Matcher(const LogFont& request)
@@ -72,7 +90,13 @@ class Matcher {
     if (const SymbolFont* symbols = FindSymbolFont(name); symbols && TakeSymbols(*symbols, name))
       return match_;
     match_.averageOfText = true;
-    if (const Substitute* substitute = FindSubstitute(name)) {
+    const Substitute* substitute = FindSubstitute(name);
+    if (const NamedStyle style = SplitStyle(name); !substitute && style.family != name) {
+      substitute = FindSubstitute(style.family);
+      if (style.bold) weight_ = std::max(weight_, 700);
+      if (style.italic) request_.lfItalic = 1;
+    }
+    if (substitute) {
       weight_ = std::max(weight_, substitute->minWeight);
       for (std::u16string_view family : substitute->equal) {
         if (!Take(family, name)) continue;
@@ -134,12 +158,9 @@ class Matcher {
                                  : GenericFamily::Sans;
     }
     switch (generic) {
-      case GenericFamily::Serif:
-        return TakeFirst(Families{u"Liberation Serif", u"DejaVu Serif"});
-      case GenericFamily::Monospaced:
-        return TakeFirst(Families{u"Liberation Mono", u"DejaVu Sans Mono"});
-      default:
-        return TakeFirst(Families{u"Liberation Sans", u"DejaVu Sans"});
+      case GenericFamily::Serif: return TakeFirst(Families{u"Liberation Serif", u"DejaVu Serif"});
+      case GenericFamily::Monospaced: return TakeFirst(Families{u"Liberation Mono", u"DejaVu Sans Mono"});
+      default: return TakeFirst(Families{u"Liberation Sans", u"DejaVu Sans"});
     }
   }
 
@@ -159,7 +180,7 @@ class Matcher {
     match_.italic = italic || match_.simulatedItalic;
   }
 
-  const LogFont& request_;
+  LogFont request_;
   int32_t weight_;
   const char* language_;
   char32_t letter_;

@@ -6,7 +6,7 @@
 namespace vexa {
 namespace {
 
-constexpr Colour kSystem = 0xFF000000;
+constexpr Colour kSystem = 0xFF000000, kSystemBit = 0x80000000;
 
 struct Named {
   const char* name;
@@ -74,11 +74,14 @@ constexpr Named kColours[] = {
 
 Colour ColourToRgb(Colour colour) {
   if (colour <= 0xFFFFFF) return colour;
-  if (colour >= kSystem)
+  if (colour & kSystemBit) {
+    // Hosts write them with other bits above the number as well.
     for (const Named& entry : kColours)
-      if (entry.colour == colour) return entry.rgb;
+      if (entry.colour == (kSystem | (colour & 0xFF))) return entry.rgb;
+    return 0;
+  }
   // Other bits ask for a palette; the plain colour is in the rest.
-  return colour >= kSystem || colour == kNoColour ? 0 : colour & 0xFFFFFF;
+  return colour == kNoColour ? 0 : colour & 0xFFFFFF;
 }
 
 std::string ColourToIdent(Colour colour) {

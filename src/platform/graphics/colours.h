@@ -9,7 +9,8 @@
 
 namespace vexa {
 
-// 0xFF0000nn stands for a colour that a desktop would choose; each has a fixed value here.
+// 0xFF0000nn stands for a colour that a desktop would choose; each has a fixed value here. Any other colour
+// with the highest bit set means the same by its last byte.
 constexpr Colour kButtonFace = 0xFF00000F;
 constexpr Colour kButtonShadow = 0xFF000010;
 constexpr Colour kWindowText = 0xFF000008;

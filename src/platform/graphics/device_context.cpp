@@ -55,7 +55,8 @@ DeviceContext::~DeviceContext() = default;
 
 void DeviceContext::ResetState(TQXSize size, TQXPoint dotsPerInch) {
   size_ = size;
-  dotsPerInch_ = {std::max(dotsPerInch.x, 1), std::max(dotsPerInch.y, 1)};
+  // A device that does not know its resolution is a screen.
+  dotsPerInch_ = {dotsPerInch.x > 0 ? dotsPerInch.x : 96, dotsPerInch.y > 0 ? dotsPerInch.y : 96};
   saved_.clear();
   playFloors_.clear();
   path_.Clear();

@@ -19,7 +19,8 @@ bool Distorts(std::vector<double>& edges) {
   std::sort(edges.begin(), edges.end());
   for (size_t i = 1; i < edges.size(); ++i) {
     const double gap = edges[i] - edges[i - 1];
-    if (gap >= kLevel && std::abs(std::round(edges[i]) - std::round(edges[i - 1]) - gap) > gap / 2) return true;
+    if (gap >= kLevel && std::abs(std::round(edges[i]) - std::round(edges[i - 1]) - gap) > gap / 2)
+      return true;
   }
   return false;
 }

@@ -53,9 +53,8 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
     case ImageKind::Png: size = PngSize(bytes); break;
     case ImageKind::Gif:
     case ImageKind::Bmp: {
-      auto bitmap = std::make_shared<const TBitmap>(Decode(picture.kind_, bytes));
-      size = {bitmap->Width(), bitmap->Height()};
-      picture.bitmap_ = std::move(bitmap);
+      picture.SetPixels(Decode(picture.kind_, bytes));
+      size = {picture.pixels_->bitmap.Width(), picture.pixels_->bitmap.Height()};
       break;
     }
     case ImageKind::Emf:
@@ -86,18 +85,21 @@ TPicture TPicture::FromBitmap(TBitmap bitmap) {
   picture.kind_ = ImageKind::Bmp;
   picture.width_ = bitmap.Width();
   picture.height_ = bitmap.Height();
-  picture.bitmap_ = std::make_shared<const TBitmap>(std::move(bitmap));
+  picture.SetPixels(std::move(bitmap));
   return picture;
 }
 
+void TPicture::SetPixels(TBitmap bitmap) {
+  std::call_once(pixels_->decoded, [&] { pixels_->bitmap = std::move(bitmap); });
+}
+
 const TBitmap& TPicture::Bitmap() const {
-  if (!bitmap_) {
+  std::call_once(pixels_->decoded, [this] {
+    if (Empty()) return;
     const bool drawn = kind_ == ImageKind::Emf || kind_ == ImageKind::Wmf;
-    bitmap_ = std::make_shared<const TBitmap>(Empty() ? TBitmap()
-                                              : drawn ? DrawMetafile(bytes_, width_, height_)
-                                                      : Decode(kind_, bytes_));
-  }
-  return *bitmap_;
+    pixels_->bitmap = drawn ? DrawMetafile(bytes_, width_, height_) : Decode(kind_, bytes_);
+  });
+  return pixels_->bitmap;
 }
 
 }  // namespace vexa

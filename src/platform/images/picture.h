@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -24,14 +25,20 @@ class TPicture {
   // The file as it came: a JPEG passes into a PDF unchanged. Metafiles of both kinds give enhanced records,
   // ready to be played. Empty for a picture made from a bitmap.
   std::span<const uint8_t> Bytes() const { return bytes_; }
-  // Decoded on first use; a metafile is drawn at its own size.
+  // Decoded on first use, by whichever thread comes first; a metafile is drawn at its own size.
   const TBitmap& Bitmap() const;
 
  private:
+  void SetPixels(TBitmap bitmap);
+
   ImageKind kind_ = ImageKind::Unknown;
   int32_t width_ = 0, height_ = 0;
   std::vector<uint8_t> bytes_;
-  mutable std::shared_ptr<const TBitmap> bitmap_;
+  struct Pixels {
+    std::once_flag decoded;
+    TBitmap bitmap;
+  };
+  std::shared_ptr<Pixels> pixels_ = std::make_shared<Pixels>();  // copies share them
 };
 
 }  // namespace vexa

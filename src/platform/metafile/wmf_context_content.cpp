@@ -86,10 +86,22 @@ void WmfContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQXRec
   const auto encoded = options & kTextGlyphs ? std::nullopt : Encode(text, own, request.lfCharSet);
   if (!encoded) {
     // No character set has these letters together, so their outlines are drawn.
-    if (box && (options & kTextOpaque)) FillRect(*box, state_.backColour);
+    const bool filled = box && (options & kTextOpaque), clipped = box && (options & kTextClipped);
+    if (filled) FillRect(*box, state_.backColour);
+    if (clipped) {
+      Save();
+      IntersectClipRect(*box);
+    }
+    if (state_.opaque && !filled) {
+      Path cell;
+      layout.AppendBox(0, -layout.ascent, layout.width, layout.descent, cell);
+      FillOutline(cell, state_.backColour);
+    }
     Path outlines;
     for (const TextLayout::Glyph& glyph : layout.glyphs) layout.AppendOutline(glyph, outlines);
+    layout.AppendRules(request, outlines);
     FillOutline(outlines, state_.textColour);
+    if (clipped) Restore();
     return;
   }
   LogFont font = request;

@@ -21,7 +21,7 @@ int32_t Sign(void* context, const void* data, int64_t length, void* signature, i
 
 class Signing : public test::DrawingApi {
  protected:
-  ~Signing() override { VEXA_SetSigner(nullptr, nullptr); }
+  ~Signing() override { vexa_SetSigner(nullptr, nullptr); }
   std::string SignedDocument() {
     TVEXA_Annotation field{};
     field.Type = "/Subtype/Widget/FT/Sig/F 4";
@@ -40,7 +40,7 @@ class Signing : public test::DrawingApi {
 
 TEST_F(Signing, PutsTheSignatureOfTheHostInPlace) {
   Key key{{}, 3};
-  VEXA_SetSigner(Sign, &key);
+  vexa_SetSigner(Sign, &key);
   std::string document = SignedDocument();
   size_t start = document.find("<ABABAB0000");
   ASSERT_NE(start, std::string::npos);
@@ -53,7 +53,7 @@ TEST_F(Signing, FailuresAreTold) {
   for (int32_t length : {0, -1, 10001}) {
     test::told.clear();
     Key key{{}, length};
-    VEXA_SetSigner(Sign, &key);
+    vexa_SetSigner(Sign, &key);
     EXPECT_EQ(SignedDocument().find("/Type /Sig"), std::string::npos);
     EXPECT_EQ(Errors().size(), 1u);
   }

@@ -22,6 +22,7 @@ TEST(Matching, FamiliesAndWhatReplacesThem) {
       {{u"Times New Roman", -10, 700, true}, u"Times New Roman", "LiberationSerif-BoldItalic"},
       {{u"Tms Rmn"}, u"Tms Rmn", "LiberationSerif"},
       {{u"Courier New", -10, 400, true}, u"Courier New", "LiberationMono-Italic"},
+      {{u"Times New Roman Bold Italic"}, u"Times New Roman Bold Italic", "LiberationSerif-BoldItalic"},
       {{u"Verdana"}, u"DejaVu Sans", "DejaVuSans"},
       {{u"MS Sans Serif"}, u"Liberation Sans", "LiberationSans"},
       {{u"Arial Black"}, u"Liberation Sans", "LiberationSans-Bold"},

@@ -99,6 +99,7 @@ TEST(Colours, NamesBothWays) {
 TEST(Colours, SystemColoursBecomePlain) {
   EXPECT_EQ(0xF0F0F0u, ColourToRgb(kButtonFace));
   EXPECT_EQ(0u, ColourToRgb(kWindowText));
+  EXPECT_EQ(0xF0F0F0u, ColourToRgb(0x8000000F)) << "the highest bit alone makes a system colour";
   EXPECT_EQ(0x123456u, ColourToRgb(0x123456));
   MeasuringContext dc;
   dc.SelectBrush({.colour = kWindowColour});

@@ -343,5 +343,23 @@ TEST(RasterContext, OpaqueTextAndItsRectangle) {
   for (int32_t x = 30; x < 60; ++x) EXPECT_EQ(kWhite, bitmap.Pixel(x, 12)) << x;
 }
 
+// Rules and the bars of letters of a printed page, as its thumbnail shows them.
+TEST(RasterContext, WhatIsThinnerThanAPixelIsSeen) {
+  TBitmap bitmap(8, 8);
+  {
+    RasterContext dc(bitmap);
+    dc.SetMapMode(MapMode::Anisotropic);
+    dc.SetWindowExtent({600, 600});
+    dc.SetViewportExtent({96, 96});
+    dc.FillRect({0, 7, 50, 9}, kBlack);
+    dc.SelectPen(NoPen());
+    dc.SelectBrush(Solid(kBlack));
+    dc.Polygon(std::array<TQXPoint, 4>{{{0, 32}, {50, 32}, {50, 34}, {0, 34}}});
+  }
+  std::string seen;
+  for (int32_t y = 0; y < 8; ++y) seen += bitmap.Pixel(4, y) == kWhite ? '.' : '#';
+  EXPECT_EQ(".#...#..", seen);
+}
+
 }  // namespace
 }  // namespace vexa

@@ -84,63 +84,35 @@ class BorderPainter {
         QXMulDiv(width, IsVertical(side_) ? style_.dotsPerInch.x : style_.dotsPerInch.y, kTwipsPerInch);
     band_ = rect_;
     switch (side_) {
-      case BlRight:
-        band_.left = rect_.right - thickness_;
-        break;
-      case BlTop:
-        band_.bottom = rect_.top + thickness_;
-        break;
-      case BLBottom:
-        band_.top = rect_.bottom - thickness_ + 1;
-        break;
-      default:
-        band_.right = rect_.left + thickness_;
+      case BlRight: band_.left = rect_.right - thickness_; break;
+      case BlTop: band_.bottom = rect_.top + thickness_; break;
+      case BLBottom: band_.top = rect_.bottom - thickness_ + 1; break;
+      default: band_.right = rect_.left + thickness_;
     }
   }
 
   void PaintBand(int32_t type) {
     const int32_t third = std::max(thickness_ / 3, 1), fifth = std::max(thickness_ / 5, 1);
     switch (type) {
-      case kLineSingle:
-        PaintSingle();
-        break;
-      case kLineShadowed:
-        PaintShadowed();
-        break;
-      case kLineThick:
-        PaintTwoBands(third, third);
-        break;
+      case kLineSingle: PaintSingle(); break;
+      case kLineShadowed: PaintShadowed(); break;
+      case kLineThick: PaintTwoBands(third, third); break;
       case kLineDouble:
       case kLineTriple:
       case kLineThinThickThinSmall:
       case kLineThinThickThinMedium:
-      case kLineThinThickThinLarge:
-        PaintTwoBands(fifth, fifth);
-        break;
+      case kLineThinThickThinLarge: PaintTwoBands(fifth, fifth); break;
       case kLineThickThinSmall:
       case kLineThinThickMedium:
       case kLineThickThinMedium:
-      case kLineThickThinLarge:
-        PaintTwoBands(fifth, third);
-        break;
+      case kLineThickThinLarge: PaintTwoBands(fifth, third); break;
       case kLineThinThickSmall:
-      case kLineThinThickLarge:
-        PaintTwoBands(third, fifth);
-        break;
-      case kLineDotted:
-        PaintPattern({1, 1, 1, 1});
-        break;
-      case kLineDashed:
-        PaintPattern({2, 3, 2, 3});
-        break;
-      case kLineDashDot:
-        PaintPattern({1, 1, 2, 3, 2});
-        break;
-      case kLineDashDotDot:
-        PaintPattern({1, 1, 1, 1, 2, 3, 2});
-        break;
-      default:
-        canvas_.FillRect(band_);
+      case kLineThinThickLarge: PaintTwoBands(third, fifth); break;
+      case kLineDotted: PaintPattern({1, 1, 1, 1}); break;
+      case kLineDashed: PaintPattern({2, 3, 2, 3}); break;
+      case kLineDashDot: PaintPattern({1, 1, 2, 3, 2}); break;
+      case kLineDashDotDot: PaintPattern({1, 1, 1, 1, 2, 3, 2}); break;
+      default: canvas_.FillRect(band_);
     }
   }
 
@@ -160,9 +132,7 @@ class BorderPainter {
     const int32_t half = thickness_ / 2;
     TQXRect band = band_, shadow;
     switch (side_) {
-      case BlTop:
-        band.bottom = band.top + half;
-        break;
+      case BlTop: band.bottom = band.top + half; break;
       case BLBottom:
         shadow = {band.left + half, band.bottom, band.right + half, band.bottom + 2 * half};
         break;
@@ -170,8 +140,7 @@ class BorderPainter {
         shadow = {band.right - 1, band.top, band.right - 1 + half, band.bottom};
         if (style_.neighbours.Has(BlTop)) shadow.top += 2 * half;
         break;
-      default:
-        band.right = band.left + half;
+      default: band.right = band.left + half;
     }
     canvas_.FillRect(band);
     if (shadow == TQXRect{}) return;

@@ -36,21 +36,13 @@ void QXIntToRoman(std::u16string& text, int32_t value, bool lowerCase) {
 std::u16string QXNumberText(int32_t value, int32_t mode) {
   std::u16string text;
   switch (mode) {
-    case kNumberDecimal:
-      return IntToStr16(value);
+    case kNumberDecimal: return IntToStr16(value);
     case kNumberUpperRoman:
-    case kNumberLowerRoman:
-      QXIntToRoman(text, value, mode == kNumberLowerRoman);
-      return text;
-    case kNumberUpperLetter:
-      return LetterText(value, u'A');
-    case kNumberLowerLetter:
-      return LetterText(value, u'a');
-    case kNumberZeroDecimal:
-      text = u"0";
-      return text += IntToStr16(value);
-    default:
-      return {};
+    case kNumberLowerRoman: QXIntToRoman(text, value, mode == kNumberLowerRoman); return text;
+    case kNumberUpperLetter: return LetterText(value, u'A');
+    case kNumberLowerLetter: return LetterText(value, u'a');
+    case kNumberZeroDecimal: text = u"0"; return text += IntToStr16(value);
+    default: return {};
   }
 }
 
