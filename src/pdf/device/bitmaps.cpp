@@ -1,5 +1,6 @@
 // Bitmaps of metafiles and hosts as image objects.
 #include "pdf/device/pictures.h"
+#include "pdf/device/restored.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"
@@ -151,6 +152,7 @@ void AddAlphaMask(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& pa
     for (int32_t x = part.left; x < part.right; ++x)
       alpha.push_back(static_cast<uint8_t>(row[size_t(x) * 4 + 3] * constant / 255));
   }
+  Restored name(device.FImageCloneName, {});  // belongs to the picture
   device.NextAddBitmapIsMask(-1);
   device.AddXMemBitmap(alpha, part.Width(), part.Width(), part.Height(), kNoColour, 8);
 }
@@ -197,6 +199,35 @@ void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
     const TQXPalletteEntry& entry = palette->Colors[i < palette->Colors.size() ? i : 0];
     bitmap.Palette()[i] = Rgb(entry.peRed, entry.peGreen, entry.peBlue);
   }
+}
+
+// A colour table counts unless the palette of the context stands for it. Answers 0 when the bits are damaged.
+int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& info, TQXRect part, Blend blend,
+               bool hasTable, bool stencil) {
+  if (!blend.pixels && blend.constant != 255) device.NextAddBitmapIsMask(blend.constant);
+  PictureKey content(device);
+  content.Add(hasTable).Add(stencil).Add(blend.pixels).Add(blend.constant).Add(device.FJPEGCompress);
+  content.Add(WhiteIsTransparent(device)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
+  TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
+  if (int32_t known = FindPicture(device, key)) return known;
+
+  std::optional<TBitmap> bitmap = TBitmap::FromDib(dib.info, dib.bits);
+  if (!bitmap || bitmap->Empty()) {
+    device.FCurrMaskImage = nullptr;
+    device.FNextAddBitmapIsMaskID = 0;
+    device.Error(qxeInvalidBitmap, {});
+    return 0;
+  }
+  // Picture files inside a bitmap have a size of their own.
+  if (bitmap->Width() != info.width || bitmap->Height() != info.height) part = WholeOf(*bitmap);
+  if (stencil && bitmap->Format() == PixelFormat::Bit1)
+    return ListPicture(device, Stencil(device, *bitmap, part), key);
+  if (!hasTable) TakeSelectedPalette(device, *bitmap);
+  if (blend.pixels && bitmap->Format() == PixelFormat::Bit32) {
+    Brighten(*bitmap);
+    AddAlphaMask(device, *bitmap, part, blend.constant);
+  }
+  return ListPicture(device, BitmapToPicture(device, *bitmap, part, PictureUse::Masked), key);
 }
 
 }  // namespace
@@ -257,35 +288,9 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
 
   CloneName clone(*this);
   int32_t number = stencil ? 0 : clone.Known().value_or(0);
-  if (number == 0) {
-    Blend blend = ReadBlend(*this, *info, rop, modes);
-    if (!blend.pixels && blend.constant != 255) NextAddBitmapIsMask(blend.constant);
-    PictureKey content(*this);
-    content.Add(stencil).Add(has_pal).Add(blend.pixels).Add(blend.constant).Add(FJPEGCompress);
-    content.Add(WhiteIsTransparent(*this)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
-    TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
-    number = FindPicture(*this, key);
-    if (number == 0) {
-      std::optional<TBitmap> bitmap = TBitmap::FromDib(dib.info, dib.bits);
-      if (!bitmap || bitmap->Empty()) {
-        FCurrMaskImage = nullptr;
-        FNextAddBitmapIsMaskID = 0;
-        Error(qxeInvalidBitmap, {});
-        return 0;
-      }
-      // Picture files inside a bitmap have a size of their own.
-      if (bitmap->Width() != info->width || bitmap->Height() != info->height) part = WholeOf(*bitmap);
-      if (!has_pal && !stencil) TakeSelectedPalette(*this, *bitmap);
-      if (blend.pixels && bitmap->Format() == PixelFormat::Bit32) {
-        Brighten(*bitmap);
-        AddAlphaMask(*this, *bitmap, part, blend.constant);
-      }
-      number = ListPicture(
-          *this,
-          stencil ? Stencil(*this, *bitmap, part) : BitmapToPicture(*this, *bitmap, part, PictureUse::Masked),
-          key);
-    }
-  }
+  if (number == 0)
+    number = AddDib(*this, dib, *info, part, ReadBlend(*this, *info, rop, modes), has_pal, stencil);
+  if (number == 0) return 0;
   if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, FStack->fBottomUpY ? -h : h, false);
   return clone.Keep(number);
 }

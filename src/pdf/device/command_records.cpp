@@ -87,6 +87,7 @@ void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::
     --device.DevOutLevel;
   } else {
     add(2, 0);
+    device.DevOutLevel = 0;
   }
 }
 

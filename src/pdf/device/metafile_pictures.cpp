@@ -159,10 +159,18 @@ int32_t MetafilePlay::CreateImageBrush(const RecordView& record) {
   std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
   if (!dib) return 0;
   std::vector<uint8_t> info(bitmap->info.begin(), bitmap->info.end());
-  if (dib->bitCount == 1 && dib->entrySize == 4 &&
-      (record.Type() == EMR_CREATEMONOBRUSH || record.U32(12) == kTextColours)) {
-    // Its pixels stand for the colours of texts, which are set by now.
-    const TQXDCStackVar& state = device_.DCData();
+  bool inTextColours = dib->bitCount == 1 && dib->entrySize == 4 &&
+                       (record.Type() == EMR_CREATEMONOBRUSH || record.U32(12) == kTextColours);
+  const TQXDCStackVar& state = device_.DCData();
+  auto keep = [&](int32_t brush) {
+    if (inTextColours) textBrushes_[brush] = {record, state.fTextColor, state.fBKColor};
+    return brush;
+  };
+  if (inTextColours) {
+    // Without a pattern it is a plain colour.
+    bool plain =
+        std::all_of(bitmap->bits.begin(), bitmap->bits.end(), [](uint8_t bits) { return bits == 0; });
+    if (plain) return keep(device_.CreateBrushIndirect(qxbs_Solid, state.fTextColor, 0));
     info.resize(dib->tableAt);
     for (Colour colour : {state.fTextColor, state.fBKColor})
       info.insert(info.end(), {BlueOf(colour), GreenOf(colour), RedOf(colour), 0});
@@ -174,7 +182,16 @@ int32_t MetafilePlay::CreateImageBrush(const RecordView& record) {
   int32_t image = device_.PSStretchDIBits(
       hasColours, kPixel, kPixel, static_cast<float>(width) * kPixel, static_cast<float>(height) * kPixel, 0,
       0, width, height, false, {info, bitmap->bits}, 0, {qxDontPaintImage, qxPaintImageInBackroundColor});
-  return image > 0 ? device_.CreateBrushImage(image, device_.DCData().fBrushData.lbColor) : 0;
+  return image > 0 ? keep(device_.CreateBrushImage(image, state.fBrushData.lbColor)) : 0;
+}
+
+void MetafilePlay::RenewTextBrush() {
+  const TQXDCStackVar& state = device_.DCData();
+  auto found = textBrushes_.find(state.fBrush);
+  if (found == textBrushes_.end()) return;
+  const TextBrush& brush = found->second;
+  if (brush.text == state.fTextColor && brush.background == state.fBKColor) return;
+  device_.SelectObject(CreateImageBrush(RecordView(brush.record)));
 }
 
 void MetafilePlay::PlayGradient(const RecordView& record) {
@@ -186,8 +203,10 @@ void MetafilePlay::PlayGradient(const RecordView& record) {
   TQXPoint first = record.Point(36), last = record.Point(52);
   Colour from = colourAt(44), to = colourAt(60);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
-  if (!device_.FDeviceModes.Has(qxDetailedGradients))
+  if (!device_.FDeviceModes.Has(qxDetailedGradients)) {
+    Restored noPattern(device_.DCData().fBrushData, TQXBushData{qxbs_Solid, from, 0});
     return device_.FillRect(first.x, first.y, width, height, from);
+  }
 
   // A line of pixels, stretched across.
   constexpr int32_t kMostSteps = 500;

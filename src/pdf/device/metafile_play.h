@@ -6,6 +6,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/device/generic_device.h"
@@ -16,7 +17,7 @@ namespace vexa {
 class MetafilePlay {
  public:
   MetafilePlay(TQXGenericDevice& device, uint32_t handles) : device_(device), handles_(handles + 1) {}
-  void Play(std::span<const uint8_t> metafile);
+  void Play(std::span<const uint8_t> metafile, uint32_t records);
 
  private:
   // Shapes come first, since most records are some; each hands on what it does not know.
@@ -39,6 +40,7 @@ class MetafilePlay {
   void Keep(const RecordView& record, int32_t handle);
   int32_t CreateExtendedPen(const RecordView& record);
   int32_t CreateImageBrush(const RecordView& record);
+  void RenewTextBrush();
 
   void PlayClipRegion(const RecordView& record);
 
@@ -53,6 +55,13 @@ class MetafilePlay {
   std::vector<int32_t> numbers_;
   std::vector<TQXRect> rects_;
   std::u16string text_;
+  // Brushes whose pixels stand for the colours of texts, by their handles. What counts are the colours that
+  // are set when something is filled.
+  struct TextBrush {
+    RecordView record;
+    Colour text, background;
+  };
+  std::unordered_map<int32_t, TextBrush> textBrushes_;
 };
 
 }  // namespace vexa

@@ -88,6 +88,25 @@ constexpr auto kFixedSizes = [] {
   return sizes;
 }();
 
+bool Fills(uint32_t type) {
+  switch (type) {
+    case EMR_POLYGON:
+    case EMR_POLYGON16:
+    case EMR_POLYPOLYGON:
+    case EMR_POLYPOLYGON16:
+    case EMR_ELLIPSE:
+    case EMR_RECTANGLE:
+    case EMR_ROUNDRECT:
+    case EMR_CHORD:
+    case EMR_PIE:
+    case EMR_FILLPATH:
+    case EMR_STROKEANDFILLPATH:
+    case EMR_BITBLT:
+    case EMR_STRETCHBLT: return true;
+    default: return false;
+  }
+}
+
 bool HasItsFields(const RecordView& record) {
   uint32_t type = record.Type();
   return type < kFixedSizes.size() && kFixedSizes[type] != 0 && record.Size() >= kFixedSizes[type];
@@ -116,7 +135,7 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, int32_
       SaveDC();
       SaveDCLevel = FStack->Depth();
       StartFresh(*this, units);
-      MetafilePlay(*this, header->handles).Play(metafile);
+      MetafilePlay(*this, header->handles).Play(metafile, header->records);
     }
   } catch (...) {
     problem = std::current_exception();
@@ -143,14 +162,20 @@ void TQXGenericDevice::MetafileDamaged(int32_t record) {
   DebugOutput(text);
 }
 
-void MetafilePlay::Play(std::span<const uint8_t> metafile) {
+void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
   RecordReader reader(metafile);
   reader.Next();  // the header
   for (number_ = 1; !device_.FAbortTask; ++number_) {
     std::optional<RecordView> record = reader.Next();
-    if (!record) return device_.MetafileDamaged(number_);
+    if (!record) {
+      // Some writers leave the last record out.
+      if (reader.Damaged() || static_cast<uint32_t>(number_) < records) device_.MetafileDamaged(number_);
+      return;
+    }
     if (record->Type() == EMR_EOF) return;
-    if (HasItsFields(*record)) PlayShape(*record);
+    if (!HasItsFields(*record)) continue;
+    if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
+    PlayShape(*record);
   }
 }
 

@@ -48,6 +48,7 @@ struct TQXTextCall {
   // text_routing.cpp: in which character set the text is written, or whether as outlines.
   void Read(std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx);
   void Decode(std::string_view text8, int32_t set, std::span<const int32_t> dx);
+  void JoinAccents();
   void ChooseCharset(int32_t set);
   void ChooseType3();
   bool SignsAsGlyphs() const;

@@ -78,12 +78,17 @@ void TQXTextCall::ShowType3(size_t from, size_t to) {
   if (!device.PSPrepareType3Text(text.substr(from, length), elements, codes)) return;
   for (size_t i = 0; i < length;) {
     const int32_t number = elements[i];
+    if (number < 0) {  // a mark that is never seen
+      pen += Width(from + i, from + i + 1);
+      ++i;
+      continue;
+    }
     room.codes.clear();
     room.widths.clear();
     room.advances.clear();
     for (; i < length && (elements[i] == number || elements[i] < 0); ++i) {
       const int32_t advance = advances.empty() ? 0 : advances[from + i];
-      if (elements[i] < 0) {  // a mark above the letter before it
+      if (elements[i] < 0) {  // a mark above the letter before it, or one that is never seen
         room.advances.back() = Round(double(room.advances.back()) + advance);
         continue;
       }

@@ -76,9 +76,16 @@ bool WritesCodes(const TQXGenericPSDevice& device) {
 }
 
 // East Asian fonts with codes of their own are not embedded: their texts are seen where the reader has such a
-// font. Hosts that want them nevertheless forbid the outlines, which are seen everywhere.
+// font. Hosts that want them nevertheless forbid the outlines, which are seen everywhere. The joined forms of
+// Arabic letters have no codes.
 bool HasCodesFor(int32_t charset, const TQXGenericPSDevice& device) {
+  if (charset == kArabic) return false;
   return !IsEastAsian(charset) || device.FDeviceModes.Has(qxNoOutlinesForASIANInPDFA);
+}
+
+// Accents of Latin, Greek and Cyrillic letters, and the voice marks of kana.
+bool IsAccent(char16_t c) {
+  return (c >= 0x300 && c <= 0x36F) || c == 0x3099 || c == 0x309A;
 }
 
 // The code of a sign, which may come as a private character or as text of the Western code page.
@@ -112,6 +119,7 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
     text = room.decoded;
   }
   plain = IsPrintableAscii(text);
+  if (!plain && set != kSymbol && !(options & kTextGlyphIndex)) JoinAccents();
   ChooseCharset(set);
   ChooseType3();
 }
@@ -138,6 +146,32 @@ void TQXTextCall::Decode(std::string_view text8, int32_t set, std::span<const in
     }
     room.decodedAdvances.push_back(Round(sum));
   }
+  advances = room.decodedAdvances;
+}
+
+// An accent of its own stands beside its letter rather than above it, and 8-bit codes have none.
+void TQXTextCall::JoinAccents() {
+  if (std::none_of(text.begin(), text.end(), IsAccent)) return;
+  std::u16string joined;
+  std::vector<int32_t> widths;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char32_t both = joined.empty() || !IsAccent(text[i]) ? 0 : ComposedLetter(joined.back(), text[i]);
+    const auto letter = static_cast<char16_t>(both);
+    uint16_t glyph = kMissingGlyph;
+    if (both != 0) font->GlyphIndexes({&letter, 1}, &glyph);
+    const int32_t advance = advances.empty() ? 0 : advances[i];
+    if (glyph == kMissingGlyph) {
+      joined += text[i];
+      widths.push_back(advance);
+    } else {
+      joined.back() = letter;
+      widths.back() = Round(double(widths.back()) + advance);
+    }
+  }
+  room.decoded = std::move(joined);
+  text = room.decoded;
+  if (advances.empty()) return;
+  room.decodedAdvances = std::move(widths);
   advances = room.decodedAdvances;
 }
 
@@ -195,7 +229,8 @@ std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character
   if (device.FCurrType3Font || device.PSIsBase14Font() || font->IsSymbol()) return {};
   const int32_t set = CharsetOf(character, device);
   const bool byCode = WritesCodes(device);
-  if (byCode && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
+  const bool arabic = set == kArabic && !device.FDeviceModes.Has(qxArabicAlwaysAsOutline);
+  if (byCode && !arabic && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
 
   LogFont request = font->Request();
   request.lfCharSet = static_cast<uint8_t>(set == kAnsi ? kDefault : set);

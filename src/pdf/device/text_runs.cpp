@@ -1,6 +1,7 @@
 // A text that is shown as text: cut into runs, each of which one font can show.
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/device/text_call.h"
 #include "pdf/objects/text_strings.h"
@@ -20,6 +21,12 @@ bool IsRightToLeft(char16_t c) {
 
 bool IsLetterOfLatinText(char16_t c) {
   return c < 0x100 && c > u'/';
+}
+
+bool HasGlyph(const Font& font, char16_t character) {
+  uint16_t glyph = kMissingGlyph;
+  font.GlyphIndexes({&character, 1}, &glyph);
+  return glyph != kMissingGlyph;
 }
 
 // How much of a text the code page of a character set has.
@@ -95,9 +102,7 @@ size_t TQXTextCall::PartEnd(size_t from) const {
 
 size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
   const std::u16string_view part = text.substr(from, to - from);
-  const auto end = [&](auto place) { return from + static_cast<size_t>(place - part.begin()); };
-  if (device.FCurrType3Font) return end(std::find_if(part.begin(), part.end(), IsHighSurrogate));
-  if (device.FDeviceModes.Has(qxDisableAutoGlyphs)) return to;
+  if (device.FCurrType3Font || device.FDeviceModes.Has(qxDisableAutoGlyphs)) return to;
 
   if (!plain && !device.FCurrFontIsCID && !font->IsSymbol())
     to = from + CodedLength(part, device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
@@ -115,17 +120,25 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
   size_t next = from;
   const char32_t first = NextCodePoint(text, next);
   if (std::optional<FontChoice> choice = ChoiceFor(first)) {
-    // The font of the text goes on with the next Latin letter.
+    // The font of the text goes on with the next Latin letter, and with what it has when a face takes its
+    // place.
     const bool latin = IsLetterOfLatinText(text[from]);
+    const bool replaced = !HasGlyph(*font, text[from]);
     const auto after = text.begin() + static_cast<ptrdiff_t>(next);
-    const auto end = std::find_if(after, text.begin() + static_cast<ptrdiff_t>(to),
-                                  [latin](char16_t c) { return !latin && IsLetterOfLatinText(c); });
+    const auto end = std::find_if(after, text.begin() + static_cast<ptrdiff_t>(to), [&](char16_t c) {
+      return (!latin && IsLetterOfLatinText(c)) || (replaced && c > u' ' && HasGlyph(*font, c));
+    });
     Restored name(state.faFontName, std::move(choice->face));
     Restored set(state.fFontData.lfCharSet, static_cast<uint8_t>(choice->charset));
     Restored lastText(buffer._LastTJ);
     Restored lastFont(buffer._LastPSFontName);
-    device.PSWriteTextAttributes(nullptr, 0);
-    const size_t shownEnd = ShownUntil(from, static_cast<size_t>(end - text.begin()));
+    Restored italic(state.fFontData.lfItalic);
+    const auto show = [&] {
+      device.PSWriteTextAttributes(nullptr, 0);
+      return ShownUntil(from, static_cast<size_t>(end - text.begin()));
+    };
+    size_t shownEnd = show();
+    if (shownEnd == from && std::exchange(state.fFontData.lfItalic, uint8_t{0}) != 0) shownEnd = show();
     if (shownEnd > from) {
       ShowRun(from, shownEnd);
       return shownEnd;

@@ -11,7 +11,7 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kSymbolCharset = 2;
+constexpr int32_t kSymbolCharset = 2, kArabicCharset = 178;
 
 bool IsAsianCharset(int32_t charset) {
   return charset == 128 || charset == 129 || charset == 134 || charset == 136;
@@ -128,6 +128,8 @@ void TQXPDFFont::MeasureCodes() {
 TQXPDFCidFontMode TQXPDFFont::ChooseCIDMode(bool NoCID) const {
   if (NoCID) return qxCIDOff;
   const TQXPDFCidFontMode mode = Owner->CidFontMode();
+  // The joined forms of letters are in no code page.
+  if (CharSet == kArabicCharset && (mode == qxCIDOff || mode == qxCIDSymbolOnly)) return qxCIDCompressed;
   if (mode != qxCIDSymbolOnly) return mode;
   return CharSet == kSymbolCharset || FPlatformFont->IsSymbol() ? qxCIDUnicode : qxCIDOff;
 }

@@ -9,6 +9,7 @@
 // endbfrange
 #include <algorithm>
 
+#include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/pdf_font.h"
 #include "pdf/fonts/symbol_characters.h"
 #include "platform/runtime/numbers.h"
@@ -54,7 +55,7 @@ void TQXCMapString::WriteSimpleMap() {
     const int32_t code = FirstChar + static_cast<int32_t>(i);
     const char32_t character = symbols.Of(MapString[i]);
     if (character == 0xFFFD) continue;  // the code page has nothing there
-    entries.push_back({code, character});
+    entries.push_back({code, TypedLetter(character)});
     allAlike = allAlike && character == static_cast<char32_t>(code);
   }
   Finish(2, allAlike ? std::vector<Entry>() : std::move(entries));
@@ -65,7 +66,7 @@ void TQXCMapString::WriteMap(const TQXPDFWArray& widths) {
   std::vector<Entry> entries;
   bool allAlike = widths.FCodesArePlaces;
   widths.ForEachUsed([&](int32_t place, int32_t code, int32_t) {
-    const char32_t character = symbols.Of(widths.CharacterAt(place));
+    const char32_t character = TypedLetter(symbols.Of(widths.CharacterAt(place)));
     entries.push_back({widths.FCodesArePlaces ? place : code, character});
     allAlike = allAlike && character == static_cast<char32_t>(place);
   });

@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/symbol_characters.h"
+#include "platform/fonts/char_map.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 
@@ -22,6 +24,7 @@ bool IsThaiMark(char16_t c) {
 
 size_t ClusterLength(std::u16string_view text) {
   size_t length = 1;
+  if (IsHighSurrogate(text[0]) && text.size() > 1 && IsLowSurrogate(text[1])) return 2;
   if (IsThai(text[0]))
     while (length < text.size() && IsThaiMark(text[length])) ++length;
   return length;
@@ -39,6 +42,7 @@ void TVEXA_Type3::Prepare(const LogFont& fontdata, std::u16string_view text, std
   for (size_t i = 0; i < text.size(); i += length) {
     length = ClusterLength(text.substr(i));
     const std::u16string_view glyph = text.substr(i, length);
+    if (IsInvisible(glyph[0])) continue;
     int32_t index = 0;
     int32_t element = Find(glyph, fontdata.lfCharSet, index);
     if (element < 0) {
@@ -107,7 +111,7 @@ void TVEXA_Type3Element::WriteStart() {
   uint32_t code = kFirstCode;
   for (const Glyph& glyph : CharsProcs) {
     std::u16string text;
-    for (char16_t character : glyph.text) AppendCodePoint(text, symbols.Of(character));
+    for (char16_t character : glyph.text) AppendCodePoint(text, TypedLetter(symbols.Of(character)));
     FContents.append("<").append(IntToHex(code++, 2)).append("> ");
     FContents.append(TQXCMapString::Hex(text)).append("\r\n");
   }

@@ -34,7 +34,7 @@ class TVEXA_Type3Element : public TQXPDFStream {
   void WriteStart() override;
 
   struct Glyph {
-    std::u16string text;  // the character, or a Thai cluster of several
+    std::u16string text;  // a character, which may be a pair, or a Thai cluster
     int32_t charset;
     std::unique_ptr<TVEXA_Type3CharProcs> procs;
   };

@@ -127,5 +127,7 @@ class Font {
 std::vector<FontStyle> EnumerateFonts(std::u16string_view family);
 // A family that has the character, for texts that their own font cannot show; empty when none has it.
 std::u16string FamilyForCharacter(char32_t character);
+// A letter and the accent behind it as one character; 0 when there is none.
+char32_t ComposedLetter(char32_t letter, char32_t accent);
 
 }  // namespace vexa

@@ -112,4 +112,9 @@ std::vector<ShapedGlyph> ShapeText(const SizedFace& sized, std::u16string_view t
   return glyphs;
 }
 
+char32_t ComposedLetter(char32_t letter, char32_t accent) {
+  hb_codepoint_t composed = 0;
+  return hb_unicode_compose(hb_unicode_funcs_get_default(), letter, accent, &composed) ? composed : 0;
+}
+
 }  // namespace vexa

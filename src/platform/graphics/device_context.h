@@ -222,6 +222,7 @@ class DeviceContext {
   void PaintOrCollect(const Path& path, bool stroke, bool fill);
   void ContinuePath(Path& path);  // so that it stands at the current point
   void Extend(std::span<const TQXPoint> points, bool curves);
+  Path Figures(std::span<const TQXPoint> points, std::span<const uint32_t> counts, bool closed) const;
   RectF LineBox(const TQXRect& rect) const;
   void Remap(Mapping change);
   void Put(DeviceState state);

@@ -34,6 +34,10 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
   request.SetFaceName(family);
   request.lfCharSet = 1;
   std::shared_ptr<const Font> face = Font::Create(request);
+  if (GlyphOf(*face, character) == kMissingGlyph && request.lfItalic) {
+    request.lfItalic = 0;  // italic faces often have fewer scripts
+    face = Font::Create(request);
+  }
   if (GlyphOf(*face, character) == kMissingGlyph) return 0;
   faces.push_back(std::move(face));
   return static_cast<uint16_t>(faces.size() - 1);

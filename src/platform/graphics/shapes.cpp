@@ -73,12 +73,9 @@ void DeviceContext::Extend(std::span<const TQXPoint> points, bool curves) {
   if (!inPath_) PaintOrCollect(own, true, false);
 }
 
-void DeviceContext::Polyline(std::span<const TQXPoint> points) {
-  auto count = static_cast<uint32_t>(points.size());
-  DeviceContext::PolyPolyline(points, {&count, 1});
-}
-
-void DeviceContext::PolyPolyline(std::span<const TQXPoint> points, std::span<const uint32_t> counts) {
+// One figure for each count.
+Path DeviceContext::Figures(std::span<const TQXPoint> points, std::span<const uint32_t> counts,
+                            bool closed) const {
   Path path;
   for (uint32_t count : counts) {
     if (count > points.size()) break;
@@ -86,9 +83,19 @@ void DeviceContext::PolyPolyline(std::span<const TQXPoint> points, std::span<con
       PointF p = ToDevice().Map(points[i].x, points[i].y);
       i == 0 ? path.MoveTo(p) : path.LineTo(p);
     }
+    if (closed) path.Close();
     points = points.subspan(count);
   }
-  PaintOrCollect(path, true, false);
+  return path;
+}
+
+void DeviceContext::Polyline(std::span<const TQXPoint> points) {
+  auto count = static_cast<uint32_t>(points.size());
+  DeviceContext::PolyPolyline(points, {&count, 1});
+}
+
+void DeviceContext::PolyPolyline(std::span<const TQXPoint> points, std::span<const uint32_t> counts) {
+  PaintOrCollect(Figures(points, counts, false), true, false);
 }
 
 void DeviceContext::PolyBezier(std::span<const TQXPoint> points) {
@@ -155,17 +162,7 @@ void DeviceContext::Polygon(std::span<const TQXPoint> points) {
 }
 
 void DeviceContext::PolyPolygon(std::span<const TQXPoint> points, std::span<const uint32_t> counts) {
-  Path path;
-  for (uint32_t count : counts) {
-    if (count > points.size()) break;
-    for (uint32_t i = 0; i < count; ++i) {
-      PointF p = ToDevice().Map(points[i].x, points[i].y);
-      i == 0 ? path.MoveTo(p) : path.LineTo(p);
-    }
-    path.Close();
-    points = points.subspan(count);
-  }
-  PaintOrCollect(path, true, true);
+  PaintOrCollect(Figures(points, counts, true), true, true);
 }
 
 void DeviceContext::Rectangle(const TQXRect& rect) {

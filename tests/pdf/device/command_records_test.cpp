@@ -138,6 +138,21 @@ TEST(CommandRecords, ArriveInTheFile) {
   EXPECT_EQ(Count(foreign, "/Title"), 1u);
 }
 
+TEST(CommandRecords, OutlineLevelsWaitForOneEntry) {
+  for (int32_t command : {503, 504, 505}) {
+    TQXPDFDevice pdf;
+    pdf.BeginDoc(100, 100, 72);
+    pdf.StartPage(100, 100);
+    bool handled = false;
+    pdf.PSCommand({}, 503, u"Start=Chapter", handled);
+    pdf.PSCommand({}, 504, {}, handled);
+    EXPECT_EQ(pdf.DevOutLevel, 1);
+    pdf.PSCommand({}, command, u"Start=Section", handled);
+    EXPECT_EQ(pdf.DevOutLevel, 0) << command;
+    pdf.EndDoc();
+  }
+}
+
 TEST(CommandRecords, MarksHoldWholeFigures) {
   constexpr uint32_t kArtifact = 4, kMake = 8;
   auto mark = [](DeviceContext& page, uint32_t command, uint32_t flags, uint32_t id, std::u16string_view type,

@@ -138,6 +138,13 @@ TEST(MetafilePlayer, RecordsDraw) {
     for (const auto& figure : read.figures) paints.push_back(figure.paint);
     EXPECT_EQ(paints, c.paints) << c.name << ": " << content;
   }
+  std::string content = Played(Recorded([](MetafileRecorder& out) {
+    auto brush = static_cast<int32_t>(out.NewHandle());
+    out.Add(EMR_CREATEBRUSHINDIRECT, {brush, 2, 0, 3});
+    out.Add(EMR_SELECTOBJECT, {brush});
+    gradient(out, 2);
+  }));
+  EXPECT_NE(content.find("1 0 0 rg"), std::string::npos) << "gradients have no hatch: " << content;
 }
 
 // Whatever a record promises, it draws only what it holds, and the drawing goes on behind it.
@@ -206,6 +213,12 @@ TEST(MetafilePlayer, EndsAtDamage) {
     EXPECT_EQ(LastBox(content), (std::vector<double>{72, 72, 144, 144})) << c.name;
   }
   Drawn([](Device& device) {
+    Bytes whole = Recorded([](MetafileRecorder& out) { out.Add(EMR_RECTANGLE, {1, 1, 2, 2}); });
+    whole.resize(whole.size() - 20);  // without its last record
+    Put(whole, 52, 2u);
+    device.PlayEnhMetaFile(whole, 0, 0, 0, 0, false, 0, 0);
+    EXPECT_FALSE(device.FEMFErrorDuringCreation);
+
     Bytes bytes(200);
     EXPECT_THROW(device.PlayEnhMetaFile(bytes, 0, 0, 0, 0, false, 0, 0), Error);
     EXPECT_FALSE(device.PlayEnhMetaFile({}, 0, 0, 0, 0, false, 0, 0));
@@ -250,6 +263,31 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
   EXPECT_EQ(twice, play + play + none);
   EXPECT_EQ(ReadContent(twice).clips.size(), 0u);
   EXPECT_EQ(metafile, original);
+}
+
+// The pixels of such a brush are those of a text and its background when a shape is filled, not before.
+TEST(MetafilePlayer, BrushesFollowTheColoursOfTexts) {
+  Bytes metafile = Recorded([](MetafileRecorder& out) {
+    uint32_t brush = out.NewHandle();
+    out.Open(EMR_CREATEMONOBRUSH);
+    for (uint32_t value : {brush, 2u, 32u, 40u, 72u, 32u}) out.Put(value);
+    BitmapInfoHeader info;
+    info.biWidth = info.biHeight = 8;
+    info.biBitCount = 1;
+    out.Put(info);
+    out.PutZeros(32);
+    out.Close();
+    out.Add(EMR_SELECTOBJECT, {static_cast<int32_t>(brush)});
+    for (int32_t colour : {0x0000FF, 0x00FF00}) {
+      out.Add(EMR_SETTEXTCOLOR, {colour});
+      out.Add(EMR_RECTANGLE, {1, 1, 9, 9});
+    }
+  });
+  std::string content = Played(metafile);
+  size_t red = content.find("1 0 0 rg"), green = content.find("0 1 0 rg");
+  EXPECT_NE(red, std::string::npos) << content;
+  EXPECT_NE(green, std::string::npos) << content;
+  EXPECT_LT(red, green);
 }
 
 TEST(MetafilePlayer, PicturesAreCutToTheirPart) {

@@ -25,25 +25,34 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
   struct Line {
     std::u16string_view text;
     bool western;
+    std::u16string_view read = text;
+    LogFont font = {};
   };
+  constexpr std::u16string_view kArabic = u"\u0645\u0631\u062D\u0628\u0627 \u0628\u0627\u0644";
   const Line lines[] = {
       {u"\u201CQuotes\u201D \u2013 dash \u2014 \u20AC5 (all) \\ \u00E9\u00E4\u00F1", true},
       {u"\u0141\u00F3d\u017A, \u010De\u0161tina", false},
       {u"\u0395\u03BB\u03BB\u03B7\u03BD\u03B9\u03BA\u03AC and more", false},
       {u"\u0421\u044A\u0435\u0448\u044C \u0436\u0435 \u0435\u0449\u0451", false},
       {u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD", false},
+      {u"in parts: cafe\u0301 n\u0303", true, u"in parts: caf\u00E9 \u00F1"},
+      {kArabic, false},
+      {kArabic, false, kArabic, {.lfItalic = 1}},
   };
   for (const TextPage::Settings& settings : {kSimple, kNamed, kBase14, kType3, kUnicode, kCompressed}) {
     TextPage page(settings);
-    page.UseFont(u"Times New Roman", 12);
     int32_t y = 0;
-    for (const Line& line : lines) page.Show(50, y += 40, line.text);
-    const std::string text = PdfText(page.File());
+    for (const Line& line : lines) {
+      page.UseFont(u"Times New Roman", 12, line.font);
+      page.Show(50, y += 40, line.text);
+    }
+    std::string text = PdfText(page.File());
     for (const Line& line : lines) {
       if (!line.western && settings.fonts == qxUseBase14Type1Fonts) continue;
-      EXPECT_NE(text.find(ToUtf8(line.text)), text.npos)
-          << ToUtf8(line.text) << " in font mode " << int(settings.fonts) << ":\n"
-          << text;
+      const size_t at = text.find(ToUtf8(line.read));
+      ASSERT_NE(at, text.npos) << ToUtf8(line.read) << " in font mode " << int(settings.fonts) << ":\n"
+                               << text;
+      text.erase(0, at + 1);
     }
   }
 }

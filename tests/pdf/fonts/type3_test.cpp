@@ -40,6 +40,8 @@ TEST_F(Type3Fonts, GlyphsAreCapturedOnce) {
     EXPECT_TRUE(Prepare(font, others).ends_with("0:62 1:21 "));
     EXPECT_EQ(font.FElements.size(), 2u);
     EXPECT_EQ(font.FElements[0]->CharsProcs.size(), TVEXA_Type3Element::kMostGlyphs);
+    // A mark that is never seen, and a pair.
+    EXPECT_EQ(Prepare(font, u"A\u200E\U0001F600"), "0:21 - 1:22 - ");
   });
 }
 

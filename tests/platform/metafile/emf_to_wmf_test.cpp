@@ -45,7 +45,8 @@ Brush Filled(Colour colour) {
 TEST(EmfToWmf, ThePictureStaysTheSame) {
   TBitmap pixels(4, 4);
   for (int i = 0; i < 8; ++i) pixels.SetPixel(i % 4, i / 4, 0x0000FF);
-  constexpr int kSmoothed = 200;  // where the colours of a stretched picture meet
+  constexpr int kSmoothed = 200;     // where the colours of a stretched picture meet
+  constexpr int kUnsharpened = 150;  // letters become outlines, which are not moved onto whole pixels
   const struct {
     const char* name;
     std::function<void(DeviceContext&)> draw;
@@ -69,7 +70,20 @@ TEST(EmfToWmf, ThePictureStaysTheSame) {
          dc.TextOut(5, 5, u"\u0416\u00E9");  // no character set has both
          dc.TextOut(5, 50, u"\u0416WA");
        },
-       40},
+       kUnsharpened},
+      {"text with all that belongs to it",
+       [](DeviceContext& dc) {
+         LogFont font;
+         font.lfHeight = -30;
+         font.lfUnderline = 1;
+         font.SetFaceName(u"Arial");
+         dc.SelectFont(font);
+         dc.SetBackColour(0x0000FF);
+         dc.TextOut(5, 0, u"\u0416\u00E9");
+         const TQXRect box{5, 60, 50, 80};
+         dc.ExtTextOut(5, 50, kTextClipped, &box, u"\u0416\u00E9\u0416\u00E9", {});
+       },
+       kUnsharpened},
       {"clip",
        [](DeviceContext& dc) {
          dc.Save();
