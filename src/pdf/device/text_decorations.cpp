@@ -51,7 +51,9 @@ void TQXTextCall::DrawBackground() {
   const bool hasBox = double(box.right) - box.left > 1 && box.bottom != box.top;
   const bool filled = options & kTextOpaque && hasBox;
   if (filled) FillBox();
-  if (options & kTextClipped && hasBox && !device.FDeviceModes.Has(qxNoTextRectClipping)) {
+  // What ends at the right is shown whole, however narrow its box is.
+  const bool clips = !state.fSetTextAlign.Has(qxal_RIGHT) && !device.FDeviceModes.Has(qxNoTextRectClipping);
+  if (options & kTextClipped && hasBox && clips) {
     device.PSStartGraphic(false);
     device.PSSaveState();
     device.PSAddClipRect(box.left, box.top, box.right, box.bottom, false);

@@ -213,7 +213,13 @@ bool TQXTextCall::SignsAsGlyphs() const {
 bool TQXTextCall::IsOutlined() const {
   const TQXDevModes modes = device.FDeviceModes;
   if (options & kTextGlyphIndex) return true;
-  if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) return true;
+  if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) {
+    // Numbers and Latin words between such letters stay text: 8-bit codes leave out the letters alone.
+    const bool lettersOnly =
+        std::none_of(text.begin(), text.end(), [](char16_t c) { return c > ' ' && c < 0x100; });
+    if (lettersOnly || !WritesCodes(device) || state.fFontData.lfCharSet == kArabic || device.fPathLevel > 0)
+      return true;
+  }
   if (script == kHebrew && modes.Has(qxHebrewAlwaysAsOutline)) return true;
   // An archive wants to know what each code of a font means.
   if (device.FPDFAMode != vexaaOff && SignsAsGlyphs()) return true;

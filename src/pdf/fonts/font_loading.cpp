@@ -59,6 +59,8 @@ void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
       descriptor.FFontStream = stream;
       descriptor.FEmbedded = true;
     } else {
+      // An archive holds every font that it shows, so another one has to take its place.
+      if (Owner->FPDFAMode != vexaaOff) throw Error("Cannot embed font " + descriptor.FFontName);
       descriptor.FIsCIDFont = qxCIDOff;
       CannotSubsetFont = true;
     }

@@ -222,7 +222,8 @@ void RasterContext::Stroke(const Path& path) {
   double offset = thin && static_cast<int>(width) % 2 == 0 ? 0 : 0.5;
 
   bool single = width == 1;
-  Path lines = SnapLines(single && !State().wholeEdges ? WithoutLastPixels(path) : path, offset);
+  Path lines = SnapLines(path, offset);
+  if (single && !State().wholeEdges) lines = WithoutLastPixels(lines);
   TQXRect bounds = PixelBounds(lines, 1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
   if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
 

@@ -113,8 +113,12 @@ Path WithoutLastPixels(const Path& path) {
         if (i + 1 == steps.size() || steps[i + 1] == Path::Step::Move) {
           PointF from = result.Current();
           double length = std::max(std::abs(end.x - from.x), std::abs(end.y - from.y));
-          double keep = length > 1 ? (length - 1) / length : 0;
-          end = {from.x + (end.x - from.x) * keep, from.y + (end.y - from.y) * keep};
+          // A line of one pixel keeps a trace of its length, or its ends would not be painted either.
+          constexpr double kTrace = 1.0 / 256;
+          double keep = length > 1 + kTrace ? (length - 1) / length : 0;
+          end = keep > 0     ? PointF{from.x + (end.x - from.x) * keep, from.y + (end.y - from.y) * keep}
+                : length > 0 ? PointF{from.x + kTrace, from.y}
+                             : from;
         }
         result.LineTo(end);
         break;

@@ -109,6 +109,13 @@ const OperatorCase kCases[] = {
        page.pdf.ExtTextOut(50, 100, kTextClipped, {40, 90, 140, 110}, u"a", {}, {});
      },
      "q 40 -90 100 -20 re W n \nBT /F1 10 Tf 0 g 50 -100 Td(a)Tj\nET Q "},
+    {"at the right, where nothing is clipped",
+     {},
+     [](auto& page) {
+       page.pdf.SetTextAlign(24 | 2);
+       page.pdf.ExtTextOut(50, 100, kTextClipped, {40, 90, 140, 110}, u"a", {}, {});
+     },
+     "\nBT /F1 10 Tf 0 g 44.44 -100 Td(a)Tj\n"},
     {"a box without text",
      {},
      [](auto& page) {

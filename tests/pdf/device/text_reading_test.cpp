@@ -57,6 +57,15 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
   }
 }
 
+TEST(TextReading, NumbersBesideOutlinedLettersAreFound) {
+  TextPage page({.modes = {qxArabicAlwaysAsOutline}});
+  page.UseFont(u"Arial", 12);
+  page.Show(50, 50, u"\u0645\u0631\u062D\u0628\u0627 INV-2024");
+  const std::string text = PdfText(page.File());
+  EXPECT_NE(text.find("INV-2024"), text.npos) << text;
+  EXPECT_EQ(text.find("\u0645"), text.npos) << text;
+}
+
 // As measured for a printer, with every advance rounded: over a line the roundings add up.
 TEST(TextReading, WordsStandWhereTheyWereMeasured) {
   constexpr std::u16string_view kText =

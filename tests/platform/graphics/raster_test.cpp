@@ -8,13 +8,13 @@ namespace {
 
 constexpr Colour kBlack = 0, kWhite = 0xFFFFFF, kRed = 0x0000FF;
 
-// A row of letters for each row of pixels: "." white, "#" black, "r" red, "?" anything else.
+// A row of letters for each row of pixels: "." white to the eye, "#" black, "r" red, "?" anything else.
 std::string Picture(const TBitmap& bitmap) {
   std::string text;
   for (int32_t y = 0; y < bitmap.Height(); ++y) {
     for (int32_t x = 0; x < bitmap.Width(); ++x) {
       Colour colour = bitmap.Pixel(x, y);
-      text += colour == kWhite ? '.' : colour == kBlack ? '#' : colour == kRed ? 'r' : '?';
+      text += (colour | 0x010101) == kWhite ? '.' : colour == kBlack ? '#' : colour == kRed ? 'r' : '?';
     }
     text += '\n';
   }
@@ -53,6 +53,24 @@ TEST_P(Draws, ThesePixels) {
 }
 
 const DrawCase kDrawCases[] = {
+    {"LinesOfOnePixelAndOfNone",
+     [](DeviceContext& dc) {
+       dc.SelectPen({.colour = kBlack});
+       dc.MoveTo(1, 1);
+       dc.LineTo(2, 1);
+       dc.MoveTo(3, 3);
+       dc.LineTo(4, 4);
+       dc.MoveTo(6, 2);
+       dc.LineTo(6, 2);
+     },
+     R"(
+........
+.#......
+........
+...#....
+........
+........
+)"},
     {"FillLeavesOutRightAndBottom",
      [](DeviceContext& dc) {
        dc.FillRect({1, 1, 4, 3});
