@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "pdf/forms/dictionary_strings.h"
 #include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"

@@ -1,7 +1,7 @@
 // Makes the widgets of form fields: the dictionary text of each kind, and its looks.
-#include "pdf/forms/dictionary_strings.h"
 #include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"

@@ -1,7 +1,7 @@
 #include "pdf/objects/colour_space.h"
 
 #include "pdf/device/pdf_device.h"
-#include "pdf/forms/dictionary_strings.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
-#include "pdf/forms/dictionary_strings.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/text_strings.h"

@@ -4,7 +4,7 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/resources.h"
-#include "pdf/forms/dictionary_strings.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/stream.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

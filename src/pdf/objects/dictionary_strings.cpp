@@ -1,6 +1,6 @@
 // (Miller \(Berlin\)\r)    brackets in pairs or escaped, bytes as letters or as three octal digits
 // <feff004d0069>           two digits a byte
-#include "pdf/forms/dictionary_strings.h"
+#include "pdf/objects/dictionary_strings.h"
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
