@@ -27,9 +27,10 @@ endif()
 
 find_program(VEXA_CCACHE ccache)
 if(VEXA_CCACHE)
-  # A precompiled header carries its time; without these words ccache would never hit.
+  # A precompiled header carries its time; without these words ccache would never hit. All build folders share
+  # what one of them has compiled.
   set(launcher ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-      ${VEXA_CCACHE})
+      CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${VEXA_CCACHE})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)

@@ -146,7 +146,8 @@ VEXA_API void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t
 /* A device-independent bitmap: its description with the colour table behind it, and its rows. */
 VEXA_API int32_t VEXA_DrawDIB(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, const void *info,
                               const void *bits);
-/* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the picture. */
+/* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the picture;
+ * 0 for metafiles, which are drawn and not kept, and where it failed. */
 VEXA_API int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, intptr_t bitmap);
 VEXA_API int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t pictureWidth,
                                int32_t pictureHeight, const void *data, int32_t length);
@@ -263,7 +264,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_REFERENCE_DC 26      /* a context that the environment frees */
 #define VEXA_I_COORDINATE_DIVISOR 28/* of metafiles that are drawn in finer units; 1 */
 #define VEXA_I_CJK 29
-#define VEXA_I_SCRIPT_OUTLINES 30   /* as shapes: 0 no text, 1 Arabic and Hebrew, 2 all */
+#define VEXA_I_SCRIPT_OUTLINES 30   /* drawn as shapes, which no search finds: 0 none, 1 Arabic and Hebrew, 2 all */
 #define VEXA_I_BRIGHTNESS 31
 #define VEXA_I_NO_METAFILE_OFFSET 32
 #define VEXA_I_ADD_MODES 33

@@ -5,6 +5,7 @@
 // lines.cpp    curves.cpp    text_*.cpp texts    command_records.cpp comments
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <string>
 #include <string_view>

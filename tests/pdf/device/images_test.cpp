@@ -160,6 +160,17 @@ TEST_F(Images, TheSameOneIsStoredOnce) {
   EXPECT_EQ(CountOf(Finish(), "/Subtype/Image"), 1);
 }
 
+TEST_F(Images, MayBeStoredAsJpeg) {
+  pdf.FJPEGCompress = true;
+  pdf.FJPEGCompressQuality = 100;
+  TBitmap bitmap = Halves(kRed, kBlue);
+  pdf.AddXBitmap(&bitmap);
+  Place(Dib(bitmap), 0, 0);
+  std::string file = Finish();
+  EXPECT_NE(file.find(Chars(WriteJpeg(bitmap, 100))), std::string::npos);
+  EXPECT_NE(file.find(Chars(WriteJpeg(bitmap, 90))), std::string::npos) << "the most that drawings get";
+}
+
 TEST_F(Images, WhatLooksDifferentIsStoredApart) {
   constexpr uint32_t kHalf = 128 << 16;
   Dib plain(Halves(kRed, kBlue)), black(Halves(0, kWhite, PixelFormat::Bit1)), coloured = black;
