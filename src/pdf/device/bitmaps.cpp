@@ -157,6 +157,20 @@ void AddAlphaMask(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& pa
   device.AddXMemBitmap(alpha, part.Width(), part.Width(), part.Height(), kNoColour, 8);
 }
 
+// What a white page would show of a picture that covers it in part.
+TBitmap OnWhite(const TBitmap& bitmap, bool hasPixelAlpha, uint8_t constant) {
+  TBitmap result(bitmap.Width(), bitmap.Height(), PixelFormat::Bit24);
+  for (int32_t y = 0; y < bitmap.Height(); ++y)
+    for (int32_t x = 0; x < bitmap.Width(); ++x) {
+      int alpha = hasPixelAlpha ? bitmap.Row(y)[size_t(x) * 4 + 3] * constant / 255 : constant;
+      Colour colour = bitmap.Pixel(x, y);
+      result.SetPixel(x, y,
+                      Rgb(OverWhite(RedOf(colour), alpha), OverWhite(GreenOf(colour), alpha),
+                          OverWhite(BlueOf(colour), alpha)));
+    }
+  return result;
+}
+
 // Blended pixels are stored darkened by their alpha.
 void Brighten(TBitmap& bitmap) {
   for (int32_t y = 0; y < bitmap.Height(); ++y) {
@@ -204,7 +218,8 @@ void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
 // A colour table counts unless the palette of the context stands for it. Answers 0 when the bits are damaged.
 int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& info, TQXRect part, Blend blend,
                bool hasTable, bool stencil) {
-  if (!blend.pixels && blend.constant != 255) device.NextAddBitmapIsMask(blend.constant);
+  bool onWhite = MasksAreForbidden(device) && (blend.pixels || blend.constant != 255);
+  if (!onWhite && !blend.pixels && blend.constant != 255) device.NextAddBitmapIsMask(blend.constant);
   PictureKey content(device);
   content.Add(hasTable).Add(stencil).Add(blend.pixels).Add(blend.constant).Add(device.FJPEGCompress);
   content.Add(WhiteIsTransparent(device)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
@@ -223,10 +238,12 @@ int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& inf
   if (stencil && bitmap->Format() == PixelFormat::Bit1)
     return ListPicture(device, Stencil(device, *bitmap, part), key);
   if (!hasTable) TakeSelectedPalette(device, *bitmap);
-  if (blend.pixels && bitmap->Format() == PixelFormat::Bit32) {
-    Brighten(*bitmap);
+  bool hasPixelAlpha = blend.pixels && bitmap->Format() == PixelFormat::Bit32;
+  if (hasPixelAlpha) Brighten(*bitmap);
+  if (onWhite)
+    bitmap = OnWhite(*bitmap, hasPixelAlpha, blend.constant);
+  else if (hasPixelAlpha)
     AddAlphaMask(device, *bitmap, part, blend.constant);
-  }
   return ListPicture(device, BitmapToPicture(device, *bitmap, part, PictureUse::Masked), key);
 }
 
@@ -250,6 +267,7 @@ int32_t TQXPDFDevice::AddXBitmap(const TBitmap* bitmap) {
 
 int32_t TQXPDFDevice::AddXObject(const TBitmap& bitmap) {
   if (bitmap.Empty()) return -1;
+  if (bitmap.HasAlpha() && MasksAreForbidden(*this)) return AddXObject(OnWhite(bitmap, true, 255));
   PictureKey content(*this);
   content.Add(bitmap.Width()).Add(bitmap.Height()).Add(bitmap.Format()).Add(bitmap.HasAlpha());
   content.Add(FJPEGCompress).Add(WhiteIsTransparent(*this));

@@ -183,7 +183,9 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
       png.alpha[i] =
           Rgb(pixels[3 * i + 2], pixels[3 * i + 1], pixels[3 * i]) == png.transparentColour ? 0 : 255;
   }
-  if (!png.alpha.empty()) {
+  if (!png.alpha.empty() && MasksAreForbidden(*this)) {
+    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = OverWhite(pixels[i], png.alpha[i / 3]);
+  } else if (!png.alpha.empty()) {
     NextAddBitmapIsMask(-1);
     AddXMemBitmap(png.alpha, png.width, png.width, png.height, kNoColour, 8);
   }

@@ -47,6 +47,14 @@ class CloneName {
   std::u16string name;
 };
 
+// The first standard for archives knows no transparency: there a picture shows what a white page would.
+inline bool MasksAreForbidden(const TQXPDFDevice& device) {
+  return device.FPDFAMode == vexaaLevelA || device.FPDFAMode == vexaaLevelB;
+}
+inline uint8_t OverWhite(uint8_t value, int alpha) {
+  return static_cast<uint8_t>(255 - (255 - value) * alpha / 255);
+}
+
 enum class PictureUse {
   Plain,
   Masked,     // the waiting soft mask, if there is one, belongs to it

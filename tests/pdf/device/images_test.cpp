@@ -207,6 +207,23 @@ TEST_F(Images, PixelsMayHaveAnAlphaOfTheirOwn) {
   EXPECT_TRUE(Near(page.At(20, 20), 0xFF7F7F, 3)) << std::hex << page.At(20, 20);
 }
 
+TEST_F(Images, FirstArchiveStandardGetsMixedColoursInPlaceOfMasks) {
+  constexpr uint32_t kHalf = 128 << 16;
+  pdf.FPDFAMode = vexaaLevelB;
+  TBitmap glass = Halves(kRed, kRed, PixelFormat::Bit32);
+  glass.SetHasAlpha(true);
+  for (int32_t y = 0; y < 16; ++y)
+    for (int32_t x = 0; x < 16; ++x) glass.Row(y)[4 * x + 3] = 128;
+  pdf.DrawXObject(pdf.AddXBitmap(&glass), 0, 0, 20, 20, false);
+  pdf.DrawXObject(pdf.AddBitmapPNGFile(u"", WritePng(glass)), 30, 0, 20, 20, false);
+  Place(Dib(Halves(kRed, kRed)), 60, 0, kHalf, {qxIsAlpha});
+  std::string file = Finish();
+  EXPECT_EQ(file.find("/SMask"), std::string::npos);
+  test::RenderedPage page = test::RenderPdf(file);
+  for (int x : {10, 40, 70})
+    EXPECT_TRUE(Near(page.At(x, 10), 0xFF7F7F, 3)) << x << std::hex << " " << page.At(x, 10);
+}
+
 TEST_F(Images, OnePartCanBeShown) {
   TBitmap bitmap = Halves(kRed, kBlue, PixelFormat::Bit24, 4);
   for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, 0);
