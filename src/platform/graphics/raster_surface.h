@@ -62,7 +62,6 @@ class RasterSurface {
     };
     std::vector<Shape> shapes;
   };
-  const Clip& CurrentClip() const { return clip_; }
   TQXRect ClipBounds() const { return clip_.region.Box(); }
   void CombineClip(const Region& region, ClipMode mode);
   void CombineClip(const Path& path, bool winding, ClipMode mode);
