@@ -1,0 +1,313 @@
+// One formatted page of a text block. The block makes it and calls Init, the formatter fills it, and painter,
+// cursor and editor read it. Lengths are device units (pixels at the page's resolution) unless a name ends in
+// Tw or begins with Page: those are twips.
+#pragma once
+
+#include <limits>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/basics/edit_options.h"
+#include "wordproc/core/pages/line_walk.h"
+#include "wordproc/core/pages/page_records.h"
+
+namespace vexa {
+
+enum TThreeState : uint8_t;
+enum TQXTextObjType : uint8_t;
+
+// As the wanted height of columns: as high as the page allows.
+constexpr int kFullColumnHeight = std::numeric_limits<int>::max();
+
+// What a page is set up with.
+struct PageSetup {
+  int logPageNr = -1;  // from 1; only pages of the body with a number are offered to MeasurePage
+  int xPixelsPerInch = 0;
+  int yPixelsPerInch = 0;
+  int widthTw = 0;
+  int heightTw = 0;
+  int marginLeftTw = 0;
+  int marginTopTw = 0;
+  int marginRightTw = 0;
+  int marginBottomTw = 0;
+  int colCount = 0;
+  int colGapTw = 0;
+  int colflags = 0;
+};
+
+// The size of a paper and its margins.
+struct PageBox {
+  int width = 0;
+  int height = 0;
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+  int TextWidth() const { return width - left - right; }
+  int TextHeight() const { return height - top - bottom; }
+};
+
+// What the text block, the document and the formatter note on a page.
+struct PageInfo {
+  int rtfPageNr = -1;  // index in the block's list
+  int sectionID = 0;
+  int pagenrAsDefined = -1;     // the number that is printed
+  int rtfPageNrInSection = -1;  // from 1
+  int pagenrOffset = 0;         // index of the page at which the counting last began again
+  int marginHeaderTop = 0;      // how far the header has pushed the text down; Init clears it
+  int defcolmode = 0;           // bit 0: columns are never balanced
+  bool lockedSize = false;      // MeasurePage leaves it alone
+  bool abortInit = false;       // set by a MeasurePage handler: Init makes no free rectangles
+  bool startedWithFF = false;   // a hard page break led here
+  TParagraph* startPar = nullptr;
+  TParagraph* lastTextPar = nullptr;
+  TQXReformatPropMode mode;
+  int lastCellNr = std::numeric_limits<int>::max();  // record of the first cell of the last row
+  int lastPrintedXPos = 0;
+  bool noFurtherFootnote = false;
+  TQXRTFEngineBasis* onePageRTFEngine = nullptr;  // the engine that paints this page alone; Init clears it
+};
+
+// How full a page is. TakeBack returns to it.
+struct PageMark {
+  int lines = 0;
+  int images = 0;
+  int frames = 0;
+  int lastPrintedYPos = 0;
+  int lastCellNr = std::numeric_limits<int>::max();
+  bool noFurtherFootnote = false;
+};
+
+// A strip of the page that a line would like to fill.
+struct LineBand {
+  int left = 0;
+  int right = 0;
+  int y = 0;
+  int h = 0;
+  int minWidth = 0;
+};
+
+struct FreePlace {
+  TQXVirtPageFindMode mode = qxNoChange;
+  int x = 0;
+  int noSpaceUntil = -1;  // with qxNoSpaceAtAll: the first y below the image
+};
+
+struct ParPosition {
+  TParagraph* par = nullptr;
+  int at = 0;  // a line, a character or a y, as the query says
+};
+
+struct LineHit {
+  int line = -1;
+  bool belowText = true;  // no record starts below the point
+};
+
+struct BorderHit {
+  int line = -1;
+  TQXFrameBorder border;
+};
+
+struct ImageHit {
+  TQXVirtPageImage* image = nullptr;
+  TQXPageHoverRects* link = nullptr;
+  TQXVirtPageImage* imageUnderText = nullptr;  // the topmost image at the point, also one behind the text
+  explicit operator bool() const { return image || link; }
+};
+
+class TQXVirtPage {
+ public:
+  using Line = TQXVirtPageImageLineRef;
+  using Frame = TQXVirtPageRTFDataFrame;
+
+  explicit TQXVirtPage(TQXRTFDataBlock* owner);
+  ~TQXVirtPage();
+  TQXVirtPage(const TQXVirtPage&) = delete;
+  TQXVirtPage& operator=(const TQXVirtPage&) = delete;
+
+  PageInfo info;
+
+  // ---- Set-up and size (page.cpp)
+
+  // Empties the page of lines, images and footnotes and makes its free rectangles: the text area, its columns
+  // or the labels of a sheet. columnsHeightTw is the height still wanted for the columns; what this page
+  // cannot give stays in it.
+  void Init(PageSetup setup, int& columnsHeightTw);
+
+  TQXRTFDataBlock* RTFData() const { return owner_; }
+  void SetRTFData(TQXRTFDataBlock* owner) { owner_ = owner; }
+  const PageBox& Twips() const { return twips_; }
+  const PageBox& Device() const { return device_; }
+  int PageWidth() const { return twips_.width; }
+  int PageHeight() const { return twips_.height; }
+  int Width() const { return device_.width; }
+  int Height() const { return device_.height; }
+  int XPixelsPerInch() const { return xPixelsPerInch_; }
+  int YPixelsPerInch() const { return yPixelsPerInch_; }
+  int RTFPageNr() const { return info.rtfPageNr; }
+  int SectionID() const { return info.sectionID; }
+  // The number to show. A page of a header or another such block answers for the page being painted.
+  int PageNr() const;
+  bool IsLastPage() const;
+
+  // Nothing on the page points at them afterwards.
+  void Forget(const TParagraph* par);
+  void Forget(const TQXTextObj* object);
+
+  // ---- Lines (page.cpp)
+
+  int LineCount() const { return static_cast<int>(lines_.size()); }
+  void SetLineCount(int count);  // only lowers it
+  std::span<const Line> Lines() const { return lines_; }
+  std::span<Line> Lines() { return lines_; }
+  const Line* GetLine(int nr) const { return nr >= 0 && nr < LineCount() ? &lines_[nr] : nullptr; }
+  int AddLine(const Line& line, int rectNr);  // returns its index
+  int GetLineTotalHeight(int nr) const;       // of the chain that starts at nr
+  int TextHeight();                           // the lowest y + h; becomes LastPrintedYPos
+  bool ReduceMaxY(int maxy);                  // cuts the records that reach lower
+  int GetCellBoxForCell(
+      const TParagraph* cell) const;  // the cell's last box that is cut by the page's end, or 0
+
+  int LastPrintedYPos() const { return lastPrintedYPos_; }
+  void SetLastPrintedYPos(int y) {
+    lastPrintedYPos_ = y > lastPrintedYPos_ ? y : lastPrintedYPos_;
+  }  // only raises
+  void ClearLastPrintedYPos() { lastPrintedYPos_ = 0; }
+
+  PageMark Mark() const;
+  // Removes the lines, images and frames added since, and gives the room of footnotes back.
+  void TakeBack(const PageMark& mark);
+
+  // ---- Free rectangles and column sets (page.cpp, columns.cpp)
+
+  int FreeRectCount() const { return static_cast<int>(freeRects_.size()); }
+  void SetFreeRectCount(int count);  // only lowers it
+  std::span<const TQXVirtPagePrintRect> FreeRects() const { return freeRects_; }
+  TQXVirtPagePrintRect& GetFreeRect(int index);  // made on demand; valid until another is made
+  void ClearFreeRects() { freeRects_.clear(); }
+
+  int ColumnCount() const { return columnCount_; }  // of the running set
+  int ColumnSet() const { return columnSet_; }      // its id; 0 for a single column
+  void DisableBalance() { unbalancedSet_ = columnSet_; }
+  // The flow has gone on into the rectangle below the columns.
+  void LeaveColumns();
+  // Ends the running set at y and starts another there. Returns its first rectangle, or -1 when the count is
+  // the running one. heightTw is the height wanted; what this page cannot give stays in it.
+  int SetHorzColumns(int y, int columnCount, int gapTw, int& heightTw, int flags);
+  int GetColumnHeight(int columnSet) const;
+  // Makes the running columns about equally high. Returns the y below them, or nothing if they stay as they
+  // are.
+  std::optional<int> BalanceColumns();
+
+  // ---- Frames (frames.cpp); later ones lie on top
+
+  int RTFDataCount() const { return static_cast<int>(frames_.size()); }
+  Frame* GetRTFData(int index) const {
+    return index >= 0 && index < RTFDataCount() ? frames_[index].get() : nullptr;
+  }
+  Frame& AddRTFData(const Frame& frame);
+  Frame& AddRTFData(TQXRTFDataBlock* block) { return AddRTFData(Frame{.rtfData = block}); }
+  void DeleteRTFData(int nr);
+  void ClearAllRTFData();
+  void ClearRTFData(TQXPagePropertyKinds kinds);
+  void RemoveRTFData(const TQXTextObj* object);
+  void RemoveRTFDataLink(const TQXRTFDataBlock* block);
+  // The page that the frame shows; offset becomes the frame's place.
+  TQXVirtPage* ElementPage(int index, TQXPoint& offset) const;
+  Frame* FindRTFData(const TQXRTFDataBlock* block) const;
+  Frame* FindRTFData(TQXPagePropertyKind kind) const;
+  // Also searches the frames within frames, and adds the frame's place to offset.
+  Frame* FindRTFData(const TQXRTFDataBlock* block, TQXPoint& offset) const;
+  // The topmost frame at the point, which then counts from that frame.
+  Frame* FindRTFDataXY(TQXPoint& point) const;
+  Frame* FindRTFDataXYRecursive(TQXPoint& point) const;  // else one level down
+
+  // Footnotes are stacked above the bottom margin, the newest lowest.
+  int BottomLineCount() const;
+  // Lays the footnote out for this page and returns the frame for one of its parts. The page does not change.
+  Frame CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark, int pagenr, int part);
+  int RoomForFootnote(int height) const;  // the first one also needs room for the rule above it
+  // Adds the frame and takes its room from the free rectangles. Returns its index.
+  int InsertAtBottom(const Frame& frame);
+  int DeleteLastRTFData(
+      const TQXRTFDataBlock* block);  // if the last frame shows the block; returns its height
+
+  // ---- Floating objects (floating_images.cpp)
+
+  int ImageRefCount() const { return static_cast<int>(images_.size()); }
+  TQXVirtPageImage* ImageRef(int index) const { return images_[index].get(); }
+  TQXVirtPageImage& AddImage(TQXTextObj& object, const TQXRect& box, TQXVirtPageImageMode mode);
+  // Places the object by its own offsets: RelX from columnOffset, RelY from the anchor.
+  TQXVirtPageImage& AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset);
+  void TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image) const;
+  bool MoveImage(const TQXTextObj* object, int x, int y);
+  bool MoveImage(const TQXTextObj* object, int x, int y, int w, int h);
+  TQXVirtPageImage* FindImage(const TQXTextObj* object) const;
+  void DeleteImageRefs(const TQXTextObj* object);
+  void DeleteImageRefsUntil(int count);
+  void FreeImages(const TParagraph* par = nullptr);  // those of one paragraph, or all
+  bool HasWrappingImages() const;
+  FreePlace FindStartPos(const LineBand& band) const;  // x: where the text can start
+  FreePlace FindEndPos(const LineBand& band) const;    // x: where text that starts at band.left must end
+
+  // ---- What painting engines leave on the page (markers.cpp)
+
+  TQXPageHoverRects& AddLinkRect(const TQXRect& rect, const void* engine, TQXPageHoverRectMode mode);
+  void FreeLinks(const void* engine);  // null: of all engines
+  TQXPageHoverRects* FindLinkXY(TQXPoint point, const void* engine,
+                                std::optional<TQXPageHoverRectMode> mode = {}) const;
+  std::vector<std::unique_ptr<TQXDynamicObject>> DynamicObjects;
+  void FreeDynamicObject(const void* owner, bool onlyNotUsed = false);  // null: of all owners
+
+  // ---- Queries (page_queries.cpp, table_borders.cpp, line_walk.cpp). A record that is not found is -1.
+
+  LineHit FindLineXY(TQXPoint point, bool onlyTextIgnoreX) const;
+  int FindFirstTextLine() const;
+  int FindLastTextLine() const;
+  ParPosition FindFirstTextPar(bool ignoreBands) const;  // at: the character that starts the line
+  TParagraph* FindFirstTextParStart(bool ignoreBands) const;
+  ParPosition FindParBeforeY(int y, bool ignoreBands) const;  // at: the y where it starts, or -1
+  int FindPar(const TParagraph* par) const;
+  int LineNrFromParLin(const TParagraph* par, int line) const;
+  BorderHit FindTableBorderXY(TQXPoint point, bool findCells, TQXEditOptions editOptions, float zoom) const;
+  ImageHit FindImageXY(TQXPoint point, TThreeState overText) const;
+  ImageHit FindImageOrLink(const void* engine, TQXPoint point, TThreeState overText, bool inSubLayers) const;
+  // The objects in the page's lines, without closing ones. An empty name stands for any.
+  std::vector<TQXTextObj*> EmbeddedObjects(Set<TQXTextObjType> types,
+                                           std::u16string_view requiredName = {}) const;
+  void LineCallback(const TQXVirtPagePaintEvent& event, const LineWalk& walk);
+
+ private:
+  bool MakeLabelRects(int logPageNr);
+  void MakeTextRects(const PageSetup& setup, int& columnsHeightTw);
+  void StartColumnSet(int columnCount);
+  template <class Test>
+  void RemoveFrames(Test test);
+  void StackFootnotes();
+  int FootnoteRoom() const;
+
+  TQXRTFDataBlock* owner_;
+  PageBox twips_;
+  PageBox device_;
+  int xPixelsPerInch_ = 0;
+  int yPixelsPerInch_ = 0;
+  int lastPrintedYPos_ = 0;
+  int columnSet_ = 0;
+  int lastColumnSet_ = 0;  // ids only grow while the page lives
+  int columnCount_ = 0;
+  int firstColumn_ = 0;  // the running set's first free rectangle
+  int unbalancedSet_ = 0;
+  std::vector<Line> lines_;
+  std::vector<TQXVirtPagePrintRect> freeRects_;
+  std::vector<std::unique_ptr<Frame>> frames_;
+  std::vector<std::unique_ptr<TQXVirtPageImage>> images_;
+  std::vector<std::unique_ptr<TQXPageHoverRects>> hoverRects_;
+};
+
+using TQXVirtPageList = std::vector<std::unique_ptr<TQXVirtPage>>;
+
+}  // namespace vexa
