@@ -6,9 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/com/interfaces.h"
-#include "platform/com/wide_string.h"
 #include "platform/runtime/dates.h"
+#include "vexa/host/dispatch.h"
 
 namespace vexa {
 

@@ -4,6 +4,12 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <limits>
+#include <new>
+#include <string_view>
+#include <utility>
 
 namespace vexa {
 
@@ -65,6 +71,67 @@ struct ISupportErrorInfo : IUnknown {
 
  protected:
   ~ISupportErrorInfo() = default;
+};
+
+// Texts as interface methods pass them:
+//
+//   | length in bytes, 32 bits | UTF-16 units ... | a zero unit |
+//                              ^ the address that is passed; nullptr is the empty text
+//
+// An out parameter hands the text over: who receives it frees it.
+
+// Keeps the units aligned as the memory itself is; the length stands at the end of this space.
+constexpr size_t kWideHeaderSize = 8;
+
+inline char16_t* AllocateWide(std::u16string_view text) {
+  if (text.empty()) return nullptr;
+  size_t size = text.size() * sizeof(char16_t);
+  if (size > std::numeric_limits<int32_t>::max()) throw std::bad_alloc();
+  auto* block = static_cast<char*>(std::malloc(kWideHeaderSize + size + sizeof(char16_t)));
+  if (!block) throw std::bad_alloc();
+  auto length = static_cast<uint32_t>(size);
+  std::memcpy(block + kWideHeaderSize - sizeof length, &length, sizeof length);
+  auto* units = reinterpret_cast<char16_t*>(block + kWideHeaderSize);
+  std::memcpy(units, text.data(), size);
+  units[text.size()] = 0;
+  return units;
+}
+
+inline void FreeWide(char16_t* text) {
+  if (text) std::free(reinterpret_cast<char*>(text) - kWideHeaderSize);
+}
+
+inline std::u16string_view WideView(const char16_t* text) {
+  if (!text) return {};
+  uint32_t length;
+  std::memcpy(&length, reinterpret_cast<const char*>(text) - sizeof length, sizeof length);
+  return {text, length / sizeof(char16_t)};
+}
+
+// Owns one such text.
+class WideString {
+ public:
+  WideString() = default;
+  explicit WideString(std::u16string_view text) : text_(AllocateWide(text)) {}
+  WideString(const WideString& other) : WideString(other.View()) {}
+  WideString(WideString&& other) noexcept : text_(other.Detach()) {}
+  WideString& operator=(WideString other) noexcept {
+    std::swap(text_, other.text_);
+    return *this;
+  }
+  ~WideString() { FreeWide(text_); }
+
+  std::u16string_view View() const { return WideView(text_); }
+  const char16_t* Get() const { return text_; }
+  // For an out parameter; what was held before is freed.
+  char16_t** Receive() {
+    FreeWide(Detach());
+    return &text_;
+  }
+  char16_t* Detach() { return std::exchange(text_, nullptr); }
+
+ private:
+  char16_t* text_ = nullptr;
 };
 
 }  // namespace vexa
