@@ -1,0 +1,101 @@
+// A picture in a document. It keeps the bytes of the file that it came from, so that they reach a PDF or a
+// saved document unchanged, and decodes them only when pixels are needed.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+
+class TQXOImageThread;
+
+class TQXOCustomImage : public TQXObject {
+ public:
+  explicit TQXOCustomImage(TQXRTFDataCollectionBase* document);
+  ~TQXOCustomImage() override;
+
+  Colour TransparentColor() const { return transparentColor_; }  // stored, never painted with
+  void SetTransparentColor(Colour colour) { transparentColor_ = colour; }
+  bool disablePaint = false;
+  bool exportAsBitmap = false;  // a metafile goes into a PDF as pixels
+
+  std::u16string CurrentExt() const override;
+  void SetGraphic(const TPicture* graphic) override;
+  void AssignBitmap(const TPicture* source) override;  // also gives a size where there is none
+  bool IsBitmap() const override;
+  bool IsEmpty() const override { return !IsBitmap(); }
+  bool IsTransparent() const override;
+  std::string_view Data() const override;
+
+  // PNG, JPEG, GIF, BMP, EMF and WMF, known by their contents; the extension becomes the true one.
+  bool LoadFromStream(TStream& source) override;
+  bool LoadHTTPFromThread(std::u16string_view url) override;
+  bool SaveToStream(TStream& destination) const override;
+  using TQXObject::SaveToFile;
+  std::u16string SaveToFile(const QXObjectFile& file) override;
+  std::u16string WritePlaceHolderStr() const override;
+
+  // A PNG for bitmaps of few colours and for metafiles, else a JPEG; nothing for what is compressed already.
+  std::optional<QXCompressedImage> CompressEx(const QXCompressRequest& request) const override;
+  void Compress() override;
+  void CompressWMFToo();
+  void CompressOnTheFly(std::u16string_view format, bool metafilesToo) override;
+
+  void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+             TQXTextObjectPaintModes modes) override;
+  void PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj, TQXTextObjectPaintModes modes,
+               int xres, int yres, TQXRTFEngineBasis* engine) override;
+  bool RefreshPaint(TCanvas& canvas, const TQXRect& bounds) override;
+
+  bool CanSaveAsRTF(const TQXTextObj*, bool&) const override { return true; }
+  bool ReadRTFData(TQXReadPictData& picture) override;
+  void WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary,
+                    std::u16string_view linkedToFile) override;
+
+  // A download on a thread of its own. The document's thread calls FinishDownload to take the picture over;
+  // that answers false while there is none. An image that goes first leaves the download to end alone.
+  bool StartDownload(std::u16string_view url);
+  bool Downloading() const;
+  bool FinishDownload();
+
+ protected:
+  void WriteProps(ComponentWriter& out) const override;
+  void ReadProps(const StoredComponent& in) override;
+  // Inside the picture group, behind the picture and before it.
+  virtual void WriteExtraRTFData(TQXCustomTextWriter&) {}
+  virtual void WriteObjectRTFData(TQXCustomTextWriter&) {}
+
+ private:
+  struct LastSave {
+    std::u16string folder, name, fileName;
+  };
+
+  bool LoadBytes(std::string_view bytes);
+  bool LoadDownload(std::string_view bytes);
+  void Keep(QXCompressedImage compressed);
+  std::string EncodedBytes() const;
+  bool ReadRTFPicture(const TQXReadPictData& picture);
+  bool ReadOldMetafile(const TQXReadPictData& picture);
+  void PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
+                    TQXTextObjectPaintModes modes);
+  bool PassJpegThrough(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj);
+
+  // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
+  std::string kept_;
+  LastSave lastSave_;
+  Colour transparentColor_ = 0;
+  int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the JPEG's bytes already, and their number there
+  std::unique_ptr<TQXOImageThread> loadThread_;
+};
+
+class TQXOImage : public TQXOCustomImage {
+ public:
+  using TQXOCustomImage::TQXOCustomImage;
+  static const TQXObjectClass kClass;
+  const TQXObjectClass& Class() const override { return kClass; }
+};
+
+}  // namespace vexa

@@ -1,0 +1,56 @@
+// A floating frame with a text of its own. The text is a block of the document that bears the object's name;
+// nothing else ties the two together. The object paints only the frame and its background.
+#pragma once
+
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+
+struct TQXRTFDoProp;
+
+class TQXORTFTextBox : public TQXObject {
+ public:
+  using TQXObject::TQXObject;
+  static const TQXObjectClass kClass;
+  const TQXObjectClass& Class() const override { return kClass; }
+
+  int MinHeight() const { return minHeight_; }  // twips; the box grows with its text
+  void SetMinHeight(int height) { minHeight_ = height; }
+  int GetMinHeight(int fallback) const override { return std::max(fallback, minHeight_); }
+  void SetObjProp(int id, int value) override;
+  int GetObjProp(int id) const override { return id == kObjectHeight ? minHeight_ : 0; }
+  void ApplyDoParams(const TQXRTFDoProp& drawing);  // takes over its line
+
+  TQXRTFDataBlock* GetRTFDataBlock() const override;
+  TParagraph* FirstPar() const;
+  bool IsEmpty() const override;
+  std::u16string AsText() const;
+  std::u16string AsString() const;  // in the format of the block's contents
+  void SetAsString(std::u16string_view text);
+
+  bool Edit() override;  // puts the cursor into the box
+  bool SelectAll() override;
+  void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+             TQXTextObjectPaintModes modes) override;
+
+  std::u16string CurrentExt() const override { return u"VMQ"; }
+  bool LoadFromStream(TStream& source) override;
+  bool SaveToStream(TStream& destination) const override;
+  bool CanSaveAsRTF(const TQXTextObj*, bool&) const override { return true; }
+  // The writer puts the text of the box between these two.
+  void WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary,
+                    std::u16string_view linkedToFile) override;
+  void WriteRTFDataEnd(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary) override;
+
+ protected:
+  void WriteProps(ComponentWriter& out) const override;
+  void ReadProps(const StoredComponent& in) override;
+  bool SaveBinaryData(TStream& destination) const override;
+
+ private:
+  TQXRTFDataBlock* NeedBlock() const;  // made when it is missing
+
+  int minHeight_ = 0;
+};
+
+}  // namespace vexa
