@@ -1,0 +1,88 @@
+// What the formatter leaves in a paragraph. Lengths are device units at the resolution of the document's
+// properties unless a member says otherwise.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "platform/runtime/types.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+enum TQXSpecialCharacterAttrKind : uint8_t;
+
+struct TLine {
+  int32_t charStart = 0;
+  int32_t charPLen = 0;   // number of characters
+  int32_t rectWidth = 0;  // in a right-to-left line, the x of its start
+  int32_t partXoff = 0;
+  int32_t pageNum = 0;
+  uint16_t height = 0;
+  uint16_t base = 0;  // of the baseline, from the top
+  uint16_t pageLineNr = 0;
+  bool operator==(const TLine&) const = default;
+};
+
+struct TQXCharPos {
+  uint16_t height = 0;
+  uint16_t width = 0;  // 0 or 1 for an invisible character
+  uint16_t base = 0;
+  // From the start of the character before; for the first one of a line, from the line's left edge.
+  uint16_t xoff = 0;
+  bool operator==(const TQXCharPos&) const = default;
+};
+
+// What a formatter hangs on a paragraph for the length of one run.
+struct TQXParReformatParamsBase {
+  virtual ~TQXParReformatParamsBase() = default;
+  TParagraph* par = nullptr;
+  char typ = 0;
+};
+
+struct ParagraphLayout {
+  int32_t minWidth = 0;  // of the widest word
+  int32_t maxWidth = 0;  // of the content without line breaks
+  int32_t isWidth = 0;   // as it was laid out
+  int32_t paddingL = 0;  // the four in twips
+  int32_t paddingT = 0;
+  int32_t paddingR = 0;
+  int32_t paddingB = 0;
+  int32_t formattedHeight = 0;
+  int32_t startLineNr = 0;
+  int32_t pageNr = 0;  // of the first line
+  int32_t lastPageNr = 0;
+  int32_t lastY = 0;
+  int32_t runID = 0;  // this and the next three are working values of the formatter and the painter
+  int32_t y = 0;
+  int32_t y1 = 0;
+  int32_t hotParID = 0;
+  uint16_t defaultHeight = 0;  // the three stand in for the characters of an empty paragraph
+  uint16_t defaultBase = 0;
+  uint16_t defaultWidth = 0;
+  Set<TQXSpecialCharacterAttrKind> inheritedFlags;  // the kinds of special text that are open at the start
+  std::unique_ptr<TQXParReformatParamsBase> temporaryParams;
+};
+
+// In device units.
+struct ParagraphSpacing {
+  int spaceBefore = 0;
+  int spaceAfter = 0;
+  int lineHeightMin = 0;   // negative: exactly this height
+  int lineHeightMult = 0;  // percent; 0 when not set
+};
+
+// Where the caret stands at a character of a right-to-left line.
+struct RTLCursorGeometry {
+  int x = 0;
+  int h = 0;
+  int w = 0;  // negative at a right-to-left character
+};
+
+// The widths that the content of a paragraph needs at least and can use at most.
+struct WidthRange {
+  int min = 0;
+  int max = 0;
+};
+
+}  // namespace vexa
