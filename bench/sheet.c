@@ -12,12 +12,12 @@ static double now(void) {
   return (double)t.tv_sec + (double)t.tv_nsec * 1e-9;
 }
 
-static void widen(VEXA_Char *to, const char *from) {
+static void widen(VEXA_Char* to, const char* from) {
   while ((*to++ = (VEXA_Char)(unsigned char)*from++)) {
   }
 }
 
-int main(int count, char **arguments) {
+int main(int count, char** arguments) {
   int pages = count > 2 ? atoi(arguments[1]) : 0;
   double start = now();
   TVEXA_InitRecord settings = {0};
@@ -43,8 +43,8 @@ int main(int count, char **arguments) {
     VEXA_SetTextDefaultAttr(pdf, NULL, 10);
     VEXA_SetPenAttr(pdf, VEXA_PEN_SOLID, 3, 0);
     for (i = 0; i < 60; ++i) {
-      snprintf(line, sizeof line, "Page %d, line %d: quick brown foxes jump over %d lazy dogs and back again", p, i,
-               p * i);
+      snprintf(line, sizeof line, "Page %d, line %d: quick brown foxes jump over %d lazy dogs and back again",
+               p, i, p * i);
       widen(text, line);
       VEXA_SetTextAttrEx(pdf, u"Arial", 10, 1, 0, 0, 0, i % 2 ? 0x990000 : 0);
       VEXA_TextOut(pdf, 500, 410 + i * 125, text);

@@ -1,4 +1,5 @@
-# How everything is compiled: C++20, warnings as errors, hidden symbols, and the quick tools when present.
+# How everything is compiled: C++20, hidden symbols, and the quick tools when present. What only developers
+# want (warnings as errors, sanitizers) comes with their presets.
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
@@ -10,36 +11,51 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Release)
 endif()
+# -O3 takes a third longer to compile and makes nothing faster here.
+string(REPLACE "-O3" "-O2" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
 
-add_compile_options(-Wall -Wextra -Werror)
-# This compiler's bounds warnings are wrong about joined strings.
-add_compile_options(-Wno-restrict -Wno-stringop-overflow -Wno-array-bounds -Wno-stringop-overread)
-# For programs too: one precompiled header serves them all.
-add_compile_options(-fPIC)
-
+option(VEXA_STRICT "Warnings are errors" OFF)
+option(VEXA_UNFINISHED "Tests link although functions are declared and not written" OFF)
+option(VEXA_FUZZ "Build the fuzz targets with libFuzzer (needs clang)" OFF)
 set(VEXA_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined or thread")
+
+# For programs too: one precompiled header serves them all.
+add_compile_options(-fPIC -fno-semantic-interposition)
+# Structs of named options are written with only the members that matter.
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+if(VEXA_STRICT)
+  add_compile_options(-Werror)
+endif()
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+  # GCC 12 takes "literal" + std::string for an overlapping copy (its bug 105329).
+  add_compile_options(-Wno-restrict)
+endif()
+
 if(VEXA_SANITIZE)
   add_compile_options(-fsanitize=${VEXA_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all)
   add_link_options(-fsanitize=${VEXA_SANITIZE})
-  # With the sanitizers on, the compiler's own flow analysis reports paths that cannot happen.
-  add_compile_options(-Wno-maybe-uninitialized)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    # With the sanitizers on, the compiler's own flow analysis reports paths that cannot happen.
+    add_compile_options(-Wno-maybe-uninitialized)
+  endif()
+endif()
+if(VEXA_FUZZ)
+  add_compile_options(-fsanitize=fuzzer-no-link)
 endif()
 
 find_program(VEXA_CCACHE ccache)
 if(VEXA_CCACHE)
   # A precompiled header carries its time; without these words ccache would never hit. All build folders share
   # what one of them has compiled.
-  set(launcher ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+  set(launcher env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
       CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${VEXA_CCACHE})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
-  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-fpch-preprocess>)
+  add_compile_options($<$<COMPILE_LANG_AND_ID:CXX,GNU>:-fpch-preprocess>
+                      "$<$<COMPILE_LANG_AND_ID:CXX,Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 endif()
 
 find_program(VEXA_MOLD mold)
-find_program(VEXA_LLD ld.lld)
 if(VEXA_MOLD)
   add_link_options(-fuse-ld=mold)
-elseif(VEXA_LLD)
-  add_link_options(-fuse-ld=lld)
 endif()

@@ -1,85 +1,87 @@
-# Makes the targets from the folders. A new file in a folder is found by itself; a new folder gets a line
-# in the top CMakeLists.txt.
+# Makes the targets from the folders. New files and new folders inside a layer are found by themselves.
+#
+# The sources of a folder are compiled as one unit: nearly a second of every single file would be fixed cost.
+# Names in unnamed namespaces must therefore differ within a folder. scripts/check compiles every file alone.
 
 set(VEXA_FOLDERS "" CACHE INTERNAL "")
+add_custom_target(sources)  # compiles without linking
+add_custom_target(programs) # the library and the programs that use it, without the tests
 
-# The standard library is compiled once and shared by every target.
-file(WRITE ${CMAKE_BINARY_DIR}/precompiled.cpp "// Carries the precompiled header.\n")
-add_library(vexa_precompiled OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
-target_precompile_headers(vexa_precompiled PRIVATE ${PROJECT_SOURCE_DIR}/src/precompiled.h)
-
-function(vexa_target_name folder out)
-  string(REPLACE "/" "_" name "${folder}")
-  set(${out} vexa_${name} PARENT_SCOPE)
+# vexa_precompiled(target header): a header that is compiled once, for other targets to reuse.
+function(vexa_precompiled target header)
+  file(CONFIGURE OUTPUT ${target}.cpp CONTENT "// Carries the precompiled header.\n")
+  add_library(${target} OBJECT ${CMAKE_BINARY_DIR}/${target}.cpp)
+  target_precompile_headers(${target} PRIVATE ${PROJECT_SOURCE_DIR}/${header})
 endfunction()
+vexa_precompiled(vexa_precompiled src/precompiled.h)
 
-# vexa_folder(path [USES outside libraries...]): one static library of all sources in src/path.
-function(vexa_folder folder)
-  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${folder}/*.cpp)
-  if(NOT sources)
-    return()
+# vexa_unit(out root folder): one source that includes those of root/folder, or nothing when there are none.
+# It names them without the root, so that the compiler cache serves every checkout.
+function(vexa_unit out root folder)
+  file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/${root} ${PROJECT_SOURCE_DIR}/${root}/${folder}/*.cpp)
+  set(${out} "" PARENT_SCOPE)
+  if(sources)
+    list(TRANSFORM sources REPLACE "^(.+)$" "#include \"\\1\"\n")
+    list(JOIN sources "" content)
+    file(CONFIGURE OUTPUT units/${root}/${folder}.cpp CONTENT "${content}")
+    set(${out} ${CMAKE_BINARY_DIR}/units/${root}/${folder}.cpp PARENT_SCOPE)
   endif()
-  vexa_target_name(${folder} target)
-  add_library(${target} STATIC ${sources})
-  target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include)
-  target_link_libraries(${target} PUBLIC ${ARG_USES})
-  target_precompile_headers(${target} REUSE_FROM vexa_precompiled)
-  set(VEXA_FOLDERS ${VEXA_FOLDERS} ${target} CACHE INTERNAL "")
 endfunction()
 
-# libvexa.so: every folder, complete, since exported functions are called by nobody inside.
-function(vexa_library)
-  add_library(vexa SHARED ${PROJECT_SOURCE_DIR}/src/startup.cpp)
-  target_include_directories(vexa PRIVATE ${PROJECT_SOURCE_DIR}/src PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>)
-  foreach(folder ${VEXA_FOLDERS})
-    target_link_libraries(vexa PRIVATE $<LINK_LIBRARY:WHOLE_ARCHIVE,${folder}>)
+# vexa_folders_with(out root pattern): the folders below root, itself included, with a file of that pattern.
+function(vexa_folders_with out root base pattern)
+  file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/${root} ${PROJECT_SOURCE_DIR}/${root}/${base}/${pattern})
+  list(TRANSFORM files REPLACE "/[^/]*$" "")
+  list(TRANSFORM files REPLACE "^\\./" "")
+  list(REMOVE_DUPLICATES files)
+  set(${out} ${files} PARENT_SCOPE)
+endfunction()
+
+# vexa_layer(path [USES outside libraries...]): an object library for src/path and for each folder below it.
+function(vexa_layer layer)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  vexa_folders_with(folders src ${layer} *.cpp)
+  foreach(folder ${folders})
+    vexa_unit(unit src ${folder})
+    string(REPLACE "/" "_" target "vexa_${folder}")
+    add_library(${target} OBJECT ${unit})
+    target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include)
+    target_link_libraries(${target} PUBLIC ${ARG_USES})
+    target_precompile_headers(${target} REUSE_FROM vexa_precompiled)
+    if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+      # GCC takes a source that the unit includes for a header, in which unnamed namespaces would be a fault.
+      target_compile_options(${target} PRIVATE -Wno-subobject-linkage)
+    endif()
+    add_dependencies(sources ${target})
+    set(VEXA_FOLDERS ${VEXA_FOLDERS} ${target} CACHE INTERNAL "")
   endforeach()
+endfunction()
+
+# libvexa.so: every folder, and the order in which they start.
+function(vexa_library)
+  add_library(vexa_startup OBJECT ${PROJECT_SOURCE_DIR}/src/startup.cpp)
+  target_include_directories(vexa_startup PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/include)
+  target_precompile_headers(vexa_startup REUSE_FROM vexa_precompiled)
+  add_dependencies(sources vexa_startup)
+  set(VEXA_FOLDERS ${VEXA_FOLDERS} vexa_startup CACHE INTERNAL "")
+
+  add_library(vexa SHARED)
+  target_include_directories(vexa PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>)
+  target_link_libraries(vexa PRIVATE ${VEXA_FOLDERS})
   # Templates of the standard library would be seen as well; the list of names keeps them in.
   set(exports ${PROJECT_SOURCE_DIR}/cmake/exports.map)
   target_link_options(vexa PRIVATE -Wl,--version-script=${exports})
-  set_target_properties(vexa PROPERTIES LINK_DEPENDS ${exports})
+  set_target_properties(vexa PROPERTIES LINK_DEPENDS ${exports} VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
   if(NOT VEXA_SANITIZE)
     target_link_options(vexa PRIVATE -Wl,-z,defs)
   endif()
+  vexa_allow_unfinished(vexa)
 endfunction()
 
-# The tests: one program for each folder of tests/, under the same name as its folder in src/.
-function(vexa_tests)
-  option(VEXA_TESTS "Build the tests" ON)
-  if(NOT VEXA_TESTS)
-    return()
+function(vexa_allow_unfinished target)
+  if(VEXA_UNFINISHED)
+    set_target_properties(${target} PROPERTIES CXX_LINKER_LAUNCHER ${PROJECT_SOURCE_DIR}/cmake/link_unfinished)
   endif()
-
-  find_package(GTest REQUIRED)
-  include(GoogleTest)
-  file(GLOB support CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/support/*.cpp)
-  add_library(vexa_test_support STATIC ${support})
-  target_include_directories(vexa_test_support PUBLIC ${PROJECT_SOURCE_DIR}/tests ${PROJECT_SOURCE_DIR}/src
-                             ${PROJECT_SOURCE_DIR}/include)
-  target_link_libraries(vexa_test_support PUBLIC GTest::gtest)
-  target_precompile_headers(vexa_test_support REUSE_FROM vexa_precompiled)
-
-  file(GLOB_RECURSE tests CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/tests ${PROJECT_SOURCE_DIR}/tests/*_test.cpp)
-  set(folders "")
-  foreach(test ${tests})
-    get_filename_component(folder ${test} DIRECTORY)
-    list(APPEND folders ${folder})
-  endforeach()
-  list(REMOVE_DUPLICATES folders)
-  foreach(folder ${folders})
-    file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    string(REPLACE "/" "_" name "${folder}")
-    set(name test_${name})
-    add_executable(${name} ${sources})
-    target_precompile_headers(${name} REUSE_FROM vexa_precompiled)
-    # The folders lean on each other inside a layer, so the linker may look at them as often as it needs. The
-    # standard library comes first: else its templates would be taken from our folders, with all that these need.
-    target_link_libraries(${name} PRIVATE vexa_test_support GTest::gtest_main stdc++
-                          $<LINK_GROUP:RESCAN,${VEXA_FOLDERS}>)
-    target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 120)
-  endforeach()
 endfunction()
 
 # Small programs that use the library as a host does: only include/ and libvexa.so.
@@ -90,5 +92,6 @@ function(vexa_programs folder)
     add_executable(${folder}_${name} ${source})
     set_target_properties(${folder}_${name} PROPERTIES OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${folder})
     target_link_libraries(${folder}_${name} PRIVATE vexa)
+    add_dependencies(programs ${folder}_${name})
   endforeach()
 endfunction()

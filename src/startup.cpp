@@ -1,19 +1,31 @@
-#include "startup.h"
+#include "platform/runtime/startup.h"
 
-#include <array>
 #include <mutex>
+#include <vector>
 
 namespace vexa {
 namespace {
 
 struct Unit {
-  const char* name;
   void (*start)();
-  void (*stop)();
+  void (*stop)() = nullptr;
 };
 
-// In the order in which they start; they stop in reverse.
-constexpr std::array<Unit, 0> kUnits{};
+// In the order in which they start; they stop in reverse. Among readers and writers the first one that
+// accepts a file wins, among object classes the last.
+std::vector<Unit> Units() {
+  return {
+      // The document model
+
+      // Embedded objects
+
+      // Engines
+
+      // Formats
+
+      // Editor, host objects and converter
+  };
+}
 
 std::mutex startupLock;
 int startupCount = 0;
@@ -23,15 +35,23 @@ int startupCount = 0;
 void Startup() {
   std::lock_guard lock(startupLock);
   if (startupCount++ > 0) return;
-  for (const Unit& unit : kUnits)
-    if (unit.start) unit.start();
+  for (const Unit& unit : Units()) unit.start();
 }
 
 void Shutdown() {
   std::lock_guard lock(startupLock);
   if (startupCount == 0 || --startupCount > 0) return;
-  for (auto unit = kUnits.rbegin(); unit != kUnits.rend(); ++unit)
+  std::vector<Unit> units = Units();
+  for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
     if (unit->stop) unit->stop();
+}
+
+void EnsureStarted() {
+  // Made after whatever the units make on first use, and so destroyed before it.
+  static const struct Running {
+    Running() { Startup(); }
+    ~Running() { Shutdown(); }
+  } running;
 }
 
 }  // namespace vexa

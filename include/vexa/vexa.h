@@ -9,20 +9,25 @@
  *     VEXA_EndDoc(pdf);
  *     VEXA_Finalize(pdf);
  *
- * Every function takes the number of an environment first. An environment makes one document after the other and is
- * used by one thread at a time; any number of them work side by side. Texts are UTF-16 and end with a zero.
- * Coordinates are 1/72 inch from the top left corner of the page unless the environment was made with other units.
- * Colours are 0x00BBGGRR.
+ * Every function takes the number of an environment first. An environment makes one document after the other
+ * and is used by one thread at a time; any number of them work side by side. Texts are UTF-16 and end with a
+ * zero. Coordinates are 1/72 inch from the top left corner of the page unless the environment was made with
+ * other units. Colours are 0x00BBGGRR.
  *
  * A function that cannot do its work answers 0 or nothing. Why is told to the error callback.
  *
- * What is drawn by the functions from VEXA_TextOut on, and through canvas.h, lies above the pictures that VEXA_Draw...
- * places on the same page.
+ * What is drawn by the functions from VEXA_TextOut on, and through canvas.h, lies above the pictures that
+ * VEXA_Draw... places on the same page.
  */
 #ifndef VEXA_VEXA_H
 #define VEXA_VEXA_H
 
 #include "vexa/canvas.h"
+
+/* The version of these headers. The major number is that of libvexa.so.N. */
+#define VEXA_VERSION_MAJOR 0
+#define VEXA_VERSION_MINOR 2
+#define VEXA_VERSION_PATCH 0
 
 #ifdef __cplusplus
 extern "C" {
@@ -31,14 +36,15 @@ extern "C" {
 /* ---- Environments ---- */
 
 /* What a host is told. The buffer holds a text with its length, or bytes for VEXA_ON_STREAM_WRITE. */
-typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void *buffer, int32_t length);
+typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void* buffer, int32_t length);
 
 #define VEXA_ON_STREAM_OPEN 1  /* documents to VEXA_TO_CALLBACK: begins, */
 #define VEXA_ON_STREAM_WRITE 2 /* bytes in their order, */
 #define VEXA_ON_STREAM_CLOSE 3 /* ends */
 #define VEXA_ON_ERROR 4        /* number: the error, buffer: a text that says more */
 #define VEXA_ON_MESSAGE 5      /* number: one of VEXA_MSG_... */
-#define VEXA_ON_GET_TEXT 6     /* a document conversion asks for the text of a field: answer with VEXA_SetResult */
+#define VEXA_ON_GET_TEXT \
+  6 /* a document conversion asks for the text of a field: answer with VEXA_SetResult */
 
 #define VEXA_MSG_OUTPUT_CHOSEN 1
 #define VEXA_MSG_DOC_ENDED 2
@@ -50,21 +56,22 @@ typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void *
 #define VEXA_MSG_PAGE_STARTED 26
 #define VEXA_MSG_PAGE_ENDING 27
 
-#define VEXA_ERROR_BOOKMARK 1         /* a link or outline entry leads to a name that is nowhere */
-#define VEXA_ERROR_BITMAP 2           /* a picture that is none */
-#define VEXA_ERROR_FILE 3             /* the document cannot be written */
+#define VEXA_ERROR_BOOKMARK 1 /* a link or outline entry leads to a name that is nowhere */
+#define VEXA_ERROR_BITMAP 2   /* a picture that is none */
+#define VEXA_ERROR_FILE 3     /* the document cannot be written */
 #define VEXA_ERROR_METAFILE 4
-#define VEXA_ERROR_TEXT 5             /* what is wrong stands in the buffer */
-#define VEXA_ERROR_INPUT_FILE 6       /* the PDF to take pages from cannot be read */
-#define VEXA_ERROR_NO_DOCUMENT 10     /* VEXA_BeginDoc comes first */
-#define VEXA_ERROR_NO_PAGE 11         /* VEXA_StartPage or VEXA_StartWatermark comes first, or what the buffer says */
+#define VEXA_ERROR_TEXT 5         /* what is wrong stands in the buffer */
+#define VEXA_ERROR_INPUT_FILE 6   /* the PDF to take pages from cannot be read */
+#define VEXA_ERROR_NO_DOCUMENT 10 /* VEXA_BeginDoc comes first */
+#define VEXA_ERROR_NO_PAGE 11 /* VEXA_StartPage or VEXA_StartWatermark comes first, or what the buffer says \
+                               */
 #define VEXA_ERROR_NO_STREAM_WRITE 12 /* VEXA_TO_CALLBACK without VEXA_ON_STREAM_WRITE */
 #define VEXA_ERROR_STAMP_FILE 13
 #define VEXA_ERROR_STAMP 14
 
 #pragma pack(push, 1)
-/* Settings for VEXA_InitializeEx. Fill it with zeros, set RecordSize to sizeof(TVEXA_InitRecord), then what you need.
- * Texts are 8-bit and end with a zero. */
+/* Settings for VEXA_InitializeEx. Fill it with zeros, set RecordSize to sizeof(TVEXA_InitRecord), then what
+ * you need. Texts are 8-bit and end with a zero. */
 typedef struct TVEXA_InitRecord {
   int32_t RecordSize;
   uint8_t Encode; /* as VEXA_I_ENCODE */
@@ -77,7 +84,7 @@ typedef struct TVEXA_InitRecord {
   uint8_t PageMode; /* as VEXA_I_PAGE_MODE */
   uint8_t Reserved4[3];
   int32_t InputFileMode;
-  int32_t JPEG; /* 0 off, 1 to 5 from small to good, -1 to -100 the quality itself */
+  int32_t JPEG;    /* 0 off, 1 to 5 from small to good, -1 to -100 the quality itself */
   int32_t Options; /* 4: web addresses in texts are no links; other bits change how drawings are played */
   int32_t XResolution, YResolution; /* units an inch; 0: 72 */
   int32_t PageWidth, PageHeight;    /* in these units; 0: 576 and 800 */
@@ -95,17 +102,17 @@ typedef struct TVEXA_InitRecord {
 
 /* Make an environment and answer its number. The record may be null; one of another size gives -1. */
 VEXA_API int32_t VEXA_Initialize(void);
-VEXA_API int32_t VEXA_InitializeEx(const TVEXA_InitRecord *record);
+VEXA_API int32_t VEXA_InitializeEx(const TVEXA_InitRecord* record);
 /* Free one environment, or all of them. A document that is still open is lost. */
 VEXA_API void VEXA_Finalize(int32_t environment);
 VEXA_API void VEXA_FinalizeAll(void);
 /* Sets one of the VEXA_ON_... callbacks; null takes it away. */
 VEXA_API int32_t VEXA_SetCallback(int32_t environment, int32_t id, VEXA_Callback callback);
 /* A pointer of the host's own, kept with the environment. */
-VEXA_API void *VEXA_GetPointer(int32_t environment);
-VEXA_API void VEXA_SetPointer(int32_t environment, void *pointer);
+VEXA_API void* VEXA_GetPointer(int32_t environment);
+VEXA_API void VEXA_SetPointer(int32_t environment, void* pointer);
 /* The host's answer to VEXA_ON_GET_TEXT: type 1 and a text, of length characters or -1 for all. */
-VEXA_API void VEXA_SetResult(int32_t environment, int32_t type, const void *buffer, int32_t length);
+VEXA_API void VEXA_SetResult(int32_t environment, int32_t type, const void* buffer, int32_t length);
 /* 1: all texts are UTF-16. */
 VEXA_API int32_t VEXA_IsUnicodeDLL(void);
 
@@ -116,8 +123,8 @@ VEXA_API int32_t VEXA_IsUnicodeDLL(void);
 #define VEXA_TO_MEMORY 2   /* read them with VEXA_CMD_RESULT_... after VEXA_EndDoc */
 
 /* Begins a document and answers 1. A document that is still open is ended first. */
-VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char *name, int32_t output);
-VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char *name, int32_t output);
+VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char* name, int32_t output);
+VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t output);
 /* Ends it, with a page that is still open. The file is complete when no error was told. */
 VEXA_API void VEXA_EndDoc(int32_t environment);
 /* Start a page of the environment's size, or of another one. The rotation is 0, 90, 180 or 270. */
@@ -126,10 +133,11 @@ VEXA_API void VEXA_StartPageEx(int32_t environment, int32_t width, int32_t heigh
 VEXA_API void VEXA_EndPage(int32_t environment);
 
 /* Record a drawing once, between pages, and place it on any page after that by its name. */
-VEXA_API void VEXA_StartWatermark(int32_t environment, const VEXA_Char *name);
-VEXA_API void VEXA_StartWatermarkEx(int32_t environment, const VEXA_Char *name, int32_t width, int32_t height);
+VEXA_API void VEXA_StartWatermark(int32_t environment, const VEXA_Char* name);
+VEXA_API void VEXA_StartWatermarkEx(int32_t environment, const VEXA_Char* name, int32_t width,
+                                    int32_t height);
 VEXA_API void VEXA_EndWatermark(int32_t environment);
-VEXA_API void VEXA_DrawWatermark(int32_t environment, const VEXA_Char *name, int32_t rotation);
+VEXA_API void VEXA_DrawWatermark(int32_t environment, const VEXA_Char* name, int32_t rotation);
 
 /* The device context of the open page, for the drawing functions of canvas.h; 0 without a page. */
 VEXA_API intptr_t VEXA_DC(int32_t environment);
@@ -138,41 +146,44 @@ VEXA_API intptr_t VEXA_DC(int32_t environment);
 
 /* Metafiles (canvas.h makes them), stretched into a rectangle; width and height 0: as large as they are. The
  * resolution is that of the drawing they hold, 0: as they say. The third one takes a memory block. */
-VEXA_API void VEXA_DrawMetafile(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w, int32_t h);
-VEXA_API void VEXA_DrawMetafileEx(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w, int32_t h,
-                                  int32_t xResolution, int32_t yResolution);
-VEXA_API void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t size, int32_t x, int32_t y, int32_t w,
-                                   int32_t h, int32_t xResolution, int32_t yResolution);
+VEXA_API void VEXA_DrawMetafile(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w,
+                                int32_t h);
+VEXA_API void VEXA_DrawMetafileEx(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w,
+                                  int32_t h, int32_t xResolution, int32_t yResolution);
+VEXA_API void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t size, int32_t x, int32_t y,
+                                   int32_t w, int32_t h, int32_t xResolution, int32_t yResolution);
 /* A device-independent bitmap: its description with the colour table behind it, and its rows. */
-VEXA_API int32_t VEXA_DrawDIB(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, const void *info,
-                              const void *bits);
-/* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the picture;
- * 0 for metafiles, which are drawn and not kept, and where it failed. */
-VEXA_API int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, intptr_t bitmap);
-VEXA_API int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t pictureWidth,
-                               int32_t pictureHeight, const void *data, int32_t length);
+VEXA_API int32_t VEXA_DrawDIB(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                              const void* info, const void* bits);
+/* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the
+ * picture; 0 for metafiles, which are drawn and not kept, and where it failed. */
+VEXA_API int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                              intptr_t bitmap);
+VEXA_API int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                               int32_t pictureWidth, int32_t pictureHeight, const void* data, int32_t length);
 VEXA_API int32_t VEXA_DrawBitmapFile(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
-                                     const VEXA_Char *file);
+                                     const VEXA_Char* file);
 /* Places a picture again by its number. It is in the file once. */
-VEXA_API void VEXA_DrawBitmapClone(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t picture);
+VEXA_API void VEXA_DrawBitmapClone(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                                   int32_t picture);
 
 /* ---- Texts, lines and boxes ---- */
 
 /* A text with its top left corner at the point. */
-VEXA_API int32_t VEXA_TextOut(int32_t environment, int32_t x, int32_t y, const VEXA_Char *text);
-VEXA_API int32_t VEXA_TextOutW(int32_t environment, int32_t x, int32_t y, const VEXA_Char *text);
-/* Breaks a text into the lines of a box: 0 left, 1 centred, 2 right, 3 justified. Answers where the text that did
- * not fit begins, so that the next box can go on. */
-VEXA_API const VEXA_Char *VEXA_TextRect(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
-                                        const VEXA_Char *text, int32_t alignment);
+VEXA_API int32_t VEXA_TextOut(int32_t environment, int32_t x, int32_t y, const VEXA_Char* text);
+VEXA_API int32_t VEXA_TextOutW(int32_t environment, int32_t x, int32_t y, const VEXA_Char* text);
+/* Breaks a text into the lines of a box: 0 left, 1 centred, 2 right, 3 justified. Answers where the text that
+ * did not fit begins, so that the next box can go on. */
+VEXA_API const VEXA_Char* VEXA_TextRect(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                                        const VEXA_Char* text, int32_t alignment);
 VEXA_API void VEXA_MoveTo(int32_t environment, int32_t x, int32_t y);
 VEXA_API void VEXA_LineTo(int32_t environment, int32_t x, int32_t y);
 VEXA_API void VEXA_Rectangle(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h);
 /* Black text of the font without a background, a black line and an empty brush. Size 0 is 11 points. */
-VEXA_API void VEXA_SetTextDefaultAttr(int32_t environment, const VEXA_Char *font, int32_t size);
-VEXA_API void VEXA_SetTextAttr(int32_t environment, const VEXA_Char *font, int32_t size, int32_t bold, int32_t italic,
-                               int32_t underline);
-VEXA_API void VEXA_SetTextAttrEx(int32_t environment, const VEXA_Char *font, int32_t size, int32_t charset,
+VEXA_API void VEXA_SetTextDefaultAttr(int32_t environment, const VEXA_Char* font, int32_t size);
+VEXA_API void VEXA_SetTextAttr(int32_t environment, const VEXA_Char* font, int32_t size, int32_t bold,
+                               int32_t italic, int32_t underline);
+VEXA_API void VEXA_SetTextAttrEx(int32_t environment, const VEXA_Char* font, int32_t size, int32_t charset,
                                  int32_t bold, int32_t italic, int32_t underline, int32_t colour);
 /* Styles are the VEXA_PEN_... and VEXA_BRUSH_... of canvas.h. A brush that gets a colour is solid. */
 VEXA_API void VEXA_SetPenAttr(int32_t environment, int32_t style, int32_t width, int32_t colour);
@@ -180,76 +191,82 @@ VEXA_API void VEXA_SetBrushAttr(int32_t environment, int32_t style, int32_t colo
 
 /* A text control of the host that prints itself part by part. */
 typedef struct VEXA_RichEdit {
-  void *context;
-  int32_t (*TextLength)(void *context);
-  /* Draws the text from the given character on into the rectangle (1/1440 inch) of the device context, and answers
-   * the first character that did not fit. */
-  int32_t (*Print)(void *context, intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
+  void* context;
+  int32_t (*TextLength)(void* context);
+  /* Draws the text from the given character on into the rectangle (1/1440 inch) of the device context, and
+   * answers the first character that did not fit. */
+  int32_t (*Print)(void* context, intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
                    int32_t firstCharacter);
 } VEXA_RichEdit;
 /* Prints it on as many pages as it needs. Sizes and margins are inches, or centimetres with the flag. */
-VEXA_API void VEXA_RichEditPrint(int32_t environment, const VEXA_RichEdit *control, double width, double height,
-                                 double left, double top, double right, double bottom, uint8_t centimetres);
+VEXA_API void VEXA_RichEditPrint(int32_t environment, const VEXA_RichEdit* control, double width,
+                                 double height, double left, double top, double right, double bottom,
+                                 uint8_t centimetres);
 
 /* ---- Links and outlines ---- */
 
-/* Targets: web and mail addresses, "file://" and a path, else the name of a bookmark anywhere in the document. */
-VEXA_API void VEXA_Hyperlink(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, const VEXA_Char *target);
-VEXA_API void VEXA_Bookmark(int32_t environment, int32_t x, int32_t y, const VEXA_Char *name);
-/* An entry of the outline beside the pages: level 0 beside the last one, 1 below it, -1 one level up. With a name the
- * place is a bookmark, too. Without a title only the level changes. */
-VEXA_API void VEXA_Outline(int32_t environment, int32_t level, int32_t x, int32_t y, const VEXA_Char *name,
-                           const VEXA_Char *title);
+/* Targets: web and mail addresses, "file://" and a path, else the name of a bookmark anywhere in the
+ * document. */
+VEXA_API void VEXA_Hyperlink(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
+                             const VEXA_Char* target);
+VEXA_API void VEXA_Bookmark(int32_t environment, int32_t x, int32_t y, const VEXA_Char* name);
+/* An entry of the outline beside the pages: level 0 beside the last one, 1 below it, -1 one level up. With a
+ * name the place is a bookmark, too. Without a title only the level changes. */
+VEXA_API void VEXA_Outline(int32_t environment, int32_t level, int32_t x, int32_t y, const VEXA_Char* name,
+                           const VEXA_Char* title);
 
 /* ---- Properties ---- */
 
 /* They answer 1 for what they accept. With environment 0 a property from 1 to 30 becomes the default of all
  * environments that this thread makes afterwards. */
-VEXA_API int32_t VEXA_SetSProp(int32_t environment, int32_t id, const VEXA_Char *value);
+VEXA_API int32_t VEXA_SetSProp(int32_t environment, int32_t id, const VEXA_Char* value);
 VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 
 /* Texts */
 #define VEXA_S_AUTHOR 1
-#define VEXA_S_DATE 2               /* kept for hosts that set them: a file always says when it was really made */
+#define VEXA_S_DATE 2 /* kept for hosts that set them: a file always says when it was really made */
 #define VEXA_S_MOD_DATE 3
-#define VEXA_S_PRODUCER 4           /* the program that draws; readers show it as the creator */
+#define VEXA_S_PRODUCER 4 /* the program that draws; readers show it as the creator */
 #define VEXA_S_TITLE 5
 #define VEXA_S_SUBJECT 6
 #define VEXA_S_KEYWORDS 7
-#define VEXA_S_EMBEDDED_FONTS 9     /* fonts to embed, between commas */
-#define VEXA_S_EXCLUDED_FONTS 10    /* fonts never to embed */
-#define VEXA_S_OWNER_PASSWORD 11    /* lifts all restrictions */
-#define VEXA_S_USER_PASSWORD 12     /* opens the document */
-#define VEXA_S_INPUT_FILE 13        /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
+#define VEXA_S_EMBEDDED_FONTS 9  /* fonts to embed, between commas */
+#define VEXA_S_EXCLUDED_FONTS 10 /* fonts never to embed */
+#define VEXA_S_OWNER_PASSWORD 11 /* lifts all restrictions */
+#define VEXA_S_USER_PASSWORD 12  /* opens the document */
+#define VEXA_S_INPUT_FILE 13     /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
 #define VEXA_S_MAIL_MERGE_START 14
-#define VEXA_S_GET_TEXT_RESULT 15   /* as VEXA_SetResult with type 1 */
-#define VEXA_S_METAFILE_DUMPS 16    /* a folder for VEXA_CMD_DUMP_METAFILES */
-#define VEXA_S_BACKGROUND_IMAGE 17  /* a picture file behind every page */
-#define VEXA_S_XMP_INFO 18          /* XML to add to the document's metadata, and its schema */
+#define VEXA_S_GET_TEXT_RESULT 15  /* as VEXA_SetResult with type 1 */
+#define VEXA_S_METAFILE_DUMPS 16   /* a folder for VEXA_CMD_DUMP_METAFILES */
+#define VEXA_S_BACKGROUND_IMAGE 17 /* a picture file behind every page */
+#define VEXA_S_XMP_INFO 18         /* XML to add to the document's metadata, and its schema */
 #define VEXA_S_XMP_SCHEMA 19
 #define VEXA_S_LANGUAGE 20
-#define VEXA_S_TAG_HEADING_1 21     /* to 27: names of tags in converted documents */
+#define VEXA_S_TAG_HEADING_1 21 /* to 27: names of tags in converted documents */
 #define VEXA_S_TAG_IMAGE 30
 #define VEXA_S_TAG_PARENT 31
 #define VEXA_S_TAG_BULLETS 32
 #define VEXA_S_TAG_NUMBERING 33
-#define VEXA_S_SIGNER 40            /* of signatures that are added from now on */
+#define VEXA_S_SIGNER 40 /* of signatures that are added from now on */
 #define VEXA_S_SIGNATURE_REASON 41
 
 /* Numbers */
-#define VEXA_I_ENCODE 1             /* 0 none, 1 ASCII85, 2 hexadecimal */
-#define VEXA_I_COMPRESS 2           /* 0 none, 1 small, 2 run lengths, 3 fast */
-#define VEXA_I_PAGE_MODE 3          /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
-#define VEXA_I_FONT_MODE 4          /* 0 by name, 1 embedded, 2 only symbols embedded, 3 the standard fonts,
-                                       4 embedded by charset, 5 as far as used, 6 as drawings, 7 for all scripts */
-#define VEXA_I_PERMISSIONS 5        /* added: 1 encrypt, 2 print, 4 change, 8 copy, 16 add notes, 32 print coarsely,
-                                       64 arrange pages, 128 fill forms, 256 read aloud, 512 metadata in clear */
-#define VEXA_I_INPUT_MODE 6         /* new pages stand 1: behind those of the input file, 4: before them.
-                                       2: its pages are watermarks "inpage1", "inpage2" and so on;
-                                       3: and each new page lies on its own */
+#define VEXA_I_ENCODE 1    /* 0 none, 1 ASCII85, 2 hexadecimal */
+#define VEXA_I_COMPRESS 2  /* 0 none, 1 small, 2 run lengths, 3 fast */
+#define VEXA_I_PAGE_MODE 3 /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
+#define VEXA_I_FONT_MODE                                                     \
+  4 /* 0 by name, 1 embedded, 2 only symbols embedded, 3 the standard fonts, \
+       4 embedded by charset, 5 as far as used, 6 as drawings, 7 for all scripts */
+#define VEXA_I_PERMISSIONS                                                           \
+  5 /* added: 1 encrypt, 2 print, 4 change, 8 copy, 16 add notes, 32 print coarsely, \
+       64 arrange pages, 128 fill forms, 256 read aloud, 512 metadata in clear */
+#define VEXA_I_INPUT_MODE                                                 \
+  6 /* new pages stand 1: behind those of the input file, 4: before them. \
+       2: its pages are watermarks "inpage1", "inpage2" and so on;        \
+       3: and each new page lies on its own */
 #define VEXA_I_MONO_THUMBNAIL 7
-#define VEXA_I_JPEG 8               /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
-#define VEXA_I_OPTIONS 9            /* the bits of TVEXA_InitRecord.Options, and more device modes from bit 11 on */
+#define VEXA_I_JPEG 8    /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
+#define VEXA_I_OPTIONS 9 /* the bits of TVEXA_InitRecord.Options, and more device modes from bit 11 on */
 #define VEXA_I_DEVICE_MODES 10
 #define VEXA_I_DEVICE_OPTIONS 11
 #define VEXA_I_THUMBNAILS 12        /* 0 none, 1 in colour, 2 black and white */
@@ -257,14 +274,16 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_OUTLINE_CODE_PAGE 14 /* of 8-bit outline titles; 65001 is UTF-8 */
 #define VEXA_I_USE_FOR_ALL 20       /* 1: VEXA_Initialize answers this environment from now on */
 #define VEXA_I_MANAGED_METAFILES 21
-#define VEXA_I_CID_FONTS 22         /* 1: texts in all scripts can be searched and copied, 2 only symbols, 3 small */
-#define VEXA_I_PDFA 23              /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
+#define VEXA_I_CID_FONTS 22 /* 1: texts in all scripts can be searched and copied, 2 only symbols, 3 small \
+                             */
+#define VEXA_I_PDFA 23      /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
 #define VEXA_I_REPORT_LEAKS 24
 #define VEXA_I_ABORT 25
-#define VEXA_I_REFERENCE_DC 26      /* a context that the environment frees */
-#define VEXA_I_COORDINATE_DIVISOR 28/* of metafiles that are drawn in finer units; 1 */
+#define VEXA_I_REFERENCE_DC 26       /* a context that the environment frees */
+#define VEXA_I_COORDINATE_DIVISOR 28 /* of metafiles that are drawn in finer units; 1 */
 #define VEXA_I_CJK 29
-#define VEXA_I_SCRIPT_OUTLINES 30   /* drawn as shapes, which no search finds: 0 none, 1 Arabic and Hebrew, 2 all */
+#define VEXA_I_SCRIPT_OUTLINES \
+  30 /* drawn as shapes, which no search finds: 0 none, 1 Arabic and Hebrew, 2 all */
 #define VEXA_I_BRIGHTNESS 31
 #define VEXA_I_NO_METAFILE_OFFSET 32
 #define VEXA_I_ADD_MODES 33
@@ -273,48 +292,49 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_MODES_EX 36
 #define VEXA_I_ADD_MODES_EX 37
 #define VEXA_I_REMOVE_MODES_EX 38
-#define VEXA_I_ADD_VIEWER_OPTION 39 /* 1 no toolbar, 2 no menu, 3 no window frame, 4 window as large as the page,
-                                       5 window in the middle, 6 title in the window, 7 paper tray by the page */
+#define VEXA_I_ADD_VIEWER_OPTION                                                   \
+  39 /* 1 no toolbar, 2 no menu, 3 no window frame, 4 window as large as the page, \
+        5 window in the middle, 6 title in the window, 7 paper tray by the page */
 #define VEXA_I_REMOVE_VIEWER_OPTION 40
-#define VEXA_I_KEEP_INFO 41         /* converted documents don't change the title and the like */
+#define VEXA_I_KEEP_INFO 41 /* converted documents don't change the title and the like */
 #define VEXA_I_P_VALUE 42
 #define VEXA_I_ENCRYPT_PDFA 43
-#define VEXA_I_PDF_VERSION 44       /* 7: PDF 1.7; 0: as the document needs */
-#define VEXA_I_TEXT_TO_BASELINE 45  /* 45 to 48 hold for all environments */
+#define VEXA_I_PDF_VERSION 44      /* 7: PDF 1.7; 0: as the document needs */
+#define VEXA_I_TEXT_TO_BASELINE 45 /* 45 to 48 hold for all environments */
 #define VEXA_I_ALTERNATIVE_HEIGHTS 46
 #define VEXA_I_HEIGHTS_BY_METRICS 47
 #define VEXA_I_HEIGHTS_BY_STEPS 48
-#define VEXA_I_LOCK_SECURITY 1013   /* as VEXA_I_SECURITY, and for good */
+#define VEXA_I_LOCK_SECURITY 1013 /* as VEXA_I_SECURITY, and for good */
 
 /* ---- Commands ---- */
 
 /* What has no function of its own; see VEXA_CMD_.... Answers 0 for what it does not know. */
-VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void *pointer,
+VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                          int32_t length);
-VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void *pointer,
+VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                    int32_t length);
 
 #define VEXA_CMD_VERSION 1
-#define VEXA_CMD_STAMP 2            /* pointer, length: a TPDFAuto_Link for every page, null: none */
-#define VEXA_CMD_FIELD 5            /* pointer: a TVEXA_Field */
-#define VEXA_CMD_OUTLINE 6          /* pointer: a TVEXA_OutlineEntry; answers its number */
-#define VEXA_CMD_SCRIPT 7           /* pointer: 8-bit text "name=script" */
-#define VEXA_CMD_SCRIPT_EVENT 8     /* pointer: 8-bit text "OPENACTION=name" */
-#define VEXA_CMD_RICH_EDIT 9        /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
-#define VEXA_CMD_INPUT_PAGES 10     /* pages of the input file */
-#define VEXA_CMD_INPUT_SIZE 11      /* value: a page, counted from 0; answers width * 10000 + height */
+#define VEXA_CMD_STAMP 2        /* pointer, length: a TPDFAuto_Link for every page, null: none */
+#define VEXA_CMD_FIELD 5        /* pointer: a TVEXA_Field */
+#define VEXA_CMD_OUTLINE 6      /* pointer: a TVEXA_OutlineEntry; answers its number */
+#define VEXA_CMD_SCRIPT 7       /* pointer: 8-bit text "name=script" */
+#define VEXA_CMD_SCRIPT_EVENT 8 /* pointer: 8-bit text "OPENACTION=name" */
+#define VEXA_CMD_RICH_EDIT 9    /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
+#define VEXA_CMD_INPUT_PAGES 10 /* pages of the input file */
+#define VEXA_CMD_INPUT_SIZE 11  /* value: a page, counted from 0; answers width * 10000 + height */
 #define VEXA_CMD_RICH_EDIT_COLUMNS 12
-#define VEXA_CMD_PLAY_METAFILE 13   /* pointer, length: the bytes of an .emf file, value: its dots an inch */
-#define VEXA_CMD_PLAY_MEMORY 14     /* the same from a memory block, which the pointer names */
-#define VEXA_CMD_RESET_DRAWING 15   /* pens, brushes, fonts and transforms as on a new page */
-#define VEXA_CMD_PLAY_CANVAS 16     /* what was drawn so far gets below the pictures that follow */
-#define VEXA_CMD_METAFILE_PAGE 17   /* value: a metafile, length: dots an inch; a page that is a picture */
-#define VEXA_CMD_DUMP_METAFILES 18  /* a help in finding faults: see VEXA_S_METAFILE_DUMPS */
-#define VEXA_CMD_RESULT_SIZE 21     /* documents made in memory: their size, -1 for others */
-#define VEXA_CMD_RESULT 22          /* pointer: a buffer, value: its size; null: answers the address of the bytes */
+#define VEXA_CMD_PLAY_METAFILE 13  /* pointer, length: the bytes of an .emf file, value: its dots an inch */
+#define VEXA_CMD_PLAY_MEMORY 14    /* the same from a memory block, which the pointer names */
+#define VEXA_CMD_RESET_DRAWING 15  /* pens, brushes, fonts and transforms as on a new page */
+#define VEXA_CMD_PLAY_CANVAS 16    /* what was drawn so far gets below the pictures that follow */
+#define VEXA_CMD_METAFILE_PAGE 17  /* value: a metafile, length: dots an inch; a page that is a picture */
+#define VEXA_CMD_DUMP_METAFILES 18 /* a help in finding faults: see VEXA_S_METAFILE_DUMPS */
+#define VEXA_CMD_RESULT_SIZE 21    /* documents made in memory: their size, -1 for others */
+#define VEXA_CMD_RESULT 22 /* pointer: a buffer, value: its size; null: answers the address of the bytes */
 #define VEXA_CMD_RESULT_CLEAR 23
-#define VEXA_CMD_SIGNATURE 101      /* a signature for the reason of the properties, see signing.h */
-#define VEXA_CMD_ANNOTATION 102     /* pointer: a TVEXA_Annotation; answers its number */
+#define VEXA_CMD_SIGNATURE 101  /* a signature for the reason of the properties, see signing.h */
+#define VEXA_CMD_ANNOTATION 102 /* pointer: a TVEXA_Annotation; answers its number */
 #define VEXA_CMD_SIGNATURE_FIELD 103
 #define VEXA_CMD_MASK 104           /* the next bitmap is the transparency of the one after it */
 #define VEXA_CMD_ATTACHMENT 105     /* pointer: a TVEXA_Attachment */
@@ -326,13 +346,13 @@ typedef struct TPDFAuto_Link {
   int32_t BitmapCloneNr; /* the picture's number once it is known */
   int32_t Reserved;
   intptr_t BitmapHandle;
-  const VEXA_Char *VarBuf; /* a picture file */
+  const VEXA_Char* VarBuf; /* a picture file */
   int32_t VarBufLen;
   int32_t Options; /* 1: below the page's drawings, 2: VarBuf names a file */
   int32_t DrawX, DrawY, DrawW, DrawH;
   int32_t LinkX, LinkY, LinkW, LinkH; /* from DrawX and DrawY; size 0: that of the picture */
-  const VEXA_Char *pLinkURL;
-  const VEXA_Char *pLinkParam;
+  const VEXA_Char* pLinkURL;
+  const VEXA_Char* pLinkParam;
 } TPDFAuto_Link;
 
 typedef struct TVEXA_Field {
@@ -353,21 +373,21 @@ typedef struct TVEXA_OutlineEntry {
   int32_t LevelMode, Level;
   int32_t Flags; /* 2: the title is WideTitle */
   int32_t Reserved2[2];
-  const VEXA_Char *WideTitle;
+  const VEXA_Char* WideTitle;
 } TVEXA_OutlineEntry;
 
 typedef struct TVEXA_Annotation {
   int32_t Mode;
-  const char *Type;             /* "/Subtype/Text" */
-  const VEXA_Char *Parameters;  /* lines of name=value */
-  int32_t Popup;                /* the number of another annotation */
+  const char* Type;            /* "/Subtype/Text" */
+  const VEXA_Char* Parameters; /* lines of name=value */
+  int32_t Popup;               /* the number of another annotation */
   uint8_t Reserved[16];
-  int32_t CoordinateCount;      /* as many values follow the record: x, y, x, y ... */
+  int32_t CoordinateCount; /* as many values follow the record: x, y, x, y ... */
 } TVEXA_Annotation;
 
 typedef struct TVEXA_Attachment {
   const VEXA_Char *Name, *Description, *File, *MimeType;
-  const void *Data; /* null: the file is read */
+  const void* Data; /* null: the file is read */
   int32_t Length;
   double Modified, Created; /* days since 30 December 1899, 0: not known */
 } TVEXA_Attachment;

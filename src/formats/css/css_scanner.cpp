@@ -2,20 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/runtime/blanks.h"
+
 namespace vexa {
 namespace {
 
 constexpr char16_t kLineFeed = u'\n';
-
-bool IsBlank(char16_t c) {
-  return c <= u' ';
-}
-
-std::u16string_view Trim(std::u16string_view text) {
-  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
-  return text;
-}
 
 bool IsLetterOrDigit(char16_t c) {
   return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');

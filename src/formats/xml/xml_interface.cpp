@@ -1,7 +1,7 @@
 // What reading and writing share: the document, its encoding and its open tags.
 #include "formats/xml/xml_interface.h"
 
-#include "formats/xml/set_aside.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 

@@ -1,6 +1,6 @@
 // Builds the tree from what the reader finds.
-#include "formats/xml/set_aside.h"
 #include "formats/xml/xml_tree.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -17,7 +17,7 @@ constexpr int kMaxDepth = 500;
 
 void TQXCustomXMLTree::ParseXML() {
   if (reading_.append || inReadSubXML_ > 0) return TQXCustomXMLInterface::ParseXML();
-  SetAside reading(reading_);
+  Restored reading(reading_, {});
   Clear();
   TQXCustomXMLInterface::ParseXML();
   modified_ = false;
@@ -77,7 +77,7 @@ void TQXCustomXMLTree::Append(std::string document) {
     SetUTF8(wasUTF8);
     SetEncoding(encoding);
   }
-  SetAside reading(reading_, Reading{.append = true});
+  Restored reading(reading_, Reading{.append = true});
   SetAsString(document);
 }
 
@@ -106,9 +106,9 @@ TQXXMLOneLevel* TQXCustomXMLTree::TakeExisting(TQXXMLOneLevel& parent, std::stri
 }
 
 void TQXCustomXMLTree::ReadInto(TQXXMLOneLevel& node, std::string_view document) {
-  SetAside tags(tags_);
-  SetAside reading(reading_, Reading{.depth = node.Depth() - 1});
-  SetAside nested(inReadSubXML_, inReadSubXML_ + 1);
+  Restored tags(tags_, {});
+  Restored reading(reading_, Reading{.depth = node.Depth() - 1});
+  Restored nested(inReadSubXML_, inReadSubXML_ + 1);
   PushTag("@@@@" + node.Name());
   SetObjectStack(&node);
   SetAsString(document);

@@ -2,16 +2,16 @@
 #include <algorithm>
 
 #include "formats/xml/entities.h"
-#include "formats/xml/set_aside.h"
 #include "formats/xml/xml_tree.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
 
-bool IsBlank(std::string_view text) {
+bool IsAllBlank(std::string_view text) {
   return std::all_of(text.begin(), text.end(), IsXMLBlank);
 }
 
@@ -43,29 +43,29 @@ std::string WithReferences(std::u16string_view text) {
 // Text and elements side by side: there a line break would become part of the text.
 bool IsMixed(const TQXXMLOneLevel& node) {
   auto isText = [](const auto& child) {
-    return (child->IsText() || child->IsCDATA()) && !IsBlank(child->Content());
+    return (child->IsText() || child->IsCDATA()) && !IsAllBlank(child->Content());
   };
   const auto& children = node.SubElements();
-  return (!children.empty() && !IsBlank(node.Content())) ||
+  return (!children.empty() && !IsAllBlank(node.Content())) ||
          std::any_of(children.begin(), children.end(), isText);
 }
 
 }  // namespace
 
 void TQXCustomXMLTree::SaveNode(TQXXMLOneLevel& node, bool withPath, TStream& stream) {
-  SetAside item(saveItem_, &node);
-  SetAside parents(saveItemParents_, withPath);
+  Restored item(saveItem_, &node);
+  Restored parents(saveItemParents_, withPath);
   SaveToStream(stream);
 }
 
 std::string TQXCustomXMLTree::ContentsOf(TQXXMLOneLevel& node) {
-  SetAside item(extractFromItem_, &node);
+  Restored item(extractFromItem_, &node);
   return node.AsString();
 }
 
 void TQXCustomXMLTree::DoWriteStart() {
   {
-    SetAside header(suppressXMLHeader_, saveItem_ && !saveItemParents_);
+    Restored header(suppressXMLHeader_, saveItem_ && !saveItemParents_);
     TQXCustomXMLInterface::DoWriteStart();
   }
   if (!saveItem_) {
@@ -113,11 +113,11 @@ void TQXCustomXMLTree::WriteElement(TQXXMLOneLevel& node, bool inMixedText) {
 
   OpenTag(node.name_, node.params_.get(), node.writeLineBreakForParams_);
   if (isSubXML) {
-    SetAside embedded(inWriteEmbeddedXML_, inWriteEmbeddedXML_ + 1);
+    Restored embedded(inWriteEmbeddedXML_, inWriteEmbeddedXML_ + 1);
     for (const auto& child : node.children_) WriteNode(*child, false);
   } else {
     if (WriteIndented() && !node.children_.empty() && inWriteEmbeddedXML_ == 0)
-      WriteIndentation(IsBlank(node.content_) ? Depth() : 0);
+      WriteIndentation(IsAllBlank(node.content_) ? Depth() : 0);
     WriteNodeContent(node);
   }
   CloseTag({});  // not by its name, which may be the word for all tags
@@ -125,7 +125,7 @@ void TQXCustomXMLTree::WriteElement(TQXXMLOneLevel& node, bool inMixedText) {
 }
 
 void TQXCustomXMLTree::WriteNodeContent(TQXXMLOneLevel& node) {
-  if (WriteIndented() ? !IsBlank(node.content_) : !node.content_.empty()) {
+  if (WriteIndented() ? !IsAllBlank(node.content_) : !node.content_.empty()) {
     bool isLost = false;
     bool isForeign = node.contentIsUTF8_ && !UTF8();
     std::string content = isForeign ? ToSystem(FromUtf8(node.content_), &isLost) : node.content_;

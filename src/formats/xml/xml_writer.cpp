@@ -6,8 +6,8 @@
 #include <algorithm>
 
 #include "formats/xml/entities.h"
-#include "formats/xml/set_aside.h"
 #include "formats/xml/xml_interface.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -160,8 +160,8 @@ void TQXCustomXMLInterface::WriteStylesheets() {
 
 // Leaves the document in the memory stream. It may be saved while it is read, so the open tags are set aside.
 void TQXCustomXMLInterface::Save() {
-  SetAside tags(tags_);
-  SetAside embedded(inWriteEmbeddedXML_);
+  Restored tags(tags_, {});
+  Restored embedded(inWriteEmbeddedXML_, {});
   memoryStream_->Clear();
   DoWriteStart();
   CloseTag("$ALL$");

@@ -8,6 +8,7 @@
 #include "pdf/objects/outline.h"
 #include "pdf/objects/signature.h"
 #include "platform/files/files.h"
+#include "platform/graphics/host_calls.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -19,10 +20,6 @@ std::atomic<VEXA_CommandHandler> VEXA_CommandHook = nullptr;
 namespace {
 
 constexpr intptr_t kInterfaceVersion = 500;
-
-std::u16string_view TextOf(const VEXA_Char* text) {
-  return text ? std::u16string_view(text) : std::u16string_view();
-}
 
 // The records of hosts are packed, so their members are copied out first.
 template <class Record>

@@ -8,7 +8,7 @@
 #include "pdf/api/rich_edit.h"
 #include "pdf/api/text_box.h"
 #include "pdf/api/thread_defaults.h"
-#include "pdf/device/comment_records.h"
+#include "platform/graphics/command_records.h"
 #include "platform/graphics/host_calls.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"
@@ -19,10 +19,6 @@ using namespace vexa;
 namespace {
 
 constexpr int32_t kJpegData = 2;  // a kind of AddXBitmapData
-
-std::u16string_view TextOf(const VEXA_Char* text) {
-  return text ? std::u16string_view(text) : std::u16string_view();
-}
 
 // What goes wrong inside is told to the host as an error with its text.
 template <class Function>

@@ -4,12 +4,10 @@
 #include <string>
 #include <vector>
 
+#include "platform/runtime/blanks.h"
+
 namespace vexa {
 namespace {
-
-bool IsBlank(char16_t c) {
-  return c <= u' ';
-}
 
 class TextBox {
  public:

@@ -1,10 +1,10 @@
 // Bitmaps of metafiles and hosts as image objects.
 #include "pdf/device/pictures.h"
-#include "pdf/device/restored.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 namespace {

@@ -6,12 +6,13 @@
 // Rectangles are in logical units; commands below 2000 get them in points of the page. A colour is a record
 // of its own: TVexaColorCommand.
 #include "pdf/device/pdf_device.h"
-#include "pdf/device/restored.h"
 #include "pdf/fonts/resources.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/metafile/records.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -71,10 +72,10 @@ void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::
                                                        WidthOf(R), HeightOf(R), 0),
                           mode, level);
   };
-  if (command == 503) {
+  if (command == record::Outline) {
     int32_t level = std::exchange(device.DevOutLevel, 0);
     level == 0 ? add(1, 0) : add(3, level);
-  } else if (command == 504) {
+  } else if (command == record::OutlineDown) {
     if (entry.value.empty()) {
       ++device.DevOutLevel;
     } else {
@@ -156,59 +157,59 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
 }
 
 void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_view s, bool& handled) {
-  // The later numbers say the same; three of them bring titles in UTF-8.
-  bool utf8Title = command >= 556 && command <= 558;
+  // Links, destinations and outline entries have second numbers, the entries also one for titles in UTF-8.
+  bool utf8Title = command >= record::Utf8Outline && command <= record::Utf8OutlineUp;
   Restored charset(OutlineCharset, utf8Title ? kUtf8CodePage : OutlineCharset);
   if (utf8Title)
-    command -= 53;
-  else if (command >= 551 && command <= 555)
-    command -= 50;
+    command += record::Outline - record::Utf8Outline;
+  else if (command >= record::SecondLink && command <= record::SecondOutlineUp)
+    command += record::Link - record::SecondLink;
   if (handled) return;
 
   int32_t w = WidthOf(R), h = HeightOf(R);
   switch (command) {
-    case 501:
+    case record::Link:
       if (!std::exchange(FIgnoreNextLink, false)) PSCreateHyperLink(R.left, R.top, w, h, s, {});
       break;
-    case 2501:
+    case record::UnmappedLink:
       PSCreateHyperLink(R.left, R.top, w, h, s, {});
       FIgnoreNextLink = true;  // the same link follows for those who don't know this command
       break;
-    case 502:
-    case 507: AddDestName(s, R.left, R.top, command == 507); break;
-    case 503:
-    case 504:
-    case 505: PlaceOutline(*this, R, command, s); break;
-    case 506: DrawXForm(s, R.left, R.top, w, h, 0); break;
-    case 512: FImageCloneName = s; break;
-    case 513: WriteHiddenText(*this, s); break;
-    case 520: SaveDC(); break;
-    case 521: RestoreDC(-1); break;
-    case 522: FJPEGImageName = s; break;
-    case 603:
+    case record::Destination:
+    case record::NamedDestination: AddDestName(s, R.left, R.top, command == record::NamedDestination); break;
+    case record::Outline:
+    case record::OutlineDown:
+    case record::OutlineUp: PlaceOutline(*this, R, command, s); break;
+    case record::DrawForm: DrawXForm(s, R.left, R.top, w, h, 0); break;
+    case record::ImageCloneName: FImageCloneName = s; break;
+    case record::HiddenText: WriteHiddenText(*this, s); break;
+    case record::SaveState: SaveDC(); break;
+    case record::RestoreState: RestoreDC(-1); break;
+    case record::ImageName: FJPEGImageName = s; break;
+    case record::NonAsianText:
       if (!s.empty()) FTextForNonAsianElements = s;
       break;
-    case 604:
-    case 605: FAllwaysExactText = command == 604; break;
-    case 606: FIsQuorileData = true; break;
-    case 607: iOverRideCharset = StrToIntDef(s, 0); break;
-    case 608: FWordByWord = StrToIntDef(s, 0) != 0; break;
-    case 609: CJK_PRESELECT = StrToIntDef(s, TextGlobals.CJK_PRESELECT); break;
-    case 610: FAutoExactTextDetection = StrToIntDef(s, 0); break;
-    case 2001:
+    case record::ExactTextOn:
+    case record::ExactTextOff: FAllwaysExactText = command == record::ExactTextOn; break;
+    case record::FromWordProcessor: FIsQuorileData = true; break;
+    case record::OverrideCharset: iOverRideCharset = StrToIntDef(s, 0); break;
+    case record::WordByWord: FWordByWord = StrToIntDef(s, 0) != 0; break;
+    case record::PreselectCjk: CJK_PRESELECT = StrToIntDef(s, TextGlobals.CJK_PRESELECT); break;
+    case record::DetectExactText: FAutoExactTextDetection = StrToIntDef(s, 0); break;
+    case record::PlaceImage:
       FJPEGImageName = s;
       PlaceImage(*this, R, 0);
       break;
-    case 2002: DefineLayoutElement(s, R.left); break;
-    case 2003:
+    case record::LayoutElement: DefineLayoutElement(s, R.left); break;
+    case record::OutlinedText:
       DCData().fTextIsOutline = !s.empty();
       if (!s.empty())
         DCData().fOutlineColor =
             static_cast<Colour>(StrToIntDef(s, static_cast<int32_t>(DCData().fPenData.lcColor)));
       break;
-    case 2004: NextAddBitmapIsMask(StrToIntDef(s, 128)); break;
-    case 2005: NextAddBitmapIsMask(-1); break;
-    case 2006: PlaceImageFile(*this, R, s, {}); break;
+    case record::NextImageAlpha: NextAddBitmapIsMask(StrToIntDef(s, 128)); break;
+    case record::NextImageIsMask: NextAddBitmapIsMask(-1); break;
+    case record::PlaceImageFile: PlaceImageFile(*this, R, s, {}); break;
     default: break;
   }
 }
@@ -221,31 +222,31 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
       AddXBitmapData(nullptr, Chars(Data), R.top, R.right, R.bottom);
       handled = true;
       break;
-    case 3009:
+    case record::AttachmentName:
       FAddFileAttachmentName.resize(Data.size() / 2);
       if (Data.size() > 1)
         std::memcpy(FAddFileAttachmentName.data(), Data.data(), FAddFileAttachmentName.size() * 2);
       break;
-    case 3010:
-    case 3011:
+    case record::Attachment:
+    case record::UnicodeAttachment:
       if (FPDFAMode == vexaaOff || AlwaysAttachFiles)
-        AddFileAttachment(R, Data, command == 3011, FAddFileAttachmentName);
+        AddFileAttachment(R, Data, command == record::UnicodeAttachment, FAddFileAttachmentName);
       handled = true;
       FAddFileAttachmentName.clear();
       break;
-    case 3012: OpenCatalog().FStructTreeRoot->EndChapter(); break;
-    case 3013:
-    case 3014:
-    case 3016:
-    case 3017:
-    case 3018: PlayStructure(command, Data); break;
-    case 3015:
-    case 3019: EndMarkedContent(); break;
-    case 3020: AddMemoryRaster(*this, Data); break;
-    case 3021: PlaceImageFile(*this, R, u"memory.png", Data); break;
-    case 3022: PlaceImageFile(*this, R, u"memory.jpg", Data); break;
-    case 3023: ++FUseType3Fonts; break;
-    case 3024: --FUseType3Fonts; break;
+    case record::EndChapter: OpenCatalog().FStructTreeRoot->EndChapter(); break;
+    case record::StructureElement:
+    case record::BeginMark:
+    case record::StartDocument:
+    case record::StartChapter:
+    case record::BeginInnerMark: PlayStructure(command, Data); break;
+    case record::EndMark:
+    case record::EndInnerMark: EndMarkedContent(); break;
+    case record::MemoryRaster: AddMemoryRaster(*this, Data); break;
+    case record::PlacePng: PlaceImageFile(*this, R, u"memory.png", Data); break;
+    case record::PlaceJpeg: PlaceImageFile(*this, R, u"memory.jpg", Data); break;
+    case record::Type3FontsOn: ++FUseType3Fonts; break;
+    case record::Type3FontsOff: --FUseType3Fonts; break;
     default: TQXGenericPSDevice::PSBinCommand(R, command, Data, handled);
   }
 }

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "pdf/device/ps_device.h"
-#include "pdf/device/restored.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 namespace {

@@ -6,10 +6,10 @@
 //   DIB: 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  68 operation  72 width  76 height
 //   gradient: 24 vertices  28 shapes  32 direction  36 vertices: x, y, red, green, blue, alpha (u16)
 #include "pdf/device/metafile_play.h"
-#include "pdf/device/restored.h"
 #include "platform/graphics/device_context.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 namespace {
@@ -22,7 +22,7 @@ std::string_view Bytes8(std::span<const uint8_t> bytes) {
 }
 
 // The part of a picture to draw. Some writers keep only that part in the record, but leave the place it had.
-TQXRect PartOf(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int64_t height) {
+TQXRect PartOrWhole(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int64_t height) {
   if (x < 0 || y < 0 || width <= 0 || height <= 0 || x + width > dib.width || y + height > dib.height)
     return {0, 0, static_cast<int32_t>(dib.width), static_cast<int32_t>(dib.height)};
   return {static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(x + width),
@@ -122,8 +122,8 @@ void MetafilePlay::PlayTransfer(const RecordView& record) {
   std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
   if (!dib) return;
   bool stretched = type != EMR_BITBLT;
-  TQXRect part = PartOf(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : width,
-                        stretched ? record.I32(104) : height);
+  TQXRect part = PartOrWhole(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : width,
+                             stretched ? record.I32(104) : height);
   // The device counts rows as they are stored.
   int32_t row = dib->topDown ? part.top : static_cast<int32_t>(dib->height) - part.bottom;
 
@@ -138,7 +138,7 @@ void MetafilePlay::PlayDib(const RecordView& record) {
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 48);
   std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
   if (!dib) return;
-  TQXRect part = PartOf(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
+  TQXRect part = PartOrWhole(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
   int32_t width = record.I32(72), height = record.I32(76);
   uint32_t operation = record.U32(68);
   if (record.Type() == EMR_SETDIBITSTODEVICE) {  // a pixel of the picture is one of the device

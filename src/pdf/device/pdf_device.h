@@ -97,8 +97,8 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   // Numbers of objects: the sections of the cross-reference table, one for each update of the file.
   std::vector<XRefEntry>& XRef() { return FXRef[FIncUpd]; }
 
-  // Names, outlines, links, annotations, attachments. Places are in points from the top of the page. Without a
-  // document all raise an Error "Device is not open!".
+  // Names, outlines, links, annotations, attachments. Places are in points from the top of the page. Without
+  // a document all raise an Error "Device is not open!".
   TQXPDFCatalog& OpenCatalog();
   void AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name);
   std::string DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h,
@@ -163,7 +163,8 @@ class TQXPDFDevice : public TQXGenericPSDevice {
                          int32_t resourceobj, std::string_view res, std::string_view bbox,
                          std::string_view matrix = "1 0 0 1 0 0");
   TQXPDFStream* FindXForm(std::u16string_view Name) const;
-  // Points from the top left corner of the page; without a size it keeps its own. The rotation goes with the clock.
+  // Points from the top left corner of the page; without a size it keeps its own. The rotation goes with the
+  // clock.
   void DrawXForm(std::u16string_view name, int32_t x, int32_t y, int32_t w, int32_t h, int32_t rotation);
 
   // Takes the pages of an existing file over, as InputFileMode says. Raises an Error for what cannot be read.
@@ -259,7 +260,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   bool FIgnoreNextLink = false;
   bool FNextTimeWriteAllTextAttr = false;
   std::u16string FAddFileAttachmentName;
-  int32_t FBDCNesting = 0;  // open marked content
+  int32_t FBDCNesting = 0;                                               // open marked content
   std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
   std::u16string _CurrAFRelationship = u"Alternative";
 

@@ -1,7 +1,7 @@
 // Metafiles on the pages of a document.
 #include "pdf/device/pdf_device.h"
-#include "pdf/device/restored.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -11,9 +11,12 @@
 #include <optional>
 
 #include "pdf/device/ps_device.h"
-#include "pdf/device/restored.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
+
+// The widths of a PDF font count in these parts of its size.
+constexpr double kEm = 1000;
 
 // Codes of one font that are shown together.
 struct TQXShownCodes {

@@ -15,11 +15,7 @@
 #include "platform/text/unicode.h"
 
 namespace vexa {
-namespace {
-
-constexpr double kEm = 1000;
-
-}  // namespace
+namespace {}  // namespace
 
 bool TQXShownCodes::IsBlank(size_t i) const {
   if (size == 1) return static_cast<uint8_t>(codes[i]) == blank;

@@ -11,7 +11,7 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kEm = 1000;
+constexpr int32_t kOutlineEm = 1000;
 
 void Enclose(TQXRect& box, const GlyphPath& outline, double x) {
   for (const TQXPoint& point : outline.points) {
@@ -39,7 +39,7 @@ void JoinPath(TQXPDFDeviceWorkBuffer& buffer, const GlyphPath& outline, double x
 int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                                 TQXPDFDeviceWorkBuffer& buffer) {
   LogFont request = font;
-  request.lfHeight = -kEm;
+  request.lfHeight = -kOutlineEm;
   request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
   const OutlineText outline = OutlineGlyphs(Font::Create(request), text, false);
   int32_t width = 0;
@@ -56,8 +56,8 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
 }
 
 void TQXTextCall::DrawOutlines(size_t from, size_t to) {
-  const double unit = size * scaling / kEm;
-  Matrix letters = Matrix::Scale(unit, size / kEm).Then(frame);
+  const double unit = size * scaling / kOutlineEm;
+  Matrix letters = Matrix::Scale(unit, size / kOutlineEm).Then(frame);
   const PointF start = frame.Map(pen, 0);
   letters.dx = start.x;
   letters.dy = start.y;

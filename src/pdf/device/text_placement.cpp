@@ -15,7 +15,6 @@
 namespace vexa {
 namespace {
 
-constexpr double kEm = 1000;
 constexpr double kDefaultPoints = 12;  // of a font without a height
 constexpr double kSmallestSize = 0.0001;
 constexpr double kTolerance = 0.095;       // points: less than can be seen

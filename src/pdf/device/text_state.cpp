@@ -17,7 +17,6 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kSymbol = 2;
 constexpr int32_t kBoldFrom = 550;  // as the system chooses its faces
 
 TQXPDFFont* CurrentFont(const TQXPDFDevice& device) {
@@ -221,7 +220,7 @@ std::string TQXPDFDevice::PSWideCharToMultiByte(std::u16string_view text) {
   std::string codes(text.size(), '\0');
   std::transform(text.begin(), text.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
   const TQXPDFFont* font = CurrentFont(*this);
-  if (font && font->CharSet == kSymbol) return codes;
+  if (font && font->CharSet == kSymbolCharset) return codes;
   const int32_t charset = PSIsBase14Font() ? 0 : DCData().fFontData.lfCharSet;
   bool lost = false;
   std::string encoded = EncodeText(text, CharsetToCodePage(charset), &lost);

@@ -1,5 +1,6 @@
 // Which characters the document used: fonts are cut down to them.
 #include "pdf/device/pdf_device.h"
+#include "platform/fonts/log_font.h"
 
 namespace vexa {
 namespace {
@@ -8,7 +9,6 @@ namespace {
 TQXPDFFont* CountingFont(const TQXPDFDevice& device) {
   TQXPDFFont* font = device.Resource ? device.Resource->FCurrentFont : nullptr;
   if (device.FNoFontSubsets || !font) return nullptr;
-  constexpr int32_t kSymbolCharset = 2;
   bool wholeCodePage = device.FFontMode == qxEmbedSubsetTrueType_Charsets && font->CharSet != kSymbolCharset;
   return wholeCodePage ? nullptr : font;
 }

@@ -46,9 +46,7 @@ class TQXPDFDeviceWorkBuffer {
   void SetPos(int32_t newLength);  // cuts back
   void Shrink(int32_t count);
   // What was written from one position on moves in front of another.
-  void MoveTail(int32_t from, int32_t to) {
-    std::rotate(data.begin() + to, data.begin() + from, data.end());
-  }
+  void MoveTail(int32_t from, int32_t to) { std::rotate(data.begin() + to, data.begin() + from, data.end()); }
 
   // What is written between qxInitDelay and qxNowDelay moves behind what comes before qxDelayOff.
   void Delay(TQXPDFDeviceWorkBufferDelay mode);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 
@@ -166,7 +167,6 @@ std::string DifferencesText(const Differences& differences, bool archive) {
 }  // namespace
 
 std::string TQXPDFResource::EncodingString(const TQXPDFFont& font, int32_t Charset) {
-  constexpr int32_t kSymbolCharset = 2;
   if (Charset == kSymbolCharset || font.FPlatformFont->IsSymbol()) return "/WinAnsiEncoding";
   const auto known = std::find_if(FEncodingVectors.begin(), FEncodingVectors.end(),
                                   [Charset](const auto& vector) { return vector->CharSet == Charset; });

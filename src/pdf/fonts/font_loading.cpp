@@ -3,6 +3,7 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -11,7 +12,7 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kSymbolCharset = 2, kArabicCharset = 178;
+constexpr int32_t kArabicCharset = 178;
 
 bool IsAsianCharset(int32_t charset) {
   return charset == 128 || charset == 129 || charset == 134 || charset == 136;
@@ -151,12 +152,9 @@ bool TQXPDFFont::IsToBeEmbedded(const std::u16string& Name, bool NoCID) const {
   switch (Owner->FFontMode) {
     case qxEmbedTrueTypeFonts:
     case qxEmbedSubsetTrueType_Charsets:
-    case qxEmbedSubsetTrueType_UsedChar:
-      return true;
-    case qxEmbedSymbolTrueTypeFonts:
-      return FPlatformFont->IsSymbol();
-    default:
-      return false;
+    case qxEmbedSubsetTrueType_UsedChar: return true;
+    case qxEmbedSymbolTrueTypeFonts: return FPlatformFont->IsSymbol();
+    default: return false;
   }
 }
 

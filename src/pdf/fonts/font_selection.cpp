@@ -4,6 +4,7 @@
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/type3.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -11,20 +12,13 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kSymbolCharset = 2;
-
 TQXAsianFont AsianFontOf(int32_t charset) {
   switch (charset) {
-    case 128:
-      return asJapan;
-    case 129:
-      return asKorea;
-    case 134:
-      return asChinaSimpl;
-    case 136:
-      return asChina;
-    default:
-      return asNone;
+    case 128: return asJapan;
+    case 129: return asKorea;
+    case 134: return asChinaSimpl;
+    case 136: return asChina;
+    default: return asNone;
   }
 }
 

@@ -18,7 +18,7 @@ constexpr std::pair<int32_t, int32_t> kSameNames[] = {
     {0x00A0, 0x0020},
 };
 
-bool IsBlank(int32_t code, bool symbol) {
+bool HasNoInk(int32_t code, bool symbol) {
   return code == 32 || (!symbol && (code == 160 || code == 9));
 }
 
@@ -49,7 +49,7 @@ void TQXPDFFontStream::UseChar(int32_t Code, bool Symbol, int32_t GID) {
   }
   if (glyph < 0) return;
   use(glyph);
-  if (!IsBlank(Code, Symbol)) tables.used_at_least_one = true;
+  if (!HasNoInk(Code, Symbol)) tables.used_at_least_one = true;
   for (const auto& [code, other] : kSameNames)
     if (Code == code && !Symbol) use(tables.CharToIndex(other));
 }

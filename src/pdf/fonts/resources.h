@@ -58,7 +58,7 @@ class TQXPDFResource : public TQXCustomPDFType {
 
   std::vector<std::unique_ptr<TQXPDFFont>> FFont;
   std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
-  std::vector<TQXNamedObject<TQXPDFStream>> FXObject;  // images and forms
+  std::vector<TQXNamedObject<TQXPDFStream>> FXObject;        // images and forms
   std::unordered_map<std::u16string, int32_t> FFormNumbers;  // by name in upper case
   std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
   std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once

@@ -48,20 +48,15 @@ TQX_TTF_CMAP::TQX_TTF_CMAP(FontBytes font) {
 // False when it is needed and cannot be read.
 bool TQX_TTF_CMAP::ReadTable(uint32_t tag, FontBytes table, FontBytes& hmtx) {
   switch (tag) {
-    case FontTag("cmap"):
-      return ReadCharacters(table);
+    case FontTag("cmap"): return ReadCharacters(table);
     case FontTag("maxp"):
       NumGlyphs = ReadBig16(table, 4);
       GlyphUsed.assign(static_cast<size_t>(NumGlyphs), false);
       GlyphIndex.assign(static_cast<size_t>(NumGlyphs), 0);
       GlyphWidth.assign(static_cast<size_t>(NumGlyphs), 0);
       return table.size() >= 6;
-    case FontTag("hhea"):
-      metricCount = ReadBig16(table, 34);
-      return table.size() >= 36;
-    case FontTag("hmtx"):
-      hmtx = table;
-      return !table.empty();
+    case FontTag("hhea"): metricCount = ReadBig16(table, 34); return table.size() >= 36;
+    case FontTag("hmtx"): hmtx = table; return !table.empty();
     case FontTag("head"):
       ttf_unitsPerEm = ReadBig16(table, 18);
       ttf_xMin = ReadSigned16(table, 36);
@@ -69,8 +64,7 @@ bool TQX_TTF_CMAP::ReadTable(uint32_t tag, FontBytes table, FontBytes& hmtx) {
       ttf_xMax = ReadSigned16(table, 40);
       ttf_yMax = ReadSigned16(table, 42);
       return table.size() >= 44 && ttf_unitsPerEm > 0;
-    default:
-      return true;
+    default: return true;
   }
 }
 

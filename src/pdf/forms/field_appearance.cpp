@@ -6,10 +6,10 @@
 // EMC
 #include "pdf/forms/field_appearance.h"
 
-#include "pdf/device/restored.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/font.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 

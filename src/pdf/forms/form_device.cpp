@@ -8,6 +8,7 @@
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -65,32 +66,32 @@ bool TQXPDFDeviceEX::FormCommand(const TQXRect& R, int32_t command, std::u16stri
   auto [name, value] = NameAndValue(s);
   bool hasValue = s.find(u'=') != s.npos;
   switch (command) {
-    case 510:
+    case record::NumberedFormElement:
       AddFormElement(R, std::u16string(s) + u"/T(Field" + IntToStr16(FieldNo) + u")", {});
       return true;
-    case 511: AddFormElement(R, s, {}); return true;
-    case 515: AddCheckBox(R, s); return true;
-    case 516:
+    case record::FormElement: AddFormElement(R, s, {}); return true;
+    case record::CheckBox: AddCheckBox(R, s); return true;
+    case record::StandardFieldFont:
       if (IsStandardFont(s)) FieldSettings.fFieldFont = s;
       return true;
-    case 517:
+    case record::FieldAlignment:
       if (s == u"0" || s == u"1" || s == u"2") FieldSettings.fFieldAlign = s;
       return true;
-    case 518: FieldSettings.Apply(s); return true;
-    case 519:
-    case 2519: AddTextField(R, s); return true;
-    case 520:
+    case record::FieldSetting: FieldSettings.Apply(s); return true;
+    case record::TextField:
+    case record::UnmappedTextField: AddTextField(R, s); return true;
+    case record::DefineScript:
       if (hasValue) AddJavaAction(name, value);
       return true;
-    case 521:
+    case record::SelectScript:
       if (hasValue) SelectJavaAction(UpperAscii(name), UpperAscii(value));
       return true;
-    case 522: FAllwaysExactText = R.left != 0; return true;
-    case 524:
+    case record::ExactText: FAllwaysExactText = R.left != 0; return true;
+    case record::PageEntries:
       if (CurrentPage) CurrentPage->FExtra += ToSystem(s);
       return true;
-    case 530: FieldSettings.fFieldFontEx = s; return true;
-    case 531: FieldSettings.fFieldCharSet = StrToIntDef(s, 1); return true;
+    case record::FieldFont: FieldSettings.fFieldFontEx = s; return true;
+    case record::FieldCharset: FieldSettings.fFieldCharSet = StrToIntDef(s, 1); return true;
     default: return false;
   }
 }
@@ -129,19 +130,19 @@ void TQXPDFDeviceEX::PSNewCommand(TQXPoint first, TQXPoint second, int32_t comma
                                   bool& handled) {
   TQXRect R{first.x, first.y, second.x, second.y};
   switch (command) {
-    case 501: PSCreateHyperLink(R.left, R.top, R.Width(), R.Height(), text, {}); break;
-    case 502:
-    case 503:
-    case 504:
-    case 505:
-    case 506:
-    case 512: TQXPDFDevice::PSCommand(R, command, text, handled); break;
-    case 510:
-    case 511:
-    case 520:
-    case 521:
-    case 522:
-    case 524: FormCommand(R, command, text); break;
+    case record::Link: PSCreateHyperLink(R.left, R.top, R.Width(), R.Height(), text, {}); break;
+    case record::Destination:
+    case record::Outline:
+    case record::OutlineDown:
+    case record::OutlineUp:
+    case record::DrawForm:
+    case record::ImageCloneName: TQXPDFDevice::PSCommand(R, command, text, handled); break;
+    case record::NumberedFormElement:
+    case record::FormElement:
+    case record::DefineScript:
+    case record::SelectScript:
+    case record::ExactText:
+    case record::PageEntries: FormCommand(R, command, text); break;
     default: break;
   }
 }

@@ -1,9 +1,9 @@
 #include "pdf/forms/form_object.h"
 
-#include "pdf/device/restored.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

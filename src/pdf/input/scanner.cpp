@@ -12,11 +12,11 @@ namespace {
 constexpr std::string_view kBlanks("\0\t\n\f\r ", 6);
 constexpr std::string_view kDelimiters = "()<>[]{}/%";
 
-bool IsBlank(char c) {
+bool IsWhiteSpace(char c) {
   return kBlanks.find(c) != kBlanks.npos;
 }
 bool IsRegular(char c) {
-  return !IsBlank(c) && kDelimiters.find(c) == kDelimiters.npos;
+  return !IsWhiteSpace(c) && kDelimiters.find(c) == kDelimiters.npos;
 }
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
@@ -61,7 +61,7 @@ void InputScanner::SkipBlanks() {
   while (at < bytes.size()) {
     if (bytes[at] == '%')
       at = std::min(bytes.find_first_of("\r\n", at), bytes.size());
-    else if (IsBlank(bytes[at]))
+    else if (IsWhiteSpace(bytes[at]))
       ++at;
     else
       return;

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "pdf/objects/text_strings.h"
+#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {
@@ -52,10 +53,6 @@ void Feed(z_stream& stream, std::string_view data, size_t& fed) {
 void GiveRoom(z_stream& stream, std::string& out, size_t done) {
   stream.next_out = reinterpret_cast<Bytef*>(out.data() + done);
   stream.avail_out = static_cast<uInt>(std::min(kPiece, out.size() - done));
-}
-
-bool IsBlank(unsigned char c) {
-  return c <= ' ';
 }
 
 }  // namespace

@@ -118,31 +118,22 @@ Variant::~Variant() {
 
 Status Variant::ToDouble(double& result) const {
   switch (kind_) {
-    case VariantKind::Empty:
-      result = 0;
-      return kStatusOk;
+    case VariantKind::Empty: result = 0; return kStatusOk;
     case VariantKind::Int32:
-    case VariantKind::Int64:
-      result = static_cast<double>(value_.integer);
-      return kStatusOk;
-    case VariantKind::Bool:
-      result = value_.integer ? -1 : 0;
-      return kStatusOk;
+    case VariantKind::Int64: result = static_cast<double>(value_.integer); return kStatusOk;
+    case VariantKind::Bool: result = value_.integer ? -1 : 0; return kStatusOk;
     case VariantKind::Currency:
       result = static_cast<double>(value_.integer) / kCurrencyUnits;
       return kStatusOk;
     case VariantKind::Double:
-    case VariantKind::Date:
-      result = value_.real;
-      return kStatusOk;
+    case VariantKind::Date: result = value_.real; return kStatusOk;
     case VariantKind::Text:
       if (auto number = ParseFloat(WideView(value_.text))) {
         result = *number;
         return kStatusOk;
       }
       return kStatusTypeMismatch;
-    default:
-      return kStatusTypeMismatch;
+    default: return kStatusTypeMismatch;
   }
 }
 
@@ -215,30 +206,15 @@ Status Variant::ToBool(bool& result) const {
 
 Status Variant::ToText(std::u16string& result) const {
   switch (kind_) {
-    case VariantKind::Empty:
-      result.clear();
-      return kStatusOk;
+    case VariantKind::Empty: result.clear(); return kStatusOk;
     case VariantKind::Int32:
-    case VariantKind::Int64:
-      result = IntToStr16(value_.integer);
-      return kStatusOk;
-    case VariantKind::Double:
-      result = RealText(value_.real);
-      return kStatusOk;
-    case VariantKind::Currency:
-      result = CurrencyText(value_.integer);
-      return kStatusOk;
-    case VariantKind::Date:
-      result = DateText(value_.real);
-      return kStatusOk;
-    case VariantKind::Bool:
-      result = value_.integer ? u"True" : u"False";
-      return kStatusOk;
-    case VariantKind::Text:
-      result = WideView(value_.text);
-      return kStatusOk;
-    default:
-      return kStatusTypeMismatch;
+    case VariantKind::Int64: result = IntToStr16(value_.integer); return kStatusOk;
+    case VariantKind::Double: result = RealText(value_.real); return kStatusOk;
+    case VariantKind::Currency: result = CurrencyText(value_.integer); return kStatusOk;
+    case VariantKind::Date: result = DateText(value_.real); return kStatusOk;
+    case VariantKind::Bool: result = value_.integer ? u"True" : u"False"; return kStatusOk;
+    case VariantKind::Text: result = WideView(value_.text); return kStatusOk;
+    default: return kStatusTypeMismatch;
   }
 }
 

@@ -46,17 +46,12 @@ uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
     case 3:
     case 4:
     case 5:
-    case 7:
-      return 0x10;
-    case 8:
-      return 0x20;
+    case 7: return 0x10;
+    case 8: return 0x20;
     case 9:
-    case 12:
-      return 0x50;
-    case 10:
-      return 0x40;
-    default:
-      break;
+    case 12: return 0x50;
+    case 10: return 0x40;
+    default: break;
   }
   if (panose[0] == 3) return 0x40;
   if (panose[0] == 4 || panose[0] == 5) return 0x50;

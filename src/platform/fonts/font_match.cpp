@@ -6,13 +6,13 @@
 
 #include "platform/fonts/face_cache.h"
 #include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/log_font.h"
 #include "platform/fonts/substitutes.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
 
-constexpr uint8_t kSymbolCharset = 2;
 constexpr int32_t kBoldFrom = 550;
 
 // A letter that every font for a character set has. A face without it is of no use, whatever its name.

@@ -7,6 +7,9 @@
 
 namespace vexa {
 
+// The two character sets that are no script.
+constexpr uint8_t kDefaultCharset = 1, kSymbolCharset = 2;
+
 struct LogFont {
   int32_t lfHeight = 0;  // negative: em size; positive: cell height; 0: 12 points
   int32_t lfWidth = 0;   // average character width, 0: natural

@@ -4,12 +4,13 @@
 #include <cstdlib>
 #include <limits>
 
+#include "platform/fonts/log_font.h"
+
 namespace vexa {
 namespace {
 
 constexpr int32_t kDefaultHeight = -16;  // 12 points at 96 dots an inch
 constexpr uint8_t kVariablePitch = 1, kOutlines = 2, kTrueType = 4;
-constexpr uint8_t kDefaultCharset = 1, kSymbolCharset = 2;
 
 }  // namespace
 

@@ -4,14 +4,21 @@
 #include <exception>
 
 #include "platform/handles/handles.h"
+#include "platform/runtime/startup.h"
 #include "platform/runtime/system.h"
 
 namespace vexa {
+
+// A host may pass null for an empty text.
+inline std::u16string_view TextOf(const char16_t* text) {
+  return text ? std::u16string_view(text) : std::u16string_view();
+}
 
 // The answer of the function, or 0 when it raises an exception.
 template <class Function>
 auto GuardedCall(Function function) noexcept -> decltype(function()) {
   try {
+    EnsureStarted();
     return function();
   } catch (const std::exception& error) {
     // Without the memory for a message there is none.

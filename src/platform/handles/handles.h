@@ -6,7 +6,8 @@
 
 namespace vexa {
 
-// Behind them stand, as shared pointers of just these types: TMemoryStream, TBitmap, Metafile and DeviceContext.
+// Behind them stand, as shared pointers of just these types: TMemoryStream, TBitmap, Metafile and
+// DeviceContext.
 enum class HandleKind : uint8_t { Memory = 1, Bitmap, Metafile, DeviceContext, Window };
 
 using Handle = intptr_t;

@@ -16,13 +16,21 @@ namespace vexa {
 
 using Colour = uint32_t;  // 0x00BBGGRR
 constexpr Colour kNoColour = 0x1FFFFFFF;
-constexpr Colour Rgb(uint8_t r, uint8_t g, uint8_t b) { return r | g << 8 | b << 16; }
-constexpr uint8_t RedOf(Colour c) { return static_cast<uint8_t>(c); }
-constexpr uint8_t GreenOf(Colour c) { return static_cast<uint8_t>(c >> 8); }
-constexpr uint8_t BlueOf(Colour c) { return static_cast<uint8_t>(c >> 16); }
+constexpr Colour Rgb(uint8_t r, uint8_t g, uint8_t b) {
+  return r | g << 8 | b << 16;
+}
+constexpr uint8_t RedOf(Colour c) {
+  return static_cast<uint8_t>(c);
+}
+constexpr uint8_t GreenOf(Colour c) {
+  return static_cast<uint8_t>(c >> 8);
+}
+constexpr uint8_t BlueOf(Colour c) {
+  return static_cast<uint8_t>(c >> 16);
+}
 
-// The 40 bytes in front of a colour table and the rows. Rows are padded to 4 bytes, bottom-up unless the height
-// is negative.
+// The 40 bytes in front of a colour table and the rows. Rows are padded to 4 bytes, bottom-up unless the
+// height is negative.
 struct BitmapInfoHeader {
   uint32_t biSize = 40;
   int32_t biWidth = 0;
@@ -43,7 +51,8 @@ enum class PixelFormat { Bit1 = 1, Bit4 = 4, Bit8 = 8, Bit24 = 24, Bit32 = 32 };
 class TBitmap {
  public:
   TBitmap() = default;
-  TBitmap(int32_t width, int32_t height, PixelFormat format = PixelFormat::Bit24);  // white; raises an Error when too large
+  TBitmap(int32_t width, int32_t height,
+          PixelFormat format = PixelFormat::Bit24);  // white; raises an Error when too large
 
   int32_t Width() const { return width_; }
   int32_t Height() const { return height_; }
@@ -64,7 +73,8 @@ class TBitmap {
   void SetHasAlpha(bool hasAlpha) { hasAlpha_ = hasAlpha; }
   int32_t dotsPerInch = 0;  // as the file says; 0 unknown
 
-  // The pixels as rows from the bottom up, padded to 4 bytes, in 1 bit (with the two palette colours) or 24 bits.
+  // The pixels as rows from the bottom up, padded to 4 bytes, in 1 bit (with the two palette colours) or 24
+  // bits.
   std::vector<uint8_t> RowsBottomUp(PixelFormat format, std::array<Colour, 2>* colours = nullptr) const;
 
   // From a description with its colour table and rows, checked against the bytes that are there.
@@ -79,7 +89,9 @@ class TBitmap {
 };
 
 // The bytes of one row, and of all rows, in 64 bits.
-constexpr int64_t DibStride(int64_t width, int bitCount) { return (width * bitCount + 31) / 32 * 4; }
+constexpr int64_t DibStride(int64_t width, int bitCount) {
+  return (width * bitCount + 31) / 32 * 4;
+}
 // Entries of the colour table behind a header.
 uint32_t DibColourCount(const BitmapInfoHeader& header);
 

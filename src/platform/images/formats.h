@@ -1,4 +1,5 @@
-// Picture files: BMP, JPEG, PNG and GIF. Damaged data give what can be read, or an Error with a text that says why.
+// Picture files: BMP, JPEG, PNG and GIF. Damaged data give what can be read, or an Error with a text that
+// says why.
 #pragma once
 
 #include <optional>

@@ -57,7 +57,7 @@ void WriteInkRow(const uint8_t* cmyk, bool inverted, int32_t width, uint8_t* out
 }
 
 // Everything that libjpeg touches between setjmp and a failure lives here, outside of the trapped function.
-struct Reader {
+struct JpegReader {
   jpeg_decompress_struct library{};
   ErrorTrap trap{};
   ScanLimit progress{};
@@ -66,11 +66,11 @@ struct Reader {
   int32_t rows = 0;
   bool soundSize = true;
 
-  Reader() {
+  JpegReader() {
     PrepareTrap(trap);
     library.err = &trap.base;
   }
-  ~Reader() { jpeg_destroy_decompress(&library); }
+  ~JpegReader() { jpeg_destroy_decompress(&library); }
 
   // False after an error of the library; the rows so far are in the bitmap.
   bool Run(std::span<const uint8_t> bytes) {
@@ -195,7 +195,7 @@ std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes) {
 TBitmap ReadJpeg(std::span<const uint8_t> bytes) {
   bytes = FindJpeg(bytes);
   if (bytes.empty()) throw Error("This is not a JPEG picture");
-  Reader reader;
+  JpegReader reader;
   const bool complete = reader.Run(bytes);
   if (!reader.soundSize) throw Error("The JPEG picture is too large");
   if (!complete && reader.rows == 0)

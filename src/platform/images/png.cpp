@@ -12,21 +12,22 @@ namespace vexa {
 namespace {
 
 // Takes the place of libpng's own handling, which prints and exits. A failure jumps back into Run.
-struct ErrorTrap {
+struct PngErrorTrap {
   std::jmp_buf back;
   char text[128] = {};
 
   [[noreturn]] static void Fail(png_structp png, png_const_charp message) {
-    auto* trap = static_cast<ErrorTrap*>(png_get_error_ptr(png));
+    auto* trap = static_cast<PngErrorTrap*>(png_get_error_ptr(png));
     std::strncpy(trap->text, message, sizeof trap->text - 1);
     std::longjmp(trap->back, 1);
   }
   static void Ignore(png_structp, png_const_charp) {}
 };
 
-struct Reader {
-  ErrorTrap trap;
-  png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, &trap, ErrorTrap::Fail, ErrorTrap::Ignore);
+struct PngReader {
+  PngErrorTrap trap;
+  png_structp png =
+      png_create_read_struct(PNG_LIBPNG_VER_STRING, &trap, PngErrorTrap::Fail, PngErrorTrap::Ignore);
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   std::span<const uint8_t> rest;
   PngImage image;
@@ -35,13 +36,13 @@ struct Reader {
   uint32_t rowsRead = 0;
   bool soundSize = true;
 
-  Reader() {
+  PngReader() {
     if (!info) throw Error("Cannot read PNG pictures");
   }
-  ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+  ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
   static void Read(png_structp png, png_bytep to, size_t count) {
-    auto& rest = static_cast<Reader*>(png_get_io_ptr(png))->rest;
+    auto& rest = static_cast<PngReader*>(png_get_io_ptr(png))->rest;
     if (count > rest.size()) png_error(png, "The data end early");
     std::memcpy(to, rest.data(), count);
     rest = rest.subspan(count);
@@ -144,15 +145,16 @@ void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap) {
   png_write_end(png, info);
 }
 
-struct Writer {
-  ErrorTrap trap;
-  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, &trap, ErrorTrap::Fail, ErrorTrap::Ignore);
+struct PngWriter {
+  PngErrorTrap trap;
+  png_structp png =
+      png_create_write_struct(PNG_LIBPNG_VER_STRING, &trap, PngErrorTrap::Fail, PngErrorTrap::Ignore);
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   std::vector<uint8_t> out;
 
-  ~Writer() { png_destroy_write_struct(&png, &info); }
+  ~PngWriter() { png_destroy_write_struct(&png, &info); }
   static void Write(png_structp png, png_bytep from, size_t count) {
-    auto& out = static_cast<Writer*>(png_get_io_ptr(png))->out;
+    auto& out = static_cast<PngWriter*>(png_get_io_ptr(png))->out;
     out.insert(out.end(), from, from + count);
   }
   bool Run(const TBitmap& bitmap) {
@@ -166,7 +168,7 @@ struct Writer {
 }  // namespace
 
 PngImage ReadPng(std::span<const uint8_t> bytes) {
-  Reader reader;
+  PngReader reader;
   const bool complete = reader.Run(bytes);
   if (!reader.soundSize) throw Error("The PNG picture is too large");
   if (!complete && reader.rowsRead == 0)
@@ -211,7 +213,7 @@ TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
 
 std::vector<uint8_t> WritePng(const TBitmap& bitmap) {
   if (bitmap.Empty()) throw Error("Cannot write an empty picture");
-  Writer writer;
+  PngWriter writer;
   if (!writer.Run(bitmap)) throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
   return std::move(writer.out);
 }

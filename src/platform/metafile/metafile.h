@@ -1,4 +1,5 @@
-// A metafile as a thing that is kept, handed over and drawn: always enhanced records inside, whatever it came as.
+// A metafile as a thing that is kept, handed over and drawn: always enhanced records inside, whatever it came
+// as.
 #pragma once
 
 #include <cstdint>

@@ -2,6 +2,7 @@
 //   one text: 0 x  4 y  8 characters  12 text at  16 options  20 rectangle (16)  36 advances at
 //   transfer: 24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y  80 colour use  84 bitmap
 //             100 part: width  104 height, but for the kind that does not stretch
+#include "platform/fonts/log_font.h"
 #include "platform/images/dib.h"
 #include "platform/metafile/player_class.h"
 #include "platform/runtime/numbers.h"
@@ -12,7 +13,6 @@ namespace {
 
 constexpr uint32_t kAdvancePairs = 0x2000;  // across and down
 constexpr uint32_t kSmallNoRect = 0x100, kSmallBytes = 0x200;
-constexpr int kSymbolCharset = 2;
 
 // The rectangle at (x, y) with a width and a height from the file.
 TQXRect BoxAt(int32_t x, int32_t y, int32_t width, int32_t height) {

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "platform/files/files.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/string_list.h"
 #include "platform/text/code_pages.h"
 
@@ -9,10 +10,6 @@ namespace vexa {
 namespace {
 
 constexpr char16_t kQuote = u'"';
-
-bool IsBlank(char16_t c) {
-  return c <= u' ';
-}
 
 std::u16string DecodeFile(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) return FromUtf8(bytes.substr(3));

@@ -67,36 +67,21 @@ std::string ToSystem(std::u16string_view text, bool* lost) {
 
 int CharsetToCodePageNumber(int charset) {
   switch (charset) {
-    case 77:
-      return 2;  // Macintosh
-    case 128:
-      return 932;
-    case 129:
-      return 949;
-    case 134:
-      return 936;
-    case 136:
-      return 950;
-    case 161:
-      return 1253;
-    case 162:
-      return 1254;
-    case 163:
-      return 1258;
-    case 177:
-      return 1255;
-    case 178:
-      return 1256;
-    case 186:
-      return 1257;
-    case 204:
-      return 1251;
-    case 222:
-      return 874;
-    case 238:
-      return 1250;
-    default:
-      return charset >= 0 && charset <= 256 ? 1252 : SystemCodePage();
+    case 77: return 2;  // Macintosh
+    case 128: return 932;
+    case 129: return 949;
+    case 134: return 936;
+    case 136: return 950;
+    case 161: return 1253;
+    case 162: return 1254;
+    case 163: return 1258;
+    case 177: return 1255;
+    case 178: return 1256;
+    case 186: return 1257;
+    case 204: return 1251;
+    case 222: return 874;
+    case 238: return 1250;
+    default: return charset >= 0 && charset <= 256 ? 1252 : SystemCodePage();
   }
 }
 

@@ -304,7 +304,7 @@ constexpr SingleBytePage BuildPage(const PageSource& source) {
   return page;
 }
 
-constexpr auto kPages = [] {
+constexpr auto kSingleBytePages = [] {
   std::array<SingleBytePage, std::size(kSources)> pages{};
   for (size_t i = 0; i < pages.size(); ++i) pages[i] = BuildPage(kSources[i]);
   return pages;
@@ -313,7 +313,7 @@ constexpr auto kPages = [] {
 }  // namespace
 
 const SingleBytePage* FindSingleBytePage(int codePage) {
-  for (const SingleBytePage& page : kPages)
+  for (const SingleBytePage& page : kSingleBytePages)
     if (page.number == codePage) return &page;
   return nullptr;
 }

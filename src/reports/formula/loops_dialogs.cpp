@@ -128,7 +128,7 @@ void RememberBox(Call& call, TQXEvalVarType) {
   call.SetStringValue(answer);
 }
 
-constexpr BuiltIn kBuiltIns[] = {
+constexpr BuiltIn kLoopsAndDialogs[] = {
     {u"if", {2, 3, If, kAllEvalTypes, {}}},
     {u"toggle", {2, 3, Toggle, kAllEvalTypes, {}}},
     {u"while", {2, 255, While, kAllEvalTypes, {}}},
@@ -145,7 +145,7 @@ constexpr BuiltIn kBuiltIns[] = {
 }  // namespace
 
 std::span<const BuiltIn> LoopBuiltIns() {
-  return kBuiltIns;
+  return kLoopsAndDialogs;
 }
 
 }  // namespace vexa

@@ -59,7 +59,7 @@ bool IsLetter(char16_t c) {
 bool IsDigit(char16_t c) {
   return c >= u'0' && c <= u'9';
 }
-bool IsBlank(char16_t c) {
+bool SeparatesWords(char16_t c) {
   return c >= 1 && c <= u' ';
 }
 
@@ -137,7 +137,7 @@ std::unique_ptr<TQXEvalFunction> EvalParser::ParseStatements(std::u16string_view
       if (!nested) break;
       // An argument may be left empty, the others keep their places.
       if (inBrackets) list->AddParam(std::make_unique<TQXEvalFunction>(&engine_, program_, u""));
-      while (IsBlank(Current())) ++at_;
+      while (SeparatesWords(Current())) ++at_;
       continue;
     }
     std::unique_ptr<TQXEvalType> item;
@@ -152,7 +152,7 @@ std::unique_ptr<TQXEvalFunction> EvalParser::ParseStatements(std::u16string_view
     }
     list->AddParam(std::move(item));
     Checked(*list);
-    while (Current() == u',' || IsBlank(Current())) ++at_;
+    while (Current() == u',' || SeparatesWords(Current())) ++at_;
     if (inBrackets && Current() == u')') {
       ++at_;
       break;
@@ -226,7 +226,7 @@ void EvalParser::SkipBlanks() {
     start = at_;
     if (Current() == u'/' && Next() == u'/') at_ = std::min(text_.find_first_of(u"\r\n", at_), text_.size());
     if (Current() == u'{') at_ = std::min(text_.find(u'}', at_), text_.size() - 1) + 1;
-    while (IsBlank(Current())) ++at_;
+    while (SeparatesWords(Current())) ++at_;
   }
 }
 
@@ -320,7 +320,7 @@ std::unordered_map<std::u16string, std::u16string> EvalParser::ReadMacros(const 
   for (int i = 0; i < lines.Count(); ++i) {
     std::u16string_view line = lines.Line(i);
     std::u16string name = UpperAscii(line.substr(0, line.find_first_of(u":=")));
-    std::erase_if(name, IsBlank);
+    std::erase_if(name, SeparatesWords);
     size_t equal = std::min(line.find(u'='), line.size() - 1);
     if (!name.empty()) macros.try_emplace(name, line.substr(equal + 1));
   }

@@ -1,6 +1,6 @@
 // Pictures of all kinds, and the stamp of every page.
 #include "host_fixture.h"
-#include "pdf/device/comment_records.h"
+#include "platform/graphics/command_records.h"
 #include "platform/graphics/recording_context.h"
 
 namespace vexa::test {

@@ -1,5 +1,5 @@
 // Environments in threads of their own. Worth most under the thread sanitizer:
-//   TSAN_OPTIONS=suppressions=tests/pdf/api/threads.supp build/threads/test_pdf_api
+//   PRESET=threads scripts/test pdf/api
 #include <thread>
 
 #include "host_fixture.h"

@@ -1,7 +1,8 @@
 // Commands inside metafiles: which comments are some, and what they do to the document.
+#include "platform/graphics/command_records.h"
+
 #include <gtest/gtest.h>
 
-#include "pdf/device/comment_records.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/structure_tree.h"
 #include "platform/graphics/recording_context.h"

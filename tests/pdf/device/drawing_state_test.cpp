@@ -8,7 +8,7 @@ namespace {
 using test::Drawn;
 using test::ReadContent;
 
-constexpr int32_t kPage = 842;
+constexpr int32_t kPageHeight = 842;
 
 TEST(DrawingState, StockObjectsAreThereAndStay) {
   TQXGenericPSDevice device;
@@ -145,16 +145,16 @@ TEST(DrawingState, EveryMappingModeLeadsToThePage) {
             device.LineTo(c.logical.x + 100, c.logical.y);
             onDevice = device.PointToDevice(c.logical.x, c.logical.y);
             back = {static_cast<int32_t>(std::lround(c.page.x / 0.75)),
-                    static_cast<int32_t>(std::lround((kPage - c.page.y) / 0.75))};
+                    static_cast<int32_t>(std::lround((kPageHeight - c.page.y) / 0.75))};
             device.FStack->XYToDevice(back.x, back.y);
           },
-          kPage);
+          kPageHeight);
       auto read = ReadContent(content);
       ASSERT_EQ(read.figures.size(), 1u) << c.name;
       EXPECT_NEAR(read.figures[0].points[0].x, c.page.x, 0.01) << c.name << ", zoom " << zoom;
       EXPECT_NEAR(read.figures[0].points[0].y, c.page.y, 0.01) << c.name << ", zoom " << zoom;
       EXPECT_NEAR(onDevice.x, c.page.x, 1) << c.name;
-      EXPECT_NEAR(onDevice.y, kPage - c.page.y, 1) << c.name << ": links count from the top";
+      EXPECT_NEAR(onDevice.y, kPageHeight - c.page.y, 1) << c.name << ": links count from the top";
       EXPECT_EQ(back, c.logical) << c.name << ": and back";
     }
   }

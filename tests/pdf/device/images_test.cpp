@@ -9,8 +9,7 @@
 namespace vexa {
 namespace {
 
-using Bytes = std::vector<uint8_t>;
-constexpr Colour kRed = 0x0000FF, kBlue = 0xFF0000, kWhite = 0xFFFFFF;
+constexpr Colour kRedPixel = 0x0000FF, kBluePixel = 0xFF0000, kWhitePixel = 0xFFFFFF;
 
 std::string Hex(std::string_view text) {
   std::string bytes;
@@ -48,7 +47,7 @@ struct Dib {
     }
   }
   TQXDibSource Source() const { return {info, bits}; }
-  Bytes info, bits;
+  std::vector<uint8_t> info, bits;
 };
 
 class Images : public ::testing::Test {
@@ -96,13 +95,13 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
       "0304030304050805050404050a070706080c0a0c0c0b0a0b0b0d0e12100d0e110e0b0b1016101113141515150c0f17181614"
       "1812141514ffc000140800080008044311004d11005911004b1100ffc40014000100000000000000000000000000000009ff"
       "c40014100100000000000000000000000000000000ffda000e0443004d0059004b00003f0054c550aa2a6fffd9");
-  Bytes colourJpeg = WriteJpeg(Halves(kRed, kBlue), 95);
-  TBitmap glass = Halves(kRed, kBlue);
+  std::vector<uint8_t> colourJpeg = WriteJpeg(Halves(kRedPixel, kBluePixel), 95);
+  TBitmap glass = Halves(kRedPixel, kBluePixel);
   glass.SetFormat(PixelFormat::Bit32);
   glass.SetHasAlpha(true);
   for (int32_t y = 0; y < 16; ++y)
     for (int32_t x = 0; x < 8; ++x) glass.Row(y)[4 * x + 3] = 0;
-  Bytes png = WritePng(glass), opaquePng = WritePng(Halves(kRed, kBlue));
+  std::vector<uint8_t> png = WritePng(glass), opaquePng = WritePng(Halves(kRedPixel, kBluePixel));
   auto data = [&](std::string_view bytes, int32_t kind, int32_t w, int32_t h) {
     return pdf.AddXBitmapData(nullptr, bytes, kind, w, h);
   };
@@ -127,10 +126,10 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
       {"group 4", data(Hex("36ff"), 3, 8, 4), 0xFFFFFF, 0x000000},
       {"group 3", data(Hex("b76eddb0"), 4, 8, 4), 0xFFFFFF, 0x000000},
       {"group 3, two dimensions", data(Hex("001db0016002c00580"), 5, 8, 4), 0xFFFFFF, 0x000000},
-      {"1 bit", dib(0, kWhite, PixelFormat::Bit1), 0x000000, 0xFFFFFF},
-      {"4 bits", dib(kRed, kBlue, PixelFormat::Bit4), 0xFF0000, 0x0000FF},
-      {"8 bits", dib(kRed, kWhite, PixelFormat::Bit8), 0xFF0000, 0xFFFFFF},
-      {"24 bits", dib(kBlue, kRed, PixelFormat::Bit24), 0x0000FF, 0xFF0000},
+      {"1 bit", dib(0, kWhitePixel, PixelFormat::Bit1), 0x000000, 0xFFFFFF},
+      {"4 bits", dib(kRedPixel, kBluePixel, PixelFormat::Bit4), 0xFF0000, 0x0000FF},
+      {"8 bits", dib(kRedPixel, kWhitePixel, PixelFormat::Bit8), 0xFF0000, 0xFFFFFF},
+      {"24 bits", dib(kBluePixel, kRedPixel, PixelFormat::Bit24), 0x0000FF, 0xFF0000},
       {"a bitmap with alpha", pdf.AddXBitmap(&glass), 0x00FF00, 0x0000FF},
   };
   pdf.FillRect(0, 0, 400, 400, 0x00FF00);
@@ -151,7 +150,7 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
 }
 
 TEST_F(Images, TheSameOneIsStoredOnce) {
-  Bytes jpeg = WriteJpeg(Halves(kRed, kBlue), 90);
+  std::vector<uint8_t> jpeg = WriteJpeg(Halves(kRedPixel, kBluePixel), 90);
   for (int i = 0; i < 1000; ++i) {
     pdf.DrawXObject(pdf.AddBitmapJPEG(Chars(jpeg), 16, 16), 10, 10, 20, 20, false);
     pdf.EndPage();
@@ -163,7 +162,7 @@ TEST_F(Images, TheSameOneIsStoredOnce) {
 TEST_F(Images, MayBeStoredAsJpeg) {
   pdf.FJPEGCompress = true;
   pdf.FJPEGCompressQuality = 100;
-  TBitmap bitmap = Halves(kRed, kBlue);
+  TBitmap bitmap = Halves(kRedPixel, kBluePixel);
   pdf.AddXBitmap(&bitmap);
   Place(Dib(bitmap), 0, 0);
   std::string file = Finish();
@@ -173,7 +172,8 @@ TEST_F(Images, MayBeStoredAsJpeg) {
 
 TEST_F(Images, WhatLooksDifferentIsStoredApart) {
   constexpr uint32_t kHalf = 128 << 16;
-  Dib plain(Halves(kRed, kBlue)), black(Halves(0, kWhite, PixelFormat::Bit1)), coloured = black;
+  Dib plain(Halves(kRedPixel, kBluePixel)), black(Halves(0, kWhitePixel, PixelFormat::Bit1)),
+      coloured = black;
   std::copy_n("\0\0\377\0\377\0\0\0", 8, coloured.info.end() - 8);
   const int32_t numbers[] = {
       Place(plain, 0, 0),
@@ -195,7 +195,7 @@ TEST_F(Images, WhatLooksDifferentIsStoredApart) {
 
 TEST_F(Images, PixelsMayHaveAnAlphaOfTheirOwn) {
   constexpr uint32_t kPixelAlpha = 1 << 24 | 255 << 16;
-  TBitmap bitmap = Halves(kRed, kBlue, PixelFormat::Bit32);
+  TBitmap bitmap = Halves(kRedPixel, kBluePixel, PixelFormat::Bit32);
   for (int32_t y = 0; y < 16; ++y)
     for (int32_t x = 0; x < 16; ++x) {
       // Blue, green and red are darkened by the alpha.
@@ -210,13 +210,13 @@ TEST_F(Images, PixelsMayHaveAnAlphaOfTheirOwn) {
 TEST_F(Images, FirstArchiveStandardGetsMixedColoursInPlaceOfMasks) {
   constexpr uint32_t kHalf = 128 << 16;
   pdf.FPDFAMode = vexaaLevelB;
-  TBitmap glass = Halves(kRed, kRed, PixelFormat::Bit32);
+  TBitmap glass = Halves(kRedPixel, kRedPixel, PixelFormat::Bit32);
   glass.SetHasAlpha(true);
   for (int32_t y = 0; y < 16; ++y)
     for (int32_t x = 0; x < 16; ++x) glass.Row(y)[4 * x + 3] = 128;
   pdf.DrawXObject(pdf.AddXBitmap(&glass), 0, 0, 20, 20, false);
   pdf.DrawXObject(pdf.AddBitmapPNGFile(u"", WritePng(glass)), 30, 0, 20, 20, false);
-  Place(Dib(Halves(kRed, kRed)), 60, 0, kHalf, {qxIsAlpha});
+  Place(Dib(Halves(kRedPixel, kRedPixel)), 60, 0, kHalf, {qxIsAlpha});
   std::string file = Finish();
   EXPECT_EQ(file.find("/SMask"), std::string::npos);
   test::RenderedPage page = test::RenderPdf(file);
@@ -225,7 +225,7 @@ TEST_F(Images, FirstArchiveStandardGetsMixedColoursInPlaceOfMasks) {
 }
 
 TEST_F(Images, OnePartCanBeShown) {
-  TBitmap bitmap = Halves(kRed, kBlue, PixelFormat::Bit24, 4);
+  TBitmap bitmap = Halves(kRedPixel, kBluePixel, PixelFormat::Bit24, 4);
   for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, 0);
   const struct {
     int32_t x, y, w, h;  // rows as they are stored
@@ -251,8 +251,8 @@ TEST_F(Images, OnePartCanBeShown) {
 }
 
 TEST_F(Images, StandUprightInUpwardUnits) {
-  TBitmap bitmap = Halves(kRed, kRed, PixelFormat::Bit24, 4);
-  for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, kBlue);
+  TBitmap bitmap = Halves(kRedPixel, kRedPixel, PixelFormat::Bit24, 4);
+  for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, kBluePixel);
   Dib dib(bitmap);
   Metafile metafile(test::Recorded([&](MetafileRecorder& out) {
     out.Add(EMR_SETMAPMODE, {2});  // tenths of a millimetre
@@ -272,8 +272,9 @@ TEST_F(Images, StandUprightInUpwardUnits) {
 }
 
 TEST_F(Images, NamesFindThemAgain) {
-  Bytes red = WriteJpeg(Halves(kRed, kRed), 90), blue = WriteJpeg(Halves(kBlue, kBlue), 90);
-  auto add = [&](std::u16string_view name, const Bytes& jpeg) {
+  std::vector<uint8_t> red = WriteJpeg(Halves(kRedPixel, kRedPixel), 90),
+                       blue = WriteJpeg(Halves(kBluePixel, kBluePixel), 90);
+  auto add = [&](std::u16string_view name, const std::vector<uint8_t>& jpeg) {
     pdf.FJPEGImageName = name;
     return pdf.AddBitmapJPEG(Chars(jpeg), 16, 16);
   };
@@ -304,8 +305,8 @@ TEST_F(Images, NamesFindThemAgain) {
 }
 
 TEST_F(Images, WhatIsNoPictureIsReported) {
-  Bytes pixels(12, 100);
-  Dib damaged(Halves(kRed, kBlue));
+  std::vector<uint8_t> pixels(12, 100);
+  Dib damaged(Halves(kRedPixel, kBluePixel));
   damaged.bits.resize(10);
   EXPECT_EQ(pdf.AddXBitmapData(nullptr, "some bytes", 1, 2, 2), -1);
   EXPECT_EQ(pdf.AddXBitmapData(nullptr, "no JPEG", 2, 2, 2), -1);
@@ -316,7 +317,7 @@ TEST_F(Images, WhatIsNoPictureIsReported) {
   EXPECT_EQ(errors, std::vector<int32_t>(6, qxeInvalidBitmap));
   EXPECT_EQ(pdf.AddXBitmapData(nullptr, "x", 8, 0, 2), -1);
 
-  Place(Dib(Halves(kRed, kBlue)), 0, 0);  // without the mask of the damaged one
+  Place(Dib(Halves(kRedPixel, kBluePixel)), 0, 0);  // without the mask of the damaged one
   int32_t w = 0, h = 0;
   EXPECT_TRUE(pdf.GetImageWH(2, w, h));
   EXPECT_EQ(w, 16);

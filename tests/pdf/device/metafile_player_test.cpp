@@ -11,9 +11,8 @@ using test::Drawn;
 using test::ReadContent;
 using test::Recorded;
 using Device = TQXGenericPSDevice;
-using Bytes = std::vector<uint8_t>;
 
-constexpr int32_t kPage = 842;
+constexpr int32_t kPlayedHeight = 842;
 
 // Left, top, right, bottom of the last figure in points from the top of the page.
 std::vector<double> LastBox(const std::string& content) {
@@ -28,15 +27,17 @@ std::vector<double> LastBox(const std::string& content) {
     top = std::max(top, p.y);
   }
   auto tenth = [](double value) { return std::round(value * 10) / 10; };
-  return {tenth(left), tenth(kPage - top), tenth(right), tenth(kPage - bottom)};
+  return {tenth(left), tenth(kPlayedHeight - top), tenth(right), tenth(kPlayedHeight - bottom)};
 }
 
-std::string Played(const Bytes& metafile, int32_t x = 0, int32_t y = 0, int32_t w = 0, int32_t h = 0) {
-  return Drawn([&](Device& device) { device.PlayEnhMetaFile(metafile, x, y, w, h, false, 0, 0); }, kPage);
+std::string Played(const std::vector<uint8_t>& metafile, int32_t x = 0, int32_t y = 0, int32_t w = 0,
+                   int32_t h = 0) {
+  return Drawn([&](Device& device) { device.PlayEnhMetaFile(metafile, x, y, w, h, false, 0, 0); },
+               kPlayedHeight);
 }
 
 template <class T>
-void Put(Bytes& bytes, size_t at, T value) {
+void Put(std::vector<uint8_t>& bytes, size_t at, T value) {
   std::memcpy(bytes.data() + at, &value, sizeof value);
 }
 
@@ -67,7 +68,9 @@ TEST(MetafilePlayer, FrameFillsTheTarget) {
       {"neither frame nor bounds", {}, {}, screen, {0, 0}, {}, {72, 144, 144, 216}},
   };
   for (const Case& c : cases) {
-    Bytes metafile = Recorded([](MetafileRecorder& out) { out.Add(EMR_RECTANGLE, {96, 192, 192, 288}); });
+    std::vector<uint8_t> metafile = Recorded([](MetafileRecorder& out) {
+      out.Add(EMR_RECTANGLE, {96, 192, 192, 288});
+    });
     Put(metafile, 8, c.bounds);
     Put(metafile, 24, c.frame);
     Put(metafile, 72, c.pixels);
@@ -181,7 +184,7 @@ TEST(MetafilePlayer, RecordsThatLieDrawNothing) {
       {"an unknown type", 0xABCDEF, {1, 2, 3}},
   };
   for (const Case& c : cases) {
-    Bytes metafile = Recorded([&c](MetafileRecorder& out) {
+    std::vector<uint8_t> metafile = Recorded([&c](MetafileRecorder& out) {
       out.Open(c.type);
       for (uint32_t field : c.fields) out.Put(field);
       out.Close();
@@ -199,7 +202,7 @@ TEST(MetafilePlayer, EndsAtDamage) {
   };
   for (Case c :
        {Case{"no size", 0}, {"shorter than its head", 4}, {"odd", 23}, {"longer than the file", 4000}}) {
-    Bytes metafile = Recorded([](MetafileRecorder& out) {
+    std::vector<uint8_t> metafile = Recorded([](MetafileRecorder& out) {
       out.Add(EMR_RECTANGLE, {96, 96, 192, 192});
       out.Add(EMR_RECTANGLE, {1, 1, 2, 2});
     });
@@ -209,17 +212,19 @@ TEST(MetafilePlayer, EndsAtDamage) {
           device.PlayEnhMetaFile(metafile, 0, 0, 0, 0, false, 0, 0);
           EXPECT_TRUE(device.FEMFErrorDuringCreation) << c.name;
         },
-        kPage);
+        kPlayedHeight);
     EXPECT_EQ(LastBox(content), (std::vector<double>{72, 72, 144, 144})) << c.name;
   }
   Drawn([](Device& device) {
-    Bytes whole = Recorded([](MetafileRecorder& out) { out.Add(EMR_RECTANGLE, {1, 1, 2, 2}); });
+    std::vector<uint8_t> whole = Recorded([](MetafileRecorder& out) {
+      out.Add(EMR_RECTANGLE, {1, 1, 2, 2});
+    });
     whole.resize(whole.size() - 20);  // without its last record
     Put(whole, 52, 2u);
     device.PlayEnhMetaFile(whole, 0, 0, 0, 0, false, 0, 0);
     EXPECT_FALSE(device.FEMFErrorDuringCreation);
 
-    Bytes bytes(200);
+    std::vector<uint8_t> bytes(200);
     EXPECT_THROW(device.PlayEnhMetaFile(bytes, 0, 0, 0, 0, false, 0, 0), Error);
     EXPECT_FALSE(device.PlayEnhMetaFile({}, 0, 0, 0, 0, false, 0, 0));
   });
@@ -227,7 +232,7 @@ TEST(MetafilePlayer, EndsAtDamage) {
 
 TEST(MetafilePlayer, LeavesNothingBehind) {
   // Everything that could leak: levels, units, colours, the position, a clip and a path.
-  const Bytes metafile = Recorded([](MetafileRecorder& out) {
+  const std::vector<uint8_t> metafile = Recorded([](MetafileRecorder& out) {
     out.Add(EMR_LINETO, {50, 50});
     out.Add(EMR_RECTANGLE, {10, 10, 20, 20});
     out.Add(EMR_CREATEPEN, {1, 0, 7, 7, 0xFF});
@@ -243,7 +248,7 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
     out.Add(EMR_BEGINPATH, {});
     out.Add(EMR_LINETO, {400, -400});
   });
-  const Bytes original = metafile;
+  const std::vector<uint8_t> original = metafile;
   auto drawn = [&metafile](int times) {
     return Drawn(
         [&](Device& device) {
@@ -255,7 +260,7 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
           EXPECT_EQ(device.FStack->FDeviceXRes, 72);
           device.LineTo(6, 6);
         },
-        kPage);
+        kPlayedHeight);
   };
   std::string none = drawn(0), once = drawn(1), twice = drawn(2);
   ASSERT_TRUE(once.ends_with(none)) << once;
@@ -267,7 +272,7 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
 
 // The pixels of such a brush are those of a text and its background when a shape is filled, not before.
 TEST(MetafilePlayer, BrushesFollowTheColoursOfTexts) {
-  Bytes metafile = Recorded([](MetafileRecorder& out) {
+  std::vector<uint8_t> metafile = Recorded([](MetafileRecorder& out) {
     uint32_t brush = out.NewHandle();
     out.Open(EMR_CREATEMONOBRUSH);
     for (uint32_t value : {brush, 2u, 32u, 40u, 72u, 32u}) out.Put(value);
@@ -317,7 +322,7 @@ TEST(MetafilePlayer, PicturesAreCutToTheirPart) {
       {"counted from below", EMR_STRETCHDIBITS, {2, 1, 4, 3}, {2, 1, 4, 3}},
   };
   for (const Case& c : cases) {
-    Bytes metafile = Recorded([&c](MetafileRecorder& out) {
+    std::vector<uint8_t> metafile = Recorded([&c](MetafileRecorder& out) {
       const TQXRect target{10, 20, 30, 40};
       bool dib = c.type == EMR_STRETCHDIBITS;
       uint32_t bitmapAt = dib ? 80 : c.type == EMR_BITBLT ? 100 : 108;
@@ -362,7 +367,7 @@ TEST(MetafilePlayer, ForeignCommentsExecuteNothing) {
     void GDIComment(std::span<const uint8_t> data) override { heard.assign(data.begin(), data.end()); }
     std::string heard;
   };
-  Bytes metafile = Recorded([](MetafileRecorder& out) { out.Add(EMR_GDICOMMENT, {4, 'h'}); });
+  std::vector<uint8_t> metafile = Recorded([](MetafileRecorder& out) { out.Add(EMR_GDICOMMENT, {4, 'h'}); });
   for (bool foreign : {false, true}) {
     Listener device;
     std::string content;

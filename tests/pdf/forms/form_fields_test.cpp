@@ -6,7 +6,7 @@
 namespace vexa::test {
 namespace {
 
-const TQXRect kBox{100, 100, 200, 120};
+const TQXRect kFieldBox{100, 100, 200, 120};
 
 std::string Decrypted(std::string_view file) {
   TestFolder folder;
@@ -17,7 +17,7 @@ std::string Decrypted(std::string_view file) {
 
 TEST(FormFields, EntriesStandInTheirOrder) {
   FormDocument form;
-  form.Command(519, u"@Name=Hello@@HINT@@Tip", kBox);
+  form.Command(519, u"@Name=Hello@@HINT@@Tip", kFieldBox);
   const std::string file = form.Finish();
   const std::string widget = Object(file, "/T<feff004e0061006d0065>");
   const std::string looks = Between(widget, "/AP <</N ", " 0 R >>");
@@ -64,7 +64,7 @@ TEST(FormFields, FollowTheSettings) {
   for (const Case& c : cases) {
     FormDocument form;
     for (const auto& setting : c.settings) form.Command(518, setting);
-    form.Command(519, c.text, kBox);
+    form.Command(519, c.text, kFieldBox);
     const std::string file = form.Finish();
     const std::string widget = Object(file, "/Subtype /Widget");
     const std::string all = widget + Object(file, "\n" + Between(widget, "/AP <</N ", " 0 R >>") + " 0 obj");
@@ -81,9 +81,9 @@ TEST(FormFields, SettingsStayForLaterFields) {
   form.Command(516, u"Arial");
   form.Command(518, u"MULTI=1");
   form.Command(518, u"FIELDFLAGS=1");
-  form.Command(519, u"@a=x", kBox);
+  form.Command(519, u"@a=x", kFieldBox);
   form.Command(518, u"MULTI=0");
-  form.Command(519, u"@b=x", kBox);
+  form.Command(519, u"@b=x", kFieldBox);
   const std::string file = form.Finish();
   EXPECT_TRUE(Has(Object(file, "/T<feff0061>"), "/Ff 4097/Q 2\r"));
   const std::string second = Object(file, "/T<feff0062>");
@@ -110,7 +110,7 @@ TEST(FormFields, CheckBoxesShowTheirState) {
   };
   for (const auto& [text, expected] : cases) {
     FormDocument form;
-    form.Command(515, text, kBox);
+    form.Command(515, text, kFieldBox);
     const std::string file = form.Finish();
     const std::string widget = Object(file, "/Subtype /Widget");
     EXPECT_TRUE(Has(widget, expected)) << widget;
@@ -170,7 +170,7 @@ TEST(FormFields, ShowOtherScripts) {
 
 TEST(FormFields, OfAHost) {
   FormDocument form;
-  form.pdf.AddHostField({.rect = kBox, .align = 2, .hint = u"Tip \u0141", .value = u"one ) two"});
+  form.pdf.AddHostField({.rect = kFieldBox, .align = 2, .hint = u"Tip \u0141", .value = u"one ) two"});
   form.pdf.AddHostField({.rect = {100, 140, 120, 160}, .checkBox = true, .checked = true});
   form.Command(510, u"000/FT/Tx/V(three \\) f\\374r)", {100, 180, 200, 200});
   const std::string file = form.Finish();
@@ -191,7 +191,7 @@ TEST(FormFields, OfAHost) {
 
 TEST(FormFields, SurviveEncryption) {
   FormDocument form({qxpEcryptionEnabled});
-  form.Command(511, u"000/FT/Tx/TU<feff0141>/V(plain \\(1\\))/T(raw)/DA(/Helv 0 Tf 0 g)", kBox);
+  form.Command(511, u"000/FT/Tx/TU<feff0141>/V(plain \\(1\\))/T(raw)/DA(/Helv 0 Tf 0 g)", kFieldBox);
   form.Command(515, u"box=1", {100, 140, 120, 160});
   form.Annotation("/Subtype/Text/NM(a name)");
   const std::string file = Decrypted(form.Finish());

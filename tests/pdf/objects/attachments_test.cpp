@@ -12,9 +12,7 @@
 namespace vexa {
 namespace {
 
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
+using test::Has;
 
 std::string ListFiles(std::string_view document) {
   test::TestFolder folder;

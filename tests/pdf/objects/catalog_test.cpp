@@ -8,15 +8,8 @@
 namespace vexa {
 namespace {
 
-size_t CountOf(std::string_view text, std::string_view part) {
-  size_t count = 0;
-  for (size_t at = text.find(part); at != std::string_view::npos; at = text.find(part, at + 1)) ++count;
-  return count;
-}
-
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
+using test::CountOf;
+using test::Has;
 
 TEST(PageTree, LongDocumentsGetNodes) {
   struct {

@@ -11,9 +11,7 @@
 namespace vexa {
 namespace {
 
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
+using test::Has;
 
 // The metadata packet as an XML reader sees it.
 struct Metadata {

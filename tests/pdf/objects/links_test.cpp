@@ -8,9 +8,7 @@
 namespace vexa {
 namespace {
 
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
+using test::Has;
 
 struct ErrorLog {
   explicit ErrorLog(TQXPDFDevice& pdf) {

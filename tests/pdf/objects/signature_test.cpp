@@ -12,15 +12,8 @@
 namespace vexa {
 namespace {
 
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
-
-size_t CountOf(std::string_view text, std::string_view part) {
-  size_t count = 0;
-  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
-  return count;
-}
+using test::CountOf;
+using test::Has;
 
 // Signs with a key and a certificate made on the spot.
 class Signer : public TQXPDFSigner {
@@ -218,7 +211,7 @@ TEST(Signatures, TheHostsCertificateHolds) {
 }
 
 // A pipe: what is written is gone.
-class OneWayStream : public TStream {
+class UnreadableStream : public TStream {
  public:
   int64_t Read(void*, int64_t) override { throw StreamError("Stream read error"); }
   int64_t Write(const void* buffer, int64_t count) override {
@@ -236,7 +229,7 @@ class OneWayStream : public TStream {
 
 TEST(Signatures, NeedAStreamThatCanGoBack) {
   for (bool canSeek : {false, true}) {
-    OneWayStream stream;
+    UnreadableStream stream;
     stream.canSeek = canSeek;
     SignedDocument document;
     document.pdf.SetOutStream(&stream);

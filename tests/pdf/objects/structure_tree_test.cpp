@@ -9,9 +9,7 @@
 namespace vexa {
 namespace {
 
-bool Has(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
+using test::Has;
 
 int32_t Draw(TQXPDFDevice& pdf, TQXPDFStructElement* element, const std::string& text) {
   if (pdf.Resource->FFont.empty()) pdf.Resource->AddFontName(u"Helvetica", 0, {}, 0);

@@ -12,6 +12,16 @@
 
 namespace vexa::test {
 
+inline bool Has(std::string_view text, std::string_view part) {
+  return text.find(part) != text.npos;
+}
+
+inline size_t CountOf(std::string_view text, std::string_view part) {
+  size_t count = 0;
+  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1)) ++count;
+  return count;
+}
+
 inline void AddContent(TQXPDFDevice& pdf, std::string_view content) {
   auto stream = std::make_unique<TQXPDFStream>(&pdf, 'C');
   stream->WriteStart();

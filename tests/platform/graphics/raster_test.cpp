@@ -6,7 +6,7 @@
 namespace vexa {
 namespace {
 
-constexpr Colour kBlack = 0, kWhite = 0xFFFFFF, kRed = 0x0000FF;
+constexpr Colour kBlack = 0, kWhitePixel = 0xFFFFFF, kRedPixel = 0x0000FF;
 
 // A row of letters for each row of pixels: "." white to the eye, "#" black, "r" red, "?" anything else.
 std::string Picture(const TBitmap& bitmap) {
@@ -14,7 +14,10 @@ std::string Picture(const TBitmap& bitmap) {
   for (int32_t y = 0; y < bitmap.Height(); ++y) {
     for (int32_t x = 0; x < bitmap.Width(); ++x) {
       Colour colour = bitmap.Pixel(x, y);
-      text += (colour | 0x010101) == kWhite ? '.' : colour == kBlack ? '#' : colour == kRed ? 'r' : '?';
+      text += (colour | 0x010101) == kWhitePixel ? '.'
+              : colour == kBlack                 ? '#'
+              : colour == kRedPixel              ? 'r'
+                                                 : '?';
     }
     text += '\n';
   }
@@ -85,7 +88,7 @@ const DrawCase kDrawCases[] = {
 )"},
     {"RectangleLineRunsInside",
      [](DeviceContext& dc) {
-       dc.SelectPen({.colour = kRed});
+       dc.SelectPen({.colour = kRedPixel});
        dc.Rectangle({1, 1, 6, 5});
      },
      R"(
@@ -221,7 +224,7 @@ const DrawCase kDrawCases[] = {
     {"RasterModeXor",
      [](DeviceContext& dc) {
        dc.FillRect({0, 0, 4, 6});
-       dc.SelectBrush(Solid(kWhite));
+       dc.SelectBrush(Solid(kWhitePixel));
        dc.SetRasterMode(kDrawXor);
        dc.Rectangle({2, 1, 6, 5});
      },
@@ -253,7 +256,7 @@ const DrawCase kDrawCases[] = {
     {"BitmapMirroredAndCut",
      [](DeviceContext& dc) {
        TBitmap source(2, 1);
-       source.SetPixel(0, 0, kRed);
+       source.SetPixel(0, 0, kRedPixel);
        source.SetPixel(1, 0, kBlack);
        dc.StretchBitmap({0, 0, 4, 2}, source);
        dc.StretchBitmap({4, 2, 0, 4}, source);
@@ -271,8 +274,8 @@ rr##..##
      [](DeviceContext& dc) {
        dc.FillRect({0, 0, 8, 3});
        TBitmap source(2, 1);
-       source.SetPixel(0, 0, kRed);
-       dc.TransparentTransfer({0, 1, 4, 5}, source, {0, 0, 2, 1}, kWhite);
+       source.SetPixel(0, 0, kRedPixel);
+       dc.TransparentTransfer({0, 1, 4, 5}, source, {0, 0, 2, 1}, kWhitePixel);
        dc.TransferBitmap({4, 1, 8, 5}, source, {0, 0, 2, 1}, kRasterAnd);
      },
      R"(
@@ -348,17 +351,17 @@ TEST(RasterContext, OpaqueTextAndItsRectangle) {
   TBitmap bitmap(60, 40);
   {
     RasterContext dc(bitmap);
-    dc.SetBackColour(kRed);
+    dc.SetBackColour(kRedPixel);
     TQXRect box{10, 10, 30, 20};
     dc.ExtTextOut(0, 0, kTextOpaque, &box, {}, {});  // the usual way to fill a rectangle quickly
     dc.SetOpaque(false);
     dc.ExtTextOut(40, 0, kTextClipped, &box, u"MMMM", {});
   }
-  EXPECT_EQ(kRed, bitmap.Pixel(10, 10));
-  EXPECT_EQ(kRed, bitmap.Pixel(29, 19));
-  EXPECT_EQ(kWhite, bitmap.Pixel(30, 20));
-  EXPECT_EQ(kWhite, bitmap.Pixel(9, 9));
-  for (int32_t x = 30; x < 60; ++x) EXPECT_EQ(kWhite, bitmap.Pixel(x, 12)) << x;
+  EXPECT_EQ(kRedPixel, bitmap.Pixel(10, 10));
+  EXPECT_EQ(kRedPixel, bitmap.Pixel(29, 19));
+  EXPECT_EQ(kWhitePixel, bitmap.Pixel(30, 20));
+  EXPECT_EQ(kWhitePixel, bitmap.Pixel(9, 9));
+  for (int32_t x = 30; x < 60; ++x) EXPECT_EQ(kWhitePixel, bitmap.Pixel(x, 12)) << x;
 }
 
 // Rules and the bars of letters of a printed page, as its thumbnail shows them.
@@ -375,7 +378,7 @@ TEST(RasterContext, WhatIsThinnerThanAPixelIsSeen) {
     dc.Polygon(std::array<TQXPoint, 4>{{{0, 32}, {50, 32}, {50, 34}, {0, 34}}});
   }
   std::string seen;
-  for (int32_t y = 0; y < 8; ++y) seen += bitmap.Pixel(4, y) == kWhite ? '.' : '#';
+  for (int32_t y = 0; y < 8; ++y) seen += bitmap.Pixel(4, y) == kWhitePixel ? '.' : '#';
   EXPECT_EQ(".#...#..", seen);
 }
 

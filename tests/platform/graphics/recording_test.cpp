@@ -39,13 +39,13 @@ TEST(Recording, Header) {
   EXPECT_EQ(2u, header->handles);  // one pen, and the index that is never used
 }
 
-struct RecordCase {
+struct RecordingCase {
   const char* name;
   std::function<void(DeviceContext&)> draw;
   std::vector<uint32_t> expected;
 };
 
-class Writes : public testing::TestWithParam<RecordCase> {};
+class Writes : public testing::TestWithParam<RecordingCase> {};
 
 TEST_P(Writes, TheseRecords) {
   RecordingContext page(10000, 10000);
@@ -56,7 +56,7 @@ TEST_P(Writes, TheseRecords) {
 const TQXPoint kNear[] = {{1, 2}, {3, 4}, {5, 6}, {7, 8}};
 const TQXPoint kFar[] = {{1, 2}, {3, 4}, {100000, 6}};
 
-const RecordCase kRecordCases[] = {
+const RecordingCase kRecordCases[] = {
     {"MappingInCallOrder",
      [](DeviceContext& dc) {
        dc.ResetClip();

@@ -1,5 +1,6 @@
 #include "wordproc/core/basics/field_words.h"
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/characters.h"
 
@@ -14,10 +15,6 @@ constexpr char16_t kJoiner = u'\u200D';
 constexpr char16_t kFemale = u'\u2640';
 constexpr char16_t kMale = u'\u2642';
 constexpr char16_t kAsEmoji = u'\uFE0F';
-
-bool IsBlank(char16_t c) {
-  return c <= u' ';
-}
 
 }  // namespace
 

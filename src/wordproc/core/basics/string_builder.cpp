@@ -1,5 +1,6 @@
 #include "wordproc/core/basics/string_builder.h"
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -10,10 +11,6 @@ namespace vexa {
 namespace {
 
 constexpr int32_t kUsualCapacity = 255;
-
-bool IsBlank(char16_t c) {
-  return c <= u' ';
-}
 
 std::string LowBytes(std::u16string_view text) {
   std::string bytes;
@@ -285,7 +282,7 @@ TQXStringBuilderCSSElement TQXStringBuilder::NextCSSType() {
   if (cssIndex_ == text.size()) return qxcssNone;
   FCSSName = LowBytes(name);
   ++cssIndex_;
-  skip(IsBlank);
+  skip(IsBlank<char16_t>);
   if (cssIndex_ == text.size()) return qxcssNone;
 
   const char16_t first = text[cssIndex_];

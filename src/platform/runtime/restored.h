@@ -13,6 +13,7 @@ class Restored {
   Restored(const Restored&) = delete;
   Restored& operator=(const Restored&) = delete;
   ~Restored() { place_ = std::move(old_); }
+  const T& Saved() const { return old_; }
 
  private:
   T& place_;

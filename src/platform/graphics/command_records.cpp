@@ -1,4 +1,4 @@
-#include "pdf/device/comment_records.h"
+#include "platform/graphics/command_records.h"
 
 #include "platform/text/code_pages.h"
 

@@ -20,6 +20,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/graphics/command_numbers.h"
 #include "platform/graphics/device_context.h"
 
 namespace vexa {

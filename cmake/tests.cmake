@@ -1,0 +1,53 @@
+# The tests: one program for each folder of tests/, under the name of its folder in src/. They hold the whole
+# library, and are themselves compiled without optimisation: they only call it.
+find_package(GTest REQUIRED)
+include(GoogleTest)
+
+vexa_precompiled(vexa_test_precompiled tests/support/precompiled.h)
+target_compile_options(vexa_test_precompiled PRIVATE -O0)
+target_link_libraries(vexa_test_precompiled PRIVATE GTest::gtest)
+
+function(vexa_as_test target)
+  target_include_directories(${target} PRIVATE tests src include)
+  target_compile_options(${target} PRIVATE -O0 $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
+  target_link_libraries(${target} PRIVATE GTest::gtest)
+  target_precompile_headers(${target} REUSE_FROM vexa_test_precompiled)
+endfunction()
+
+vexa_unit(unit tests support)
+add_library(vexa_test_support OBJECT ${unit})
+vexa_as_test(vexa_test_support)
+add_dependencies(sources vexa_test_support)
+
+function(vexa_test_program name folder)
+  add_executable(${name} ${ARGN})
+  vexa_as_test(${name})
+  # The library comes first: where both have an inline function, the linker then takes the optimised one.
+  target_link_libraries(${name} PRIVATE ${VEXA_FOLDERS} vexa_test_support)
+  target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
+  vexa_allow_unfinished(${name})
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 300)
+endfunction()
+
+vexa_folders_with(folders tests . *_test.cpp)
+foreach(folder ${folders})
+  vexa_unit(unit tests ${folder})
+  string(REPLACE "/" "_" name "test_${folder}")
+  vexa_test_program(${name} ${folder} ${unit})
+endforeach()
+
+# Each file of tests/fuzz is a target for libFuzzer. Other builds only replay its seeds, as a test.
+file(GLOB fuzzers CONFIGURE_DEPENDS tests/fuzz/*.cpp)
+if(VEXA_FUZZ)
+  foreach(source ${fuzzers})
+    get_filename_component(name ${source} NAME_WE)
+    add_executable(fuzz_${name} EXCLUDE_FROM_ALL ${source})
+    target_include_directories(fuzz_${name} PRIVATE tests src include)
+    target_compile_definitions(fuzz_${name} PRIVATE VEXA_FUZZ)
+    target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
+    target_link_libraries(fuzz_${name} PRIVATE ${VEXA_FOLDERS})
+  endforeach()
+else()
+  vexa_unit(unit tests fuzz)
+  vexa_test_program(test_fuzz fuzz ${unit})
+endif()
