@@ -46,6 +46,9 @@ class TQXObject;
 class TQXTextObj;
 class TQXTextObjList;
 
+// engine_link.h
+class EngineLink;
+
 // pages/
 class TQXVirtPage;
 

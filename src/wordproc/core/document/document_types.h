@@ -1,0 +1,213 @@
+// The switches of a document and the arguments of its operations.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/runtime/string_list.h"
+#include "wordproc/core/basics/options.h"
+#include "wordproc/core/fwd.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+enum TQXUseCAfsHiddenTextMode : uint8_t {
+  qxHideCAfsHiddenText,
+  qxIgnoreCAfsHiddenText,
+  qxCAfsHiddenTextAsDeleted
+};
+
+// What the owner of a document chooses, beside the sets of format options.
+struct DocumentSettings {
+  std::u16string name, caption;  // free for the owner
+  std::u16string lastFileName;
+  std::u16string lastLoadPath;
+  std::u16string saveFilenameAndPath;  // set by whoever saves to a file, for that save
+  TQXObjectWriteRTFModeGlobal writeObjectMode = wobRTF;
+  TQXRTFViewOptions rtfViewOptions;
+  Set<TQXSpecialCharacterAttrKind> hiddenAttrFlags;  // kinds of special text that are not shown
+  TQXUseCAfsHiddenTextMode useCAfsHiddenTextMode = qxHideCAfsHiddenText;
+  int pageStartNumber = 0;
+  int textBoxPadding = 48;  // twips
+  int maxParLength = 0;
+  int defColMargin = 0;  // twips between columns
+  int keepOutlineWithNextLineCount = 2;
+  bool rtlAlwaysRightAligned = true;
+  bool checkTableHeightInFormat = false;
+  bool dontCleanPageInReformat = false;
+  bool dontUseCellBorderStack = false;
+  bool dontCloseBordersAtPageEnd = false;
+  bool qxntRowFormatter = false;
+  bool insertTextIntoOneCell = false;
+  bool insertTextIntoNewRow = false;
+  bool ignoreObjStreamNames = false;  // objects always embed their data
+  bool recodeJPEG = false;
+  bool activateRedo = false;
+  bool undoCallsTextObjectOnDestroy = false;
+  bool useAttachmentList = false;
+  std::u16string useAttachmentPath;
+};
+
+// What the formatter, the painter and the other workers on a document tell each other.
+struct DocumentState {
+  bool needRenumber = false;
+  bool textWasManuallyEdited = false;
+  bool noWriterClassFound = false;  // by the last save
+  bool manualHFChange = false;      // the last header or footer was chosen by OnGetSpecialText
+  int lastPageFootHeight = 0;       // twips
+  int newSectionPageOffset = 0;     // the page on which the section being formatted began
+  int currentDisplayOrder = 0;
+  int currentPaintPageNr = -1;
+  int frmFromPage = 0, frmToPage = 0;
+  bool noReformatterFound = false;
+  bool illegalParHeightDuringReformat = false;
+  bool pageSizeTooSmallError = false;
+  bool lastReformatWasSpeedReformat = false;
+  bool lastReformatWasSpeedReformatNeedInitPages = false;
+  bool resizeTableRowsAfterReformat = false;
+  int pdfRun = 0;
+  int imageEmbedNr = 0;
+  int lockedForPrinting = 0;
+  int disableAllEditLinks = 0;
+  bool lockFocusValues = false;
+  bool reportDestination = false;
+  std::vector<int> reportRTFDataList;  // IDs of the blocks that a report has copied
+  int varCellCount = 0;                // cell values read by calculations
+  bool getCellValueError = false;      // one of them was no number
+  TStringList attachmentList;
+};
+
+struct TQXRTFEngineParams {
+  int resizing = 100;
+  bool needRepaint = false;
+  bool needReformat = false;
+  bool abortMerge = false;
+  bool abortPrint = false;
+  bool abortLoop = false;  // a callback of the LoopAll operations sets it to end the walk
+};
+
+using TQXIOAfterLoadWithReader =
+    std::function<void(TQXRTFDataCollectionBase& document, TStream& stream, TQXCustomTextReader& reader,
+                       bool onlyBodyText, TQXRTFDataBlock*& loadedText)>;
+
+struct LoadRequest {
+  std::u16string formatName = {};         // may start with a range selector; empty means textLoadFormat
+  bool insertText = false;                // at the cursor, in place of replacing the text
+  bool splitPar = false;                  // a single loaded paragraph stays one of its own
+  TQXCustomTextReader* reader = nullptr;  // in place of the one that the format chooses
+  std::u16string filenameAndPath = {};
+  std::u16string fileExtension = {};
+  std::u16string textLoadFormat = {};
+  TLoadOptions loadOptions = {};
+  TLoadHTMLOptions loadHTMLOptions = {};
+  int customLoadOptions = 0;
+  TQXRTFDataBlock* displayedText = nullptr;  // the destination when the cursor is in no block
+  TQXIOAfterLoadWithReader afterLoadEvent = {};
+  TObject* paramObj = nullptr;  // the reader keeps it for the event
+};
+
+struct SaveRequest {
+  std::u16string formatName = {};
+  std::u16string fileExtension = {};
+  TStoreOptions storeOptions = {};
+  THTMLStoreOptions htmlStoreOptions = {};
+  TQXRTFDataBlock* displayedText = nullptr;  // in place of the body, or of the cursor's block for a selection
+};
+
+struct InsertOptions {
+  bool splitDestPar = false;            // a single paragraph is not joined with its neighbours
+  bool useFirstLoadedParProps = false;  // its attributes win over those of the paragraph it lands in
+};
+
+enum TQXAppendAsSectionOption : uint8_t {
+  qxDontSetPageBreak,
+  qxRemovePageBreak,
+  qxUseAttributeEvenIfSingleParagraph,
+};
+using TQXAppendAsSectionOptions = Set<TQXAppendAsSectionOption>;
+
+// The page that a header or footer is wanted for.
+struct SpecialTextQuery {
+  TQXPagePropertyKind kind = qxIsHeader;
+  int pageNr = 0;  // from 0
+  bool lastPage = false;
+  int sectionID = 0;
+  TextPlace formatted = {};  // where the formatter stands
+};
+
+enum TQXLoopAllInplaceEditorMode : uint8_t {
+  qxParAndChildren,
+  qxInThisColumn,
+  qxUseGroupFilter,
+  qxOnlyIfChecked
+};
+using TQXLoopAllInplaceEditorModes = Set<TQXLoopAllInplaceEditorMode>;
+
+struct InplaceEditorLoop {
+  bool parInplace = false;  // editors of paragraphs
+  bool objInplace = false;  // editors of text objects
+  TQXRTFDataBlock* onlyFromDataBlock = nullptr;
+  TParagraph* onlyFromParagraph = nullptr;
+  TQXLoopAllInplaceEditorModes modes = {};
+  int groupFilter = 0;
+};
+
+using TQXOnLoopAllParCallback = std::function<void(TQXRTFDataBlock* block, TParagraph* par)>;
+using TQXOnLoopAllObjCallback =
+    std::function<void(TQXRTFDataBlock* block, TParagraph* par, TQXTextObj* object)>;
+// The editor of a paragraph comes without object, at position -1.
+using TQXOnLoopInplaceEditorCallback =
+    std::function<void(TQXRTFDataBlock* block, TParagraph* par, TQXTextObj* object, int posInPar,
+                       TQuorileInplaceEditorAbstractBase* editor)>;
+
+enum TQXCodeLocateOption : uint8_t {
+  qxGlobalSearch,
+  qxStartAtCursorPosition,
+  qxCompareName,
+  qxCompareSource,
+  qxCompareParams,
+  qxCompareObjTag,  // the name is a tag, or ends with "#" and one
+  qxDontCompareObjType,
+};
+using TQXCodeLocateOptions = Set<TQXCodeLocateOption>;
+
+// What the selector in front of a format string names: "b:total=RTF" is the text of the bookmark "total".
+struct RangeSelector {
+  int length = 0;  // of the selector with its "="; 0 when the format string has none
+  TextSpan range;  // empty when it was not found
+  bool Missing() const { return length > 0 && !range; }
+};
+
+enum TQXGetCellCommandNamesMode : uint8_t {
+  qxListParNames,
+  qxListTableNames,
+  qxListParCalcNames,
+  qxListParCommands,
+  qxListTxtObjectNames,
+  qxListTxtObjectCommands,
+  qxListParCaptions,
+};
+using TQXGetCellCommandNamesModes = Set<TQXGetCellCommandNamesMode>;
+
+struct NamedSum {
+  double sum = 0;
+  int count = 0;
+};
+
+// A calculated field that is about to be painted. Whoever knows its text sets useIt.
+struct TQXExTextObjectPaintCalcEventParams {
+  EngineLink* engine = nullptr;
+  TQXTextObj* pobj = nullptr;
+  TParagraph* par = nullptr;
+  TQXVirtPage* page = nullptr;
+  int pageNr = 0;
+  TQXRTFDataBlock* textBody = nullptr;
+  TCanvas* paintCanvas = nullptr;
+  TQXRect paintCanvasR = {};
+  std::u16string resultText = {};
+  bool useIt = false;
+};
+
+}  // namespace vexa

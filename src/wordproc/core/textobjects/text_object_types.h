@@ -1,0 +1,94 @@
+// The kinds and modes of inline text objects. Members stand in their stored order: files and hosts hold their
+// numbers.
+#pragma once
+
+#include "platform/runtime/types.h"
+
+namespace vexa {
+
+enum TQXTextObjType : uint8_t {
+  qxobjCustom,
+  qxobjMergeField,
+  qxobjHyperlink,
+  qxobjBookmark,
+  qxobjTextProtection,
+  qxobjSPANStyle,
+  qxobjCode,
+  qxobjTextObject,  // a single field, named by the object's name: PAGE, DATE, FORMCHECKBOX
+  qxobjReference,
+  qxobjPageSize,
+  qxobjPageProps,
+  qxobjFootnote,
+  qxobjImage,  // any embedded object
+  qxobjHorizontalLine,
+  qxobjAnnotation,
+  qxobjXMLTag,
+  qxobjCDATA,
+  qxobjCondition,
+};
+using TQXTextObjTypes = Set<TQXTextObjType>;
+constexpr TQXTextObjTypes kAllTextObjTypes = TQXTextObjTypes::FromBits((1u << (qxobjCondition + 1)) - 1);
+
+enum TQXTextObjMode : uint8_t {
+  qxobjUsedPairwise,
+  qxobjDrawAsRect,
+  qxobjDrawAsText,
+  qxobjIsOpening,
+  qxobjIsClosing,
+  qxobjImageNotLoaded,
+  qxobjRelativeToParagraph,
+  qxobjRelativeToPage,
+  qxobjWithinEditable,
+  qxobjWithinProtected,
+  qxobjPositionAtRight,
+  qxobjPositionAtCenter,
+  qxobjPositionInMargin,
+  qxobjLockedPos,
+  qxobjCreateAutoName,
+  qxobjSizingDisabled,
+  qxobjSizingAspectRatio,
+  qxobjObjectUnderText,
+  qxobjReadSourceFromEmbeddedText,
+  qxobjDisableAutoSize,
+  qxobjUseForMailmerge,
+  qxobjForceNewLineAtObj,
+  qxobjSizeToContents,
+  qxobjPosHRelativeToPChar,
+  qxobjIsUsed,
+  qxobjIsSelected,
+  qxobjUseFixedWidthAndPaintObj,
+  qxobjLockEmbeddedText,
+  qxobjPosHRelativeToLeftMargin,
+  qxobjPosVRelativeToTopMargin,
+};
+using TQXTextObjModes = Set<TQXTextObjMode>;
+
+enum TQXTextObjFrame : uint8_t { qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow, qxframeCrossedOut };
+using TQXTextObjFrames = Set<TQXTextObjFrame, uint8_t>;
+
+enum TQXTextObjTextRenderModeFlag : uint8_t {
+  qxPrintAsBitmap,
+  qxTextRotate90,
+  qxTextRotate180,
+  qxTextRotate270,
+  qxPrintTextUsingD2D,
+};
+using TQXTextObjTextRenderMode = Set<TQXTextObjTextRenderModeFlag, uint8_t>;
+
+// How text flows round a positioned object.
+enum TTextObjWrap : uint8_t {
+  qxwrAutomatic,
+  qxwrLeft,
+  qxwrRight,
+  qxwrNone,
+  qxwrBoth,
+  qxwrUnchanged,
+  qxwrUseWholeLine,
+};
+
+enum TTextObjAlign : uint8_t { qxalUnchanged, qxalLeft, qxalCenter, qxalRight };
+
+// What the position of an object refers to.
+enum TTextObjType : uint8_t { qxotChar, qxotPar, qxotPage };
+
+}  // namespace vexa
