@@ -198,7 +198,8 @@ class TQXUndoStack : public TComponent {
   void ComponentRemoved(TComponent* component) override;
 
  private:
-  class Replay;
+  TQXUndoManagerLink* LinkOf(UndoKey source) const;
+  void Replay(bool& running, const std::function<void()>& applyRecords);
   TQXUndoObject* SavedLike(bool redoStack, const UndoOrigin& origin,
                            TQXUndoObjectBaseOperations operation) const;
   bool StartsStep(size_t index) const;
