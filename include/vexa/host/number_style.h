@@ -1,0 +1,47 @@
+// A style of numbers or bullets, or one level of an outline. It lives as long as that style.
+#pragma once
+
+#include "vexa/host/dispatch.h"
+
+namespace vexa {
+
+struct IQXNumberStyle : IDispatch {
+  static constexpr Guid kId{0x31, 0xC6, 0x41, 0xB0, 0x06, 0x95, 0x47, 0x37,
+                            0xB9, 0xFC, 0x96, 0xC8, 0xDC, 0x53, 0xA0, 0xCD};
+
+  virtual Status Get_TextA(char16_t** value) = 0;  // after the number
+  virtual Status Set_TextA(const char16_t* value) = 0;
+  virtual Status Get_TextB(char16_t** value) = 0;  // before it
+  virtual Status Set_TextB(const char16_t* value) = 0;
+  // 0 none, 1 bullet, 2 circle, 3 "1", 4 "I", 5 "i", 6 "A", 7 "a", 8 "1st", 9 "One", 10 "First", 11 and 12 a
+  // character, 13 "01". Other values are ignored.
+  virtual Status Get_Mode(int32_t* value) = 0;
+  virtual Status Set_Mode(int32_t value) = 0;
+  virtual Status Get_Font(char16_t** value) = 0;
+  virtual Status Set_Font(const char16_t* value) = 0;
+  virtual Status Get_Color(int32_t* value) = 0;  // 0x00BBGGRR; 0x1FFFFFFF for none, which 0 sets
+  virtual Status Set_Color(int32_t value) = 0;
+  virtual Status Get_Size(float* value) = 0;  // points; 0 for none
+  virtual Status Set_Size(float value) = 0;
+  virtual Status Get_Level(int32_t* value) = 0;
+  virtual Status Get_ID(int32_t* value) = 0;
+  virtual Status ASet(int32_t code, int32_t value) = 0;
+  virtual Status AGet(int32_t code, int32_t* value, WordBool* found) = 0;
+  virtual Status ADel(int32_t code) = 0;
+  virtual Status DeleteStyle() = 0;                // ends this object too
+  virtual Status Get_QXCSS(char16_t** value) = 0;  // all attributes as text
+  virtual Status Set_QXCSS(const char16_t* value) = 0;
+  virtual Status SelectStyle() = 0;
+  // Command 1 locks the style: bit 0 against clearing, bit 1 against loading; with bit 2 it is always saved.
+  virtual Status Command(int32_t command, int32_t parameter) = 0;
+  virtual Status Get_Group(int32_t* value) = 0;
+  virtual Status Get_LegalNumbering(WordBool* value) = 0;  // the numbers of the levels above come first
+  virtual Status Set_LegalNumbering(WordBool value) = 0;
+  virtual Status Get_Indent(int32_t* value) = 0;  // twips
+  virtual Status Set_Indent(int32_t value) = 0;
+
+ protected:
+  ~IQXNumberStyle() = default;
+};
+
+}  // namespace vexa

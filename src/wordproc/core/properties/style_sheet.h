@@ -1,0 +1,201 @@
+// The named paragraph and character styles. Paragraphs refer to one by its number, which starts at 101.
+//
+// As text, a line for each:  Heading=Default:1;Style:'Normal';Next:'Body';CharFontSize:1600;TabL:720;
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "platform/runtime/object.h"
+#include "wordproc/core/attributes/css_hooks.h"
+#include "wordproc/core/attributes/text_style.h"
+
+namespace vexa {
+
+enum TQXRTFStyleElementLock : uint8_t { qxClearDoesNotDelete, qxLoadDoesNotOverride, qxAlwaysSaveInVMQ };
+using TQXRTFStyleElementLocks = Set<TQXRTFStyleElementLock, uint8_t>;
+
+enum TQXRTFStyleElementKind : uint8_t { qxIsParStyle, qxIsNumberStyle, qxIsCharStyle };
+
+enum TQXRTFStyleCollectionLockMode : uint8_t { qxNeverLoadStyles, qxNeverClearStyles, qxNeverWriteStyles };
+using TQXRTFStyleCollectionLockModes = Set<TQXRTFStyleCollectionLockMode, uint8_t>;
+
+// A used-by mask has the bit of each document that AttachRTFData handed out.
+constexpr uint32_t kAllDocuments = 0xFFFFFFFF;
+
+enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
+
+class TQXRTFStyleElement : public TObject {
+ public:
+  TQXRTFStyleElement(TQXRTFStyleCollection& collection, int id);
+
+  TQXRTFStyleCollection& Collection() const { return collection_; }
+  int ID() const { return id_; }
+  TQXTextStyle& TextStyle() const { return textStyle_; }
+  void SetTextStyle(const TQXTextStyle* style);  // takes its attributes and tab stops; the name stays
+  void Assign(const TQXRTFStyleElement* source);
+
+  // "Quote P" is the style "quote" for the CSS class P; a leading "." does not count in searches.
+  const std::u16string& Name() const { return textStyle_.Name(); }
+  void SetName(std::u16string_view name);
+  std::u16string NameNoSpace() const;  // with "_" for blanks
+  const std::u16string& CSSClassName() const { return cssClassName_; }
+  std::u16string Description() const { return textStyle_.QXATCaption(); }
+  void SetDescription(std::u16string_view text) { textStyle_.SetQXATCaption(text); }
+  std::u16string NextStyleName() const { return textStyle_.AGetDefStringProp(attr::NextStyle, {}); }
+  void SetNextStyleName(std::u16string_view name) { textStyle_.ASetStringOrDelete(attr::NextStyle, name); }
+  std::u16string DisplayName() const;
+  bool IsDefault() const;
+  void SetIsDefault(bool isDefault);
+
+  TQXRTFStyleElementLocks Locked() const { return locked_; }
+  void SetLocked(TQXRTFStyleElementLocks locks) { locked_ = locks; }
+  TQXRTFStyleElementKind Kind() const { return kind_; }
+  void SetKind(TQXRTFStyleElementKind kind) { kind_ = kind; }
+  int Group() const { return group_; }  // the outline group of a number style; 0 for none
+  void SetGroup(int group) { group_ = group; }
+  int LevelInGroup() const { return levelInGroup_; }  // 1 to 9
+  void SetLevelInGroup(int level) { levelInGroup_ = level; }
+  uint32_t UsedBy() const { return usedBy_; }
+
+  // Notes of readers, writers and editors; nothing here reads them.
+  struct Marks {
+    bool used = false;
+    int hidden = 0;
+    int rtfId = 0;  // the number that the style has in a file
+  } marks;
+
+  // Takes what this style defines from the paragraphs that use it. Returns how many there are.
+  int OverwritePar(StyleClearing clearing);
+
+ private:
+  friend class TQXRTFStyleCollection;
+  friend class TQXRTFNumberStyleCollection;
+  void CopySettings(const TQXRTFStyleElement& source);
+
+  TQXRTFStyleCollection& collection_;
+  int id_;
+  mutable TQXTextStyle textStyle_;
+  TQXRTFStyleElementLocks locked_;
+  TQXRTFStyleElementKind kind_ = qxIsParStyle;
+  int group_ = 0;
+  int levelInGroup_ = 0;
+  uint32_t usedBy_ = kAllDocuments;
+  std::u16string searchName_;    // lower case
+  std::u16string cssClassName_;  // upper case
+};
+
+class TQXRTFStyleCollection : public TObject {
+ public:
+  explicit TQXRTFStyleCollection(TQXRTFProps& props) : props_(props) {}
+
+  TQXRTFProps& StyleRTFProps() const { return props_; }
+  int Count() const { return static_cast<int>(items_.size()); }
+  TQXRTFStyleElement* Items(int index) const {  // nullptr outside the list
+    return index >= 0 && index < Count() ? items_[static_cast<size_t>(index)].get() : nullptr;
+  }
+
+  // ---- Adding and deleting
+
+  // The style of that name, made when there is none; always a new one for an empty name. AddStyle does not
+  // tell the engines.
+  virtual TQXRTFStyleElement* Add(std::u16string_view name = {}, uint32_t usedBy = kAllDocuments);
+  TQXTextStyle* AddStyle(std::u16string_view name, uint32_t usedBy = kAllDocuments);
+  // Brings a style of another sheet in with its base styles, unless the name is here. Returns its number.
+  int AddCopy(const TQXRTFStyleElement* element);
+  void Assign(const TQXRTFStyleCollection* source);
+  void DeleteItem(const TQXRTFStyleElement* element);
+  void Clear();
+  void ClearStyles(uint32_t usedBy);  // but for those with qxClearDoesNotDelete
+  std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
+
+  // ---- Finding. Names are compared without the case of A to Z.
+
+  TQXRTFStyleElement* FindStyle(std::u16string_view name, std::u16string_view cssClass = {},
+                                uint32_t usedBy = kAllDocuments) const;
+  TQXTextStyle* FindTextStyle(std::u16string_view name, std::u16string_view cssClass = {},
+                              uint32_t usedBy = kAllDocuments) const;
+  TQXRTFStyleElement* GetStyle(int id) const;                    // in constant time
+  TQXRTFStyleElement* GetStyle(std::u16string_view name) const;  // by the whole name
+  TQXTextStyle* GetTextStyle(int id) const;
+  TQXTextStyle* GetTextStyleGroup(int id, int level) const;  // that level of the style's group, if any
+  std::u16string GetStyleName(int id) const;
+  int GetID(const TQXTextStyle* style) const;  // 0 when it is not here
+  int GetID(std::u16string_view name) const;
+  // Another style with the same attributes, at an index up to the given one.
+  virtual TQXRTFStyleElement* FindEqual(const TQXRTFStyleElement* element, int maxIndex) const;
+  // The first style for each value of attr::NumberLevel; group 0 stands for any.
+  void GetLevelStyles(int group, std::span<TQXRTFStyleElement*> levels) const;
+  // Whether the style with that number can be the base of the text style.
+  StyleIntegrity CheckStyleIntegrity(const TQXTextStyle* style, int id) const;
+
+  void AssignNamesTo(TStringList& names) const;
+  // Sorted names for a list box. Returns the index of the selected one, or -1.
+  int GetStringList(TStringList& names, bool addSpecialEntries, std::u16string_view selected) const;
+
+  // ---- State
+
+  TQXRTFStyleCollectionLockModes LockMode() const { return lockMode_; }
+  void SetLockMode(TQXRTFStyleCollectionLockModes modes) { lockMode_ = modes; }
+  int DefaultID() const { return defaultId_; }  // none below 1
+  void SetDefaultID(int id) { defaultId_ = id; }
+  TQXRTFStyleElement* SelectedStyle() const { return selected_; }  // what Add returned last
+  void SetSelectedStyle(TQXRTFStyleElement* element) { selected_ = element; }
+  int CurrID() const { return currId_; }  // of the style found or made last
+  int CurrGroup() const { return currGroup_; }
+  bool OptimizedSearch() const { return optimizedSearch_; }  // FindStyle remembers what it did not find
+  void SetOptimizedSearch(bool on);
+
+  // ---- Text forms
+
+  std::u16string GetQXCSS() const;
+  // Without merging, paragraphs and characters keep their styles by name.
+  void SetQXCSS(std::u16string_view text, bool merge, uint32_t usedBy = kAllDocuments);
+  void SetQXCSS(const TStringList& lines, bool merge, uint32_t usedBy = kAllDocuments);
+  void SaveToFile(std::u16string_view path) const;  // in the system's code page where it fits, else UTF-8
+  void LoadFromFile(std::u16string_view path, bool merge, uint32_t usedBy = kAllDocuments);
+  void GetCSSStringList(TStringList& lines) const;  // appends
+  std::u16string GetCSS() const;
+  // These two throw without the CSS reader.
+  virtual int SetCSS(std::u16string_view css, bool merge, TQXLoadCSSIntoStyleCollectionModes modes = {});
+  void LoadCSS(std::u16string_view path, bool merge);
+
+ protected:
+  static constexpr int kLastReservedId = 100;
+
+  virtual std::unique_ptr<TQXRTFStyleElement> NewElement(int id);
+  virtual std::u16string QXCSSLine(const TQXRTFStyleElement& element) const;  // empty when it is not written
+  TQXRTFStyleElement* Append(int id);
+  TQXRTFStyleElement* AppendNumbered();
+  void DeleteIf(const std::function<bool(const TQXRTFStyleElement&)>& goes);
+  void SetLastID(int id) { lastId_ = id; }
+
+ private:
+  friend class TQXRTFStyleElement;
+  TQXRTFStyleElement* FindOrAppend(std::u16string_view name, uint32_t usedBy);
+  TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
+  void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
+  void ResolveOpenBaseStyles();
+  void AnnounceCleared();
+
+  TQXRTFProps& props_;
+  std::vector<std::unique_ptr<TQXRTFStyleElement>> items_;
+  std::unordered_map<int, TQXRTFStyleElement*> byId_;
+  int lastId_ = kLastReservedId;
+  int defaultId_ = 0;
+  TQXRTFStyleCollectionLockModes lockMode_;
+  TQXRTFStyleElement* selected_ = nullptr;
+  bool optimizedSearch_ = false;
+  bool announcing_ = false;
+  mutable int currId_ = 0, currGroup_ = 0;
+  mutable std::unordered_set<std::u16string> missing_;
+};
+
+}  // namespace vexa
