@@ -7,17 +7,12 @@
 #include <vector>
 
 #include "platform/runtime/string_list.h"
+#include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/options.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
-
-enum TQXUseCAfsHiddenTextMode : uint8_t {
-  qxHideCAfsHiddenText,
-  qxIgnoreCAfsHiddenText,
-  qxCAfsHiddenTextAsDeleted
-};
 
 // What the owner of a document chooses, beside the sets of format options.
 struct DocumentSettings {

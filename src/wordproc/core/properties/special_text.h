@@ -31,7 +31,7 @@ enum TQXSpecialCharacterAttrKind : uint8_t {
   qxXMLTag,
 };
 constexpr int kSpecialTextKinds = qxXMLTag + 1;
-using TQXSpecialCharacterAttrKinds = Set<TQXSpecialCharacterAttrKind, uint16_t>;
+using TQXSpecialCharacterAttrKinds = Set<TQXSpecialCharacterAttrKind>;
 
 enum TQXTextEffect : uint8_t { qxeffNone, qxeffPopup, qxeffOutline, qxeffTextColor };
 

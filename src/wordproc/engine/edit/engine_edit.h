@@ -1,0 +1,188 @@
+// The engine that shows a document in a window and edits it: the paint pages on their desktop, zoom and
+// scrolling.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/edit/paint_pages.h"
+
+namespace vexa {
+
+class TQXTextObjectClasses;
+
+enum TQXRTFEngineMode : uint8_t {
+  qxSinglePageOnly,
+  qxSinglePageCanBeEmpty,
+  qxNoBlockMarking,
+  qxNoVScroll,
+  qxNoHScroll,
+};
+using TQXRTFEngineModes = Set<TQXRTFEngineMode>;
+
+enum TQXRTFEnginePaintStateFlag : uint8_t {
+  qxLocked,
+  qxLockReformat,
+  qxLockPaint,
+  qxNotInitialized,
+  qxNotReordered,
+  qxNeedRefresh,
+};
+using TQXRTFEnginePaintState = Set<TQXRTFEnginePaintStateFlag>;
+
+struct EngineColors {
+  Colour paperColor = kWindowColour;
+  Colour textColor = 0;  // of text without a colour of its own
+  Colour borderColor = kNoColour;
+  Colour highLightTextColor = 0;  // the selection
+  Colour highLightColor = 0xF2BFB7;
+  int highLightCellShading = 60;  // percent
+};
+
+// Where a place in the text is shown.
+struct PagePlace {
+  int paintPage = -1;
+  int rtfPageNr = -1;                     // of the displayed block, from 0
+  TQXRTFDataBlock* layerBlock = nullptr;  // the header, footer, footnote or text box that holds the place
+  int layerPageNr = 0;                    // the page of that block
+  TQXPoint layerOffset;                   // of its frame, in pixels of the formatted page
+};
+
+// Which rectangle of a place in the text is wanted.
+struct TextRectOptions {
+  bool charOffset = true;     // that of the character, else that of its line
+  int lineNr = -1;            // on the formatted page; looked up when negative
+  int pageNr = -1;            // the paint page; looked up when negative
+  bool favourizeEnd = false;  // a place between two lines belongs to the upper one
+};
+
+class TQXRTFEngineEdit : public TQXRTFEngineBasis {
+ public:
+  explicit TQXRTFEngineEdit(TQXCustomRTFControl* editBox = nullptr);
+  ~TQXRTFEngineEdit() override;
+
+  // ---- The document and its layout ----
+
+  void RemoveRTFData() override;
+  // Also has the paint pages of all engines of the document made anew.
+  void ReformatAll(const ReformatOptions& options = {}) override;
+  int Resizing();  // percent by which all fonts are scaled
+  void SetResizing(int percent);
+  bool UseANSITextAttr() const { return useANSITextAttr_; }  // all text inherits from the document's defaults
+  void SetUseANSITextAttr(bool use);
+  // Of the layout that is being measured or painted.
+  int CurrentXPixelsPerInch();
+  int CurrentYPixelsPerInch();
+  void SetCurrentPixelsPerInch(int x, int y) { currentResolution_ = {x, y}; }
+
+  // A page number as the section or the field's instruction wants it: 4, iv, D, "- 4 -".
+  virtual std::u16string GetPageNumberText(int number, const TQXTextObj& textObject, int sectionID);
+  void MarkAutoHyperlinks(TParagraph& par);  // flags the characters of web addresses
+  virtual int UpdateCodePage() { return codePage; }
+
+  // ---- Paint pages. An index out of range gives 0 or nothing. ----
+
+  virtual int InitializePaintPages() { return 0; }  // from the formatted pages; returns their number
+  virtual int ReorderPaintPages();                  // puts them on the desktop; returns its height
+  void ClearPaintPages();
+  std::vector<TQXRTFEnginePaintPages>& PaintPages() { return paintPages_; }
+  int PaintPageCount() const { return static_cast<int>(paintPages_.size()); }
+  const TQXRTFEnginePaintPages* PaintPage(int index) const;
+  TQXVirtPage* GetPaintPage(int index) const;  // the page of the displayed block that it shows
+  int GetPaintPageLeft(int index) const;
+  int GetPaintPageWidth(int index) const;
+  int GetPaintPageHeight(int index) const;
+  TQXSize GetPaintPageWH(int index) const;  // twips
+  int GetPaintPageTextHeight(int index) const;
+  int GetPaintPageTopMargin(int index) const;
+  int GetPaintPageBottomMargin(int index) const;
+  // For these three an index behind the end means the last page.
+  int GetPaintPageTop(int index) const;
+  TQXVirtPage* GetPaintPageRTFPage(int index);  // of the body
+  TParagraph* GetPaintPageStartPar(int index);
+  int PageTextHeightPix();  // of the current page
+
+  PagePlace GetPageWithParEx(TParagraph* par, int pos);
+  // In pixels of the window.
+  virtual std::optional<TQXRect> GetTextScreenRect(TParagraph* par, int pos, const TextRectOptions& = {});
+  virtual bool ShowCursor() { return false; }
+
+  // ---- Desktop and scrolling, in pixels ----
+
+  int DeskWidth() const { return deskSize_.cx; }
+  int DeskHeight() const { return deskSize_.cy; }
+  int PaintPagesHeight() const { return paintPagesHeight_; }  // at 100 %
+  int Zooming() const { return zooming_; }                    // percent; automatic zooms leave it alone
+  void SetZooming(int percent) { zooming_ = percent < 1 ? 1 : percent; }
+  void SetMonitorDPI(int x, int y) override;
+  bool DualPageViewAlternate() const { return ViewOptionsEx().Has(qxDualPageViewStartsLeft); }
+  void SetDualPageViewAlternate(bool startsLeft);
+
+  int LeftOffset() const { return scroll_.x; }
+  int TopOffset() const { return scroll_.y; }
+  virtual void SetLeftOffset(int value);
+  virtual void SetTopOffset(int value);
+  bool ScrolledOut() const { return scrolledOut_; }  // the last SetTopOffset asked for more than there is
+  int ScrollPosition() const;                        // the top offset at 100 %
+  void SetScrollPosition(int value);
+
+  int PageNumber() const;  // the paint page in the window; -1 when there is none
+  void SetPageNumber(int index);
+  bool SinglePageMode() const { return singlePageMode_; }
+  void SetSinglePageMode(bool single);
+  int SelectedPage() const { return selectedPage_; }
+  void SetSelectedPage(int index);
+  void SetViewPage(int index);  // scrolls to it
+
+  void BroadcastEvent(EngineMessage message, EngineParam param = {});  // to OnBroadcastMsg
+
+  // ---- Settings ----
+
+  DesktopSettings desktop;
+  EngineColors colors;
+  TQXRTFEngineModes engineModes;
+  TQXRTFEnginePaintState paintState;
+  TQXTextObjectClasses* textObjectClasses = nullptr;  // the host's
+  std::vector<std::unique_ptr<TQXRTFExternPageRef>> externPageRefs;
+  int lastSetPageNumber = 0;
+  int hooverPage = -1;
+  // Left by InitializePaintPages, in pixels of the formatted pages: the widest text, and all text heights.
+  TQXSize textSize;
+  // Left by the painting of the desktop: the paint pages that were seen.
+  int viewPage = 0, viewPageFirst = 0, viewPageLast = 0;
+  int lastBodyPaintPage = 0;  // where the search for a header, footer or text box starts
+
+  // ---- Events ----
+
+  std::function<void(EngineMessage& message, EngineParam param)> OnBroadcastMsg;
+  // The handler may take the objects over and leave null pointers.
+  std::function<void(TObject*& externPageRef, TObject*& watermarkRef)> BeforeDestroyPaintPage;
+  std::function<void(bool horzScroll, bool& ignore)> OnChangeScrollPosition;
+  std::function<void()> OnChangeZooming;
+  std::function<void(TQXTextObj& textObject, int rtfPageNr, int paintPageNr, int& printedPageNr)>
+      OnCalcPageNr;
+
+ private:
+  void ScrollTo(bool horizontal, int value);
+  bool IsInWindow(int index) const;
+  PagePlace PlaceInDisplayedText(TParagraph* par, int pos);
+  PagePlace PlaceInLayer(TParagraph& par, int pos);
+
+  std::vector<TQXRTFEnginePaintPages> paintPages_;
+  TQXPoint currentResolution_;  // 0: that of the document's properties
+  TQXSize deskSize_;
+  TQXPoint scroll_;
+  int paintPagesHeight_ = 0;
+  int zooming_ = 100;
+  int resizing_ = 100;  // while there is no document
+  int selectedPage_ = -1;
+  bool singlePageMode_ = false;
+  bool useANSITextAttr_ = false;
+  bool scrolledOut_ = false;
+  bool inReorderPaintPages_ = false;
+};
+
+}  // namespace vexa

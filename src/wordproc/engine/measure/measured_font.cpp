@@ -1,0 +1,94 @@
+#include "wordproc/engine/measure/measured_font.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "platform/graphics/outline_text.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/characters.h"
+
+namespace vexa {
+namespace {
+
+static_assert(kOutlineSize == kFinePixel, "an advance at the outline size times the em is in fine units");
+
+constexpr int64_t kWidestCharacter = 0xFFFF * kFinePixel;
+constexpr size_t kMostMeasuredFonts = 4096;
+constexpr char32_t kThaiSaraAm = 0x0E33;
+
+// Vowels and tones that stand above or below their consonant.
+constexpr bool IsThaiMark(char32_t c) {
+  return c == 0x0E31 || (c >= 0x0E34 && c <= 0x0E3A) || (c >= 0x0E47 && c <= 0x0E4E);
+}
+
+int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t character) {
+  std::u16string text;
+  AppendCodePoint(text, character);
+  uint16_t glyphs[2];
+  font->GlyphIndexes(text, glyphs);
+  const int32_t own = font->TextWidth(text);
+  if (glyphs[0] != kMissingGlyph || own == 0) return own;
+  return OutlineGlyphs(font, text, false).glyphs.front().advance;
+}
+
+}  // namespace
+
+TQXFontCacheObject::TQXFontCacheObject(const FontKey& key) : em_(std::abs(key.height)) {
+  LogFont request;
+  request.SetFaceName(key.name);
+  request.lfHeight = key.height;
+  request.lfCharSet = key.charset;
+  request.lfWeight = key.bold ? 700 : 400;
+  request.lfItalic = key.italic;
+  metrics_ = Font::Create(request)->Metrics();
+  outlines_ = OutlineFont(request);
+
+  // As the painter writes them: control characters as blanks, the upper half by the western code page.
+  std::array<char16_t, 256> written;
+  for (size_t code = 0; code < written.size(); ++code)
+    written[code] = code < 127 ? std::max(u' ', static_cast<char16_t>(code))
+                               : QXAnsiCharacter(static_cast<uint8_t>(code));
+  const std::u16string_view text(written.data(), written.size());
+  std::array<uint16_t, 256> glyphs;
+  outlines_->GlyphIndexes(text, glyphs.data());
+  outlines_->Advances(text, latin_.data());
+  for (size_t code = 0; code < written.size(); ++code) {
+    const bool printable = written[code] < 127 || written[code] >= 0xA0;
+    if (glyphs[code] == kMissingGlyph && printable && !outlines_->IsSymbol())
+      latin_[code] = OutlineAdvance(outlines_, written[code]);
+    latin_[code] = Fine(latin_[code]);
+  }
+}
+
+int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
+  return static_cast<int32_t>(std::clamp<int64_t>(outlineUnits * em_, 0, kWidestCharacter));
+}
+
+int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
+  const auto [found, isNew] = others_.try_emplace(character, 0);
+  if (isNew && !IsThaiMark(character)) {
+    found->second = Fine(OutlineAdvance(outlines_, character));
+    if (character == kThaiSaraAm) found->second /= 2;
+  }
+  return found->second;
+}
+
+void TQXFontCacheObject::JoinedWidths(std::u16string_view word, int32_t* widths) const {
+  OutlineAdvances(outlines_, word, widths);
+  for (size_t i = 0; i < word.size(); ++i) widths[i] = Fine(widths[i]);
+}
+
+size_t MeasuredFonts::Hash::operator()(const FontKey& key) const {
+  const size_t look = static_cast<size_t>(key.height) << 10 | key.charset << 2 | key.bold << 1 | key.italic;
+  return std::hash<std::u16string>()(key.name) ^ look * 0x9E3779B97F4A7C15;
+}
+
+TQXFontCacheObject& MeasuredFonts::Get(const FontKey& key) {
+  return fonts_.try_emplace(key, key).first->second;
+}
+
+void MeasuredFonts::Trim() {
+  if (fonts_.size() > kMostMeasuredFonts) fonts_.clear();
+}
+
+}  // namespace vexa

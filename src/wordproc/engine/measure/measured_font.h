@@ -1,0 +1,84 @@
+// A font as the attributes of a character ask for it, and what it measures.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "platform/fonts/font.h"
+
+namespace vexa {
+
+constexpr int kDefaultFontCharset = 1;
+constexpr int kSymbolFontCharset = 2;
+constexpr int kSmallCapsPercent = 85;
+
+enum class Capitalisation : uint8_t { None, Upper, SmallCaps, Lower };
+
+struct TQXFontCacheInput {
+  int resolution = 0;  // dots an inch of the layout
+  int font = -1;       // in the font table; -1 for the default font
+  int defCharSet = kDefaultFontCharset;
+  int aFontSize = 0;       // hundredths of a point, as the attributes say
+  int size = 0;            // what is used: less for a small capital
+  int currFontHeight = 0;  // left by SelectCanvasFont: the em in pixels, negative
+  int spacing = 0;         // the value of attr::CharSpacing
+  bool isBold = false, isItalic = false, isSuperOrSub = false, isHidden = false;
+  Capitalisation capitalisation = Capitalisation::None;
+};
+
+// What the system is asked for. It holds no number of a document, so a cache of fonts never goes stale.
+struct FontKey {
+  std::u16string name;
+  int height = 0;  // the em in pixels, negative
+  uint8_t charset = kDefaultFontCharset;
+  bool bold = false, italic = false;
+
+  bool operator==(const FontKey&) const = default;
+};
+
+// Widths are kept in fine units, so that a line can be as long as its glyphs and not as their rounded widths.
+constexpr int kFineBits = 11;
+constexpr int64_t kFinePixel = int64_t{1} << kFineBits;
+
+class TQXFontCacheObject {
+ public:
+  explicit TQXFontCacheObject(const FontKey& key);
+
+  const TextMetrics& Metrics() const { return metrics_; }
+  int Em() const { return em_; }
+
+  // Fine units. What the font lacks is measured with the face that draws it.
+  const std::array<int32_t, 256>& LatinWidths() const { return latin_; }
+  int32_t Width(char32_t character) { return character < 256 ? latin_[character] : OtherWidth(character); }
+  // One for each code unit of a word, with letters joined as their script wants it.
+  void JoinedWidths(std::u16string_view word, int32_t* widths) const;
+
+ private:
+  int32_t OtherWidth(char32_t character);
+  int32_t Fine(int64_t outlineUnits) const;
+
+  std::shared_ptr<const Font> outlines_;
+  TextMetrics metrics_;
+  int em_;
+  std::array<int32_t, 256> latin_;
+  std::unordered_map<char32_t, int32_t> others_;
+};
+
+class MeasuredFonts {
+ public:
+  // Stays valid until Trim.
+  TQXFontCacheObject& Get(const FontKey& key);
+  void Trim();  // forgets all when there are very many
+
+ private:
+  struct Hash {
+    size_t operator()(const FontKey& key) const;
+  };
+  std::unordered_map<FontKey, TQXFontCacheObject, Hash> fonts_;
+};
+
+}  // namespace vexa

@@ -1,0 +1,165 @@
+// The engine that an editor owns. It adds all that needs fonts or a canvas: it measures characters and
+// objects for the formatter (measure/), and paints the formatted pages (paint/).
+//
+// Layout is measured in pixels of the document's resolution, 600 an inch unless it says otherwise; the
+// desktop in screen pixels times the zoom.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <string>
+
+#include "wordproc/engine/edit/engine_edit.h"
+#include "wordproc/engine/measure/canvas_attributes.h"
+#include "wordproc/engine/measure/field_texts.h"
+
+namespace vexa {
+
+enum TQXHideTableBordersMode : uint8_t { qxDontHide, qxHideOnScreen, qxHideOnPrinter, qxHideAlways };
+
+// Engines that are made while it is set measure at eight times the screen's resolution.
+inline std::atomic<bool> QXLayoutAtScreenResolution{false};
+
+// Switches of measuring and of the choice of fonts. A change shows after the next layout.
+struct MeasureSettings {
+  int maxFontHeight = 0;     // hundredths of a point; no font is larger when it is above 0
+  int overrideCharset = -1;  // for all fonts but those of symbols
+  TQXSpecialCharacterAttrKinds specialTextFlagsForAllText;
+  int overridePageCount = 0;  // what page fields show when the pages are part of a larger whole
+  int overridePageOffset = 0;
+  bool dontDetectSymbolFonts = false;
+  bool enableEmojiMapping = false;
+  bool fixAttrInRTLMode = false;   // right-to-left paragraphs take the attributes of their first character
+  bool vmq5TextOutMethod = false;  // letters of Arabic and Hebrew text are not joined
+};
+
+// Switches of painting.
+struct PaintSettings {
+  Colour deskColor = kButtonShadow;
+  Colour deskColorTo = kNoColour;  // the end of a gradient
+  bool deskGradientHorizontal = false;
+  Colour colorGridLines = kButtonFace;
+  float gridLinesH = 0.5f, gridLinesV = 0.5f;
+  TQXHideTableBordersMode hideTableBorders = qxDontHide;
+  bool disableBackgroundOnBWPrinter = false;
+  char16_t noWrapEndChar = 0;  // ends a line that is cut off
+};
+
+// What measuring has to know of the painting that is going on. The painter sets and restores it.
+struct PaintingState {
+  TQXPaintModes currentPaintMode;
+  bool paintSinglePar = false;  // the current resolution is the painter's, not the document's
+};
+
+// Width and height are pixels, and -1 until the handler gives them.
+using TQXOnTextObjGetTextEvent =
+    std::function<void(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width, int& height,
+                       TQXTextObj*& paintObject, int xRes, int yRes)>;
+
+// An image of a formatted page, in its pixels.
+struct FoundImage {
+  TQXTextObj* textObject;
+  TQXRect rect;
+};
+
+class TQXRTFEnginePaint : public TQXRTFEngineEdit {
+ public:
+  explicit TQXRTFEnginePaint(TQXCustomRTFControl* editBox = nullptr);
+  ~TQXRTFEnginePaint() override;
+
+  // ---- Fonts and the look of characters (measure/canvas_attributes.cpp) ----
+
+  virtual TCanvas* GetRefCanvas();  // on which objects are measured
+  virtual std::u16string_view MapFontName(std::u16string_view name) const;
+  // Works out how a character looks. A canvas gets the font, its colour and the brush for it.
+  void SetCanvasAttr(TParagraph& par, int pos, TCanvas* canvas, TQXPaintExtraParams& params,
+                     const CanvasAttrOptions& options = {});
+  TQXFontCacheInput PropsToFontValues(const TQXCharAttr& props, TQXSpecialCharacterAttrKinds flags);
+  void SelectCanvasFont(TQXFontCacheInput& font, TCanvas& canvas);  // sets currFontHeight
+  // The look of a kind of special text as the host wants it here; nothing when it is not for printing.
+  const TCharacterAttr* GetSpecialTextStyle(const TCharacterAttr* input, bool printing, TParagraph& par,
+                                            int pos);
+  // Gives characters that their font lacks the character set or the first of the fonts that has them.
+  // Returns how many remain that none can show.
+  int FixFontsOfText(std::span<const std::u16string> replacementFonts, int charset);
+
+  // ---- Measuring (measure/) ----
+
+  // Fills the widths, heights and baselines of all characters, whatever the range: a width is rounded with
+  // what those before it left over, so that every stretch of text is as long as its glyphs, to a pixel.
+  void InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) override;
+  // The text that an object shows, and its size.
+  void MeasureObject(const MeasureObjectQuery& query, MeasuredObject& result) override;
+  // Takes the resolution, the hidden kinds of text and the scale of fonts from the document.
+  void TakeMeasuresOfDocument();
+  double CurrentResizing() const { return currentResizing_; }
+  TQXSpecialCharacterAttrKinds CurrentHiddenAttrFlags() const { return currentHiddenAttrFlags_; }
+  // For the handlers of events, while an object is measured.
+  int CurrPaintedObjPageNumber() const { return currPaintedObjPageNumber_; }
+  TQXVirtPage* MeasureObjectCurrPage() const { return measureObjectCurrPage_; }
+
+  bool RTLSupport();
+  void SetRTLSupport(bool rightToLeft);
+
+  // ---- Places in the window (measure/screen_rects.cpp) ----
+
+  // Of the text on all paint pages; resolution 0 leaves it in pixels of the layout.
+  int TextWidth(int resolution);
+  int TextHeight(int resolution);
+  // The formatted page that shows a place, and where it lies.
+  TQXVirtPage* GetTextPageScreenRect(TParagraph* par, int pos, TQXRect& rect, int pageNr = -1);
+  std::optional<TQXRect> GetTextScreenRect(TParagraph* par, int pos, const TextRectOptions& = {}) override;
+  int ThisRTFPage() const { return thisRTFPage_; }  // where the call above looked last, from 0
+  std::optional<TQXRect> ObjectWindowRect(TQXTextObj& textObject, int currentPaintPageNr);
+  std::optional<FoundImage> GetImageAtXY(int paintPageNr, int x, int y);  // pixels of the formatted page
+
+  // ---- Painting (paint/) ----
+
+  virtual bool PageIsSelected(int pageNr);
+  virtual Colour GetObjectFrameColor(const TQXTextObj&, Colour defaultColor) { return defaultColor; }
+  Colour DeskColor() const;  // with page shadows, theirs
+  Colour DeskColorTo() const;
+
+  // ---- Settings ----
+
+  MeasureSettings measuring;
+  PaintSettings painting;
+  PaintingState paintingState;
+
+  // ---- Events ----
+
+  // For special text that asks for it. The handler changes the copy that it gets.
+  std::function<void(TCharacterAttr& charStyle, TParagraph& par, int pos)> OnGetAttributeColor;
+  std::function<void(TQXSpecialCharacterAttrKind kind, bool& hidden, TParagraph& par, int pos)>
+      OnGetAttrHidden;
+  // With handled set, the result stands as the handler leaves it.
+  std::function<void(const MeasureObjectQuery& query, TCanvas* refCanvas, MeasuredObject& result,
+                     bool& handled)>
+      OnMeasureObjectEvent;
+  TQXOnTextObjGetTextEvent OnTextObjGetText, OnHyperlinkObjGetText;
+  TQXTextObjectPaintCalcEvent OnTextObjectPaintCalc;
+  std::function<std::u16string(TQXTextObj& object, int nr)> OnMakeFootnoteNr;
+  std::function<void(int pageNr, bool& selected)> OnGetPageIsSelected;
+
+ private:
+  friend class CharacterLook;
+  friend class FieldTexts;
+  friend class ObjectMeasurer;
+  friend class ParagraphMeasurer;
+
+  int FontHeight(const TQXFontCacheInput& font);
+  void FillFontKey(const TQXFontCacheInput& font, FontKey& key);
+  int ToScreen(int pixels, int resolution) const;
+
+  MeasuredFonts fonts_;
+  std::unique_ptr<TCharacterAttr> eventCharacterAttr_;
+  TQXSpecialCharacterAttrKinds currentHiddenAttrFlags_;
+  double currentResizing_ = 1;
+  uint32_t startTicks_;
+  int currPaintedObjPageNumber_ = 0;
+  TQXVirtPage* measureObjectCurrPage_ = nullptr;
+  int thisRTFPage_ = -1;
+};
+
+}  // namespace vexa
