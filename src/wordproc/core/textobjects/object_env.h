@@ -1,5 +1,6 @@
 // The object manager of a document: it inserts text objects and embedded objects at the cursor, finds the
-// halves of pairs, and moves, anchors and resizes objects. Changes record undo when the cursor's engine wants it.
+// halves of pairs, and moves, anchors and resizes objects. Changes record undo when the cursor's engine wants
+// it.
 #pragma once
 
 #include <memory>
@@ -52,8 +53,8 @@ class TQXObjectEnv {
   // The innermost pair of one of the types that encloses the place, and the one that encloses that.
   QXObjectPair LocateInner(TextPlace place, TQXTextObjTypes types) const;
   QXObjectPair LocateNext(const QXObjectPair& inner, TQXTextObjTypes types) const;
-  TextPlace FindSibling(TextPlace half) const;  // the other half; nowhere when there is none
-  TQXTextObj* TextObjectGet(int tag, bool inAllTexts) const;  // the cursor's block comes first
+  TextPlace FindSibling(TextPlace half) const;                 // the other half; nowhere when there is none
+  TQXTextObj* TextObjectGet(int tag, bool inAllTexts) const;   // the cursor's block comes first
   TQXTextObj* TextObjectAtXY(int pageNr, int x, int y) const;  // a floating one; device units
 
   TQXTextObj* AtCP() const;
@@ -71,7 +72,8 @@ class TQXObjectEnv {
   void TextObjectBounds(TQXTextObj* object, int width, int height);
   bool MoveCharObjectTo(TQXTextObj* object, TParagraph* destPar, int destPos);  // nullptr: its own paragraph
   // To a point of a page, in device units. Without a paragraph it is anchored in the one above the point.
-  bool MoveParObjectTo(TQXTextObj* object, TParagraph* destPar, int pageNr, TQXPoint point, TTextObjWrap wrap);
+  bool MoveParObjectTo(TQXTextObj* object, TParagraph* destPar, int pageNr, TQXPoint point,
+                       TTextObjWrap wrap);
   void ChangePositionMode(TQXTextObj* object, TTextObjType mode, TTextObjWrap wrap);
 
   // These insert at the cursor, in place of the selection, and answer nullptr where that cannot be done.
