@@ -229,7 +229,7 @@ class TQXVirtPage {
   // Footnotes are stacked above the bottom margin, the newest lowest.
   int BottomLineCount() const;
   // Lays the footnote out for this page and returns the frame for one of its parts. The page does not change.
-  Frame CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark, int pagenr, int part);
+  Frame CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark, int part);
   int RoomForFootnote(int height) const;  // the first one also needs room for the rule above it
   // Adds the frame and takes its room from the free rectangles. Returns its index.
   int InsertAtBottom(const Frame& frame);

@@ -60,6 +60,7 @@ struct TQXVirtPageImageLineRef {
   int nextLineNr = 0;  // the next record of the same flow on this page; 0 ends the chain
   int columnSet = 0;   // id of the column set that was running
   int rectNr = 0;      // the free rectangle that holds it
+  int numberOff = 0;   // in the first line of a numbered paragraph: from x to where the number starts
 
   bool Has(uint32_t flags) const { return (lineflags & flags) != 0; }
   int Bottom() const { return y + h + extrah; }
@@ -95,6 +96,8 @@ struct TQXVirtPageRTFDataFrame {
   TQXTextObj* txtobj = nullptr;  // the footnote mark or the text box
   bool atBottom = false;         // one of the stack of footnotes
   int reserved = 0;              // what it took from the free rectangles, which get it back when it goes
+
+  TQXVirtPage* FirstPage() const;  // of its block; null when that has none
 };
 using TQXVirtPageRTFDataFrame_Record = TQXVirtPageRTFDataFrame;
 

@@ -1,0 +1,236 @@
+// The column sets of a page, one below the other. Each column is a free rectangle.
+#include <algorithm>
+
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/pages/page.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kMostColumns = 1000;
+
+using ColumnLine = TQXVirtPageImageLineRef;
+
+// Lines that must stay side by side: a line of text, or a row of a table with all that is in it.
+struct ColumnSlice {
+  int first = 0;  // records
+  int end = 0;
+  int top = 0;
+  int bottom = 0;
+};
+
+bool IsTableBox(const ColumnLine& line) {
+  return line.Has(lineflag::Box) && !line.Has(lineflag::Cell);
+}
+
+bool IsOuterTableBox(const ColumnLine& line) {
+  return IsTableBox(line) && line.tableCol == 0;
+}
+
+std::vector<ColumnSlice> SlicesOf(std::span<const ColumnLine> lines, int first) {
+  std::vector<ColumnSlice> slices;
+  bool afterTableBox = false;
+  for (int index = first; index < static_cast<int>(lines.size()); ++index) {
+    const ColumnLine& line = lines[index];
+    const int bottom = IsOuterTableBox(line) ? line.y : line.Bottom();
+    const bool joins = !slices.empty() && line.rectNr == lines[index - 1].rectNr &&
+                       (afterTableBox || line.y < slices.back().bottom);
+    if (!joins) slices.push_back({index, index, line.y, bottom});
+    slices.back().end = index + 1;
+    slices.back().bottom = std::max(slices.back().bottom, bottom);
+    afterTableBox = IsOuterTableBox(line);
+  }
+  return slices;
+}
+
+// The box of a table ends with the last of its cells that stands in the same column.
+void FitTableBoxes(std::span<ColumnLine> lines) {
+  ColumnLine* table = nullptr;
+  for (ColumnLine& line : lines) {
+    if (IsOuterTableBox(line)) {
+      table = &line;
+      table->h = 0;
+    } else if (table && line.Has(lineflag::Cell) && line.rectNr == table->rectNr) {
+      table->h = std::max(table->h, line.Bottom() - table->y);
+    }
+  }
+}
+
+}  // namespace
+
+void TQXVirtPage::StartColumnSet(int columnCount) {
+  columnCount_ = columnCount;
+  columnSet_ = columnCount > 1 ? ++lastColumnSet_ : 0;
+  firstColumn_ = FreeRectCount();
+}
+
+void TQXVirtPage::LeaveColumns() {
+  columnCount_ = 1;
+  columnSet_ = 0;
+  firstColumn_ = FreeRectCount() - 1;
+}
+
+void TQXVirtPage::MakeTextRects(const PageSetup& setup, int& columnsHeightTw) {
+  const int columns = columnsHeightTw < 0 ? 1 : std::clamp(setup.colCount, 1, kMostColumns);
+  const int textHeight = device_.TextHeight();
+  TQXVirtPagePrintRect whole{.x = device_.left,
+                             .y = device_.top,
+                             .w = device_.TextWidth(),
+                             .maxh = textHeight,
+                             .maxhmax = textHeight};
+  freeRects_.clear();
+  StartColumnSet(columns);
+  if (columns == 1) {
+    columnsHeightTw = kFullColumnHeight;
+    freeRects_.push_back(whole);
+    return;
+  }
+
+  int height = textHeight;
+  if (columnsHeightTw > 0 && columnsHeightTw != kFullColumnHeight) {
+    const int wanted = QXMulDiv(columnsHeightTw, yPixelsPerInch_, kTwipsPerInch);
+    height = std::min(wanted, textHeight);
+    columnsHeightTw = QXMulDiv(wanted - height, kTwipsPerInch, yPixelsPerInch_);
+  }
+  const int gap = std::clamp(QXMulDiv(setup.colGapTw, xPixelsPerInch_, kTwipsPerInch), 0,
+                             std::max(whole.w, 0) / (columns - 1));
+  const int width = (whole.w - gap * (columns - 1)) / columns;
+  for (int column = 0; column < columns; ++column)
+    freeRects_.push_back({.x = whole.x + column * (width + gap),
+                          .y = whole.y,
+                          .w = width,
+                          .maxh = height,
+                          .maxhmax = height,
+                          .isColumn = column + 1,
+                          .columnflags = setup.colflags});
+  if (height < textHeight) {
+    whole.y += height;
+    whole.maxh = whole.maxhmax = textHeight - height;
+    whole.belowColumns = true;
+    freeRects_.push_back(whole);
+  }
+}
+
+int TQXVirtPage::SetHorzColumns(int y, int columnCount, int gapTw, int& heightTw, int flags) {
+  const int columns = std::clamp(columnCount, 1, kMostColumns);
+  if (columns == columnCount_) return -1;
+
+  y = std::max(y, lastPrintedYPos_);
+  SetFreeRectCount(firstColumn_ + columnCount_);
+  for (int index = firstColumn_; index < FreeRectCount(); ++index) {
+    TQXVirtPagePrintRect& closed = freeRects_[index];
+    closed.h = closed.maxh = closed.maxhmax = std::max(y - closed.y, 0);
+  }
+  // A set that ends where it began leaves no trace.
+  if (firstColumn_ < FreeRectCount() && freeRects_[firstColumn_].h == 0) SetFreeRectCount(firstColumn_);
+
+  const int footnotes = FootnoteRoom();
+  const int rest = device_.height - device_.bottom - footnotes - y;
+  const int wanted = heightTw == kFullColumnHeight ? 0 : QXMulDiv(heightTw, yPixelsPerInch_, kTwipsPerInch);
+  const bool leavesRoom = wanted > 0 && wanted + yPixelsPerInch_ / 2 < rest;
+  const int height = wanted > 0 ? std::min(wanted, rest) : rest;
+  heightTw = wanted < 1 ? kFullColumnHeight : QXMulDiv(wanted - height, kTwipsPerInch, yPixelsPerInch_);
+
+  const int textWidth = device_.TextWidth();
+  const int gap = std::clamp(QXMulDiv(gapTw, xPixelsPerInch_, kTwipsPerInch), 0,
+                             std::max(textWidth, 0) / std::max(columns - 1, 1));
+  const int shared = textWidth - gap * (columns - 1);
+  StartColumnSet(columns);
+  for (int column = 0, x = device_.left; column < columns; ++column) {
+    const int width = shared / columns + (column < shared % columns ? 1 : 0);
+    freeRects_.push_back({.x = x,
+                          .y = y,
+                          .w = width,
+                          .maxh = height,
+                          .maxhmax = height + footnotes,
+                          .isColumn = columns > 1 ? column + 1 : 0,
+                          .columnflags = columns > 1 ? flags : 0});
+    x += width + gap;
+  }
+  if (leavesRoom)
+    freeRects_.push_back({.x = device_.left,
+                          .y = y + height,
+                          .w = textWidth,
+                          .maxh = rest - height,
+                          .maxhmax = rest - height + footnotes,
+                          .belowColumns = true});
+  return firstColumn_;
+}
+
+int TQXVirtPage::GetColumnHeight(int columnSet) const {
+  int height = 0;
+  for (const Line& line : lines_)
+    if (line.columnSet == columnSet && line.tableCol < 2 && !line.Has(lineflag::Box)) height += line.h;
+  return height;
+}
+
+std::optional<int> TQXVirtPage::BalanceColumns() {
+  if (columnCount_ < 2 || columnSet_ == unbalancedSet_ || (info.defcolmode & 1) != 0 ||
+      FreeRectCount() < firstColumn_ + columnCount_ ||
+      (owner_ && owner_->DataCollection()->Has(qxDisableBalancedColumns)))
+    return std::nullopt;
+
+  int first = LineCount();
+  while (first > 0 && lines_[first - 1].columnSet == columnSet_) --first;
+  const std::vector<ColumnSlice> slices = SlicesOf(lines_, first);
+  // From a slice's top to that of the next, as if all stood in one column.
+  auto advance = [&](size_t index) {
+    const ColumnSlice& slice = slices[index];
+    const bool goesOn = index + 1 < slices.size() && lines_[slice.end].rectNr == lines_[slice.first].rectNr;
+    return (goesOn ? slices[index + 1].top : slice.bottom) - slice.top;
+  };
+  int total = 0;
+  for (size_t index = 0; index < slices.size(); ++index) total += advance(index);
+
+  const std::span<TQXVirtPagePrintRect> columns(freeRects_.data() + firstColumn_, columnCount_);
+  const int top = columns[0].y, room = columns[0].maxh;
+  const int average = (total + columnCount_ - 1) / columnCount_;
+  if (slices.empty() || room - average <= yPixelsPerInch_ / 2) return std::nullopt;
+
+  struct Place {
+    int column, y;
+  };
+  std::vector<Place> places;
+  Place place{0, top};
+  int bottom = top;
+  for (size_t index = 0; index < slices.size(); ++index) {
+    if (place.y - top >= average && place.column + 1 < columnCount_) place = {place.column + 1, top};
+    places.push_back(place);
+    bottom = std::max(bottom, place.y + slices[index].bottom - slices[index].top);
+    place.y += advance(index);
+  }
+  if (bottom > top + room) return std::nullopt;
+
+  std::vector<TQXPoint> moves(lines_.size());
+  for (size_t index = 0; index < slices.size(); ++index) {
+    for (int nr = slices[index].first; nr < slices[index].end; ++nr) {
+      Line& line = lines_[nr];
+      TQXVirtPagePrintRect &from = freeRects_[line.rectNr], &to = columns[places[index].column];
+      moves[nr] = {to.x - from.x, places[index].y - slices[index].top};
+      --from.lineCount;
+      ++to.lineCount;
+      line.x += moves[nr].x;
+      line.y += moves[nr].y;
+      line.rectNr = firstColumn_ + places[index].column;
+    }
+  }
+  for (const auto& image : images_) {
+    if (image->line < first || image->line >= LineCount()) continue;
+    const TQXPoint move = moves[image->line];
+    image->x += move.x;
+    image->y += move.y;
+    for (const auto& frame : frames_) {
+      if (frame->txtobj != image->textobj) continue;
+      frame->x += move.x;
+      frame->y += move.y;
+    }
+  }
+  FitTableBoxes(Lines().subspan(first));
+  for (TQXVirtPagePrintRect& column : columns) column.h = column.maxh = bottom - top;
+  lastPrintedYPos_ = bottom;
+  return bottom;
+}
+
+}  // namespace vexa

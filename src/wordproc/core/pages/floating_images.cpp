@@ -1,0 +1,153 @@
+// The boxes of text objects on a page, and the room that they leave to the lines.
+#include <algorithm>
+
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/pages/page.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+bool StandsBeside(const TQXVirtPageImage& image, const LineBand& band) {
+  return image.y <= band.y + band.h && image.y + image.h > band.y;
+}
+
+// Text goes to the side with more room, if there is any to speak of.
+TQXVirtPageImageMode AutomaticWrap(const TQXVirtPageImage& image, const PageBox& page) {
+  const int left = image.x - page.left, right = page.width - page.right - (image.x + image.w);
+  if (std::max(left, right) < page.TextWidth() / 12) return {qxImgNoWrap};
+  return {left <= right ? qxImgRightWrap : qxImgLeftWrap};
+}
+
+TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& image, const PageBox& page) {
+  if (!object.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage})) return {};
+  switch (object.Wrap()) {
+    case qxwrLeft: return {qxImgLeftWrap};
+    case qxwrRight: return {qxImgRightWrap};
+    case qxwrBoth: return {qxImgLeftWrap, qxImgRightWrap};
+    case qxwrUseWholeLine: return {qxImgNoWrap};
+    case qxwrAutomatic: return AutomaticWrap(image, page);
+    default: return {};
+  }
+}
+
+}  // namespace
+
+void TQXVirtPageImage::SetOffset(int value) {
+  const int growth = value - offset;
+  x -= growth;
+  y -= growth;
+  w += growth;
+  h += growth;
+  offset = value;
+}
+
+TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, const TQXRect& box, TQXVirtPageImageMode mode) {
+  object.SetParentRTFPage(info.rtfPageNr);
+  return *images_.emplace_back(std::make_unique<TQXVirtPageImage>(TQXVirtPageImage{
+      .x = box.left, .w = box.Width(), .y = box.top, .h = box.Height(), .textobj = &object, .mode = mode}));
+}
+
+TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset) {
+  TQXVirtPageImage& image = AddImage(object, TQXRect{}, {});
+  image.anchorPage = this;
+  image.anchorX = anchor.x;
+  image.anchorY = anchor.y;
+  image.x = columnOffset + QXMulDiv(object.RelX(), xPixelsPerInch_, kTwipsPerInch);
+  image.y = anchor.y + QXMulDiv(object.RelY(), yPixelsPerInch_, kTwipsPerInch);
+  image.w = QXMulDiv(object.Width(), xPixelsPerInch_, kTwipsPerInch);
+  image.h = QXMulDiv(object.Height(), yPixelsPerInch_, kTwipsPerInch);
+  if (owner_ && !owner_->DataCollection()->Has(qxDontAdjustFloatingImagePosition)) {
+    image.x = std::max(std::min(image.x, device_.width - image.w), 0);
+    image.y = std::min(image.y, device_.height - image.h);
+  }
+  SetLastPrintedYPos(image.y + image.h);
+  info.lastPrintedXPos = std::max(info.lastPrintedXPos, image.x + image.w);
+  DisableBalance();
+  TXTObjImageMode(object, image);
+  return image;
+}
+
+void TQXVirtPage::TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image) const {
+  image.mode = WrapOf(object, image, device_);
+  image.mode.Put(qxImageUnderPage, object.Has(qxobjObjectUnderText));
+}
+
+bool TQXVirtPage::MoveImage(const TQXTextObj* object, int x, int y) {
+  TQXVirtPageImage* image = FindImage(object);
+  if (!image) return false;
+  image->x = x;
+  image->y = y;
+  image->mode.Add(qxAlreadyMoved);
+  return true;
+}
+
+bool TQXVirtPage::MoveImage(const TQXTextObj* object, int x, int y, int w, int h) {
+  TQXVirtPageImage* image = FindImage(object);
+  if (!image) return false;
+  image->x = x;
+  image->y = y;
+  image->w = w;
+  image->h = h;
+  return true;
+}
+
+TQXVirtPageImage* TQXVirtPage::FindImage(const TQXTextObj* object) const {
+  for (const auto& image : images_)
+    if (image->textobj == object) return image.get();
+  return nullptr;
+}
+
+void TQXVirtPage::DeleteImageRefs(const TQXTextObj* object) {
+  std::erase_if(images_, [&](const auto& image) { return image->textobj == object; });
+}
+
+void TQXVirtPage::DeleteImageRefsUntil(int count) {
+  if (count < ImageRefCount()) images_.resize(std::max(count, 0));
+}
+
+void TQXVirtPage::FreeImages(const TParagraph* par) {
+  std::erase_if(images_, [&](const auto& image) { return !par || image->textobj->ParentPar() == par; });
+}
+
+bool TQXVirtPage::HasWrappingImages() const {
+  return std::ranges::any_of(images_, [](const auto& image) { return image->Wraps(); });
+}
+
+FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
+  const int gap = xPixelsPerInch_ / 25;
+  FreePlace place{.x = band.left};
+  int start = band.left;
+  for (const auto& image : images_) {
+    if (!image->Wraps() || !StandsBeside(*image, band)) continue;
+    const FreePlace blocked{qxNoSpaceAtAll, band.left, image->y + image->h + 1};
+    if (image->mode.Has(qxImgNoWrap)) return blocked;
+    place.mode = std::max(place.mode, qxFoundY);
+    const int behind = image->x + image->w + gap;
+    if (behind <= band.left || image->x >= band.right) continue;  // in another column or cell
+    const bool roomBefore = image->x >= band.left + band.minWidth;
+    place.mode = qxFoundXY;
+    if (roomBefore && image->mode.Has(qxImgLeftWrap)) continue;
+    if (!image->mode.Has(qxImgRightWrap) || band.right - band.minWidth <= behind) return blocked;
+    start = std::max(start, behind);
+  }
+  place.x = start;
+  return place;
+}
+
+FreePlace TQXVirtPage::FindEndPos(const LineBand& band) const {
+  const int gap = xPixelsPerInch_ / 25;
+  FreePlace place{.x = band.right};
+  for (const auto& image : images_) {
+    if (!image->mode.HasAny({qxImgLeftWrap, qxImgRightWrap}) || !StandsBeside(*image, band)) continue;
+    place.mode = std::max(place.mode, qxFoundY);
+    if (image->x >= band.right || image->x + image->w <= band.left) continue;
+    if (image->mode.Has(qxImgRightWrap) && image->x <= band.left) continue;
+    place = {qxFoundXY, std::min(place.x, image->x - gap)};
+  }
+  return place;
+}
+
+}  // namespace vexa

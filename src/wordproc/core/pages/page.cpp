@@ -1,0 +1,222 @@
+#include "wordproc/core/pages/page.h"
+
+#include <algorithm>
+
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/label_def.h"
+
+namespace vexa {
+namespace {
+
+const TQXLabelDef* ActiveLabelSheet(const TQXRTFDataBlock* block) {
+  // Headers, footnotes and text boxes on a sheet of labels keep the size that they are given.
+  if (!block || block->Kind() != qxIsBody) return nullptr;
+  const TQXLabelDef* labels = block->DataCollection()->LabelDef();
+  return labels && labels->Active() ? labels : nullptr;
+}
+
+double SheetUnitsPerInch(const TQXLabelDef& sheet) {
+  return sheet.UnitIsInch() ? 1.0 : 2.54;
+}
+
+PageBox SheetBox(const TQXLabelDef& sheet, int xResolution, int yResolution) {
+  const double x = xResolution / SheetUnitsPerInch(sheet), y = yResolution / SheetUnitsPerInch(sheet);
+  return {Round(sheet.SheetWidth() * x), Round(sheet.SheetHeight() * y), Round(sheet.Left() * x),
+          Round(sheet.Top() * y),        Round(sheet.Right() * x),       Round(sheet.Bottom() * y)};
+}
+
+PageBox InDeviceUnits(const PageBox& twips, int xResolution, int yResolution) {
+  auto x = [&](int length) { return QXMulDiv(length, xResolution, kTwipsPerInch); };
+  auto y = [&](int length) { return QXMulDiv(length, yResolution, kTwipsPerInch); };
+  return {x(twips.width), y(twips.height), x(twips.left), y(twips.top), x(twips.right), y(twips.bottom)};
+}
+
+void LetDocumentMeasure(TQXVirtPage& page, PageSetup& setup) {
+  TQXMeasurePageParam param{.rtfPage = &page,
+                            .pageNr = setup.logPageNr,
+                            .widthTW = setup.widthTw,
+                            .heightTW = setup.heightTw,
+                            .marginLeft = setup.marginLeftTw,
+                            .marginTop = setup.marginTopTw,
+                            .marginRight = setup.marginRightTw,
+                            .marginBottom = setup.marginBottomTw,
+                            .colCount = setup.colCount,
+                            .colFlags = setup.colflags};
+  page.RTFData()->DataCollection()->MeasurePage(param);
+  setup.widthTw = param.widthTW;
+  setup.heightTw = param.heightTW;
+  setup.marginLeftTw = param.marginLeft;
+  setup.marginTopTw = param.marginTop;
+  setup.marginRightTw = param.marginRight;
+  setup.marginBottomTw = param.marginBottom;
+  setup.colCount = param.colCount;
+  setup.colflags = param.colFlags;
+}
+
+}  // namespace
+
+TQXVirtPage::TQXVirtPage(TQXRTFDataBlock* owner) : owner_(owner) {}
+TQXVirtPage::~TQXVirtPage() = default;
+
+void TQXVirtPage::Init(PageSetup setup, int& columnsHeightTw) {
+  xPixelsPerInch_ = setup.xPixelsPerInch;
+  yPixelsPerInch_ = setup.yPixelsPerInch;
+  info.onePageRTFEngine = nullptr;
+  info.abortInit = false;
+  ClearRTFData({qxIsFootnote});
+
+  const TQXLabelDef* sheet = ActiveLabelSheet(owner_);
+  if (sheet) {
+    twips_ = SheetBox(*sheet, kTwipsPerInch, kTwipsPerInch);
+    device_ = SheetBox(*sheet, xPixelsPerInch_, yPixelsPerInch_);
+  } else {
+    if (owner_ && owner_->Kind() == qxIsBody && setup.logPageNr > 0) LetDocumentMeasure(*this, setup);
+    twips_ = {setup.widthTw,     setup.heightTw,      setup.marginLeftTw,
+              setup.marginTopTw, setup.marginRightTw, setup.marginBottomTw};
+    device_ = InDeviceUnits(twips_, xPixelsPerInch_, yPixelsPerInch_);
+  }
+
+  info.marginHeaderTop = 0;
+  info.lastPrintedXPos = 0;
+  TakeBack({.frames = RTFDataCount()});
+  if (info.abortInit) return;
+  if (!sheet || !MakeLabelRects(setup.logPageNr)) MakeTextRects(setup, columnsHeightTw);
+}
+
+bool TQXVirtPage::MakeLabelRects(int logPageNr) {
+  constexpr int64_t kMostLabels = 100000;
+  const TQXLabelDef& sheet = *ActiveLabelSheet(owner_);
+  const int columns = sheet.ColumnCount(), rows = sheet.RowCount();
+  if (columns < 1 || rows < 1 || int64_t{columns} * rows > kMostLabels) return false;
+
+  // In the unit of the sheet.
+  const double padding = sheet.Padding();
+  const double across = sheet.SheetWidth() - sheet.Left() - sheet.Right();
+  const double down = sheet.SheetHeight() - sheet.Top() - sheet.Bottom();
+  const double width = (across - (columns - 1) * sheet.Horizontal()) / columns - 2 * padding;
+  double height = (down - (rows - 1) * sheet.Vertical()) / rows - 2 * padding;
+  if (!(width > 0 && height > 0)) return false;
+
+  const double xScale = xPixelsPerInch_ / SheetUnitsPerInch(sheet);
+  const double yScale = yPixelsPerInch_ / SheetUnitsPerInch(sheet);
+  const int caption = sheet.Caption().empty() ? 0 : yPixelsPerInch_ / 5;
+  if (caption > 0) height -= caption / yScale;
+
+  freeRects_.clear();
+  StartColumnSet(1);
+  for (int label = logPageNr > 1 ? 0 : std::max(sheet.StartNr(), 0); label < rows * columns; ++label) {
+    const int row = label / columns, column = label % columns;
+    const double left = sheet.Left() + padding + column * (sheet.Horizontal() + 2 * padding + width);
+    const double top = sheet.Top() + padding + row * (sheet.Vertical() + 2 * padding + height);
+    const int h = Round(height * yScale);
+    freeRects_.push_back({.x = Round(left * xScale),
+                          .y = Round(caption * (row + 1) + top * yScale),
+                          .w = Round(width * xScale),
+                          .h = h,
+                          .maxh = h,
+                          .maxhmax = h});
+  }
+  return true;
+}
+
+int TQXVirtPage::PageNr() const {
+  if (info.pagenrAsDefined > 0) return info.pagenrAsDefined;
+  if (!owner_ || owner_->Kind() == qxIsBody) return info.rtfPageNr + 1;
+  TQXRTFDataCollectionBase& document = *owner_->DataCollection();
+  if (document.state.currentPaintPageNr >= 0) return document.state.currentPaintPageNr + 1;
+  const TQXRTFDataBlock* body = document.Find(qxIsBody, qxraOnAllPages, u"*");
+  return body ? body->LastPageCount() : 0;
+}
+
+bool TQXVirtPage::IsLastPage() const {
+  return !owner_ || owner_->GetAPage(info.rtfPageNr) != this || !owner_->GetAPage(info.rtfPageNr + 1);
+}
+
+void TQXVirtPage::Forget(const TParagraph* par) {
+  for (Line& line : lines_)
+    if (line.par == par) line.par = nullptr;
+  if (info.startPar == par) info.startPar = nullptr;
+  if (info.lastTextPar == par) info.lastTextPar = nullptr;
+  std::erase_if(DynamicObjects, [&](const auto& marker) { return marker->par == par; });
+}
+
+void TQXVirtPage::Forget(const TQXTextObj* object) {
+  DeleteImageRefs(object);
+  RemoveRTFData(object);
+  std::erase_if(hoverRects_, [&](const auto& rect) { return rect->dest == object; });
+}
+
+void TQXVirtPage::SetLineCount(int count) {
+  while (LineCount() > std::max(count, 0)) {
+    if (const int rect = lines_.back().rectNr; rect < FreeRectCount()) --freeRects_[rect].lineCount;
+    lines_.pop_back();
+  }
+}
+
+int TQXVirtPage::AddLine(const Line& line, int rectNr) {
+  ++GetFreeRect(rectNr).lineCount;
+  Line& added = lines_.emplace_back(line);
+  added.columnSet = columnSet_;
+  added.rectNr = rectNr;
+  return LineCount() - 1;
+}
+
+int TQXVirtPage::GetLineTotalHeight(int nr) const {
+  int height = 0;
+  for (const Line* line = GetLine(nr); line; line = GetLine(nr)) {
+    height += line->h + line->extrah;
+    if (line->nextLineNr <= nr) break;
+    nr = line->nextLineNr;
+  }
+  return height;
+}
+
+int TQXVirtPage::TextHeight() {
+  lastPrintedYPos_ = 0;
+  for (const Line& line : lines_) SetLastPrintedYPos(line.y + line.h);
+  return lastPrintedYPos_;
+}
+
+bool TQXVirtPage::ReduceMaxY(int maxy) {
+  bool changed = false;
+  for (Line& line : lines_) {
+    if (line.h <= 0 || line.y + line.h < maxy) continue;
+    line.h = std::max(maxy - line.y, 0);
+    changed = true;
+  }
+  return changed;
+}
+
+int TQXVirtPage::GetCellBoxForCell(const TParagraph* cell) const {
+  int index = LineCount() - 1;
+  while (index > 0 && !(lines_[index].par == cell && lines_[index].Has(lineflag::LastOnPage))) --index;
+  return index;
+}
+
+PageMark TQXVirtPage::Mark() const {
+  return {LineCount(),      ImageRefCount(), RTFDataCount(),
+          lastPrintedYPos_, info.lastCellNr, info.noFurtherFootnote};
+}
+
+void TQXVirtPage::TakeBack(const PageMark& mark) {
+  SetLineCount(mark.lines);
+  DeleteImageRefsUntil(mark.images);
+  while (RTFDataCount() > mark.frames) DeleteRTFData(RTFDataCount() - 1);
+  lastPrintedYPos_ = mark.lastPrintedYPos;
+  info.lastCellNr = mark.lastCellNr;
+  info.noFurtherFootnote = mark.noFurtherFootnote;
+}
+
+void TQXVirtPage::SetFreeRectCount(int count) {
+  if (count < FreeRectCount()) freeRects_.resize(std::max(count, 0));
+}
+
+TQXVirtPagePrintRect& TQXVirtPage::GetFreeRect(int index) {
+  if (index >= FreeRectCount()) freeRects_.resize(index + 1);
+  return freeRects_[index];
+}
+
+}  // namespace vexa
