@@ -3,6 +3,8 @@
 #include <mutex>
 #include <vector>
 
+#include "wordproc/engine/measure/field_texts.h"
+
 namespace vexa {
 namespace {
 
@@ -20,6 +22,7 @@ std::vector<Unit> Units() {
       // Embedded objects
 
       // Engines
+      {StartFieldTexts},
 
       // Formats
 

@@ -9,7 +9,7 @@
 namespace vexa {
 
 // Appends to the cursor's paragraph, and adds a paragraph behind it for every further count of words. Cursor
-// and selection stay. Returns the first paragraph. The words are the same in every call of a process.
+// and selection stay. Returns the first paragraph. The words are the same in every call.
 TParagraph* QXMakeDummyText(TQXRTFDataCollectionBase& document, std::span<const int> wordCounts,
                             uint32_t charAttr);
 

@@ -207,6 +207,7 @@ class TQXRTFEngineBasis : public EngineLink {
 
  protected:
   virtual std::unique_ptr<TQXRTFDataCollectionBase> CreateRTFDataCollection();
+  bool SpellcheckWaitsForPaint();
   void ForgetDisplayedText() { displayedText_ = nullptr; }  // without messages
   void SetCurrentZooming(double zoom) { currentZoom_ = zoom; }
   void Unlink();  // no message of the document arrives any more

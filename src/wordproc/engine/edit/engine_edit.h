@@ -13,6 +13,7 @@
 namespace vexa {
 
 class TQXTextObjectClasses;
+struct DesktopView;
 
 enum TQXRTFEngineMode : uint8_t {
   qxSinglePageOnly,
@@ -105,6 +106,7 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   TParagraph* GetPaintPageStartPar(int index);
   int PageTextHeightPix();  // of the current page
 
+  int PaintPageOfRTFPage(int rtfPageNr) const;  // from 0; -1 when none shows it
   PagePlace GetPageWithParEx(TParagraph* par, int pos);
   // In pixels of the window.
   virtual std::optional<TQXRect> GetTextScreenRect(TParagraph* par, int pos, const TextRectOptions& = {});
@@ -149,6 +151,7 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   std::vector<std::unique_ptr<TQXRTFExternPageRef>> externPageRefs;
   int lastSetPageNumber = 0;
   int hooverPage = -1;
+  bool switchPathFocusIfNeeded = false;  // a place on a page of another editor moves the focus there
   // Left by InitializePaintPages, in pixels of the formatted pages: the widest text, and all text heights.
   TQXSize textSize;
   // Left by the painting of the desktop: the paint pages that were seen.
@@ -166,6 +169,9 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
       OnCalcPageNr;
 
  private:
+  void FreePaintPages();
+  TQXRTFEnginePaintPages PaintPageOrBlank(int index) const;
+  DesktopView ViewOfDesktop();
   void ScrollTo(bool horizontal, int value);
   bool IsInWindow(int index) const;
   PagePlace PlaceInDisplayedText(TParagraph* par, int pos);

@@ -1,6 +1,8 @@
 // How one character looks: what TQXRTFEnginePaint::SetCanvasAttr makes of its attributes and its place.
 #pragma once
 
+#include <optional>
+
 #include "platform/graphics/canvas.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/engine/measure/measured_font.h"
@@ -42,6 +44,9 @@ struct CanvasAttrOptions {
   bool printing = false;
   // What applies below the character's own attributes, kept by a caller that walks along the text.
   const TQXCharAttrStack* baseCA = nullptr;
+  // The kinds of special text that are open before the place. Such a caller knows them too, and spares a
+  // search from the start of the paragraph.
+  std::optional<TQXSpecialCharacterAttrKinds> openKinds = {};
   bool dontCheckObjects = false;     // links, fields and bookmarks around the place do not count
   bool checkOnlyThisObject = false;  // but an object at the place does
   char16_t character = 0;            // decides the size in small capitals

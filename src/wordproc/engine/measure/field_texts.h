@@ -9,8 +9,15 @@
 
 #include "platform/graphics/canvas.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/textobjects/text_object_types.h"
+#include "wordproc/engine/base/object_measures.h"
 
 namespace vexa {
+
+// The objects that qxfCodeObjectAsXMLTags shows as tags.
+constexpr TQXTextObjTypes kCodeTagTypes{qxobjCode, qxobjCondition};
+
+class TQXRTFEnginePaint;
 
 // Asked for the text of a calculated field; it sets useIt to give one.
 using TQXTextObjectPaintCalcEvent = std::function<void(
@@ -28,5 +35,16 @@ inline std::atomic<int> QXEngineCount{0};  // of all painting engines ever made
 std::u16string DurationText(uint64_t milliseconds);
 // Puts the object's name, source, style name and parameters in place of the first %N, %S, %Y and %P.
 std::u16string LabelText(std::u16string_view pattern, const TQXTextObj& object);
+
+struct FieldText {
+  std::u16string text = {};
+  std::u16string font = {};  // in place of that of the text around it
+  float size = 0;            // points; likewise when above 0
+  bool calculated = false;   // an event gave the text
+  bool fromParams = false;   // the object's parameters hold a value of which the text is only a picture
+};
+
+// What a field shows, by its name.
+FieldText EvaluateField(TQXRTFEnginePaint& engine, const MeasureObjectQuery& query, TQXTextObj& field);
 
 }  // namespace vexa

@@ -33,7 +33,8 @@ int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t charact
 
 }  // namespace
 
-TQXFontCacheObject::TQXFontCacheObject(const FontKey& key) : em_(std::abs(key.height)) {
+TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
+    : em_(std::abs(key.height)), outsizeCell_(SameText(key.name, u"Cambria Math")) {
   LogFont request;
   request.SetFaceName(key.name);
   request.lfHeight = key.height;

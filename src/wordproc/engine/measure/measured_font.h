@@ -49,7 +49,7 @@ class TQXFontCacheObject {
   explicit TQXFontCacheObject(const FontKey& key);
 
   const TextMetrics& Metrics() const { return metrics_; }
-  int Em() const { return em_; }
+  bool HasOutsizeCell() const { return outsizeCell_; }  // made for formulas, and far too high for text
 
   // Fine units. What the font lacks is measured with the face that draws it.
   const std::array<int32_t, 256>& LatinWidths() const { return latin_; }
@@ -64,6 +64,7 @@ class TQXFontCacheObject {
   std::shared_ptr<const Font> outlines_;
   TextMetrics metrics_;
   int em_;
+  bool outsizeCell_;
   std::array<int32_t, 256> latin_;
   std::unordered_map<char32_t, int32_t> others_;
 };

@@ -29,7 +29,6 @@ struct MeasureSettings {
   int overridePageCount = 0;  // what page fields show when the pages are part of a larger whole
   int overridePageOffset = 0;
   bool dontDetectSymbolFonts = false;
-  bool enableEmojiMapping = false;
   bool fixAttrInRTLMode = false;   // right-to-left paragraphs take the attributes of their first character
   bool vmq5TextOutMethod = false;  // letters of Arabic and Hebrew text are not joined
 };
@@ -68,7 +67,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   explicit TQXRTFEnginePaint(TQXCustomRTFControl* editBox = nullptr);
   ~TQXRTFEnginePaint() override;
 
-  // ---- Fonts and the look of characters (measure/canvas_attributes.cpp) ----
+  // ---- Fonts and the look of characters (measure/font_choice.cpp, character_look.cpp) ----
 
   virtual TCanvas* GetRefCanvas();  // on which objects are measured
   virtual std::u16string_view MapFontName(std::u16string_view name) const;
@@ -91,14 +90,13 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   void InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) override;
   // The text that an object shows, and its size.
   void MeasureObject(const MeasureObjectQuery& query, MeasuredObject& result) override;
-  // Takes the resolution, the hidden kinds of text and the scale of fonts from the document.
-  void TakeMeasuresOfDocument();
-  double CurrentResizing() const { return currentResizing_; }
-  TQXSpecialCharacterAttrKinds CurrentHiddenAttrFlags() const { return currentHiddenAttrFlags_; }
+  double CurrentResizing();                               // by which the document scales all fonts
+  TQXSpecialCharacterAttrKinds CurrentHiddenAttrFlags();  // the kinds of special text that are not shown
   // For the handlers of events, while an object is measured.
   int CurrPaintedObjPageNumber() const { return currPaintedObjPageNumber_; }
   TQXVirtPage* MeasureObjectCurrPage() const { return measureObjectCurrPage_; }
 
+  uint32_t StartTicks() const { return startTicks_; }
   bool RTLSupport();
   void SetRTLSupport(bool rightToLeft);
 
@@ -144,18 +142,15 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
 
  private:
   friend class CharacterLook;
-  friend class FieldTexts;
-  friend class ObjectMeasurer;
   friend class ParagraphMeasurer;
 
   int FontHeight(const TQXFontCacheInput& font);
-  void FillFontKey(const TQXFontCacheInput& font, FontKey& key);
-  int ToScreen(int pixels, int resolution) const;
+  const FontKey& KeyOf(const TQXFontCacheInput& font);  // until the next call
+  TQXCharAttr AttributesOf(uint32_t word, const TQXCharAttrStack& stack);
 
   MeasuredFonts fonts_;
+  FontKey fontKey_;  // keeps the room for its name from call to call
   std::unique_ptr<TCharacterAttr> eventCharacterAttr_;
-  TQXSpecialCharacterAttrKinds currentHiddenAttrFlags_;
-  double currentResizing_ = 1;
   uint32_t startTicks_;
   int currPaintedObjPageNumber_ = 0;
   TQXVirtPage* measureObjectCurrPage_ = nullptr;

@@ -1,0 +1,158 @@
+// What an engine does for a paragraph before its lines are broken, and the layout of the whole document.
+#include <algorithm>
+
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/base/custom_syntax.h"
+#include "wordproc/engine/base/engine_basis.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kUnmeasuredObjectSize = 16;
+
+using Paddings = std::array<int, 4>;  // by TOneBorderType, from BlLeft to BLBottom
+
+TBorderTypes BorderFlagsOf(const TParagraph* par) {
+  return TBorderTypes::FromBits(static_cast<uint32_t>(AGetDef(par, attr::BorderFlags, 0)));
+}
+
+// Twips. Neighbours with the same border stand in one box, which has no padding between them.
+Paddings OwnPaddings(const TParagraph& par) {
+  const int all = par.AGetDef(attr::PaddingAll, 0);
+  Paddings paddings{par.AGetDef(attr::PaddingLeft, all), par.AGetDef(attr::PaddingTop, all),
+                    par.AGetDef(attr::PaddingRight, all), par.AGetDef(attr::PaddingBottom, all)};
+  const TBorderTypes flags = BorderFlagsOf(&par);
+  if (flags.Empty() || flags.Has(BlEnabled)) return paddings;
+  if (const TParagraph* before = par.LogPrevPar();
+      before && BorderFlagsOf(before) == flags - TBorderTypes{BlFinish})
+    paddings[BlTop] = 0;
+  if (!flags.Has(BlFinish) && BorderFlagsOf(par.LogNextPar()) == flags) paddings[BLBottom] = 0;
+  return paddings;
+}
+
+// A table has the top of its first row and the bottom of its last, unless it has borders of its own.
+TBorder OuterBorder(const TParagraph& par) {
+  TBorder border;
+  if (const TParagraph* firstRow = par.ParagraphType() == qxIsTable ? par.RowFirst() : nullptr) {
+    firstRow->AGetBorder(border);
+    border.BorderType[BLBottom] = border.BorderColor[BLBottom] = border.BorderWidth[BLBottom] = 0;
+    if (const TParagraph* lastRow = par.RowLast())
+      lastRow->AGetBorder(border, {.init = false, .overwrite = false});
+  }
+  par.AGetBorder(border, {.init = false});
+  return border;
+}
+
+// Pixels.
+Paddings PaddingsOf(const TParagraph& par, const TQXRTFDataCollectionBase& document) {
+  const bool isRow = par.ParagraphType() == qxIsTableRow;
+  if ((par.ParagraphType() == qxIsTable && document.Has(qxDontUseTablePadding)) ||
+      (isRow && document.Has(qxDontUseRowPadding)))
+    return {};
+
+  const Paddings own = OwnPaddings(par);
+  Paddings result{};
+  if (isRow && par.ParentPar()) {
+    const ParagraphLayout& table = par.ParentPar()->layout;
+    result = {table.paddingL, table.paddingT, table.paddingR, table.paddingB};
+  }
+  const TBorder border = document.Has(qxDontUseBorderPadding) ? TBorder{} : OuterBorder(par);
+  const TQXRTFProps& props = *document.RTFProps();
+  for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
+    int twips = own[side];
+    if (twips != 0) result[side] = 0;
+    if (border.LineType.Has(BlEnabled) && border.LineType.Has(side) && border.BorderType[side] != kLineNone)
+      twips += QXBorderMinWidth(border.BorderType[side], border.BorderWidth[side]);
+    const bool across = side == BlLeft || side == BlRight;
+    if (twips != 0)
+      result[side] +=
+          QXMulDiv(twips, across ? props.XPixelsPerInch() : props.YPixelsPerInch(), kTwipsPerInch);
+  }
+  return result;
+}
+
+SpecialPageSetup StandardPageOf(const TQXRTFDataCollectionBase& document) {
+  const TTextHeader& page = *document.Header();
+  return {.xPixelsPerInch = document.RTFProps()->XPixelsPerInch(),
+          .yPixelsPerInch = document.RTFProps()->YPixelsPerInch(),
+          .widthTW = page.PageWidth(),
+          .heightTW = page.PageHeight(),
+          .marginLeft = page.LeftMargin(),
+          .marginTop = page.TopMargin(),
+          .marginRight = page.RightMargin(),
+          .marginBottom = page.BottomMargin()};
+}
+
+}  // namespace
+
+void TQXRTFEngineBasis::InitializePar(TQXRTFDataBlock* block, TParagraph* par, int, int) {
+  if (callOnPreparePaintForAllPars) par->Include(paprMustInit);
+  if (SpellcheckWaitsForPaint()) par->Include(paprNeedSpellCheckBeforePaint);
+  if (InternBeforeInitializePar) InternBeforeInitializePar(block, *par);
+  if (BeforeInitializePar) BeforeInitializePar(block, *par);
+  InitParPadding(block, par);
+  par->Exclude(paprMustInit);
+}
+
+bool TQXRTFEngineBasis::SpellcheckWaitsForPaint() {
+  return spellCheckStrategie == qxspCheckInPaint ||
+         (spellCheckStrategie == qxspCheckInInitAndPaint && !RTFData()->state.textWasManuallyEdited);
+}
+
+void TQXRTFEngineBasis::InitParPadding(TQXRTFDataBlock* block, TParagraph* par) {
+  const Paddings paddings = PaddingsOf(*par, block ? *block->DataCollection() : *RTFData());
+  par->layout.paddingL = paddings[BlLeft];
+  par->layout.paddingT = paddings[BlTop];
+  par->layout.paddingR = paddings[BlRight];
+  par->layout.paddingB = paddings[BLBottom];
+}
+
+void TQXRTFEngineBasis::MeasureObject(const MeasureObjectQuery&, MeasuredObject& result) {
+  result.w = result.h = kUnmeasuredObjectSize;
+  result.text.clear();
+}
+
+void TQXRTFEngineBasis::MarkForReformat(TQXRTFDataBlock& block, const ReformatOptions& options) {
+  block.layout.needReformat = true;
+  if (!options.initializeAll && !options.spellcheckAll) return;
+  for (TParagraph* par = block._FirstPar(); par; par = par->Next()) {
+    if (options.initializeAll) {
+      par->Include(paprMustInit);
+      std::ranges::fill(par->CharPos(), TQXCharPos{});
+    } else if (par->Has(paprMustInit)) {
+      continue;  // it is checked when it is measured
+    } else if (spellCheckStrategie == qxspCheckInInit) {
+      SpellcheckPar(par, true, false);
+      par->Include(paprMustInit);
+    } else {
+      par->Include(paprNeedSpellCheckBeforePaint);
+    }
+  }
+}
+
+void TQXRTFEngineBasis::ReformatAll(const ReformatOptions& options) {
+  TQXRTFDataCollectionBase& document = *RTFData();
+  TQXRTFDataBlock& body = *Body();
+  if (document.LockedInt() > 0) return;
+  if (body.Range() != qxraOnAllPages || !body.Name().empty()) return body.Reformat();
+
+  // Blocks may be added on the way, so these loops count.
+  for (int i = 0; i < document.Count(); ++i) MarkForReformat(*document.Items(i), options);
+  body.Reformat(-1, -1, options.formatter);
+  for (int i = 0; i < document.Count(); ++i) {
+    TQXRTFDataBlock& block = *document.Items(i);
+    if (!block.layout.needReformat ||
+        TQXPagePropertyKinds{qxIsBody, qxIsLoadedBody, qxIsDeleted}.Has(block.Kind()))
+      continue;
+    if (customSyntax) customSyntax->PreProcess(block);
+    block.ReformatSpecial(StandardPageOf(document), false, options.formatter);
+    if (customSyntax) customSyntax->PostProcess(block);
+  }
+}
+
+}  // namespace vexa

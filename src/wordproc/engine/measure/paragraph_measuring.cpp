@@ -1,0 +1,473 @@
+// Gives every character of a paragraph its width, height and baseline, run by run.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/base/custom_syntax.h"
+#include "wordproc/engine/base/text_object_classes.h"
+#include "wordproc/engine/measure/character_look.h"
+#include "wordproc/engine/measure/object_measuring.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLargestCell = 0xFFFF;
+constexpr int kNegativeSpacing = 0x8000;  // in attr::CharSpacing
+constexpr int kDefaultNumberSpace = 50;   // twips
+constexpr uint32_t kRunMask = kCharAttrIndexMask | kFlagsOfSpecialText;
+
+constexpr bool IsRightToLeftLetter(char16_t c) {
+  return (c >= 0x05B0 && c <= 0x05E8) || (c >= 0x0600 && c <= 0x06FF) || (c >= 0xFB50 && c <= 0xFEFC);
+}
+
+bool HasRightToLeftLetters(std::u16string_view text) {
+  char16_t bits = 0;
+  for (const char16_t c : text) bits |= c;
+  return bits >= 0x05B0 && std::ranges::any_of(text, IsRightToLeftLetter);
+}
+
+// Twips. Markers of structure have a height of their own, whatever their font.
+int HeightOfType(TQXParagraphType type) {
+  switch (type) {
+    case qxIsXMLTopLevel: return 250;
+    case qxIsXMLSubLevel:
+    case qxIsXMLDataLevel: return 200;
+    case qxIsReportGroup:
+    case qxIsReportHeaderBand:
+    case qxIsReportDataBand:
+    case qxIsReportFooterBand: return 300;
+    default: return 0;
+  }
+}
+
+constexpr uint16_t ToCell(int64_t value) {
+  return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kLargestCell));
+}
+
+struct CellHeight {
+  uint16_t height = 0;
+  uint16_t base = 0;
+};
+
+}  // namespace
+
+// Turns fine widths into whole pixels, and hands what rounding leaves over on to the next character.
+class WidthRounding {
+ public:
+  // At least 1: the width 0 marks what is hidden.
+  int Next(int64_t fine) {
+    left_ += fine;
+    int64_t width = left_ >> kFineBits;
+    if (width < 1 || width > kLargestCell) [[unlikely]] {
+      width = std::clamp<int64_t>(width, 1, kLargestCell);
+      left_ = std::clamp(left_ - width * kFinePixel, -kLargestDebt, kFinePixel - 1);
+    } else {
+      left_ &= kFinePixel - 1;
+    }
+    return static_cast<int>(width);
+  }
+
+ private:
+  static constexpr int64_t kLargestDebt = 8 * kFinePixel;  // of marks that have no width of their own
+  int64_t left_ = kFinePixel / 2;
+};
+
+// The widest word and the widest line of the text, were it never wrapped.
+struct ContentWidths {
+  int64_t word = 0, line = 0;  // the line is without the word that is open
+  int64_t widestWord = 0, widestLine = 0;
+
+  void EndWord() {
+    widestWord = std::max(widestWord, word);
+    line += std::exchange(word, 0);
+  }
+  void EndLine() {
+    EndWord();
+    widestLine = std::max(widestLine, std::exchange(line, 0));
+  }
+};
+
+class ParagraphMeasurer {
+ public:
+  ParagraphMeasurer(TQXRTFEnginePaint& engine, TParagraph& par)
+      : engine_(engine),
+        document_(*engine.RTFData()),
+        par_(par),
+        stack_(&document_),
+        look_(engine, par, stack_, kOptions),
+        fixedHeight_(par.layout.defaultHeight),
+        open_(par.layout.inheritedFlags) {
+    par_.AGetBaseAndSpan(stack_, 0);
+  }
+
+  void Measure() {
+    par_.NeedCharPos();
+    if (par_.CharCount() == 0) MeasureEmpty();
+    for (int pos = 0; pos < par_.CharCount();) {
+      if (TQXTextObj* object = par_.GetObjectRef(pos))
+        MeasureObjectAt(pos++, *object);
+      else
+        pos = MeasureRun(pos);
+    }
+    if (hasInvisible_) LowerInvisibleCharacters();
+    content_.EndLine();
+    par_.SetMinMaxWidth(static_cast<int>(std::min<int64_t>(content_.widestWord, INT32_MAX)),
+                        static_cast<int>(std::min<int64_t>(content_.widestLine, INT32_MAX)));
+  }
+
+  // Of the paragraph's number and the room behind it.
+  int NumberWidth(TCanvas& canvas) {
+    const NumberText number = par_.GetNumberText();
+    if (!number.style) return 0;
+    TQXFontCacheInput font = look_.Font(0, open_, nullptr);
+    engine_.SelectCanvasFont(font, canvas);
+    const TQXRTFProps& props = *document_.RTFProps();
+    const bool byStyles = document_.Has(qxfNumberingControlledByStyles);
+    if (const int index = number.style->AGetDef(byStyles ? attr::NumberFONT : attr::CharFont, -1); index >= 0)
+      SetCanvasFont(canvas, engine_.MapFontName(props.GetFontName(index)),
+                    props.GetFontIsSymbol(index) ? kSymbolFontCharset : kDefaultFontCharset);
+    if (const int size = number.style->AGetDef(byStyles ? attr::NumberFONTSIZE : attr::CharFontSize, 0);
+        size > 0)
+      canvas.Font().SetHeight(-Round(size / 100.0 * props.YPixelsPerInch() / 72));
+    return canvas.TextWidth(number.text) +
+           MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace), props.XPixelsPerInch(),
+                  kTwipsPerInch);
+  }
+
+ private:
+  static constexpr CanvasAttrOptions kOptions{.printing = true};
+
+  // ---- Fonts ----
+
+  TQXFontCacheObject& Measured(const TQXFontCacheInput& request) {
+    TQXFontCacheObject& font = engine_.fonts_.Get(engine_.KeyOf(request));
+    if (font.Metrics().tmCharSet == kSymbolFontCharset && request.defCharSet == kDefaultFontCharset &&
+        !engine_.measuring.dontDetectSymbolFonts)
+      document_.RTFProps()->SetFontIsSymbol(request.font, true);
+    return font;
+  }
+
+  CellHeight HeightOf(const TQXFontCacheInput& request, const TQXFontCacheObject& font) const {
+    if (fixedHeight_ > 0) return {fixedHeight_, fixedHeight_};
+    const TextMetrics& metrics = font.Metrics();
+    const bool defaultCharset = request.defCharSet == kDefaultFontCharset;
+    const auto usual = [&] { return Round(request.size / 100.0 * 24 * request.resolution / kTwipsPerInch); };
+    int height = metrics.tmHeight, base = metrics.tmAscent;
+    if (defaultCharset && font.HasOutsizeCell()) {
+      height = usual();
+      base = MulDiv(height, 4, 5);
+    }
+    if (document_.Has(qxUseAbsoluteFontHeight))
+      height = usual();
+    else if (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading))
+      height += metrics.tmExternalLeading;
+    return {ToCell(height), ToCell(base)};
+  }
+
+  // The first character gives the paragraph the height that its lines have without any.
+  void NoteDefaults(int pos, TQXFontCacheInput request, TQXFontCacheObject& font, CellHeight cell) {
+    par_.layout.defaultWidth = ToCell((font.Width(U'A') + kFinePixel / 2) >> kFineBits);
+    if (pos > 0) return;
+    if (request.isSuperOrSub && par_.CharCount() > 1 && !par_.CharAtIs(0, u'\n')) {
+      request.isSuperOrSub = false;
+      cell = HeightOf(request, Measured(request));
+    }
+    par_.layout.defaultHeight = cell.height;
+    par_.layout.defaultBase = cell.base;
+  }
+
+  void MeasureEmpty() {
+    const TParagraph* child = par_.ChildPar();
+    if (par_.Has(paprIsTable) && (par_.Has(paprRowMerge) || (child && child->ParagraphType() == qxIsTable))) {
+      par_.layout.defaultHeight = par_.layout.defaultBase = 0;
+      return;
+    }
+    TQXCharAttr record = engine_.AttributesOf(par_.LoadedCharAttr(), stack_);
+    if (CharAttrIndex(par_.LoadedCharAttr()) == 0) {
+      if (const auto size = par_.AGetInherited(attr::CharFontSize)) {
+        record.Set(attr::CharFontSize, *size);
+        if (const auto font = par_.AGetInherited(attr::CharFont)) record.Set(attr::CharFont, *font);
+      } else {
+        record = document_.ANSITextAttr()->CA();
+      }
+    }
+    const TQXFontCacheInput request = engine_.PropsToFontValues(record, open_);
+    TQXFontCacheObject& font = Measured(request);
+    NoteDefaults(0, request, font, HeightOf(request, font));
+  }
+
+  // ---- Characters ----
+
+  int EndOfRun(int pos) const {
+    int end = par_.CharCount();
+    if (engine_.customSyntax && engine_.customSyntax->needCalcAttr) {
+      const uint32_t word = look_.WordAt(pos) & kRunMask;
+      for (int i = pos + 1; i < end; ++i)
+        if (par_.IsCharObject(i) || (look_.WordAt(i) & kRunMask) != word) return i;
+      return end;
+    }
+    const std::span<const uint32_t> words = std::as_const(par_).CharAttr();
+    const bool hasObjects = par_.HasObjects();
+    const uint32_t word = par_.CharAttr(pos);
+    for (int i = pos + 1; i < end; ++i)
+      if ((!words.empty() && ((words[i] ^ word) & kRunMask) != 0) ||
+          (hasObjects && par_.GetObjectIndex(i) != 0))
+        return i;
+    return end;
+  }
+
+  // Returns the position behind the run.
+  int MeasureRun(int pos) {
+    const TQXFontCacheInput request = look_.Font(pos, open_, nullptr);
+    TQXFontCacheObject& font = Measured(request);
+    CellHeight cell = HeightOf(request, font);
+    NoteDefaults(pos, request, font, cell);
+    const int end = EndOfRun(pos);
+    const std::u16string_view text = par_.CharItem();
+    const bool joined = par_.Has(qxstHasArabicText);
+    if (joined && par_.Has(paprRightToLeft)) cell.height = ToCell(font.Metrics().tmHeight);
+
+    if (request.isHidden) {
+      for (TQXCharPos& place : Cells().subspan(pos, end - pos))
+        place = {cell.height, 0, cell.base, place.xoff};
+      hasInvisible_ = true;
+    } else if (request.capitalisation == Capitalisation::None && !joined) {
+      const int32_t* latin = font.LatinWidths().data();
+      Store(pos, end, cell, Spacing(request),
+            [&](int i) { return text[i] < 256 ? latin[text[i]] : FineWidth(font, text, i); });
+    } else {
+      std::vector<int32_t> widths = CasedWidths(request, font, pos, end);
+      if (joined) JoinLetters(font, text.substr(pos, end - pos), widths);
+      Store(pos, end, cell, Spacing(request), [&](int i) { return widths[i - pos]; });
+    }
+    return end;
+  }
+
+  // The first half of a pair has all its width.
+  static int32_t FineWidth(TQXFontCacheObject& font, std::u16string_view text, size_t pos) {
+    if (IsLowSurrogate(text[pos]) && pos > 0 && IsHighSurrogate(text[pos - 1])) return 0;
+    return font.Width(NextCodePoint(text, pos));
+  }
+
+  std::vector<int32_t> CasedWidths(TQXFontCacheInput request, TQXFontCacheObject& font, int pos, int end) {
+    const Capitalisation mode = request.capitalisation;
+    request.size = MulDiv(request.aFontSize, kSmallCapsPercent, 100);
+    TQXFontCacheObject& fontOfChanged = mode == Capitalisation::SmallCaps ? Measured(request) : font;
+    const std::u16string_view text = par_.CharItem();
+    std::vector<int32_t> widths(end - pos);
+    for (int i = pos; i < end; ++i) {
+      const char16_t c =
+          text[i] >= 127 && text[i] < 256 ? QXAnsiCharacter(static_cast<uint8_t>(text[i])) : text[i];
+      const char16_t shown =
+          mode == Capitalisation::None ? c : QXCharUpperLower(c, mode != Capitalisation::Lower);
+      widths[i - pos] = shown != c ? fontOfChanged.Width(shown) : FineWidth(font, text, i);
+    }
+    return widths;
+  }
+
+  static void JoinLetters(const TQXFontCacheObject& font, std::u16string_view text,
+                          std::vector<int32_t>& widths) {
+    for (size_t start = 0; start < text.size();) {
+      size_t end = start;
+      while (end < text.size() && text[end] > u' ') ++end;
+      const std::u16string_view word = text.substr(start, end - start);
+      if (HasRightToLeftLetters(word)) font.JoinedWidths(word, &widths[start]);
+      start = end + 1;
+    }
+  }
+
+  // Fine units.
+  int64_t Spacing(const TQXFontCacheInput& request) {
+    if (request.spacing == 0) return 0;
+    par_.Include(paprHasCharSpacing);
+    const int twips =
+        request.spacing < kNegativeSpacing ? request.spacing : kNegativeSpacing - request.spacing;
+    return Round64(double(twips) * kFinePixel * engine_.CurrentXPixelsPerInch() / kTwipsPerInch);
+  }
+
+  template <class WidthAt>
+  void Store(int pos, int end, CellHeight cell, int64_t spacing, WidthAt widthAt) {
+    const char16_t* text = par_.CharItem().data();
+    TQXCharPos* cells = Cells().data();
+    WidthRounding rounding = rounding_;  // copies that can stay in registers
+    ContentWidths content = content_;
+    for (int i = pos; i < end; ++i) {
+      const char16_t c = text[i];
+      int width = 0;
+      if (c >= u' ' || (c >= u'\t' && c != u'\n')) [[likely]]
+        width = rounding.Next(widthAt(i) + spacing);
+      if (c > u' ') [[likely]] {
+        content.word += width;
+      } else {
+        c == u'\n' ? content.EndLine() : content.EndWord();
+        content.line += width;
+        if (c < u'\t') hasInvisible_ = true;
+        // Equal texts in the columns of a list come out equally wide.
+        else if (c <= u'\n')
+          rounding = {};
+      }
+      cells[i].height = cell.height;
+      cells[i].width = static_cast<uint16_t>(width);
+      cells[i].base = cell.base;
+    }
+    rounding_ = rounding;
+    content_ = content;
+  }
+
+  // Handlers of events may have changed the text.
+  std::span<TQXCharPos> Cells() {
+    return std::ssize(par_.CharPos()) > par_.CharCount() ? par_.CharPos() : par_.NeedCharPos();
+  }
+
+  // What takes no room must not make its line higher either.
+  void LowerInvisibleCharacters() {
+    const std::span<TQXCharPos> cells = Cells().first(par_.CharCount());
+    uint16_t lowest = kLargestCell;
+    for (const TQXCharPos& cell : cells)
+      if (cell.width != 0 && cell.height != 0) lowest = std::min(lowest, cell.height);
+    for (int i = 0; i < par_.CharCount(); ++i) {
+      if (cells[i].width != 0 || cells[i].height <= lowest || par_.CharItem(i) == u'\n') continue;
+      cells[i].height = lowest;
+      cells[i].base = ToCell(MulDiv(lowest, 4, 5));
+    }
+  }
+
+  // ---- Objects ----
+
+  // The marks of a pair lie outside the text and the style that they enclose.
+  void MeasureObjectAt(int pos, TQXTextObj& object) {
+    const bool opening = object.Has(qxobjIsOpening);
+    const bool styled = !par_.Has(paprIgnoreSPANStyles) && !document_.Has(qxDontUseSPANStyles);
+    object.UpdateSpecialTextFlags(open_, false, true);
+    if (styled && !opening) stack_.Handle(&object);
+
+    TQXFontCacheInput request = look_.Font(pos, open_, &object);
+    TQXFontCacheObject& font = Measured(request);
+    CellHeight cell = HeightOf(request, font);
+    NoteDefaults(pos, request, font, cell);
+
+    TQXSize size{0, cell.height};
+    if (object.ObjType() == qxobjMergeField && engine_.showMergeFieldNames) {
+      if (opening) size = SizeOfFieldName(object, request, cell.height);
+    } else if (object.PositionMode() == qxotChar) {
+      size = SizeOfObject(pos, object, cell.height);
+    }
+    if (par_.GetObjectRef(pos) != &object) return;  // a handler has removed it
+
+    const auto fitting = [](int pixels, int inch) {
+      return pixels < 0 || pixels > kLargestCell ? inch : pixels;
+    };
+    const int width = request.isHidden ? 0 : fitting(size.cx, engine_.CurrentXPixelsPerInch());
+    TQXCharPos& place = Cells()[pos];
+    place.width = ToCell(width);
+    place.height = ToCell(fitting(size.cy, engine_.CurrentYPixelsPerInch()));
+    place.base = object.RenderMode().HasAny({qxTextRotate90, qxTextRotate270}) ? place.height : cell.base;
+    if (width == 0) hasInvisible_ = true;
+    content_.EndWord();
+    content_.word = width;
+    content_.EndWord();
+
+    object.UpdateSpecialTextFlags(open_);
+    if (styled && opening) stack_.Handle(&object);
+  }
+
+  TQXSize SizeOfObject(int pos, TQXTextObj& object, int fontHeight) {
+    const TQXTextObjType type = object.ObjType();
+    const bool likeText = type == qxobjMergeField || type == qxobjBookmark ||
+                          (object.ObjRef() && object.ObjRef()->GetState().Has(qxobjAdjustToTextHeight));
+    const int resolution = engine_.CurrentYPixelsPerInch();
+    MeasuredObject result{.w = MulDiv(object.Width(), resolution, kTwipsPerInch),
+                          .h = likeText ? fontHeight : MulDiv(object.Height(), resolution, kTwipsPerInch),
+                          .paintObject = &object};
+    if (!engine_.measureCurrentPageNumber) document_.state.currentPaintPageNr = -1;
+    engine_.MeasureObject({.mode = {qxMeasureInInit},
+                           .par = &par_,
+                           .posInPar = pos,
+                           .pageNumber = std::abs(document_.state.currentPaintPageNr)},
+                          result);
+    const bool isMark =
+        TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
+    return {result.w, isMark ? std::max(result.h, fontHeight) : result.h};
+  }
+
+  TQXSize SizeOfFieldName(TQXTextObj& field, TQXFontCacheInput request, int fontHeight) {
+    constexpr int kBoxMarginsAnInch = 25;
+    std::u16string text = field.Name();
+    const int longest = engine_.mergeFieldNameLength;
+    if (longest > 0 && std::ssize(text) > longest) text = text.substr(0, longest) + u'.';
+    TCanvas& canvas = *engine_.GetRefCanvas();
+    engine_.SelectCanvasFont(request, canvas);
+
+    const int xRes = engine_.CurrentXPixelsPerInch();
+    TQXSize size{0, fontHeight};
+    bool handled = false;
+    const TQXTextObjectClass* objClass =
+        engine_.textObjectClasses ? engine_.textObjectClasses->Find(engine_.GetEditBox(), &engine_, field)
+                                  : nullptr;
+    if (objClass && objClass->OnObjectClassGetText)
+      objClass->OnObjectClassGetText({engine_.GetEditBox(), &engine_, *objClass, field}, {qxMeasureInInit},
+                                     text, nullptr, handled);
+    if (TQXTextObj* paintObject = nullptr; !handled && engine_.OnTextObjGetText)
+      engine_.OnTextObjGetText(&canvas, field, text, size.cx, size.cy, paintObject, xRes,
+                               engine_.CurrentYPixelsPerInch());
+    if (size.cx == 0) size.cx = canvas.TextWidth(text) + xRes / kBoxMarginsAnInch;
+    StoreMeasuredSize(field, MulDiv(size.cx, kTwipsPerInch, xRes), field.Height());
+    return size;
+  }
+
+  TQXRTFEnginePaint& engine_;
+  TQXRTFDataCollectionBase& document_;
+  TParagraph& par_;
+  TQXCharAttrStack stack_;
+  const CharacterLook look_;
+  const uint16_t fixedHeight_;
+  TQXSpecialCharacterAttrKinds open_;
+  WidthRounding rounding_;
+  ContentWidths content_;
+  bool hasInvisible_ = false;
+};
+
+void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) {
+  const TQXRTFDataCollectionBase& document = *RTFData();
+  const TQXRTFProps& props = *document.RTFProps();
+  if (Has(qxUnderlineWebLinks)) MarkAutoHyperlinks(*par);
+  par->InitRTLCursorPos();
+  if (customSyntax) {
+    customSyntax->StartPar(*par);
+    for (int pos = 0; pos < par->CharCount(); ++pos) customSyntax->NextChar(*par, pos);
+    customSyntax->EndPar(*par);
+  }
+  par->Put(paprRightToLeft, document.Has(qxWriteRightToLeft));
+  par->Exclude(qxstHasArabicText);
+  if (!measuring.vmq5TextOutMethod && HasRightToLeftLetters(par->CharItem())) par->Include(qxstHasArabicText);
+  par->Exclude(paprHasCharSpacing);
+  par->Exclude(paprIgnoreSPANStyles);
+  par->layout.defaultHeight =
+      ToCell(MulDiv(HeightOfType(par->ParagraphType()), props.YPixelsPerInch(), kTwipsPerInch));
+
+  TQXRTFEngineEdit::InitializePar(block, par, fromPos, toPos);
+  if (measuring.fixAttrInRTLMode && par->Has(paprRightToLeft) && par->Has(qxstHasArabicText))
+    for (uint32_t& word : par->CharAttr()) word = WithCharAttrIndex(word, par->CharAttr(0));
+  if (!SpellcheckWaitsForPaint()) SpellcheckPar(par, true, false);
+
+  if (!paintingState.paintSinglePar) SetCurrentPixelsPerInch(props.XPixelsPerInch(), props.YPixelsPerInch());
+  TCanvas* canvas = GetRefCanvas();
+  if (!canvas || CurrentYPixelsPerInch() <= 0) return par->SetMinMaxWidth(0, 0);
+  fonts_.Trim();
+  ParagraphMeasurer measurer(*this, *par);
+  if (!block || !block->layout.testNumberOnly || par->Number() == 0) return measurer.Measure();
+  block->layout.testNumberOnlyWidth = measurer.NumberWidth(*canvas);
+  par->SetMinMaxWidth(0, 0);
+}
+
+}  // namespace vexa

@@ -1,0 +1,52 @@
+#include "wordproc/engine/paint/engine_paint.h"
+
+#include "platform/runtime/dates.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/page_shadow.h"
+#include "wordproc/core/document/document.h"
+
+namespace vexa {
+
+TQXRTFEnginePaint::TQXRTFEnginePaint(TQXCustomRTFControl* editBox)
+    : TQXRTFEngineEdit(editBox), startTicks_(TickCount()) {
+  constexpr int kLayoutResolution = 600, kStepsOfScreenPixel = 8;
+  ++QXEngineCount;
+  SetEditOptions({qxTableResizing, qxTableColumnResizing, qxClearAttrOnStyleChange, qxObjectMoving,
+                  qxObjectResizingWidth, qxObjectResizingHeight, qxObjectResizingKeepRatio, qxObjectSelecting,
+                  qxObjectDeletion, qxSpreadsheetCursorMovement, qxActivateUndo, qxActivateUndoHotkey,
+                  qxMoveCPOnPageUpDown});
+  const int resolution =
+      QXLayoutAtScreenResolution ? kStepsOfScreenPixel * QXScreenPixelsPerInch : kLayoutResolution;
+  SetCurrentPixelsPerInch(resolution, resolution);
+  UpdateCodePage();
+}
+
+TQXRTFEnginePaint::~TQXRTFEnginePaint() {
+  Unlink();
+}
+
+bool TQXRTFEnginePaint::RTLSupport() {
+  return HasData() && RTFData()->Has(qxWriteRightToLeft);
+}
+
+void TQXRTFEnginePaint::SetRTLSupport(bool rightToLeft) {
+  TQXFormatOptions options = RTFData()->FormatOptions();
+  options.Put(qxWriteRightToLeft, rightToLeft);
+  RTFData()->SetFormatOptions(options);
+}
+
+bool TQXRTFEnginePaint::PageIsSelected(int pageNr) {
+  bool selected = false;
+  if (OnGetPageIsSelected) OnGetPageIsSelected(pageNr, selected);
+  return selected;
+}
+
+Colour TQXRTFEnginePaint::DeskColor() const {
+  return Has(qxPaintPageShade) ? QXPaintPageShadow(nullptr, {}, false, false) : painting.deskColor;
+}
+
+Colour TQXRTFEnginePaint::DeskColorTo() const {
+  return Has(qxPaintPageShade) ? kNoColour : painting.deskColorTo;
+}
+
+}  // namespace vexa
