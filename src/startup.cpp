@@ -3,6 +3,8 @@
 #include <mutex>
 #include <vector>
 
+#include "formats/rtf/rtf_reader.h"
+#include "formats/text/plain_text.h"
 #include "wordproc/engine/measure/field_texts.h"
 
 namespace vexa {
@@ -25,6 +27,8 @@ std::vector<Unit> Units() {
       {StartFieldTexts},
 
       // Formats
+      {StartRtfReader, StopRtfReader},
+      {StartPlainText, StopPlainText},
 
       // Editor, host objects and converter
   };

@@ -1,0 +1,150 @@
+// Texts of their own in the middle of the body's: headers, footers, footnotes and text boxes.
+#include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/objects/text_box.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr std::u16string_view kNumberDigits = u"0123456789";
+constexpr char16_t kFootnoteMark = u'?';
+
+bool IsRaised(const TQXCharAttr& characters) {
+  const int level = characters.GetDef(attr::CharLevel, 0);
+  return characters.StylesOn().Has(afsSuper) || (level > 0 && level < 0x8000);
+}
+
+}  // namespace
+
+// The rest of the open group goes into the block.
+void Reading::EnterBlock(TQXRTFDataBlock& block) {
+  const bool inHeader = flow_.inHeader;
+  outerTexts_.push_back({std::exchange(flow_, {}), reader_.workRTFData_, par_, depth_});
+  flow_.inHeader = inHeader;
+  blocks_.push_back(&block);
+  block.SetUsedForSectionID(section_.id);
+  reader_.SetDestination(&block);
+
+  group_->destination = Destination::Text;
+  group_->ends.block = true;
+  group_->inTable = group_->inShapePicture = false;
+  group_->codePage = attr_.GetFontCharset() ? group_->codePage : codePage_;
+  group_->paragraph.AClear();
+  group_->paragraph.SetStyleNr(0);
+  lastWordEndedParagraph_ = false;
+}
+
+void Reading::LeaveBlock() {
+  TQXRTFDataBlock& block = *reader_.workRTFData_;
+  FinishFlow();
+  if (block.Kind() == qxIsFootnote) NumberFootnote(block);
+
+  OuterText& outer = outerTexts_.back();
+  reader_.SetDestination(outer.block);
+  par_ = outer.paragraph;
+  flow_ = std::move(outer.flow);
+  outerTexts_.pop_back();
+  lastWordEndedParagraph_ = false;
+  parWords_.lineSpacing = parWords_.lineMultiple = std::nullopt;
+}
+
+// The document is searched once; after that the names are counted here.
+std::u16string Reading::NewBlockName(TQXPagePropertyKind kind, std::u16string_view prefix) {
+  int64_t& number = lastBlockNumbers_[kind];
+  if (number++ == 0)
+    number = ParseInteger(document_.UniqueName(kind, prefix).substr(prefix.size())).value_or(1);
+  return std::u16string(prefix) + IntToStr16(number);
+}
+
+void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
+  if (opt_.onlyBody || reader_.load.bodyOnly || Loads(loIgnoreHeaderFooter) || opt_.clipboardOperation ||
+      !MayEnterBlock() || range < 0 || range > qxraTemporary)
+    return SkipGroup();
+
+  // Without facing pages every page is a right one.
+  const std::u16string name = std::exchange(elementName_, {});
+  const std::tuple key(kind, section_.id, name);
+  if (range == qxraOnOddPages && !layout_.hasFacingP && !headersOfAllPages_.contains(key))
+    range = qxraOnAllPages;
+  if (range == qxraOnAllPages) headersOfAllPages_.insert(key);
+  const bool neverShown = !layout_.hasFacingP && (range == qxraOnOddPages || range == qxraOnEvenPages ||
+                                                  (range == qxraOnFirstPage && !layout_.hasTitlePg));
+  EnterBlock(neverShown
+                 ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
+                 : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id));
+  flow_.inHeader = true;
+}
+
+void Reading::BeginFootnote() {
+  if (!MayEnterBlock() || (!InText() && group_->destination != Destination::FieldResult)) return SkipGroup();
+  RemoveFootnoteMark();
+  const std::u16string name = NewBlockName(qxIsFootnote, u"FOOT_");
+  PrintObject(qxobjFootnote, name);
+  EnterBlock(*document_.Append(qxIsFootnote, qxraOnAllPages, name));
+}
+
+// The footnote shows its number itself. Digits that are not raised are text: "in 1984".
+void Reading::RemoveFootnoteMark() {
+  if (!TextParagraph()) return;
+  const int end = par_->CharCount();
+  int start = end;
+  if (std::exchange(footnoteMark_, {}) == TextPlace{par_, end - 1}) {
+    --start;
+  } else if (IsRaised(attr_.CA())) {
+    const auto isMark = [&](int pos) {
+      const char16_t c = par_->CharItem(pos);
+      return (c == kFootnoteMark || kNumberDigits.find(c) != kNumberDigits.npos) &&
+             CharAttrIndex(par_->CharAttr(pos)) == CharAttrIndex(attr_.CharAttr());
+    };
+    while (start > 0 && isMark(start - 1)) --start;
+  }
+  if (start < end) par_->DeleteChars(start, end - start);
+}
+
+void Reading::PrintFootnoteMark() {
+  if (!InText()) return;
+  if (reader_.workRTFData_->Kind() == qxIsFootnote) {
+    PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR");
+    return;
+  }
+  PrintText({&kFootnoteMark, 1});
+  footnoteMark_ = {par_, par_->CharCount() - 1};
+}
+
+// A number that the text begins with gives way to the one that counts itself.
+void Reading::NumberFootnote(TQXRTFDataBlock& block) {
+  TParagraph& par = *block.FirstPar();
+  int start = 0;
+  while (par.CharAtIs(start, u' ')) ++start;
+  const uint32_t look = par.CharAttr(start);
+  int end = start;
+  while (kNumberDigits.find(par.CharItem(end)) != kNumberDigits.npos && par.CharAttr(end) == look) ++end;
+  if (end == start) return;
+
+  par.DeleteChars(start, end - start);
+  TQXTextObj* number = par.InsertNewObject(start, qxobjTextObject, ObjectHalf::Single, look);
+  number->SetName(u"SYMBOL");
+  number->SetSource(u"FOOTNR");
+}
+
+void Reading::BeginTextBox() {
+  if (!shape_.reading || !MayEnterBlock()) return SkipGroup();
+  const std::u16string name = NewBlockName(qxIsOwnerSelected, u"TXTBOX_");
+  TQXTextObj& object = *PrintObject(qxobjImage, name);
+  PlaceShape(object);
+  const int width = object.Width(), height = object.Height();
+
+  auto box = std::make_unique<TQXORTFTextBox>(&document_);
+  box->SetObjName(name);
+  box->SetWidthTW(width);
+  box->SetHeightTW(height);
+  for (const std::u16string& property : shape_.properties) box->ShapeParam().Add(property);
+  textBox_ = box.get();
+  object.SetObjRef(std::move(box));
+  shape_ = {};
+  EnterBlock(*document_.Append(qxIsOwnerSelected, qxraNamed, name));
+}
+
+}  // namespace vexa::rtf

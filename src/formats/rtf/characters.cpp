@@ -1,0 +1,211 @@
+// The look of characters, and the tables of fonts and colours that it refers to.
+#include "wordproc/core/basics/characters.h"
+
+#include <cstdlib>
+
+#include "formats/rtf/reading.h"
+#include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/symbol_codes.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kDefaultCharset = 1, kSymbolCharset = 2;
+constexpr int kTooLargeSize = 2000;  // half points
+constexpr int kLowered = 0x8000;
+constexpr size_t kLastColour = 1024;
+constexpr int kUndefined = -1;
+
+int CharLevelOf(int halfPoints, bool down) {
+  if (std::abs(halfPoints) >= kLowered) return 0;
+  return std::abs(halfPoints) + (down != (halfPoints < 0) ? kLowered : 0);
+}
+
+bool QXFontIsInstalled(std::u16string_view name) {
+  return !FacesNamed(name).empty() || FindSymbolFont(name);
+}
+
+// Without notes such as " (W1)" and what follows a "$".
+std::u16string_view BareFontName(std::u16string_view name) {
+  const size_t note = name.find(u'(');
+  if (note != name.npos && !name.substr(note).starts_with(u"(CV)")) name = name.substr(0, note);
+  return Trim(name.substr(0, name.find(u'$')));
+}
+
+}  // namespace
+
+void Reading::ApplyCharWord(const ControlWord& word, int value) {
+  const auto c = static_cast<char16_t>(word.detail);
+  const bool inFontTable = group_->destination == Destination::FontTable;
+  const auto printField = [&](std::u16string_view name) {
+    return InText() ? PrintObject(qxobjTextObject, name) : nullptr;
+  };
+  switch (word.As<CharWord>()) {
+    case CharWord::Symbol: return TakeText({&c, 1});
+    case CharWord::Typographic:
+      if (TQXTextObj* object = printField(u"UNICODEC")) return object->SetCParam(c);
+      return TakeText({&c, 1});
+    case CharWord::Unicode:
+      TakeUnicode(static_cast<char16_t>(value));
+      return scanner_.SkipFallback(group_->fallbackCount);
+    case CharWord::FallbackCount: group_->fallbackCount = value; return;
+    case CharWord::Plain: return ResetCharacters();
+    case CharWord::Style: return SetCharStyle(static_cast<TOneWrtStyle>(word.detail), value);
+    case CharWord::NoUnderline: return SetCharStyle(afsUnderline, 0);
+    case CharWord::UnderlineKind:
+      if (rtfOpt_.ignoreFontStyles && !style_) return;
+      SetCharStyle(afsUnderline, 1);
+      return SetCharValue(attr::UnderlineMode, word.detail);
+    case CharWord::UnderlineColour:
+      return SetCharValue(attr::UnderlineColor, value == 0 ? kUndefined : colours_.Find(value));
+    case CharWord::Baseline: SetCharStyle(afsSuper, 0); return SetCharStyle(afsSub, 0);
+    case CharWord::Raise: return SetCharValue(attr::CharLevel, CharLevelOf(value, false));
+    case CharWord::Lower: return SetCharValue(attr::CharLevel, CharLevelOf(value, true));
+    case CharWord::Font:
+      if (!inFontTable) return SelectFont(value);
+      fonts_.entry.number = value;
+      fonts_.entry.charset = -1;
+      return;
+    case CharWord::Charset:
+      if (inFontTable) fonts_.entry.charset = value;
+      return;
+    case CharWord::FontCodePage:
+      if (inFontTable && IsCodePageKnown(value)) fonts_.entry.codePage = value;
+      return;
+    case CharWord::Size:
+      if (value >= kTooLargeSize || Loads(loIgnoreFontSize) || opt_.ignoreFontSize) return;
+      if (!style_) return attr_.SetFontSize(static_cast<float>(value) / 2);
+      return SetCharValue(attr::CharFontSize, value > 0 ? value * 50 : kUndefined);
+    case CharWord::Colour: return SetCharValue(attr::CharColor, colours_.Find(value));
+    case CharWord::Background:
+      return SetCharValue(attr::CharBGColor, colours_.Find(value) != 0 ? colours_.Find(value) : kUndefined);
+    case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
+    case CharWord::FootnoteMark: return PrintFootnoteMark();
+    case CharWord::DateField: printField(u"DATE"); return;
+    case CharWord::TimeField: printField(u"TIME"); return;
+    case CharWord::PageField: printField(u"PAGE"); return;
+  }
+}
+
+void Reading::SetCharValue(uint8_t code, int value) {
+  if (!style_) return attr_.SetIntValue(code, value);
+  if (value < 0) return style_->ADel(code);
+  style_->ASet(code, value);
+}
+
+// Off is stored too: it must hold against a style that says on.
+void Reading::SetCharStyle(TOneWrtStyle style, int value) {
+  if (style_) return style_->ASetCharStyle(value > 0, {style});
+  if (rtfOpt_.ignoreFontStyles && WrtStyle{afsBold, afsItalic, afsUnderline}.Has(style)) return;
+
+  const bool on = value != 0;
+  WrtStyle decided{style};
+  if (style == afsStrikeOut || style == afsDoubleStrikeOut) decided = {afsStrikeOut, afsDoubleStrikeOut};
+  if (on && (style == afsSuper || style == afsSub)) decided = {afsSuper, afsSub};
+  TQXCharAttr characters = attr_.CA();
+  characters.DecideStyles(decided, on ? WrtStyle{style} : WrtStyle{});
+  if (style == afsUnderline) characters.Remove(attr::UnderlineMode);
+  if (style == afsUnderline && !on) characters.Remove(attr::UnderlineColor);
+  attr_.SetCA(characters);
+}
+
+void Reading::SelectFont(int number) {
+  if (IsFontNumber(number)) UseFont(fonts_.Find(number));
+}
+
+void Reading::UseFont(const Font& font) {
+  // The bytes are in the font's code page even when the font itself is not wanted.
+  if (!style_) group_->codePage = CodePageOf(font);
+  if (opt_.ignoreFonts) return;
+  SetCharValue(attr::CharFont, font.index);
+  SetCharValue(attr::CharCharset, font.charset > 0 ? font.charset : kUndefined);
+}
+
+void Reading::ResetCharacters() {
+  LeaveUnclosedTable();
+  if (style_) return;
+  attr_.SetCA(plainCharacters_);
+  UseFont(fonts_.defaultFont);
+  if (!opt_.ignoreFonts) attr_.SetFontSize(fonts_.defaultSize);
+}
+
+// Some programs go on with the text without closing the table of fonts or colours.
+void Reading::LeaveUnclosedTable() {
+  if (group_->destination == Destination::FontTable || group_->destination == Destination::ColourTable)
+    group_->destination = Destination::Text;
+}
+
+// 0 for that of the file.
+int Reading::CodePageOfFontName() const {
+  const FontTable::Entry& entry = fonts_.entry;
+  if (entry.codePage != 0) return entry.codePage;
+  return entry.charset > kSymbolCharset ? QXCharsetToCodePage(entry.charset) : 0;
+}
+
+void Reading::TakeFontText(std::u16string_view text) {
+  std::u16string& name = fonts_.entry.name;
+  for (char16_t c : text) {
+    if (c == u';' && !name.ends_with(u'$'))
+      EndFontEntry();
+    else if (c != u' ' || !name.empty())
+      name += c;
+  }
+}
+
+void Reading::EndFontEntry() {
+  Font font{.charset = fonts_.entry.charset, .codePage = CodePageOfFontName()};
+  const FontTable::Entry entry = std::exchange(fonts_.entry, {});
+  if (!IsFontNumber(entry.number)) return;
+
+  std::u16string_view name = BareFontName(entry.name);
+  if (opt_.ignoreUnknownFonts && !QXFontIsInstalled(name)) {
+    name = u"Arial";
+    if (font.charset == kSymbolCharset) font.charset = 0;
+  } else if (name.size() > 3 && name.ends_with(u" CE") && !QXFontIsInstalled(name)) {
+    name.remove_suffix(3);
+  }
+  if (font.charset <= 0 && TQXRTFProps::IsSymbolFontName(name)) font.charset = kSymbolCharset;
+  if (font.charset != 0 && SameText(name, u"Free 3 of 9 Extended")) font.charset = kDefaultCharset;
+  if (font.charset == kSymbolCharset) font.codePage = kSymbolCodes;
+
+  if (opt_.ignoreFonts || Loads(loIgnoreFonts))
+    font = {.index = fonts_.defaultFont.index, .codePage = font.codePage};
+  else
+    font.index = props_.AddFontName(name);
+  fonts_.fonts[entry.number] = font;
+  if (entry.number != fonts_.defaultNumber) return;
+
+  // The groups around the table hold the text.
+  fonts_.defaultFont = font;
+  UseFont(font);
+  for (size_t depth = 0; depth < depth_; ++depth) {
+    Group& outer = groups_[depth];
+    outer.codePage = CodePageOf(font);
+    if (opt_.ignoreFonts || font.index < 0) continue;
+    outer.characters.Set(attr::CharFont, font.index);
+    if (font.charset > 0) outer.characters.Set(attr::CharCharset, font.charset);
+  }
+}
+
+void Reading::TakeColourText(std::u16string_view text) {
+  for (char16_t c : text) {
+    if (c != u';' || colours_.entries.size() > kLastColour) continue;
+    colours_.entries.emplace_back();
+    colours_.red = colours_.green = 0;
+  }
+}
+
+// Only the first entry may be the document's colour 0, which also means "none".
+void Reading::EndColour(int blue) {
+  if (group_->destination != Destination::ColourTable) return;
+  const auto part = [](int value) { return static_cast<Colour>(value & 0xFF); };
+  const Colour colour = part(colours_.red) | part(colours_.green) << 8 | part(blue) << 16;
+  colours_.entries.back() =
+      colours_.entries.size() == 1 ? props_.AddColor(colour) : props_.AddVisibleColor(colour);
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,173 @@
+// Groups whose text is not that of the document: what their first word begins, and what their end does.
+#include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/hex_data.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/extra_data.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr std::u16string_view kInfoNames[] = {u"Title",    u"Subject",  u"Author",    u"Keywords",
+                                              u"Operator", u"DocComm",  u"Generator", u"Manager",
+                                              u"Company",  u"Category", u"HLinkBase"};
+
+TQXRTFExtraSubType SubTypeOfProperty(int type) {
+  switch (type) {
+    case 3: return qxxNumber;
+    case 11: return qxxBoolean;
+    case 30: return qxxString;
+    case 64: return qxxDate;
+    default: return qxxDefault;
+  }
+}
+
+// The variable that a value of the file goes to, or nullptr.
+TQXRTFExtraDataItem* VariableToLoad(TQXRTFExtraDataCollection& variables, std::u16string_view name,
+                                    TQXRTFExtraDataMode mode, bool mayAdd) {
+  if (variables.Locked() || name.empty()) return nullptr;
+  TQXRTFExtraDataItem* item = variables.Find(name, mode);
+  if (!item) return mayAdd ? variables.Add(name, mode) : nullptr;
+  return item->Options().Has(qxxLoadFromRTF) ? item : nullptr;
+}
+
+}  // namespace
+
+void Reading::BeginIf(bool wanted, Destination destination) {
+  if (wanted)
+    Begin(destination);
+  else
+    SkipGroup();
+}
+
+void Reading::BeginDestination(const ControlWord& word, int value) {
+  switch (word.As<GroupWord>()) {
+    case GroupWord::Skip: return SkipGroup();
+    case GroupWord::FontTable: return Begin(Destination::FontTable);
+    case GroupWord::ColourTable: return Begin(Destination::ColourTable);
+    case GroupWord::StyleSheet:
+      return BeginIf(!opt_.noStyles && !Loads(loIgnoreStylesheet) && !style_, Destination::StyleSheet);
+    case GroupWord::Container: return Begin(Destination::Nowhere);
+    case GroupWord::InfoItem: return BeginInfoItem(word.detail);
+    case GroupWord::InfoName: return Begin(Destination::InfoName);
+    case GroupWord::BinaryInfo: infoName_.clear(); return Begin(Destination::Nowhere);
+    case GroupWord::BinaryData: binaryDigits_.clear(); return Begin(Destination::BinaryData);
+    case GroupWord::Header: return BeginHeader(qxIsHeader, word.detail);
+    case GroupWord::Footer: return BeginHeader(qxIsFooter, word.detail);
+    case GroupWord::CustomHeader: return BeginHeader(qxIsHeader, value);
+    case GroupWord::CustomFooter: return BeginHeader(qxIsFooter, value);
+    case GroupWord::Footnote: return BeginFootnote();
+    case GroupWord::Bookmark:
+      bookmarks_.readingStart = word.detail != 0;
+      return BeginIf(!opt_.noBookmarks && !style_, Destination::Bookmark);
+    case GroupWord::Name: return Begin(static_cast<Destination>(word.detail));
+    case GroupWord::BackgroundPicture:
+      parWords_.backgroundMode = value;
+      return Begin(Destination::BackgroundPicture);
+    case GroupWord::NestedRow: return BeginNestedRow();
+    case GroupWord::Field: return BeginField(false);
+    case GroupWord::FormField: return BeginField(true);
+    case GroupWord::FieldInstruction: return BeginFieldPart(Destination::FieldInstruction);
+    case GroupWord::FieldParameters: return BeginFieldPart(Destination::FieldParameters);
+    case GroupWord::FieldResult: return BeginFieldResult();
+    case GroupWord::ListTable:
+    case GroupWord::List:
+    case GroupWord::ListLevel:
+    case GroupWord::OverrideTable:
+    case GroupWord::Override:
+    case GroupWord::LevelText:
+    case GroupWord::ListText:
+    case GroupWord::OldNumbering:
+    case GroupWord::OldNumberAffix: return BeginListGroup(word);
+    default: return BeginPictureGroup(word.As<GroupWord>());
+  }
+}
+
+void Reading::EndDestination() {
+  switch (group_->destination) {
+    case Destination::FieldInstruction: return EndFieldInstruction();
+    case Destination::Picture: return EndPicture();
+    case Destination::BinaryData: return EndBinaryVariable();
+    case Destination::InfoItem: return EndInfoItem();
+    case Destination::InfoName: infoName_ = collected_; return;
+    case Destination::Bookmark: return EndBookmarkName();
+    case Destination::ParagraphName:
+      if (!opt_.noParNames) PrepareParagraph().SetName(collected_);
+      return;
+    case Destination::TableName: tableName_ = collected_; return;
+    case Destination::CellName: return SetOwnText(attr::PAR_NAME);
+    case Destination::CellCommand: return SetOwnText(attr::PAR_COMMAND);
+    case Destination::ElementName: elementName_ = collected_; return;
+    case Destination::BandParameters: parWords_.bandParameters = collected_; return;
+    case Destination::BackgroundPicture: parWords_.backgroundPicture = collected_; return;
+    case Destination::PictureName: pictureName_ = collected_; return;
+    case Destination::PictureSource: pictureSource_ = collected_; return;
+    case Destination::FormName:
+      if (Field* field = OpenField()) field->formName = collected_;
+      return;
+    case Destination::FormText:
+      if (Field* field = OpenField()) field->formText = collected_;
+      return;
+    case Destination::LevelText: return EndLevelText();
+    case Destination::OldNumbering: return EndOldNumbering();
+    case Destination::TextAfterNumber: return EndNumberAffix(false);
+    case Destination::TextBeforeNumber: return EndNumberAffix(true);
+    case Destination::ShapePropertyName: shape_.propertyName = collected_; return;
+    case Destination::ShapePropertyValue: return EndShapeProperty();
+    default: return;
+  }
+}
+
+void Reading::SetOwnText(uint8_t code) {
+  if (!opt_.noParNames) SetOwnValue(code, props_.AStringToNumber(collected_));
+}
+
+// A property of the user has its name and type before it.
+void Reading::BeginInfoItem(int item) {
+  if (item != kUserProperty) {
+    infoName_ = kInfoNames[item];
+    infoType_ = 0;
+  }
+  Begin(Destination::InfoItem);
+}
+
+void Reading::EndInfoItem() {
+  const std::u16string name = std::exchange(infoName_, {});
+  if (name == kInfoNames[kGeneratorItem]) TakeGenerator(collected_);
+  if (Loads(loDontLoadRTFVariables) || opt_.noVariables) return;
+  TQXRTFExtraDataItem* item =
+      VariableToLoad(*document_.RTFVariables(), name, qxxText, !Loads(loDontAddRTFVariables));
+  if (!item) return;
+  item->SetName(name);
+  item->SetOptions(item->Options() | TQXRTFExtraDataOptions{qxxSaveToRTF});
+  item->SetText(collected_);
+  item->SetSubType(SubTypeOfProperty(infoType_));
+}
+
+void Reading::TakeGenerator(std::u16string_view text) {
+  constexpr std::u16string_view kOurs = u"Quorile_", kDigits = u"0123456789";
+  hasGenerator_ = !text.empty();
+  if (!document_.RTFVariables()->Locked()) document_.RTFVariables()->SetString(u"generator", text);
+  const size_t start = text.find(kOurs);
+  if (start == text.npos) return;
+
+  text.remove_prefix(start + kOurs.size());
+  size_t end = text.find_first_not_of(kDigits);
+  if (end != text.npos && text[end] == u'.') end = text.find_first_not_of(kDigits, end + 1);
+  writerVersion_ = ParseFloat(text.substr(0, end)).value_or(0);
+  if (WrittenByUsBefore(5.11)) ignoreKeepWithNext_ = true;
+}
+
+void Reading::EndBinaryVariable() {
+  const bool mayAdd = !Loads(loDontAddRTFVariables) && !opt_.dontAddRTFVariables;
+  TQXRTFExtraDataItem* item =
+      VariableToLoad(*document_.RTFVariables(), std::exchange(infoName_, {}), qxxData, mayAdd);
+  if (!item) return;
+  std::erase(binaryDigits_, ' ');
+  item->Data().Clear();
+  item->Data().WriteText(binaryDigits_);
+  QXHexStreamToBinary(item->Data());
+}
+
+}  // namespace vexa::rtf

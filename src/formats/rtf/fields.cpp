@@ -1,0 +1,306 @@
+// Fields:  {\field{\*\fldinst NAME arguments}{\fldrslt what it showed last}}
+//
+// Links, merge fields and tables of contents become a pair of objects around their result. All others become
+// one object that keeps the result in its parameters.
+#include <algorithm>
+
+#include "formats/rtf/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr std::u16string_view kContentsField = u"__TOC__";
+constexpr int kLinkSwitchBase = 1000;
+
+// The formatter works their text out.
+bool IsComputedField(std::u16string_view word) {
+  constexpr std::u16string_view kWords[] = {u"PAGE",     u"NEXTPAGE", u"PRIORPAGE", u"PARNUM",
+                                            u"NUMPAGES", u"DATE",     u"TIME"};
+  return std::ranges::find(kWords, word) != std::end(kWords);
+}
+
+// The number right behind a switch.
+std::optional<int> GetFieldSwitchValue(std::u16string_view switches, std::u16string_view name) {
+  const size_t found = switches.find(name);
+  if (found == switches.npos) return std::nullopt;
+  const std::u16string_view rest = switches.substr(found + name.size());
+  const size_t start = rest.starts_with(u'-') ? 1 : 0;
+  return StrToIntDef(rest.substr(0, rest.find_first_not_of(u"0123456789", start)), 0);
+}
+
+void ApplyIncludePictureSwitches(TQXTextObj& image, std::u16string_view switches) {
+  if (const auto width = GetFieldSwitchValue(switches, u"\\w")) image.SetWidth(*width);
+  if (const auto height = GetFieldSwitchValue(switches, u"\\h")) image.SetHeight(*height);
+  const int mode = GetFieldSwitchValue(switches, u"\\pm").value_or(qxotChar);
+  if (mode != qxotPar && mode != qxotPage) return;
+  image.SetPositionMode(static_cast<TTextObjType>(mode));
+  if (const auto x = GetFieldSwitchValue(switches, u"\\px")) image.SetRelX(*x);
+  if (const auto y = GetFieldSwitchValue(switches, u"\\py")) image.SetRelY(*y);
+  const int wrap = GetFieldSwitchValue(switches, u"\\pw").value_or(0);
+  if (wrap >= qxwrLeft && wrap <= qxwrUseWholeLine) image.SetWrap(static_cast<TTextObjWrap>(wrap));
+}
+
+std::u16string BookmarkOfReference(std::u16string_view arguments) {
+  TQXStringBuilder name;
+  name.Append(arguments.substr(0, arguments.find(u'\\')));
+  return name.GetStringDequoted();
+}
+
+char16_t ClosingMarkOf(std::u16string_view opening) {
+  return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
+}
+
+}  // namespace
+
+void Reading::BeginField(bool isForm) {
+  if (isForm && OpenField()) {
+    OpenField()->isForm = true;
+    return;
+  }
+  if (group_->ends.field) throw Error("Fields are nested on same level");
+  const bool inert = !InText();
+  Field& field = fields_.emplace_back();
+  field.isForm = isForm;
+  field.around = group_->destination;
+  field.outerFields = group_->openFields;
+  field.inert = inert;
+  group_->ends.field = true;
+  group_->openFields = fields_.size();
+  Begin(inert ? Destination::Nowhere : Destination::Field);
+}
+
+void Reading::BeginFieldPart(Destination part) {
+  const bool inField = group_->destination == Destination::Field;
+  if (inField && part == Destination::FieldParameters) OpenField()->parameters.clear();
+  BeginIf(inField, part);
+}
+
+void Reading::EndFieldInstruction() {
+  Field& field = *OpenField();
+  const std::u16string word = field.instruction.GetFirstWord();
+  if (word == u"MERGEFIELD") {
+    field.waitsForInsertPoint = true;
+  } else if (group_->ends.field) {
+    // The instruction is all that the group holds.
+    PrintObject(qxobjTextObject, word, field.instruction.GetRest());
+    field.ignored = true;
+  } else if (rtfOpt_.readVMQ4Fields) {
+    const std::u16string& instruction = field.instruction.GetString();
+    const int tag = PrintObject(qxobjMergeField, word, instruction, QXPairPart::Opening)->NewTag();
+    PrintText(instruction);
+    PrintObject(qxobjMergeField, {}, {}, QXPairPart::Closing)->SetTag(tag);
+  }
+}
+
+// Our oldest files have no group for the result: a mark such as "«" follows the instruction, then the text.
+void Reading::TakeLooseFieldText(std::u16string_view text) {
+  Field& field = *OpenField();
+  if (!field.hasLooseText && Trim(text).empty()) return;
+  field.hasLooseText = true;
+  if (std::exchange(field.waitsForInsertPoint, false) && !field.opening) {
+    field.instruction.GetFirstWord();
+    const std::u16string name(Trim(field.instruction.GetRest()));
+    if (insertPoint_ && SameText(u'"' + insertPoint_->Name() + u'"', name)) {
+      std::exchange(insertPoint_, nullptr)->Include(qxobjWithinEditable);
+      field.ignored = true;
+    } else {
+      field.parameters = text.substr(0, 1);
+      insertPoint_ = OpenMergeField(field, name, {});
+    }
+    text.remove_prefix(1);
+  }
+  PrintText(text);
+}
+
+void Reading::BeginFieldResult() {
+  Field* field = OpenField();
+  if (field && field->inert && group_->destination == Destination::Nowhere) {
+    // Its text goes where the text around it does.
+    group_->destination = field->around;
+    group_->openFields = field->outerFields;
+    return;
+  }
+  if (group_->destination != Destination::Field) return;
+
+  Begin(Destination::FieldResult);
+  if (std::exchange(field->hasResult, true)) return;
+  field->waitsForInsertPoint = false;
+  TQXStringBuilder& instruction = field->instruction;
+  const std::u16string word = UpperAscii(instruction.GetFirstWord());
+  if (IsComputedField(word) || word == u"SYMBOL" || word == u"PAGEREF") return;
+
+  field->resultIsText = true;
+  if (field->opening) return;
+  if (word == u"HYPERLINK") {
+    PrintLink(*field, QXPairPart::Opening)->NewTag();
+  } else if (rtfOpt_.hiEditFields && !hasGenerator_) {
+    OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
+  } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
+    std::u16string name = instruction.GetNext();
+    if (word == u"FORMTEXT") {
+      field->isForm = true;
+      if (!field->formName.empty()) name = field->formName;
+      if (!field->formText.empty()) field->parameters = field->formText;
+    }
+    OpenMergeField(*field, name, instruction.GetRest());
+  } else if (word == u"TOC") {
+    OpenMergeField(*field, kContentsField, instruction.GetRest());
+  } else {
+    field->resultIsText = false;
+    field->parameters.clear();
+    field->object = word == u"INCLUDEPICTURE" ? PrintLinkedPicture(instruction)
+                                              : PrintObject(qxobjTextObject, word, instruction.GetRest());
+  }
+}
+
+TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
+  if (opt_.noMergeFields) return nullptr;
+  TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, QXPairPart::Opening);
+  if (field.isForm) opening->Include(qxobjWithinEditable);
+  opening->SetParams(field.parameters);
+  opening->NewTag();
+  return field.opening = opening;
+}
+
+// The target may follow a switch: \l "mark".
+TQXTextObj* Reading::PrintLink(Field& field, QXPairPart part) {
+  field.instruction.GetFirstWord();
+  std::u16string target = field.instruction.GetSecondParam();
+  int parameter = 0;
+  if (target.size() == 2 && target[0] == u'\\') {
+    parameter = kLinkSwitchBase + target[1];
+    target = field.instruction.GetSecondParam();
+  }
+  TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, target, part);
+  link->SetCParam(parameter);
+  if (part == QXPairPart::Opening) field.opening = link;
+  return link;
+}
+
+void Reading::EndField() {
+  Field field = std::move(fields_.back());
+  fields_.pop_back();
+  if (field.inert || field.ignored) return;
+  if (field.object) field.object->SetParams(field.parameters);
+  TQXTextObj* last = field.object ? field.object : CloseField(field);
+
+  for (TQXTextObj* object : {last, field.opening})
+    if (object && objectParameters_.integer != 0) object->SetIParam(objectParameters_.integer);
+  if (last) ApplyObjectFlags(*last);
+  objectParameters_ = {};
+  reader_.objectRenderMode_ = 0;
+}
+
+// Returns the object that it printed last.
+TQXTextObj* Reading::CloseField(Field& field) {
+  if (field.opening && field.opening->ObjType() == qxobjMergeField) return CloseMergeField(field);
+  TQXStringBuilder& instruction = field.instruction;
+  const std::u16string written = instruction.GetFirstWord(), word = UpperAscii(written);
+
+  if (word == u"HYPERLINK") {
+    TQXTextObj* closing = field.opening ? PrintLink(field, QXPairPart::Closing) : nullptr;
+    if (closing) closing->SetTag(field.opening->Tag());
+    return closing;
+  }
+  if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
+    const std::u16string name = field.formName.empty() ? instruction.GetNext() : field.formName;
+    return OpenMergeField(field, Trim(name), instruction.GetRest()) ? CloseMergeField(field) : nullptr;
+  }
+  if (word == u"INCLUDEPICTURE")
+    return field.hasResult || std::exchange(ignoreNextPicture_, false) ? nullptr
+                                                                       : PrintLinkedPicture(instruction);
+  if (word == u"TOC" || word.empty() || (field.resultIsText && !IsComputedField(word))) return nullptr;
+
+  const std::u16string rest = instruction.GetRest();
+  if (word == u"QUORILEOBJ") return PrintStoredObject(rest);
+  if (word == u"PAGEREF") return PrintObject(qxobjReference, BookmarkOfReference(rest), field.parameters);
+  if (word == u"SYMBOL") return PrintObject(qxobjTextObject, word, rest);
+  if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
+  TQXTextObj* object = PrintObject(qxobjTextObject, IsComputedField(word) ? written : word, rest);
+  object->SetParams(field.parameters);
+  if (!IsComputedField(word)) SetFromAttributeText(*object, rest);
+  return object;
+}
+
+TQXTextObj* Reading::CloseMergeField(Field& field) {
+  const TQXTextObj& opening = *field.opening;
+  if (field.hasLooseText && TextParagraph()) {
+    const char16_t mark = ClosingMarkOf(opening.Params());
+    if (mark != 0 && par_->CharAtIs(par_->CharCount() - 1, mark)) par_->DeleteChars(par_->CharCount() - 1, 1);
+  }
+  std::u16string source = opening.StoredSource();
+  if (const size_t links = source.find(u"\\h"); opening.Name() == kContentsField && links != source.npos)
+    source = std::u16string(Trim(source.erase(links, 2)));
+
+  // A table in the result has ended with it.
+  if (par_ && par_ == Table().table) {
+    CloseTables(TableDepth());
+    StartParagraph();
+  } else {
+    PrepareParagraph();
+  }
+  TQXTextObj* closing = reader_.PrintTextObj(qxobjMergeField, opening.Name(), source, QXPairPart::Closing);
+  if (field.isForm) closing->Include(qxobjWithinEditable);
+  closing->SetTag(field.opening->Tag());
+  return closing;
+}
+
+// Any text object that we wrote as its attribute text. Words before the field's end pair it with another.
+TQXTextObj* Reading::PrintStoredObject(std::u16string_view attributes) {
+  if (objectParameters_.closeTag == 0) {
+    TQXTextObj* object = PrintObject(qxobjCustom, {});
+    SetFromAttributeText(*object, attributes);
+    if (objectParameters_.openTag != 0) storedOpenings_[objectParameters_.openTag].push_back(object);
+    return object;
+  }
+  std::vector<TQXTextObj*>& openings = storedOpenings_[objectParameters_.closeTag];
+  if (openings.empty()) return nullptr;
+  TQXTextObj& opening = *openings.back();
+  openings.pop_back();
+  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, QXPairPart::Closing);
+  opening.Include(qxobjUsedPairwise);
+  opening.Include(qxobjIsOpening);
+  opening.Exclude(qxobjIsClosing);
+  opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
+  closing->SetTag(opening.NewTag());
+  return closing;
+}
+
+// For an object that was printed last.
+void Reading::SetFromAttributeText(TQXTextObj& object, std::u16string_view attributes) {
+  object.ASetQXSS(ToUtf8(attributes));
+  const char16_t placeholder = object.IsStartTag() ? kOpeningObjectChar
+                               : object.IsEndTag() ? kClosingObjectChar
+                                                   : kObjectChar;
+  par_->SetCharItem(par_->CharCount() - 1, placeholder);
+}
+
+TQXTextObj* Reading::PrintLinkedPicture(TQXStringBuilder& instruction) {
+  std::u16string file(Trim(instruction.GetNext()));
+  TQXTextObj* image = PrintObject(qxobjImage, file);
+  file.erase(
+      std::unique(file.begin(), file.end(), [](char16_t a, char16_t b) { return a == u'\\' && b == a; }),
+      file.end());
+  image->SetSource(file);
+  ApplyIncludePictureSwitches(*image, instruction.GetRest());
+  pictureName_.clear();
+  pictureSource_.clear();
+
+  document_.RequestHTTPImage(&reader_, reader_.load.path, file, image);
+  if (TQXObject* picture = image->ObjRef()) {
+    if (image->Width() == 0) image->SetWidth(picture->ContentsWidth());
+    if (image->Height() == 0) image->SetHeight(picture->ContentsHeight());
+    picture->SetStreamName(file);
+    reader_.AddProcessedImage(image);
+  }
+  return image;
+}
+
+}  // namespace vexa::rtf

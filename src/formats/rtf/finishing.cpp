@@ -1,0 +1,102 @@
+// What is left to do when a text, and when the whole input, has been read.
+#include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa::rtf {
+namespace {
+
+void SetColumns(TParagraph& par, const Columns& columns) {
+  par.ASet(attr::COLUMNS, columns.count);
+  if (columns.gap > 0) par.ASet(attr::COLUMN_X, columns.gap);
+  if (columns.height > 0) par.ASet(attr::COLRES3, columns.height);
+  if (columns.flags > 0) par.ASet(attr::COLFLAGS, columns.flags);
+}
+
+// RTF repeats in the text what its styles say, and what it leaves out is off. The document does neither.
+void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
+  par.ASetUndefinedParSettingsToNull(&style, attr::kFirstPar, attr::kLastLayout);
+  par.ADeleteEqualSettings(&style);
+}
+
+}  // namespace
+
+void Reading::Finish() {
+  // Pairs of objects and blocks are closed even when their groups are not.
+  while (depth_ > 0) {
+    group_->ends.destination = false;
+    CloseGroup();
+  }
+  if (group_->ends.field) EndField();
+  while (!outerTexts_.empty()) LeaveBlock();
+  FinishFlow();
+  styles_.Link();
+  TidyAttributes();
+
+  TQXRTFDataBlock& body = *reader_.RTFData();
+  if (rtfOpt_.parAsNewLine && par_ && par_->CharAtIs(par_->CharCount() - 1, u'\n'))
+    par_->DeleteChars(par_->CharCount() - 1, 1);
+  if (body.LastPar()->ParagraphType() == qxIsTable && !hasReportGroups_ && !opt_.clipboardOperation)
+    body.AppendPar();
+  reader_.firstLoadedFirstPar_ = body.FirstPar();
+  if (hasReportGroups_) reader_.BuildReportGroupTree();
+
+  if (section_.starts) document_.DeleteSectionProps(section_.id);
+  if (section_.props) section_.props->RecalcLayout(true);
+}
+
+void Reading::FinishFlow() {
+  if (TextParagraph()) reader_.FlushBufferedChars();
+  CloseTables(0);
+  // The word that ends the last paragraph does not begin another.
+  if (lastWordEndedParagraph_ && par_ && par_->ParagraphType() == qxIsSTDPar && par_->IsEmpty() &&
+      par_->PrevPar())
+    DeleteParagraph(*par_);
+  if (!par_) StartParagraph();
+  PlaceWaitingObjects(*par_->LastInnerChild());
+  for (const auto& [par, columns] : flow_.columnStarts) SetColumns(*par, columns);
+}
+
+void Reading::TidyAttributes() {
+  const bool tidy = !rtfOpt_.dontFixAttr && !Loads(loDontDeleteAttrEqualToParStyle);
+  TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
+  const int font = fonts_.defaultFont.index, size = Round(fonts_.defaultSize * 100);
+  if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
+    plainText.SetFont(font);
+    plainText.SetFontSize(fonts_.defaultSize);
+  }
+
+  TQXTextStyle defaults(&props_);
+  const TQXTextStyle* defaultStyle = props_.ParStyles().GetTextStyle(props_.ParStyles().DefaultID());
+  const auto dropDefaults = [&](TParagraph& par) {
+    const TQXTextStyle* cellStyle = par.ParentPar() ? par.ParentPar()->ABaseStyle() : nullptr;
+    for (const auto& [code, value] : {std::pair(attr::CharFont, font), std::pair(attr::CharFontSize, size)}) {
+      // A style would show through where the value is missing.
+      bool shows = plainText.GetIntValue(code) == value;
+      for (const TQXTextStyle* style :
+           {static_cast<const TQXTextStyle*>(par.ABaseStyle()), cellStyle, defaultStyle})
+        shows &= !style || !style->AGetInherited(code);
+      defaults.ADel(code);
+      if (shows) defaults.ASet(code, value);
+    }
+    if (defaults.ACountAttr() > 0) par.ADeleteEqualSettings(&defaults);
+  };
+
+  for (TQXRTFDataBlock* block : blocks_) {
+    const bool tidyBlock = tidy && !block->Empty();
+    for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      if (tidyBlock && !par->IsTable()) {
+        if (rtfOpt_.dontUseParStyles) par->SetStyleNr(0);
+        const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());
+        if (const TQXTextStyle* style = ofFile ? ofFile : par->ABaseStyle()) DropWhatStyleSays(*par, *style);
+        dropDefaults(*par);
+      }
+      par->Optimize();
+      if (hasOrderedShapes_ && par->HasObjects()) par->ApplyZOrderInTextObjIParam();
+    }
+  }
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,210 @@
+// The words that describe styles and lists, and those that give them to the text.
+#include "formats/rtf/reading.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr uint8_t kStyleOptionsCode = 180;
+constexpr int kBodyLevel = 10;
+constexpr int kLargestNumberSize = 500;  // half points
+constexpr int kBlankAfterNumber = 0x8, kNothingAfterNumber = 0x10;
+
+}  // namespace
+
+void Reading::ApplyListWord(const ControlWord& word, int value) {
+  const Destination destination = group_->destination;
+  switch (word.As<ListWord>()) {
+    case ListWord::ParagraphStyle:
+      return destination == Destination::StyleSheet ? DescribeStyle(word, value)
+                                                    : SelectParagraphStyle(value);
+    case ListWord::CharacterStyle:
+      return destination == Destination::StyleSheet ? DescribeStyle(word, value)
+                                                    : SelectCharacterStyle(value);
+    case ListWord::AppliedStyle:
+      if (rtfOpt_.applyCharStyles) SelectCharacterStyle(value);
+      return;
+    case ListWord::BasedOn:
+    case ListWord::NextStyle:
+    case ListWord::DefaultStyle:
+    case ListWord::StyleFlag: return DescribeStyle(word, value);
+    case ListWord::ListId:
+      if (destination == Destination::List) lists_.SetListId(value);
+      if (destination == Destination::OverrideTable) lists_.SetOverriddenList(value);
+      return;
+    case ListWord::LevelValue:
+    case ListWord::LevelFormat:
+    case ListWord::LevelFlag:
+    case ListWord::LevelFollow: return DescribeListLevel(word, value);
+    case ListWord::List:
+      if (destination != Destination::OverrideTable) SelectList(value);
+      return;
+    case ListWord::Level: return SetFormat(attr::NumberLevel, value + 1);
+    default:
+      if (!Loads(loIgnoreNumberDefs)) ApplyOldNumberingWord(word, value);
+  }
+}
+
+void Reading::DescribeStyle(const ControlWord& word, int value) {
+  if (group_->destination != Destination::StyleSheet || !group_->inStyleEntry) return;
+  StyleSheet::Entry& entry = *styles_.CurrentEntry();
+  switch (word.As<ListWord>()) {
+    case ListWord::BasedOn: entry.basedOn = value; return;
+    case ListWord::NextStyle: entry.next = value; return;
+    case ListWord::DefaultStyle: entry.isDefault = value > 0; return;
+    case ListWord::StyleFlag:
+      if (value > 0) entry.style.ASetAdd(kStyleOptionsCode, static_cast<uint32_t>(word.detail));
+      return;
+    default: entry.number = value;
+  }
+}
+
+void Reading::SelectParagraphStyle(int number) {
+  if (rtfOpt_.noParStyles || style_) return;
+  const int id = number == 0 ? 0 : styles_.Get(number);
+  ChangeFormat([=](TQXTextStyle& format) { format.SetStyleNr(id); });
+  // In RTF the text repeats what it wants of its style.
+  for (TOneWrtStyle position : {afsSuper, afsSub})
+    if (id != 0 && group_->paragraph.AGetFlagInherited(attr::CharStyleON, 1u << position) == tsTRUE)
+      attr_.ExcludeStyle(position);
+}
+
+void Reading::SelectCharacterStyle(int number) {
+  if (rtfOpt_.noCharStyles || Loads(loNoCharStyles) || style_) return;
+  if (!rtfOpt_.applyCharStyles) return attr_.SetCharStyleSheet(styles_.Get(number));
+  if (const TQXTextStyle* style = styles_.AttributesOf(number)) attr_.Assign(style);
+}
+
+void Reading::BeginListGroup(const ControlWord& word) {
+  const Destination around = group_->destination;
+  const bool numbersAreText = opt_.noNumStyles || Loads(loDontIgnoreNumberText);
+  switch (word.As<GroupWord>()) {
+    case GroupWord::ListTable:
+      return BeginIf(!opt_.noNumStyles && !Loads(loIgnoreListTable), Destination::ListTable);
+    case GroupWord::List:
+      if (around == Destination::ListTable) lists_.BeginList();
+      return BeginIf(around == Destination::ListTable, Destination::List);
+    case GroupWord::ListLevel: {
+      TQXTextStyle* level = around == Destination::List ? lists_.BeginLevel() : nullptr;
+      if (level) {
+        style_ = level;
+        group_->ends.listLevel = true;
+      }
+      return BeginIf(level, Destination::ListLevel);
+    }
+    case GroupWord::LevelText: return BeginIf(around == Destination::ListLevel, Destination::LevelText);
+    case GroupWord::OverrideTable: return BeginIf(!Loads(loIgnoreListTable), Destination::OverrideTable);
+    case GroupWord::Override:
+      return around == Destination::OverrideTable ? lists_.BeginOverride() : SkipGroup();
+    case GroupWord::ListText: return BeginIf(numbersAreText && InText(), Destination::ListText);
+    case GroupWord::OldNumbering:
+      if (!Loads(loIgnoreNumberDefs)) oldNumbering_.emplace();
+      return BeginIf(!Loads(loIgnoreNumberDefs), Destination::OldNumbering);
+    default: {
+      const bool hasNumberStyle = !style_ && !oldNumbering_ && par_ && par_->AHasAttrib(attr::NumberStyle);
+      return BeginIf(!Loads(loIgnoreNumberDefs) && !hasNumberStyle, static_cast<Destination>(word.detail));
+    }
+  }
+}
+
+void Reading::DescribeListLevel(const ControlWord& word, int value) {
+  TQXTextStyle* level = lists_.CurrentLevel();
+  if (group_->destination != Destination::ListLevel || !level) return;
+  switch (word.As<ListWord>()) {
+    case ListWord::LevelValue: level->ASet(static_cast<uint8_t>(word.detail), value); return;
+    case ListWord::LevelFormat: level->ASet(attr::NumberMode, value + 1); return;
+    case ListWord::LevelFollow:
+      if (value == 1 || value == 2)
+        level->ASetAdd(attr::NumberFLAGS, value == 1 ? kBlankAfterNumber : kNothingAfterNumber);
+      return;
+    default:
+      if (value > 0) level->ASetAdd(attr::NumberFLAGS, static_cast<uint32_t>(word.detail));
+  }
+}
+
+// Its first character is the length.
+void Reading::EndLevelText() {
+  std::u16string_view text = collected_;
+  if (text.ends_with(u';') && text.front() >= u' ') text.remove_suffix(1);
+  if (!text.empty()) text = text.substr(1, text.front());
+  if (TQXTextStyle* level = lists_.CurrentLevel()) level->ASetStringProp(attr::NumberTEXT, text);
+}
+
+void Reading::SelectList(int number) {
+  if (number == 0) return DeleteFormat(attr::NumberStyle);
+  const int id = lists_.Get(number);
+  if (id == 0) return;
+  if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);
+  SetFormat(attr::NumberStyle, id);
+}
+
+void Reading::ApplyOldNumberingWord(const ControlWord& word, int value) {
+  // Inside a \pn group the words describe a number style, outside they are attributes.
+  const auto set = [&](int OldNumbering::*member, int inside, uint8_t code, int outside) {
+    if (oldNumbering_)
+      (*oldNumbering_).*member = inside;
+    else
+      SetFormat(code, outside);
+  };
+  switch (word.As<ListWord>()) {
+    case ListWord::OldBodyLevel: value = kBodyLevel; [[fallthrough]];
+    case ListWord::OldLevel:
+      if (oldNumbering_) {
+        if (value >= 1 && value <= kOutlineLevels) oldNumbering_->level = value;
+        return;
+      }
+      SetFormat(attr::NumberStyle, 0);
+      SetFormat(attr::NumberLevel, value);
+      return DeleteFormat(attr::NumberFLAGS);
+    case ListWord::OldFormat: return set(&OldNumbering::mode, word.detail, attr::NumberMode, word.detail);
+    case ListWord::OldIndent: return set(&OldNumbering::indent, value, attr::NumberINDENT, value);
+    case ListWord::OldFont:
+      if (!IsFontNumber(value)) return;
+      group_->codePage = CodePageOf(fonts_.Find(value));
+      return set(&OldNumbering::font, value, attr::NumberFONT, fonts_.Find(value).index);
+    case ListWord::OldSize:
+      if (value >= 0 && value <= kLargestNumberSize)
+        set(&OldNumbering::fontSize, value / 2, attr::NumberFONTSIZE, value * 50);
+      return;
+    case ListWord::OldFlag:
+      if (!oldNumbering_) return AddFormatBits(attr::NumberFLAGS, word.detail);
+      oldNumbering_->flags |= word.detail;
+      return;
+    case ListWord::OldStart:
+      if (oldNumbering_) return;
+      if (style_) return SetFormat(attr::Number_STARTAT, value);
+      flow_.startNumber = value;
+      return;
+    default: return AddFormatBits(attr::NumberFLAGS, kNumberSkip);
+  }
+}
+
+void Reading::EndNumberAffix(bool before) {
+  if (oldNumbering_)
+    (before ? oldNumbering_->textBefore : oldNumbering_->textAfter) = collected_;
+  else
+    SetFormat(before ? attr::NumberTEXTB : attr::NumberTEXTA, props_.AStringToNumber(collected_));
+}
+
+void Reading::EndOldNumbering() {
+  const std::optional<OldNumbering> numbering = std::exchange(oldNumbering_, std::nullopt);
+  if (!numbering || opt_.noNumStyles) return;
+
+  const std::u16string font =
+      numbering->font > 0 ? props_.GetFontName(fonts_.Find(numbering->font).index) : u"";
+  TQXNumberStyle kind = NumberStyleOfMode(numbering->mode);
+  if (kind == qx_none && TQXRTFProps::IsSymbolFontName(font)) kind = qx_bullet;
+  if (kind == qx_none && style_) return;
+  const int id = props_.NumberStyles().AddNumberStyle({.kind = kind == qx_none ? qx_1 : kind,
+                                                       .textB = numbering->textBefore,
+                                                       .textA = numbering->textAfter,
+                                                       .font = font,
+                                                       .indent = numbering->indent,
+                                                       .size = numbering->fontSize,
+                                                       .usePrev = (numbering->flags & kNumberUsePrev) != 0});
+  SetFormat(attr::NumberStyle, id);
+  SetFormat(attr::NumberLevel, numbering->level);
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,173 @@
+// Indents, spacing, alignment, tab stops and the other words of paragraphs.
+#include <cstdlib>
+
+#include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/text_block.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kSingleLine = 240;
+constexpr int kAutomaticLine = 1000;
+
+void ClearParagraphFormat(TQXTextStyle& format) {
+  format.ADelAttr({.parAttr = true, .charAttr = true, .borderAttr = true});
+  format.ADelAllIn({attr::ParProtected, attr::ParIsOutline, attr::ParKeepN, attr::NoWrap});
+  format.TabstopClear();
+  format.SetStyleNr(0);
+}
+
+}  // namespace
+
+void Reading::SetFormat(uint8_t code, int value) {
+  ChangeFormat([=](TQXTextStyle& format) { format.ASet(code, value); });
+}
+
+void Reading::SetFormatUnlessNeutral(uint8_t code, int value) {
+  if (value != 0 || style_ || AGetDefInherited(group_->paragraph.ABaseStyle(), code, 0) != 0)
+    return SetFormat(code, value);
+  ChangeFormat([=](TQXTextStyle& format) { format.ASetNeutral(code, 0); });
+}
+
+void Reading::AddFormatBits(uint8_t code, int bits) {
+  ChangeFormat([=](TQXTextStyle& format) { format.ASetAdd(code, static_cast<uint32_t>(bits)); });
+}
+
+void Reading::DeleteFormat(uint8_t code) {
+  ChangeFormat([=](TQXTextStyle& format) { format.ADel(code); });
+}
+
+void Reading::ApplyParWord(const ControlWord& word, int value) {
+  const auto code = static_cast<uint8_t>(word.detail);
+  switch (word.As<ParWord>()) {
+    case ParWord::Reset: return ResetParagraph(false);
+    case ParWord::Indent: return SetFormat(code, value);
+    case ParWord::Space: return SetFormatUnlessNeutral(code, std::max(value, 0));
+    case ParWord::LineSpacing: {
+      const int twips = value == kAutomaticLine ? 0 : value;
+      const std::optional<int> multiple = std::exchange(parWords_.lineMultiple, std::nullopt);
+      parWords_.lineSpacing = multiple ? std::nullopt : std::optional(twips);
+      return SetLineSpacing(twips, multiple == 1);
+    }
+    case ParWord::LineMultiple:
+      // It completes the distance before it, or else waits for the next one.
+      if (!parWords_.lineSpacing) parWords_.lineMultiple = value;
+      if (parWords_.lineSpacing && value == 1) SetLineSpacing(*parWords_.lineSpacing, true);
+      return parWords_.lineSpacing.reset();
+    case ParWord::Align: return SetFormatUnlessNeutral(attr::Alignment, word.detail);
+    case ParWord::VerticalAlign:
+      if (style_ || !group_->inTable) return SetFormatUnlessNeutral(attr::VertAlignment, word.detail);
+      if (CellDefinition* cell = DescribedCell()) cell->style.ASetNeutral(attr::VertAlignment, word.detail);
+      return;
+    case ParWord::Keep:
+      if (!group_->inTable && !(code == attr::ParKeepN && ignoreKeepWithNext_)) SetFormat(code, 1);
+      return;
+    case ParWord::Flag:
+      if (!style_) AddFormatBits(attr::ParFlags, word.detail);
+      return;
+    case ParWord::RightToLeft:
+      group_->rightToLeft = word.detail != 0;
+      if (!style_ && TextParagraph()) par_->Put(paprRightToLeft, group_->rightToLeft);
+      return;
+    case ParWord::Outline: return SetOutlineLevel(value);
+    case ParWord::NoWrap: return SetFormat(attr::NoWrap, 1);
+    case ParWord::TabKind: parWords_.tab.kind = static_cast<TTabKind>(word.detail); return;
+    case ParWord::TabFill: parWords_.tab.fill = static_cast<TTabFill>(word.detail); return;
+    case ParWord::TabColour: parWords_.tab.colour = colours_.Find(value); return;
+    case ParWord::BarTab: parWords_.tab.kind = tkBarTab; [[fallthrough]];
+    case ParWord::Tab: return AddTabStop(value);
+    case ParWord::ReadOnly: return reader_.workRTFData_->SetReadonly(true);
+    case ParWord::BandMark: parWords_.bandMark = word.detail; return;
+    case ParWord::Version4: writerVersion_ = 4; return;
+    case ParWord::IgnoreNextEnd: parWords_.ignoreNextEnd = true; return;
+    case ParWord::PageAtNext: flow_.newPage = true; return;
+    case ParWord::RuleOffsets: parWords_.ruleOffsets = value; return;
+    case ParWord::RuleColour: parWords_.ruleColour = value; return;
+    case ParWord::RuleWidth: parWords_.ruleWidth = value; return;
+    default: return ApplyParStructure(word, value);
+  }
+}
+
+// The words that need a paragraph, and mean nothing where there is no text.
+void Reading::ApplyParStructure(const ControlWord& word, int value) {
+  // A field object shows one line. What its result holds beyond that is text.
+  if (group_->destination == Destination::FieldResult && word.Is(ParWord::End))
+    OpenField()->resultIsText = true;
+  if (!InText()) return;
+  switch (word.As<ParWord>()) {
+    case ParWord::End:
+      if (rtfOpt_.parAsNewLine) return PrintText(u"\n");
+      if (!std::exchange(parWords_.ignoreNextEnd, false)) EndParagraph();
+      return;
+    case ParWord::Page: return BreakPage();
+    case ParWord::Column:
+      EndParagraphWithText();
+      flow_.newColumn = true;
+      return;
+    case ParWord::PageBefore:
+      if (value == 0 || !par_) return;
+      if (par_->ParagraphType() != qxIsTable) return par_->SetIsNewPage(true);
+      flow_.newPage = true;
+      return;
+    case ParWord::OwnValue:
+      if (word.detail == attr::PAR_FORMAT && opt_.noParNames) return;
+      return SetOwnValue(static_cast<uint8_t>(word.detail), value);
+    case ParWord::Protect: return SetOwnValue(attr::ParProtected, 1);
+    case ParWord::Hide: return PrepareParagraph().SetHidden(true);
+    case ParWord::Rule: return PrintRule(Trunc(static_cast<double>(value) * word.detail));
+    default: return;
+  }
+}
+
+void Reading::ResetParagraph(bool keepTable) {
+  LeaveUnclosedTable();
+  flow_.saidInTable = false;
+  if (style_) return;
+  const std::optional<int> alignment = group_->paragraph.AGet(attr::Alignment);
+  ChangeFormat(ClearParagraphFormat);
+  if (keepTable) {
+    if (alignment) group_->paragraph.ASet(attr::Alignment, *alignment);
+    return;
+  }
+  DeleteFormat(attr::ParFlags);
+  group_->rightToLeft = false;
+  if (TextParagraph()) par_->Exclude(paprRightToLeft);
+
+  // A group inside a cell, such as the number of a list item, stays there. After a row nothing does.
+  const TableLevel& outermost = flow_.tables.front();
+  const bool rowIsDue = outermost.row || (outermost.definition && !outermost.definition->used);
+  group_->inTable = rowIsDue && depth_ > 0 && !group_->ends.block && groups_[depth_ - 1].inTable;
+  flow_.tableDepth = 0;
+  parWords_.lineSpacing = parWords_.lineMultiple = std::nullopt;
+}
+
+void Reading::SetLineSpacing(int twips, bool multiple) {
+  DeleteFormat(multiple ? attr::SpaceBetween : attr::LineHeight);
+  if (!multiple) return SetFormatUnlessNeutral(attr::SpaceBetween, twips);
+  if (style_ && (twips == kSingleLine || twips == 0)) return style_->ADel(attr::LineHeight);
+  SetFormatUnlessNeutral(attr::LineHeight, Round(std::abs(twips) * 100.0 / kSingleLine));
+}
+
+void Reading::AddTabStop(int position) {
+  const TabStop tab = std::exchange(parWords_.tab, {});
+  ChangeFormat([&](TQXTextStyle& format) {
+    if (format.TabstopCount() < kMaxTabStops) format.TabstopAdd(position, tab.kind, tab.fill, tab.colour);
+  });
+}
+
+void Reading::SetOutlineLevel(int level) {
+  if (level == 0 && !style_) return DeleteFormat(attr::ParIsOutline);
+  if (style_ || TextParagraph()) return SetFormat(attr::ParIsOutline, level);
+  flow_.outlineLevel = level;
+}
+
+void Reading::PrintRule(int height) {
+  TQXTextObj* rule = PrintObject(qxobjHorizontalLine, {});
+  rule->SetHeight(height);
+  rule->SetWidth(std::exchange(parWords_.ruleWidth, 0));
+  rule->SetIParam(std::exchange(parWords_.ruleColour, 0));
+  rule->SetCParam(std::exchange(parWords_.ruleOffsets, 0));
+}
+
+}  // namespace vexa::rtf

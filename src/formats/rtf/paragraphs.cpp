@@ -1,0 +1,156 @@
+// How paragraphs come into being and end.
+#include <algorithm>
+
+#include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa::rtf {
+namespace {
+
+// These belong to one paragraph: groups neither pass them on nor take them away.
+constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::PAR_NAME, attr::PAR_COMMAND,
+                                 attr::PAR_FORMAT,   attr::NumberStart, attr::paresK,   attr::BANDPAR_STR};
+
+// The file has the last two modes two bits higher than the document.
+TQXBackgroundImageMode BackgroundModeOf(int bits) {
+  return TQXBackgroundImageMode::FromBits(static_cast<uint16_t>((bits & 0xFF) | (bits & 0xC00) >> 2));
+}
+
+}  // namespace
+
+TParagraph& Reading::PrepareParagraph() {
+  if (std::exchange(flow_.takeGroupFormat, false) && TextParagraph()) GiveGroupFormat(*par_);
+  if (group_->inTable || flow_.tableBrackets > 0) {
+    EnterCell();
+  } else {
+    CloseTables(0);
+    if (!TextParagraph()) StartParagraph();
+  }
+  ApplyRequests(*par_);
+  return *par_;
+}
+
+void Reading::ApplyRequests(TParagraph& par) {
+  if (outerTexts_.empty()) {
+    if (section_.starts) MarkSection(par);
+    if (std::exchange(section_.restartPages, false)) par.Include(paprPagenrRestart);
+  }
+  if (flow_.columns.count > 0) MarkColumns(par);
+  if (std::exchange(flow_.newPage, false)) {
+    TParagraph* row = par.ParentParentRow();
+    (row ? row : &par)->Include(paprNewPage);
+  }
+  if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
+  if (flow_.outlineLevel > 0) par.ASet(attr::ParIsOutline, std::exchange(flow_.outlineLevel, 0));
+  if (flow_.startNumber > 0) {
+    par.ASet(attr::NumberStart, std::exchange(flow_.startNumber, 0));
+    hasOwnValues_ = true;
+  }
+  if (!flow_.waitingObjects.empty()) PlaceWaitingObjects(par);
+}
+
+void Reading::PlaceWaitingObjects(TParagraph& par) {
+  for (std::unique_ptr<TQXTextObj>& object : std::exchange(flow_.waitingObjects, {})) {
+    const char16_t placeholder = object->Has(qxobjIsOpening) ? kOpeningObjectChar : kClosingObjectChar;
+    par.Append(std::move(object), attr_.CharAttr(), placeholder);
+  }
+}
+
+void Reading::StartParagraph(bool asChild) {
+  TParagraph* par = asChild ? reader_.NewChildParagraph() : reader_.NewParagraph();
+  GiveGroupFormat(*par);
+  par->SetLoadedCharAttr(attr_.CharAttr());
+}
+
+void Reading::GiveGroupFormat(TParagraph& par) {
+  std::array<std::optional<int>, std::size(kOwnCodes)> own;
+  if (hasOwnValues_)
+    std::ranges::transform(kOwnCodes, own.begin(), [&](uint8_t code) { return par.AGet(code); });
+  par.TQXTextStyle::Assign(&group_->paragraph);
+  for (size_t i = 0; hasOwnValues_ && i < own.size(); ++i)
+    if (own[i]) par.ASet(kOwnCodes[i], *own[i]);
+  par.SetStyleNr(group_->paragraph.Style());
+  par.Put(paprRightToLeft, group_->rightToLeft);
+}
+
+// Some words write to the paragraph alone; the group learns of them here.
+void Reading::KeepParagraphFormat() {
+  if (flow_.takeGroupFormat || !TextParagraph()) return;
+  group_->paragraph.Assign(par_);
+  if (hasOwnValues_) group_->paragraph.ADelAllIn(kOwnCodes);
+}
+
+void Reading::SetOwnValue(uint8_t code, int value) {
+  PrepareParagraph().ASet(code, value);
+  hasOwnValues_ = true;
+}
+
+void Reading::EndParagraph() {
+  // Right after a row, and without a word that says otherwise, this ends the table.
+  if (par_ && par_ == Table().table && !flow_.saidInTable) {
+    CloseTables(TableDepth());
+    StartParagraph();
+    ApplyRequests(*par_);
+  } else {
+    PrepareParagraph().SetLoadedCharAttr(attr_.CharAttr());
+  }
+  reader_.FlushBufferedChars();
+  ApplyBackgroundPicture();
+  ApplyBandMark();
+  flow_.saidInTable = false;
+  flow_.takeGroupFormat = false;
+  KeepParagraphFormat();
+  StartParagraph(par_->Has(paprIsTable));
+}
+
+// For breaks, which stand between paragraphs here and inside them in RTF.
+void Reading::EndParagraphWithText() {
+  if (TextParagraph() && par_->CharCount() > 0 && !par_->ParentPar()) EndParagraph();
+}
+
+void Reading::BreakPage() {
+  if (opt_.noPageBreaks) return;
+  if (!parWords_.ignoreNextEnd) {
+    if (TParagraph* row = par_ ? par_->ParentParentRow() : nullptr) return row->Include(paprNewPage);
+    if (!par_ || par_->CharCount() > 0) {
+      EndParagraph();
+      return par_->SetIsNewPage(true);
+    }
+  }
+  flow_.newPage = true;
+}
+
+void Reading::ApplyBackgroundPicture() {
+  if (parWords_.backgroundPicture.empty()) return;
+  par_->BackgroundImageLoad(&reader_, reader_.load.path, std::exchange(parWords_.backgroundPicture, {}));
+  par_->SetBackgroundImageMode(BackgroundModeOf(std::exchange(parWords_.backgroundMode, 0)));
+}
+
+// The parameters of a report's band begin with its kind and a ";".
+void Reading::ApplyBandMark() {
+  if (parWords_.bandMark == 0) return;
+  const bool isStart = std::exchange(parWords_.bandMark, 0) == 1;
+  if (par_->ParentPar()) return;
+
+  constexpr TQXParagraphType kBands[] = {qxIsReportGroup, qxIsReportDataBand, qxIsReportDataBand,
+                                         qxIsReportHeaderBand, qxIsReportFooterBand};
+  const std::u16string_view parameters = parWords_.bandParameters;
+  const size_t end = parameters.find(u';');
+  const size_t kind =
+      end == parameters.npos ? 0 : static_cast<size_t>(StrToIntDef(parameters.substr(0, end), -1));
+  if (kind < std::size(kBands)) par_->SetParagraphType(kBands[kind]);
+  if (kind == 0) hasReportGroups_ = true;
+  par_->Include(isStart ? paprIsMergeCommandStart : paprIsMergeCommandEnd);
+  SetOwnValue(attr::BANDPAR_STR, par_->AStringToNumber(parameters));
+}
+
+// Only for paragraphs without text objects and children.
+void Reading::DeleteParagraph(TParagraph& par) {
+  while (!flow_.columnStarts.empty() && flow_.columnStarts.back().first == &par)
+    flow_.columnStarts.pop_back();
+  if (footnoteMark_.par == &par) footnoteMark_ = {};
+  if (reader_.firstLoadedFirstPar_ == &par) reader_.firstLoadedFirstPar_ = nullptr;
+  par_ = par.DeleteParagraph();
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,241 @@
+// Pictures, and the objects that we wrote in their binary form.
+#include "formats/rtf/reading.h"
+#include "platform/runtime/error.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/hex_data.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kFloatsOnPage = 2;
+
+constexpr auto kHexValues = [] {
+  std::array<int8_t, 256> values{};
+  for (size_t c = 0; c < values.size(); ++c)
+    values[c] = static_cast<int8_t>(QXHexDigit(static_cast<char16_t>(c)));
+  return values;
+}();
+
+std::u16string_view ExtensionOf(TQXRTFPictType type) {
+  switch (type) {
+    case qxreadPictBMPFile:
+    case qxreadPictDBitmap:
+    case qxreadPictWBitmap: return u"BMP";
+    case qxreadPictEMF:
+    case qxreadPictPMMetafile: return u"EMF";
+    case qxreadPictPNG: return u"PNG";
+    case qxreadPictJPEG: return u"JPG";
+    case qxreadPictMAC: return u"PICT";
+    case qxreadPictWMetafile: return u"WMF";
+    default: return {};
+  }
+}
+
+void SetPictureFormat(TQXReadPictData& picture, TQXRTFPictType type, int value) {
+  if ((type == qxreadPictDBitmap || type == qxreadPictWBitmap) && value != 0) return;
+  picture.pType = type;
+  if (type == qxreadPictWMetafile) picture.mMetafile = value;
+  if (type == qxreadPictPMMetafile) picture.pMetafile = value;
+}
+
+// Our own words for a picture that is in no shape.
+void PlacePicture(TQXTextObj& image, const TQXReadPictData& picture) {
+  if (picture.qxFloatMode != 0) {
+    image.Include(picture.qxFloatMode == kFloatsOnPage ? qxobjRelativeToPage : qxobjRelativeToParagraph);
+    image.SetRelX(picture.qxFloatX);
+    image.SetRelY(picture.qxFloatY);
+    const int wrap = picture.qxWrapMode;
+    if (wrap >= 0 && wrap <= qxwrUseWholeLine && wrap != qxwrUnchanged)
+      image.SetWrap(static_cast<TTextObjWrap>(wrap));
+  }
+  if (picture.qxModeMode != 0) {
+    image._IntToMode(picture.qxModeMode);
+    if (image.Has(qxobjCreateAutoName) && image.ObjRef()) image.ObjRef()->MakeUniqueName();
+  }
+  if (picture.qxFrameMode != 0) image._IntToFrame(picture.qxFrameMode);
+}
+
+}  // namespace
+
+void Reading::BeginPictureGroup(GroupWord word) {
+  if (style_) return SkipGroup();
+  switch (word) {
+    case GroupWord::Picture: {
+      // Of a watermark's shape, only what it shows to simple readers can be drawn.
+      const bool isFallback = group_->destination == Destination::ShapeResult;
+      if (opt_.noImages || Loads(loIgnoreGraphics) || (isFallback && !shape_.isWatermark)) return SkipGroup();
+      BeginPicture();
+      picture_.qxDrawAsBitmap = std::exchange(shape_.isWatermark, false);
+      return;
+    }
+    case GroupWord::NativeObject:
+      if (opt_.noImages || Loads(loIgnoreGraphics) || Loads(loIgnoreQuorileObjects)) return SkipGroup();
+      BeginPicture();
+      picture_.pType = qxreadQuorile;
+      pictureName_.clear();
+      pictureSource_.clear();
+      return;
+    case GroupWord::ShapePicture:
+      group_->inShapePicture = group_->ends.shape = true;
+      lastPictureUnknown_ = false;
+      shape_ = {.reading = true, .fromParagraph = false, .inLine = true};
+      return Begin(Destination::Nowhere);
+    case GroupWord::FallbackPicture:
+      return BeginIf(std::exchange(lastPictureUnknown_, false), Destination::Nowhere);
+    case GroupWord::PictureProperties: return BeginIf(group_->inShapePicture, Destination::Nowhere);
+    case GroupWord::ExtraData:
+      picture_.qxextradata.clear();
+      return BeginIf(picture_.pReading, Destination::ExtraData);
+    case GroupWord::ShapeInstructions:
+      if (group_->destination != Destination::ShapeInstructions) shape_ = {.reading = true};
+      return Begin(Destination::ShapeInstructions);
+    case GroupWord::ShapeResult: return Begin(Destination::ShapeResult);
+    case GroupWord::ShapeText: return BeginTextBox();
+    case GroupWord::ShapeProperty: shape_.propertyName.clear(); return Begin(Destination::Nowhere);
+    case GroupWord::ShapePropertyName: return Begin(Destination::ShapePropertyName);
+    default: return Begin(Destination::ShapePropertyValue);
+  }
+}
+
+void Reading::BeginPicture() {
+  picture_.Clear();
+  picture_.pReading = true;
+  pictureDigit_ = -1;
+  Begin(Destination::Picture);
+}
+
+void Reading::ApplyPictureWord(const ControlWord& word, int value) {
+  if (word.Is(PictureWord::Binary)) return TakeRawData(value);
+  if (word.Is(PictureWord::Object) && group_->destination == Destination::ShapeResult) return SkipGroup();
+  TQXReadPictData& picture = picture_;
+  if (!picture.pReading) return;
+  switch (word.As<PictureWord>()) {
+    case PictureWord::Format:
+      return SetPictureFormat(picture, static_cast<TQXRTFPictType>(word.detail), value);
+    case PictureWord::BitsPerPixel: picture.bPixels = value; return;
+    case PictureWord::Planes: picture.planes = value; return;
+    case PictureWord::RowBytes: picture.WWidthBytes = value; return;
+    case PictureWord::Width:
+    case PictureWord::Height:
+      (word.Is(PictureWord::Width) ? picture.w : picture.h) = value;
+      picture.HasWH = true;
+      return;
+    case PictureWord::GoalWidth: picture.pGoalWidth = value; return;
+    case PictureWord::GoalHeight: picture.pGoalHeight = value; return;
+    case PictureWord::ScaleX: picture.pScaleWidth = value; return;
+    case PictureWord::ScaleY: picture.pScaleHeight = value; return;
+    case PictureWord::Crop: {
+      int* const crops[] = {&picture.pCropL, &picture.pCropT, &picture.pCropR, &picture.pCropB};
+      *crops[word.detail] = value;
+      return;
+    }
+    case PictureWord::Floating: picture.qxFloatMode = word.detail; return;
+    case PictureWord::OldX:
+      if (writerVersion_ < 5) picture.qxFloatX = value + layout_.margl;
+      return;
+    case PictureWord::X: picture.qxFloatX = value; return;
+    case PictureWord::Y: picture.qxFloatY = value; return;
+    case PictureWord::Wrap: picture.qxWrapMode = value; return;
+    case PictureWord::Mode: picture.qxModeMode = value; return;
+    case PictureWord::Frame: picture.qxFrameMode = value; return;
+    case PictureWord::Rotation: picture.fRotation = value; return;
+    default: return;
+  }
+}
+
+// Without a count, hexadecimal digits follow.
+void Reading::TakeRawData(int count) {
+  const bool inPicture = group_->destination == Destination::Picture;
+  if (count < 0) {
+    if (!inPicture) scanner_.SkipHexDigits();
+    return;
+  }
+  const std::string_view bytes = scanner_.TakeBytes(static_cast<size_t>(count));
+  if (!inPicture) return;
+  if (!std::exchange(picture_.HasBinData, true)) picture_.pData.clear();
+  picture_.pData += bytes;
+}
+
+void Reading::TakePictureDigits(std::string_view digits) {
+  if (picture_.HasBinData) return;
+  std::string& data = picture_.pData;
+  size_t size = data.size();
+  data.resize(size + digits.size() / 2 + 1);
+  int high = pictureDigit_;
+  for (char digit : digits) {
+    const int value = kHexValues[static_cast<uint8_t>(digit)];
+    if (value < 0) continue;
+    if (high >= 0) data[size++] = static_cast<char>(high * 16 + value);
+    high = high >= 0 ? -1 : value;
+  }
+  pictureDigit_ = high;
+  data.resize(size);
+}
+
+void Reading::EndPicture() {
+  if (shape_.isRule) {
+    TQXTextObj* rule = PrintObject(qxobjHorizontalLine, {});
+    if (shape_.ruleHeight > 0) rule->SetHeight(shape_.ruleHeight);
+    shape_.isRule = false;
+  } else {
+    std::unique_ptr<TQXObject> object = CreatePictureObject();
+    lastPictureUnknown_ = !object;
+    if (object) PrintPicture(std::move(object));
+  }
+  picture_.Clear();
+  shape_.reading = false;
+}
+
+std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
+  if (picture_.pType == qxreadQuorile) {
+    TMemoryStream data(picture_.pData);
+    std::unique_ptr<TQXObject> object = QXCreateObjectFromVCL(&document_, data);
+    if (object) pictureSource_ = object->ObjName();
+    // The same picture then follows for other programs.
+    bool allowBinary = false;
+    ignoreNextPicture_ = object && object->CanSaveAsRTF(nullptr, allowBinary);
+    return object;
+  }
+  const std::u16string_view extension = ExtensionOf(picture_.pType);
+  if (std::exchange(ignoreNextPicture_, false) || extension.empty()) return nullptr;
+  std::unique_ptr<TQXObject> object = QXCreateObjectForName(&document_, extension);
+  if (!object) return nullptr;
+  object->SetCreatedForClassName(extension);
+  object->SetFileExtension(extension);
+  return object->ReadRTFData(picture_) ? std::move(object) : nullptr;
+}
+
+void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
+  TQXTextObj& image =
+      *PrintObject(qxobjImage, std::exchange(pictureName_, {}), std::exchange(pictureSource_, {}));
+  if (&object->Class() == &TQXTempSaveTextObjHelper::kClass) {
+    SetFromAttributeText(image, object->Extra());
+    if (rtfOpt_.callRequestHTTPImage && !image.StoredSource().empty())
+      document_.RequestHTTPImage(&reader_, reader_.load.path, image.Source(), &image);
+    return;
+  }
+  const bool isDummy = &object->Class() == &TQXODummyObject::kClass;
+  if (isDummy && SameText(object->Name(), u"TQXOHorzLine")) return image.SetObjType(qxobjHorizontalLine);
+
+  const int width = object->WidthTW(), height = object->HeightTW();
+  if (!isDummy) {
+    const std::u16string link = object->StreamName();
+    image.SetObjRef(std::move(object));
+    if (!link.empty()) {
+      document_.RequestHTTPImage(&reader_, reader_.load.path, link, &image);
+      image.SetSource(link);
+    }
+  }
+  image.SetWidth(width);
+  image.SetHeight(height);
+  if (!image.ObjRef()) return;
+
+  reader_.AddProcessedImage(&image);
+  if (!shape_.reading) return PlacePicture(image, picture_);
+  PlaceShape(image);
+  for (const std::u16string& property : shape_.properties) image.ObjRef()->ShapeParam().Add(property);
+}
+
+}  // namespace vexa::rtf

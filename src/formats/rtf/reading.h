@@ -1,0 +1,283 @@
+// One reading of RTF: it lives as long as Parse, takes the scanner's tokens and builds the document.
+//
+// Paragraphs are made late. Words write their attributes to the open group and, when there is one, to the
+// current paragraph of text; PrepareParagraph runs before anything is printed and makes the paragraph, or the
+// table, row and cell, that the group asks for. Between cells the current paragraph is the row, and between
+// rows the table.
+#pragma once
+
+#include <set>
+#include <tuple>
+#include <utility>
+
+#include "formats/rtf/reading_state.h"
+#include "formats/rtf/rtf_reader.h"
+#include "formats/rtf/scanner.h"
+#include "formats/rtf/styles_and_lists.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_data.h"
+
+namespace vexa {
+class TQXORTFTextBox;
+}
+
+namespace vexa::rtf {
+
+class Reading {
+ public:
+  explicit Reading(TQXRTFReaderEx& reader);
+  void Run();
+
+ private:
+  // ---- Tokens and groups (reading.cpp)
+  void ReadTokens();
+  void ApplyWord(const ControlWord& word, int value);
+  void OpenGroup();
+  void CloseGroup();
+  void Begin(Destination destination);
+  void SkipGroup();
+  bool Loads(TLoadOption option) const { return loadOptions_.Has(option); }
+  bool WrittenByUsBefore(double version) const { return writerVersion_ > 0 && writerVersion_ < version; }
+
+  // ---- Where text goes (text_routing.cpp)
+  void TakeBytes(std::string_view bytes);
+  void FlushBytes();
+  void TakeText(std::u16string_view text);
+  void TakeUnicode(char16_t c);
+  void PrintText(std::u16string_view text);
+  bool InText() const;  // what is printed now stands in the document
+  TQXTextObj* PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {},
+                          QXPairPart part = QXPairPart::Single);
+
+  // ---- Groups with a destination (destinations.cpp)
+  void BeginDestination(const ControlWord& word, int value);
+  void EndDestination();
+  void BeginIf(bool wanted, Destination destination);
+  void BeginInfoItem(int item);
+  void EndInfoItem();
+  void TakeGenerator(std::u16string_view text);
+  void EndBinaryVariable();
+  void SetOwnText(uint8_t code);
+
+  // ---- Bookmarks (bookmarks.cpp)
+  void EndBookmarkName();
+  void OpenBookmark(std::u16string_view name);
+  void CloseBookmark(size_t key, bool inPreviousParagraph);
+  TQXTextObj* PlaceBookmark(std::u16string_view name, QXPairPart part);
+
+  // ---- Headers, footers, footnotes and text boxes (blocks.cpp)
+  bool MayEnterBlock() const { return outerTexts_.size() < kMaxBlockDepth && !style_; }
+  void EnterBlock(TQXRTFDataBlock& block);
+  void LeaveBlock();
+  std::u16string NewBlockName(TQXPagePropertyKind kind, std::u16string_view prefix);
+  void BeginHeader(TQXPagePropertyKind kind, int range);
+  void BeginFootnote();
+  void RemoveFootnoteMark();
+  void PrintFootnoteMark();
+  void NumberFootnote(TQXRTFDataBlock& block);
+  void BeginTextBox();
+
+  // ---- Characters, fonts and colours (characters.cpp)
+  void ApplyCharWord(const ControlWord& word, int value);
+  void SetCharValue(uint8_t code, int value);  // a negative one undefines it
+  void SetCharStyle(TOneWrtStyle style, int value);
+  void SelectFont(int number);
+  void UseFont(const Font& font);
+  void ResetCharacters();
+  int CodePageOf(const Font& font) const { return font.codePage != 0 ? font.codePage : codePage_; }
+  int CodePageOfFontName() const;
+  void TakeFontText(std::u16string_view text);
+  void EndFontEntry();
+  void TakeColourText(std::u16string_view text);
+  void EndColour(int blue);
+  void LeaveUnclosedTable();
+
+  // ---- Making paragraphs (paragraphs.cpp)
+  TParagraph* TextParagraph() const { return par_ && !par_->IsTable() ? par_ : nullptr; }
+  TParagraph& PrepareParagraph();
+  void ApplyRequests(TParagraph& par);
+  void PlaceWaitingObjects(TParagraph& par);
+  void StartParagraph(bool asChild = false);
+  void GiveGroupFormat(TParagraph& par);
+  void KeepParagraphFormat();
+  void SetOwnValue(uint8_t code, int value);
+  void EndParagraph();
+  void EndParagraphWithText();
+  void BreakPage();
+  void ApplyBackgroundPicture();
+  void ApplyBandMark();
+  void DeleteParagraph(TParagraph& par);
+
+  // ---- Attributes of paragraphs (paragraph_words.cpp)
+  // Changes the style that is being read, or else the group and the current paragraph of text.
+  template <class Change>
+  void ChangeFormat(Change change) {
+    if (style_) return change(*style_);
+    if (TParagraph* par = TextParagraph()) change(*par);
+    change(group_->paragraph);
+  }
+  void SetFormat(uint8_t code, int value);
+  void SetFormatUnlessNeutral(uint8_t code, int value);  // 0 is stored only where it undoes something
+  void AddFormatBits(uint8_t code, int bits);
+  void DeleteFormat(uint8_t code);
+  void ApplyParWord(const ControlWord& word, int value);
+  void ApplyParStructure(const ControlWord& word, int value);
+  void ResetParagraph(bool keepTable);
+  void SetLineSpacing(int twips, bool multiple);
+  void AddTabStop(int position);
+  void SetOutlineLevel(int level);
+  void PrintRule(int height);
+
+  // ---- Borders and shading (border_words.cpp)
+  void ApplyBorderWord(const ControlWord& word, int value);
+  void SetBorderLine(int line);
+  void SetBorderValue(uint8_t code, int value);
+  void SetBorderDistance(int twips);
+  void ApplyCellShading(const ControlWord& word, int value);
+  int ColourOrBlack(int number) const;
+
+  // ---- Tables (table_words.cpp, table_building.cpp)
+  void ApplyTableWord(const ControlWord& word, int value);
+  void DescribeRow(const ControlWord& word, int value);
+  void DescribeCell(const ControlWord& word, int value);
+  void BeginRowDefinition();
+  void BeginNestedRow();
+  void SetTableDepth(int depth);
+  int TableDepth() const;
+  TableLevel& Table() { return flow_.tables[TableDepth()]; }
+  RowDefinition& Definition(TableLevel& level);
+  CellDefinition* DescribedCell();  // nullptr outside a table, and when the row is full
+  void EnterCell();
+  void OpenTable(int depth);
+  void OpenRow(TableLevel& level);
+  bool StartsNewTable(const TParagraph& table, const RowDefinition& row) const;
+  void EndCell();
+  void EndRow(TableLevel& level);
+  void FormatRow(TParagraph& row, const RowDefinition& definition) const;
+  void SetTableWidth(TParagraph& table, RowDefinition& row) const;
+  void CloseTables(int fromDepth);
+
+  // ---- Pages, sections and columns (sections.cpp)
+  void BeginLayout();
+  void ApplyPageWord(const ControlWord& word, int value);
+  void ApplyLayoutWord(const ControlWord& word, int value);
+  TQXLayout* SectionLayout(TLoadOption unless = loIgnorePageSize) const;  // nullptr when it must stay
+  void BeginSection();
+  void MarkSection(TParagraph& par);
+  void MarkColumns(TParagraph& par);
+  void SetPageBorder(int side);
+
+  // ---- Styles and lists (list_words.cpp)
+  void ApplyListWord(const ControlWord& word, int value);
+  void DescribeStyle(const ControlWord& word, int value);
+  void DescribeListLevel(const ControlWord& word, int value);
+  void ApplyOldNumberingWord(const ControlWord& word, int value);
+  void SelectParagraphStyle(int number);
+  void SelectCharacterStyle(int number);
+  void SelectList(int number);
+  void BeginListGroup(const ControlWord& word);
+  void EndLevelText();
+  void EndNumberAffix(bool before);
+  void EndOldNumbering();
+
+  // ---- Fields (fields.cpp)
+  Field* OpenField() { return group_->openFields > 0 ? &fields_[group_->openFields - 1] : nullptr; }
+  void BeginField(bool isForm);
+  void BeginFieldPart(Destination part);
+  void EndFieldInstruction();
+  void BeginFieldResult();
+  void TakeLooseFieldText(std::u16string_view text);
+  TQXTextObj* OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source);
+  void EndField();
+  TQXTextObj* CloseField(Field& field);
+  TQXTextObj* CloseMergeField(Field& field);
+  TQXTextObj* PrintLink(Field& field, QXPairPart part);
+  TQXTextObj* PrintStoredObject(std::u16string_view attributes);
+  TQXTextObj* PrintLinkedPicture(TQXStringBuilder& instruction);
+  void SetFromAttributeText(TQXTextObj& object, std::u16string_view attributes);
+
+  // ---- Pictures and shapes (pictures.cpp, shapes.cpp)
+  void BeginPictureGroup(GroupWord word);
+  void BeginPicture();
+  void ApplyPictureWord(const ControlWord& word, int value);
+  void TakeRawData(int count);
+  void TakePictureDigits(std::string_view digits);
+  void EndPicture();
+  std::unique_ptr<TQXObject> CreatePictureObject();
+  void PrintPicture(std::unique_ptr<TQXObject> object);
+  void ApplyShapeWord(const ControlWord& word, int value);
+  void EndShapeProperty();
+  void PlaceShape(TQXTextObj& object);
+  void ApplyObjectFlags(TQXTextObj& object) const;
+  void EndShape();
+
+  // ---- After the input (finishing.cpp)
+  void Finish();
+  void FinishFlow();
+  void TidyAttributes();
+
+  TQXRTFReaderEx& reader_;
+  TQXRTFDataCollectionBase& document_;
+  TQXRTFProps& props_;
+  const QXFormatOptions& opt_;
+  const ReadOptions& rtfOpt_;
+  const TLoadOptions loadOptions_;
+  TQXStoredCharAttrInterface& attr_;  // of the next character
+  TParagraph*& par_;                  // the reader's current paragraph
+
+  Scanner scanner_;
+  std::deque<Group> groups_;  // those beyond depth_ wait to be used again
+  size_t depth_ = 0;
+  Group* group_;
+  std::string bytes_;         // of text, until a token comes that is none: a letter may take several
+  std::u16string decoded_;    // the same as characters
+  std::u16string collected_;  // by the open destination
+  bool lastWordEndedParagraph_ = false;
+
+  int codePage_;  // of the file
+  double writerVersion_;
+  bool ignoreKeepWithNext_;
+  bool hasGenerator_ = false;
+  TQXCharAttr plainCharacters_;
+  FontTable fonts_;
+  ColourTable colours_;
+  StyleSheet styles_;
+  ListTable lists_;
+  TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
+  std::optional<OldNumbering> oldNumbering_;
+
+  Flow flow_;
+  std::vector<OuterText> outerTexts_;
+  std::vector<TQXRTFDataBlock*> blocks_;  // all that got text
+  std::map<TQXPagePropertyKind, int64_t> lastBlockNumbers_;
+  std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
+  ParagraphWords parWords_;
+  BorderState border_;
+  int rowWidthUnit_ = 0;
+  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false;
+  TextPlace footnoteMark_;  // that was printed last
+  TQXLayout defaultLayout_, layout_;
+  SectionState section_;
+
+  std::u16string infoName_, tableName_, elementName_;
+  int infoType_ = 0;
+  std::string binaryDigits_;
+  Bookmarks bookmarks_;
+
+  std::deque<Field> fields_;
+  ObjectParameters objectParameters_;
+  std::unordered_map<int, std::vector<TQXTextObj*>> storedOpenings_;  // by the tag that the file gives them
+  TQXTextObj* insertPoint_ = nullptr;
+
+  TQXReadPictData picture_;
+  int pictureDigit_ = -1;  // the first half of a byte
+  std::u16string pictureName_, pictureSource_;
+  bool lastPictureUnknown_ = false, ignoreNextPicture_ = false;
+  Shape shape_;
+  TQXORTFTextBox* textBox_ = nullptr;  // of the open shape
+  TQXRTFDoProp drawing_;
+};
+
+}  // namespace vexa::rtf

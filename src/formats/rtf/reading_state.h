@@ -1,0 +1,244 @@
+// What is remembered while RTF is read. Lengths are twips.
+#pragma once
+
+#include <array>
+#include <deque>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/rtf/control_words.h"
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa::rtf {
+
+// Real files stay far below these; they keep the cost of hostile ones in step with their size.
+constexpr size_t kMaxGroupDepth = 2000;
+constexpr size_t kMaxBlockDepth = 8;  // a footnote in a text box in a header ...
+constexpr int kMaxTableDepth = 32;
+constexpr size_t kMaxCellsInRow = 301;
+constexpr int kMaxTabStops = 256;
+
+// In place of a code page: the bytes are the codes of a symbol font.
+constexpr int kSymbolCodes = -1;
+
+constexpr bool IsFontNumber(int number) {
+  return number >= 0 && number < 32000;
+}
+
+// What a group takes over from the one around it.
+struct GroupState {
+  Destination destination = Destination::Text;
+  int codePage = 0;
+  int fallbackCount = 1;
+  size_t openFields = 0;
+  bool inTable = false;
+  bool rightToLeft = false;
+  bool inStyleEntry = false;
+  bool inShapePicture = false;
+};
+
+// What a group has begun, and ends with its closing brace.
+struct GroupDuties {
+  bool destination = false;
+  bool field = false;
+  bool styleEntry = false;
+  bool listLevel = false;
+  bool shape = false;
+  bool block = false;
+};
+
+struct Group : GroupState {
+  explicit Group(TQXRTFProps* props) : paragraph(props) {}
+
+  GroupDuties ends;
+  TQXTextStyle paragraph;  // with the number of the paragraph style
+  TQXCharAttr characters;  // kept here while an inner group is open
+};
+
+// A row and its cells are described by words before or after their text, and get it at the row's end.
+struct CellDefinition {
+  explicit CellDefinition(TQXRTFProps* props) : style(props) {}
+
+  TQXTextStyle style;
+  int width = 0;
+  int bestWidth = 0;
+  bool bestInFiftieths = false, bestInTwips = false;
+  bool mergedLeft = false, mergedUp = false;
+};
+
+struct RowDefinition {
+  explicit RowDefinition(TQXRTFProps* props) : style(props) {}
+
+  TQXTextStyle style;
+  std::deque<CellDefinition> cells;  // the one at cellCount is being described
+  size_t cellCount = 0;
+  bool used = false;  // the next \trowd starts anew
+  int left = 0, lastEdge = 0, allWidth = 0;
+  int width = 0;
+  int widthFiftieths = 0;  // of a percent
+  int halfGap = 0, align = 0;
+  int height = 0;  // at least; a negative one is exact
+  Set<RowFlag> flags;
+  TBorderTypes sidesInTwips;
+};
+
+// One depth of nested tables: what is open there, or nullptr.
+struct TableLevel {
+  TParagraph* table = nullptr;
+  TParagraph* row = nullptr;
+  TParagraph* cell = nullptr;
+  std::unique_ptr<RowDefinition> definition;
+};
+
+struct Columns {
+  int count = 0, gap = 0, height = 0, flags = 0;
+};
+
+// The state of the text of one block. It is put aside while a header, footnote or text box is read.
+struct Flow {
+  std::vector<TableLevel> tables = std::vector<TableLevel>(kMaxTableDepth);
+  int tableDepth = 0;  // 0 for the outermost table
+  int tableBrackets =
+      0;  // our own files put words around each table; while any are open, they give the depth
+  bool saidInTable = false;  // for this very paragraph
+  bool inHeader = false;     // or footer
+
+  // For the next paragraph that gets text.
+  bool takeGroupFormat = false;
+  bool newPage = false, newColumn = false;
+  int outlineLevel = 0, startNumber = 0;
+  std::vector<std::unique_ptr<TQXTextObj>> waitingObjects;
+
+  Columns columns;
+  int activeColumns = 0;
+  std::vector<std::pair<TParagraph*, Columns>> columnStarts;
+};
+
+struct OuterText {
+  Flow flow;
+  TQXRTFDataBlock* block;
+  TParagraph* paragraph;
+  size_t groupDepth;  // of the group whose end leads back here
+};
+
+// Words for one paragraph that come in several parts.
+struct ParagraphWords {
+  std::optional<int> lineSpacing;  // waits for the word that says whether it is a multiple
+  std::optional<int> lineMultiple;
+  TabStop tab;
+  int ruleWidth = 0, ruleColour = 0, ruleOffsets = 0;
+  int bandMark = 0;
+  std::u16string bandParameters;
+  std::u16string backgroundPicture;
+  int backgroundMode = 0;
+  bool ignoreNextEnd = false;
+};
+
+// The words that describe a border apply to the side that was named last.
+struct BorderState {
+  enum Owner : uint8_t { kNobody, kParagraph, kRow, kCell };
+
+  Owner owner = kNobody;
+  TOneBorderType side = BlLeft;
+  bool cellWithoutPattern = false;
+};
+
+struct Font {
+  int index = 0;  // in the document
+  int charset = 0;
+  int codePage = 0;  // 0: that of the file
+};
+
+struct FontTable {
+  struct Entry {
+    int number = -1, charset = -1, codePage = 0;
+    std::u16string name;
+  };
+
+  Font Find(int number) const {
+    const auto found = fonts.find(number);
+    return found != fonts.end() ? found->second : Font{};
+  }
+
+  std::unordered_map<int, Font> fonts;
+  Entry entry;  // being read
+  int defaultNumber = 0;
+  Font defaultFont;
+  float defaultSize = 0;  // points
+};
+
+struct ColourTable {
+  // The index in the document; 0 for the automatic colour and for unknown ones.
+  int Find(int number) const { return Defines(number) ? *entries[number] : 0; }
+  bool Defines(int number) const { return static_cast<size_t>(number) < entries.size() && entries[number]; }
+
+  std::vector<std::optional<int>> entries{std::nullopt};  // the last one is being read
+  int red = 0, green = 0;
+};
+
+// A \pn group: the older way to number a paragraph.
+struct OldNumbering {
+  int mode = 0, level = 0, indent = 0, font = 0, fontSize = 0, flags = 0;
+  std::u16string textBefore, textAfter;
+};
+
+struct SectionState {
+  TQXRTFSectionProps* props = nullptr;
+  int id = 0, previousId = 0;
+  bool starts = false;  // with the next paragraph of the body
+  bool restartPages = false;
+  SectionBreak kind = kPageBreak;
+};
+
+struct Field {
+  TQXStringBuilder instruction;
+  std::u16string parameters;  // and the result, where that is not text of the document
+  std::u16string formName, formText;
+  bool isForm = false;
+  bool inert = false;  // inside the instruction or the collected result of another: only its text counts
+  Destination around = Destination::Text;
+  size_t outerFields = 0;
+  bool hasResult = false, hasLooseText = false;
+  bool resultIsText = false;
+  bool waitsForInsertPoint = false, ignored = false;
+  TQXTextObj* opening = nullptr;  // the half that stands before the result
+  TQXTextObj* object = nullptr;   // that waits for the result
+};
+
+// Our own words for the next text object.
+struct ObjectParameters {
+  int frame = 0, mode = 0, integer = 0;
+  int openTag = 0, closeTag = 0;
+};
+
+struct Bookmarks {
+  struct Open {
+    std::u16string name;
+    int tag;
+    const TParagraph* paragraph;  // only to compare with
+  };
+
+  std::map<size_t, Open> open;                                     // by their order
+  std::unordered_map<std::u16string, std::vector<size_t>> byName;  // in lower case
+  size_t count = 0;
+  bool readingStart = false;
+};
+
+struct Shape {
+  bool reading = false;
+  std::array<int, 4> edges{};  // by TOneBorderType
+  int horizontal = 2;          // 0 from the page, 1 from the paragraph, 2 from the margin
+  bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
+  int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
+  bool isWatermark = false, isRule = false;
+  int ruleHeight = 0;
+  std::u16string propertyName = {};
+  std::vector<std::u16string> properties = {};  // name=value
+};
+
+}  // namespace vexa::rtf

@@ -1,0 +1,177 @@
+// The document's settings, its pages, sections and columns.
+#include <algorithm>
+
+#include "formats/rtf/reading.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/print_parameter.h"
+
+namespace vexa::rtf {
+namespace {
+
+// Of a file that says nothing: US Letter.
+constexpr TQXLayout kRtfLayout{.paperw = 12240,
+                               .paperh = 15840,
+                               .margl = 1800,
+                               .margr = 1800,
+                               .margt = 1440,
+                               .margb = 1440,
+                               .deftabstop = 720,
+                               .marg_header = 720,
+                               .marg_footer = 720};
+constexpr int kMostColumns = 64;
+constexpr int kLineBetweenColumns = 1;
+
+// RTF gives the sides as they lie; a section keeps those of the upright page.
+void SetPaper(TQXLayout& section, const TQXLayout& file) {
+  section.paperw = std::min(file.paperw, file.paperh);
+  section.paperh = std::max(file.paperw, file.paperh);
+  section.landscape = file.paperw > file.paperh;
+}
+
+}  // namespace
+
+void Reading::BeginLayout() {
+  section_.props = reader_.load.currentSectionProps;
+  layout_ = defaultLayout_ = kRtfLayout;
+  if (TQXLayout* section = SectionLayout()) *section = layout_;
+}
+
+TQXLayout* Reading::SectionLayout(TLoadOption unless) const {
+  const bool stays = !section_.props || opt_.noPageInfo || reader_.load.bodyOnly || Loads(unless);
+  return stays ? nullptr : &section_.props->Layout();
+}
+
+void Reading::ApplyPageWord(const ControlWord& word, int value) {
+  const auto select = [&](TQXRTFSectionPropsSelectFlag flag) {
+    if (section_.props) section_.props->SetSelect(section_.props->Select() | TQXRTFSectionPropsSelect{flag});
+  };
+  switch (word.As<PageWord>()) {
+    case PageWord::Red: colours_.red = value; return;
+    case PageWord::Green: colours_.green = value; return;
+    case PageWord::Blue: return EndColour(value);
+    case PageWord::CodePage:
+      if (value >= 0 && value <= kUtf8CodePage) group_->codePage = codePage_ = value;
+      return;
+    case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
+    case PageWord::PropertyType: infoType_ = value; return;
+    case PageWord::Section: return BeginSection();
+    case PageWord::Break:
+      if (outerTexts_.empty()) section_.kind = static_cast<SectionBreak>(word.detail);
+      return;
+    case PageWord::OwnHeaders: return select(qxsec_SelectHeaderFooter);
+    case PageWord::RestartOutlines: return select(qxsec_ResetOutlineNums);
+    case PageWord::RestartPages:
+      if (par_ && par_->Has(paprNewSection) && !section_.starts) return select(qxsec_ResetPageNumber);
+      section_.restartPages = true;
+      return;
+    case PageWord::FirstPageNumber:
+      if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.settings.pageStartNumber = value;
+      return;
+    case PageWord::PrintHeaders:
+      if (!reader_.load.bodyOnly && Loads(loPrintHeaderFooterParameter) && value >= 0 &&
+          value <= qxrOnlyOnEvenPages)
+        document_.PrintParameter()->printHeaderFooter = static_cast<TQXPrintHeaderFooter>(value);
+      return;
+    case PageWord::Columns: flow_.columns.count = std::min(value, kMostColumns); return;
+    case PageWord::ColumnGap: flow_.columns.gap = value; return;
+    case PageWord::ColumnHeight: flow_.columns.height = value; return;
+    case PageWord::ColumnLine: flow_.columns.flags |= kLineBetweenColumns; return;
+    case PageWord::ColumnFlags: flow_.columns.flags = value; return;
+    default:
+      if (!flow_.inHeader) ApplyLayoutWord(word, std::clamp(value, -kMaxPageLength, kMaxPageLength));
+  }
+}
+
+void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
+  TQXLayout* section =
+      SectionLayout(word.Is(PageWord::DefaultTab) ? loIgnoreDefaultTabstop : loIgnorePageSize);
+  const auto setInSection = [&](auto member, auto newValue) {
+    layout_.*member = newValue;
+    if (section) section->*member = newValue;
+  };
+  // The words of the document also hold for the sections to come.
+  const auto set = [&](auto member, auto newValue) {
+    setInSection(member, newValue);
+    if (word.detail == 0) defaultLayout_.*member = newValue;
+  };
+  switch (word.As<PageWord>()) {
+    case PageWord::Width:
+    case PageWord::Height:
+      if (value <= 0) return;
+      set(word.Is(PageWord::Width) ? &TQXLayout::paperw : &TQXLayout::paperh, value);
+      if (section) SetPaper(*section, layout_);
+      return;
+    case PageWord::MarginLeft: return set(&TQXLayout::margl, value);
+    case PageWord::MarginRight: return set(&TQXLayout::margr, value);
+    // A negative one says that headers and footers do not push the text.
+    case PageWord::MarginTop: return set(&TQXLayout::margt, std::abs(value));
+    case PageWord::MarginBottom: return set(&TQXLayout::margb, std::abs(value));
+    case PageWord::Landscape: return set(&TQXLayout::landscape, true);
+    case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
+    case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
+    case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
+    case PageWord::TitlePage: return setInSection(&TQXLayout::hasTitlePg, true);
+    case PageWord::HeaderDistance: return setInSection(&TQXLayout::marg_header, value);
+    case PageWord::FooterDistance: return setInSection(&TQXLayout::marg_footer, value);
+    default: return;
+  }
+}
+
+void Reading::BeginSection() {
+  if (!outerTexts_.empty() || !InText()) return;
+  EndParagraphWithText();
+  if (rtfOpt_.ignoreSections) return;
+  if (section_.props) section_.props->RecalcLayout(true);
+
+  const int previousId = section_.starts ? section_.previousId : section_.id;
+  section_ = {.props = document_.AddSectionProps(), .previousId = previousId, .starts = true};
+  section_.id = section_.props->SectionID();
+  layout_ = defaultLayout_;
+  if (TQXLayout* section = SectionLayout()) {
+    section_.props->SetSelect({qxsec_PageSize, qxsec_Margins, qxsec_TabDefault, qxsec_PageMirror});
+    *section = layout_;
+    SetPaper(*section, layout_);
+    section->landscape |= layout_.landscape;
+  }
+}
+
+void Reading::MarkSection(TParagraph& paragraph) {
+  section_.starts = false;
+  TParagraph* row = paragraph.ParentParentRow();
+  TParagraph& par = row ? *row : paragraph;
+
+  // A section that only begins a column or changes their number on the same page is none for the document.
+  const bool onlyColumns =
+      section_.kind == kColumnBreak || (section_.kind == kNoBreak && flow_.columns.count > 0);
+  if (onlyColumns) {
+    document_.DeleteSectionProps(section_.id);
+    section_.id = section_.previousId;
+    section_.props =
+        section_.id != 0 ? document_.GetSectionProps(section_.id) : reader_.load.currentSectionProps;
+  } else {
+    par.SetSectionID(section_.id);
+    par.Include(paprNewSection);
+  }
+  if (section_.kind < kNoBreak) par.Include(paprNewPage);
+  if (section_.kind == kColumnBreak) {
+    paragraph.Include(paprNewColumn);
+  } else if (flow_.activeColumns > 0 && flow_.columns.count <= 0) {
+    flow_.columns = {};
+    MarkColumns(paragraph);
+  }
+}
+
+// They become attributes at the end, so that no group takes them along to other paragraphs.
+void Reading::MarkColumns(TParagraph& par) {
+  flow_.activeColumns = flow_.columns.count;
+  flow_.columnStarts.emplace_back(par.ParentParentPar(), std::exchange(flow_.columns, {}));
+}
+
+void Reading::SetPageBorder(int side) {
+  if (!section_.props || Loads(loIgnorePageFrame) || side < qxpag_Header || side > qxpag_Right) return;
+  section_.props->SetPageFrame(section_.props->PageFrame() |
+                               TQXPageFrameProps{qxpag_Enabled, static_cast<TQXPageFrameProp>(side)});
+}
+
+}  // namespace vexa::rtf

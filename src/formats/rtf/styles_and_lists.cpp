@@ -1,0 +1,120 @@
+#include "formats/rtf/styles_and_lists.h"
+
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::rtf {
+namespace {
+
+// Of a longer sheet, the rest is added only where the text uses it.
+constexpr size_t kMostUnusedStyles = 500;
+
+}  // namespace
+
+void StyleSheet::EndEntry(std::u16string_view name) {
+  if (name.ends_with(u';')) name.remove_suffix(1);
+  const size_t index = entries_.size() - 1;
+  Entry& entry = entries_.back();
+  entry.name = name.empty() ? u"Style-" + IntToStr16(static_cast<int64_t>(index)) : std::u16string(name);
+  entry.complete = true;
+  indexes_.try_emplace(entry.number, index);
+  if (!options_.Has(loAddOnlyUsedStyles) && index < kMostUnusedStyles) Get(entry.number);
+}
+
+// A number that no entry carries counts the entries.
+size_t StyleSheet::IndexOf(int number) const {
+  const auto found = indexes_.find(number);
+  const size_t index = found != indexes_.end() ? found->second : static_cast<size_t>(number);
+  return index < entries_.size() && entries_[index].complete ? index : entries_.size();
+}
+
+int StyleSheet::Get(int number) {
+  const size_t index = IndexOf(number);
+  if (index == entries_.size()) return 0;
+  Entry& entry = entries_[index];
+  if (entry.usedAs != 0) return entry.usedAs;
+
+  TQXRTFStyleCollection& styles = props_.ParStyles();
+  const bool keepsOwn = options_.Has(loDontOverwriteExistingStyles);
+  const TQXRTFStyleElement* known = styles.FindStyle(entry.name);
+  if (known && (keepsOwn || known->Locked().Has(qxLoadDoesNotOverride))) {
+    overruled_[known->ID()] = &entry.style;
+    return entry.usedAs = known->ID();
+  }
+  if (keepsOwn && options_.Has(loIgnoreUnknownStyles)) return 0;
+  entry.element = styles.Add(entry.name);
+  entry.element->SetTextStyle(&entry.style);
+  return entry.usedAs = entry.element->ID();
+}
+
+const TQXTextStyle* StyleSheet::AttributesOf(int number) const {
+  const size_t index = IndexOf(number);
+  return index < entries_.size() ? &entries_[index].style : nullptr;
+}
+
+const TQXTextStyle* StyleSheet::OverruledAttributes(int id) const {
+  const auto found = overruled_.find(id);
+  return found != overruled_.end() ? found->second : nullptr;
+}
+
+std::u16string_view StyleSheet::NameOf(int number) const {
+  const auto found = indexes_.find(number);
+  return number > 0 && found != indexes_.end() ? entries_[found->second].name : std::u16string_view();
+}
+
+void StyleSheet::Link() {
+  for (const Entry& entry : entries_) {
+    if (!entry.element) continue;
+    const std::u16string_view next = NameOf(entry.next), base = NameOf(entry.basedOn);
+    if (!next.empty()) entry.element->SetNextStyleName(next);
+    if (!base.empty() && !SameText(base, entry.name)) entry.element->TextStyle().SetABaseStyleName(base);
+    if (entry.isDefault) entry.element->SetIsDefault(true);
+  }
+}
+
+void ListTable::SetListId(int id) {
+  if (lists_.empty()) return;
+  lists_.back().id = id;
+  byId_[id] = &lists_.back();
+}
+
+TQXTextStyle* ListTable::BeginLevel() {
+  if (lists_.empty() || lists_.back().levels.size() == kOutlineLevels) return nullptr;
+  return lists_.back().levels.emplace_back(std::make_unique<TQXTextStyle>(&props_)).get();
+}
+
+TQXTextStyle* ListTable::CurrentLevel() {
+  return lists_.empty() || lists_.back().levels.empty() ? nullptr : lists_.back().levels.back().get();
+}
+
+void ListTable::SetOverriddenList(int id) {
+  const auto found = byId_.find(id);
+  if (!overrides_.empty() && found != byId_.end()) overrides_.back() = found->second;
+}
+
+int ListTable::Get(int overrideNumber) {
+  const size_t index = static_cast<size_t>(overrideNumber) - 1;
+  List* list = index < overrides_.size() ? overrides_[index] : nullptr;
+  if (!list) return 0;
+  if (list->usedAs == 0) AddNumberStyles(*list);
+  return list->usedAs;
+}
+
+void ListTable::AddNumberStyles(List& list) {
+  TQXRTFNumberStyleCollection& styles = props_.NumberStyles();
+  const int group = list.levels.size() > 1 ? props_.NewOutlineGroup() : 0;
+  int level = 0;
+  for (const std::unique_ptr<TQXTextStyle>& attributes : list.levels) {
+    ++level;
+    TQXRTFNumberingStyle* style = group > 0 ? styles.AddOutlineStyle(group, level) : styles.Add();
+    style->marks.rtfId = list.id;
+    style->SetTextStyle(attributes.get());
+    style->TextStyle().ASetNeutral(attr::NumberLevel, group > 0 ? level : 0);
+    style->SetName(u"Outline_" + IntToStr16(level));
+    if (level == 1) list.usedAs = style->ID();
+  }
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,82 @@
+// The style sheet and the lists of a file, as they are read and until they are styles of the document.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/file_options.h"
+
+namespace vexa::rtf {
+
+class StyleSheet {
+ public:
+  struct Entry {
+    explicit Entry(TQXRTFProps* props) : style(props) {}
+
+    TQXTextStyle style;
+    std::u16string name;
+    int number = 0, basedOn = 0, next = 0;  // as the file counts
+    bool isDefault = false;
+    bool complete = false;
+    int usedAs = 0;                         // the number in the document
+    TQXRTFStyleElement* element = nullptr;  // when it has the attributes of this entry
+  };
+
+  StyleSheet(TQXRTFProps& props, TLoadOptions options) : props_(props), options_(options) {}
+
+  TQXTextStyle& BeginEntry() { return entries_.emplace_back(&props_).style; }
+  Entry* CurrentEntry() { return entries_.empty() ? nullptr : &entries_.back(); }
+  void EndEntry(std::u16string_view name);
+
+  // The document's number for a style of the file, which is added at its first use; 0 for none.
+  int Get(int number);
+  const TQXTextStyle* AttributesOf(int number) const;
+  // What the file says of a style that the document had already and keeps; nullptr for all others.
+  const TQXTextStyle* OverruledAttributes(int id) const;
+  void Link();  // base styles, next styles and the default one
+
+ private:
+  size_t IndexOf(int number) const;  // may lie beyond the entries
+  std::u16string_view NameOf(int number) const;
+
+  TQXRTFProps& props_;
+  TLoadOptions options_;
+  std::deque<Entry> entries_;
+  std::unordered_map<int, size_t> indexes_;  // of the first entry with a number
+  std::unordered_map<int, const TQXTextStyle*> overruled_;
+};
+
+// Paragraphs name an override by its place in the file, and that names a list.
+class ListTable {
+ public:
+  explicit ListTable(TQXRTFProps& props) : props_(props) {}
+
+  void BeginList() { lists_.emplace_back(); }
+  void SetListId(int id);
+  TQXTextStyle* BeginLevel();  // nullptr for a tenth one
+  TQXTextStyle* CurrentLevel();
+  void BeginOverride() { overrides_.push_back(nullptr); }
+  void SetOverriddenList(int id);
+
+  // The number style of the first level; all levels are added at the first use. 0 for none.
+  int Get(int overrideNumber);
+
+ private:
+  struct List {
+    int id = 0;
+    std::vector<std::unique_ptr<TQXTextStyle>> levels;
+    int usedAs = 0;
+  };
+
+  void AddNumberStyles(List& list);
+
+  TQXRTFProps& props_;
+  std::deque<List> lists_;
+  std::unordered_map<int, List*> byId_;
+  std::vector<List*> overrides_;
+};
+
+}  // namespace vexa::rtf

@@ -1,0 +1,212 @@
+// RTF has no tables, only paragraphs that say they are in one, and ends of cells and rows. Here they become
+// the tree of table, rows and cells.
+#include <cstdlib>
+
+#include "formats/rtf/reading.h"
+#include "wordproc/core/document/document.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kSameTableTolerance = 20;
+constexpr int kWholeWidth = 10000;  // in hundredths of a percent
+constexpr int kBoxCentred = 8, kBoxRight = 16;
+
+struct RowSideCodes {
+  TOneBorderType side;
+  uint8_t padding, spacing;
+};
+constexpr RowSideCodes kRowSides[] = {{BlLeft, attr::PaddingLeft, attr::CellSpaceL},
+                                      {BlTop, attr::PaddingTop, attr::CellSpaceT},
+                                      {BlRight, attr::PaddingRight, attr::CellSpaceR},
+                                      {BLBottom, attr::PaddingBottom, attr::CellSpaceB}};
+
+// The format of the text that a table or row was made for is not theirs.
+void MakeContainer(TParagraph& par, TQXParagraphType type) {
+  par.SetParagraphType(type);
+  par.AClear();
+  par.SetStyleNr(0);
+  par.Exclude(paprRightToLeft);
+}
+
+void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWidth) {
+  const int ownBorders = definition.style.AGetDef(attr::BorderFlags, 0);
+  cell.AMerge(&definition.style, false);
+  if (ownBorders != 0) cell.ASet(attr::BorderFlags, ownBorders);
+  if (withWidth) {
+    const int best = definition.bestWidth;
+    if (definition.bestInFiftieths && best > 0)
+      cell.ASet(attr::COLWIDTH_PC, 2 * best);
+    else
+      cell.ASet(attr::COLWIDTH, definition.bestInTwips && best > 0 ? best : definition.width);
+  }
+  if (definition.mergedUp) {
+    TParagraph* rowAbove = cell.ParentPar()->PrevPar();
+    TParagraph* above = rowAbove ? rowAbove->Children(cell.SiblingNr()) : nullptr;
+    if (above && !above->Has(paprRowMerge)) above->Include(paprRowMergeFirst);
+    cell.Include(paprRowMerge);
+  }
+  if (definition.mergedLeft) cell.Include(paprColMerge);
+}
+
+bool HoldsOnlyBlanks(const TParagraph& par) {
+  return !par.HasChildren() && par.CharItem().find_first_not_of(u' ') == std::u16string_view::npos;
+}
+
+}  // namespace
+
+void Reading::EnterCell() {
+  const int depth = TableDepth();
+  CloseTables(depth + 1);
+  for (int i = 0; i <= depth; ++i) {
+    TableLevel& level = flow_.tables[i];
+    if (level.cell) continue;
+    if (!level.table) OpenTable(i);
+    if (!level.row) OpenRow(level);
+    par_ = level.row;
+    StartParagraph(true);
+    par_->Include(paprIsTable);
+    level.cell = par_;
+  }
+  // The first paragraph of a cell is the cell itself.
+  TParagraph* cell = flow_.tables[depth].cell;
+  par_ = cell->HasChildren() ? cell->LastChild() : cell;
+  if (par_->IsTable()) StartParagraph();
+}
+
+// An empty paragraph that waits for text becomes the table.
+void Reading::OpenTable(int depth) {
+  TParagraph* cell = depth > 0 ? flow_.tables[depth - 1].cell : nullptr;
+  if (cell) par_ = cell->HasChildren() ? cell->LastChild() : cell;
+  if (cell && par_ == cell)
+    reader_.NewChildParagraph();
+  else if (!TextParagraph() || par_->CharCount() > 0)
+    reader_.NewParagraph();
+  MakeContainer(*par_, qxIsTable);
+  if (par_->Has(paprNewPage)) flow_.newPage = true;
+  par_->Exclude(paprNewPage);
+  par_->SetName(std::exchange(tableName_, {}));
+  flow_.tables[depth].table = par_;
+}
+
+void Reading::OpenRow(TableLevel& level) {
+  RowDefinition& definition = Definition(level);
+  par_ = level.table;
+  if (StartsNewTable(*level.table, definition)) {
+    level.table = reader_.NewParagraph();
+    MakeContainer(*level.table, qxIsTable);
+  }
+  level.row = reader_.NewChildParagraph();
+  MakeContainer(*level.row, qxIsTableRow);
+  if (!rtfOpt_.ignoreTableWidth) SetTableWidth(*level.table, definition);
+  if (definition.left != 0) level.table->ASet(attr::BoxMarginLeft, definition.left);
+  definition.allWidth = 0;
+}
+
+// Rows of one table have one width and one left edge. Our own files say where their tables end.
+bool Reading::StartsNewTable(const TParagraph& table, const RowDefinition& row) const {
+  if (!table.HasChildren() || flow_.tableBrackets > 0) return false;
+  const auto differs = [&](int value, uint8_t code, int missing) {
+    return std::abs(value - table.AGetDef(code, missing)) > kSameTableTolerance;
+  };
+  const int width = row.width != 0 ? row.width : row.allWidth;
+  return (width != 0 && differs(width, attr::BoxWidth, width)) || differs(row.left, attr::BoxMarginLeft, 0) ||
+         (row.widthFiftieths != 0 &&
+          differs(2 * row.widthFiftieths, attr::BoxWidth_PC,
+                  row.flags.Has(kAutoFitRow) ? 2 * row.widthFiftieths : kWholeWidth));
+}
+
+void Reading::SetTableWidth(TParagraph& table, RowDefinition& row) const {
+  if (row.allWidth == 0) return;
+  if (row.flags.Has(kAutoFitRow) && !document_.FormatOptions().Has(qxDisableAutosizeTables)) return;
+  if (row.width > 0) {
+    table.ASet(attr::BoxWidth, row.width);
+  } else if (row.widthFiftieths > 0) {
+    table.ASet(attr::BoxWidth_PC, 2 * row.widthFiftieths);
+  } else if (!rtfOpt_.ignoreTableWidth && table.AGetDef(attr::BoxWidth, 0) < row.allWidth) {
+    table.ASet(attr::BoxWidth, row.width = row.allWidth);
+  }
+}
+
+void Reading::EndCell() {
+  if (group_->destination == Destination::FieldResult) OpenField()->resultIsText = true;
+  if (!InText()) return;
+  CloseTables(TableDepth() + 1);
+  TableLevel& level = Table();
+  if (!level.cell) {
+    // Where the text did not say that it is in a table, the cells become paragraphs.
+    if (!level.row && !group_->inTable && flow_.tableBrackets == 0) return EndParagraph();
+    group_->inTable = true;
+    PrepareParagraph();
+  }
+  if (TextParagraph()) {
+    reader_.FlushBufferedChars();
+    ApplyBackgroundPicture();
+    if (par_->CharCount() == 0) par_->SetLoadedCharAttr(attr_.CharAttr());
+  }
+  level.cell = nullptr;
+  par_ = level.row;
+}
+
+void Reading::EndRow(TableLevel& level) {
+  RowDefinition& definition = Definition(level);
+  if (TParagraph* row = level.row) {
+    // Blanks between the last cell and the end of the row are no cell.
+    if (level.cell && level.cell->PrevPar() && HoldsOnlyBlanks(*level.cell)) DeleteParagraph(*level.cell);
+    FormatRow(*row, definition);
+
+    TParagraph& table = *level.table;
+    const bool oneCell = definition.cellCount == 1;
+    if (oneCell && !row->PrevPar()) table.ASet(attr::BoxWidth, definition.cells.front().width);
+    size_t index = 0;
+    for (TParagraph* cell = row->ChildPar(); cell && index < definition.cellCount; cell = cell->NextPar())
+      FormatCell(*cell, definition.cells[index++], !oneCell);
+
+    if (definition.align != 0) table.ASet(attr::Box_Align, definition.align == 1 ? kBoxCentred : kBoxRight);
+    if (definition.left != 0) table.ASet(attr::BoxMarginLeft, definition.left);
+    if (!row->PrevPar() || table.AGetDef(attr::BoxWidth, 0) < definition.allWidth)
+      SetTableWidth(table, definition);
+    par_ = &table;
+  }
+  definition.used = true;
+  definition.lastEdge = 0;
+  level.row = level.cell = nullptr;
+  border_.cellWithoutPattern = false;
+}
+
+void Reading::FormatRow(TParagraph& row, const RowDefinition& definition) const {
+  row.TQXTextStyle::Assign(&definition.style);
+  for (const auto& [side, padding, spacing] : kRowSides) {
+    if (definition.halfGap != 0 && (side == BlLeft || side == BlRight)) {
+      if (!row.AHasAttrib(padding)) row.ASet(padding, definition.halfGap);
+    } else if (!definition.sidesInTwips.Has(side)) {
+      row.ADelAllIn({padding, spacing});
+    }
+  }
+  const Set<RowFlag> flags = definition.flags;
+  row.Put(paprIsHeader, flags.Has(kHeaderRow));
+  row.Put(paprIsFooter, flags.Has(kFooterRow));
+  row.Put(paprIsCollapsed, flags.Has(kHiddenRow));
+  row.Put(paprAutoFit, flags.Has(kAutoFitRow));
+  row.Put(paprRightToLeft, flags.Has(kRightToLeftRow));
+  if (flags.Has(kKeepRow)) row.ASet(attr::ParKeep, 1);
+  if (flags.Has(kKeepWithNextRow)) row.ASet(attr::ParKeepN, 1);
+  if (definition.height != 0 && !rtfOpt_.ignoreRowHeight) {
+    row.ASet(attr::BoxMinHeight, std::abs(definition.height));
+    if (definition.height < 0) row.ASet(attr::BoxMaxHeight, -definition.height);
+  }
+}
+
+// The outermost table that this closes becomes the current paragraph.
+void Reading::CloseTables(int fromDepth) {
+  int depth = fromDepth;
+  while (depth < kMaxTableDepth && flow_.tables[depth].table) ++depth;
+  while (depth-- > fromDepth) {
+    TableLevel& level = flow_.tables[depth];
+    if (level.row) EndRow(level);
+    par_ = std::exchange(level.table, nullptr);
+    if (depth > 0) level.definition.reset();
+  }
+}
+
+}  // namespace vexa::rtf

@@ -1,0 +1,143 @@
+// The words that describe rows and cells, and those that end them.
+#include <algorithm>
+
+#include "formats/rtf/reading.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kUnitFiftieths = 2;
+constexpr int kUnitTwips = 3;
+constexpr int kNarrowestCell = 30;
+constexpr int kFarthestEdge = 1 << 22;  // so that a width fits into an attribute
+
+}  // namespace
+
+int Reading::TableDepth() const {
+  return flow_.tableBrackets > 0 ? std::min(flow_.tableBrackets, kMaxTableDepth) - 1 : flow_.tableDepth;
+}
+
+RowDefinition& Reading::Definition(TableLevel& level) {
+  if (!level.definition) level.definition = std::make_unique<RowDefinition>(&props_);
+  return *level.definition;
+}
+
+CellDefinition* Reading::DescribedCell() {
+  if (!group_->inTable) return nullptr;
+  RowDefinition& row = Definition(Table());
+  if (row.cellCount == kMaxCellsInRow) return nullptr;
+  if (row.cellCount == row.cells.size()) row.cells.emplace_back(&props_);
+  return &row.cells.back();
+}
+
+void Reading::ApplyTableWord(const ControlWord& word, int value) {
+  if (style_) return;
+  switch (word.As<TableWord>()) {
+    case TableWord::Start:
+      if (rtfOpt_.ignoreTableSETags || !InText()) return;
+      if (flow_.tableBrackets > 0) PrepareParagraph();
+      ++flow_.tableBrackets;
+      CloseTables(TableDepth());
+      Table().definition.reset();
+      group_->inTable = true;
+      PrepareParagraph();
+      return;
+    case TableWord::End:
+      if (rtfOpt_.ignoreTableSETags) return;
+      CloseTables(TableDepth());
+      if (flow_.tableBrackets > 0) --flow_.tableBrackets;
+      return;
+    case TableWord::Cell:
+      flow_.tableDepth = 0;
+      flow_.tableBrackets = std::min(flow_.tableBrackets, 1);
+      [[fallthrough]];
+    case TableWord::NestedCell: return EndCell();
+    case TableWord::Row: CloseTables(TableDepth() + 1); return EndRow(Table());
+    case TableWord::InTable: group_->inTable = flow_.saidInTable = true; return;
+    case TableWord::Depth:
+      if (value == 1) group_->inTable = flow_.saidInTable = true;
+      return SetTableDepth(value - 1);
+    case TableWord::RowDefaults: return BeginRowDefinition();
+    case TableWord::WidthUnit: rowWidthUnit_ = value; return;
+    default:
+      if (group_->inTable) DescribeRow(word, std::clamp(value, -kFarthestEdge, kFarthestEdge));
+  }
+}
+
+void Reading::SetTableDepth(int depth) {
+  flow_.tableDepth = std::clamp(depth, 0, kMaxTableDepth - 1);
+  CloseTables(TableDepth() + 1);
+}
+
+// A row is often described twice, before and after its cells. The first description holds: the cells of the
+// second line up behind it and stay unused.
+void Reading::BeginRowDefinition() {
+  group_->inTable = true;
+  if (Definition(Table()).used) Table().definition.reset();
+  ResetParagraph(true);
+}
+
+// It belongs to the innermost open row, whatever depth the last paragraph named.
+void Reading::BeginNestedRow() {
+  Begin(Destination::Nowhere);
+  for (int depth = 1; depth < kMaxTableDepth && flow_.tables[depth].row; ++depth) flow_.tableDepth = depth;
+  if (TableDepth() > 0) Definition(Table()).used = true;
+}
+
+void Reading::DescribeRow(const ControlWord& word, int value) {
+  RowDefinition& row = Definition(Table());
+  switch (word.As<TableWord>()) {
+    case TableWord::Left:
+      row.left = value;
+      row.lastEdge = WrittenByUsBefore(5.19) ? 0 : value;
+      return;
+    case TableWord::Gap: row.halfGap = value; return;
+    case TableWord::Align:
+      row.align = word.detail;
+      if (row.align == 0) row.left = row.lastEdge = 0;
+      return;
+    case TableWord::Height: row.height = value; return;
+    case TableWord::Width:
+      if (rowWidthUnit_ == kUnitTwips) row.width = value;
+      if (rowWidthUnit_ == kUnitFiftieths) row.widthFiftieths = value;
+      rowWidthUnit_ = 0;
+      return;
+    case TableWord::AutoFit:
+      if (value != 0) row.flags.Add(kAutoFitRow);
+      return;
+    case TableWord::RowFlag: return row.flags.Add(static_cast<RowFlag>(word.detail));
+    case TableWord::LeftToRight: return row.flags.Remove(kRightToLeftRow);
+    case TableWord::RowValue: return row.style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
+    case TableWord::RowUnit:
+      if (value == kUnitTwips) row.sidesInTwips.Add(static_cast<TOneBorderType>(word.detail));
+      return;
+    default: return DescribeCell(word, value);
+  }
+}
+
+void Reading::DescribeCell(const ControlWord& word, int value) {
+  CellDefinition* cell = DescribedCell();
+  if (!cell) return;
+  switch (word.As<TableWord>()) {
+    case TableWord::CellEdge: {
+      RowDefinition& row = Definition(Table());
+      const int edge = value < row.lastEdge ? row.lastEdge + kNarrowestCell : value;
+      cell->width = edge - row.lastEdge;
+      row.allWidth = edge - row.left;
+      row.lastEdge = edge;
+      ++row.cellCount;
+      return;
+    }
+    case TableWord::CellValue: return cell->style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
+    case TableWord::CellWidthUnit:
+      cell->bestInFiftieths = value == kUnitFiftieths;
+      cell->bestInTwips = value == kUnitTwips;
+      return;
+    case TableWord::CellWidth: cell->bestWidth = value; return;
+    case TableWord::MergeLeft: cell->mergedLeft = true; return;
+    case TableWord::MergeUp: cell->mergedUp = !rtfOpt_.ignoreRowMerge; return;
+    default: return;
+  }
+}
+
+}  // namespace vexa::rtf

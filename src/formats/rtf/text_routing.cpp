@@ -1,0 +1,108 @@
+// Bytes become characters, and the destination of the open group decides where these go.
+#include <algorithm>
+
+#include "formats/rtf/reading.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/characters.h"
+
+namespace vexa::rtf {
+namespace {
+
+constexpr int kWesternCodePage = 1252;
+
+// The lowest codes stand for text objects in a paragraph.
+constexpr bool IsReservedChar(char16_t c) {
+  return c <= kClosingObjectChar;
+}
+
+}  // namespace
+
+void Reading::TakeBytes(std::string_view bytes) {
+  switch (group_->destination) {
+    case Destination::Picture: return TakePictureDigits(bytes);
+    case Destination::ExtraData: picture_.qxextradata += bytes; return;
+    case Destination::BinaryData: binaryDigits_ += bytes; return;
+    default: bytes_ += bytes;
+  }
+}
+
+void Reading::FlushBytes() {
+  decoded_.resize(bytes_.size());
+  uint8_t allBits = 0;
+  for (size_t i = 0; i < bytes_.size(); ++i) {
+    const uint8_t byte = static_cast<uint8_t>(bytes_[i]);
+    decoded_[i] = byte;
+    allBits |= byte;
+  }
+  if (allBits >= 0x80) {
+    int codePage = group_->codePage;
+    if (group_->destination == Destination::FontTable)
+      codePage = CodePageOf({.codePage = CodePageOfFontName()});
+    if (codePage != kSymbolCodes) decoded_ = QXMultiByteToString(codePage, bytes_);
+  }
+  bytes_.clear();
+  if (group_->destination != Destination::LevelText) std::erase_if(decoded_, IsReservedChar);
+  if (!decoded_.empty()) TakeText(decoded_);
+}
+
+bool Reading::InText() const {
+  switch (group_->destination) {
+    case Destination::Text:
+    case Destination::Field: return !style_;
+    case Destination::FieldResult: return !style_ && fields_[group_->openFields - 1].resultIsText;
+    default: return false;
+  }
+}
+
+void Reading::TakeText(std::u16string_view text) {
+  switch (group_->destination) {
+    case Destination::Text: insertPoint_ = nullptr; return PrintText(text);
+    case Destination::ListText:
+      // It stands before the words that say where its paragraph lies.
+      for (char16_t c : text) reader_.BufferChar(c);
+      return;
+    case Destination::FontTable: return TakeFontText(text);
+    case Destination::ColourTable: return TakeColourText(text);
+    case Destination::Field: return TakeLooseFieldText(text);
+    case Destination::FieldInstruction: return OpenField()->instruction.Append(text);
+    case Destination::FieldResult:
+      if (InText()) return PrintText(text);
+      [[fallthrough]];
+    case Destination::FieldParameters: OpenField()->parameters += text; return;
+    default:
+      if (group_->destination >= Destination::StyleSheet) collected_ += text;
+  }
+}
+
+void Reading::TakeUnicode(char16_t c) {
+  if (IsReservedChar(c) && group_->destination != Destination::LevelText) return;
+  if (c >= 0x80 && c < 0xA0 && group_->codePage == kWesternCodePage)
+    c = QXAnsiCharacter(static_cast<uint8_t>(c));
+  if (!InText()) return TakeText({&c, 1});
+
+  PrepareParagraph();
+  int codePoint = c;
+  if (const int high = std::exchange(reader_.lastReadUnicode_, 0); high != 0) {
+    if (IsLowSurrogate(c))
+      codePoint = static_cast<int>(QXSurrogatesToCodePoint(high, c));
+    else
+      reader_.PrintUnicodeEntity(high);
+  }
+  if (IsHighSurrogate(c))
+    reader_.lastReadUnicode_ = c;
+  else
+    reader_.PrintUnicodeEntity(codePoint);
+}
+
+void Reading::PrintText(std::u16string_view text) {
+  PrepareParagraph();
+  reader_.PrintWideString(text);
+}
+
+TQXTextObj* Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
+                                 QXPairPart part) {
+  PrepareParagraph();
+  return reader_.PrintTextObj(type, name, source, part);
+}
+
+}  // namespace vexa::rtf

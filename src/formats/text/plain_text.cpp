@@ -1,0 +1,184 @@
+#include "formats/text/plain_text.h"
+
+#include <algorithm>
+
+#include "platform/text/code_pages.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/io/registry.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kAnsiReaderNames[] = {"ANSI"};
+constexpr std::string_view kAnsiWriterNames[] = {"ANSI", "TXT"};
+constexpr std::string_view kUnicodeNames[] = {"UNICODE", "UNI"};
+
+const TQXReaderClass kTextReaderClass{"TQXTextReader", CreateReaderOf<TQXTextReader>, kAnsiReaderNames};
+const TQXWriterClass kTextWriterClass{"TQXTextWriter", CreateWriterOf<TQXTextWriter>, kAnsiWriterNames};
+const TQXReaderClass kUnicodeReaderClass{"TQXUNITextReader", CreateReaderOf<TQXUNITextReader>, kUnicodeNames};
+const TQXWriterClass kUnicodeWriterClass{"TQXUNITextWriter", CreateWriterOf<TQXUNITextWriter>, kUnicodeNames};
+
+// The lowest codes stand for text objects in a paragraph.
+void DropPlaceholders(std::u16string& text) {
+  std::erase_if(text, [](char16_t c) { return c <= kClosingObjectChar; });
+}
+
+// Text that is inserted looks like the paragraph that it goes into.
+TParagraph& StartLine(TQXCustomTextReader& reader, uint8_t lastCode) {
+  TParagraph& par = *reader.NewParagraph();
+  if (const TQXTextStyle* style = reader.load.destParagraphStyle) {
+    par.ACopy(style, 1, lastCode);
+    par.SetStyleNr(style->Style());
+  }
+  return par;
+}
+
+void StartPage(TQXCustomTextReader& reader, uint8_t lastCode) {
+  TParagraph& par = *reader.CurrentParagraph();
+  (par.CharCount() > 0 ? StartLine(reader, lastCode) : par).Include(paprNewPage);
+}
+
+// Prints and takes away what stands before the first of the characters.
+bool PrintUntil(TQXCustomTextReader& reader, std::u16string_view& text, std::u16string_view stops) {
+  const size_t length = std::ranges::find_first_of(text, stops) - text.begin();
+  if (length > 0) reader.PrintWideString(text.substr(0, length));
+  text.remove_prefix(length);
+  return length > 0;
+}
+
+bool IsLineOfText(const TParagraph& par) {
+  return !TQXParagraphTypes{qxIsTable, qxIsTableRow, qxIsXMLTopLevel, qxIsXMLSubLevel, qxIsReportGroup}.Has(
+      par.ParagraphType());
+}
+
+}  // namespace
+
+TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
+  TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  if (SkipUTF8BOM()) opt.utf8 = true;
+  SelectDestination(qxIsBody, qxraIgnored);
+  StartLine(*this, attr::kLastPar);
+
+  const bool utf8 = opt.utf8 || opt.codePage == kUtf8CodePage;
+  std::u16string text = utf8 ? FromUtf8(Rest()) : QXMultiByteToString(opt.codePage, Rest());
+  DropPlaceholders(text);
+  PrintLines(text);
+  SkipBytes(Rest().size());
+  SyncStreamPosition();
+  return loaded;
+}
+
+void TQXTextReader::PrintLines(std::u16string_view text) {
+  bool afterReturn = false;  // until ordinary text comes, line feeds belong to it
+  for (;; text.remove_prefix(1)) {
+    if (PrintUntil(*this, text, u"\r\n\f\\")) afterReturn = false;
+    if (text.empty()) return;
+    const char16_t c = text.front();
+    if (c == u'\r' || (c == u'\n' && !afterReturn)) StartLine(*this, attr::kLastPar);
+    if (c == u'\r') afterReturn = true;
+    if (c == u'\f') StartPage(*this, attr::kLastPar);
+    if (c == u'\\') {
+      PrintBackslash();
+      afterReturn = false;
+    }
+  }
+}
+
+TQXTextWriter::TQXTextWriter(TQXRTFDataCollectionBase& document) : TQXCustomTextWriter(document) {
+  walk_.isTextWriter = true;
+}
+
+void TQXTextWriter::SetOptions(std::u16string_view format) {
+  if (format.find(u'-') != std::u16string_view::npos) noLineFeed = QXOptionWords(format).Has(u"-nolinefeed,");
+  TQXCustomTextWriter::SetOptions(format);
+}
+
+bool TQXTextWriter::WriteHeader() {
+  return TQXCustomTextWriter::WriteHeader() && (!opt.utf8 || WriteBuffer("\xEF\xBB\xBF"));
+}
+
+bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
+  walk_.needEndPar = IsLineOfText(par) && par.Next();
+  return true;
+}
+
+bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEnd) {
+  return !needEnd || WriteString(noLineFeed ? "\r" : "\r\n");
+}
+
+bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
+  return start || WriteString(cell.NextPar() ? "\t" : "\r\n");
+}
+
+void TQXUNITextReader::SetOptions(std::u16string_view format) {
+  if (QXOptionWords(format).Has(u"-bigendian,")) highByteFirst_ = true;
+  TQXCustomTextReader::SetOptions(format);
+}
+
+TQXRTFDataBlock* TQXUNITextReader::Parse(TStream& stream) {
+  constexpr uint8_t kAllCodes = 255;
+  TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  SelectDestination(qxIsBody, qxraIgnored);
+  StartLine(*this, kAllCodes);
+
+  std::u16string units;
+  units.reserve(Rest().size() / 2);
+  for (int c; (c = highByteFirst_ ? ReadWordBE() : ReadWordLE()) >= 0;) units += static_cast<char16_t>(c);
+  DropPlaceholders(units);
+  for (std::u16string_view text = units;;) {
+    PrintUntil(*this, text, u"\r\f");
+    if (text.empty()) break;
+    if (text.front() == u'\r')
+      StartLine(*this, kAllCodes);
+    else if (LoadOptions().Has(loANSIFormfeedCode))
+      StartPage(*this, kAllCodes);
+    text.remove_prefix(text.starts_with(u"\r\n") ? 2 : 1);
+  }
+  SyncStreamPosition();
+  return loaded;
+}
+
+TQXUNITextWriter::TQXUNITextWriter(TQXRTFDataCollectionBase& document) : TQXCustomTextWriter(document) {
+  walk_.isTextWriter = true;
+  walk_.needEndPar = true;
+}
+
+void TQXUNITextWriter::SetOptions(std::u16string_view format) {
+  if (QXOptionWords(format).Has(u"-littleendian,")) highByteFirst_ = true;
+  TQXCustomTextWriter::SetOptions(format);
+}
+
+bool TQXUNITextWriter::WriteUnits(std::u16string_view text) {
+  return std::ranges::all_of(text, [this](char16_t c) { return WriteWideChar(c); });
+}
+
+bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
+  return !needEnd || !par.Next() || WriteUnits(u"\r\n");
+}
+
+bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
+  return start || WriteUnits(cell.NextPar() ? u"\t" : u"\r\n");
+}
+
+bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
+  if (textObj.ObjType() != qxobjTextObject) return true;
+  if (textObj.NameIs(u"UNICODEC")) return WriteWideChar(static_cast<char16_t>(textObj.CParam()));
+  if (!textObj.NameIs(u"SYMBOL")) return true;
+  return WriteUnits(TQXWordCommands(textObj.Source()).GetSymbol() +
+                    TQXWordCommands::GetSymbolModifier(textObj.CParam(), textObj.Extra(), false));
+}
+
+void StartPlainText() {
+  QuorileGlobalEnviroment->RegisterReader({&kTextReaderClass, &kUnicodeReaderClass});
+  QuorileGlobalEnviroment->RegisterWriter({&kTextWriterClass, &kUnicodeWriterClass});
+}
+
+void StopPlainText() {
+  QuorileGlobalEnviroment->UnRegisterReader({&kTextReaderClass, &kUnicodeReaderClass});
+  QuorileGlobalEnviroment->UnRegisterWriter({&kTextWriterClass, &kUnicodeWriterClass});
+}
+
+}  // namespace vexa

@@ -1,0 +1,68 @@
+// Text without attributes: in a code page or UTF-8 ("ANSI", "TXT"), or in 16-bit units ("UNICODE", "UNI").
+// A line is a paragraph; the cells of a row are written with tabs between them.
+#pragma once
+
+#include "wordproc/core/io/reader.h"
+#include "wordproc/core/io/writer.h"
+
+namespace vexa {
+
+// In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
+// paragraph, a form feed begins a page.
+class TQXTextReader : public TQXCustomTextReader {
+ public:
+  using TQXCustomTextReader::TQXCustomTextReader;
+  TQXRTFDataBlock* Parse(TStream& stream) override;
+
+ protected:
+  virtual void PrintBackslash() { PrintChar(u'\\'); }
+
+ private:
+  void PrintLines(std::u16string_view text);
+};
+
+class TQXTextWriter : public TQXCustomTextWriter {
+ public:
+  explicit TQXTextWriter(TQXRTFDataCollectionBase& document);
+  void SetOptions(std::u16string_view format) override;
+
+  bool noLineFeed = false;  // paragraphs end with CR alone
+
+ protected:
+  bool WriteHeader() override;
+  bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
+  bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
+  bool WriteCell(TParagraph& cell, bool start) override;
+};
+
+// The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.
+class TQXUNITextReader : public TQXCustomTextReader {
+ public:
+  using TQXCustomTextReader::TQXCustomTextReader;
+  void SetOptions(std::u16string_view format) override;
+  TQXRTFDataBlock* Parse(TStream& stream) override;
+
+ private:
+  bool highByteFirst_ = false;
+};
+
+// Writes no byte order mark. Against its name, "-littleendian" puts the high byte first: hosts rely on it.
+class TQXUNITextWriter : public TQXCustomTextWriter {
+ public:
+  explicit TQXUNITextWriter(TQXRTFDataCollectionBase& document);
+  void SetOptions(std::u16string_view format) override;
+  bool WriteChar(char16_t c) override { return WriteWideChar(c); }
+
+ protected:
+  bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
+  bool WriteCell(TParagraph& cell, bool start) override;
+  bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;
+
+ private:
+  bool WriteUnits(std::u16string_view text);
+};
+
+void StartPlainText();
+void StopPlainText();
+
+}  // namespace vexa
