@@ -54,6 +54,15 @@ bool IsLineOfText(const TParagraph& par) {
       par.ParagraphType());
 }
 
+// Dashes, bullets and what lies above 16 bits stand in a text as objects. Empty for all others.
+std::u16string CharactersOf(const TQXTextObj& object) {
+  if (object.ObjType() != qxobjTextObject) return {};
+  if (object.NameIs(u"UNICODEC")) return {static_cast<char16_t>(object.CParam())};
+  if (!object.NameIs(u"SYMBOL")) return {};
+  return TQXWordCommands(object.Source()).GetSymbol() +
+         TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
+}
+
 }  // namespace
 
 TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
@@ -113,6 +122,11 @@ bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
   return start || WriteString(cell.NextPar() ? "\t" : "\r\n");
 }
 
+bool TQXTextWriter::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
+  return std::ranges::all_of(CharactersOf(textObj), [this](char16_t c) { return WriteChar(c); }) &&
+         TQXCustomTextWriter::WriteObject(textObj, par, pos);
+}
+
 void TQXUNITextReader::SetOptions(std::u16string_view format) {
   if (QXOptionWords(format).Has(u"-bigendian,")) highByteFirst_ = true;
   TQXCustomTextReader::SetOptions(format);
@@ -164,11 +178,7 @@ bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
 }
 
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
-  if (textObj.ObjType() != qxobjTextObject) return true;
-  if (textObj.NameIs(u"UNICODEC")) return WriteWideChar(static_cast<char16_t>(textObj.CParam()));
-  if (!textObj.NameIs(u"SYMBOL")) return true;
-  return WriteUnits(TQXWordCommands(textObj.Source()).GetSymbol() +
-                    TQXWordCommands::GetSymbolModifier(textObj.CParam(), textObj.Extra(), false));
+  return WriteUnits(CharactersOf(textObj));
 }
 
 void StartPlainText() {

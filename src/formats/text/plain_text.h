@@ -33,6 +33,7 @@ class TQXTextWriter : public TQXCustomTextWriter {
   bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
   bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
   bool WriteCell(TParagraph& cell, bool start) override;
+  bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;
 };
 
 // The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.

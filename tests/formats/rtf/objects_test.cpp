@@ -1,0 +1,118 @@
+#include "formats/rtf/support.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+namespace {
+
+std::string FieldOf(std::string_view instruction, std::string_view result) {
+  return R"({\field{\*\fldinst )" + std::string(instruction) + R"(} {\fldrslt )" + std::string(result) + "}}";
+}
+
+TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
+  ExpectBodies({
+      {FieldOf(R"(MERGEFIELD "A b" \\* X)", "{\\b c}"), "<A b>c</A b>"},
+      {FieldOf("MERGEFIELD A", "c"), "c", u"RTF-nomergefields,"},
+      {R"({\field{\*\fldinst MERGEFIELD A}})", "<A></A>"},
+      {R"({\field{\*\fldinst MERGEFIELD A}<b>})", "<A>b</A>"},
+      {FieldOf(R"(FORMTEXT {\*\formfield{\*\ffname N}})", "c"), "<N>c</N>"},
+      {FieldOf("page", "3") + FieldOf("ref x", "y"), "<page/><REF/>"},
+      {FieldOf(R"(TOC \\h)", "a" + FieldOf(R"(PAGEREF "m" \\h)", "3") + R"(\par b)"),
+       "<__TOC__>a<m/>|b</__TOC__>"},
+      {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
+      {FieldOf("Own text", "a"), "<Own text>a</Own text>", u"RTF-hieditfields,"},
+      {R"({\field\qxfopen4{\*\fldinst QUORILEOBJ Type:5;Name:"s";}}a{\field\qxfclose4{\*\fldinst QUORILEOBJ}})",
+       "<s>a</s>"},
+  });
+}
+
+TEST(RtfFields, KeepTheirArgumentsAndResults) {
+  auto document =
+      LoadRtf(FieldOf(R"(HYPERLINK \\l "mark")", "a") + FieldOf(R"(DATE \\@ "d")", "\\'e9") +
+              FieldOf("IF " + FieldOf("MERGEFIELD x", "1") + " = 1", "y" + FieldOf("PAGE", "2")) +
+              R"({\field{\*\fldinst INCLUDEPICTURE "c:\\\\no.png" \\w1440 \\h720 \\pm2 \\px100 \\pw3}})");
+  const TParagraph& par = Par(*document);
+  EXPECT_EQ(ObjectAt(par, 0).Source(), u"mark");
+  EXPECT_EQ(ObjectAt(par, 0).CParam(), 1108);
+  EXPECT_EQ(ObjectAt(par, 0).EndTag(), &ObjectAt(par, 2));
+  EXPECT_EQ(ObjectAt(par, 3).Source(), uR"(\@ "d")");
+  EXPECT_EQ(ObjectAt(par, 3).Params(), u"é");
+  EXPECT_EQ(ObjectAt(par, 4).Source(), u"1 = 1");
+  EXPECT_EQ(ObjectAt(par, 4).Params(), u"y2");
+
+  const TQXTextObj& image = ObjectAt(par, 5);
+  EXPECT_EQ(image.Source(), u"c:\\no.png");
+  EXPECT_EQ(std::tuple(image.Width(), image.Height(), image.PositionMode(), image.RelX(), image.Wrap()),
+            std::tuple(1440, 720, qxotPage, 100, qxwrNone));
+}
+
+TEST(RtfBookmarks, PairByTheirNames) {
+  constexpr std::string_view kCrossed =
+      R"({\*\bkmkstart a}1{\*\bkmkstart b}2{\*\bkmkend A}3{\*\bkmkend}{\*\bkmkend c})";
+  ExpectBodies({
+      {kCrossed, "<a>1<b>2</a>3</b></c>"},
+      {R"({\*\bkmkstart a}1\par{\*\bkmkstart b}2)", "<a>1</a>|<b>2", u"RTF-singlelevelbookmarks,"},
+  });
+  auto document = LoadRtf(kCrossed);
+  EXPECT_EQ(ObjectAt(Par(*document), 0).EndTag(), &ObjectAt(Par(*document), 4));
+}
+
+// One red pixel.
+constexpr std::string_view kPixel = R"(\dibitmap0\picw1\pich1\picwgoal200\pichgoal100\picscalex50 )"
+                                    "28000000010000000100000001001800000000000400000000000000\r\n"
+                                    "000000000000000000000000 0000ff00";
+
+TEST(RtfPictures, ComeAsDigitsOrBytesAndOnlyOnceWithTheirFallback) {
+  const std::string picture = "{\\pict" + std::string(kPixel) + "}";
+  std::string raw(44, '\0');
+  raw[0] = 40, raw[4] = raw[8] = raw[12] = 1, raw[14] = 24, raw[40] = '}';
+  for (const std::string& rtf : {
+           picture,
+           R"({\pict\dibitmap0\picw1\pich1\picwgoal100\pichgoal100\bin44 )" + raw + "}",
+           R"({\*\shppict)" + picture + R"(}{\nonshppict)" + picture + "}",
+           R"({\*\shppict{\pict\macpict 00}}{\nonshppict)" + picture + "}",
+           R"({\shp{\*\shpinst\shpleft900}{\shprslt\pard\par)" + picture + "}}" + picture,
+       }) {
+    SCOPED_TRACE(rtf);
+    auto document = LoadRtf(rtf);
+    ASSERT_EQ(PrintBody(*document), "</>");
+    const TQXTextObj& image = ObjectAt(Par(*document), 0);
+    ASSERT_TRUE(image.ObjRef());
+    EXPECT_EQ(image.ObjRef()->GetContentsWHPix(), (TQXSize{1, 1}));
+    EXPECT_EQ(std::tuple(image.Width(), image.Height(), image.PositionMode()),
+              std::tuple(100, 100, qxotChar));
+  }
+  ExpectBodies({{picture + "a", "a", u"RTF-noimages,"}});
+}
+
+TEST(RtfShapes, PlacePicturesAndTextBoxes) {
+  auto document = LoadRtf(
+      R"(\margl1000\margt500 a{\shp{\*\shpinst\shpleft100\shptop200\shpbxcolumn\shpbypara\shpwr2\shpwrk1)"
+      R"({\sp{\sn pib}{\sv{\pict)" +
+      std::string(kPixel) + "}}}}}" +
+      R"({\shp{\*\shpinst\shpleft10\shptop20\shpright910\shpbottom420\shpbxpage\shpbymargin\shpfblwtxt1)"
+      R"({\sp{\sn fillColor}{\sv 255}}{\shptxt b\par c\par}}}d)"
+      R"({\*\shppict{\pict{\*\picprop{\sp{\sn fHorizRule}{\sv 1}}{\sp{\sn dxHeightHR}{\sv 30}}}\wmetafile8 00}})");
+  ASSERT_EQ(PrintBody(*document), "a</><TXTBOX_1/>d</>");
+  const TQXTextObj &image = ObjectAt(Par(*document), 1), &box = ObjectAt(Par(*document), 2);
+  EXPECT_EQ(std::tuple(image.PositionMode(), image.RelX(), image.RelY(), image.Wrap()),
+            std::tuple(qxotPar, 1100, 200, qxwrLeft));
+  EXPECT_EQ(std::tuple(box.PositionMode(), box.RelX(), box.RelY(), box.Width(), box.Height()),
+            std::tuple(qxotPage, 10, 520, 900, 400));
+  EXPECT_TRUE(box.Has(qxobjObjectUnderText));
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"255");
+  EXPECT_EQ(PrintBlock(*box.ObjRef()->GetRTFDataBlock()), "b|c");
+  EXPECT_EQ(ObjectAt(Par(*document), 4).ObjType(), qxobjHorizontalLine);
+  EXPECT_EQ(ObjectAt(Par(*document), 4).Height(), 30);
+}
+
+TEST(RtfReports, MarksOfBandsBecomeGroups) {
+  auto document = LoadRtf(R"({\*\qxmergepar 0;g}\qxmergestart\par{\*\qxmergepar 3;h}\qxmergestart\par a\par)"
+                          R"({\*\qxmergepar 0;g}\qxmergeend\par b)");
+  EXPECT_EQ(PrintBody(*document), "[|a]|b");
+  EXPECT_EQ(Par(*document).ParagraphType(), qxIsReportGroup);
+  EXPECT_EQ(Par(*document, 1).ParagraphType(), qxIsReportHeaderBand);
+  EXPECT_EQ(Par(*document, 1).AGetDefStringProp(attr::BANDPAR_STR, {}), u"3;h");
+}
+
+}  // namespace
+}  // namespace vexa

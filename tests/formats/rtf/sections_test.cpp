@@ -1,0 +1,82 @@
+#include "formats/rtf/support.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+TEST(RtfSections, ThePaperLiesAsItsSidesSayInEitherOrder) {
+  for (std::string_view words : {R"(\paperw16838\paperh11906)", R"(\paperh11906\paperw16838\landscape)"}) {
+    auto document = LoadRtf(std::string(words) + R"(\margl700{\header\margl9 h}a)");
+    EXPECT_TRUE(document->Header()->Landscape());
+    EXPECT_EQ(document->Header()->PageWidth(), 16838);
+    EXPECT_EQ(document->Header()->PageHeight(), 11906);
+    EXPECT_EQ(document->Header()->LeftMargin(), 700);
+  }
+}
+
+TEST(RtfSections, BeginWithTheNextParagraphAndTheDocumentsPage) {
+  auto document = LoadRtf(
+      R"(\paperw9000\deftab500\pgwsxn8000 a\sect\sectd\pgwsxn16000\pghsxn9000{\footer f}b\par\sect\sectd\sbknone c)");
+  ASSERT_EQ(PrintBody(*document), "a|b|c");
+  EXPECT_EQ(document->Header()->PageWidth(), 8000);
+  const TParagraph &second = Par(*document, 1), &third = Par(*document, 2);
+  EXPECT_FALSE(Par(*document).Has(paprNewPage));
+  EXPECT_TRUE(second.Has(paprNewSection) && second.Has(paprNewPage));
+  EXPECT_EQ(second.CurrentSection()->PageWidth(), 16000);
+  EXPECT_TRUE(document->Find(qxIsFooter, qxraOnAllPages, {}, second.SectionID()));
+  EXPECT_TRUE(third.Has(paprNewSection) && !third.Has(paprNewPage));
+  EXPECT_EQ(third.CurrentSection()->PageWidth(), 9000);
+  EXPECT_EQ(third.CurrentSection()->DefaultTabstop(), 500);
+}
+
+TEST(RtfSections, ColumnsStandAtTheParagraphThatBeginsThem) {
+  auto document =
+      LoadRtf(R"(a\par\sect\sectd\sbknone\cols2\colsx720\pard{b}\par c\sect\sectd\sbkcol d\column e)"
+              R"(\sect\sectd\sbknone f)");
+  ASSERT_EQ(PrintBody(*document), "a|b|c|d|e|f");
+  EXPECT_EQ(Par(*document, 1).AGet(attr::COLUMNS), 2);
+  EXPECT_EQ(Par(*document, 1).AGet(attr::COLUMN_X), 720);
+  EXPECT_FALSE(Par(*document, 1).Has(paprNewSection));
+  EXPECT_FALSE(Par(*document, 2).AHasAttrib(attr::COLUMNS));
+  EXPECT_TRUE(Par(*document, 3).Has(paprNewColumn) && Par(*document, 4).Has(paprNewColumn));
+  EXPECT_EQ(Par(*document, 5).AGet(attr::COLUMNS), 0);
+}
+
+TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
+  auto document = LoadRtf(R"(a\page b\par\pard\page c\par\pagebb d\par\pard e)");
+  ASSERT_EQ(PrintBody(*document), "a|b|c|d|e");
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(Par(*document, i).Has(paprNewPage), i >= 1 && i <= 3) << i;
+  ExpectBodies({{R"(a\page b)", "ab", u"RTF-nopagebreaks,"}});
+}
+
+TEST(RtfSections, HeadersShowOnThePagesThatTheDocumentTellsApart) {
+  const std::string headers = R"({\headerl l\par}{\headerr r\par}{\headerf f\par}a)";
+  const auto shown = [](TQXRTFDataCollectionBase& document) {
+    std::string texts;
+    for (TQXPagePropertyRange range : {qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage}) {
+      const TQXRTFDataBlock* header = document.Find(qxIsHeader, range);
+      texts += header ? PrintBlock(*header) : "-";
+    }
+    return texts;
+  };
+  EXPECT_EQ(shown(*LoadRtf(headers)), "r---");
+  EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers)), "r--f");
+  EXPECT_EQ(shown(*LoadRtf(R"(\facingp)" + headers)), "-rlf");
+  EXPECT_EQ(shown(*LoadRtf(headers, u"RTF-onlybody,")), "----");
+  EXPECT_TRUE(LoadRtf(R"({\*\qxelementname n}{\header h})")->Find(qxIsHeader, qxraOnAllPages, u"n"));
+}
+
+TEST(RtfFootnotes, TakeThePlaceOfTheirMarkAndOfNothingElse) {
+  ExpectBodies({
+      {R"(in 1984\chftn{\footnote a})", "in 1984<FOOT_1/>"},
+      {R"(Really?{\footnote a} 2{\super 12{\footnote b}})", "Really?<FOOT_1/> 2<FOOT_2/>"},
+  });
+  auto document = LoadRtf(R"(\qc a{\footnote\chftn b\par c\par}d{\footnote  12 e})");
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_1")), "<SYMBOL/>b|c");
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_2")), " <SYMBOL/> e");
+  EXPECT_EQ(document->FindAnyName(u"FOOT_1")->FirstPar()->Align(), 0);
+  EXPECT_EQ(Par(*document).Align(), 1);
+}
+
+}  // namespace
+}  // namespace vexa

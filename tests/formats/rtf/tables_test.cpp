@@ -1,0 +1,77 @@
+#include "formats/rtf/support.h"
+
+namespace vexa {
+namespace {
+
+TEST(RtfTables, CellsAndRowsBecomeATree) {
+  ExpectBodies({
+      {R"(\trowd\cellx2000\cellx4000\intbl a\cell b\par c\cell\row\pard d\par)", "[[a|b[c]]]|d"},
+      {R"(x\par\trowd\cellx2000\cellx4000\cell\cell\row)", "x|[[|]]|"},
+      {R"(\trowd\cellx2000 a\cell\row\trowd\cellx2015 b\cell\row\trowd\cellx2050 c\cell\row)",
+       "[[a]|[b]]|[[c]]|"},
+      {R"(\trowd\cellx900 a\cell\row b\cell\row\pard\par{c})", "[[a]|[b]]||c"},
+      {R"(\trowd\cellx900 a\cell\row{\pard b\par})", "[[a]]|b"},
+      {R"(\trowd\cellx900{\pntext\pard 1.}a\cell{} {\*\bkmkend m}\row\pard b)", "[[1.a]]|b",
+       u"RTF-nobookmarks,"},
+      {R"(\trowd\cellx900 a\cell{\*\bkmkstart m}\row\pard b)", "[[a]]|<m>b"},
+      {R"(\trowd\cellx900\pard a\cell b\cell\row c)", "a|b|c"},
+      {R"(\trowd\cellx900\intbl a\par\itap2 b{\nestcell\pard}{\*\nesttableprops\trowd\cellx400\nestrow})"
+       R"({\nonesttables\par}\pard\intbl c\cell\row)",
+       "[[a[[[b]]|c]]]|"},
+      {R"(\tblstart1{\trowd\cellx900\pard\intbl\tblstart2{a\nestcell{\*\nesttableprops\trowd\cellx9\nestrow}}\tblend2)"
+       R"(\cell\row}{\trowd\cellx500 b\cell\row}\tblend1\tblstart1{\trowd\cellx500 c\cell\row}\tblend1\pard d)",
+       "[[[[[a]]]]|[b]]|[[c]]|d"},
+  });
+}
+
+TEST(RtfTables, TheDescriptionReachesRowAndCellsAtTheEndOfTheRow) {
+  auto document = LoadRtf(
+      R"(\trowd\trqc\trgaph70\trleft-108\trrh-300\trhdr\clvertalc\clbrdrt\brdrs\brdrw10\clcbpat1\cellx1000)"
+      R"(\clcbpat0\cellx900\clftsWidth2\clwWidth1000\cellx3000\pard\intbl\qr a\cell\pard\intbl b\cell c\cell\row)"
+      R"(\trowd\trleft-108\clvmrg\cellx1000\clmrg\cellx3000\cell\cell\row)");
+  TParagraph &table = Par(*document), &row = Par(*document, 1), &first = Par(*document, 2),
+             &second = Par(*document, 3);
+  EXPECT_EQ(table.AGet(attr::BoxWidth), 3108);
+  EXPECT_EQ(table.AGet(attr::BoxMarginLeft), -108);
+  EXPECT_EQ(table.AGet(attr::Box_Align), 8);
+  EXPECT_EQ(row.AGet(attr::PaddingRight), 70);
+  EXPECT_EQ(row.AGet(attr::BoxMaxHeight), 300);
+  EXPECT_TRUE(row.Has(paprIsHeader));
+
+  EXPECT_EQ(first.AGet(attr::COLWIDTH), 1108);
+  EXPECT_EQ(first.AGet(attr::BorderFlags), 2);
+  EXPECT_EQ(first.AGet(attr::BorderWidthT), 10);
+  EXPECT_EQ(first.AGet(attr::VertAlignment), 1);
+  EXPECT_EQ(first.AGetColor(attr::BGColor), 0xFFu);
+  EXPECT_EQ(first.Align(), 2);
+  EXPECT_EQ(second.Words(), std::vector{AttrWord(attr::COLWIDTH, 30)});
+  EXPECT_EQ(Par(*document, 4).AGet(attr::COLWIDTH_PC), 2000);
+
+  EXPECT_TRUE(first.Has(paprRowMergeFirst));
+  EXPECT_TRUE(Par(*document, 6).Has(paprRowMerge));
+  EXPECT_TRUE(Par(*document, 7).Has(paprColMerge));
+}
+
+TEST(RtfTables, RowsOfTheWholeWidthStayTogether) {
+  const std::string row =
+      R"(\trowd\trautofit1\trftsWidth2\trwWidth5000\cellx900\cellx1800 a\cell b\cell\row)";
+  auto document = LoadRtf(row + row);
+  EXPECT_EQ(Par(*document).ChildrenCount(), 2);
+  EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
+}
+
+TEST(RtfTables, AFootnoteInACellHasTablesOfItsOwn) {
+  auto document = LoadRtf(
+      R"(\tblstart1{\trowd\cellx900 a{\footnote\tblstart1{\trowd\cellx9 b\cell\row}\tblend1}c\cell\row}\tblend1)");
+  EXPECT_EQ(PrintBody(*document), "[[a<FOOT_1/>c]]|");
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_1")), "[[b]]");
+}
+
+TEST(RtfTables, APageBreakBeforeATableStandsAtItsRow) {
+  auto document = LoadRtf(R"(a\page\trowd\cellx900 b\cell\row)");
+  EXPECT_EQ(PrintBody(*document), "a|[[b]]|");
+  EXPECT_TRUE(Par(*document, 2).Has(paprNewPage));
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,232 @@
+#include "formats/rtf/support.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa {
+namespace {
+
+TEST(RtfText, SplitsWordsAndText) {
+  ExpectBodies({
+      {R"(a\par b\PAR c\par)", "a|b|c"},
+      {"a\r\nb\\par\r\nc\\\nd\\\r\ne\\line f\\tab g", "ab|c\nd\ne\nf\tg"},
+      {R"(\{\}\\\~\_\'41\'4g\ldblquote)", "{}\\\u00A0-A'4g\""},
+      {R"(\fs24x\fs24 y\unknown-12 z\fs1234567890 !)", "xyz!"},
+      {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\rxe e}{\info x{\title t}})", "ad"},
+      {R"(a\'01\u2?b)", "ab"},
+      {R"({\rtf1 a}b)", "a"},
+      {R"(a\qxignpar\par b)", "ab"},
+      {R"(a\par b\par)", "a\nb", u"RTF-parasnewline,"},
+      {R"({\rtf1{\fonttbl{\f0 Arial;}\pard a\par b}})", "a|b"},
+      {R"({\rtf1 a})", "a", u"AUTO"},
+  });
+}
+
+TEST(RtfText, GivesTheLettersOfEveryScript) {
+  ExpectBodies({
+      {R"(\'e9\'80\u150?)", "é€–"},
+      {R"(\u8364?a\u8364\'80b\u8364{c}\uc2\u8364 ??d)", "€a€b€c€d"},
+      {R"({\uc0\u945}\u946?c)", "αβc"},
+      {R"({\rtf1\ansicpg1251{\fonttbl{\f0\fcharset0 A;}}\'e9\plain\'e9})", "йй"},
+      {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset161 A;}}\'d9{\f1\'d9}\'d9\f1\'d9\plain\'d9})", "ÙΩÙΩÙ"},
+      {"{\\rtf1{\\fonttbl{\\f0\\fcharset128 A;}}\\'82\r\n\\'a0\\'95\\\\\\'83V}", "あ表シ"},
+      {R"({\rtf1{\fonttbl{\f0\fcharset128\cpg65001 A;}}\'e4\'b8\'ad})", "中"},
+      {R"({\rtf1\ansicpg4711\'e9})", "é"},
+      {R"({\rtf1 \'e9})", "й", u"RTF-codepage1251,"},
+  });
+  auto document =
+      LoadRtf(R"({\rtf1\ansicpg1251{\info{\title \'e9\endash}}{\header \'e9}\u-10179?\u-8704?\emdash})");
+  EXPECT_EQ(document->RTFVariables()->GetString(u"Title"), u"й–");
+  EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnAllPages)), "й");
+  EXPECT_EQ(ObjectAt(Par(*document), 0).Source(), u"128512");
+  EXPECT_EQ(ObjectAt(Par(*document), 1).CParam(), 0x2014);
+}
+
+TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
+  const struct {
+    std::string words;
+    attr::Code code;
+    std::optional<int> value;
+  } cases[] = {
+      {R"(\b\i\b0)", attr::CharStyleON, 2},
+      {R"(\b\b0)", attr::CharStyleMask, 1},
+      {R"(\super\sub)", attr::CharStyleON, 0x20},
+      {R"(\strike\striked)", attr::CharStyleON, 0x800},
+      {R"(\uldb)", attr::UnderlineMode, 6},
+      {R"(\uldb)", attr::CharStyleON, 4},
+      {R"(\uldb\ulnone)", attr::UnderlineMode, {}},
+      {R"(\fs25)", attr::CharFontSize, 1250},
+      {R"(\fs)", attr::CharFontSize, 5000},
+      {R"(\fs2000)", attr::CharFontSize, {}},
+      {R"(\dn)", attr::CharLevel, 0x8006},
+      {R"(\dn-4)", attr::CharLevel, 4},
+      {R"(\expndtw-5)", attr::CharSpacing, 0x8005},
+      {R"(\highlight3)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
+      {R"(\highlight1\highlight0)", attr::CharBGColor, {}},
+      {R"(\f2)", attr::CharCharset, 2},
+      {R"(\b\plain)", attr::CharStyleON, {}},
+  };
+  for (const auto& test : cases) {
+    auto document = LoadRtf("{" + test.words + " a}b");
+    EXPECT_EQ(LookAt(Par(*document), 0).Get(test.code), test.value) << test.words;
+    EXPECT_TRUE(LookAt(Par(*document), 1).Empty()) << test.words;
+  }
+  auto document = LoadRtf(R"(\cf2 a\-b)");
+  EXPECT_EQ(document->RTFProps()->GetColor(LookAt(Par(*document), 0).Value(attr::CharColor)), 0xFF0000u);
+  EXPECT_TRUE(Par(*document).CharAttr(1) & kCharHyphen);
+}
+
+TEST(RtfText, RepairsTheNamesOfFonts) {
+  const std::pair<std::string, std::u16string> cases[] = {
+      {"Courier (W1);", u"Courier"},       {"Face (CV);", u"Face (CV)"},
+      {"Nowhere CE;", u"Nowhere"},         {"Face$;x;", u"Face"},
+      {R"(Face{\*\falt Other})", u"Face"}, {R"(\fcharset128 \'96\'be\u26397?;)", u"明朝"},
+  };
+  for (const auto& [entry, name] : cases) {
+    auto document = LoadRtf(R"({\rtf1\deff1{\fonttbl{\f1 )" + entry + "}}a}");
+    EXPECT_EQ(document->ANSITextAttr()->GetFontName(), name);
+  }
+}
+
+TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
+  const struct {
+    std::string words;
+    attr::Code code;
+    std::optional<int> value;
+  } cases[] = {
+      {R"(\fi-360)", attr::IndentFirst, -360},
+      {R"(\qj)", attr::Alignment, 3},
+      {R"(\sb-20)", attr::SpaceBefore, {}},
+      {R"(\sl360\slmult1)", attr::LineHeight, 150},
+      {R"(\slmult1\sl360)", attr::LineHeight, 150},
+      {R"(\sl360\slmult1\sl-240\slmult0)", attr::SpaceBetween, -240},
+      {R"(\sl1000)", attr::SpaceBetween, {}},
+      {R"(\keepn)", attr::ParKeepN, 1},
+      {R"(\brdrb\brdrs\brdrt\brdrnone\brdrl\brdrdb)", attr::BorderFlags, 9},
+      {R"(\brdrb\brdrs\brdrw1000)", attr::BorderWidthB, 750},
+      {R"(\qxformatted\brdrl\brdrdb)", attr::BorderType, 4},
+      {R"(\pgbrdrt\brdrs\brdrw10)", attr::BorderWidthL, {}},
+      {R"(\shading50)", attr::ShadingValue, 1},
+      {R"(\cbpat0)", attr::BGColor, {}},
+  };
+  for (const auto& test : cases) {
+    auto document = LoadRtf("a" + test.words + R"( {\b b}\par c\par\pard d)");
+    EXPECT_EQ(Par(*document, 0).AGet(test.code), test.value) << test.words;
+    EXPECT_EQ(Par(*document, 1).AGet(test.code), test.value) << test.words;
+    EXPECT_EQ(Par(*document, 2).AGet(test.code), std::nullopt) << test.words;
+  }
+}
+
+TEST(RtfText, AGroupGivesTheParagraphBackButLeavesWhatIsItsOwn) {
+  auto document = LoadRtf(R"(\qr\tqc\tldot\tx1440\tx2880\qxparid7{\*\qxcellname n}{\pard\qc a}b{\par}c)");
+  EXPECT_EQ(Par(*document).Align(), 2);
+  EXPECT_EQ(Par(*document).TabstopGet(0), (TabStop{1440, tkCenter, tkDots}));
+  EXPECT_EQ(Par(*document).TabstopGet(1), TabStop{2880});
+  EXPECT_EQ(Par(*document).Id(), 7);
+  EXPECT_EQ(Par(*document).QXATName(), u"n");
+  EXPECT_EQ(Par(*document, 1).Id(), 0);
+  EXPECT_EQ(Par(*document, 1).QXATName(), u"");
+}
+
+constexpr std::string_view kSheet =
+    R"({\stylesheet{\s1\li100\sa60\b\tx500\expndtw4 Base;}{\*\ts9\b Table;}{\s2\sbasedon1\snext1 Head;}{\s3\i}})";
+
+TEST(RtfStyles, BecomeStylesOfTheDocumentAndTheTextDoesNotRepeatThem) {
+  auto document = LoadRtf(std::string(kSheet) + R"(\s1\li100\b a)");
+  const TQXRTFStyleCollection& styles = document->RTFProps()->ParStyles();
+  ASSERT_TRUE(styles.FindStyle(u"Head") && styles.FindStyle(u"Base"));
+  EXPECT_TRUE(styles.FindStyle(u"Style-3"));
+  EXPECT_FALSE(styles.FindStyle(u"Table"));
+  EXPECT_EQ(styles.FindStyle(u"Head")->TextStyle().ABaseStyleName(), u"Base");
+  EXPECT_EQ(styles.FindStyle(u"Head")->NextStyleName(), u"Base");
+  EXPECT_EQ(styles.FindTextStyle(u"Base")->TabstopCount(), 1);
+  EXPECT_EQ(styles.FindTextStyle(u"Base")->AGet(attr::CharSpacing), 4);
+
+  EXPECT_EQ(Par(*document).ABaseStyleName(), u"Base");
+  EXPECT_EQ(Par(*document).AGet(attr::IndentLeft), std::nullopt);
+  EXPECT_EQ(Par(*document).AGet(attr::SpaceAfter), 0);
+
+  document = LoadRtf(std::string(kSheet) + R"(\s1 a)", u"RTF-onlyusedstyles,");
+  EXPECT_FALSE(document->RTFProps()->ParStyles().FindStyle(u"Head"));
+}
+
+TEST(RtfStyles, ALockedStyleStays) {
+  auto document = EmptyDocument();
+  TQXRTFStyleElement* own = document->RTFProps()->ParStyles().Add(u"Base");
+  own->TextStyle().ASet(attr::IndentLeft, 7);
+  own->SetLocked({qxLoadDoesNotOverride, qxClearDoesNotDelete});
+  ASSERT_TRUE(document->SetANSIString("{\\rtf1" + std::string(kSheet) + R"(\s1\li100 a})", u"RTF"));
+  EXPECT_EQ(Par(*document).AGetInherited(attr::IndentLeft), 7);
+}
+
+TEST(RtfLists, NumbersAreTextUnlessStylesAreAskedFor) {
+  constexpr std::string_view kLists =
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}{\listlevel\levelnfc4\levelstartat3)"
+      R"({\leveltext\'02\'01);}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}})"
+      R"({\listtext\pard 1.\tab}\pard\ls1\par{\listtext c)\tab}\pard\ls1\ilvl1 b\par)"
+      R"(\pard{\pntext -\tab}{\*\pn\pnlvlbody\pnucrm\pnf99999{\pntxta :}}c\par d)";
+  ExpectBodies({{kLists, "1.\t|c)\tb|-\tc|d"}, {kLists, "|b|c|d", u"RTF-usenumstyles,"}});
+
+  auto document = LoadRtf(kLists, u"RTF-usenumstyles,");
+  const TQXRTFNumberingStyle *second = Par(*document, 1).GetNumberStyleEle(),
+                             *old = Par(*document, 3).GetNumberStyleEle();
+  ASSERT_TRUE(second && old);
+  EXPECT_EQ(second->Style(), qx_a);
+  EXPECT_EQ(second->NumberText(), u"{2})");
+  EXPECT_EQ(second->TextStyle().AGet(attr::Number_STARTAT), 3);
+  EXPECT_EQ(old->Style(), qx_lg_i);
+  EXPECT_EQ(old->TextA(), u":");
+}
+
+TEST(RtfInfo, BecomesVariables) {
+  auto document =
+      LoadRtf(R"({\info{\author Ann}}{\*\userprops{\propname Age}\proptype3{\staticval 7}})"
+              R"({\*\qxbininfo{\qxbinname Key}{\qxbindata 41 42}}{\*\generator Quorile_5.10;}\keepn a)");
+  const TQXRTFExtraDataCollection& variables = *document->RTFVariables();
+  EXPECT_EQ(variables.GetString(u"Author"), u"Ann");
+  ASSERT_TRUE(variables.FindVar(u"Age") && variables.GetStream(u"Key"));
+  EXPECT_EQ(variables.FindVar(u"Age")->SubType(), qxxNumber);
+  EXPECT_EQ(variables.GetStream(u"Key")->Bytes(), "AB");
+  EXPECT_FALSE(Par(*document).AHasAttrib(attr::ParKeepN));
+}
+
+std::string Repeated(std::string_view text, int count) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
+  const struct {
+    std::string rtf;
+    bool error;
+  } cases[] = {
+      {R"({\rtf1 a{\field{\*\fldinst HYPERLINK x}{\fldrslt b{\footnote c\'e)", true},
+      {R"({\rtf1 a\uc999999999\u65 bc)", true},
+      {R"({\rtf1 a\bin999999999 b})", true},
+      {R"({\rtf1 a{\field\field}})", true},
+      {"{\\rtf1 a" + Repeated("{", 1000000), true},
+      {"{\\rtf1 a{\\*\\x" + Repeated("{", 1000000), true},
+      {"{\\rtf1 a" + Repeated("{\\footnote ", 1000) + Repeated("}", 1001), false},
+      {R"({\rtf1 a\par\intbl\itap999999999 b\nestcell\nestrow\cell\row})", false},
+      {"{\\rtf1 a" + Repeated("\\tblstart b", 5000) + "}", false},
+      {"{\\rtf1 a\\par\\trowd" + Repeated("\\clmrg\\clbrdrt\\brdrs\\cellx9", 999) + Repeated("\\cell", 999) +
+           "\\row}",
+       false},
+      {"{\\rtf1 a" + Repeated("{\\*\\bkmkstart x}", 20000) + Repeated("{\\*\\bkmkend y}", 20000) + "}",
+       false},
+      {"{\\rtf1 a}}}", false},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.rtf.substr(0, 60));
+    auto document = EmptyDocument();
+    TQXRTFReaderEx reader(*document);
+    TMemoryStream stream(test.rtf);
+    document->LoadFromStream(stream, reader);
+    EXPECT_EQ(reader.ReadingError(), test.error);
+    EXPECT_EQ(Par(*document).CharItem(0), u'a');
+    EXPECT_EQ(CheckDocument(*document), "");
+  }
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,60 @@
+#include <gtest/gtest.h>
+
+#include "support/rtf.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+namespace {
+
+using namespace std::string_view_literals;
+
+TEST(PlainText, LinesBecomeParagraphs) {
+  const struct {
+    std::string_view bytes;
+    std::u16string_view format;
+    std::string_view body;
+  } cases[] = {
+      {"a\r\nb\nc\rd\r\n\r\ne\n\nf", u"ANSI", "a|b|c|d||e||f"},
+      {"a\r\n\nb\r\n\\\nc", u"ANSI", "a|b|\\|c"},
+      {"\xEF\xBB\xBF\xCE\xA9\x01", u"ANSI", "Ω"},
+      {"\xEF\xBB\x41\x80", u"ANSI", "ï»A€"},
+      {"\x80", u"ANSI-codepage1251,", "Ђ"},
+      {"\x95\x5C\x83\x80z", u"ANSI-codepage932,", "表ムz"},
+      {"a\0\r\0\n\0b\0\n\0\f\0\xA9\x03"sv, u"UNICODE", "a|b\nΩ"},
+      {"\0A\x03\xA9"sv, u"UNI-bigendian,", "AΩ"},
+  };
+  for (const auto& test : cases) EXPECT_EQ(PrintBody(*LoadBytes(test.bytes, test.format)), test.body);
+}
+
+TEST(PlainText, AFormFeedBeginsAPage) {
+  auto document = LoadBytes("a\fb\r\n\fc", u"ANSI");
+  ASSERT_EQ(PrintBody(*document), "a|b|c");
+  EXPECT_TRUE(document->FirstBodyPar()->Next()->Has(paprNewPage));
+  EXPECT_TRUE(document->Body()->LastPar()->Has(paprNewPage));
+}
+
+TEST(PlainText, IsWrittenInLinesWithTabsBetweenCells) {
+  const struct {
+    std::string_view rtf;
+    std::u16string_view format;
+    std::string_view bytes;
+  } cases[] = {
+      {R"(a\par\'e9)", u"TXT", "a\r\n\xE9"},
+      {R"(a\par\'e9)", u"ANSI-utf8,-nolinefeed,",
+       "\xEF\xBB\xBF"
+       "a\r\xC3\xA9"},
+      {R"(\trowd\cellx9\cellx99 a\cell b\cell\row\pard c)", u"ANSI", "a\tb\r\nc"},
+      {R"(a\emdash\u-10179?\u-8704?)", u"ANSI-utf8,",
+       "\xEF\xBB\xBF"
+       "a—😀"},
+      {R"(A\par\u937?)", u"UNICODE", "A\0\r\0\n\0\xA9\x03"sv},
+      {R"(AB)", u"UNI-littleendian,", "\0A\0B"sv},
+      {R"(\u-10179?\u-8704?\endash)", u"UNICODE", "\x3D\xD8\x00\xDE\x13\x20"sv},
+      {R"(\trowd\cellx9\cellx99 a\cell b\cell\row)", u"UNICODE", "a\0\t\0b\0\r\0\n\0"sv},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(LoadRtf(test.rtf)->AsANSIString(test.format), test.bytes) << test.rtf;
+}
+
+}  // namespace
+}  // namespace vexa
