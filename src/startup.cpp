@@ -6,6 +6,7 @@
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/engine/measure/field_texts.h"
+#include "wordproc/engine/paint/page_painting.h"
 
 namespace vexa {
 namespace {
@@ -25,6 +26,7 @@ std::vector<Unit> Units() {
 
       // Engines
       {StartFieldTexts},
+      {StartPainter, StopPainter},
 
       // Formats
       {StartRtfReader, StopRtfReader},

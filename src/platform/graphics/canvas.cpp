@@ -129,6 +129,15 @@ void TCanvas::TextOut(int32_t x, int32_t y, std::u16string_view text, std::span<
   Text([&] { context_.ExtTextOut(x, y, clip ? uint32_t{kTextClipped} : 0, clip, text, advances); });
 }
 
+void TCanvas::ExtTextOut(int32_t x, int32_t y, uint32_t options, std::u16string_view text,
+                         std::span<const int32_t> advances) {
+  Text([&] { context_.ExtTextOut(x, y, options, nullptr, text, advances); });
+}
+
+void TCanvas::PaintPath(bool stroke, bool fill) {
+  Shape([&] { context_.PaintPath(stroke, fill); });
+}
+
 void TCanvas::TextRect(const TQXRect& rect, int32_t x, int32_t y, std::u16string_view text) {
   Text([&] {
     uint32_t options = kTextClipped;

@@ -162,12 +162,15 @@ class TCanvas {
   void Pie(const TQXRect& box, TQXPoint start, TQXPoint end);
   void FillRect(const TQXRect& rect);   // with the brush alone
   void FrameRect(const TQXRect& rect);  // a line of one unit, with the brush
+  void PaintPath(bool stroke, bool fill);  // the one that the context has collected
   void SetPixel(int32_t x, int32_t y, vexa::Colour colour);
 
   // By the alignment of the context. A brush that is not clear fills the background.
   void TextOut(int32_t x, int32_t y, std::u16string_view text);
   void TextOut(int32_t x, int32_t y, std::u16string_view text, std::span<const int32_t> advances,
                const TQXRect* clip = nullptr);
+  void ExtTextOut(int32_t x, int32_t y, uint32_t options, std::u16string_view text,
+                  std::span<const int32_t> advances);
   void TextRect(const TQXRect& rect, int32_t x, int32_t y, std::u16string_view text);  // clipped and filled
   TQXSize TextExtent(std::u16string_view text);
   int32_t TextWidth(std::u16string_view text) { return TextExtent(text).cx; }

@@ -13,6 +13,8 @@
 #include "wordproc/engine/edit/engine_edit.h"
 #include "wordproc/engine/measure/canvas_attributes.h"
 #include "wordproc/engine/measure/field_texts.h"
+#include "wordproc/engine/paint/page_painting.h"
+#include "wordproc/engine/paint/pdf_marks.h"
 
 namespace vexa {
 
@@ -43,12 +45,38 @@ struct PaintSettings {
   TQXHideTableBordersMode hideTableBorders = qxDontHide;
   bool disableBackgroundOnBWPrinter = false;
   char16_t noWrapEndChar = 0;  // ends a line that is cut off
+  // The rule above footnotes, in twips. A height of 0 is a hairline, a negative one none.
+  int footNoteLineHeight = 0, footNoteLineOffsetLeft = 0, footNoteLineOffsetRight = 0;
+  bool printTableCaptionID = false;
+  bool dontUpdateObjInHeaderFooter = false;  // fields keep the width with which they were laid out
+  bool dontShowSoftPageBreak = false;
+  bool paintForVexaNoImgOrder = false;  // a PDF gets the images after the text, not within it
+  bool textOutWithoutDX = false;        // the device spaces the letters
+  bool noClipping = false;
+  bool disableClippingInDrawFunction = false;
+  bool isRTFLabel = false;
+  bool useAutoSizeWidth = false;
+  bool forcedArabicCharset = false;
+  bool drawDebugWordRects = false, drawDebugRTLCursorRects = false;
+  const TParagraph* filterPar = nullptr;  // with qxpPaintAllParBackground: the only one that is painted
+  TQXPaintNumberMode paintNumberMode;
+  int paintNumberID = 0, paintNumberGroup = 0;
 };
 
-// What measuring has to know of the painting that is going on. The painter sets and restores it.
+// How many paint pages are made; 0 is no limit.
+struct PageCountLimits {
+  int pageMinCount = 0, pageMaxCount = 0;
+  int pageMultiplicator = 0;  // empty pages fill up to a multiple
+  bool pageOverflow = false;  // the maximum has cut the last list
+};
+
+// What others have to know of the painting that is going on, or has just ended.
 struct PaintingState {
   TQXPaintModes currentPaintMode;
   bool paintSinglePar = false;  // the current resolution is the painter's, not the document's
+  int paintBottomPos = 0;  // how far down the page was painted
+  bool paintAll = true;  // no line was left out for want of room
+  TQXVirtPage* doTextObjPaintCurrPage = nullptr;  // while an object paints itself
 };
 
 // Width and height are pixels, and -1 until the handler gives them.
@@ -114,6 +142,19 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
 
   // ---- Painting (paint/) ----
 
+  void BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code, EngineParam param) override;
+  int InitializePaintPages() override;
+  int UpdateCodePage() override;
+  // The one entry of painting. The document must be laid out and the paint pages made.
+  void PaintRTFPage(TCanvas& canvas, const PagePaintRequest& request);
+  // Returns where the next piece starts, or -1 at the end of the text.
+  int Draw(TCanvas& canvas, DrawRequest band);
+  // One line that shows a style or a paragraph. Returns the height that it needs.
+  int PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas, const SingleParRequest& request);
+  void FrameLine(TQXFrameLineMode mode, int pos);
+  bool FrameLineWasMoved() const;
+  // For those who may outlive the engine.
+  std::weak_ptr<DesktopMarks> DesktopMarksLink() const { return sharedDesktopMarks_; }
   virtual bool PageIsSelected(int pageNr);
   virtual Colour GetObjectFrameColor(const TQXTextObj&, Colour defaultColor) { return defaultColor; }
   Colour DeskColor() const;  // with page shadows, theirs
@@ -124,9 +165,13 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   MeasureSettings measuring;
   PaintSettings painting;
   PaintingState paintingState;
+  PageCountLimits pageLimits;
+  PdfStructure pdfStructure;
+  DesktopMarks desktopMarks;
 
   // ---- Events ----
 
+  PainterEvents painterEvents;
   // For special text that asks for it. The handler changes the copy that it gets.
   std::function<void(TCharacterAttr& charStyle, TParagraph& par, int pos)> OnGetAttributeColor;
   std::function<void(TQXSpecialCharacterAttrKind kind, bool& hidden, TParagraph& par, int pos)>
@@ -155,6 +200,8 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   int currPaintedObjPageNumber_ = 0;
   TQXVirtPage* measureObjectCurrPage_ = nullptr;
   int thisRTFPage_ = -1;
+  bool inInitializePages_ = false;
+  std::shared_ptr<DesktopMarks> sharedDesktopMarks_{&desktopMarks, [](DesktopMarks*) {}};
 };
 
 }  // namespace vexa

@@ -1,0 +1,118 @@
+// Which sides of a line or cell get a border, and the editor's grid lines on the others.
+#include <algorithm>
+
+#include "wordproc/core/basics/border_lines.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/paint/page_paint_state.h"
+
+namespace vexa {
+namespace {
+
+bool HasBorderFlag(const TParagraph* par, TOneBorderType side) {
+  return par && (par->AGetDef(attr::BorderFlags, 0) & 1 << side);
+}
+
+bool HidesTableBorders(const TQXPagePaintState& state) {
+  const TQXHideTableBordersMode mode = state.engine.painting.hideTableBorders;
+  return mode == qxHideAlways || mode == (state.Desktop() ? qxHideOnScreen : qxHideOnPrinter);
+}
+
+Colour DefaultBorderColour(const TQXPagePaintState& state) {
+  const Colour standard = state.engine.colors.borderColor;
+  if (!state.Desktop() || standard == kNoColour) return state.gray ? kPaintGrey : kPaintBlack;
+  if (!state.gray) return standard;
+  const Colour rgb = ColourToRgb(standard);
+  const Colour brightness = (2 * (rgb & 0xFF) + 3 * (rgb >> 8 & 0xFF) + (rgb >> 16)) / 6;
+  return (brightness > 128 ? brightness / 2 : brightness + brightness / 2) * 0x010101;
+}
+
+// Where pages follow each other on the desktop, a box that goes on has no edge at the break.
+bool IsCutOnDesktop(const TQXPagePaintState& state, const Layer& layer, const PageLine& line, bool cell) {
+  if (!state.Desktop() || !state.FlowingLayout() || line.par->ParagraphType() == qxIsTextBoxPar ||
+      line.Bottom() <= state.engine.desktopMarks.thisPageMaxHeight || layer.page.IsLastPage())
+    return false;
+  const TParagraph* row = cell ? line.par->ParentRow() : nullptr;
+  return !row || !row->NextPar();
+}
+
+void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes taken) {
+  const TQXRect r{line.x, line.y, line.x + line.w, line.Bottom()};
+  const bool merged = line.par->Has(paprColMerge);
+  const TParagraph* next = line.par->NextPar();
+  state.UsePen(state.engine.painting.colorGridLines);
+  state.canvas.Pen().SetMode(kDrawMask);
+  if (!taken.Has(BlTop) && (!merged || line.Has(lineflag::FirstOnPage))) state.Line({r.left, r.top}, {r.right, r.top});
+  if (!taken.Has(BlLeft) && !merged) state.Line({r.left, r.top}, {r.left, r.bottom});
+  if (!taken.Has(BlRight) && !merged && !(next && next->Has(paprRowMerge)))
+    state.Line({r.right, r.top}, {r.right, r.bottom});
+  if (!taken.Has(BLBottom)) state.Line({r.left, r.bottom}, {r.right, r.bottom});
+  state.canvas.Pen().SetMode(kDrawCopy);
+}
+
+void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, const TBorder& border,
+                     bool cell) {
+  TBorderTypes sides = border.LineType;
+  if (!sides.Has(BlEnabled) || (line.par->Has(paprIsTable) && HidesTableBorders(state))) sides = {};
+  if (const TParagraph* before = line.par->PrevPar(); before && before->ParagraphType() == qxIsTextBoxPar)
+    sides.Remove(BlTop);
+  const bool cut = IsCutOnDesktop(state, layer, line, cell);
+  if (state.Has(qxpShowGridlines) && line.par->Has(paprIsTable))
+    DrawGridLines(state, line, cut ? sides | TBorderTypes{BLBottom} : sides);
+  if (cut) sides.Remove(BLBottom);
+
+  auto hasTwoBands = [&](TOneBorderType side) {
+    return border.BorderType[side] == kLineThick || border.BorderType[side] == kLineDouble;
+  };
+  for (TOneBorderType side : {BlTop, BlLeft, BlRight, BLBottom}) {
+    if (!sides.Has(side)) continue;
+    const int colour = border.BorderColor[side];
+    const bool corners = side == BLBottom && hasTwoBands(side);
+    state.marks.Decoration();
+    QXDrawBorderLine(state.canvas, {line.x, line.y, line.x + line.w, line.Bottom()}, side,
+                     {.type = border.BorderType[side], .width = border.BorderWidth[side],
+                      .colour = colour == 0 ? DefaultBorderColour(state) : state.props.GetColorTable(colour),
+                      .dotsPerInch = state.resolution, .thin = state.Desktop(),
+                      .keepLeft = corners && !hasTwoBands(BlLeft), .keepRight = corners && !hasTwoBands(BlRight)});
+  }
+}
+
+// Two equal lines of several bands would lie side by side; the lower cell draws the one that stays.
+bool SharesBottomWithCellBelow(const TParagraph& cell, const TBorder& border) {
+  if (border.BorderType[BLBottom] <= kLineNone) return false;
+  const TParagraph* below = cell.RowDownXLog();
+  return HasBorderFlag(below, BlTop) && cell.AGetBorderType(BLBottom) == below->AGetBorderType(BlTop) &&
+         cell.AGetBorderWidth(BLBottom) == below->AGetBorderWidth(BlTop) &&
+         cell.AGetBorderColor(BLBottom) == below->AGetBorderColor(BlTop);
+}
+
+}  // namespace
+
+void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line) {
+  TBorder border;
+  if (state.Has(qxpNoParLines) || !line.par->AGetBorder(border) ||
+      !border.LineType.HasAny({BlLeft, BlTop, BlRight, BLBottom}) || line.par->Hidden())
+    return;
+  if (line.lineNr > 0) border.LineType.Remove(BlTop);
+  if (line.lineNr < line.par->LastLine()) border.LineType.Remove(BLBottom);
+  DrawLineBorders(state, layer, line, border, false);
+}
+
+void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex) {
+  const TParagraph& cell = *line.par;
+  if (state.Has(qxpNoParLines) || cell.Has(paprHidden) || state.engine.painting.filterPar) return;
+  TBorder border;
+  cell.AGetBorder(border);
+  const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer.page.info.lastCellNr;
+  if (border.LineType.Has(BLBottom) && !lastOnPage && cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border))
+    border.LineType.Remove(BLBottom);
+  if (cell.Has(paprColMerge)) {
+    border.LineType.Remove(BlLeft);
+    if (cell.NextPar() && cell.NextPar()->Has(paprColMerge)) border.LineType.Remove(BlRight);
+  }
+  if (cell.Has(paprColMergeFirst) && state.data.settings.qxntRowFormatter && HasBorderFlag(cell.EndSpanH(), BlRight))
+    border.LineType.Add(BlRight);
+  DrawLineBorders(state, layer, line, border, true);
+}
+
+}  // namespace vexa

@@ -1,0 +1,168 @@
+// Where the characters of a line stand, and how they are cut into runs that are painted in one go.
+#include <algorithm>
+#include <numeric>
+
+#include "platform/fonts/bidi.h"
+#include "platform/graphics/command_records.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/engine/base/custom_syntax.h"
+#include "wordproc/engine/paint/line_painter.h"
+
+namespace vexa {
+namespace {
+
+bool IsSmallLetter(char16_t c) {
+  return QXCharUpperLower(c, true) != c;
+}
+
+// The last hyperlink object before a position, if it opens a link.
+std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int before) {
+  for (int pos = par.HasObjects() ? before : 0; pos-- > 0;)
+    if (const TQXTextObj* object = par.GetObjectRef(pos);
+        object && object->ObjType() == qxobjHyperlink && (object->IsStartTag() || object->IsEndTag()))
+      return object->IsStartTag() ? object : nullptr;
+  return std::nullopt;
+}
+
+}  // namespace
+
+TQXRect LinePainter::Box(int from, int to) const {
+  const Cell &first = CellAt(from), &last = CellAt(to - 1);
+  return {std::min(first.x, last.x), line_.y, std::max(first.x + first.advance, last.x + last.advance), line_.y + line_.h};
+}
+
+void LinePainter::PlaceCharacters() {
+  const std::span<const TQXCharPos> measures = par_->CharPos();
+  cells_.resize(end_ - first_);
+  int x = line_.x + line_.txoff;
+  for (int pos = first_; pos < end_; ++pos) {
+    x += measures[pos].xoff;
+    cells_[pos - first_] = {x, pos + 1 < end_ ? measures[pos + 1].xoff : measures[pos].width, 0};
+  }
+  endX_ = cells_.empty() ? x : x + cells_.back().advance;
+  if (par_->Has(qxstHasArabicText) && !cells_.empty()) PlaceBothDirections();
+}
+
+// The formatter has counted from left to right; the same room is now shared out in the order in which it is read.
+void LinePainter::PlaceBothDirections() {
+  const Characters characters(par_->CharItem().substr(first_, cells_.size()));
+  const BidiLevels bidi(characters.text, RightToLeft());
+  for (size_t i = 0; i < bidi.levels.size(); ++i)
+    for (uint32_t unit = characters.units[i]; unit < characters.units[i + 1]; ++unit) cells_[unit].level = bidi.levels[i];
+
+  std::vector<Cell*> order;
+  for (Cell& cell : cells_) order.push_back(&cell);
+  for (int level = std::ranges::max(bidi.levels); level > 0; --level)
+    for (auto from = order.begin(); from != order.end();) {
+      from = std::find_if(from, order.end(), [&](Cell* cell) { return cell->level >= level; });
+      auto to = std::find_if(from, order.end(), [&](Cell* cell) { return cell->level < level; });
+      std::reverse(std::exchange(from, to), to);
+    }
+
+  int x = cells_.front().x;
+  if (RightToLeft()) {
+    // Blanks at the end hang out on the left, and the number stands on the right.
+    for (int pos = end_; pos-- > first_ && par_->CharAtIs(pos, u' ');) x -= CellAt(pos).advance;
+    x -= NumberRoom();
+  }
+  for (Cell* cell : order) x = (cell->x = x) + cell->advance;
+  endX_ = x;
+
+  if (!RightToLeft() || state_.ForPdf()) return;
+  for (int pos = first_; pos < end_; ++pos) {
+    const Cell& cell = CellAt(pos);
+    const bool leftward = cell.level & 1;
+    par_->SetRTLCursorPos(pos, cell.x + (leftward ? cell.advance : 0) - line_.x - line_.txoff, cell.advance, leftward);
+  }
+}
+
+uint32_t LinePainter::WordAt(int pos) const {
+  const uint32_t word = par_->CharAttr(pos);
+  TQXAbstractCustomSyntax* syntax = engine_.customSyntax;
+  return (syntax && syntax->needCalcAttr ? syntax->CalcAttr(word, *par_) : word) & wordMask_;
+}
+
+LinePainter::Run& LinePainter::StartRun(int pos, TCanvas* canvas) {
+  Run& run = runs_.emplace_back(Run{pos, pos + 1});
+  run.selected = selection_.Has(pos);
+  engine_.SetCanvasAttr(*par_, pos, canvas, run.look,
+                        {.chooseHotStyle = hot_.Has(pos), .printing = !state_.Desktop(), .baseCA = &spans_,
+                         .dontCheckObjects = pos == 0, .checkOnlyThisObject = pos == 0, .character = par_->CharItem(pos)});
+  return run;
+}
+
+int LinePainter::EndOfRun(const Run& run) const {
+  const std::u16string_view text = par_->CharItem();
+  if (text[run.from] == u'\t') return run.to;
+  int limit = end_;
+  for (int edge : {selection_.from, selection_.to, hot_.from, hot_.to})
+    if (edge > run.from) limit = std::min(limit, edge);
+  const uint32_t word = WordAt(run.from);
+  const int8_t level = CellAt(run.from).level;
+  const bool smallCaps = run.look.capitalisation == Capitalisation::SmallCaps;
+  const bool small = smallCaps && IsSmallLetter(text[run.from]);
+  int pos = run.to;
+  while (pos < limit && WordAt(pos) == word && CellAt(pos).level == level && text[pos] != u'\t' &&
+         !par_->IsCharObject(pos) && (!smallCaps || IsSmallLetter(text[pos]) == small))
+    ++pos;
+  return pos;
+}
+
+void LinePainter::CollectRuns() {
+  runs_.clear();
+  objects_.clear();
+  spans_.Clear();
+  if (first_ == end_) return;
+  par_->AGetBaseAndSpan(spans_, first_);
+  const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
+  const TQXTextObj* link = LinkAtLineStart();
+  for (int pos = first_; pos < end_; pos = runs_.back().to) {
+    TQXTextObj* object = par_->GetObjectRef(pos);
+    if (!object) {
+      Run& run = StartRun(pos, nullptr);
+      run.to = EndOfRun(run);
+      run.link = link;
+      continue;
+    }
+    // The marks of a pair stand outside its style.
+    const bool opening = object->Has(qxobjIsOpening);
+    if (followsSpans && !opening) spans_.Handle(object);
+    Run& run = StartRun(pos, &canvas_);
+    MeasureObject(run);
+    if (followsSpans && opening) spans_.Handle(object);
+    run.link = link;
+    if (object->ObjType() != qxobjHyperlink) continue;
+    if (!object->IsEndTag()) run.link = object;
+    if (opening || object->IsEndTag()) link = opening ? object : nullptr;
+  }
+}
+
+// Read from the text, so that it holds whichever pages and frames were painted before.
+const TQXTextObj* LinePainter::LinkAtLineStart() {
+  if (!line_.Has(lineflag::Hyperlink) || !state_.dc.IsRecording()) return nullptr;
+  if (const auto own = LastLinkObject(*par_, first_)) return *own;
+  const TParagraph* known = std::exchange(linkedPar_, par_);
+  for (const TParagraph* par = par_; par != known;) {
+    par = par->Prev();
+    if (!par) return inheritedLink_ = nullptr;
+    if (const auto last = LastLinkObject(*par, par->CharCount())) return inheritedLink_ = *last;
+  }
+  return inheritedLink_;
+}
+
+void LinePainter::MarkLinks() {
+  for (auto run = runs_.begin(); run != runs_.end();) {
+    const TQXTextObj* link = run->link;
+    TQXRect area = Box(run->from, run->to);
+    for (; run != runs_.end() && run->link == link; ++run) {
+      const TQXRect box = Box(run->from, run->to);
+      area.left = std::min(area.left, box.left);
+      area.right = std::max(area.right, box.right);
+    }
+    // A mark alone is at most one pixel wide.
+    if (link && area.Width() > 2) QXGdiCommentTextW(state_.dc, record::Link, area, link->Source());
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,157 @@
+// Underlines, strike-outs and the waves under misspelled words. Each goes over all neighbouring runs that share it.
+#include <algorithm>
+#include <array>
+
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/canvas_tools.h"
+#include "wordproc/engine/paint/line_painter.h"
+
+namespace vexa {
+namespace {
+
+// Heights at twelve steps of a wave.
+using Wave = std::array<int8_t, 12>;
+constexpr Wave kRoundWave{0, -1, -2, -2, -2, -1, 0, 1, 2, 2, 2, 1};
+constexpr Wave kHeavyWave{0, -2, -4, -4, -4, -2, 0, 2, 4, 4, 4, 2};
+constexpr Wave kFineWave{0, -1, -1, 0, 0, -1, -1, 0, 0, -1, -1, 0};
+
+// Values of attr::UnderlineMode.
+enum UnderlineKind {
+  kDottedUnderline = 2,
+  kDashDotDotUnderline = 5,
+  kHeavyWaveUnderline = 7,
+  kLongDashUnderline = 8,
+  kThickUnderline = 9,
+  kThickDottedUnderline = 10,
+  kThickLongDashUnderline = 14,
+  kDoubleWaveUnderline = 15,
+  kWaveUnderline = 17,
+  kFineWaveUnderline = 18,
+  kUnderlineOff = 200,
+};
+
+// Dots, dashes, dash-dot, dash-dot-dot and long dashes.
+struct Dashes {
+  int divisor;
+  QXLinePattern pattern;
+  PenStyle onScreen;
+};
+constexpr Dashes kDashes[] = {{40, QXLinePattern::Dotted, PenStyle::Dot},
+                              {8, QXLinePattern::Dashed, PenStyle::Dash},
+                              {16, QXLinePattern::DashDot, PenStyle::DashDot},
+                              {20, QXLinePattern::DashDot, PenStyle::DashDotDot},
+                              {5, QXLinePattern::Dashed, PenStyle::Solid}};
+
+void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
+  const int u = state.unit;
+  std::vector<TQXPoint> points{{left, y}};
+  for (int x = left + 2 * u; x < right; x += u) points.push_back({x, y + wave[points.size() % wave.size()] * u});
+  state.UsePen(colour);
+  state.canvas.Polyline(points);
+}
+
+void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fontSize) {
+  constexpr int kLargeFont = 1500;
+  const int u = state.unit, left = line.rect.left, right = line.rect.right, y = line.baseY, mode = line.lineMode;
+  // A filled bar ends where the text does; a pen would reach out by half its width.
+  auto bar = [&](int centre, int width) {
+    state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
+  };
+  auto dashed = [&](const Dashes& dashes, int width) {
+    const bool byPen = width == u && dashes.onScreen != PenStyle::Solid && !state.ForPdf() && !state.Has(qxpOutputToPrinter);
+    state.UsePen(line.lineColor, byPen ? 0 : width, byPen ? dashes.onScreen : PenStyle::Solid);
+    if (byPen) return state.Line({left, y + width}, {right, y + width});
+    QXPaintPatternLine(state.canvas, state.resolution.x, {left, y + width}, {right, y + width}, dashes.divisor, dashes.pattern);
+  };
+  if (mode >= kDottedUnderline && mode <= kDashDotDotUnderline) return dashed(kDashes[mode - kDottedUnderline], u);
+  if (mode >= kThickDottedUnderline && mode <= kThickLongDashUnderline)
+    return dashed(kDashes[mode - kThickDottedUnderline], 2 * u);
+  switch (mode) {
+    case kLongDashUnderline: return dashed(kDashes[4], u);
+    case kUnderlineDouble: return bar(y + u, u), bar(y + 3 * u, u);
+    case kThickUnderline: return bar(y + 2 * u, 2 * u);
+    case kHeavyWaveUnderline: return DrawWave(state, kHeavyWave, left, right, y + 5 * u, line.lineColor);
+    case kDoubleWaveUnderline: DrawWave(state, kRoundWave, left, right, y + 5 * u, line.lineColor); [[fallthrough]];
+    case kWaveUnderline: return DrawWave(state, kRoundWave, left, right, y + 3 * u, line.lineColor);
+    case kFineWaveUnderline: return DrawWave(state, kFineWave, left, right, y + 3 * u, line.lineColor);
+  }
+  if (state.engine.Has(qxDrawFineUnderlines)) {
+    state.UsePen(line.lineColor);
+    return state.Line({left, y + u}, {right, y + u});
+  }
+  const int width = fontSize < kLargeFont ? u : MulDiv(fontSize, state.resolution.y, 12 * 7200);
+  bar(y + width + u, width);
+}
+
+}  // namespace
+
+// Calls draw(box, largest) for each stretch of runs with one key; a run without a key has no such decoration.
+template <class Key, class Draw>
+void LinePainter::ForEachStretch(Key key, Draw draw) {
+  if (state_.Has(qxpNoTextAtAll)) return;
+  // In justified text nothing is drawn under the blanks that hang out at the end.
+  int end = end_;
+  if (alignment_ == kAlignedJustified && !engine_.Has(qxDontHideUnderlineAtLineEnd))
+    while (end > first_ && (par_->CharAtIs(end - 1, u' ') || par_->CharAtIs(end - 1, u'\t'))) --end;
+
+  for (auto run = runs_.begin(); run != runs_.end() && run->from < end;) {
+    const auto wanted = run->look.isHidden ? std::nullopt : key(*run);
+    const auto from = run++;
+    if (!wanted) continue;
+    const Run* largest = &*from;
+    for (; run != runs_.end() && run->from < end && CellAt(run->from).level == CellAt(from->from).level; ++run) {
+      if (run->look.isHidden) continue;
+      if (key(*run) != wanted) break;
+      if (run->look.currFontSize > largest->look.currFontSize) largest = &*run;
+    }
+    TQXRect box = Box(from->from, std::min(std::prev(run)->to, end));
+    if (par_->Has(qxstClipParOnPaint)) box.right = std::min(box.right, line_.x + line_.w);
+    if (box.Width() > 2) draw(box, *largest);
+  }
+}
+
+void LinePainter::PaintUnderlines(TQXDrawStage stage) {
+  const auto& event = engine_.painterEvents.OnDrawUnderline;
+  if (stage == qxDrawBackground && !event) return;
+  auto kind = [&](const Run& run) -> std::optional<std::pair<int, Colour>> {
+    const TQXPaintExtraParams& look = run.look;
+    if (look.underlineMode < 1 || look.underlineMode == kUnderlineOff || !run.underlined) return std::nullopt;
+    if (run.object >= 0 && objects_[run.object].textObj->ObjType() == qxobjImage) return std::nullopt;
+    if (look.effect == qxeffTextColor) return {{look.underlineMode, look.effectColor}};
+    return {{look.underlineMode, look.useUnderlineColor && !state_.gray ? look.underlineColor : ColourOf(run)}};
+  };
+  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+    const auto [mode, colour] = *kind(run);
+    UnderlineParams line{stage, canvas_, box, run.look.specialTextFlags, baseY_, state_.request.paintMode,
+                         state_.resolution, *par_, run.from, mode, colour};
+    if (event) {
+      state_.marks.Decoration();
+      event(line);
+    }
+    if (stage == qxDrawForeground && !line.ignore) DrawUnderline(state_, line, run.look.currFontSize);
+  });
+}
+
+void LinePainter::PaintStrikeOuts() {
+  auto kind = [&](const Run& run) {
+    return run.look.strikeOut > 0 ? std::optional(std::pair(run.look.strikeOut, ColourOf(run))) : std::nullopt;
+  };
+  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+    const int gap = state_.resolution.y / 30;
+    // Two lines share the place of the one.
+    const int top = BaselineOf(run) - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
+    for (int i = 0; i < run.look.strikeOut; ++i)
+      state_.Fill({box.left, top - i * gap, box.right, top - i * gap + state_.unit}, ColourOf(run));
+  });
+}
+
+void LinePainter::PaintSpellMarks() {
+  if (!(wordMask_ & kCharMisspelled)) return;
+  auto kind = [](const Run& run) { return run.look.spellcheckMode ? std::optional(run.look.spellcheckMode) : std::nullopt; };
+  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+    DrawWave(state_, engine_.Has(qxTraditionalMisspellMarkers) ? kFineWave : kRoundWave, box.left, box.right,
+             baseY_ + 2 * state_.unit, run.look.spellcheckMode == 1 ? kPaintRed : kPaintGreen);
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,170 @@
+// What lies behind the text of a line: shading, pictures, the grounds of characters and the selection.
+#include <algorithm>
+#include <limits>
+
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/paint/line_painter.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kToTheEnd = std::numeric_limits<int>::max();
+
+void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
+  if (par.Has(paprCellIsSelected) &&
+      (cursor.ParBlockCount() == 0 || cursor.RTFData() != par.RTFData() || !cursor.BlockS() || !cursor.BlockE())) {
+    par.Exclude(paprCellIsSelected);
+    par.Exclude(paprIsSelected);
+  }
+  if (par.Has(paprIsSelected) && !cursor.BlockE()) par.ExcludeProp(paprIsSelected);
+}
+
+}  // namespace
+
+bool LinePainter::InvertsSelection() const {
+  return state_.data.Has(qxWriteRightToLeft);
+}
+
+void LinePainter::PaintBand() {
+  borderLine_ = line_;
+  if (const std::optional<BorderIndents> indents = par_->CalcBorderLeftRightIndent()) {
+    const int left = state_.TwipsToX(indents->left);
+    const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(indents->right);
+    borderLine_.x += left;
+    borderLine_.w = std::max(0, line_.w - left - right);
+  }
+  TQXRect band{borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.Bottom()};
+  if (engine_.painting.filterPar && state_.Has(qxpPaintAllParBackground))
+    state_.Fill({par_->Cell() ? line_.x : 0, band.top, par_->Cell() ? line_.x + line_.w : state_.page->Width(), band.bottom},
+                engine_.colors.paperColor);
+
+  ground_ = kPaintWhite;
+  highlighted_ = false;
+  if (const Colour highlight = state_.Has(qxpShowSelection) ? HighlightOfBand() : kNoColour; highlight != kNoColour) {
+    highlighted_ = true;
+    if (!InvertsSelection() || !par_->Has(paprIsSelected)) return state_.Fill(band, ground_ = highlight);
+  }
+  if (state_.hookHandlesBackgrounds || state_.Has(qxpNoParShading)) return;
+  const Colour shading = ShadingOf(*par_, &ground_);
+  if (shading == kNoColour) return;
+  // The ground of the whole cell is there already.
+  const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
+  Colour cellGround;
+  if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell, &cellGround) == shading)
+    return;
+  // Viewers that smooth edges would show a seam between two fills that only touch.
+  if (state_.ForPdf()) {
+    band.right += par_->Cell() ? 1 : 0;
+    band.bottom += line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1 : state_.resolution.y / 72;
+  }
+  state_.Fill(band, shading);
+}
+
+Colour LinePainter::HighlightOfBand() {
+  const TQXRTFDataCursor& cursor = *state_.data.Cursor();
+  const EngineColors& colors = engine_.colors;
+  const Colour shaded = QXShadeColor(colors.highLightColor, colors.highLightCellShading);
+  DropStaleSelection(*par_, cursor);
+  if (const TParagraph* active = cursor.ActiveParagraph(); active && par_->Cell()) {
+    if ((engine_.Has(qxShowCurrentTableAsSelected) && par_->ParentTable() == active->ParentTable()) ||
+        (engine_.Has(qxShowCurrentRowAsSelected) && par_->ParentRow() == active->ParentRow()) ||
+        (engine_.Has(qxShowCurrentCellAsSelected) && par_->Cell() == active->Cell()))
+      return shaded;
+  }
+  if (!par_->Has(paprIsSelected) ||
+      engine_.ViewOptionsEx().HasAny({qxDontExtendSelectionToRightMargin, qxShowCurrentTableAsSelected,
+                                      qxShowCurrentRowAsSelected, qxShowCurrentCellAsSelected, qxHideDynamicCellSelection}))
+    return kNoColour;
+  const bool partly = colors.highLightCellShading > 0 && colors.highLightCellShading < 100;
+  return par_->Has(paprCellIsSelected) && partly ? shaded : colors.highLightColor;
+}
+
+// No colour when nothing is filled. The ground is what the text will stand on.
+Colour LinePainter::ShadingOf(const TParagraph& par, Colour* ground) const {
+  const ParFill fill = state_.props.AParColor(par, overrides_.parColor);
+  if (fill.alpha <= 0) return kNoColour;
+  *ground = QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
+  if (state_.gray && *ground != kPaintWhite) *ground = 0xE0E0E0;
+  return *ground;
+}
+
+void LinePainter::PaintBackgroundImage() {
+  const TQXTextStyle* owner = par_->BackgroundImage() ? par_ : par_->ABaseStyle();
+  if (!owner || !owner->BackgroundImage()) return;
+  state_.marks.Decoration();
+  owner->BackgroundImage()->PaintAsBackground(
+      canvas_, {line_.x, line_.y, line_.x + line_.w, line_.Bottom()},
+      {owner->BackgroundImageMode(), ObjectPaintModes(state_), state_.resolution.x, state_.resolution.y, par_,
+       &layer_->page, lineIndex_, line_.Has(lineflag::Cell)});
+  state_.dc.SetTextAlign(kAlignBaseline);
+}
+
+void LinePainter::FindSelection() {
+  const TQXRTFDataCursor& cursor = *state_.data.Cursor();
+  selection_ = hot_ = {};
+  if (state_.Has(qxpShowSelection) && cursor.BlockS() && cursor.BlockE()) {
+    const TextSpan span = cursor.Selection();
+    if (par_->Has(paprIsSelected))
+      selection_ = {0, kToTheEnd};
+    else if (span.start.par == par_ || span.end.par == par_)
+      selection_ = {span.start.par == par_ ? span.start.pos : 0, span.end.par == par_ ? span.end.pos : kToTheEnd};
+  }
+  if (const CursorHotRange& hot = cursor.hot; state_.Has(qxpShowHotStyles) && hot.start && par_->layout.hotParID == hot.parId)
+    hot_ = {hot.start.par == par_ ? hot.start.pos : 0, hot.end.par == par_ ? hot.end.pos : kToTheEnd};
+}
+
+void LinePainter::PaintRunGrounds() {
+  if (state_.noPrinterBackground || state_.Has(qxpNoTextAtAll)) return;
+  for (const Run& run : runs_) {
+    if (!run.look.useBackgroundColor || run.look.isHidden || run.selected) continue;
+    if (run.object >= 0 && objects_[run.object].measured.text.empty()) continue;
+    TQXRect box = Box(run.from, run.to);
+    box.right = std::min(box.right, line_.x + line_.w);
+    if (run.object < 0) {
+      box.top = std::max(line_.y, BaselineOf(run) - Measures(run.from).base);
+      box.bottom = std::min(line_.Bottom(), BaselineOf(run) - Measures(run.from).base + Measures(run.from).height);
+    }
+    state_.Fill(box, run.look.backgroundColor);
+  }
+}
+
+void LinePainter::PaintSelection() {
+  if (highlighted_ || InvertsSelection() || par_->ParagraphType() == qxIsTextBoxPar) return;
+  const bool wholePar = selection_.from == 0 && selection_.to >= par_->CharCount() &&
+                        !engine_.Has(qxDontExpandHighlightIfFullCellIsSelected);
+  const bool toMargin = selection_.to > end_ && !RightToLeft() &&
+                        (end_ < par_->CharCount() || !engine_.Has(qxDontExtendSelectionToRightMargin));
+  int base = 0, height = 0;
+  for (int pos = std::max(first_, selection_.from); pos < std::min(end_, selection_.to); ++pos) {
+    base = std::max<int>(base, Measures(pos).base);
+    height = std::max<int>(height, Measures(pos).height);
+  }
+  for (const Run& run : runs_) {
+    if (!run.selected) continue;
+    TQXRect box = Box(run.from, run.to);
+    if (!wholePar) box.top = baseY_ - base, box.bottom = baseY_ - base + height;
+    if (run.to == end_ && toMargin) box.right = line_.x + line_.w;
+    state_.Fill(box, engine_.colors.highLightColor);
+    engine_.desktopMarks.hasSelectionPaint = true;
+  }
+}
+
+void LinePainter::PaintInversions() {
+  if (state_.Desktop() && engine_.Has(qxInvertActiveRow)) {
+    const TParagraph* active = state_.data.Cursor()->ActiveParagraph();
+    const bool spared = engine_.Has(qxInvertActiveRowExceptForProtected) && par_->AGetDefInherited(attr::ParProtected, 0);
+    if (active && par_->ParentRow() && par_->ParentRow() == active->ParentRow() && !spared)
+      state_.dc.PatternFill({line_.x, line_.y, line_.x + line_.w, line_.Bottom()}, kRasterFlip);
+  }
+  if (!InvertsSelection()) return;
+  if (highlighted_ && par_->Has(paprIsSelected))
+    return state_.dc.PatternFill({borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.y + line_.h}, kRasterFlip);
+  for (const Run& run : runs_)
+    if (run.selected) state_.dc.PatternFill(Box(run.from, run.to), kRasterFlip);
+}
+
+}  // namespace vexa

@@ -1,0 +1,156 @@
+// Paints one line of a page. It first works out where every character stands and cuts the line into runs that
+// look alike; then it paints from back to front:
+//
+//   the band (shading or highlight), borders, the grounds of runs, the selection,
+//   the number, the runs, underlines and strike-outs, the signs at the line's end
+//
+// Places come from the formatter's records and are not measured again. Only fields are, since their text
+// belongs to the page.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/base/text_object_classes.h"
+#include "wordproc/engine/paint/page_paint_state.h"
+
+namespace vexa {
+
+// Values of attr::Alignment and attr::VertAlignment.
+constexpr int kAlignedCentre = 1, kAlignedRight = 2, kAlignedBottom = 2, kAlignedJustified = 3;
+
+// One serves all lines of a page, so that its buffers are made once.
+class LinePainter {
+ public:
+  explicit LinePainter(TQXPagePaintState& state);
+
+  // The line has its place on the paper already.
+  void Paint(const Layer& layer, const PageLine& line, int lineIndex, const LineOverrides& overrides);
+
+ private:
+  struct Cell {
+    int x;
+    int advance;
+    int8_t level;  // odd from right to left
+  };
+  struct Run {
+    int from, to;  // positions in the paragraph; `to` lies behind it
+    TQXPaintExtraParams look;
+    bool selected = false;
+    const TQXTextObj* link = nullptr;  // the opening object of the hyperlink around it
+    int object = -1;                   // in objects_
+    bool underlined = true;            // a class of objects may refuse
+  };
+  struct Object {
+    TQXTextObj* textObj;
+    MeasuredObject measured;
+    TFont font;  // as measuring has left the canvas
+    Colour brush;
+  };
+  struct Range {
+    int from = 0, to = 0;
+    bool Has(int pos) const { return pos >= from && pos < to; }
+  };
+
+  // ---- lines.cpp ----
+  bool IsWanted();
+  void PrepareParagraph();
+  void FindLineGeometry();
+  void PaintTextLine();
+  void PaintCaption();
+  void PaintNumber();
+  int NumberRoom() const;  // from the start of the number to that of the text
+
+  // ---- line_backgrounds.cpp ----
+  void PaintBand();
+  Colour HighlightOfBand();
+  Colour ShadingOf(const TParagraph& par, Colour* ground) const;
+  void PaintBackgroundImage();
+  void FindSelection();
+  void PaintRunGrounds();
+  void PaintSelection();
+  void PaintInversions();
+
+  // ---- character_runs.cpp ----
+  void PlaceCharacters();
+  void PlaceBothDirections();
+  void CollectRuns();
+  Run& StartRun(int pos, TCanvas* canvas);
+  int EndOfRun(const Run& run) const;
+  uint32_t WordAt(int pos) const;
+  const TQXTextObj* LinkAtLineStart();
+  void MarkLinks();
+
+  // ---- text_output.cpp ----
+  void UseFontOf(Run& run);
+  void PaintTextRun(Run& run);
+  void GatherText(const Run& run);
+  void WriteText(const Run& run, int x, bool rightToLeft);
+  void PaintSpaceSigns(const Run& run);
+  void PaintTab(Run& run);
+  void PaintHyphen();
+  void PaintEndSign();
+
+  // ---- decorations.cpp ----
+  template <class Key, class Draw>
+  void ForEachStretch(Key key, Draw draw);
+  void PaintUnderlines(TQXDrawStage stage);
+  void PaintStrikeOuts();
+  void PaintSpellMarks();
+
+  // ---- line_objects.cpp ----
+  void MeasureObject(Run& run);
+  void FitField(int pos, int width);
+  void PaintObject(Run& run);
+  int ObjectTop(int height) const;
+  void PlaceImage(TQXTextObj& object, int x, int height);
+  void PaintRule(const Object& object, int x);
+  void PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectClass* objectClass);
+  void PaintObjectText(Run& run, const Object& object);
+  void PaintTurnedText(const Run& run, const Object& object);
+  void PaintCodeBox(const Run& run, Object& object, bool asTag);
+  bool RaiseClassEvent(const TQXTextObjectClass* objectClass, TQXTextObjectClassEventPaint TQXTextObjectClass::*event,
+                       Run& run, TextObjectClassPaintContModes& modes);
+
+  const Cell& CellAt(int pos) const { return cells_[pos - first_]; }
+  const TQXCharPos& Measures(int pos) const { return par_->CharPos()[pos]; }
+  TQXRect Box(int from, int to) const;  // around the characters, as high as the line
+  int BaselineOf(const Run& run) const;
+  Colour ColourOf(const Run& run) const;
+  bool RightToLeft() const { return par_->Has(paprRightToLeft) && par_->Has(qxstHasArabicText); }
+  bool InvertsSelection() const;
+
+  TQXPagePaintState& state_;
+  TQXRTFEnginePaint& engine_;
+  TCanvas& canvas_;
+
+  // The line that is being painted.
+  const Layer* layer_ = nullptr;
+  PageLine line_, borderLine_;  // the second one is narrowed to the paragraph's borders
+  int lineIndex_ = 0;
+  LineOverrides overrides_;
+  TParagraph* par_ = nullptr;
+  int first_ = 0, end_ = 0;  // its characters
+  int alignment_ = 0;
+  int baseY_ = 0;
+  int endX_ = 0;  // behind the last character
+  Colour ground_ = kPaintWhite;
+  bool highlighted_ = false;  // as a whole
+  Range selection_, hot_;
+  uint32_t wordMask_ = 0;  // the bits of attribute words that change the look
+  TQXCharAttrStack spans_;
+
+  std::vector<Cell> cells_;
+  std::vector<Run> runs_;
+  std::vector<Object> objects_;
+  std::u16string text_;
+  std::vector<int32_t> advances_;
+
+  // The hyperlink that is open at the start of a paragraph, as last looked up.
+  const TParagraph* linkedPar_ = nullptr;
+  const TQXTextObj* inheritedLink_ = nullptr;
+};
+
+}  // namespace vexa

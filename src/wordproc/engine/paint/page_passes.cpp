@@ -1,0 +1,279 @@
+// The order in which the content of a page is painted, from back to front:
+//
+//   the header, objects under the text, the body's lines, objects in front of it,
+//   the footer, then footnotes and text boxes
+//
+// Each frame is painted in the same way as the body. Lines take three passes: the grounds of cells, the text,
+// and the borders of cells.
+#include <algorithm>
+
+#include "platform/runtime/restored.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/nesting.h"
+#include "wordproc/engine/paint/dynamic_objects.h"
+#include "wordproc/engine/paint/line_painter.h"
+
+namespace vexa {
+namespace {
+
+using Frame = TQXVirtPageRTFDataFrame;
+
+bool IsHeaderOrFooter(const TQXRTFDataBlock* block) {
+  return block && (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter);
+}
+
+bool IsReportBand(const TParagraph* par) {
+  constexpr TQXParagraphTypes kBands{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                     qxIsReportFooterBand};
+  return par && kBands.Has(par->ParagraphType());
+}
+
+class PagePasses {
+ public:
+  explicit PagePasses(TQXPagePaintState& state) : state_(state), events_(state.engine.painterEvents), lines_(state) {}
+
+  void Paint() {
+    const Layer body{*state_.page};
+    if (state_.Has(qxpPaintAllParBackground)) ClearGround();
+    PaintFrames(body, nullptr, Depth::Behind);
+    PaintImageLayer(state_, body, true);
+    state_.gray = state_.Has(qxpGrayAll) ||
+                  (GraysInactiveText() && state_.Has(qxpShowFocusOptional) && state_.activeBlock != state_.engine.DisplayedText());
+    if (!PaintLines(body)) return;
+    if (state_.Desktop()) PrepareDynamicObjects(state_.engine, body.page);
+    if (body.page.RTFData() && !IsHeaderOrFooter(body.page.RTFData())) PaintImageLayer(state_, body, false);
+
+    state_.hookHandlesBorders = state_.hookHandlesBackgrounds = false;
+    PaintFrames(body, nullptr, Depth::Below);
+    PaintFrames(body, nullptr, Depth::InFront);
+    if (state_.Desktop()) PrintDynamicObjects(state_);
+    PaintSectionFrame(state_, header_, footer_);
+  }
+
+ private:
+  // Of the frames with z-order 0, footers and footnotes come after the body.
+  enum class Depth { Behind, Below, InFront };
+
+  static Depth DepthOf(const Frame& frame, const Frame* parent) {
+    if (frame.zorder != 0) return Depth::InFront;
+    const TQXPagePropertyKind kind = frame.rtfData->Kind();
+    return !parent && (kind == qxIsFooter || kind == qxIsFootnote) ? Depth::Below : Depth::Behind;
+  }
+
+  bool GraysInactiveText() const { return state_.Has(qxpGrayHeaderFooter) && state_.Desktop() && state_.activeBlock; }
+
+  // Without a buffer nobody has cleared the canvas. One paragraph alone clears its lines by itself.
+  void ClearGround() {
+    if (state_.engine.painting.filterPar) return;
+    SavedDevice saved(state_.dc);
+    const int right = state_.FlowingLayout() ? std::max(state_.page->Width(), state_.dc.ClipBox().right) : state_.page->Width();
+    const bool cut = state_.paintPage.modes.Has(qxNoYMargins);
+    state_.Fill({0, cut ? state_.page->Device().top : 0, right, cut ? state_.page->LastPrintedYPos() : state_.page->Height()},
+                state_.Desktop() ? state_.engine.colors.paperColor : kPaintWhite);
+  }
+
+  // ---- Lines ----
+
+  // False when the host's hook has stopped the page.
+  bool PaintLines(const Layer& layer) {
+    RaiseLineEvent(events_.OnCustomLinePaintBefore, layer);
+    if (!PaintCellGrounds(layer)) return false;
+    PaintText(layer);
+    if (!PaintCellBorders(layer)) return false;
+    RaiseLineEvent(events_.OnCustomLinePaintAfter, layer);
+    return true;
+  }
+
+  static PageLine PlacedLine(const Layer& layer, int index) {
+    PageLine line = layer.page.Lines()[index];
+    line.x += layer.offset.x;
+    line.y += layer.offset.y;
+    if (layer.inFrame) line.x = std::max(line.x, 0);
+    return line;
+  }
+
+  bool PaintCellGrounds(const Layer& layer) {
+    const bool hooked = !layer.inFrame && state_.data.Has(qxFormatAsWebpage);
+    for (int i = 0; i < layer.page.LineCount(); ++i) {
+      const PageLine line = PlacedLine(layer, i);
+      if (!line.par) continue;
+      if (hooked && line.par->ParagraphType() != qxIsTextBoxPar && !OfferToHook(layer, line, 0)) return false;
+      if (!line.Has(lineflag::Cell)) continue;
+      LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
+      if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
+      RaiseStage(qxAfterLineText, layer, line);
+    }
+    return true;
+  }
+
+  void PaintText(const Layer& layer) {
+    for (int i = 0; i < layer.page.LineCount(); ++i) {
+      const PageLine line = PlacedLine(layer, i);
+      if (!line.par) continue;
+      Restored repeated(state_.marks.repeated, state_.marks.repeated || line.Has(lineflag::Inactive));
+      if (IsReportBand(line.par)) {
+        PaintBandMark(state_, layer, line);
+      } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
+        PaintTagMark(state_, layer, line);
+      } else if (line.Has(lineflag::Cell)) {
+        if (!line.par->Has(paprColMerge) && !line.par->Has(paprRowMerge)) state_.marks.EmptyCell(*line.par);
+      } else if (!line.Has(lineflag::Box)) {
+        LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
+        if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
+        RaiseStage(qxAfterLineText, layer, line);
+      }
+    }
+  }
+
+  bool PaintCellBorders(const Layer& layer) {
+    for (int i = 0; i < layer.page.LineCount(); ++i) {
+      const PageLine line = PlacedLine(layer, i);
+      if (!layer.inFrame && !OfferToHook(layer, line, kWebBorderPass)) return false;
+      if (state_.hookHandlesBorders || !line.par || !line.Has(lineflag::Cell)) continue;
+      if (!RaiseStage(qxBeforeLineBorders, layer, line).ignoreOutput) DrawCellBorders(state_, layer, line, i);
+      RaiseStage(qxAfterLineBorders, layer, line);
+    }
+    return true;
+  }
+
+  bool OfferToHook(const Layer& layer, const PageLine& line, uint8_t flags) {
+    if (!QXWebPageLinePaintHook) return true;
+    QXWebPageLinePaintHook(state_.engine, state_.canvas, layer.page, state_.request.paintMode, line, flags);
+    state_.hookHandlesBorders |= (flags & kWebHandlesBorders) != 0;
+    state_.hookHandlesBackgrounds |= (flags & kWebHandlesBackgrounds) != 0;
+    return !(flags & kWebStopsPage);
+  }
+
+  LineOverrides RaiseStage(TQXInternPaintParStage stage, const Layer& layer, const PageLine& line) {
+    LineOverrides overrides;
+    if (events_.OnInternPaintPar) events_.OnInternPaintPar(stage, line, layer.page, state_.canvas, overrides);
+    return overrides;
+  }
+
+  void RaiseLineEvent(const TQXVirtPagePaintEvent& event, const Layer& layer) {
+    if (!event) return;
+    state_.marks.Decoration();
+    layer.page.LineCallback(event, {.sender = state_.engine.GetEditBox(), .engine = &state_.engine,
+                                    .paintInEditor = state_.Desktop(), .canvas = &state_.canvas,
+                                    .pageNo = state_.request.paintPageNr, .xoff = layer.offset.x, .yoff = layer.offset.y});
+    state_.dc.SetTextAlign(kAlignBaseline);
+  }
+
+  // ---- Frames ----
+
+  void PaintFrames(const Layer& on, const Frame* parent, Depth depth) {
+    for (int i = 0; const Frame* found = on.page.GetRTFData(i); ++i) {
+      const Frame frame = *found;
+      // A text box can name the block that it stands in.
+      if (!frame.rtfData || DepthOf(frame, parent) != depth || open_.size() >= kMaxNesting ||
+          std::ranges::count(open_, frame.rtfData))
+        continue;
+      Restored open(open_);
+      open_.push_back(frame.rtfData);
+      Restored repeated(state_.marks.repeated, true);
+      Restored gray(state_.gray, state_.Has(qxpGrayAll) ||
+                                     (GraysInactiveText() && state_.activeBlock != frame.rtfData &&
+                                      (IsHeaderOrFooter(state_.activeBlock) || IsHeaderOrFooter(frame.rtfData))));
+      if (IsShown(*frame.rtfData))
+        PaintFrame(frame, PlaceOf(frame, on));
+      else if (frame.rtfData->Kind() == qxIsHeader && state_.engine.Has(qxShowImagesLinkedByHeader))
+        PaintObjectsOfHeader(frame);
+    }
+  }
+
+  bool IsShown(const TQXRTFDataBlock& block) const {
+    if (!block._FirstPar()) return false;
+    if (block.Kind() == qxIsFootnote) return !state_.Has(qxpNoHeaderFooter);
+    if (!IsHeaderOrFooter(&block)) return true;
+    const TQXRTFDataBlock* shown = state_.engine.DisplayedText();
+    return !state_.Has(qxpNoHeaderFooter) && !state_.request.rtfPage && shown &&
+           (shown->Kind() == qxIsBody || shown->Kind() == qxIsLoadedBody);
+  }
+
+  // The text of a box lies where the box was painted.
+  static TQXPoint PlaceOf(const Frame& frame, const Layer& on) {
+    const TQXVirtPageImage* box = frame.rtfData->Kind() == qxIsOwnerSelected ? on.page.FindImage(frame.txtobj) : nullptr;
+    if (!box) return {frame.x + on.offset.x, frame.y + on.offset.y};
+    const TQXPoint shift = ImageOffset(on, *box);
+    if (frame.txtobj->PositionMode() == qxotChar) return {box->x + shift.x, box->y + shift.y};
+    return {frame.x + shift.x, frame.y + shift.y};
+  }
+
+  void PaintFrame(const Frame& frame, TQXPoint at) {
+    TQXRTFDataBlock& block = *frame.rtfData;
+    TQXVirtPage* page = block.GetPages(frame.selectedPage);
+    if (!page) return;
+    const TQXRect area{at.x, at.y, at.x + frame.w, std::min(at.y + frame.h, state_.page->Height())};
+    if (events_.BeforePaintLayer) RaiseBeforeLayer(block, area);
+    if (IsHeaderOrFooter(&block))
+      (block.Kind() == qxIsHeader ? header_ : footer_) = {at.x, at.y, area.right, at.y + block.Height()};
+
+    const Layer layer{*page, at, true};
+    PaintFrames(layer, &frame, Depth::Behind);
+    PaintImageLayer(state_, layer, true);
+    PaintLines(layer);
+    if (state_.Desktop()) DrawFrameGuide(frame, area);
+    if (frame.flags & Frame::kSeparator) DrawFootnoteRule(area);
+    PaintImageLayer(state_, layer, false);
+    PaintFrames(layer, &frame, Depth::InFront);
+  }
+
+  void PaintObjectsOfHeader(const Frame& frame) {
+    const Layer layer{*frame.rtfData->GetPages(0), {frame.x, frame.y}, true};
+    PaintImageLayer(state_, layer, true);
+    PaintFrames(layer, &frame, Depth::Behind);
+    PaintImageLayer(state_, layer, false);
+    PaintFrames(layer, &frame, Depth::InFront);
+  }
+
+  void RaiseBeforeLayer(TQXRTFDataBlock& block, const TQXRect& area) {
+    const int point = state_.resolution.y / 72;
+    state_.UsePen(kPaintBlack, 0, PenStyle::Clear);
+    state_.canvas.Brush().SetColour(0xEEEEEE);
+    events_.BeforePaintLayer(block, state_.canvas,
+                             {area.left - point, area.top - point, area.right - point, area.bottom - point},
+                             state_.Has(qxpShowFocusOptional), &block == state_.activeBlock);
+    state_.UsePen(kPaintBlack);
+  }
+
+  void DrawFrameGuide(const Frame& frame, const TQXRect& area) {
+    const TQXRTFEnginePaint& engine = state_.engine;
+    const bool margin = IsHeaderOrFooter(frame.rtfData);
+    if (margin                                   ? engine.Has(qxNoBlueRectsAroundHeaderFooterWhileEditing)
+        : frame.rtfData->Kind() == qxIsFootnote ? engine.Has(qxpNoBlueRectsAroundFootnotesWhileEditing)
+                                                 : engine.Has(qxNoBlueRectsAroundTextboxWhileEditing))
+      return;
+    if (state_.Has(qxpPrintPageFrame) && state_.Has(qxpShowFocusOptional) && frame.rtfData == state_.activeBlock &&
+        (!frame.txtobj || frame.txtobj->Frame().Empty())) {
+      state_.UsePen(kPaintBlue, 0, PenStyle::Dot);
+      state_.Outline(area);
+    } else if (margin && state_.Has(qxpShowSpecialTextAreas)) {
+      state_.UsePen(kPaintGrey, 0, PenStyle::Dot);
+      state_.Outline({area.left + state_.unit, area.top, area.right - state_.unit, area.bottom});
+    }
+    state_.UsePen(kPaintBlack);
+  }
+
+  void DrawFootnoteRule(const TQXRect& area) {
+    const PaintSettings& settings = state_.engine.painting;
+    if (settings.footNoteLineHeight < 0) return;
+    const int y = area.top - state_.resolution.y / 30;
+    state_.UsePen(kPaintBlack, state_.TwipsToY(settings.footNoteLineHeight));
+    state_.Line({area.left - state_.TwipsToX(settings.footNoteLineOffsetLeft), y},
+                {area.right + state_.TwipsToX(settings.footNoteLineOffsetRight), y});
+  }
+
+  TQXPagePaintState& state_;
+  const PainterEvents& events_;
+  LinePainter lines_;
+  TQXRect header_, footer_;
+  std::vector<const TQXRTFDataBlock*> open_;  // the frames that are being painted, outermost first
+};
+
+}  // namespace
+
+void PaintPageContent(TQXPagePaintState& state) {
+  PagePasses(state).Paint();
+}
+
+}  // namespace vexa

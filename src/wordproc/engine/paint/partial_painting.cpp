@@ -1,0 +1,130 @@
+// Painting less than a page: a piece of the continuous text, the sample of a style, and the guide line of a drag.
+#include <algorithm>
+
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/runtime/system.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/engine/paint/page_paint_state.h"
+
+namespace vexa {
+namespace {
+
+bool StartsWithPageBreak(const TQXVirtPage* page) {
+  const ParPosition first = page ? page->FindFirstTextPar(false) : ParPosition{};
+  return first.par && first.at == 0 && first.par->Has(paprNewPage);
+}
+
+}  // namespace
+
+int TQXRTFEnginePaint::Draw(TCanvas& canvas, DrawRequest band) {
+  constexpr int kFarRight = 1 << 24;
+  DeviceContext& dc = canvas.Context();
+  SavedDevice saved(dc);
+  if (!painting.disableClippingInDrawFunction) dc.IntersectClipRect({band.x - 1, band.y - 1, kFarRight, band.y + band.h});
+  if (band.xres == 0) band.xres = dc.DotsPerInch().x;
+  if (band.yres == 0) band.yres = dc.DotsPerInch().y;
+  const int layoutRes = CurrentYPixelsPerInch();
+
+  int result = -1, painted = 0;
+  bool begun = false;
+  // The band is made of the pages' text areas; pageStart is where this page's begins in it.
+  for (int index = 0, pageStart = 0; index < PaintPageCount() && result < 0; ++index) {
+    const TQXVirtPage* page = GetPaintPage(index);
+    if (!page) continue;
+    const PageBox& box = page->Device();
+    const int skipped = std::max(band.startY - pageStart, 0);
+    if (skipped < box.TextHeight()) {
+      if (band.handlePageBreaks && begun && StartsWithPageBreak(page)) {
+        result = pageStart;
+        break;
+      }
+      const int clipY = box.top + skipped;
+      PaintRTFPage(canvas, {.paintPageNr = index, .x = band.x - MulDiv(box.left, band.xres, page->XPixelsPerInch()),
+                            .y = band.y - MulDiv(clipY, band.yres, layoutRes),
+                            .paintMode = {qxpWhiteIsTransparent, qxpNoHeaderFooter}, .destXRes = band.xres,
+                            .destYRes = band.yres, .clipY = clipY, .clipH = MulDiv(band.h, layoutRes, band.yres),
+                            .pageMode = {qxNoXMargins, qxNoYMargins, qxDrawFunctionMode}});
+      const int height = std::max(paintingState.paintBottomPos - clipY, 0);
+      begun = true;
+      painted += height;
+      if (!paintingState.paintAll) result = pageStart + skipped + height;
+      band.y += MulDiv(height, band.yres, layoutRes);
+      band.h -= MulDiv(height, band.yres, layoutRes);
+    }
+    pageStart += box.TextHeight();
+  }
+  paintingState.paintBottomPos = painted;
+  return result;
+}
+
+int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas, const SingleParRequest& request) {
+  constexpr int kDefaultSize = 1100, kSizesPerInch = 7200;
+  if (!style || request.xres <= 0 || request.yres <= 0) return 0;
+  const TQXRect& rect = request.rect;
+  const bool bordered = style->AHasAttrib(attr::BorderFlags);
+  const int em = MulDiv(style->AGetDef(attr::CharFontSize, kDefaultSize), request.yres, kSizesPerInch);
+  if (rect.Width() <= 0 || rect.Height() <= 0) return em + 2 + (bordered ? request.yres / 8 : 0);
+
+  // A block of its own, which the document does not list: nothing is recorded or announced for it.
+  TQXRTFDataBlock block(*RTFData());
+  TParagraph& par = *block.FirstPar();
+  par.Assign(style, {.textToo = request.text.empty()});
+  if (!request.text.empty()) par.SetText(request.text);
+  if (request.ignoreFontColor) par.ASetColor(attr::CharColor, canvas.Font().Colour());
+  par.SetNumber(par.IsNumbered() ? 1 : 0);
+
+  PageLine line{.par = &par, .x = 1, .y = 1, .w = rect.Width() - 2};
+  line.txoff = (par.Number() > 0 ? request.xres / 4 : 0) + (bordered ? request.xres / 16 : 0);
+  if (bordered && request.yres / 16 + em <= rect.Height()) line.y += request.yres / 16;
+  line.h = line.y + em;
+  if (const int room = std::max(rect.Height() - 4, 1); room < line.y + line.h) {
+    par.ASet(attr::CharFontSize, MulDiv(room, kSizesPerInch, request.yres));
+    line.h = room;
+  }
+
+  Restored single(paintingState.paintSinglePar, true);
+  Restored resolution(currentResolution_, TQXPoint{request.xres, request.yres});
+  InitializePar(&block, &par, 0, par.CharCount());
+  std::span<TQXCharPos> places = par.NeedCharPos();
+  for (int pos = 0; pos < par.CharCount(); ++pos) places[pos].xoff = pos == 0 ? 0 : places[pos - 1].width;
+  par.MakeLine(0).charPLen = par.CharCount();
+  par.Exclude(paprMustReformat);
+  par.Include(qxstClipParOnPaint);
+
+  TQXVirtPage page(nullptr);
+  int columnsHeight = kFullColumnHeight;
+  page.Init({.xPixelsPerInch = request.xres, .yPixelsPerInch = request.yres,
+             .widthTw = MulDiv(rect.Width(), kTwipsPerInch, request.xres),
+             .heightTw = MulDiv(rect.Height(), kTwipsPerInch, request.yres)}, columnsHeight);
+  page.AddLine(line, 0);
+  PaintRTFPage(canvas, {.x = rect.left, .y = rect.top, .pw = rect.Width(), .ph = rect.Height(),
+                        .paintMode = {qxpNoPageBackground}, .destXRes = request.xres, .destYRes = request.yres, .rtfPage = &page});
+  return 2 * line.y + line.h;
+}
+
+void TQXRTFEnginePaint::FrameLine(TQXFrameLineMode mode, int pos) {
+  constexpr int kClickMilliseconds = 100;
+  DesktopMarks& marks = desktopMarks;
+  const bool quiet = mode == qxDisableFrameLine;
+  if (quiet) mode = qxNoFrameLine;
+  if (mode == qxNoFrameLine) marks.startFrameLineTime = marks.startFrameLinePos = 0;
+  if (marks.showFrameLine == mode && (mode == qxNoFrameLine || marks.showFrameLinePos == pos)) return;
+  if (marks.showFrameLine == qxNoFrameLine) {
+    marks.startFrameLineTime = TickCount() + kClickMilliseconds;
+    marks.startFrameLinePos = pos;
+  }
+  marks.showFrameLine = mode;
+  marks.showFrameLinePos = pos;
+  if (!quiet && painterEvents.OnRepaintDesktop) painterEvents.OnRepaintDesktop(false);
+}
+
+bool TQXRTFEnginePaint::FrameLineWasMoved() const {
+  const DesktopMarks& marks = desktopMarks;
+  return marks.startFrameLineTime != 0 && marks.startFrameLinePos != marks.showFrameLinePos &&
+         TickCount() > marks.startFrameLineTime;
+}
+
+}  // namespace vexa

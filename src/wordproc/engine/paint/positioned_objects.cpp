@@ -1,0 +1,175 @@
+// Images, shapes and text boxes in their boxes, with anchors and sizing handles on the desktop.
+#include <algorithm>
+
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "wordproc/core/basics/border_lines.h"
+#include "wordproc/core/basics/canvas_tools.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/engine/paint/page_paint_state.h"
+
+namespace vexa {
+namespace {
+
+bool ShowsAnchor(const TQXPagePaintState& state, const TQXTextObj& object) {
+  const TQXRTFEnginePaint& engine = state.engine;
+  if (object.PositionMode() == qxotChar || !state.Has(qxpShowSymbolsOptional) || engine.Has(qxDontDrawObjectAnchors))
+    return false;
+  return &object == state.selectedObject ||
+         engine.Has(object.IsImage() ? qxAlwaysDrawImageAnchors : qxAlwaysDrawTextboxAnchors);
+}
+
+void DrawAnchor(TQXPagePaintState& state, const TQXTextObj& object, TQXPoint anchor, TQXPoint corner) {
+  const Colour colour = &object == state.selectedObject ? kPaintBlue : kButtonShadow;
+  const int u = state.unit;
+  if (!object.Has(qxobjLockedPos)) {
+    state.UsePen(colour, 0, PenStyle::Dot);
+    state.canvas.Polyline(std::to_array<TQXPoint>({anchor, {corner.x / 2 > anchor.x ? corner.x / 2 : corner.x, anchor.y}, corner}));
+  }
+  state.UsePen(kPaintBlack, 2);
+  state.Line({anchor.x - u, anchor.y + u}, {anchor.x + 5 * u, anchor.y - 10 * u});
+  state.UsePen(kPaintBlack);
+  state.canvas.Brush().SetColour(colour);
+  state.canvas.Ellipse({anchor.x + 2 * u, anchor.y - 14 * u, anchor.x + 9 * u, anchor.y - 7 * u});
+  state.canvas.Brush().SetStyle(TBrushStyle::Clear);
+}
+
+// Stands for an image that could not be loaded.
+void DrawRedCross(TQXPagePaintState& state, const TQXRect& box) {
+  const int u = state.unit;
+  const TQXRect r{box.left + 2 * u, box.top, box.right - 2 * u, box.bottom - u};
+  state.UsePen(kPaintRed, u);
+  state.Line({r.left + u, r.top + u}, {r.right - u, r.bottom - u});
+  state.Line({r.right - u, r.top + u}, {r.left + u, r.bottom - u});
+  state.Outline({r.left - u, r.top - u, r.right + u, r.bottom + u});
+}
+
+void DrawSizers(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box, bool active) {
+  TQXRTFEnginePaint& engine = state.engine;
+  DesktopMarks& marks = engine.desktopMarks;
+  const int size = Round(double(marks.sizerSize) * state.resolution.x / engine.screenPixelsPerInch / std::min(state.zoom, 1.0));
+  auto handle = [&](TQXPaintSizerRects which, int x, int y) {
+    const TQXRect square{x, y, x + size, y + size};
+    state.Fill(square, engine.colors.textColor);
+    if (!active) return;
+    if (std::exchange(marks.sizerRectsOnPage, state.request.paintPageNr) < 0) marks.sizerRects = {};
+    marks.sizerRects[which] = square;
+  };
+  const int inset = state.resolution.x / 60;
+  const int left = box.left - size, middle = box.left + (box.Width() - size) / 2, right = box.right - inset;
+  const int top = box.top - size, centre = box.top + (box.Height() - size) / 2, bottom = box.bottom - inset;
+  const TQXEditOptions options = engine.EditOptions();
+  const bool sizable = !object.Has(qxobjSizingDisabled);
+  if (options.Has(qxObjectResizingKeepRatio) && (sizable || object.Has(qxobjSizingAspectRatio))) {
+    handle(qxSiz_TL, left, top);
+    handle(qxSiz_TR, right, top);
+    handle(qxSiz_BL, left, bottom);
+    handle(qxSiz_BR, right, bottom);
+  }
+  if (sizable && options.Has(qxObjectResizingHeight)) {
+    handle(qxSiz_TM, middle, top);
+    handle(qxSiz_BM, middle, bottom);
+  }
+  if (sizable && options.Has(qxObjectResizingWidth)) {
+    handle(qxSiz_MR, right, centre);
+    if (box.Width() > 3 * size) handle(qxSiz_ML, left, centre);
+  }
+}
+
+void DrawSelectionFrame(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box, int offset) {
+  if (!state.engine.EditOptions().Has(qxObjectSelecting) || object.Frame().HasAny({qxframeFine, qxframe1pt, qxframe2pt}))
+    return;
+  const int x = box.left + offset, y = box.top + offset;
+  QXDrawRectFrame(state.canvas, x - 1, y - 1, box.Width() + 2, box.Height() + 2, 0, kPaintBlack);
+  QXDrawRectFrame(state.canvas, x, y, box.Width(), box.Height(), 0, kPaintBlack);
+  state.UsePen(state.engine.colors.highLightColor, state.resolution.x / 60);
+  state.Outline({x, y, x + box.Width(), y + box.Height() + 1});
+}
+
+void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const PlacedObject& placed) {
+  TQXRTFEnginePaint& engine = state.engine;
+  TQXTextObj& object = placed.textObj;
+  if (state.Desktop()) {
+    image.screenx = MulDiv(state.request.x, state.resolution.x, QXScreenPixelsPerInch) + placed.rect.left;
+    image.screeny = MulDiv(state.request.y, state.resolution.y, QXScreenPixelsPerInch) + placed.rect.top;
+    engine.desktopMarks.desktopImages.push_back(&image);
+  }
+  object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
+  object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x, state.resolution.y, &engine);
+  state.dc.SetTextAlign(kAlignBaseline);
+}
+
+}  // namespace
+
+TQXTextObjectPaintModes ObjectPaintModes(const TQXPagePaintState& state) {
+  TQXTextObjectPaintModes modes;
+  modes.Put(qxPaintObjInEditor, state.Desktop());
+  modes.Put(qxPaintObjInInactiveLayer, state.gray);
+  modes.Put(qxPaintObjDestIsPDF, state.ForPdf());
+  modes.Put(qxPaintObjMetaAsBitmap, state.Has(qxpMetafilesAsBitmaps));
+  modes.Put(qxPaintObjInRTFLabel, state.engine.painting.isRTFLabel);
+  modes.Put(qxPaintObjDestIsPrinter, state.Has(qxpOutputToPrinter));
+  return modes;
+}
+
+// Boxes count from their frame, unless their line has placed them or they belong to the paper.
+TQXPoint ImageOffset(const Layer& layer, const TQXVirtPageImage& image) {
+  const TQXRTFDataBlock* block = layer.page.RTFData();
+  const bool onPaper = block && block->Kind() == qxIsFooter && image.textobj->Has(qxobjRelativeToPage);
+  return image.mode.Has(qxAlreadyMoved) || onPaper ? TQXPoint{} : layer.offset;
+}
+
+void PaintImageLayer(TQXPagePaintState& state, const Layer& layer, bool underText) {
+  if (state.Has(qxpNoImages)) return;
+  const bool clipped = state.Clipped() && !state.ForPdf() && !state.engine.painting.noClipping;
+  for (int i = 0; i < layer.page.ImageRefCount(); ++i) {
+    TQXVirtPageImage& image = *layer.page.ImageRef(i);
+    if (!image.textobj || image.mode.Has(qxImageUnderPage) != underText || state.paintedInText.contains(image.textobj))
+      continue;
+    const int top = image.y + ImageOffset(layer, image).y;
+    if (!clipped || (top + image.h >= state.request.clipY && top <= state.request.clipY + state.request.clipH))
+      PaintImageRef(state, layer, image);
+  }
+}
+
+void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImage& image) {
+  TQXRTFEnginePaint& engine = state.engine;
+  TQXTextObj& object = *image.textobj;
+  const TQXPoint shift = ImageOffset(layer, image);
+  const TQXRect box{image.x + shift.x, image.y + shift.y, image.x + shift.x + image.w, image.y + shift.y + image.h};
+  object.SetParentRTFPage(layer.page.RTFPageNr());
+  object.BeforeDisplay(state.canvas, state.pageRect);
+
+  TQXPaintExtraParams look;
+  if (TParagraph* par = object.ParentPar())
+    engine.SetCanvasAttr(*par, object.ParentPosInPar(), &state.canvas, look, {.printing = !state.Desktop()});
+  const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
+  TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
+  steps.Put(qxobjPaintSelection, &object == state.selectedObject);
+  steps.Put(qxobjPaintRedCross, object.ObjType() == qxobjImage && !object.ObjRef() && !object.Source().empty());
+  if (engine.painterEvents.OnTextObjectPaint) {
+    state.marks.Decoration();
+    engine.painterEvents.OnTextObjectPaint(placed, steps);
+  }
+
+  if (steps.Has(qxObjPaintContents) && !image.mode.Has(qxOnlyPositionFrame) && object.ObjRef()) {
+    if (ShowsAnchor(state, object))
+      DrawAnchor(state, object, {image.anchorX + shift.x, image.anchorY + shift.y}, {box.left, box.top});
+    PaintContents(state, image, placed);
+  }
+  if (steps.Has(qxobjPaintRedCross)) DrawRedCross(state, box);
+  TQXTextObjFrames frames = object.Frame();
+  if (frames.Empty() && !steps.Has(qxObjPaintContents)) frames = {qxframeFine};
+  if (steps.Has(qxObjPaintFrame) && !frames.Empty()) {
+    state.UsePen(kPaintBlack);
+    QXDrawObjectFrame(state.canvas, box.left, box.top, box.Width(), box.Height(), frames, state.resolution.x,
+                      engine.GetObjectFrameColor(object, kPaintBlack), false);
+  }
+  if (steps.Has(qxobjPaintSelection)) {
+    DrawSizers(state, object, box, !steps.Has(qxobjSizerRectsAreInactive));
+    DrawSelectionFrame(state, object, box, image.offset);
+  }
+}
+
+}  // namespace vexa
