@@ -160,8 +160,8 @@ class TCanvas {
   void Arc(const TQXRect& box, TQXPoint start, TQXPoint end);
   void Chord(const TQXRect& box, TQXPoint start, TQXPoint end);
   void Pie(const TQXRect& box, TQXPoint start, TQXPoint end);
-  void FillRect(const TQXRect& rect);   // with the brush alone
-  void FrameRect(const TQXRect& rect);  // a line of one unit, with the brush
+  void FillRect(const TQXRect& rect);      // with the brush alone
+  void FrameRect(const TQXRect& rect);     // a line of one unit, with the brush
   void PaintPath(bool stroke, bool fill);  // the one that the context has collected
   void SetPixel(int32_t x, int32_t y, vexa::Colour colour);
 

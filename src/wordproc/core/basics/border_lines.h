@@ -26,15 +26,6 @@ struct QXBorderLineStyle {
 void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
                       const QXBorderLineStyle& style);
 
-enum TQXTextObjFrame : uint8_t {
-  qxframeFine,
-  qxframe1pt,
-  qxframe2pt,  // with the one before: 3 points
-  qxframeShadow,
-  qxframeCrossedOut,
-};
-using TQXTextObjFrames = Set<TQXTextObjFrame>;
-
 // Leaves a clear brush and a pen of width 0 when it drew anything.
 void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,
                        TQXTextObjFrames frames, int32_t resolution, Colour colour, bool outside);

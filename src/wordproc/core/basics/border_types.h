@@ -55,6 +55,16 @@ enum QXBorderLine : int32_t {
   kLineFrame = 28,
 };
 
+// The frame around an embedded object.
+enum TQXTextObjFrame : uint8_t {
+  qxframeFine,
+  qxframe1pt,
+  qxframe2pt,  // with the one before: 3 points
+  qxframeShadow,
+  qxframeCrossedOut,
+};
+using TQXTextObjFrames = Set<TQXTextObjFrame>;
+
 // The width in twips, raised to what the kind of line needs to be told from others; 0 for no line.
 int32_t QXBorderMinWidth(int32_t type, int32_t width);
 

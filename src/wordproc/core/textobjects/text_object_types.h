@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/runtime/types.h"
+#include "wordproc/core/basics/border_types.h"
 
 namespace vexa {
 
@@ -62,9 +63,6 @@ enum TQXTextObjMode : uint8_t {
   qxobjPosVRelativeToTopMargin,
 };
 using TQXTextObjModes = Set<TQXTextObjMode>;
-
-enum TQXTextObjFrame : uint8_t { qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow, qxframeCrossedOut };
-using TQXTextObjFrames = Set<TQXTextObjFrame, uint8_t>;
 
 enum TQXTextObjTextRenderModeFlag : uint8_t {
   qxPrintAsBitmap,

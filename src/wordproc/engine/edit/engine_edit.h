@@ -168,6 +168,9 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   std::function<void(TQXTextObj& textObject, int rtfPageNr, int paintPageNr, int& printedPageNr)>
       OnCalcPageNr;
 
+ protected:
+  TQXPoint currentResolution_;  // 0: that of the document's properties
+
  private:
   void FreePaintPages();
   TQXRTFEnginePaintPages PaintPageOrBlank(int index) const;
@@ -178,7 +181,6 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   PagePlace PlaceInLayer(TParagraph& par, int pos);
 
   std::vector<TQXRTFEnginePaintPages> paintPages_;
-  TQXPoint currentResolution_;  // 0: that of the document's properties
   TQXSize deskSize_;
   TQXPoint scroll_;
   int paintPagesHeight_ = 0;

@@ -33,9 +33,10 @@ void PaintBandMark(TQXPagePaintState& state, const Layer& layer, const PageLine&
     const int indent = 16 * u * line.par->Depth();
     return DrawBar(state, line, std::max(indent, limit), layer.page.Width() - indent - 32, kGroupColour);
   }
-  TQXRect rect{group ? limit : std::max(line.x, limit), line.y + 1, group ? layer.page.Width() - 2 * u : line.x + line.w,
+  TQXRect rect{group ? limit : std::max(line.x, limit), line.y + 1,
+               group ? layer.page.Width() - 2 * u : line.x + line.w,
                line.h < 2 * u ? line.y + std::max(line.h - 1, 2) : line.y + line.h - 2 * u};
-  const TQXPaintBandMode mode = line.Has(lineflag::BandEnd)                 ? qxBandEnd
+  const TQXPaintBandMode mode = line.Has(lineflag::BandEnd)               ? qxBandEnd
                                 : group && line.par->Has(paprIsCollapsed) ? qxBandClosed
                                                                           : qxBandNormal;
   state.marks.Decoration();

@@ -42,7 +42,8 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
   const TParagraph* next = line.par->NextPar();
   state.UsePen(state.engine.painting.colorGridLines);
   state.canvas.Pen().SetMode(kDrawMask);
-  if (!taken.Has(BlTop) && (!merged || line.Has(lineflag::FirstOnPage))) state.Line({r.left, r.top}, {r.right, r.top});
+  if (!taken.Has(BlTop) && (!merged || line.Has(lineflag::FirstOnPage)))
+    state.Line({r.left, r.top}, {r.right, r.top});
   if (!taken.Has(BlLeft) && !merged) state.Line({r.left, r.top}, {r.left, r.bottom});
   if (!taken.Has(BlRight) && !merged && !(next && next->Has(paprRowMerge)))
     state.Line({r.right, r.top}, {r.right, r.bottom});
@@ -50,8 +51,8 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
   state.canvas.Pen().SetMode(kDrawCopy);
 }
 
-void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, const TBorder& border,
-                     bool cell) {
+void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line,
+                     const TBorder& border, bool cell) {
   TBorderTypes sides = border.LineType;
   if (!sides.Has(BlEnabled) || (line.par->Has(paprIsTable) && HidesTableBorders(state))) sides = {};
   if (const TParagraph* before = line.par->PrevPar(); before && before->ParagraphType() == qxIsTextBoxPar)
@@ -70,10 +71,13 @@ void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
     const bool corners = side == BLBottom && hasTwoBands(side);
     state.marks.Decoration();
     QXDrawBorderLine(state.canvas, {line.x, line.y, line.x + line.w, line.Bottom()}, side,
-                     {.type = border.BorderType[side], .width = border.BorderWidth[side],
+                     {.type = border.BorderType[side],
+                      .width = border.BorderWidth[side],
                       .colour = colour == 0 ? DefaultBorderColour(state) : state.props.GetColorTable(colour),
-                      .dotsPerInch = state.resolution, .thin = state.Desktop(),
-                      .keepLeft = corners && !hasTwoBands(BlLeft), .keepRight = corners && !hasTwoBands(BlRight)});
+                      .dotsPerInch = state.resolution,
+                      .thin = state.Desktop(),
+                      .keepLeft = corners && !hasTwoBands(BlLeft),
+                      .keepRight = corners && !hasTwoBands(BlRight)});
   }
 }
 
@@ -104,13 +108,15 @@ void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
   TBorder border;
   cell.AGetBorder(border);
   const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer.page.info.lastCellNr;
-  if (border.LineType.Has(BLBottom) && !lastOnPage && cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border))
+  if (border.LineType.Has(BLBottom) && !lastOnPage && cell.Has(paprIsTable) &&
+      SharesBottomWithCellBelow(cell, border))
     border.LineType.Remove(BLBottom);
   if (cell.Has(paprColMerge)) {
     border.LineType.Remove(BlLeft);
     if (cell.NextPar() && cell.NextPar()->Has(paprColMerge)) border.LineType.Remove(BlRight);
   }
-  if (cell.Has(paprColMergeFirst) && state.data.settings.qxntRowFormatter && HasBorderFlag(cell.EndSpanH(), BlRight))
+  if (cell.Has(paprColMergeFirst) && state.data.settings.qxntRowFormatter &&
+      HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
   DrawLineBorders(state, layer, line, border, true);
 }

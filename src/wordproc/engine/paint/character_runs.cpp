@@ -1,6 +1,5 @@
 // Where the characters of a line stand, and how they are cut into runs that are painted in one go.
 #include <algorithm>
-#include <numeric>
 
 #include "platform/fonts/bidi.h"
 #include "platform/graphics/command_records.h"
@@ -29,7 +28,8 @@ std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int befor
 
 TQXRect LinePainter::Box(int from, int to) const {
   const Cell &first = CellAt(from), &last = CellAt(to - 1);
-  return {std::min(first.x, last.x), line_.y, std::max(first.x + first.advance, last.x + last.advance), line_.y + line_.h};
+  return {std::min(first.x, last.x), line_.y, std::max(first.x + first.advance, last.x + last.advance),
+          line_.y + line_.h};
 }
 
 void LinePainter::PlaceCharacters() {
@@ -44,12 +44,14 @@ void LinePainter::PlaceCharacters() {
   if (par_->Has(qxstHasArabicText) && !cells_.empty()) PlaceBothDirections();
 }
 
-// The formatter has counted from left to right; the same room is now shared out in the order in which it is read.
+// The formatter has counted from left to right; the same room is now shared out in the order in which it is
+// read.
 void LinePainter::PlaceBothDirections() {
   const Characters characters(par_->CharItem().substr(first_, cells_.size()));
   const BidiLevels bidi(characters.text, RightToLeft());
   for (size_t i = 0; i < bidi.levels.size(); ++i)
-    for (uint32_t unit = characters.units[i]; unit < characters.units[i + 1]; ++unit) cells_[unit].level = bidi.levels[i];
+    for (uint32_t unit = characters.units[i]; unit < characters.units[i + 1]; ++unit)
+      cells_[unit].level = bidi.levels[i];
 
   std::vector<Cell*> order;
   for (Cell& cell : cells_) order.push_back(&cell);
@@ -73,7 +75,8 @@ void LinePainter::PlaceBothDirections() {
   for (int pos = first_; pos < end_; ++pos) {
     const Cell& cell = CellAt(pos);
     const bool leftward = cell.level & 1;
-    par_->SetRTLCursorPos(pos, cell.x + (leftward ? cell.advance : 0) - line_.x - line_.txoff, cell.advance, leftward);
+    par_->SetRTLCursorPos(pos, cell.x + (leftward ? cell.advance : 0) - line_.x - line_.txoff, cell.advance,
+                          leftward);
   }
 }
 
@@ -87,8 +90,12 @@ LinePainter::Run& LinePainter::StartRun(int pos, TCanvas* canvas) {
   Run& run = runs_.emplace_back(Run{pos, pos + 1});
   run.selected = selection_.Has(pos);
   engine_.SetCanvasAttr(*par_, pos, canvas, run.look,
-                        {.chooseHotStyle = hot_.Has(pos), .printing = !state_.Desktop(), .baseCA = &spans_,
-                         .dontCheckObjects = pos == 0, .checkOnlyThisObject = pos == 0, .character = par_->CharItem(pos)});
+                        {.chooseHotStyle = hot_.Has(pos),
+                         .printing = !state_.Desktop(),
+                         .baseCA = &spans_,
+                         .dontCheckObjects = pos == 0,
+                         .checkOnlyThisObject = pos == 0,
+                         .character = par_->CharItem(pos)});
   return run;
 }
 

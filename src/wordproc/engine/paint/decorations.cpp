@@ -1,4 +1,5 @@
-// Underlines, strike-outs and the waves under misspelled words. Each goes over all neighbouring runs that share it.
+// Underlines, strike-outs and the waves under misspelled words. Each goes over all neighbouring runs that
+// share it.
 #include <algorithm>
 #include <array>
 
@@ -45,25 +46,30 @@ constexpr Dashes kDashes[] = {{40, QXLinePattern::Dotted, PenStyle::Dot},
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = state.unit;
   std::vector<TQXPoint> points{{left, y}};
-  for (int x = left + 2 * u; x < right; x += u) points.push_back({x, y + wave[points.size() % wave.size()] * u});
+  for (int x = left + 2 * u; x < right; x += u)
+    points.push_back({x, y + wave[points.size() % wave.size()] * u});
   state.UsePen(colour);
   state.canvas.Polyline(points);
 }
 
 void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fontSize) {
   constexpr int kLargeFont = 1500;
-  const int u = state.unit, left = line.rect.left, right = line.rect.right, y = line.baseY, mode = line.lineMode;
+  const int u = state.unit, left = line.rect.left, right = line.rect.right, y = line.baseY,
+            mode = line.lineMode;
   // A filled bar ends where the text does; a pen would reach out by half its width.
   auto bar = [&](int centre, int width) {
     state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
   };
   auto dashed = [&](const Dashes& dashes, int width) {
-    const bool byPen = width == u && dashes.onScreen != PenStyle::Solid && !state.ForPdf() && !state.Has(qxpOutputToPrinter);
+    const bool byPen =
+        width == u && dashes.onScreen != PenStyle::Solid && !state.ForPdf() && !state.Has(qxpOutputToPrinter);
     state.UsePen(line.lineColor, byPen ? 0 : width, byPen ? dashes.onScreen : PenStyle::Solid);
     if (byPen) return state.Line({left, y + width}, {right, y + width});
-    QXPaintPatternLine(state.canvas, state.resolution.x, {left, y + width}, {right, y + width}, dashes.divisor, dashes.pattern);
+    QXPaintPatternLine(state.canvas, state.resolution.x, {left, y + width}, {right, y + width},
+                       dashes.divisor, dashes.pattern);
   };
-  if (mode >= kDottedUnderline && mode <= kDashDotDotUnderline) return dashed(kDashes[mode - kDottedUnderline], u);
+  if (mode >= kDottedUnderline && mode <= kDashDotDotUnderline)
+    return dashed(kDashes[mode - kDottedUnderline], u);
   if (mode >= kThickDottedUnderline && mode <= kThickLongDashUnderline)
     return dashed(kDashes[mode - kThickDottedUnderline], 2 * u);
   switch (mode) {
@@ -71,7 +77,9 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
     case kUnderlineDouble: return bar(y + u, u), bar(y + 3 * u, u);
     case kThickUnderline: return bar(y + 2 * u, 2 * u);
     case kHeavyWaveUnderline: return DrawWave(state, kHeavyWave, left, right, y + 5 * u, line.lineColor);
-    case kDoubleWaveUnderline: DrawWave(state, kRoundWave, left, right, y + 5 * u, line.lineColor); [[fallthrough]];
+    case kDoubleWaveUnderline:
+      DrawWave(state, kRoundWave, left, right, y + 5 * u, line.lineColor);
+      [[fallthrough]];
     case kWaveUnderline: return DrawWave(state, kRoundWave, left, right, y + 3 * u, line.lineColor);
     case kFineWaveUnderline: return DrawWave(state, kFineWave, left, right, y + 3 * u, line.lineColor);
   }
@@ -99,7 +107,8 @@ void LinePainter::ForEachStretch(Key key, Draw draw) {
     const auto from = run++;
     if (!wanted) continue;
     const Run* largest = &*from;
-    for (; run != runs_.end() && run->from < end && CellAt(run->from).level == CellAt(from->from).level; ++run) {
+    for (; run != runs_.end() && run->from < end && CellAt(run->from).level == CellAt(from->from).level;
+         ++run) {
       if (run->look.isHidden) continue;
       if (key(*run) != wanted) break;
       if (run->look.currFontSize > largest->look.currFontSize) largest = &*run;
@@ -118,12 +127,22 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
     if (look.underlineMode < 1 || look.underlineMode == kUnderlineOff || !run.underlined) return std::nullopt;
     if (run.object >= 0 && objects_[run.object].textObj->ObjType() == qxobjImage) return std::nullopt;
     if (look.effect == qxeffTextColor) return {{look.underlineMode, look.effectColor}};
-    return {{look.underlineMode, look.useUnderlineColor && !state_.gray ? look.underlineColor : ColourOf(run)}};
+    return {
+        {look.underlineMode, look.useUnderlineColor && !state_.gray ? look.underlineColor : ColourOf(run)}};
   };
   ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
     const auto [mode, colour] = *kind(run);
-    UnderlineParams line{stage, canvas_, box, run.look.specialTextFlags, baseY_, state_.request.paintMode,
-                         state_.resolution, *par_, run.from, mode, colour};
+    UnderlineParams line{stage,
+                         canvas_,
+                         box,
+                         run.look.specialTextFlags,
+                         baseY_,
+                         state_.request.paintMode,
+                         state_.resolution,
+                         *par_,
+                         run.from,
+                         mode,
+                         colour};
     if (event) {
       state_.marks.Decoration();
       event(line);
@@ -134,12 +153,14 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
 
 void LinePainter::PaintStrikeOuts() {
   auto kind = [&](const Run& run) {
-    return run.look.strikeOut > 0 ? std::optional(std::pair(run.look.strikeOut, ColourOf(run))) : std::nullopt;
+    return run.look.strikeOut > 0 ? std::optional(std::pair(run.look.strikeOut, ColourOf(run)))
+                                  : std::nullopt;
   };
   ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
     const int gap = state_.resolution.y / 30;
     // Two lines share the place of the one.
-    const int top = BaselineOf(run) - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
+    const int top =
+        BaselineOf(run) - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
     for (int i = 0; i < run.look.strikeOut; ++i)
       state_.Fill({box.left, top - i * gap, box.right, top - i * gap + state_.unit}, ColourOf(run));
   });
@@ -147,7 +168,9 @@ void LinePainter::PaintStrikeOuts() {
 
 void LinePainter::PaintSpellMarks() {
   if (!(wordMask_ & kCharMisspelled)) return;
-  auto kind = [](const Run& run) { return run.look.spellcheckMode ? std::optional(run.look.spellcheckMode) : std::nullopt; };
+  auto kind = [](const Run& run) {
+    return run.look.spellcheckMode ? std::optional(run.look.spellcheckMode) : std::nullopt;
+  };
   ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
     DrawWave(state_, engine_.Has(qxTraditionalMisspellMarkers) ? kFineWave : kRoundWave, box.left, box.right,
              baseY_ + 2 * state_.unit, run.look.spellcheckMode == 1 ? kPaintRed : kPaintGreen);

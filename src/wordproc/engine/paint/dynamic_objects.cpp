@@ -11,14 +11,21 @@ namespace vexa {
 namespace {
 
 // The bits of attr::CellUIOpt.
-enum CellButton : int { kSortButton = 1, kSortedUp = 2, kFilterButton = 4, kGroupButton = 8, kCollapseButton = 32 };
+enum CellButton : int {
+  kSortButton = 1,
+  kSortedUp = 2,
+  kFilterButton = 4,
+  kGroupButton = 8,
+  kCollapseButton = 32
+};
 constexpr int kCellWithoutButtons = 4;  // in attr::CELLFlags
 
 bool BelongsTo(const TQXDynamicObject& object, const TQXRTFEnginePaint& engine) {
   return !object.owner || object.owner == &engine;
 }
 
-TQXDynamicObject& UseObject(TQXRTFEnginePaint& engine, TQXVirtPage& page, TQXDynmicObjectType type, TParagraph* par) {
+TQXDynamicObject& UseObject(TQXRTFEnginePaint& engine, TQXVirtPage& page, TQXDynmicObjectType type,
+                            TParagraph* par) {
   auto found = std::ranges::find_if(page.DynamicObjects, [&](const auto& object) {
     return object->owner == &engine && object->objType == type && (!par || object->par == par);
   });
@@ -46,11 +53,12 @@ TQXDynamicObject& UseObject(TQXRTFEnginePaint& engine, TQXVirtPage& page, TQXDyn
 void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line) {
   TParagraph& cell = *line.par;
   const TParagraph* row = cell.ParentRow();
-  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kCellWithoutButtons || row->AGetDef(attr::GROUPLEVEL, 0) != 0 ||
-      !row->IsHeaderRow())
+  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kCellWithoutButtons ||
+      row->AGetDef(attr::GROUPLEVEL, 0) != 0 || !row->IsHeaderRow())
     return;
   const int buttons = cell.AGetDef(attr::CellUIOpt, 0);
-  const int gap = page.XPixelsPerInch() / 40, size = std::min({line.h, line.w / 2, page.XPixelsPerInch() / 5});
+  const int gap = page.XPixelsPerInch() / 40,
+            size = std::min({line.h, line.w / 2, page.XPixelsPerInch() / 5});
   int right = line.x + line.w;
   auto place = [&](CellButton button, TQXDynmicObjectType type, TQXDynmicObjectPaintType shape) {
     if (!(buttons & button)) return;
@@ -64,7 +72,8 @@ void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& 
     right -= object.x1 - object.x + 1;
   };
   place(kSortButton, qxObjSort, buttons & kSortedUp ? qxObjArrowUp : qxObjArrowDown);
-  place(kCollapseButton, qxObjCollapse, row->NextPar() && row->NextPar()->Has(paprHidden) ? qxObjArrowDown : qxObjArrowUp);
+  place(kCollapseButton, qxObjCollapse,
+        row->NextPar() && row->NextPar()->Has(paprHidden) ? qxObjArrowDown : qxObjArrowUp);
   place(kFilterButton, qxObjFilter, qxObjDrawFilter);
   place(kGroupButton, qxObjGroup, qxObjDrawAddGroup);
 }
@@ -89,7 +98,8 @@ void PlaceHandle(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& l
   object.hotR = {object.x, line.y + line.h, object.x1, object.y1};
 }
 
-void DrawShape(TQXPagePaintState& state, TQXDynmicObjectPaintType shape, const TQXRect& r, int knob, Colour colour) {
+void DrawShape(TQXPagePaintState& state, TQXDynmicObjectPaintType shape, const TQXRect& r, int knob,
+               Colour colour) {
   TCanvas& canvas = state.canvas;
   const int half = std::min(r.Width() + 1, r.Height() + 1) / 2;
   const int middle = (r.left + r.right) / 2, centre = (r.top + r.bottom) / 2;
@@ -110,7 +120,8 @@ void DrawShape(TQXPagePaintState& state, TQXDynmicObjectPaintType shape, const T
     case qxObjArrowLeft: angle({r.left, r.top}, {r.right, centre}, {r.left, r.bottom}); break;
     case qxObjArrowRight: angle({r.right, r.top}, {r.left, centre}, {r.right, r.bottom}); break;
     case qxObjArrowUp:
-      angle({middle - half, r.top + 2 * half + 2}, {middle, r.top + 2}, {middle + half + 1, r.top + 2 * half + 3});
+      angle({middle - half, r.top + 2 * half + 2}, {middle, r.top + 2},
+            {middle + half + 1, r.top + 2 * half + 3});
       break;
     case qxObjArrowDown:
       angle({middle - half, r.top + 2}, {middle, r.top + 2 * half + 2}, {middle + half + 1, r.top + 1});
@@ -130,11 +141,13 @@ void PrepareDynamicObjects(TQXRTFEnginePaint& engine, TQXVirtPage& page) {
   for (const auto& object : page.DynamicObjects)
     if (object->owner == &engine) object->used = false;
   const TQXRTFDataCursor& cursor = *engine.Cursor();
-  const bool selection = (engine.Has(qxpInteractiveSelectionMarker) || engine.desktopMarks.selectionBy2FingerTab) &&
-                         cursor.BlockS() && cursor.BlockE();
+  const bool selection =
+      (engine.Has(qxpInteractiveSelectionMarker) || engine.desktopMarks.selectionBy2FingerTab) &&
+      cursor.BlockS() && cursor.BlockE();
   const TQXTextObj* selected = selection ? cursor.SelectedObject() : nullptr;
   for (const PageLine& line : page.Lines()) {
-    if (!line.par || line.Has(lineflag::Box | lineflag::NoLabels) || line.lineNr >= line.par->LineCount()) continue;
+    if (!line.par || line.Has(lineflag::Box | lineflag::NoLabels) || line.lineNr >= line.par->LineCount())
+      continue;
     if (line.lineNr == 0 && line.par->Has(paprIsTable)) PlaceButtons(engine, page, line);
     if (selection && !(selected && selected->IsImage(true))) {
       PlaceHandle(engine, page, line, qxObjSelStart, cursor.BlockS());
@@ -165,7 +178,8 @@ void PrintDynamicObjects(TQXPagePaintState& state) {
     }
     Colour colour = object->color;
     if (object.get() == marks.hoverDynamicObject)
-      colour = QXShadeColor(object.get() == marks.hoverDynamicObjectPressed ? kPaintWhite ^ colour : colour, 60);
+      colour =
+          QXShadeColor(object.get() == marks.hoverDynamicObjectPressed ? kPaintWhite ^ colour : colour, 60);
     DrawShape(state, object->paintType,
               {origin.x + Round(object->x * state.scaleX), origin.y + Round(object->y * state.scaleY),
                origin.x + Round(object->x1 * state.scaleX), origin.y + Round(object->y1 * state.scaleY)},
@@ -173,7 +187,8 @@ void PrintDynamicObjects(TQXPagePaintState& state) {
   }
 }
 
-TQXDynamicObject* FindDynamicObject(const TQXRTFEnginePaint& engine, const TQXVirtPage& page, TQXPoint point) {
+TQXDynamicObject* FindDynamicObject(const TQXRTFEnginePaint& engine, const TQXVirtPage& page,
+                                    TQXPoint point) {
   for (const auto& object : page.DynamicObjects)
     if (BelongsTo(*object, engine) && point.x >= object->x && point.x <= object->x1 && point.y > object->y &&
         point.y < object->y1)

@@ -1,5 +1,5 @@
-// Small markers that the mouse or a finger can take: handles at the caret and the ends of the selection, and the
-// buttons in the header cells of data tables. They live in the page's list from one painting to the next.
+// Small markers that the mouse or a finger can take: handles at the caret and the ends of the selection, and
+// the buttons in the header cells of data tables. They live in the page's list from one painting to the next.
 #pragma once
 
 #include "wordproc/engine/paint/page_paint_state.h"

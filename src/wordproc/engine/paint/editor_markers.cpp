@@ -25,8 +25,10 @@ void DrawSectionStart(TQXPagePaintState& state, const PageLine& line) {
 
 void DrawOutlineTag(TQXPagePaintState& state, const PageLine& line) {
   const TParagraph& par = *line.par;
-  const std::u16string text = (!par.HasChildren() ? u"<" : par.Has(paprIsCollapsed) ? u"+ <" : u"- <") + par.AClass() +
-                              IntToStr16(par.SiblingNr()) + u">";
+  const std::u16string text = (!par.HasChildren()         ? u"<"
+                               : par.Has(paprIsCollapsed) ? u"+ <"
+                                                          : u"- <") +
+                              par.AClass() + IntToStr16(par.SiblingNr()) + u">";
   state.UseFont(u"Courier New", state.resolution.x / 8, kPaintBlack);
   const TQXSize size = state.canvas.TextExtent(text);
   state.Label({line.x - size.cx, line.y + (line.h - size.cy) / 2}, text);
@@ -68,13 +70,15 @@ void DrawParagraphLabels(TQXPagePaintState& state, const PageLine& line) {
   if (state.engine.Has(qxShowParCalcNames)) note(attr::PAR_NAME, kPaintRed, line.y, kAlignTop);
   if (state.engine.Has(qxShowParNames) && !par.Name().empty()) {
     state.UseFont(u"Tahoma", points(10), kPaintBlack);
-    const TQXRect box{line.x - state.canvas.TextWidth(par.Name()) - points(4), line.y, line.x - points(2), line.y + line.h};
+    const TQXRect box{line.x - state.canvas.TextWidth(par.Name()) - points(4), line.y, line.x - points(2),
+                      line.y + line.h};
     state.Fill(box, 0xF2F3F0);
     state.UsePen(kPaintBlack);
     state.Outline(box);
     state.Label({box.left + points(1), line.y}, par.Name());
   }
-  if (state.engine.Has(qxShowParCalcCommands)) note(attr::PAR_COMMAND, kPaintBlue, line.y + line.h, kAlignBottom);
+  if (state.engine.Has(qxShowParCalcCommands))
+    note(attr::PAR_COMMAND, kPaintBlue, line.y + line.h, kAlignBottom);
 }
 
 }  // namespace

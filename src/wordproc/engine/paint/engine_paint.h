@@ -74,8 +74,8 @@ struct PageCountLimits {
 struct PaintingState {
   TQXPaintModes currentPaintMode;
   bool paintSinglePar = false;  // the current resolution is the painter's, not the document's
-  int paintBottomPos = 0;  // how far down the page was painted
-  bool paintAll = true;  // no line was left out for want of room
+  int paintBottomPos = 0;       // how far down the page was painted
+  bool paintAll = true;         // no line was left out for want of room
   TQXVirtPage* doTextObjPaintCurrPage = nullptr;  // while an object paints itself
 };
 

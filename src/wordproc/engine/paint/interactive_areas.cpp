@@ -15,11 +15,12 @@ std::pair<int, int> EdgesOnScreen(int start, int end, int fixedSize) {
   return std::minmax({start, start + fixedSize});
 }
 
-void Offer(TQXPagePaintState& state, const Layer& layer, int lineIndex, TCustomParagraphObj& control, TParagraph& par,
-           const TQXRect& rect, int pos) {
+void Offer(TQXPagePaintState& state, const Layer& layer, int lineIndex, TCustomParagraphObj& control,
+           TParagraph& par, const TQXRect& rect, int pos) {
   TQXRTFEnginePaint& engine = state.engine;
   TQXPopupParagraphObjRect area;
-  area.callPaint = !control.CanPaintVirtually(&engine, state.canvas, layer.offset.x, layer.offset.y, rect, par, pos);
+  area.callPaint =
+      !control.CanPaintVirtually(&engine, state.canvas, layer.offset.x, layer.offset.y, rect, par, pos);
   if (!control.CheckPopup(&engine, par, layer.page, lineIndex, area, pos)) return;
 
   const bool atCharacter = pos >= 0;
@@ -29,10 +30,12 @@ void Offer(TQXPagePaintState& state, const Layer& layer, int lineIndex, TCustomP
   area.xOff = px + (atCharacter ? engine.LeftOffset() : 0);
   area.yOff = py + (atCharacter ? engine.TopOffset() : 0);
   area.paragraphObj = &control;
-  std::tie(area.scRect.left, area.scRect.right) = EdgesOnScreen(
-      px + Round(area.x * state.scaleX), px + Round((area.x + area.w) * state.scaleX), atCharacter ? 0 : area.width);
-  std::tie(area.scRect.top, area.scRect.bottom) = EdgesOnScreen(
-      py + Round(area.y * state.scaleY), py + Trunc((area.y + area.h) * state.scaleY), atCharacter ? 0 : area.height);
+  std::tie(area.scRect.left, area.scRect.right) =
+      EdgesOnScreen(px + Round(area.x * state.scaleX), px + Round((area.x + area.w) * state.scaleX),
+                    atCharacter ? 0 : area.width);
+  std::tie(area.scRect.top, area.scRect.bottom) =
+      EdgesOnScreen(py + Round(area.y * state.scaleY), py + Trunc((area.y + area.h) * state.scaleY),
+                    atCharacter ? 0 : area.height);
   if (atCharacter) {
     TQXPaintExtraParams look;
     engine.SetCanvasAttr(par, pos, &state.canvas, look);
@@ -48,16 +51,19 @@ void Offer(TQXPagePaintState& state, const Layer& layer, int lineIndex, TCustomP
 
 }  // namespace
 
-void OfferInteractiveAreas(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex) {
+void OfferInteractiveAreas(TQXPagePaintState& state, const Layer& layer, const PageLine& line,
+                           int lineIndex) {
   if (line.Has(lineflag::Box)) return;
   TParagraph& par = *line.par;
   const int first = par.LineOffset(line.lineNr);
-  const int end = par.HasObjects() ? std::min<int>(first + par.LineLength(line.lineNr), par.CharPos().size()) : 0;
+  const int end =
+      par.HasObjects() ? std::min<int>(first + par.LineLength(line.lineNr), par.CharPos().size()) : 0;
   for (int pos = first, x = line.x + line.txoff; pos < end; ++pos) {
     x += par.CharPos()[pos].xoff;
     const TQXTextObj* object = par.GetObjectRef(pos);
     if (TQuorileInplaceEditorAbstractBase* editor = object ? object->InplaceEditor() : nullptr)
-      Offer(state, layer, lineIndex, *editor, par, {x, line.y, x + par.CharPos()[pos].width, line.y + line.h}, pos);
+      Offer(state, layer, lineIndex, *editor, par, {x, line.y, x + par.CharPos()[pos].width, line.y + line.h},
+            pos);
   }
   if (line.lineNr > 0) return;
   for (TCustomParagraphObj* control = par.ParagraphObjGet(0); control; control = control->Next())

@@ -15,8 +15,8 @@ namespace {
 constexpr int kToTheEnd = std::numeric_limits<int>::max();
 
 void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
-  if (par.Has(paprCellIsSelected) &&
-      (cursor.ParBlockCount() == 0 || cursor.RTFData() != par.RTFData() || !cursor.BlockS() || !cursor.BlockE())) {
+  if (par.Has(paprCellIsSelected) && (cursor.ParBlockCount() == 0 || cursor.RTFData() != par.RTFData() ||
+                                      !cursor.BlockS() || !cursor.BlockE())) {
     par.Exclude(paprCellIsSelected);
     par.Exclude(paprIsSelected);
   }
@@ -39,12 +39,14 @@ void LinePainter::PaintBand() {
   }
   TQXRect band{borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.Bottom()};
   if (engine_.painting.filterPar && state_.Has(qxpPaintAllParBackground))
-    state_.Fill({par_->Cell() ? line_.x : 0, band.top, par_->Cell() ? line_.x + line_.w : state_.page->Width(), band.bottom},
+    state_.Fill({par_->Cell() ? line_.x : 0, band.top,
+                 par_->Cell() ? line_.x + line_.w : state_.page->Width(), band.bottom},
                 engine_.colors.paperColor);
 
   ground_ = kPaintWhite;
   highlighted_ = false;
-  if (const Colour highlight = state_.Has(qxpShowSelection) ? HighlightOfBand() : kNoColour; highlight != kNoColour) {
+  if (const Colour highlight = state_.Has(qxpShowSelection) ? HighlightOfBand() : kNoColour;
+      highlight != kNoColour) {
     highlighted_ = true;
     if (!InvertsSelection() || !par_->Has(paprIsSelected)) return state_.Fill(band, ground_ = highlight);
   }
@@ -54,12 +56,14 @@ void LinePainter::PaintBand() {
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
   Colour cellGround;
-  if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell, &cellGround) == shading)
+  if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar &&
+      ShadingOf(*cell, &cellGround) == shading)
     return;
   // Viewers that smooth edges would show a seam between two fills that only touch.
   if (state_.ForPdf()) {
     band.right += par_->Cell() ? 1 : 0;
-    band.bottom += line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1 : state_.resolution.y / 72;
+    band.bottom +=
+        line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1 : state_.resolution.y / 72;
   }
   state_.Fill(band, shading);
 }
@@ -77,7 +81,8 @@ Colour LinePainter::HighlightOfBand() {
   }
   if (!par_->Has(paprIsSelected) ||
       engine_.ViewOptionsEx().HasAny({qxDontExtendSelectionToRightMargin, qxShowCurrentTableAsSelected,
-                                      qxShowCurrentRowAsSelected, qxShowCurrentCellAsSelected, qxHideDynamicCellSelection}))
+                                      qxShowCurrentRowAsSelected, qxShowCurrentCellAsSelected,
+                                      qxHideDynamicCellSelection}))
     return kNoColour;
   const bool partly = colors.highLightCellShading > 0 && colors.highLightCellShading < 100;
   return par_->Has(paprCellIsSelected) && partly ? shaded : colors.highLightColor;
@@ -87,7 +92,8 @@ Colour LinePainter::HighlightOfBand() {
 Colour LinePainter::ShadingOf(const TParagraph& par, Colour* ground) const {
   const ParFill fill = state_.props.AParColor(par, overrides_.parColor);
   if (fill.alpha <= 0) return kNoColour;
-  *ground = QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
+  *ground =
+      QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
   if (state_.gray && *ground != kPaintWhite) *ground = 0xE0E0E0;
   return *ground;
 }
@@ -111,9 +117,11 @@ void LinePainter::FindSelection() {
     if (par_->Has(paprIsSelected))
       selection_ = {0, kToTheEnd};
     else if (span.start.par == par_ || span.end.par == par_)
-      selection_ = {span.start.par == par_ ? span.start.pos : 0, span.end.par == par_ ? span.end.pos : kToTheEnd};
+      selection_ = {span.start.par == par_ ? span.start.pos : 0,
+                    span.end.par == par_ ? span.end.pos : kToTheEnd};
   }
-  if (const CursorHotRange& hot = cursor.hot; state_.Has(qxpShowHotStyles) && hot.start && par_->layout.hotParID == hot.parId)
+  if (const CursorHotRange& hot = cursor.hot;
+      state_.Has(qxpShowHotStyles) && hot.start && par_->layout.hotParID == hot.parId)
     hot_ = {hot.start.par == par_ ? hot.start.pos : 0, hot.end.par == par_ ? hot.end.pos : kToTheEnd};
 }
 
@@ -126,7 +134,8 @@ void LinePainter::PaintRunGrounds() {
     box.right = std::min(box.right, line_.x + line_.w);
     if (run.object < 0) {
       box.top = std::max(line_.y, BaselineOf(run) - Measures(run.from).base);
-      box.bottom = std::min(line_.Bottom(), BaselineOf(run) - Measures(run.from).base + Measures(run.from).height);
+      box.bottom =
+          std::min(line_.Bottom(), BaselineOf(run) - Measures(run.from).base + Measures(run.from).height);
     }
     state_.Fill(box, run.look.backgroundColor);
   }
@@ -156,13 +165,15 @@ void LinePainter::PaintSelection() {
 void LinePainter::PaintInversions() {
   if (state_.Desktop() && engine_.Has(qxInvertActiveRow)) {
     const TParagraph* active = state_.data.Cursor()->ActiveParagraph();
-    const bool spared = engine_.Has(qxInvertActiveRowExceptForProtected) && par_->AGetDefInherited(attr::ParProtected, 0);
+    const bool spared =
+        engine_.Has(qxInvertActiveRowExceptForProtected) && par_->AGetDefInherited(attr::ParProtected, 0);
     if (active && par_->ParentRow() && par_->ParentRow() == active->ParentRow() && !spared)
       state_.dc.PatternFill({line_.x, line_.y, line_.x + line_.w, line_.Bottom()}, kRasterFlip);
   }
   if (!InvertsSelection()) return;
   if (highlighted_ && par_->Has(paprIsSelected))
-    return state_.dc.PatternFill({borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.y + line_.h}, kRasterFlip);
+    return state_.dc.PatternFill({borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.y + line_.h},
+                                 kRasterFlip);
   for (const Run& run : runs_)
     if (run.selected) state_.dc.PatternFill(Box(run.from, run.to), kRasterFlip);
 }

@@ -1,6 +1,5 @@
 // The text objects of a line: fields show their text, images get their place, codes their boxes.
 #include <algorithm>
-#include <numeric>
 
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/raster_context.h"
@@ -41,9 +40,13 @@ void LinePainter::MeasureObject(Run& run) {
   canvas_.Font().SetColour(ColourOf(run));
   // Page numbers are those of the body's page, also in its frames.
   const TQXVirtPage& page = *state_.page;
-  engine_.MeasureObject({.mode = {qxMeasureInPaint}, .par = par_, .posInPar = run.from,
-                         .pageNumber = state_.paintPage.rtfPageNr - page.info.pagenrOffset - 1, .currPage = state_.page,
-                         .paintCanvas = &canvas_, .sectionID = page.SectionID()},
+  engine_.MeasureObject({.mode = {qxMeasureInPaint},
+                         .par = par_,
+                         .posInPar = run.from,
+                         .pageNumber = state_.paintPage.rtfPageNr - page.info.pagenrOffset - 1,
+                         .currPage = state_.page,
+                         .paintCanvas = &canvas_,
+                         .sectionID = page.SectionID()},
                         object.measured);
   object.font.Assign(&canvas_.Font());
   object.brush = canvas_.Brush().Colour();
@@ -81,7 +84,8 @@ void LinePainter::PaintObject(Run& run) {
     textObj.BeforeDisplay(canvas_, {box.left, top, box.right, top + object.measured.h});
   }
   if (state_.dc.IsRecording() && !textObj.IsEndTag()) {
-    if (textObj.ObjType() == qxobjBookmark) QXGdiCommentTextW(state_.dc, record::Destination, box, textObj.Name());
+    if (textObj.ObjType() == qxobjBookmark)
+      QXGdiCommentTextW(state_.dc, record::Destination, box, textObj.Name());
     if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, box)) {
       state_.paintedInText.insert(&textObj);
       return;
@@ -115,7 +119,8 @@ void LinePainter::PaintObject(Run& run) {
 int LinePainter::ObjectTop(int height) const {
   const int vertical = par_->AGetDefInherited(attr::VertAlignment, 0);
   const int spare = std::max(0, line_.h - height);
-  if (vertical == kAlignedBottom || (vertical == 0 && engine_.Has(qxAlignAllImagesToLinebottom))) return line_.y + spare;
+  if (vertical == kAlignedBottom || (vertical == 0 && engine_.Has(qxAlignAllImagesToLinebottom)))
+    return line_.y + spare;
   if (vertical == kAlignedCentre) return line_.y + spare / 2;
   return std::max(baseY_ - height, line_.y);
 }
@@ -126,7 +131,8 @@ void LinePainter::PlaceImage(TQXTextObj& object, int x, int height) {
   if (!page.FindImage(&object)) page.AddImage(object, {x, line_.y}, 0);
   page.MoveImage(&object, x, ObjectTop(height));
   TQXVirtPageImage* image = page.FindImage(&object);
-  if (!image || !state_.ForPdf() || engine_.painting.paintForVexaNoImgOrder || state_.Has(qxpNoImages) || layer_->inFrame)
+  if (!image || !state_.ForPdf() || engine_.painting.paintForVexaNoImgOrder || state_.Has(qxpNoImages) ||
+      layer_->inFrame)
     return;
   state_.paintedInText.insert(&object);
   PaintImageRef(state_, *layer_, *image);
@@ -137,7 +143,8 @@ void LinePainter::PaintRule(const Object& object, int x) {
   const TQXTextObj& rule = *object.textObj;
   const int inset = state_.TwipsToX(rule.CParam()), left = x + inset;
   const int right = rule.Width() > 0 ? left + state_.TwipsToX(rule.Width()) : line_.x + line_.w - inset;
-  if (rule.Height() > kHairlineTwips) return state_.Fill({left, line_.y, right, line_.y + object.measured.h}, object.brush);
+  if (rule.Height() > kHairlineTwips)
+    return state_.Fill({left, line_.y, right, line_.y + object.measured.h}, object.brush);
   state_.UsePen(object.brush);
   state_.Line({left, line_.y}, {right, line_.y});
 }
@@ -149,7 +156,8 @@ bool LinePainter::RaiseClassEvent(const TQXTextObjectClass* objectClass,
   bool handled = false;
   state_.marks.Decoration();
   (objectClass->*event)({engine_.GetEditBox(), &engine_, *objectClass, *objects_[run.object].textObj},
-                        state_.resolution.x, state_.resolution.y, canvas_, Box(run.from, run.to), handled, modes);
+                        state_.resolution.x, state_.resolution.y, canvas_, Box(run.from, run.to), handled,
+                        modes);
   state_.dc.SetTextAlign(kAlignBaseline);
   if (modes.Has(qxSuppressUnderline)) run.underlined = false;
   return handled;
@@ -160,13 +168,15 @@ void LinePainter::PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectC
   const TQXRect box = Box(run.from, run.to);
   TextObjectClassPaintContModes modes;
   if (RaiseClassEvent(objectClass, &TQXTextObjectClass::OnObjectClassPaintBackground, run, modes)) return;
-  if (run.look.useBackgroundColor && !run.selected && !modes.Has(qxSuppressBackgroundColor) && object.measured.text.empty())
+  if (run.look.useBackgroundColor && !run.selected && !modes.Has(qxSuppressBackgroundColor) &&
+      object.measured.text.empty())
     state_.Fill(box, run.look.backgroundColor);
   if (textObj.OnPaint) {
     Restored page(engine_.paintingState.doTextObjPaintCurrPage, &layer_->page);
     state_.marks.Decoration();
-    textObj.OnPaint(textObj, canvas_, {state_.resolution.x, state_.resolution.y, box.left, box.top, box.Width(),
-                                       Measures(run.from).height, baseY_ - line_.y});
+    textObj.OnPaint(textObj, canvas_,
+                    {state_.resolution.x, state_.resolution.y, box.left, box.top, box.Width(),
+                     Measures(run.from).height, baseY_ - line_.y});
     state_.dc.SetTextAlign(kAlignBaseline);
     canvas_.Font().Assign(&object.font);
   }
@@ -182,7 +192,8 @@ void LinePainter::PaintObjectText(Run& run, const Object& object) {
   const std::u16string& text = object.measured.text;
   const int x = CellAt(run.from).x;
   if (text.empty() || Measures(run.from).width == 0 || state_.Has(qxpNoTextAtAll)) return;
-  if (object.textObj->RenderMode().HasAny({qxPrintAsBitmap, qxTextRotate90, qxTextRotate180, qxTextRotate270}))
+  if (object.textObj->RenderMode().HasAny(
+          {qxPrintAsBitmap, qxTextRotate90, qxTextRotate180, qxTextRotate270}))
     return PaintTurnedText(run, object);
   if (text[0] == kDrawnEnDash || text[0] == kDrawnEmDash) {
     const int y = baseY_ - canvas_.TextHeight(u"a") / 3;
@@ -246,10 +257,12 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
   int width = Measures(run.from).width, height = canvas_.TextHeight(u"Ag");
   TQXTextObj* painter = nullptr;
   if (engine_.OnTextObjGetText)
-    engine_.OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x, state_.resolution.y);
+    engine_.OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x,
+                             state_.resolution.y);
   state_.UsePen(kButtonShadow);
   if (painter && painter->OnPaint && !asTag) {
-    painter->OnPaint(textObj, canvas_, {state_.resolution.x, state_.resolution.y, left, line_.y, width, line_.h, line_.tybase});
+    painter->OnPaint(textObj, canvas_,
+                     {state_.resolution.x, state_.resolution.y, left, line_.y, width, line_.h, line_.tybase});
     return state_.dc.SetTextAlign(kAlignBaseline);
   }
 
@@ -261,9 +274,11 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
     canvas_.Polygon(TagShape(box, textObj));
   else
     canvas_.RoundRect(box, state_.resolution.x / 30, state_.resolution.x / 30);
-  if (asTag && textObj.IsStartTag()) state_.Fill({left + d / 2, middle - d / 2, left + d / 2 + d, middle + d / 2}, kPaintRed);
+  if (asTag && textObj.IsStartTag())
+    state_.Fill({left + d / 2, middle - d / 2, left + d / 2 + d, middle + d / 2}, kPaintRed);
   canvas_.Brush().SetStyle(TBrushStyle::Clear);
-  state_.Label({asTag ? left + 2 * d : left + (width - canvas_.TextWidth(name)) / 2, top}, asTag ? Trim(name) : name);
+  state_.Label({asTag ? left + 2 * d : left + (width - canvas_.TextWidth(name)) / 2, top},
+               asTag ? Trim(name) : name);
 }
 
 }  // namespace vexa

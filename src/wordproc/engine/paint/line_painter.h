@@ -111,8 +111,9 @@ class LinePainter {
   void PaintObjectText(Run& run, const Object& object);
   void PaintTurnedText(const Run& run, const Object& object);
   void PaintCodeBox(const Run& run, Object& object, bool asTag);
-  bool RaiseClassEvent(const TQXTextObjectClass* objectClass, TQXTextObjectClassEventPaint TQXTextObjectClass::*event,
-                       Run& run, TextObjectClassPaintContModes& modes);
+  bool RaiseClassEvent(const TQXTextObjectClass* objectClass,
+                       TQXTextObjectClassEventPaint TQXTextObjectClass::*event, Run& run,
+                       TextObjectClassPaintContModes& modes);
 
   const Cell& CellAt(int pos) const { return cells_[pos - first_]; }
   const TQXCharPos& Measures(int pos) const { return par_->CharPos()[pos]; }

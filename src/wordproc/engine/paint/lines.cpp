@@ -1,4 +1,5 @@
-// The steps of painting a line, and the texts that stand beside it: a table's caption and a paragraph's number.
+// The steps of painting a line, and the texts that stand beside it: a table's caption and a paragraph's
+// number.
 #include <algorithm>
 
 #include "platform/graphics/command_records.h"
@@ -30,7 +31,8 @@ void ApplyStyleToFont(TQXPagePaintState& state, const TQXTextStyle& style, std::
   }
   if (const int colour = style.AGetDef(codes[1], -1); colour >= 0 && !state.gray)
     font.SetColour(state.FontColour(state.props.GetColorTable(colour)));
-  if (const int size = style.AGetDef(codes[2], 0); size > 0) font.SetHeight(-Round(size / 7200.0 * state.resolution.y));
+  if (const int size = style.AGetDef(codes[2], 0); size > 0)
+    font.SetHeight(-Round(size / 7200.0 * state.resolution.y));
 }
 
 // While lists are being edited, the numbers of one of them stand out.
@@ -54,7 +56,8 @@ void HighlightNumber(TQXPagePaintState& state, const TParagraph& par, const TQXR
 LinePainter::LinePainter(TQXPagePaintState& state)
     : state_(state), engine_(state.engine), canvas_(state.canvas), spans_(&state.data) {}
 
-void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex, const LineOverrides& overrides) {
+void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
+                        const LineOverrides& overrides) {
   layer_ = &layer;
   line_ = line;
   lineIndex_ = lineIndex;
@@ -69,7 +72,8 @@ void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
   PaintBackgroundImage();
   PaintMarkersBeforeText(state_, line_);
   if (hasText) {
-    if (!state_.hookHandlesBorders && !par_->Has(paprIsTable)) DrawParagraphBorders(state_, layer, borderLine_);
+    if (!state_.hookHandlesBorders && !par_->Has(paprIsTable))
+      DrawParagraphBorders(state_, layer, borderLine_);
     PaintTextLine();
   }
   PaintMarkersAfterText(state_, layer, line_);
@@ -80,7 +84,8 @@ bool LinePainter::IsWanted() {
   const TParagraph* only = engine_.painting.filterPar;
   if (only && only != par_ && state_.Has(qxpPaintAllParBackground)) return false;
   const int bottom = line_.y + line_.h;
-  if (state_.Has(qxpPaintAllParBackground) && state_.data.Has(qxfIgnoreSoftPagebreaks) && bottom > state_.page->Height())
+  if (state_.Has(qxpPaintAllParBackground) && state_.data.Has(qxfIgnoreSoftPagebreaks) &&
+      bottom > state_.page->Height())
     return false;
 
   const PagePaintRequest& request = state_.request;
@@ -108,7 +113,8 @@ void LinePainter::PrepareParagraph() {
   // A header is laid out once for all pages; where its fields move other text, they take this page's width.
   if (layer_->inFrame && line_.lineNr == 0 && !engine_.painting.dontUpdateObjInHeaderFooter &&
       par_->HasObjects({qxobjTextObject}) &&
-      (alignment_ == kAlignedCentre || alignment_ == kAlignedRight || par_->CharItem().find(u'\t') != std::u16string::npos)) {
+      (alignment_ == kAlignedCentre || alignment_ == kAlignedRight ||
+       par_->CharItem().find(u'\t') != std::u16string::npos)) {
     Restored current(engine_.measureCurrentPageNumber, true);
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
@@ -150,7 +156,8 @@ void LinePainter::FindLineGeometry() {
 }
 
 void LinePainter::PaintTextLine() {
-  Restored standardColour(engine_.colors.textColor, IsVeryDark(ground_) ? kPaintWhite : engine_.colors.textColor);
+  Restored standardColour(engine_.colors.textColor,
+                          IsVeryDark(ground_) ? kPaintWhite : engine_.colors.textColor);
   if (line_.lineNr == 0 && par_->Has(paprIsTable)) PaintCaption();
   FindLineGeometry();
   FindSelection();
@@ -198,7 +205,8 @@ void LinePainter::PaintNumber() {
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
   auto shown = std::ranges::find_if(runs_, [&](const Run& run) { return Measures(run.from).width > 0; });
   Run like = shown != runs_.end() ? *shown : Run{first_, first_};
-  if (shown == runs_.end()) engine_.SetCanvasAttr(*par_, first_, nullptr, like.look, {.printing = !state_.Desktop()});
+  if (shown == runs_.end())
+    engine_.SetCanvasAttr(*par_, first_, nullptr, like.look, {.printing = !state_.Desktop()});
   like.look.font.isSuperOrSub = false;
   like.selected = false;
   UseFontOf(like);

@@ -17,7 +17,8 @@ constexpr double kCmPerInch = 2.54;
 void FillPaper(TQXPagePaintState& state) {
   const Colour paper = state.paintPage.color;
   const bool white = paper == kPaintWhite || paper == kWindowColour;
-  if (state.Has(qxpNoPageBackground) || (white && (state.Has(qxpWhiteIsTransparent) || state.ForPdf()))) return;
+  if (state.Has(qxpNoPageBackground) || (white && (state.Has(qxpWhiteIsTransparent) || state.ForPdf())))
+    return;
   bool handled = false;
   if (const auto& event = state.engine.painterEvents.OnFillPaperColorOnScreen; event && state.Desktop()) {
     state.canvas.Brush().SetColour(paper);
@@ -38,8 +39,9 @@ void DrawPaperFrame(TQXPagePaintState& state) {
   int distance = 1;
   for (Colour shadow : {0x151515, 0x505050}) {
     state.UsePen(shadow, 1);
-    state.canvas.Polyline(std::to_array<TQXPoint>(
-        {{r.right + distance, r.top + 1}, {r.right + distance, r.bottom + distance}, {r.left, r.bottom + distance}}));
+    state.canvas.Polyline(std::to_array<TQXPoint>({{r.right + distance, r.top + 1},
+                                                   {r.right + distance, r.bottom + distance},
+                                                   {r.left, r.bottom + distance}}));
     ++distance;
   }
 }
@@ -53,7 +55,8 @@ void DrawMarginGuides(TQXPagePaintState& state) {
   const TQXRect& r = state.pageRect;
   const int xres = state.request.destXRes, yres = state.request.destYRes;
   const TQXRect g{r.left + inset(page.marginLeft, xres, noX), r.top + inset(page.marginTop, yres, noY),
-                  r.right - inset(page.marginRight, xres, noX), r.bottom - inset(page.marginBottom, yres, noY)};
+                  r.right - inset(page.marginRight, xres, noX),
+                  r.bottom - inset(page.marginBottom, yres, noY)};
   const TQXLayoutMode layout = state.engine.desktop.layoutMode;
   const bool gap = layout == qxlayPageGap || layout == qxlayExtendedPageGap;
   state.UsePen(kButtonShadow, 1, PenStyle::Dot);
@@ -65,8 +68,16 @@ void DrawMarginGuides(TQXPagePaintState& state) {
 }
 
 PageSurface SurfaceFor(const TQXPagePaintState& state, TObject* ref, TQXPoint contentOffset) {
-  return {state.canvas, state.pageRect, state.request.paintPageNr, state.paintPage.rtfPageNr, ref,
-          state.request.destXRes, state.request.destYRes, state.zoom, state.request.paintMode, contentOffset};
+  return {state.canvas,
+          state.pageRect,
+          state.request.paintPageNr,
+          state.paintPage.rtfPageNr,
+          ref,
+          state.request.destXRes,
+          state.request.destYRes,
+          state.zoom,
+          state.request.paintMode,
+          contentOffset};
 }
 
 // Where the page is zoomed or fitted, the handler draws in units that are mapped for it.
@@ -80,9 +91,10 @@ void MapWatermark(TQXPagePaintState& state, PageSurface& surface) {
   state.dc.IntersectClipRect({0, 0, request.pw + 1, request.ph + 1});
   state.dc.SetMapMode(MapMode::Anisotropic);
   state.dc.SetWindowExtent(size);
-  state.dc.SetViewportExtent(provided ? TQXSize{request.pw, request.ph}
-                                      : TQXSize{Round(size.cx * state.zoom * request.destXRes / surface.xres),
-                                                Round(size.cy * state.zoom * request.destYRes / surface.yres)});
+  state.dc.SetViewportExtent(provided
+                                 ? TQXSize{request.pw, request.ph}
+                                 : TQXSize{Round(size.cx * state.zoom * request.destXRes / surface.xres),
+                                           Round(size.cy * state.zoom * request.destYRes / surface.yres)});
   surface.pageRect = {0, 0, size.cx, size.cy};
 }
 
@@ -96,8 +108,10 @@ void PaintWatermark(TQXPagePaintState& state, TQXPoint contentOffset) {
     MapWatermark(state, surface);
   } else {
     state.dc.SetViewportOrigin({});
-    surface.pageRect.right = state.request.x + MulDiv(state.paintPage.width, surface.xres, QXScreenPixelsPerInch);
-    surface.pageRect.bottom = state.request.y + MulDiv(state.paintPage.height, surface.yres, QXScreenPixelsPerInch);
+    surface.pageRect.right =
+        state.request.x + MulDiv(state.paintPage.width, surface.xres, QXScreenPixelsPerInch);
+    surface.pageRect.bottom =
+        state.request.y + MulDiv(state.paintPage.height, surface.yres, QXScreenPixelsPerInch);
   }
   state.engine.painterEvents.OnPaintWatermark(surface);
   state.UsePen(kPaintBlack);
@@ -122,7 +136,8 @@ void DrawPageBreakLine(TQXPagePaintState& state) {
   if (!engine.Has(qxShowPageNRinGap)) return;
   const auto& event = engine.painterEvents.OnGetPageGapText;
   state.UseFont(u"Tahoma", 10 * state.unit, kPaintBlue);
-  state.Label({page.Width(), y - 2}, event ? event(number) : IntToStr16(number), kAlignBaseline | kAlignRight);
+  state.Label({page.Width(), y - 2}, event ? event(number) : IntToStr16(number),
+              kAlignBaseline | kAlignRight);
 }
 
 void DrawGrid(TQXPagePaintState& state) {
@@ -144,7 +159,8 @@ void DrawGrid(TQXPagePaintState& state) {
     }
 }
 
-void DrawColumnGuides(TQXPagePaintState& state, const TQXVirtPagePrintRect& rect, const TQXVirtPagePrintRect* next) {
+void DrawColumnGuides(TQXPagePaintState& state, const TQXVirtPagePrintRect& rect,
+                      const TQXVirtPagePrintRect* next) {
   constexpr int kLineBetween = 1;
   if (rect.isColumn == 0) return;
   if (state.Desktop() && state.engine.Has(qxShowColumns)) {
@@ -168,12 +184,14 @@ void DrawLabel(TQXPagePaintState& state, const TQXLabelDef& sheet, const TQXVirt
       state.Outline({rect.x, rect.y, rect.x + rect.w + 1, rect.y + rect.maxh + 1});
     else
       state.canvas.RoundRect({rect.x - padding, rect.y - padding - captionHeight, rect.x + rect.w + padding,
-                              rect.y + rect.h + padding}, padding / 2, padding / 2);
+                              rect.y + rect.h + padding},
+                             padding / 2, padding / 2);
   }
   if (captionHeight == 0 || rect.lineCount == 0) return;
   const int penWidth = state.resolution.y / 72, y = rect.y - 2 * penWidth;
   state.UseFont(u"Arial Narrow", captionHeight / 2, kPaintBlack);
-  state.Label({rect.x + (rect.w - state.canvas.TextWidth(sheet.Caption())) / 4, y}, sheet.Caption(), kAlignBottom);
+  state.Label({rect.x + (rect.w - state.canvas.TextWidth(sheet.Caption())) / 4, y}, sheet.Caption(),
+              kAlignBottom);
   state.UsePen(kPaintBlack, penWidth);
   state.Line({rect.x, y}, {rect.x + rect.w, y});
 }
@@ -192,7 +210,8 @@ void DrawTextAreas(TQXPagePaintState& state) {
     if (state.data.LabelDef()->Active())
       DrawLabel(state, *state.data.LabelDef(), rect);
     else
-      DrawColumnGuides(state, rect, i + 1 < state.page->FreeRectCount() ? &state.page->FreeRects()[i + 1] : nullptr);
+      DrawColumnGuides(state, rect,
+                       i + 1 < state.page->FreeRectCount() ? &state.page->FreeRects()[i + 1] : nullptr);
   }
 }
 
@@ -219,12 +238,16 @@ void PaintPageGuides(TQXPagePaintState& state) {
   if (state.Desktop()) DrawPageBreakLine(state);
   if (const TQXRTFSectionProps* section = SectionOfPage(state); section && section->BackgroundImage()) {
     state.marks.Decoration();
-    section->BackgroundImage()->PaintAsBackground(
-        state.canvas, {0, 0, state.page->Width(), state.page->Height()},
-        {.mode = section->BackgroundImageMode(), .paintModes = ObjectPaintModes(state),
-         .xres = state.resolution.x, .yres = state.resolution.y, .page = state.page});
+    section->BackgroundImage()->PaintAsBackground(state.canvas,
+                                                  {0, 0, state.page->Width(), state.page->Height()},
+                                                  {.mode = section->BackgroundImageMode(),
+                                                   .paintModes = ObjectPaintModes(state),
+                                                   .xres = state.resolution.x,
+                                                   .yres = state.resolution.y,
+                                                   .page = state.page});
   }
-  if (state.request.paintMode.HasAny({qxpPaintHGrid, qxpPaintVGrid}) && !state.Has(qxpTextAsBlocks)) DrawGrid(state);
+  if (state.request.paintMode.HasAny({qxpPaintHGrid, qxpPaintVGrid}) && !state.Has(qxpTextAsBlocks))
+    DrawGrid(state);
   DrawTextAreas(state);
 }
 
@@ -241,7 +264,8 @@ void PaintSectionFrame(TQXPagePaintState& state, const TQXRect& header, const TQ
   if (!sides.Has(qxpag_Footer) && footer.top > 0) r.bottom = std::min(r.bottom, footer.top);
 
   state.UsePen(kPaintBlack, state.resolution.x / 45);
-  if ((TQXPageFrameProps{qxpag_Top, qxpag_Bottom, qxpag_Left, qxpag_Right} - sides).Empty()) return state.Outline(r);
+  if ((TQXPageFrameProps{qxpag_Top, qxpag_Bottom, qxpag_Left, qxpag_Right} - sides).Empty())
+    return state.Outline(r);
   if (sides.Has(qxpag_Top)) state.Line({r.left, r.top}, {r.right, r.top});
   if (sides.Has(qxpag_Bottom)) state.Line({r.left, r.bottom}, {r.right, r.bottom});
   if (sides.Has(qxpag_Left)) state.Line({r.left, r.top}, {r.left, r.bottom});

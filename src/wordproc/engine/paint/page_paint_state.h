@@ -5,6 +5,7 @@
 
 #include "wordproc/core/attributes/border.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/paint/engine_paint.h"
 #include "wordproc/engine/paint/pdf_marks.h"
 

@@ -53,8 +53,9 @@ TQXPoint ContentOffset(const TQXPagePaintState& state) {
   if (!state.Desktop()) return {};
   const TQXRTFEnginePaintPages& page = state.paintPage;
   const bool cutY = page.modes.Has(qxNoYMargins) && ShowsBody(state.engine.DisplayedText());
-  return {page.modes.Has(qxNoXMargins) ? MulDiv(page.rtfXOff, state.request.destXRes, QXScreenPixelsPerInch) : 0,
-          cutY ? MulDiv(page.rtfYOff, state.request.destYRes, QXScreenPixelsPerInch) : 0};
+  return {
+      page.modes.Has(qxNoXMargins) ? MulDiv(page.rtfXOff, state.request.destXRes, QXScreenPixelsPerInch) : 0,
+      cutY ? MulDiv(page.rtfYOff, state.request.destYRes, QXScreenPixelsPerInch) : 0};
 }
 
 void SetExtents(DeviceContext& dc, TQXSize window, TQXSize viewport) {
@@ -88,12 +89,14 @@ void MapPage(TQXPagePaintState& state, TQXPoint contentOffset) {
   const PagePaintRequest& request = state.request;
   const bool provided = request.pageMode.Has(qxUseProvidedWidthHeight);
   const bool world = request.pageMode.Has(qxUseWorldScaling);
-  const TQXPoint origin{request.x + (provided ? 0 : contentOffset.x), request.y + (provided ? 0 : contentOffset.y)};
+  const TQXPoint origin{request.x + (provided ? 0 : contentOffset.x),
+                        request.y + (provided ? 0 : contentOffset.y)};
   state.scaleX = request.destXRes * state.zoom / state.resolution.x;
   state.scaleY = request.destYRes * state.zoom / state.resolution.y;
 
   if (request.pageMode.Has(qxRTF2DestResConversion))
-    return SetExtents(state.dc, {state.resolution.x, state.resolution.y}, {request.destXRes, request.destYRes});
+    return SetExtents(state.dc, {state.resolution.x, state.resolution.y},
+                      {request.destXRes, request.destYRes});
   if (request.pageMode.Has(qxNoViewPortAPI) && !world) {
     // The canvas works in pixels of the page already.
     state.scaleX = state.scaleY = 1;
@@ -142,8 +145,8 @@ void TQXRTFEnginePaint::PaintRTFPage(TCanvas& canvas, const PagePaintRequest& re
   paintingState.paintAll = true;
   if (!PaintPage(request.paintPageNr)) return;
   Restored mode(paintingState.currentPaintMode, request.paintMode);
-  QXGdiCommentText(canvas.Context(), record::FromWordProcessor, {0, 0, desktop.windowWidth, desktop.windowHeight},
-                   QXVersionText);
+  QXGdiCommentText(canvas.Context(), record::FromWordProcessor,
+                   {0, 0, desktop.windowWidth, desktop.windowHeight}, QXVersionText);
 
   TQXPagePaintState state(*this, canvas, request);
   DerivePageSize(state);
@@ -153,7 +156,8 @@ void TQXRTFEnginePaint::PaintRTFPage(TCanvas& canvas, const PagePaintRequest& re
   state.page = FormattedPage(state);
   if (!state.page || state.page->Width() <= 0 || state.page->Height() <= 0) return;
   if (state.request.destXRes == 0 || state.request.destYRes == 0 || state.zoom <= 0) return;
-  if (request.pageMode.Has(qxUseProvidedWidthHeight) && (state.request.pw == 0 || state.request.ph == 0)) return;
+  if (request.pageMode.Has(qxUseProvidedWidthHeight) && (state.request.pw == 0 || state.request.ph == 0))
+    return;
   if (state.Desktop()) state.page->FreeLinks(this);
   state.resolution = {state.page->XPixelsPerInch(), state.page->YPixelsPerInch()};
   SetCurrentPixelsPerInch(state.resolution.x, state.resolution.y);

@@ -24,7 +24,8 @@ struct PagePaintRequest {
   int pw = 0, ph = 0;  // its size there; 0 takes it from the resolution
   TQXPaintModes paintMode = {};
   int destXRes = 0, destYRes = 0;  // units of the canvas an inch; 0 asks the device
-  int clipY = kWholePage, clipH = kWholePage;  // the band that needs painting, in pixels of the formatted page
+  int clipY = kWholePage,
+      clipH = kWholePage;  // the band that needs painting, in pixels of the formatted page
   TQXRTFEnginePaintPagesModes pageMode = {};
   TQXVirtPage* rtfPage = nullptr;  // in place of the one that the paint page shows
 };
@@ -44,8 +45,8 @@ struct SingleParRequest {
   bool ignoreFontColor = false;   // takes that of the canvas
 };
 
-// A paint page that is about to be made, in twips. What the handler puts into the two references belongs to the
-// paint page.
+// A paint page that is about to be made, in twips. What the handler puts into the two references belongs to
+// the paint page.
 struct InitPageParams {
   int paintPageNr = 0, rtfPageNr = 0;
   TObject* externPageRef = nullptr;
@@ -67,7 +68,12 @@ struct PageSurface {
   TQXPoint offset;  // of the content in the rectangle
 };
 
-enum TQXInternPaintParStage : uint8_t { qxBeforeLineText, qxBeforeLineBorders, qxAfterLineText, qxAfterLineBorders };
+enum TQXInternPaintParStage : uint8_t {
+  qxBeforeLineText,
+  qxBeforeLineBorders,
+  qxAfterLineText,
+  qxAfterLineBorders
+};
 
 // What a handler may change about one line.
 struct LineOverrides {
@@ -116,16 +122,18 @@ struct UnderlineParams {
 
 struct PainterEvents {
   std::function<void(InitPageParams& page)> OnInitPage;
-  std::function<void(const PageSurface& page)> OnPaintWatermark, OnPaintExternPage;
+  std::function<void(const PageSurface&page)> OnPaintWatermark, OnPaintExternPage;
   std::function<void(TCanvas&, const TQXRect&, int paintPageNr, TQXPaintModes, bool& handled)>
       OnFillPaperColorOnScreen;
   // For each column, label or text area of a page.
   std::function<void(TCanvas&, int paintPageNr, int frameNr, TQXVirtPage&, const TQXRect&, bool& done)>
       OnPaintTextFrameRect;
   // Before a header, footer, footnote or text box.
-  std::function<void(TQXRTFDataBlock&, TCanvas&, const TQXRect&, bool inEditor, bool isEditing)> BeforePaintLayer;
+  std::function<void(TQXRTFDataBlock&, TCanvas&, const TQXRect&, bool inEditor, bool isEditing)>
+      BeforePaintLayer;
   TQXVirtPagePaintEvent OnCustomLinePaintBefore, OnCustomLinePaintAfter;
-  std::function<void(TQXInternPaintParStage, const TQXVirtPageImageLineRef&, TQXVirtPage&, TCanvas&, LineOverrides&)>
+  std::function<void(TQXInternPaintParStage, const TQXVirtPageImageLineRef&, TQXVirtPage&, TCanvas&,
+                     LineOverrides&)>
       OnInternPaintPar;
   std::function<void(const PlacedObject& object, TQXTextObjectPaintResult& continueMode)> OnTextObjectPaint;
   std::function<void(UnderlineParams& underline)> OnDrawUnderline;
@@ -179,7 +187,8 @@ inline void (*QXWebPageLinePaintHook)(TQXRTFEngineBasis& engine, TCanvas& canvas
                                       TQXPaintModes paintMode, const TQXVirtPageImageLineRef& line,
                                       uint8_t& flags) = nullptr;
 // Paints the handles and buttons of the desktop in place of the built-in shapes.
-inline void (*QXPaintDynamicObjectHook)(DeviceContext& dc, int offX, int offY, TQXDynamicObject& object) = nullptr;
+inline void (*QXPaintDynamicObjectHook)(DeviceContext& dc, int offX, int offY,
+                                        TQXDynamicObject& object) = nullptr;
 
 void StartPainter();
 void StopPainter();

@@ -10,6 +10,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/engine/base/editor_control.h"
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
 
@@ -30,15 +31,16 @@ bool IsReportBand(const TParagraph* par) {
 
 class PagePasses {
  public:
-  explicit PagePasses(TQXPagePaintState& state) : state_(state), events_(state.engine.painterEvents), lines_(state) {}
+  explicit PagePasses(TQXPagePaintState& state)
+      : state_(state), events_(state.engine.painterEvents), lines_(state) {}
 
   void Paint() {
     const Layer body{*state_.page};
     if (state_.Has(qxpPaintAllParBackground)) ClearGround();
     PaintFrames(body, nullptr, Depth::Behind);
     PaintImageLayer(state_, body, true);
-    state_.gray = state_.Has(qxpGrayAll) ||
-                  (GraysInactiveText() && state_.Has(qxpShowFocusOptional) && state_.activeBlock != state_.engine.DisplayedText());
+    state_.gray = state_.Has(qxpGrayAll) || (GraysInactiveText() && state_.Has(qxpShowFocusOptional) &&
+                                             state_.activeBlock != state_.engine.DisplayedText());
     if (!PaintLines(body)) return;
     if (state_.Desktop()) PrepareDynamicObjects(state_.engine, body.page);
     if (body.page.RTFData() && !IsHeaderOrFooter(body.page.RTFData())) PaintImageLayer(state_, body, false);
@@ -60,15 +62,19 @@ class PagePasses {
     return !parent && (kind == qxIsFooter || kind == qxIsFootnote) ? Depth::Below : Depth::Behind;
   }
 
-  bool GraysInactiveText() const { return state_.Has(qxpGrayHeaderFooter) && state_.Desktop() && state_.activeBlock; }
+  bool GraysInactiveText() const {
+    return state_.Has(qxpGrayHeaderFooter) && state_.Desktop() && state_.activeBlock;
+  }
 
   // Without a buffer nobody has cleared the canvas. One paragraph alone clears its lines by itself.
   void ClearGround() {
     if (state_.engine.painting.filterPar) return;
     SavedDevice saved(state_.dc);
-    const int right = state_.FlowingLayout() ? std::max(state_.page->Width(), state_.dc.ClipBox().right) : state_.page->Width();
+    const int right = state_.FlowingLayout() ? std::max(state_.page->Width(), state_.dc.ClipBox().right)
+                                             : state_.page->Width();
     const bool cut = state_.paintPage.modes.Has(qxNoYMargins);
-    state_.Fill({0, cut ? state_.page->Device().top : 0, right, cut ? state_.page->LastPrintedYPos() : state_.page->Height()},
+    state_.Fill({0, cut ? state_.page->Device().top : 0, right,
+                 cut ? state_.page->LastPrintedYPos() : state_.page->Height()},
                 state_.Desktop() ? state_.engine.colors.paperColor : kPaintWhite);
   }
 
@@ -153,9 +159,13 @@ class PagePasses {
   void RaiseLineEvent(const TQXVirtPagePaintEvent& event, const Layer& layer) {
     if (!event) return;
     state_.marks.Decoration();
-    layer.page.LineCallback(event, {.sender = state_.engine.GetEditBox(), .engine = &state_.engine,
-                                    .paintInEditor = state_.Desktop(), .canvas = &state_.canvas,
-                                    .pageNo = state_.request.paintPageNr, .xoff = layer.offset.x, .yoff = layer.offset.y});
+    layer.page.LineCallback(event, {.sender = state_.engine.GetEditBox(),
+                                    .engine = &state_.engine,
+                                    .paintInEditor = state_.Desktop(),
+                                    .canvas = &state_.canvas,
+                                    .pageNo = state_.request.paintPageNr,
+                                    .xoff = layer.offset.x,
+                                    .yoff = layer.offset.y});
     state_.dc.SetTextAlign(kAlignBaseline);
   }
 
@@ -171,9 +181,10 @@ class PagePasses {
       Restored open(open_);
       open_.push_back(frame.rtfData);
       Restored repeated(state_.marks.repeated, true);
-      Restored gray(state_.gray, state_.Has(qxpGrayAll) ||
-                                     (GraysInactiveText() && state_.activeBlock != frame.rtfData &&
-                                      (IsHeaderOrFooter(state_.activeBlock) || IsHeaderOrFooter(frame.rtfData))));
+      Restored gray(state_.gray,
+                    state_.Has(qxpGrayAll) ||
+                        (GraysInactiveText() && state_.activeBlock != frame.rtfData &&
+                         (IsHeaderOrFooter(state_.activeBlock) || IsHeaderOrFooter(frame.rtfData))));
       if (IsShown(*frame.rtfData))
         PaintFrame(frame, PlaceOf(frame, on));
       else if (frame.rtfData->Kind() == qxIsHeader && state_.engine.Has(qxShowImagesLinkedByHeader))
@@ -192,7 +203,8 @@ class PagePasses {
 
   // The text of a box lies where the box was painted.
   static TQXPoint PlaceOf(const Frame& frame, const Layer& on) {
-    const TQXVirtPageImage* box = frame.rtfData->Kind() == qxIsOwnerSelected ? on.page.FindImage(frame.txtobj) : nullptr;
+    const TQXVirtPageImage* box =
+        frame.rtfData->Kind() == qxIsOwnerSelected ? on.page.FindImage(frame.txtobj) : nullptr;
     if (!box) return {frame.x + on.offset.x, frame.y + on.offset.y};
     const TQXPoint shift = ImageOffset(on, *box);
     if (frame.txtobj->PositionMode() == qxotChar) return {box->x + shift.x, box->y + shift.y};
@@ -239,12 +251,12 @@ class PagePasses {
   void DrawFrameGuide(const Frame& frame, const TQXRect& area) {
     const TQXRTFEnginePaint& engine = state_.engine;
     const bool margin = IsHeaderOrFooter(frame.rtfData);
-    if (margin                                   ? engine.Has(qxNoBlueRectsAroundHeaderFooterWhileEditing)
+    if (margin                                  ? engine.Has(qxNoBlueRectsAroundHeaderFooterWhileEditing)
         : frame.rtfData->Kind() == qxIsFootnote ? engine.Has(qxpNoBlueRectsAroundFootnotesWhileEditing)
-                                                 : engine.Has(qxNoBlueRectsAroundTextboxWhileEditing))
+                                                : engine.Has(qxNoBlueRectsAroundTextboxWhileEditing))
       return;
-    if (state_.Has(qxpPrintPageFrame) && state_.Has(qxpShowFocusOptional) && frame.rtfData == state_.activeBlock &&
-        (!frame.txtobj || frame.txtobj->Frame().Empty())) {
+    if (state_.Has(qxpPrintPageFrame) && state_.Has(qxpShowFocusOptional) &&
+        frame.rtfData == state_.activeBlock && (!frame.txtobj || frame.txtobj->Frame().Empty())) {
       state_.UsePen(kPaintBlue, 0, PenStyle::Dot);
       state_.Outline(area);
     } else if (margin && state_.Has(qxpShowSpecialTextAreas)) {

@@ -69,7 +69,8 @@ int FirstShownPage(TQXRTFEnginePaint& engine, int count) {
 }
 
 bool NeedsFiller(const PageCountLimits& limits, int index) {
-  return index < limits.pageMinCount || (limits.pageMultiplicator > 1 && index % limits.pageMultiplicator != 0);
+  return index < limits.pageMinCount ||
+         (limits.pageMultiplicator > 1 && index % limits.pageMultiplicator != 0);
 }
 
 void AddPaintPage(TQXRTFEnginePaint& engine, const InitPageParams& params, const TQXRTFExternPageRef* ref,
@@ -93,12 +94,16 @@ void AddPaintPage(TQXRTFEnginePaint& engine, const InitPageParams& params, const
   if (!formatted) return;
 
   page.rtfPageNr = params.rtfPageNr + 1;
-  page.rtfTextHeight = MulDiv(formatted->LastPrintedYPos(), engine.screenPixelsPerInch, formatted->YPixelsPerInch());
+  page.rtfTextHeight =
+      MulDiv(formatted->LastPrintedYPos(), engine.screenPixelsPerInch, formatted->YPixelsPerInch());
   page.lastPrintedYPos = page.rtfTextHeight - page.marginTop;
-  const int textHeight = formatted->LastPrintedYPos() - MulDiv(params.marginTop, formatted->YPixelsPerInch(), kTwipsPerInch);
-  engine.textSize.cy = static_cast<int>(std::min<int64_t>(int64_t{engine.textSize.cy} + textHeight, INT32_MAX));
-  engine.textSize.cx = std::max(engine.textSize.cx, formatted->info.lastPrintedXPos -
-                                                        MulDiv(params.marginLeft, formatted->XPixelsPerInch(), kTwipsPerInch));
+  const int textHeight =
+      formatted->LastPrintedYPos() - MulDiv(params.marginTop, formatted->YPixelsPerInch(), kTwipsPerInch);
+  engine.textSize.cy =
+      static_cast<int>(std::min<int64_t>(int64_t{engine.textSize.cy} + textHeight, INT32_MAX));
+  engine.textSize.cx =
+      std::max(engine.textSize.cx, formatted->info.lastPrintedXPos -
+                                       MulDiv(params.marginLeft, formatted->XPixelsPerInch(), kTwipsPerInch));
 }
 
 // In an edit box the text is as wide as the window.
@@ -109,19 +114,23 @@ void FitPageToWindow(TQXRTFEnginePaint& engine, TQXMeasurePageParam& page) {
   const bool limitsWidth = desktop.windowWidth > 0 && engine.editBoxModes.Has(qxemLimitTextWidth);
   const bool ownWidth = engine.painting.useAutoSizeWidth && engine.editBoxModes.Has(qxemAutoSizeWidth);
   const int paperWidth = engine.RTFData()->Header()->PageWidth();
-  auto twips = [&](int pixels, double zoom) { return Round(pixels / zoom * kTwipsPerInch / engine.screenPixelsPerInch); };
+  auto twips = [&](int pixels, double zoom) {
+    return Round(pixels / zoom * kTwipsPerInch / engine.screenPixelsPerInch);
+  };
   const double zoom = engine.CurrentZooming();
   if (engine.displayOnlyOnePage) {
     if (engine.displayOnlyPage != page.pageNr) return;
     if (page.rtfPage) page.rtfPage->info.onePageRTFEngine = &engine;
     if (limitsWidth)
-      page.widthTW = ownWidth ? paperWidth : twips(desktop.windowWidth, zoom) + page.marginLeft + page.marginRight;
+      page.widthTW =
+          ownWidth ? paperWidth : twips(desktop.windowWidth, zoom) + page.marginLeft + page.marginRight;
     if (desktop.windowHeight > 0 && engine.editBoxModes.Has(qxemLimitTextHeight))
       page.heightTW = twips(desktop.windowHeight, zoom) + page.marginTop + page.marginBottom;
   } else {
     if (!limitsWidth) return;
     const double shown = desktop.autoZoom == qxAutoZoomOff ? engine.Zooming() / 100.0 : zoom;
-    page.widthTW = ownWidth ? paperWidth : std::max(twips(desktop.windowWidth, shown) - kCaretRoomTw, kNarrowestTw);
+    page.widthTW =
+        ownWidth ? paperWidth : std::max(twips(desktop.windowWidth, shown) - kCaretRoomTw, kNarrowestTw);
     page.marginLeft = page.marginTop = page.marginRight = page.marginBottom = 0;
   }
   page.changed = page.internalChanged = true;
@@ -144,8 +153,8 @@ int TQXRTFEnginePaint::InitializePaintPages() {
   InitPageParams params{.rtfPageNr = FirstShownPage(*this, count)};
   if (HasData()) {
     const TTextHeader& paper = *RTFData()->Header();
-    TakeSize(params, {paper.PageWidth(), paper.PageHeight(), paper.LeftMargin(), paper.TopMargin(), paper.RightMargin(),
-                      paper.BottomMargin()});
+    TakeSize(params, {paper.PageWidth(), paper.PageHeight(), paper.LeftMargin(), paper.TopMargin(),
+                      paper.RightMargin(), paper.BottomMargin()});
   }
   const int most = displayOnlyOnePage ? 1 : SinglePageMode() ? std::max(desktop.pageColumns, 1) : INT32_MAX;
   for (; params.paintPageNr < most; ++params.paintPageNr) {
@@ -172,7 +181,8 @@ int TQXRTFEnginePaint::InitializePaintPages() {
   return PaintPageCount();
 }
 
-void TQXRTFEnginePaint::BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code, EngineParam param) {
+void TQXRTFEnginePaint::BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code,
+                                     EngineParam param) {
   if (code == EngineMessage::DocumentDestroyed && sender == ForeignRTFData()) {
     ClearPaintPages();
     desktopMarks.popupRects.clear();

@@ -1,9 +1,10 @@
-// Painting less than a page: a piece of the continuous text, the sample of a style, and the guide line of a drag.
+// Painting less than a page: a piece of the continuous text, the sample of a style, and the guide line of a
+// drag.
 #include <algorithm>
 
+#include "platform/runtime/dates.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
-#include "platform/runtime/system.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
@@ -23,7 +24,8 @@ int TQXRTFEnginePaint::Draw(TCanvas& canvas, DrawRequest band) {
   constexpr int kFarRight = 1 << 24;
   DeviceContext& dc = canvas.Context();
   SavedDevice saved(dc);
-  if (!painting.disableClippingInDrawFunction) dc.IntersectClipRect({band.x - 1, band.y - 1, kFarRight, band.y + band.h});
+  if (!painting.disableClippingInDrawFunction)
+    dc.IntersectClipRect({band.x - 1, band.y - 1, kFarRight, band.y + band.h});
   if (band.xres == 0) band.xres = dc.DotsPerInch().x;
   if (band.yres == 0) band.yres = dc.DotsPerInch().y;
   const int layoutRes = CurrentYPixelsPerInch();
@@ -42,10 +44,14 @@ int TQXRTFEnginePaint::Draw(TCanvas& canvas, DrawRequest band) {
         break;
       }
       const int clipY = box.top + skipped;
-      PaintRTFPage(canvas, {.paintPageNr = index, .x = band.x - MulDiv(box.left, band.xres, page->XPixelsPerInch()),
+      PaintRTFPage(canvas, {.paintPageNr = index,
+                            .x = band.x - MulDiv(box.left, band.xres, page->XPixelsPerInch()),
                             .y = band.y - MulDiv(clipY, band.yres, layoutRes),
-                            .paintMode = {qxpWhiteIsTransparent, qxpNoHeaderFooter}, .destXRes = band.xres,
-                            .destYRes = band.yres, .clipY = clipY, .clipH = MulDiv(band.h, layoutRes, band.yres),
+                            .paintMode = {qxpWhiteIsTransparent, qxpNoHeaderFooter},
+                            .destXRes = band.xres,
+                            .destYRes = band.yres,
+                            .clipY = clipY,
+                            .clipH = MulDiv(band.h, layoutRes, band.yres),
                             .pageMode = {qxNoXMargins, qxNoYMargins, qxDrawFunctionMode}});
       const int height = std::max(paintingState.paintBottomPos - clipY, 0);
       begun = true;
@@ -60,7 +66,8 @@ int TQXRTFEnginePaint::Draw(TCanvas& canvas, DrawRequest band) {
   return result;
 }
 
-int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas, const SingleParRequest& request) {
+int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas,
+                                      const SingleParRequest& request) {
   constexpr int kDefaultSize = 1100, kSizesPerInch = 7200;
   if (!style || request.xres <= 0 || request.yres <= 0) return 0;
   const TQXRect& rect = request.rect;
@@ -96,12 +103,20 @@ int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas
 
   TQXVirtPage page(nullptr);
   int columnsHeight = kFullColumnHeight;
-  page.Init({.xPixelsPerInch = request.xres, .yPixelsPerInch = request.yres,
+  page.Init({.xPixelsPerInch = request.xres,
+             .yPixelsPerInch = request.yres,
              .widthTw = MulDiv(rect.Width(), kTwipsPerInch, request.xres),
-             .heightTw = MulDiv(rect.Height(), kTwipsPerInch, request.yres)}, columnsHeight);
+             .heightTw = MulDiv(rect.Height(), kTwipsPerInch, request.yres)},
+            columnsHeight);
   page.AddLine(line, 0);
-  PaintRTFPage(canvas, {.x = rect.left, .y = rect.top, .pw = rect.Width(), .ph = rect.Height(),
-                        .paintMode = {qxpNoPageBackground}, .destXRes = request.xres, .destYRes = request.yres, .rtfPage = &page});
+  PaintRTFPage(canvas, {.x = rect.left,
+                        .y = rect.top,
+                        .pw = rect.Width(),
+                        .ph = rect.Height(),
+                        .paintMode = {qxpNoPageBackground},
+                        .destXRes = request.xres,
+                        .destYRes = request.yres,
+                        .rtfPage = &page});
   return 2 * line.y + line.h;
 }
 

@@ -45,7 +45,8 @@ std::u16string_view TableType(const TParagraph& par) {
 
 PdfMarks::PdfMarks(DeviceContext& dc, EngineLink& engine, PdfStructure& structure, bool active)
     : dc_(dc), engine_(engine), structure_(structure), active_(active) {
-  if (active && std::exchange(structure.run, engine.vexaParRun) != engine.vexaParRun) structure.elements.clear();
+  if (active && std::exchange(structure.run, engine.vexaParRun) != engine.vexaParRun)
+    structure.elements.clear();
 }
 
 PdfMarks::~PdfMarks() {
@@ -96,7 +97,8 @@ void PdfMarks::BeginDecoration() {
 void PdfMarks::Begin(const Element& element, std::u16string_view properties) {
   if (open_ == element.id) return;
   End();
-  QXGdiCommentTextEx(dc_, record::BeginMark, record::FindOrCreate, element.id, 0, {}, element.type, properties);
+  QXGdiCommentTextEx(dc_, record::BeginMark, record::FindOrCreate, element.id, 0, {}, element.type,
+                     properties);
   open_ = element.id;
 }
 

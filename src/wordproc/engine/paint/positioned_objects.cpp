@@ -14,7 +14,8 @@ namespace {
 
 bool ShowsAnchor(const TQXPagePaintState& state, const TQXTextObj& object) {
   const TQXRTFEnginePaint& engine = state.engine;
-  if (object.PositionMode() == qxotChar || !state.Has(qxpShowSymbolsOptional) || engine.Has(qxDontDrawObjectAnchors))
+  if (object.PositionMode() == qxotChar || !state.Has(qxpShowSymbolsOptional) ||
+      engine.Has(qxDontDrawObjectAnchors))
     return false;
   return &object == state.selectedObject ||
          engine.Has(object.IsImage() ? qxAlwaysDrawImageAnchors : qxAlwaysDrawTextboxAnchors);
@@ -25,7 +26,8 @@ void DrawAnchor(TQXPagePaintState& state, const TQXTextObj& object, TQXPoint anc
   const int u = state.unit;
   if (!object.Has(qxobjLockedPos)) {
     state.UsePen(colour, 0, PenStyle::Dot);
-    state.canvas.Polyline(std::to_array<TQXPoint>({anchor, {corner.x / 2 > anchor.x ? corner.x / 2 : corner.x, anchor.y}, corner}));
+    state.canvas.Polyline(std::to_array<TQXPoint>(
+        {anchor, {corner.x / 2 > anchor.x ? corner.x / 2 : corner.x, anchor.y}, corner}));
   }
   state.UsePen(kPaintBlack, 2);
   state.Line({anchor.x - u, anchor.y + u}, {anchor.x + 5 * u, anchor.y - 10 * u});
@@ -48,7 +50,8 @@ void DrawRedCross(TQXPagePaintState& state, const TQXRect& box) {
 void DrawSizers(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box, bool active) {
   TQXRTFEnginePaint& engine = state.engine;
   DesktopMarks& marks = engine.desktopMarks;
-  const int size = Round(double(marks.sizerSize) * state.resolution.x / engine.screenPixelsPerInch / std::min(state.zoom, 1.0));
+  const int size = Round(double(marks.sizerSize) * state.resolution.x / engine.screenPixelsPerInch /
+                         std::min(state.zoom, 1.0));
   auto handle = [&](TQXPaintSizerRects which, int x, int y) {
     const TQXRect square{x, y, x + size, y + size};
     state.Fill(square, engine.colors.textColor);
@@ -78,7 +81,8 @@ void DrawSizers(TQXPagePaintState& state, const TQXTextObj& object, const TQXRec
 }
 
 void DrawSelectionFrame(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box, int offset) {
-  if (!state.engine.EditOptions().Has(qxObjectSelecting) || object.Frame().HasAny({qxframeFine, qxframe1pt, qxframe2pt}))
+  if (!state.engine.EditOptions().Has(qxObjectSelecting) ||
+      object.Frame().HasAny({qxframeFine, qxframe1pt, qxframe2pt}))
     return;
   const int x = box.left + offset, y = box.top + offset;
   QXDrawRectFrame(state.canvas, x - 1, y - 1, box.Width() + 2, box.Height() + 2, 0, kPaintBlack);
@@ -96,7 +100,8 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
     engine.desktopMarks.desktopImages.push_back(&image);
   }
   object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
-  object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x, state.resolution.y, &engine);
+  object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
+                           state.resolution.y, &engine);
   state.dc.SetTextAlign(kAlignBaseline);
 }
 
@@ -125,10 +130,12 @@ void PaintImageLayer(TQXPagePaintState& state, const Layer& layer, bool underTex
   const bool clipped = state.Clipped() && !state.ForPdf() && !state.engine.painting.noClipping;
   for (int i = 0; i < layer.page.ImageRefCount(); ++i) {
     TQXVirtPageImage& image = *layer.page.ImageRef(i);
-    if (!image.textobj || image.mode.Has(qxImageUnderPage) != underText || state.paintedInText.contains(image.textobj))
+    if (!image.textobj || image.mode.Has(qxImageUnderPage) != underText ||
+        state.paintedInText.contains(image.textobj))
       continue;
     const int top = image.y + ImageOffset(layer, image).y;
-    if (!clipped || (top + image.h >= state.request.clipY && top <= state.request.clipY + state.request.clipH))
+    if (!clipped ||
+        (top + image.h >= state.request.clipY && top <= state.request.clipY + state.request.clipH))
       PaintImageRef(state, layer, image);
   }
 }
@@ -137,7 +144,8 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   TQXRTFEnginePaint& engine = state.engine;
   TQXTextObj& object = *image.textobj;
   const TQXPoint shift = ImageOffset(layer, image);
-  const TQXRect box{image.x + shift.x, image.y + shift.y, image.x + shift.x + image.w, image.y + shift.y + image.h};
+  const TQXRect box{image.x + shift.x, image.y + shift.y, image.x + shift.x + image.w,
+                    image.y + shift.y + image.h};
   object.SetParentRTFPage(layer.page.RTFPageNr());
   object.BeforeDisplay(state.canvas, state.pageRect);
 
@@ -147,7 +155,8 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
   TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
   steps.Put(qxobjPaintSelection, &object == state.selectedObject);
-  steps.Put(qxobjPaintRedCross, object.ObjType() == qxobjImage && !object.ObjRef() && !object.Source().empty());
+  steps.Put(qxobjPaintRedCross,
+            object.ObjType() == qxobjImage && !object.ObjRef() && !object.Source().empty());
   if (engine.painterEvents.OnTextObjectPaint) {
     state.marks.Decoration();
     engine.painterEvents.OnTextObjectPaint(placed, steps);

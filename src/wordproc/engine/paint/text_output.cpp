@@ -18,7 +18,8 @@ constexpr char16_t kFirstCombining = 0x300;
 
 // The device orders a text only when it holds a letter of such a script.
 bool HasRightToLeftLetter(std::u16string_view text) {
-  return std::ranges::any_of(text, [](char16_t c) { return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFEFF); });
+  return std::ranges::any_of(
+      text, [](char16_t c) { return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFEFF); });
 }
 
 char16_t Mirrored(char16_t c) {
@@ -48,7 +49,8 @@ TabStop TabStopBehind(const TParagraph& par, int twips, int lineWidth) {
 
 void DrawArrow(TQXPagePaintState& state, int from, TQXPoint tip, int head) {
   state.Line({from, tip.y}, tip);
-  state.canvas.Polyline(std::to_array<TQXPoint>({{tip.x - head, tip.y - head}, tip, {tip.x - head, tip.y + head}}));
+  state.canvas.Polyline(
+      std::to_array<TQXPoint>({{tip.x - head, tip.y - head}, tip, {tip.x - head, tip.y + head}}));
 }
 
 }  // namespace
@@ -127,7 +129,8 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   }
   const int y = BaselineOf(run), u = state_.unit;
   const Colour colour = canvas_.Font().Colour();
-  const std::span<const int32_t> advances = engine_.painting.textOutWithoutDX ? std::span<const int32_t>() : advances_;
+  const std::span<const int32_t> advances =
+      engine_.painting.textOutWithoutDX ? std::span<const int32_t>() : advances_;
   auto write = [&](int dx, int dy, Colour in) {
     canvas_.Font().SetColour(in);
     canvas_.ExtTextOut(x + dx, y + dy, rightToLeft ? uint32_t{kTextRightToLeft} : 0, text_, advances);
@@ -169,7 +172,9 @@ void LinePainter::PaintTab(Run& run) {
   const int left = CellAt(run.from).x, right = left + CellAt(run.from).advance;
   auto twips = [&](int pixels) { return MulDiv(pixels, kTwipsPerInch, state_.resolution.x); };
   const TabStop stop = TabStopBehind(*par_, twips(left - line_.x) + 10, twips(line_.w));
-  const Colour colour = stop.colour != 0 && !state_.gray ? state_.FontColour(state_.props.GetColorTable(stop.colour)) : ColourOf(run);
+  const Colour colour = stop.colour != 0 && !state_.gray
+                            ? state_.FontColour(state_.props.GetColorTable(stop.colour))
+                            : ColourOf(run);
   const char16_t fill = FillCharacter(stop.fill);
   if (stop.fill == tkArrow) {
     const int head = state_.TwipsToX(72);
