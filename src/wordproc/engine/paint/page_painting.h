@@ -8,6 +8,7 @@
 
 #include "platform/graphics/canvas.h"
 #include "wordproc/core/basics/view_options.h"
+#include "wordproc/core/engine_messages.h"
 #include "wordproc/core/pages/line_walk.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/textobjects/object.h"
