@@ -104,6 +104,7 @@ struct QXSSWriting {
   bool tabAttr = true;
   bool onlyUsePTag = false;  // everything as numbers, which only the same document properties understand
   bool abbreviated = false;
+  bool ownName = true;  // is among the names
 };
 
 struct QXSSReading {

@@ -3,12 +3,17 @@
 //   | position + 14400, 18 bits | colour index, 8 bits | fill, 3 bits | kind, 3 bits |
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <string_view>
 
 namespace vexa {
 
 enum TTabKind : uint8_t { tkLeft, tkRight, tkCenter, tkDecimal, tkBarTab };
 enum TTabFill : uint8_t { tkNoFill, tkDots, tkMDots, tkHyphen, tkUnderline, tkTHyphen, tkEqualSig, tkArrow };
+
+constexpr std::array<std::string_view, 5> kTabKindNames{"TabL", "TabR", "TabC", "TabD",
+                                                        "TabBar"};  // in texts
 
 constexpr int kMinTabPosition = -14400;
 constexpr int kMaxTabPosition = 247743;
@@ -30,6 +35,9 @@ struct TabStop {
   constexpr uint32_t Flags() const {
     const uint32_t index = colour >= 0 && colour <= 0xFF ? static_cast<uint32_t>(colour) : 0;
     return (kind & 7u) | (fill & 7u) << 3 | index << 6;
+  }
+  constexpr uint32_t Word() const {
+    return static_cast<uint32_t>(position - kMinTabPosition) << kTabFlagBits | Flags();
   }
   bool operator==(const TabStop&) const = default;
 };

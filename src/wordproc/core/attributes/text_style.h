@@ -32,6 +32,7 @@
 
 namespace vexa {
 
+class TQXCustomHTMLTag;
 class TStringList;
 
 constexpr uint32_t kAttrValueMask = 0x00FFFFFF;
@@ -44,6 +45,9 @@ constexpr int AttrValue(uint32_t word) {
 constexpr uint32_t AttrWord(uint8_t code, int value) {
   return uint32_t{code} << 24 | (static_cast<uint32_t>(value) & kAttrValueMask);
 }
+
+// No walk along base styles takes more steps, so that a circle of raw numbers ends too.
+constexpr int kMaxBaseStyles = 64;
 
 // The numbering that applies to a paragraph or style.
 struct NumberingInfo {
@@ -174,6 +178,8 @@ class TQXTextStyle : public TObject {
   void ASetFontName(std::u16string_view name);  // an empty or refused name deletes
   void ASetStringProp(uint8_t code, std::u16string_view text);
   void ASetStringOrDelete(uint8_t code, std::u16string_view text);
+  bool ASetFromHTMLTag(uint8_t code, const TQXCustomHTMLTag& tag,
+                       std::u16string_view parameter);  // if it is there
 
   void ADel(uint8_t code);
   void ADelAllIn(std::span<const uint8_t> codes);
@@ -213,7 +219,17 @@ class TQXTextStyle : public TObject {
   void SetABaseStyle(const TQXTextStyle* style);
   std::u16string ABaseStyleName() const;
   void SetABaseStyleName(std::u16string_view name);
+  // For readers: the name of a style that is not there yet waits in attr::OpenBaseStyle.
+  void BindBaseStyleByName(std::u16string_view name);
   std::u16string ABaseStyleString() const;
+  // The first of this object and its base styles that passes the test.
+  template <class Test>
+  const TQXTextStyle* FindInChain(Test test) const {
+    const TQXTextStyle* style = this;
+    for (int step = 0; style && step < kMaxBaseStyles; ++step, style = style->ABaseStyle())
+      if (test(*style)) return style;
+    return nullptr;
+  }
   virtual void SetStyle(int number, StyleClearing clearing = {});
   virtual void SetStyle(const TQXRTFStyleElement* element, StyleClearing clearing = {});
   virtual void SetStyle(std::u16string_view name, StyleClearing clearing = {});
@@ -335,8 +351,5 @@ inline int AGetDef(const TQXTextStyle* style, uint8_t code, int defaultValue) {
 inline int AGetDefInherited(const TQXTextStyle* style, uint8_t code, int defaultValue) {
   return style ? style->AGetDefInherited(code, defaultValue) : defaultValue;
 }
-
-// No walk along base styles takes more steps, so that a circle of raw numbers ends too.
-constexpr int kMaxBaseStyles = 64;
 
 }  // namespace vexa

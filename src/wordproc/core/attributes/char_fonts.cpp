@@ -1,0 +1,120 @@
+// Which fonts a document uses.
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <numeric>
+
+#include "platform/text/unicode.h"
+#include "wordproc/core/attributes/attr_cache.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kDefaultCharset = 1;
+
+// Calls the visitor for each paragraph that holds text.
+template <class Visit>
+void ForTextParagraphs(const TQXRTFDataBlock& block, Visit visit) {
+  for (const TParagraph* paragraph = block._FirstPar(); paragraph; paragraph = paragraph->Next())
+    if (paragraph->ParagraphType() == qxIsSTDPar) visit(*paragraph);
+}
+
+class FontPairs {
+ public:
+  FontPairs(const TQXRTFProps& props, std::vector<FontCharsetList::Pair>& pairs)
+      : props_(props), pairs_(pairs) {}
+
+  int Add(int font, int charset) {
+    const std::u16string& name = props_.GetFontName(font);
+    const auto [place, added] =
+        indexes_.try_emplace({FoldAscii(name), charset}, static_cast<int>(pairs_.size()));
+    if (added) pairs_.push_back({name, charset});
+    return place->second;
+  }
+
+ private:
+  const TQXRTFProps& props_;
+  std::vector<FontCharsetList::Pair>& pairs_;
+  std::map<std::pair<std::u16string, int>, int> indexes_;
+};
+
+// By font: the character sets that paragraphs and styles name it with, in the order in which they do.
+std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props,
+                                               const TQXRTFDataCollectionBase& document,
+                                               bool withStyleSheets) {
+  std::vector<std::vector<int>> charsets(props.FontMaxAnz());
+  const auto note = [&](const TQXTextStyle& style) {
+    const int font = style.AGetDef(attr::CharFont, -1);
+    if (font < 0 || font >= props.FontMaxAnz()) return;
+    const int charset = std::max(style.AGetDef(attr::CharCharset, kDefaultCharset), 0);
+    if (std::ranges::find(charsets[font], charset) == charsets[font].end()) charsets[font].push_back(charset);
+  };
+  for (const auto& block : document.Blocks()) ForTextParagraphs(*block, note);
+  if (!withStyleSheets) return charsets;
+  for (int i = 0; i < props.ParStyles().Count(); ++i) note(props.ParStyles().Items(i)->TextStyle());
+  for (int i = 0; i < props.NumberStyles().Count(); ++i) note(props.NumberStyles().Items(i)->TextStyle());
+  return charsets;
+}
+
+}  // namespace
+
+void TQXAttrCache::GetFontFavorites(TQXRTFDataCollectionBase* document, TStringList& names,
+                                    int maxCount) const {
+  if (!document || !props_) return;
+  std::vector<int64_t> uses(props_->FontMaxAnz());
+  const auto count = [&](std::optional<int> font, int64_t weight) {
+    if (font && *font < std::ssize(uses)) uses[*font] += weight;
+  };
+  for (const auto& block : document->Blocks()) {
+    if (block->Kind() != qxIsBody && block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) continue;
+    ForTextParagraphs(*block, [&](const TParagraph& paragraph) {
+      for (uint32_t word : paragraph.CharAttr()) count(GetCharAttr(word).Get(attr::CharFont), 1);
+    });
+  }
+  count(document->DefaultAttr()->GetFont(), std::numeric_limits<int32_t>::max());
+  count(document->ANSITextAttr()->GetFont(), std::numeric_limits<int32_t>::max());
+
+  std::vector<int> fonts(uses.size());
+  std::iota(fonts.begin(), fonts.end(), 0);
+  std::ranges::stable_sort(fonts, std::greater(), [&](int font) { return uses[font]; });
+  for (int font : fonts)
+    if (uses[font] > 0 && maxCount-- > 0) names.Add(props_->GetFontName(font));
+}
+
+FontCharsetList TQXAttrCache::GetFontCharsetList(TQXRTFDataCollectionBase& document,
+                                                 TQXGetFontCharsetList ignore) const {
+  if (!props_) throw Error("Wrong parameters for GetFontCharsetList!");
+  const TQXOwnedCharAttrInterface& plain = *document.ANSITextAttr();
+  const int defaultFont =
+      std::max(plain.GetFont() ? *plain.GetFont() : props_->AddFontName(QXDefaultFontName()), 0);
+  const int defaultCharset =
+      plain.GetFont() ? plain.GetFontCharset().value_or(kDefaultCharset) : kDefaultCharset;
+
+  FontCharsetList list;
+  list.pairOfAttr.assign(entries_.size(), -1);
+  FontPairs pairs(*props_, list.pairs);
+  pairs.Add(defaultFont, defaultCharset);
+  if (ignore.Has(qxgfignore_Charset)) {
+    for (int font = 0; font < props_->FontMaxAnz(); ++font) pairs.Add(font, defaultCharset);
+    return list;
+  }
+  for (size_t index = 1; index < entries_.size(); ++index) {
+    const auto font = entries_[index].Get(attr::CharFont);
+    if (!font) continue;
+    const int charset = entries_[index].GetDef(attr::CharCharset, kDefaultCharset);
+    list.pairOfAttr[index] =
+        *font == defaultFont && charset == kDefaultCharset ? 0 : pairs.Add(*font, charset);
+  }
+  const auto charsets = CharsetsOfStyles(*props_, document, !ignore.Has(qxgfignore_Styles));
+  for (int font = 0; font < std::ssize(charsets); ++font)
+    for (int charset : charsets[font]) pairs.Add(font, charset);
+  return list;
+}
+
+}  // namespace vexa

@@ -1,0 +1,52 @@
+#include "wordproc/core/attributes/char_stack.h"
+
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+const TQXTextStyle* NamedStyleOf(const TQXTextObj& object, const TQXRTFStyleCollection& sheet) {
+  const std::u16string& name = object.StyleName();
+  if (name.empty() || !object.ParentPar()) return nullptr;
+  if (object.ObjType() == qxobjSPANStyle) return sheet.FindTextStyle(name, u"SPAN");
+  if (object.ObjType() == qxobjHyperlink || object.ObjType() == qxobjBookmark)
+    if (const TQXTextStyle* linkStyle = sheet.FindTextStyle(u"A", name)) return linkStyle;
+  return sheet.FindTextStyle(name);
+}
+
+}  // namespace
+
+bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
+  if (!object || (document_ && document_->Has(qxfDisableAllNestedObjectStyles))) return false;
+  const bool namesStyle =
+      object->ObjType() == qxobjCode && document_ && document_->Has(qxfCodeObjectCheckParStyles);
+  if (!object->Has(qxobjIsOpening) || (!object->Style() && object->StyleName().empty() && !namesStyle))
+    return object->Has(qxobjIsClosing) && !saved_.empty() && saved_.back().tag == object->Tag() && Pop();
+
+  Push(object->Tag());
+  const TQXTextStyle* named = nullptr;
+  if (const TQXRTFProps* props = document_ ? document_->RTFProps() : nullptr)
+    named = namesStyle ? props->ParStyles().FindTextStyle(object->Name())
+                       : NamedStyleOf(*object, props->ParStyles());
+  if (named) named->AGetCharProps(ca);
+  if (object->Style()) object->Style()->AGetCharProps(ca);
+  return named || object->Style();
+}
+
+bool TQXCharAttrStack::Pop() {
+  if (saved_.empty()) return false;
+  ca = saved_.back().record;
+  saved_.pop_back();
+  return true;
+}
+
+void TQXCharAttrStack::Clear() {
+  saved_.clear();
+  ca = {};
+  used_ = false;
+}
+
+}  // namespace vexa

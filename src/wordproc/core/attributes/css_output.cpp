@@ -1,0 +1,200 @@
+// The own attributes of a style as CSS declarations.
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/attributes/code_values.h"
+#include "wordproc/core/attributes/css_hooks.h"
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kCssPixelsPerInch = 96;
+constexpr int kOnePixelWidth = 15;  // twips
+
+using CssSides = std::array<std::optional<int>, 4>;  // by TOneBorderType
+constexpr std::array<std::string_view, 4> kCssSideNames{"-left", "-top", "-right", "-bottom"};
+constexpr std::array kCssOuterSides{BlLeft, BlTop, BlRight, BLBottom};
+
+constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStyles[] = {
+    {afsBold, "font-weight:bold;"},
+    {afsItalic, "font-style:italic;"},
+    {afsUnderline, "text-decoration:underline;"},
+    {afsStrikeOut, "text-decoration: line-through;"},
+    {afsSmallCaps, "font-variant: small-caps;"},
+    {afsUppercaseStyle, "text-transform: uppercase;"},
+    {afsSuper, "vertical-align: super;"},
+    {afsSub, "vertical-align: sub;"}};
+
+// The result may stand in a style attribute or a style element of a page.
+std::string CssString(std::u16string_view text) {
+  std::string quoted = "'";
+  for (char c : ToUtf8(text)) {
+    const auto byte = static_cast<uint8_t>(c);
+    if (byte < ' ' || std::string_view("'\"<&\\").find(c) != std::string_view::npos)
+      quoted += '\\' + IntToHex(byte, 2) + ' ';
+    else
+      quoted += c;
+  }
+  return quoted + '\'';
+}
+
+std::string TwoDecimals(double value) {
+  return FormatFixed(value, 2);
+}
+
+class CssDeclarations {
+ public:
+  CssDeclarations(const TQXTextStyle& style, const CSSWriting& options) : style_(style), options_(options) {
+    if (options.basisIndent != 0) margins_[BlLeft] = options.basisIndent;
+  }
+
+  std::string Write() {
+    WriteBackground();
+    size_t beforeLastWord = css_.size();
+    for (uint32_t word : style_.Words()) {
+      beforeLastWord = css_.size();
+      if (!IsCharAttrCode(AttrCode(word)))
+        WriteParagraphWord(AttrCode(word), AttrValue(word));
+      else if (options_.charAttr)
+        WriteCharacterWord(AttrCode(word), AttrValue(word));
+    }
+    if (options_.createCRNL && css_.size() > beforeLastWord) css_ += "\r\n";
+    if (!options_.ignoreMargins) WriteSides("margin", margins_, true);
+    WriteSides("padding", paddings_, !options_.writePXValues);
+    if (options_.addBorderProps) WriteBorders();
+    return std::move(css_);
+  }
+
+ private:
+  void Declare(std::string_view name, std::string_view value) {
+    css_.append(name).append(":").append(value).append(";");
+  }
+  void DeclareOneOf(std::string_view name, int index, std::initializer_list<std::string_view> values) {
+    if (index >= 0 && index < std::ssize(values)) Declare(name, values.begin()[index]);
+  }
+  std::string Length(int twips) const {
+    const double inches = static_cast<double>(twips) / kTwipsPerInch;
+    return options_.writePXValues ? TwoDecimals(inches * kCssPixelsPerInch) + "px"
+                                  : TwoDecimals(inches) + "in";
+  }
+
+  void WriteBackground() {
+    for (uint8_t code : {attr::FGColor, attr::BGColor}) {
+      if (!style_.RTFProps() || style_.AGetDef(code, 0) == 0) continue;
+      const int shading = style_.AGetDef(attr::ShadingValue, 0);
+      const Colour colour = style_.AGetColor(code);
+      Declare("background-color", QXColorToString(shading == 0 ? colour : QXShadeColor(colour, shading)));
+      hasBackground_ = true;
+      return;
+    }
+  }
+
+  void WriteCharacterWord(uint8_t code, int value) {
+    const TQXRTFProps* props = style_.RTFProps();
+    if (code == attr::CharFontSize) Declare("font-size", TwoDecimals(value / 100.0) + "pt");
+    if (code == attr::CharStyleON) WriteStyles(WrtStyle::FromBits(static_cast<uint16_t>(value)));
+    if (!props) return;
+    if (code == attr::CharFont) Declare("font-family", CssString(props->GetFontName(value)));
+    if (code == attr::CharColor) Declare("color", props->GetColorName(value));
+    if (code == attr::CharBGColor && value != 0 && !hasBackground_)
+      Declare("background-color", props->GetColorName(value));
+  }
+
+  void WriteStyles(WrtStyle styles) {
+    if (styles.Has(afsSuper)) styles.Remove(afsSub);
+    for (const auto& [bit, declaration] : kCssOfStyles)
+      if (styles.Has(bit)) css_ += declaration;
+  }
+
+  void WriteParagraphWord(uint8_t code, int value) {
+    switch (code) {
+      case attr::IndentLeft: margins_[BlLeft] = value; break;
+      case attr::IndentRight: margins_[BlRight] = value; break;
+      case attr::SpaceBefore: margins_[BlTop] = value; break;
+      case attr::SpaceAfter: margins_[BLBottom] = value; break;
+      case attr::PaddingLeft: paddings_[BlLeft] = value; break;
+      case attr::PaddingRight: paddings_[BlRight] = value; break;
+      case attr::PaddingTop: paddings_[BlTop] = value; break;
+      case attr::PaddingBottom: paddings_[BLBottom] = value; break;
+      case attr::BorderFlags: borderFlags_ = value; break;
+      case attr::IndentFirst:
+        if (!options_.ignoreMargins && !options_.ignoreIndentFirst) Declare("text-indent", Length(value));
+        break;
+      case attr::LineHeight:
+        if (value != 0) Declare("line-height", TwoDecimals(value / 100.0));
+        break;
+      case attr::SpaceBetween:
+        if (value != 0) Declare("line-height", Length(std::abs(value)));
+        break;
+      case attr::Alignment: DeclareOneOf("text-align", value, {"left", "center", "right", "justify"}); break;
+      case attr::VertAlignment: DeclareOneOf("vertical-align", value, {"top", "middle", "bottom"}); break;
+      case attr::NextStyle: Declare("mso-style-next", CssString(style_.ANumberToString(value))); break;
+      case attr::OpenBaseStyle: Declare("mso-style-parent", CssString(style_.ANumberToString(value))); break;
+      default: break;
+    }
+  }
+
+  void WriteSides(const std::string& name, const CssSides& sides, bool mayShorten) {
+    const auto& [left, top, right, bottom] = sides;
+    if (!left || !top || !right || !bottom) {
+      for (TOneBorderType side : {BlLeft, BlRight, BlTop, BLBottom})
+        if (sides[side]) Declare(name + std::string(kCssSideNames[side]), Length(*sides[side]));
+    } else if (!mayShorten || left != right || top != bottom) {
+      Declare(name, Length(*top) + ' ' + Length(*right) + ' ' + Length(*bottom) + ' ' + Length(*left));
+    } else {
+      Declare(name, left == top ? Length(*top) : Length(*top) + ' ' + Length(*left));
+    }
+  }
+
+  bool IsDrawn(TOneBorderType side) const { return (borderFlags_ & QXBorderCodesOf(side).flag) != 0; }
+  bool FollowsAllSides(uint8_t code, uint8_t allCode) const {
+    const int all = style_.AGetDef(allCode, 0);
+    return style_.AGetDef(code, all) == all;
+  }
+
+  void WriteBorders() {
+    const bool alike = std::ranges::all_of(kCssOuterSides, [&](TOneBorderType side) {
+      const QXBorderCodes codes = QXBorderCodesOf(side);
+      return IsDrawn(side) && FollowsAllSides(codes.colour, attr::BorderColor) &&
+             FollowsAllSides(codes.width, attr::BorderWidth);
+    });
+    if (alike) return WriteBorder("border", BlTop);
+    for (TOneBorderType side : kCssOuterSides)
+      if (IsDrawn(side)) WriteBorder("border" + std::string(kCssSideNames[side]), side);
+  }
+
+  void WriteBorder(const std::string& name, TOneBorderType side) {
+    const int width = style_.AGetBorderWidth(side);
+    Declare(name + "-style", "solid");
+    Declare(name + "-width",
+            width < kOnePixelWidth ? "1px" : TwoDecimals(static_cast<double>(width) / kTwipsPerInch) + "in");
+    Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
+  }
+
+  const TQXTextStyle& style_;
+  const CSSWriting& options_;
+  std::string css_;
+  CssSides margins_, paddings_;
+  int borderFlags_ = 0;
+  bool hasBackground_ = false;
+};
+
+}  // namespace
+
+std::u16string TQXTextStyle::AGet_CSS(const CSSWriting& options) const {
+  return FromUtf8(CssDeclarations(*this, options).Write());
+}
+
+int TQXTextStyle::ASet_CSS(std::u16string_view css, bool merge) {
+  if (!QXCSSApplyToTextStyleHook) throw Error("CSS Support not available");
+  return QXCSSApplyToTextStyleHook(!merge, *this, css);
+}
+
+}  // namespace vexa

@@ -1,0 +1,135 @@
+// The tab stops of a text style.
+#include <algorithm>
+#include <limits>
+
+#include "wordproc/core/attributes/text_style.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kFirstStopLimit = 65535;
+
+// Bars only draw a line.
+bool StopsText(const TabStop& stop) {
+  return stop.kind < tkBarTab;
+}
+
+TabStopFound NextDefaultStop(int after, int until, int width) {
+  const int64_t position = (int64_t{after} + width + 1) / width * width;
+  if (position < until) return {kDefaultTabStop, static_cast<int>(position)};
+  return {0, static_cast<int>(std::min<int64_t>(position, std::numeric_limits<int>::max()))};
+}
+
+}  // namespace
+
+TabStop TQXTextStyle::TabstopGet(int index) const {
+  return index >= 0 && index < TabstopCount() ? TabStop::FromWord(TabHolder().tabs_[index]) : TabStop();
+}
+
+int TQXTextStyle::TabstopFind(int position) const {
+  const auto found = std::ranges::find_if(
+      tabs_, [=](uint32_t word) { return TabStop::FromWord(word).position == position; });
+  return found == tabs_.end() ? kNoTabStop : static_cast<int>(found - tabs_.begin());
+}
+
+bool TQXTextStyle::TabstopSet(int position, uint32_t flags) {
+  if (template_) template_->TabstopSet(position, flags);
+  position = std::clamp(position, kMinTabPosition, kMaxTabPosition);
+  const uint32_t word =
+      static_cast<uint32_t>(position - kMinTabPosition) << kTabFlagBits | (flags & kTabFlagsMask);
+  const int index = TabstopFind(position);
+  if (index == kNoTabStop)
+    tabs_.push_back(word);
+  else
+    tabs_[index] = word;
+  return index == kNoTabStop;
+}
+
+bool TQXTextStyle::TabstopAdd(int position, TTabKind kind, TTabFill fill, int colour) {
+  return TabstopSet(position, TabStop{position, kind, fill, colour}.Flags());
+}
+
+void TQXTextStyle::TabstopAddRightMost(TTabFill fill) {
+  TabstopAdd(kRightMostTabPosition, tkRight, fill);
+}
+
+bool TQXTextStyle::TabstopDelete(int position) {
+  const bool inTemplate = template_ && template_->TabstopDelete(position);
+  const int index = TabstopFind(position);
+  if (index == kNoTabStop) return inTemplate;
+  tabs_.erase(tabs_.begin() + index);
+  return true;
+}
+
+void TQXTextStyle::TabstopMove(int from, int to) {
+  if (template_) return template_->TabstopMove(from, to);
+  const int index = TabstopFind(from);
+  if (index == kNoTabStop) return;
+  const uint32_t flags = tabs_[index] & kTabFlagsMask;
+  TabstopDelete(from);
+  TabstopSet(to, flags);
+}
+
+void TQXTextStyle::TabstopClear() {
+  if (template_) template_->TabstopClear();
+  tabs_.clear();
+}
+
+int TQXTextStyle::TabStopSort() {
+  if (template_) return template_->TabStopSort();
+  std::ranges::sort(tabs_);  // the position is in the high bits
+  return TabstopCount();
+}
+
+bool TQXTextStyle::TabstopEqual(const TQXTextStyle* other) const {
+  return other ? tabs_ == other->tabs_ : tabs_.empty();
+}
+
+void TQXTextStyle::TabstopAssign(const TQXTextStyle* source) {
+  if (template_)
+    template_->TabstopAssign(source);
+  else if (source)
+    tabs_ = source->TabHolder().tabs_;
+  else
+    tabs_.clear();
+}
+
+int TQXTextStyle::TabstopGetFirstPos() const {
+  return TabstopGetNext(0, kFirstStopLimit, 0).position;
+}
+
+TabStopFound TQXTextStyle::TabstopGetNext(int after, int until, int defaultWidth) const {
+  const TQXTextStyle* giver =
+      TabHolder().FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; });
+  TabStopFound nearest, beyond;
+  for (int index = 0; giver && index < giver->TabstopCount(); ++index) {
+    const TabStop stop = giver->TabstopGet(index);
+    if (!StopsText(stop)) continue;
+    if (stop.position >= until) {
+      if (stop.kind == tkRight) beyond = {index, until, tkRight};
+    } else if (stop.position > after && (nearest.index == kNoTabStop || stop.position < nearest.position)) {
+      nearest = {index, stop.position, stop.kind};
+    }
+  }
+  if (nearest.index != kNoTabStop) return nearest;
+  if (beyond.index != kNoTabStop || defaultWidth < 1) return beyond;
+  return NextDefaultStop(after, until, defaultWidth);
+}
+
+TabStopFound TQXTextStyle::TabstopGetPrev(int before, int defaultWidth) const {
+  TabStopFound nearest;
+  bool anyStop = false;
+  for (int index = 0; index < TabstopCount(); ++index) {
+    const TabStop stop = TabstopGet(index);
+    if (!StopsText(stop)) continue;
+    anyStop = true;
+    if (stop.position > nearest.position && stop.position < before)
+      nearest = {index, stop.position, stop.kind};
+  }
+  // Default stops begin behind the set ones.
+  if (defaultWidth < 1 || (anyStop && nearest.index == kNoTabStop)) return nearest;
+  const auto position = static_cast<int>((int64_t{before} - 1) / defaultWidth * defaultWidth);
+  return position > nearest.position ? TabStopFound{kDefaultTabStop, position} : nearest;
+}
+
+}  // namespace vexa
