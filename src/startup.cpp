@@ -5,6 +5,7 @@
 
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
+#include "wordproc/core/basics/localize.h"
 #include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/engine/paint/page_painting.h"
 
@@ -21,6 +22,7 @@ struct Unit {
 std::vector<Unit> Units() {
   return {
       // The document model
+      {StartLocalizing, StopLocalizing},
 
       // Embedded objects
 

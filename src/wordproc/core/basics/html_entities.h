@@ -11,4 +11,7 @@ namespace vexa {
 // character in code page 1252 (128, 150, 151, 153).
 int32_t QXHTMLEntityCode(std::string_view name);
 
+// What the parser of tags asks. Replace it only before any text is read.
+inline int32_t (*QXNamedEntityLookup)(std::string_view name) = QXHTMLEntityCode;
+
 }  // namespace vexa

@@ -6,6 +6,7 @@
 namespace vexa {
 
 constexpr int32_t kTwipsPerInch = 1440;
+constexpr double kCmPerInch = 2.54;
 // Not 1440 / 2.54: files and hosts have always been given lengths made with this one.
 constexpr double kTwipsPerCm = 566.929;
 

@@ -18,6 +18,7 @@
 
 namespace vexa {
 
+class TCanvas;
 struct TQXObjectClass;
 
 template <class Base>
@@ -88,8 +89,8 @@ class TQuorileBasicEnviroment : public TComponent {
   const TQXInplaceEditorClass* FindParEditor(std::u16string_view inplaceClass) const;  // letter case counts
 
   // What text is measured on, and pixels an inch. The base has no devices and answers the screen's for all.
-  virtual TObject* GetScreenReference() { return nullptr; }
-  virtual TObject* GetPrinterReference() { return nullptr; }
+  virtual TCanvas* GetScreenReference() { return nullptr; }
+  virtual TCanvas* GetPrinterReference() { return nullptr; }
   virtual int GetScreenPX() const;
   virtual int GetScreenPY() const;
   virtual int GetPrinterPX() const;

@@ -151,6 +151,7 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   TQXRTFNumberingStyle* FindLevel(int group, int level) const;
   int GetOutlineGroupId(int id) const;  // -1 when there is no such style
   std::vector<OutlineSample> GetOutlineList() const;
+  int UnusedGroup() const;
   int DefaultGroupNr() const { return defaultGroup_; }
   void SetDefaultGroupNr(int group) { defaultGroup_ = group; }
 
@@ -166,7 +167,7 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
 
  private:
   int ResolveGroup(int group) const;
-  int UnusedGroup() const;
+  TQXRTFNumberingStyle* AddMember(int group, int level);
   void AddSimpleStyles();
   void AddBulletStyles();
   void AddFirstOutlineGroup();

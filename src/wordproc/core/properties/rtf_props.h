@@ -15,6 +15,7 @@
 #include "platform/runtime/object.h"
 #include "platform/runtime/string_list.h"
 #include "wordproc/core/attributes/attr_cache.h"
+#include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/properties/cache_list.h"
 
@@ -79,8 +80,8 @@ class TQXRTFProps : public TComponent {
   TQuorileBasicEnviroment& Enviroment() const;  // the own one, else that of the process
 
   std::u16string StylesheetQXCSS() const;
-  void SetStylesheetQXCSS(std::u16string_view text);  // in place of all styles
-  int NewOutlineGroup();
+  void SetStylesheetQXCSS(std::u16string_view text);    // in place of all styles
+  int NewOutlineGroup();                                // one that no number style has
   int NumStyleGroup() const { return numStyleGroup_; }  // the last one handed out
   void SetNumStyleGroup(int group) { numStyleGroup_ = group; }
   // The attribute text that qxParSetQXCSS applies.
@@ -116,6 +117,7 @@ class TQXRTFProps : public TComponent {
 
   static constexpr int kBlackColorIndex = 15;
   int BlackColorIndex() const { return kBlackColorIndex; }
+  int FindMatchingColor(Colour colour) { return AddColor(colour); }
   int AddColor(Colour colour);  // 0 for black and for the standard text colour
   int AddColor(uint8_t red, uint8_t green, uint8_t blue) {
     return AddColor(Colour(red | green << 8 | blue << 16));
@@ -150,7 +152,7 @@ class TQXRTFProps : public TComponent {
   TQXRTFDataCollectionBase* AttachedRTFData(int index) const;
   const std::vector<TQXRTFDataCollectionBase*>& AttachedRTFDataCollections() const { return documents_; }
   void ReformatAll();
-  void BroadcastToEngines(int message);
+  void BroadcastToEngines(EngineMessage message);
 
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);
   std::unique_ptr<TQXObject> ReleaseQXObject(const TQXObject* object);  // nullptr for one that is not here
@@ -179,7 +181,7 @@ class TQXRTFProps : public TComponent {
   static constexpr int kDocumentSlots = 31;
 
   void InitPalette();
-  int FindOrAddColour(Colour colour);
+  bool IsFont(int index) const { return index >= 0 && index < FontMaxAnz(); }
   void IndexColours();
 
   TQuorileBasicEnviroment* environment_;

@@ -82,7 +82,7 @@ struct PageLengths {
 
 class TQXRTFSectionProps : public TPersistent {
  public:
-  // Neither the constructor nor the destructor calls the document. Clear gives a new section its values.
+  // Neither the constructor nor the destructor calls the document.
   explicit TQXRTFSectionProps(TQXRTFDataCollectionBase* document, TTextHeader* header = nullptr,
                               int sectionId = 0);
   ~TQXRTFSectionProps() override;
@@ -189,9 +189,11 @@ class TQXRTFSectionProps : public TPersistent {
  private:
   bool IsSection() const;  // has a default other than itself
   const TQXLayout& LayoutOf(TQXRTFSectionPropsSelectFlag group) const;
-  TQXRTFSectionProps& Receiver(TQXRTFSectionPropsSelectFlag group, bool defines);
-  void SetPaperLength(int length, bool width, bool turned);
-  void SetMargin(int TQXLayout::*margin, int value);
+  TQXRTFSectionProps* Receiver(TQXRTFSectionPropsSelectFlag group, bool defines);
+  void SetPaperLength(int length, bool width, bool asUsed);
+  template <class Value>
+  void SetValue(TQXRTFSectionPropsSelectFlag group, Value TQXLayout::*member, Value value);
+  void TakeValuesOfDefault();
 
   TQXRTFDataCollectionBase* document_;
   TTextHeader* header_;

@@ -175,12 +175,15 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* Append(int id);
   TQXRTFStyleElement* AppendNumbered();
   void DeleteIf(const std::function<bool(const TQXRTFStyleElement&)>& goes);
+  TQXRTFStyleElement* FindInGroup(int group, int level) const;
+  int LastID() const { return lastId_; }
   void SetLastID(int id) { lastId_ = id; }
 
  private:
   friend class TQXRTFStyleElement;
   TQXRTFStyleElement* FindOrAppend(std::u16string_view name, uint32_t usedBy);
   TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
+  int CopyIn(const TQXRTFStyleElement& element);
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
   void AnnounceCleared();

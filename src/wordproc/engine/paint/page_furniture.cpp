@@ -4,6 +4,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/section_props.h"
@@ -11,8 +12,6 @@
 
 namespace vexa {
 namespace {
-
-constexpr double kCmPerInch = 2.54;
 
 void FillPaper(TQXPagePaintState& state) {
   const Colour paper = state.paintPage.color;

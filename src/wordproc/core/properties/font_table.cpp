@@ -1,0 +1,101 @@
+// The fonts of the document properties.
+#include <algorithm>
+#include <optional>
+
+#include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+// The name under which a font may enter the table.
+std::optional<std::u16string_view> Preselect(const TStringList& allowed, std::u16string_view name) {
+  if (allowed.Count() == 0) return name;
+  for (int index = 0; index < allowed.Count(); ++index) {
+    const auto line = SplitNameValue(allowed.Line(index));
+    if (SameText(line.name, name)) return line.hasValue ? line.value : line.name;
+  }
+  if (allowed.Count() > 1) return std::nullopt;
+  const auto only = SplitNameValue(allowed.Line(0));
+  return only.hasValue ? only.value : only.name;
+}
+
+std::optional<std::u16string_view> FirstAcceptedFont(const TStringList& allowed, std::u16string_view names) {
+  for (auto rest = SplitNameValue(names, u',');; rest = SplitNameValue(rest.value, u',')) {
+    if (!Trim(rest.name).empty())
+      if (const auto name = Preselect(allowed, Trim(rest.name))) return name;
+    if (!rest.hasValue) return std::nullopt;
+  }
+}
+
+}  // namespace
+
+int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
+  if (added) *added = false;
+  const auto accepted = FirstAcceptedFont(preselectedFonts_, names);
+  if (!accepted) return -1;
+  for (int index = 0; index < FontMaxAnz(); ++index)
+    if (SameText(fonts_[index].Name, *accepted)) return index;
+
+  const std::u16string name(*accepted);
+  int index = -1;
+  if (BeforeAddFont) BeforeAddFont(*this, name, index);
+  if (index >= 0) return index;
+  index = static_cast<int>(std::ranges::find(fonts_, u"", &TQXRTFFont::Name) - fonts_.begin());
+  if (index == FontMaxAnz()) fonts_.emplace_back();
+  fonts_[index] = {name};
+  if (added) *added = true;
+  if (AfterAddFont) AfterAddFont(*this, name, index);
+  return index;
+}
+
+const std::u16string& TQXRTFProps::GetFontName(int index) const {
+  static const std::u16string kNone, kArial = u"Arial";
+  if (!IsFont(index)) return kNone;
+  const std::u16string& name = fonts_[index].Name;
+  return SameText(name, u"System") || SameText(name, u"ArialMT") ? kArial : name;
+}
+
+void TQXRTFProps::SetFontName(int index, std::u16string_view name) {
+  if (IsFont(index)) fonts_[index].Name = name;
+}
+
+int TQXRTFProps::GetFontFamily(int index) const {
+  return IsFont(index) ? fonts_[index].Family : 0;
+}
+
+void TQXRTFProps::SetFontFamily(int index, int family) {
+  if (IsFont(index)) fonts_[index].Family = family;
+}
+
+bool TQXRTFProps::GetFontIsSymbol(int index) const {
+  if (!IsFont(index)) return false;
+  const TQXRTFFont& font = fonts_[index];
+  return font.IsSymbol == tsIgnore ? IsSymbolFontName(font.Name) : font.IsSymbol == tsTRUE;
+}
+
+void TQXRTFProps::SetFontIsSymbol(int index, bool symbol) {
+  if (IsFont(index)) fonts_[index].IsSymbol = symbol ? tsTRUE : tsFALSE;
+}
+
+bool TQXRTFProps::IsSymbolFontName(std::u16string_view name) {
+  return SameText(name, u"Symbol") || SameText(name, u"Webdings") || StartsWithText(name, u"Wingdings") ||
+         StartsWithText(name, u"Textil-Symbole");
+}
+
+void TQXRTFProps::ClearFonts() {
+  if (!locked_) fonts_.clear();
+}
+
+void TQXRTFProps::SetPreselectedFonts(const TStringList& fonts) {
+  preselectedFonts_.Assign(&fonts);
+  preselectedFonts_.SetCaseSensitive(false);
+  preselectedFonts_.SetSorted(true);
+  if (preselectedFonts_.Count() == 0) return;
+  for (TQXRTFFont& font : fonts_)
+    if (preselectedFonts_.IndexOf(font.Name) < 0) font = {QXDefaultFontName()};
+}
+
+}  // namespace vexa

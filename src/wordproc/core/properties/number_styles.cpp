@@ -1,0 +1,330 @@
+// The collection of number styles: finding, adding, outline groups and the standard set.
+#include "wordproc/core/properties/number_styles.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::u16string_view kSimpleStylePrefix = u"NumSty_";
+constexpr std::u16string_view kOutlineStylePrefix = u"OutSty";
+constexpr int kLargestNumber = 0x7FFFFF;  // that an attribute can refer to
+
+struct LevelLook {
+  TQXNumberStyle kind;
+  std::u16string_view before, after;
+};
+constexpr LevelLook kNewGroupLooks[kOutlineLevels] = {
+    {qx_1, u"", u")"},  {qx_a, u"", u")"}, {qx_i, u"", u")"}, {qx_1, u"(", u")"}, {qx_a, u"(", u")"},
+    {qx_i, u"(", u")"}, {qx_1, u"", u"."}, {qx_a, u"", u"."}, {qx_i, u"", u"."}};
+constexpr LevelLook kFirstGroupLooks[kOutlineLevels] = {
+    {qx_lg_i, u"", u"."}, {qx_lg_a, u"", u"."}, {qx_1, u"", u"."},  {qx_a, u"", u")"}, {qx_i, u"(", u")"},
+    {qx_a, u"(", u")"},   {qx_1, u"(", u")"},   {qx_1, u"(", u")"}, {qx_1, u"(", u")"}};
+
+struct Bullet {
+  std::u16string_view text, font;
+};
+constexpr Bullet kBullets[] = {{u"p", u"Wingdings"},      {u"n", u"Wingdings"},   {u"v", u"Wingdings"},
+                               {u"\u0178", u"Wingdings"}, {u"\u00B7", u"Symbol"}, {u"\u00A7", u"Wingdings"}};
+
+std::u16string LevelPlaceholder(int level) {
+  return u'{' + IntToStr16(level) + u'}';
+}
+
+void MakeLegal(TQXRTFNumberingStyle& style) {
+  std::u16string pattern;
+  for (int level = 1; level <= style.LevelInGroup(); ++level) pattern += LevelPlaceholder(level) + u'.';
+  style.SetStyle(qx_1);
+  style.SetNumberText(pattern);
+}
+
+bool Fulfils(const TQXRTFNumberingStyle& style, const NumberStyleRequest& request) {
+  return style.Group() == request.group && style.LevelInGroup() == request.levelInGroup &&
+         style.Style() == request.kind && style.UsePrev() == request.usePrev &&
+         (request.indent <= 0 || style.Indent() == request.indent) &&
+         (request.size <= 0 || style.Size() == request.size) && style.TextA() == request.textA &&
+         style.TextB() == request.textB && SameText(style.Font(), request.font);
+}
+
+}  // namespace
+
+std::unique_ptr<TQXRTFStyleElement> TQXRTFNumberStyleCollection::NewElement(int id) {
+  return std::make_unique<TQXRTFNumberingStyle>(*this, id);
+}
+
+std::u16string TQXRTFNumberStyleCollection::QXCSSLine(const TQXRTFStyleElement& element) const {
+  std::u16string line;
+  if (element.Group() >= 1)
+    line.append(kOutlineStylePrefix) += IntToStr16(element.Group()) + u'_' + IntToStr16(element.ID()) +
+                                        u"=LevelInGroup:" + IntToStr16(element.LevelInGroup()) + u';';
+  else
+    line.append(kSimpleStylePrefix) += IntToStr16(element.ID()) + u'=';
+  return line + FromUtf8(element.TextStyle().AGetQXSS({.tabAttr = false}));
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::Add(std::u16string_view name, uint32_t usedBy) {
+  const auto [start, number, hasNumber] = SplitNameValue(name, u'_');
+  const std::u16string_view group =
+      start.starts_with(kOutlineStylePrefix) ? start.substr(kOutlineStylePrefix.size()) : u"";
+  const bool isOutline = hasNumber && !group.empty() && group[0] >= u'0' && group[0] <= u'9';
+  if (!name.empty() && !isOutline && !name.starts_with(kSimpleStylePrefix))
+    throw Error("Numberstyle name does not start with NumSty_");
+
+  auto* style = name.empty() ? static_cast<TQXRTFNumberingStyle*>(AppendNumbered())
+                             : GetOrAddStyle(StrToIntDef(number, -1));
+  style->SetGroup(isOutline ? StrToIntDef(group, -1) : 0);
+  style->usedBy_ = usedBy;
+  return style;
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::GetOrAddStyle(int id) {
+  TQXRTFStyleElement* found = id >= 1 ? GetStyle(id) : nullptr;
+  return static_cast<TQXRTFNumberingStyle*>(found ? found : Append(id));
+}
+
+int TQXRTFNumberStyleCollection::AddNumberStyle(const NumberStyleRequest& request) {
+  for (int index = 0; index < Count(); ++index)
+    if (Fulfils(*Items(index), request)) return Items(index)->ID();
+  TQXRTFNumberingStyle& style = *Add();
+  style.SetStyle(request.kind);
+  style.SetTextA(request.textA);
+  style.SetTextB(request.textB);
+  style.SetFont(request.font);
+  style.SetIndent(std::max(request.indent, 0));
+  style.SetSize(std::max(request.size, 0));
+  style.SetUsePrev(request.usePrev);
+  style.SetGroup(request.group);
+  style.SetLevelInGroup(request.levelInGroup);
+  return style.ID();
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddMember(int group, int level) {
+  TQXRTFNumberingStyle* style = Add();
+  style->SetGroup(group);
+  style->SetLevelInGroup(level);
+  return style;
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddOutlineStyle(int group, int level) {
+  if (group < 1) return nullptr;
+  if (level < 1 || level > kOutlineLevels) level = kOutlineLevels;
+  if (TQXRTFNumberingStyle* found = FindLevel(group, level)) return found;
+  TQXRTFNumberingStyle* style = AddMember(group, level);
+  style->TextStyle().ASet(attr::NumberLevel, level);
+  return style;
+}
+
+int TQXRTFNumberStyleCollection::UnusedGroup() const {
+  int highest = 0;
+  for (int index = 0; index < Count(); ++index)
+    if (Items(index)->Group() < kLargestNumber) highest = std::max(highest, Items(index)->Group());
+  return highest + 1;
+}
+
+int TQXRTFNumberStyleCollection::AddOutlineGroup(std::span<TQXRTFNumberingStyle*> levels, int abstractGroup) {
+  const int group = UnusedGroup();
+  for (int index = 0; index < std::ssize(levels); ++index) {
+    TQXRTFNumberingStyle* style = levels[index] = AddMember(group, index + 1);
+    if (abstractGroup >= 1)
+      style->TextStyle().ASet(attr::Number_Abstract, abstractGroup);
+    else
+      style->SetIsAbstract(true);
+    style->TextStyle().ASet(attr::NumberLevel, index);
+  }
+  return group;
+}
+
+int TQXRTFNumberStyleCollection::NewOutlineGroup(bool legal, OutlineLevels& levels, int indent) {
+  const int abstractGroup = AddOutlineGroup(levels, 0);
+  for (TQXRTFNumberingStyle* style : levels) style->SetStyle(qx_1);
+  defaultGroup_ = AddOutlineGroup(levels, abstractGroup);
+  for (TQXRTFNumberingStyle* style : levels) {
+    const LevelLook& look = kNewGroupLooks[style->LevelInGroup() - 1];
+    if (legal) {
+      MakeLegal(*style);
+    } else {
+      style->SetStyle(look.kind);
+      style->SetNumberText(
+          std::u16string(look.before).append(LevelPlaceholder(style->LevelInGroup())).append(look.after));
+    }
+    if (indent > 0) style->SetIndent(indent);
+  }
+  return defaultGroup_;
+}
+
+// The paragraph's own choice wins over that of its style, and that over the one of the style's base.
+NumberingInfo TQXRTFNumberStyleCollection::FindParNumberStyle(const TQXTextStyle* paragraph) const {
+  if (!paragraph) return {};
+  const TQXRTFDataBlock* block = paragraph->RTFDataBlock();
+  const bool stylesCount = !block || !block->DataCollection()->Has(qxDisableNumberPropsInStyles);
+  const TQXTextStyle* base = stylesCount ? paragraph->ABaseStyle() : nullptr;
+  const auto own = paragraph->AGet(attr::NumberStyle);
+  auto ofStyle = base ? base->AGet(attr::NumberStyle) : std::nullopt;
+  if (!own && !ofStyle && base && base->ABaseStyle()) ofStyle = base->ABaseStyle()->AGet(attr::NumberStyle);
+
+  NumberingInfo numbering;
+  if (ofStyle)
+    numbering.level = paragraph->AGetDef(attr::NumberLevel, base->AGetDef(attr::NumberLevel, 0));
+  else if (own)
+    numbering.level = paragraph->AGetDefInherited(attr::NumberLevel, 0);
+  if (const int id = own.value_or(ofStyle.value_or(0)); id >= 1)
+    numbering.element = FindNumberStyle(id, numbering.level);
+  if (numbering.element) numbering.style = &numbering.element->TextStyle();
+  numbering.skipNumber = paragraph->AGetFlag(attr::NumberFLAGS, kNumberSkip) == tsTRUE;
+  return numbering;
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::FindNumberStyle(int id, int level) const {
+  if (id < 0 && level >= 1) return FindLevel(1, level);
+  auto* named = static_cast<TQXRTFNumberingStyle*>(GetStyle(id));
+  if (!named || named->Group() == 0 || level < 0) return named;
+  level = std::max(level, 1);
+  return named->LevelInGroup() == level ? named : FindLevel(named->Group(), level);
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::FindLevel(int group, int level) const {
+  return level >= 1 ? static_cast<TQXRTFNumberingStyle*>(FindInGroup(group, level)) : nullptr;
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::FindBasicStyle(TQXNumberStyle kind, int group) const {
+  for (int index = 0; index < Count(); ++index)
+    if (Items(index)->Style() == kind && (group == -1 || Items(index)->Group() == group)) return Items(index);
+  return nullptr;
+}
+
+TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::FindBulletStyle() {
+  for (TQXNumberStyle kind : {qx_bullet, qx_circle})
+    if (TQXRTFNumberingStyle* found = FindBasicStyle(kind)) return found;
+  return GetOrAddStyle(AddNumberStyle(
+      {.kind = qx_bullet, .textB = kBullets[0].text, .font = kBullets[0].font, .indent = QXBulletIndent}));
+}
+
+TQXRTFStyleElement* TQXRTFNumberStyleCollection::FindEqual(const TQXRTFStyleElement* element,
+                                                           int maxIndex) const {
+  if (!dynamic_cast<const TQXRTFNumberingStyle*>(element))
+    return TQXRTFStyleCollection::FindEqual(element, maxIndex);
+  for (int index = 0; index < Count() && index <= maxIndex; ++index) {
+    TQXRTFNumberingStyle* other = Items(index);
+    if (other != element && other->Group() == element->Group() &&
+        other->LevelInGroup() == element->LevelInGroup() && !other->IsAbstract() &&
+        SameText(other->Name(), element->Name()) && other->TextStyle().AIsEqual(&element->TextStyle()))
+      return other;
+  }
+  return nullptr;
+}
+
+int TQXRTFNumberStyleCollection::ResolveGroup(int group) const {
+  return group == -1 ? std::max(defaultGroup_, 1) : group;
+}
+
+int TQXRTFNumberStyleCollection::InitGroupArray(int group, OutlineLevels& levels) const {
+  group = ResolveGroup(group);
+  levels = {};
+  int count = 0;
+  for (int index = 0; index < Count() && count < kOutlineLevels; ++index) {
+    const int level = Items(index)->LevelInGroup();
+    if (Items(index)->Group() != group || level < 1 || level > kOutlineLevels || levels[level - 1]) continue;
+    levels[level - 1] = Items(index);
+    ++count;
+  }
+  return count;
+}
+
+int TQXRTFNumberStyleCollection::InitGroupArray(int group) {
+  chosenGroup_ = ResolveGroup(group);
+  OutlineLevels levels;
+  return InitGroupArray(group, levels);
+}
+
+int TQXRTFNumberStyleCollection::GetOutlineGroupId(int id) const {
+  const TQXRTFStyleElement* style = GetStyle(id);
+  return style ? style->Group() : -1;
+}
+
+std::vector<OutlineSample> TQXRTFNumberStyleCollection::GetOutlineList() const {
+  std::vector<OutlineSample> samples;
+  for (int index = 0; index < Count(); ++index) {
+    const int group = Items(index)->Group();
+    if (group < 1 || Items(index)->IsAbstract() ||
+        std::ranges::count(samples, group, &OutlineSample::group) > 0)
+      continue;
+    OutlineLevels levels;
+    InitGroupArray(group, levels);
+    samples.push_back({group});
+    for (const TQXRTFNumberingStyle* level : levels)
+      if (level) samples.back().text += level->GetNumberString(1) + u' ';
+  }
+  return samples;
+}
+
+void TQXRTFNumberStyleCollection::ClearStyles() {
+  if (!LockMode().Has(qxNeverClearStyles))
+    DeleteIf([](const TQXRTFStyleElement& style) { return !style.Locked().Has(qxClearDoesNotDelete); });
+  int last = kLastReservedId;
+  for (int index = 0; index < Count(); ++index)
+    if (Items(index)->ID() < kLargestNumber) last = std::max(last, Items(index)->ID() + 1);
+  SetLastID(last);
+  // A later group with the same number is none of the user's choosing.
+  if (!FindLevel(defaultGroup_, 1)) defaultGroup_ = 0;
+}
+
+void TQXRTFNumberStyleCollection::InitOutlineStyles(bool onlyWhenEmpty) {
+  ClearStyles();
+  if (onlyWhenEmpty && Count() > 0) return;
+  AddSimpleStyles();
+  AddBulletStyles();
+  if (InitGroupArray(1) == 0) AddFirstOutlineGroup();
+}
+
+void TQXRTFNumberStyleCollection::AddSimpleStyles() {
+  for (int number = qx_bullet; number <= qx_01; ++number) {
+    if (GetStyle(number)) continue;
+    SetLastID(LastID() + 1);  // each uses one up, so that the others get the numbers that files know them by
+    const auto kind = static_cast<TQXNumberStyle>(number);
+    TQXRTFNumberingStyle& style = *GetOrAddStyle(number);
+    style.SetStyle(kind);
+    style.SetIndent(QXBulletIndent);
+    if (kind == qx_bullet || kind == qx_circle) {
+      style.SetTextB({&QXBulletChar, 1});
+      style.SetFont(QXBulletFont());
+    }
+    if (kind == qx_1 || kind == qx_lg_i || kind == qx_i) style.SetTextA(u".");
+    if (kind == qx_lg_a || kind == qx_a) style.SetTextA(u")");
+  }
+}
+
+void TQXRTFNumberStyleCollection::AddBulletStyles() {
+  for (const Bullet& bullet : kBullets) {
+    TQXRTFNumberingStyle& style = *Add();
+    style.SetStyle(qx_bullet);
+    style.SetIndent(QXBulletIndent);
+    style.SetTextB(bullet.text);
+    style.SetFont(bullet.font);
+  }
+}
+
+void TQXRTFNumberStyleCollection::AddFirstOutlineGroup() {
+  for (int level = 1; level <= kOutlineLevels; ++level) {
+    TQXRTFNumberingStyle& style = *AddMember(1, level);
+    style.SetIndent(QXBulletIndent);
+    if (legalByDefault_) {
+      MakeLegal(style);
+    } else {
+      const LevelLook& look = kFirstGroupLooks[level - 1];
+      style.SetStyle(look.kind);
+      style.SetTextB(look.before);
+      style.SetTextA(look.after);
+    }
+  }
+}
+
+}  // namespace vexa

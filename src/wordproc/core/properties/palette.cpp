@@ -1,0 +1,104 @@
+// The colours of the document properties.
+#include <algorithm>
+
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/io/registry.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr Colour kPaperWhite = 0xFFFFFF;
+constexpr Colour kStandardColours[] = {0x000000, 0x0000FF, 0x008000, 0xFF0000, 0x00FFFF, 0xFF00FF,
+                                       0x800080, 0x000080, 0x00FF00, 0xFFFF00, 0x808000, 0x800000,
+                                       0xFFFFFF, 0xC0C0C0, 0x808080, 0x000000};
+constexpr size_t kFirstPaletteSize = 256;
+constexpr size_t kPaletteGrowth = 100;
+
+constexpr int kShadingSolid = 0;
+constexpr int kShadingClear = 2;
+constexpr int kOpaque = 255;
+
+}  // namespace
+
+void TQXRTFProps::InitPalette() {
+  palette_.assign(kFirstPaletteSize, kNoColour);
+  std::ranges::copy(kStandardColours, palette_.begin());
+  usedColours_ = std::size(kStandardColours);
+  IndexColours();
+}
+
+void TQXRTFProps::IndexColours() {
+  colourIndex_.clear();
+  for (int index = 1; index < usedColours_; ++index) colourIndex_.emplace(palette_[index], index);
+}
+
+int TQXRTFProps::AddColor(Colour colour) {
+  return colour == 0 || colour == standardTextColour_ ? 0 : AddVisibleColor(colour);
+}
+
+int TQXRTFProps::AddColor(std::u16string_view text) {
+  return AddColor(QXStringToColor(text, kNoColour));
+}
+
+int TQXRTFProps::AddVisibleColor(Colour colour) {
+  const auto [place, added] = colourIndex_.try_emplace(colour, usedColours_);
+  if (added) {
+    if (usedColours_ == std::ssize(palette_)) palette_.resize(palette_.size() + kPaletteGrowth, kNoColour);
+    palette_[usedColours_++] = colour;
+  }
+  return place->second;
+}
+
+Colour TQXRTFProps::PaletteEntries(int index) const {
+  return index >= 0 && index <= NumPaletteEntries() ? palette_[index] : kNoColour;
+}
+
+Colour TQXRTFProps::GetColorTable(int index) const {
+  const Colour colour = PaletteEntries(index);
+  const bool inBlack = NowPrinting() && Enviroment().printing.options.Has(qxAllColorsAreBlack);
+  return inBlack && colour != kPaperWhite ? 0 : colour;
+}
+
+void TQXRTFProps::SetColorTable(int index, Colour colour) {
+  if (index < 0 || index > NumPaletteEntries() || palette_[index] == colour) return;
+  palette_[index] = colour;
+  usedColours_ = std::max(usedColours_, index + 1);
+  IndexColours();
+}
+
+std::string TQXRTFProps::GetColorName(int index) const {
+  return QXColorToString(GetColorTable(index));
+}
+
+int TQXRTFProps::ColorTableCount() const {
+  return usedColours_;
+}
+
+ParFill TQXRTFProps::AParColor(const TParagraph& paragraph, Colour explicitColour) const {
+  const bool isExplicit = explicitColour != kNoColour;
+  const auto percent = paragraph.AGetInherited(attr::ShadingValue);
+  ParFill fill;
+  fill.shadingType = paragraph.AGetDefInherited(attr::ShadingType, kShadingSolid);
+  if (isExplicit || (fill.shadingType == kShadingClear && percent.value_or(0) != 0))
+    fill.shadingType = kShadingSolid;
+
+  auto [foreground, background] = paragraph.AGetFBBGCOlor().value_or(ShadingColours());
+  if (background == foreground) background = 0;
+  if (fill.shadingType == kShadingClear || (!isExplicit && foreground <= 0 && background <= 0)) return fill;
+
+  fill.alpha = percent ? QXMulDiv(kOpaque, *percent, 100) : kOpaque;
+  if (isExplicit) {
+    fill.colour = fill.background = explicitColour;
+    return fill;
+  }
+  if (foreground > 0) fill.colour = GetColorTable(foreground);
+  if (background != 0) fill.background = GetColorTable(background);
+  if (fill.colour == kPaperWhite || (fill.shadingType == kShadingSolid && percent == 0))
+    fill.colour = fill.background;
+  return fill;
+}
+
+}  // namespace vexa

@@ -1,0 +1,361 @@
+#include "wordproc/core/properties/style_sheet.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/texts.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+std::u16string SearchNameOf(std::u16string_view name) {
+  return FoldAscii(name.size() > 1 && name.front() == u'.' ? name.substr(1) : name);
+}
+
+}  // namespace
+
+TQXRTFStyleElement::TQXRTFStyleElement(TQXRTFStyleCollection& collection, int id)
+    : collection_(collection), id_(id), textStyle_(&collection.StyleRTFProps()) {}
+
+void TQXRTFStyleElement::SetTextStyle(const TQXTextStyle* style) {
+  const std::u16string name = Name();
+  textStyle_.Assign(style);
+  if (Name() != name) SetName(name.empty() ? std::u16string(Name()) : name);
+}
+
+void TQXRTFStyleElement::Assign(const TQXRTFStyleElement* source) {
+  if (source) SetTextStyle(&source->textStyle_);
+}
+
+void TQXRTFStyleElement::CopySettings(const TQXRTFStyleElement& source) {
+  locked_ = source.locked_;
+  kind_ = source.kind_;
+  group_ = source.group_;
+  levelInGroup_ = source.levelInGroup_;
+}
+
+void TQXRTFStyleElement::SetName(std::u16string_view name) {
+  const auto parts = SplitNameValue(name, u' ');
+  std::u16string searchName = SearchNameOf(parts.name), cssClassName = UpperAscii(parts.value);
+  textStyle_.SetName(name);
+  searchName_ = std::move(searchName);
+  cssClassName_ = std::move(cssClassName);
+  collection_.missing_.clear();
+}
+
+std::u16string TQXRTFStyleElement::NameNoSpace() const {
+  std::u16string name = Name();
+  std::ranges::replace(name, u' ', u'_');
+  return name;
+}
+
+std::u16string TQXRTFStyleElement::DisplayName() const {
+  return Name() + u'=' + textStyle_.StyleString();
+}
+
+bool TQXRTFStyleElement::IsDefault() const {
+  return collection_.DefaultID() == id_;
+}
+
+void TQXRTFStyleElement::SetIsDefault(bool isDefault) {
+  if (isDefault != IsDefault()) collection_.SetDefaultID(isDefault ? id_ : -1);
+}
+
+int TQXRTFStyleElement::OverwritePar(StyleClearing clearing) {
+  int count = 0;
+  for (TQXRTFDataCollectionBase* document : collection_.StyleRTFProps().AttachedRTFDataCollections()) {
+    for (TParagraph* paragraph = document->FirstPar(); paragraph; paragraph = paragraph->GlobalNext()) {
+      if (paragraph->Style() != id_) continue;
+      if (clearing.parAttr) paragraph->ADelAllDefinedIn(&textStyle_);
+      if (clearing.charAttr) paragraph->ADelAllCharAttrDefinedIn(&textStyle_, false);
+      paragraph->MarkStale();
+      ++count;
+    }
+  }
+  return count;
+}
+
+std::unique_ptr<TQXRTFStyleElement> TQXRTFStyleCollection::NewElement(int id) {
+  return std::make_unique<TQXRTFStyleElement>(*this, id);
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::Append(int id) {
+  selected_ = items_.emplace_back(NewElement(id)).get();
+  byId_.emplace(id, selected_);
+  return selected_;
+}
+
+// Files bring numbers of their own, which are passed over.
+TQXRTFStyleElement* TQXRTFStyleCollection::AppendNumbered() {
+  do ++lastId_;
+  while (byId_.contains(lastId_));
+  currId_ = lastId_;
+  currGroup_ = 0;
+  return Append(lastId_);
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::FindOrAppend(std::u16string_view name, uint32_t usedBy) {
+  name = Trim(name);
+  if (TQXRTFStyleElement* found = FindStyle(name, {}, usedBy)) return selected_ = found;
+  TQXRTFStyleElement* element = AppendNumbered();
+  element->usedBy_ = usedBy;
+  element->SetName(name);
+  return element;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::Add(std::u16string_view name, uint32_t usedBy) {
+  const int before = Count();
+  TQXRTFStyleElement* element = FindOrAppend(name, usedBy);
+  if (Count() > before) props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
+  return element;
+}
+
+TQXTextStyle* TQXRTFStyleCollection::AddStyle(std::u16string_view name, uint32_t usedBy) {
+  return &FindOrAppend(name, usedBy)->TextStyle();
+}
+
+int TQXRTFStyleCollection::AddCopy(const TQXRTFStyleElement* element) {
+  if (!element) return 0;
+  if (&element->collection_ == this) return element->ID();
+  std::vector<const TQXRTFStyleElement*> bases;
+  for (auto* base = element->TextStyle().ABaseStyleElement(); base && std::ssize(bases) < kMaxBaseStyles;
+       base = base->TextStyle().ABaseStyleElement())
+    bases.push_back(base);
+  for (auto base = bases.rbegin(); base != bases.rend(); ++base) props_.ParStyles().CopyIn(**base);
+  return CopyIn(*element);
+}
+
+int TQXRTFStyleCollection::CopyIn(const TQXRTFStyleElement& element) {
+  if (&element.collection_ == this) return element.ID();
+  if (const int id = GetID(element.Name()); id > 0) return id;
+  TQXRTFStyleElement* copy = AppendNumbered();
+  copy->SetName(element.Name());
+  copy->Assign(&element);
+  copy->CopySettings(element);
+  if (element.IsDefault()) copy->SetIsDefault(true);
+  const int id = copy->ID();
+  props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
+  return id;
+}
+
+void TQXRTFStyleCollection::Assign(const TQXRTFStyleCollection* source) {
+  if (!source || source == this) return;
+  const auto take = [](TQXRTFStyleElement& own, const TQXRTFStyleElement& theirs) {
+    own.SetName(theirs.Name());
+    own.CopySettings(theirs);
+    own.marks.used = theirs.marks.used;
+    own.usedBy_ = theirs.usedBy_;
+    own.Assign(&theirs);
+  };
+  if (lockMode_.Has(qxNeverClearStyles)) {
+    for (const auto& theirs : source->items_)
+      if (TQXRTFStyleElement* own = GetStyle(theirs->Name())) take(*own, *theirs);
+    return;
+  }
+  Clear();
+  for (const auto& theirs : source->items_) take(*Append(theirs->ID()), *theirs);
+  ResolveOpenBaseStyles();
+  lastId_ = source->lastId_;
+  currId_ = source->currId_;
+  currGroup_ = source->currGroup_;
+  selected_ = nullptr;
+}
+
+void TQXRTFStyleCollection::ResolveOpenBaseStyles() {
+  for (const auto& element : items_)
+    if (const auto name = element->TextStyle().AGetStringProp(attr::OpenBaseStyle))
+      element->TextStyle().BindBaseStyleByName(*name);
+}
+
+void TQXRTFStyleCollection::DeleteIf(const std::function<bool(const TQXRTFStyleElement&)>& goes) {
+  std::erase_if(items_, [&](const auto& element) {
+    if (!goes(*element)) return false;
+    if (selected_ == element.get()) selected_ = nullptr;
+    if (GetStyle(element->ID()) == element.get()) byId_.erase(element->ID());
+    return true;
+  });
+}
+
+void TQXRTFStyleCollection::DeleteItem(const TQXRTFStyleElement* element) {
+  DeleteIf([element](const TQXRTFStyleElement& own) { return &own == element; });
+}
+
+void TQXRTFStyleCollection::Clear() {
+  if (lockMode_.Has(qxNeverClearStyles)) return;
+  byId_.clear();
+  selected_ = nullptr;
+  items_.clear();
+  missing_.clear();
+  lastId_ = kLastReservedId;
+  AnnounceCleared();
+}
+
+void TQXRTFStyleCollection::ClearStyles(uint32_t usedBy) {
+  if (!lockMode_.Has(qxNeverClearStyles)) {
+    DeleteIf([&](const TQXRTFStyleElement& element) {
+      if (element.Locked().Has(qxClearDoesNotDelete) || (element.UsedBy() & usedBy) == 0) return false;
+      if (element.IsDefault()) defaultId_ = -1;
+      return true;
+    });
+  }
+  AnnounceCleared();
+}
+
+void TQXRTFStyleCollection::AnnounceCleared() {
+  if (announcing_ || !OnClearedStyles) return;
+  const Restored announcing(announcing_, true);
+  OnClearedStyles(*this);
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, std::u16string_view cssClass,
+                                                     uint32_t usedBy) const {
+  // What one document does not find, another may.
+  const bool remembers = optimizedSearch_ && usedBy == kAllDocuments;
+  const std::u16string key = remembers ? FoldAscii(name).append(u"&").append(cssClass) : std::u16string();
+  if (remembers && missing_.contains(key)) return nullptr;
+  TQXRTFStyleElement* found = Search(name, cssClass, usedBy);
+  currId_ = found ? found->ID() : 0;
+  currGroup_ = found ? found->Group() : 0;
+  if (!found && remembers) missing_.insert(key);
+  return found;
+}
+
+// For the name "note" and the class "p": "p.note", then "note.p", then "note p" or "note".
+TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std::u16string_view cssClass,
+                                                  uint32_t usedBy) const {
+  if (name.empty()) return nullptr;
+  if (name.find(u' ') != name.npos) return GetStyle(name);
+
+  // The first candidate that is wanted, else the last one without a class.
+  const auto pass = [&](const std::u16string& key, auto wanted) {
+    TQXRTFStyleElement* classless = nullptr;
+    for (const auto& element : items_) {
+      if (element->searchName_ != key || (element->usedBy_ & usedBy) == 0) continue;
+      if (wanted(*element)) return element.get();
+      if (element->cssClassName_.empty()) classless = element.get();
+    }
+    return classless;
+  };
+  const auto ofClass = [&](const TQXRTFStyleElement& element) { return element.cssClassName_ == cssClass; };
+  const std::u16string plain = SearchNameOf(name), tag = FoldAscii(cssClass);
+  TQXRTFStyleElement* found =
+      pass(tag.empty() ? plain : tag + u'.' + plain, [&](const auto&) { return !tag.empty(); });
+  if (!found && !tag.empty()) found = pass(plain + u'.' + tag, ofClass);
+  return found ? found : pass(FoldAscii(name), ofClass);
+}
+
+TQXTextStyle* TQXRTFStyleCollection::FindTextStyle(std::u16string_view name, std::u16string_view cssClass,
+                                                   uint32_t usedBy) const {
+  TQXRTFStyleElement* element = FindStyle(name, cssClass, usedBy);
+  return element ? &element->TextStyle() : nullptr;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(int id) const {
+  const auto found = byId_.find(id);
+  return found == byId_.end() ? nullptr : found->second;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name) const {
+  if (name.empty()) return nullptr;
+  for (const auto& element : items_)
+    if (SameText(element->Name(), name)) return element.get();
+  return nullptr;
+}
+
+TQXTextStyle* TQXRTFStyleCollection::GetTextStyle(int id) const {
+  TQXRTFStyleElement* element = GetStyle(id);
+  return element ? &element->TextStyle() : nullptr;
+}
+
+TQXTextStyle* TQXRTFStyleCollection::GetTextStyleGroup(int id, int level) const {
+  TQXRTFStyleElement* element = GetStyle(id);
+  if (!element) return nullptr;
+  TQXRTFStyleElement* member = FindInGroup(element->Group(), level);
+  return &(member ? member : element)->TextStyle();
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::FindInGroup(int group, int level) const {
+  if (group == 0) return nullptr;
+  for (const auto& element : items_)
+    if (element->Group() == group && element->LevelInGroup() == level) return element.get();
+  return nullptr;
+}
+
+std::u16string TQXRTFStyleCollection::GetStyleName(int id) const {
+  const TQXRTFStyleElement* element = GetStyle(id);
+  return element ? element->Name() : std::u16string();
+}
+
+int TQXRTFStyleCollection::GetID(const TQXTextStyle* style) const {
+  for (const auto& element : items_)
+    if (&element->TextStyle() == style) return element->ID();
+  return 0;
+}
+
+int TQXRTFStyleCollection::GetID(std::u16string_view name) const {
+  const TQXRTFStyleElement* element = GetStyle(name);
+  return element ? element->ID() : 0;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::FindEqual(const TQXRTFStyleElement* element, int maxIndex) const {
+  for (int index = 0; element && index < Count() && index <= maxIndex; ++index)
+    if (Items(index) != element && Items(index)->TextStyle().AIsEqual(&element->TextStyle()))
+      return Items(index);
+  return nullptr;
+}
+
+void TQXRTFStyleCollection::GetLevelStyles(int group, std::span<TQXRTFStyleElement*> levels) const {
+  std::ranges::fill(levels, nullptr);
+  for (const auto& element : items_) {
+    const int level = element->TextStyle().AGetDef(attr::NumberLevel, 0);
+    if (group != 0 && element->TextStyle().AGetDef(attr::Number_Group, 0) != group) continue;
+    if (level >= 0 && level < std::ssize(levels) && !levels[level]) levels[level] = element.get();
+  }
+}
+
+StyleIntegrity TQXRTFStyleCollection::CheckStyleIntegrity(const TQXTextStyle* style, int id) const {
+  if (id == 0) return kStyleSound;
+  const TQXTextStyle* link = GetTextStyle(id);
+  if (!link) return kStyleMissing;
+  // A chain with more links than there are styles has met one twice.
+  for (int links = 0; link; link = link->Style() == 0 ? nullptr : GetTextStyle(link->Style()))
+    if (link == style || ++links > Count()) return kStyleCircle;
+  return kStyleSound;
+}
+
+void TQXRTFStyleCollection::AssignNamesTo(TStringList& names) const {
+  names.Clear();
+  for (const auto& element : items_)
+    if (!element->Name().empty()) names.Add(element->Name());
+}
+
+int TQXRTFStyleCollection::GetStringList(TStringList& names, bool addSpecialEntries,
+                                         std::u16string_view selected) const {
+  TStringList sorted;
+  AssignNamesTo(sorted);
+  sorted.Sort();
+  names.Clear();
+  if (addSpecialEntries)
+    for (TQXVCLString entry : {meUndefinedStyle, meEditCurrStyle, meCreateNewStyle})
+      names.Add(QXLoadStr(entry));
+  int selectedIndex = addSpecialEntries && selected.empty() ? 0 : -1;
+  for (int line = 0; line < sorted.Count(); ++line) {
+    const int index = names.Add(sorted.Line(line));
+    if (SameText(sorted.Line(line), selected)) selectedIndex = index;
+  }
+  return selectedIndex;
+}
+
+void TQXRTFStyleCollection::SetOptimizedSearch(bool on) {
+  optimizedSearch_ = on;
+  if (!on) missing_.clear();
+}
+
+}  // namespace vexa

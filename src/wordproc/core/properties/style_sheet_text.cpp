@@ -1,0 +1,138 @@
+// A style sheet as lines of attribute text, and as CSS.
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/stream.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+using NamesById = std::unordered_map<int, std::u16string>;
+
+// Older sheets hold the UTF-8 bytes of their attribute texts as characters of the system's code page.
+std::string AttributeBytes(std::u16string_view text) {
+  bool lost = false;
+  std::string bytes = ToSystem(text, &lost);
+  return !lost && IsValidUtf8(bytes) ? bytes : ToUtf8(text);
+}
+
+// Gives all that names a style the number which the style of the same name has now.
+void FollowStyles(TQXRTFProps& props, const NamesById& oldNames) {
+  std::unordered_map<int, int> newIds;
+  for (const auto& [id, name] : oldNames) newIds[id] = props.ParStyles().GetID(name);
+  const auto newId = [&](int id) { return newIds.contains(id) ? newIds[id] : 0; };
+
+  for (TQXRTFDataCollectionBase* document : props.AttachedRTFDataCollections()) {
+    for (const auto& block : document->Blocks()) block->SetStyleNr(newId(block->StyleNr()));
+    for (TParagraph* paragraph = document->FirstPar(); paragraph; paragraph = paragraph->GlobalNext()) {
+      paragraph->SetStyleNr(newId(paragraph->Style()));
+      // One with a template would renumber the template's word a second time.
+      if (const int id = paragraph->HasSourceTemplate() ? 0 : paragraph->AGetDef(attr::CharStyleSheet, 0))
+        paragraph->ASetNeutral(attr::CharStyleSheet, newId(id));
+      paragraph->MarkStale();
+    }
+  }
+  props.Attributes().EnumCharAttr([&](int, TQXCharAttr& record) {
+    if (const int id = newId(record.Value(attr::CharStyleSheet)))
+      record.Set(attr::CharStyleSheet, id);
+    else
+      record.Remove(attr::CharStyleSheet);
+  });
+}
+
+}  // namespace
+
+std::u16string TQXRTFStyleCollection::QXCSSLine(const TQXRTFStyleElement& element) const {
+  if (element.Name().empty()) return {};
+  std::u16string line = element.Name() + u'=';
+  if (element.IsDefault()) line += u"Default:1;";
+  if (element.Locked().Has(qxClearDoesNotDelete)) line += u"NoClear:1;";
+  if (element.Locked().Has(qxLoadDoesNotOverride)) line += u"NoOverride:1;";
+  return line + FromUtf8(element.TextStyle().AGetQXSS({.names = true, .ownName = false}));
+}
+
+std::u16string TQXRTFStyleCollection::GetQXCSS() const {
+  std::u16string text;
+  for (const auto& element : items_) {
+    const std::u16string line = QXCSSLine(*element);
+    if (!text.empty() && !line.empty()) text += u"\r\n";
+    text += line;
+  }
+  return text;
+}
+
+void TQXRTFStyleCollection::SetQXCSS(std::u16string_view text, bool merge, uint32_t usedBy) {
+  TStringList lines;
+  lines.SetText(text);
+  SetQXCSS(lines, merge, usedBy);
+}
+
+void TQXRTFStyleCollection::SetQXCSS(const TStringList& lines, bool merge, uint32_t usedBy) {
+  NamesById oldNames;
+  if (!merge) {
+    for (const auto& element : items_) oldNames.emplace(element->ID(), element->Name());
+    if (!lockMode_.Has(qxNeverClearStyles)) defaultId_ = -1;  // its number will be another style's
+    Clear();
+  }
+  for (int index = 0; index < lines.Count(); ++index) ReadLine(lines.Line(index), merge, usedBy);
+  ResolveOpenBaseStyles();
+  if (!merge && this == &props_.ParStyles()) FollowStyles(props_, oldNames);
+  props_.ReformatAll();
+}
+
+void TQXRTFStyleCollection::ReadLine(std::u16string_view line, bool merge, uint32_t usedBy) {
+  const auto [name, attributes, hasAttributes] = SplitNameValue(line);
+  if (!hasAttributes) return;
+  TQXRTFStyleElement* element = merge ? FindStyle(name) : nullptr;
+  if (element)
+    element->usedBy_ |= usedBy;
+  else
+    element = Add(name, usedBy);
+  element->TextStyle().ASetQXSS(AttributeBytes(attributes), {}, element);
+  element->SetName(element->Name());  // the text may have held another
+}
+
+void TQXRTFStyleCollection::SaveToFile(std::u16string_view path) const {
+  const std::u16string text = GetQXCSS();
+  bool lost = false;
+  const std::string bytes = ToSystem(text, &lost);
+  TMemoryStream(lost ? "\xEF\xBB\xBF" + ToUtf8(text) : bytes).SaveToFile(path);
+}
+
+void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, uint32_t usedBy) {
+  TStringList lines;
+  lines.LoadFromFile(path);
+  SetQXCSS(lines, merge, usedBy);
+}
+
+void TQXRTFStyleCollection::GetCSSStringList(TStringList& lines) const {
+  for (const auto& element : items_)
+    if (!element->Name().empty())
+      lines.Add(element->NameNoSpace() + u'{' + element->TextStyle().AGet_CSS({.addBorderProps = true}) +
+                u'}');
+}
+
+std::u16string TQXRTFStyleCollection::GetCSS() const {
+  TStringList lines;
+  GetCSSStringList(lines);
+  return lines.Text();
+}
+
+int TQXRTFStyleCollection::SetCSS(std::u16string_view css, bool merge,
+                                  TQXLoadCSSIntoStyleCollectionModes modes) {
+  if (!QXCSSLoadStyleSheetHook) throw Error("CSS Support requires unit QXIOCSS.");
+  return QXCSSLoadStyleSheetHook(!merge, props_, css, modes);
+}
+
+void TQXRTFStyleCollection::LoadCSS(std::u16string_view path, bool merge) {
+  TStringList lines;
+  lines.LoadFromFile(path);
+  SetCSS(lines.Text(), merge, {qxAddEmptyStyles});
+}
+
+}  // namespace vexa
