@@ -21,6 +21,7 @@
 #include "wordproc/core/paragraph/lines.h"
 #include "wordproc/core/paragraph/paragraph_chain.h"
 #include "wordproc/core/paragraph/paragraph_types.h"
+#include "wordproc/core/textobjects/text_object_types.h"
 
 namespace vexa {
 
@@ -30,7 +31,6 @@ class TQXCharAttrStack;
 class TQXDataSetAbstractAdapter;
 class TQXStoredCharAttrInterface;
 struct IQXEditLinkCheck;
-enum TQXTextObjTextRenderModeFlag : uint8_t;
 
 class TParagraph : public TQXTextStyle {
  public:
@@ -98,6 +98,7 @@ class TParagraph : public TQXTextStyle {
   // Takes attributes, tab stops and the attribute word of the end. Fonts, colours and embedded objects of
   // another document are translated. Type, flags and children stay.
   void Assign(const TQXTextStyle* source, const AssignOptions& options = {});
+  void Assign(TQXAbstractCharAttrInterface* source) { TQXTextStyle::Assign(source); }
 
   bool IsEmpty() const { return text_.empty() && !HasChildren(); }
   bool IsEmpty(bool ignoreWhiteSpace, TQXTextObjTypes ignoredOpen, TQXTextObjTypes ignoredClosing) const;
@@ -400,9 +401,9 @@ class TParagraph : public TQXTextStyle {
   // Returns the opening half.
   TQXTextObj* AppendNewObjectPair(TQXTextObjType type, std::u16string_view textWithin, uint32_t attr);
   TQXTextObj* AppendTextObject(std::u16string_view name, uint32_t attr, std::u16string_view params = {},
-                               Set<TQXTextObjTextRenderModeFlag> renderMode = {});
+                               TQXTextObjTextRenderMode renderMode = {});
   TQXTextObj* SetTextObject(std::u16string_view name, uint32_t attr, std::u16string_view params = {},
-                            Set<TQXTextObjTextRenderModeFlag> renderMode = {});
+                            TQXTextObjTextRenderMode renderMode = {});
   TParagraph& Append(TQXTextFieldType field, uint32_t attr);
   TParagraph& Append(TQXTextObjType type, std::u16string_view name, uint32_t attr);
   TParagraph& Append(TQXTextObjType type, ObjectHalf half, std::u16string_view name,
@@ -677,6 +678,7 @@ class TParagraph : public TQXTextStyle {
     std::vector<std::unique_ptr<TQXTextObj>> slots;
     std::vector<int32_t> slotOfChar;  // as long as the text
     size_t firstFree = 0;             // no slot before this one is empty
+    int count = 0;                    // of the slots in use
   };
   struct Rare;
 
@@ -684,6 +686,32 @@ class TParagraph : public TQXTextStyle {
   ~TParagraph() override;
   bool HasLine(int line) const { return static_cast<size_t>(line) < lines_.size(); }
   Rare& NeedRare();
+  ParagraphChain& Templates();
+  Objects& NeedObjects();
+  std::unique_ptr<TQXTextObj> EmptySlot(int slot);
+  void DropObjectsIfNone();
+  void DropMeasurements();
+  void Rehome(TQXRTFDataBlock* block, TQXRTFProps* props);
+
+  // Every change of the text's length is one of these. They keep the parallel arrays in step, and leave undo,
+  // markers and notification to their callers.
+  void InsertRange(int pos, std::u16string_view text, uint32_t attr);
+  void EraseRange(int pos, int count);  // frees the objects that lose their last character
+  void InsertRangeOf(int pos, const TParagraph& source, int from, int count);  // without its objects
+  void CopyRange(int from, int count, TParagraph& dest, int to) const;
+  void HandOverRange(int from, int count, TParagraph& dest, int to);  // copies characters and moves objects
+  void DropText();
+
+  void MoveTail(int pos, TParagraph& dest, int to);  // with the markers in it
+  void ClearSpellFlags(int from, int to);
+  void OverwriteRange(int pos, std::u16string_view text);
+  void ReplaceRange(int pos, int length, std::u16string_view text, uint32_t lostFlags);
+  void StoreText(std::u16string_view text, uint32_t attr);
+  bool DeleteOwnMarkedChars();
+  void AssignText(const TParagraph& source, TQXTextObjTypes skipObjects);
+  void Join(TParagraph& other);
+  ParagraphPtr TakeOutUpTo(TParagraph& last);
+  TParagraph* LinkBehind(ParagraphPtr list);
 
   TParProp prop_{paprMustInit, paprMustReformat};
   TParagraph* parent_ = nullptr;

@@ -115,6 +115,15 @@ class TCustomParagraphObj : public TObject {
   TParagraphObjPosition position_ = wrmTopLeft;
 };
 
+// What a host's data-bound control offers through an edit link.
+struct IQXEditLinkCheck {
+  virtual bool CheckCursorMove(TQXRTFDataCursor& cursor, TParagraph* par,
+                               int pos) = 0;  // may the caret go there
+
+ protected:
+  ~IQXEditLinkCheck() = default;
+};
+
 // Ties a template row or cell to a data-bound control, which is asked before the cursor enters or leaves.
 class TQXEditLinkParagraphObj : public TCustomParagraphObj {
  public:

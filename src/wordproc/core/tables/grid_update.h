@@ -11,6 +11,13 @@
 
 namespace vexa {
 
+enum TQXGridUpdateProcessRowState : uint8_t {
+  qxstGroupStart,
+  qxstDataStart,
+  qxstDataSingleRow,
+  qxstGroupFinalize
+};
+
 // The rows of one master record, or the latest row of the whole update.
 struct TQXGridUpdateClientRows {
   explicit TQXGridUpdateClientRows(TParagraph* row = nullptr) : current(row), first(row) {}

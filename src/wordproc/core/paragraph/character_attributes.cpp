@@ -1,0 +1,219 @@
+// The attribute words of a paragraph's characters.
+#include <algorithm>
+
+#include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+constexpr int kDefaultFontSize = 1100;
+
+// Changes the record of each word, once for a run of equal ones. The flags stay.
+template <class Change>
+void ChangeRecords(const TParagraph& par, std::span<uint32_t> words, Change change) {
+  uint32_t before = UINT32_MAX;
+  uint32_t after = 0;
+  for (uint32_t& word : words) {
+    if (CharAttrIndex(word) != before) {
+      before = CharAttrIndex(word);
+      TQXCharAttr record = RecordOf(par, before);
+      change(record);
+      after = IndexOf(par, record);
+    }
+    word = WithCharAttrIndex(word, after);
+  }
+}
+
+// A negative value undefines the code; one that a record cannot hold is ignored.
+void StoreValue(TQXCharAttr& record, int code, int64_t value) {
+  if (value < 0)
+    record.Remove(code);
+  else if (value <= UINT16_MAX)
+    record.Set(code, static_cast<int>(value));
+}
+
+int64_t Modified(int64_t current, int value, TQXCharAttrModifyMode mode) {
+  switch (mode) {
+    case qxDelete: return -1;
+    case qxAddValue: return current + value;
+    case qxSubtractValue: return std::max<int64_t>(current - value, 0);
+    case qxOrValue: return current | value;
+    case qxAndNotValue: return current & ~value;
+    default: return value;
+  }
+}
+
+void RemoveStylesDefinedIn(TQXCharAttr& record, const TQXTextStyle& source, bool onlyEqual) {
+  const WrtStyle on = WrtStyle::FromBits(source.AGetDef(attr::CharStyleON, 0));
+  WrtStyle styles = on | WrtStyle::FromBits(source.AGetDef(attr::CharStyleMask, 0));
+  if (styles.Has(afsUnderline)) {
+    record.Remove(attr::UnderlineMode);
+    record.Remove(attr::UnderlineColor);
+  }
+  if (!source.AHasAttrib(attr::CharStyleMask)) return;
+  if (onlyEqual) styles = styles - WrtStyle::FromBits(on.ToBits() ^ record.StylesOn().ToBits());
+  const WrtStyle keptMask = record.StyleMask() - styles;
+  const WrtStyle keptOn = record.StylesOn() - styles;
+  if (keptMask == record.StyleMask() && keptOn == record.StylesOn()) return;
+  record.Remove(attr::CharStyleMask);
+  record.Remove(attr::CharStyleON);
+  if (!(keptMask | keptOn).Empty()) record.DecideStyles(keptMask | keptOn, keptOn);
+}
+
+// The nearest position that is not protected, looking forwards first; 0 when there is none.
+int UnprotectedNear(TParagraph& par, int pos, const TQXInternalCheckProtect& isProtected) {
+  for (int at = pos > 0 && isProtected(par, pos) ? pos - 1 : pos; at < par.CharCount(); ++at)
+    if (!isProtected(par, at)) return at;
+  while (pos > 0 && isProtected(par, pos)) --pos;
+  return pos;
+}
+
+}  // namespace
+
+bool TParagraph::NeedAttr() {
+  if (!attrs_.empty()) return true;
+  if (RTFProps() && RTFProps()->NoAttrUse()) return false;
+  attrs_.resize(text_.size());
+  return true;
+}
+
+uint32_t TParagraph::GetCharAttr(int pos) const {
+  return text_.empty() ? loadedCharAttr_ : CharAttr(std::clamp(pos, 0, CharCount() - 1));
+}
+
+void TParagraph::SetCharAttr(int pos, uint32_t word) {
+  const uint32_t before = GetCharAttr(pos);
+  if (text_.empty())
+    loadedCharAttr_ = word;
+  else if (NeedAttr())
+    attrs_[std::clamp(pos, 0, CharCount() - 1)] = word;
+  if (CharAttrIndex(before) != CharAttrIndex(word)) Include(paprMustInit);
+}
+
+void TParagraph::SetCharAttrInText(uint32_t word) {
+  if (text_.empty()) loadedCharAttr_ = word;
+  NeedAttr();
+  for (uint32_t& own : attrs_) own = WithCharAttrIndex(own, word);
+  Include(paprMustInit);
+}
+
+uint32_t TParagraph::GetFirstCharAttr() const {
+  int pos = 0;
+  while (IsCharObject(pos)) ++pos;
+  return GetCharAttr(pos);
+}
+
+uint32_t TParagraph::GetCharAttrIndexAt(int pos, const TQXInternalCheckProtect& isProtected,
+                                        bool dontReadAttributeBeforeSpace) const {
+  for (TParagraph* par = Self(this); par; par = par->Prev(), pos = INT32_MAX) {
+    if (par->text_.empty()) continue;
+    if (!par->HasAttr()) return 0;
+    const auto usable = [&](int at) { return !isProtected || !isProtected(*par, at); };
+    pos = std::clamp(pos, 0, par->CharCount() - 1);
+    if (isProtected) pos = UnprotectedNear(*par, pos, isProtected);
+    if (pos > 0) {
+      const bool behindWord = par->text_[pos] <= u' ' && par->text_[pos - 1] > u' ';
+      return par->attrs_[behindWord && !dontReadAttributeBeforeSpace && usable(pos - 1) ? pos - 1 : pos];
+    }
+    if (usable(0)) return par->attrs_[0];
+  }
+  return Next() ? Next()->CharAttr(0) : 0;
+}
+
+TQXCharAttr TParagraph::GetCharAttrAt(int pos, const TQXInternalCheckProtect& isProtected,
+                                      bool dontReadAttributeBeforeSpace) const {
+  if (!text_.empty() && !HasAttr() && Document()) return Document()->ANSITextAttr()->CA();
+  return RecordOf(*this, GetCharAttrIndexAt(pos, isProtected, dontReadAttributeBeforeSpace));
+}
+
+std::unique_ptr<TQXStoredCharAttrInterface> TParagraph::GetCharAttrInterface(int pos) const {
+  auto result = std::make_unique<TQXStoredCharAttrInterface>(RTFProps());
+  result->SetCA(GetCharAttrAt(pos));
+  return result;
+}
+
+void TParagraph::CharAttrModify(uint8_t code, int value, TQXCharAttrModifyMode mode, int start, int length) {
+  if (!IsCharAttrCode(code) || !RTFProps() || !NeedAttr()) return;
+  if (mode == qxSetColorValue) value = RTFProps()->AddColor(static_cast<Colour>(value));
+  start = std::clamp(start, 0, CharCount());
+  ChangeRecords(
+      *this, CharAttr().subspan(start, std::clamp(length, 0, CharCount() - start)),
+      [&](TQXCharAttr& record) { StoreValue(record, code, Modified(record.Value(code), value, mode)); });
+  Include(paprMustInit);
+}
+
+void TParagraph::ASetAttrInAllCharsAttr(uint8_t code, int value) {
+  if (!IsCharAttrCode(code)) return;
+  CharAttrModify(code, value, qxSetValue, 0, CharCount());
+  ChangeRecords(*this, {&loadedCharAttr_, 1}, [&](TQXCharAttr& record) { StoreValue(record, code, value); });
+}
+
+void TParagraph::ADelAllCharAttrDefinedIn(const TQXTextStyle* source, bool andEqualValue,
+                                          const TQXTextStyle* andNotDefinedIn) {
+  if (!source) return;
+  const auto remove = [&](TQXCharAttr& record) {
+    for (const uint8_t code :
+         {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) {
+      const auto value = source->AGet(code);
+      if (!value || (andNotDefinedIn && andNotDefinedIn->AHasAttrib(code))) continue;
+      if (!andEqualValue || record.Get(code) == value) record.Remove(code);
+    }
+    RemoveStylesDefinedIn(record, *source, andEqualValue);
+  };
+  ChangeRecords(*this, {&loadedCharAttr_, 1}, remove);
+  ChangeRecords(*this, attrs_, remove);
+  Include(paprMustInit);
+}
+
+void TParagraph::AddFlagAttr(int from, int to, uint32_t flags) {
+  if (to <= from || !NeedAttr()) return;
+  for (int pos = std::max(from, 0); pos < std::min(to, CharCount()); ++pos)
+    attrs_[pos] |= flags & kCharFlagsMask;
+}
+
+void TParagraph::DelFlagAttr(int from, int to, uint32_t flags) {
+  for (int pos = std::max(from, 0); pos < std::min<int64_t>(to, std::ssize(attrs_)); ++pos)
+    attrs_[pos] &= ~(flags & kCharFlagsMask);
+}
+
+void TParagraph::ClearCharAttr() {
+  ForSubtree(*this, [](TParagraph& par) {
+    std::ranges::fill(par.attrs_, 0);
+    par.loadedCharAttr_ = 0;
+    par.Include(paprMustInit);
+  });
+}
+
+void TParagraph::ClearCharAttributes(bool clearParAttrToo) {
+  if (clearParAttrToo) TQXTextStyle::ClearCharAttributes(false);
+  SetCharAttrInText(0);
+  loadedCharAttr_ = 0;
+}
+
+bool TParagraph::IsCharStyle(int pos, WrtStyle styles) const {
+  return !InText(pos) || !RTFData() || RecordOf(*this, CharAttr(pos)).StylesOn().HasAny(styles);
+}
+
+int TParagraph::FontSizeAtPosition(int pos) const {
+  const auto size = RecordOf(*this, pos < 0 ? loadedCharAttr_ : GetCharAttr(pos)).Get(attr::CharFontSize);
+  return size ? *size : AGetDefInherited(attr::CharFontSize, kDefaultFontSize);
+}
+
+void TParagraph::AGetBaseAndSpan(TQXCharAttrStack& stack, int pos) const {
+  stack.Clear();
+  if (Document())
+    stack.ca = Document()->ANSITextAttr()->CA();
+  else if (!RTFProps())
+    return;
+  if (AGetStyleCharAttr(stack.ca, {.clear = false})) stack.SetUsed(true);
+  if (!objects_ || Has(paprIgnoreSPANStyles) || DocumentHas(*this, qxDontUseSPANStyles)) return;
+  for (const int slot : std::span(objects_->slotOfChar).first(std::clamp(pos, 0, CharCount())))
+    if (slot != 0) stack.Handle(GetQXTextObj(slot));
+}
+
+}  // namespace vexa

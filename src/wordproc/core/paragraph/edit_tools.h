@@ -1,0 +1,145 @@
+// What the sources of TParagraph share among themselves.
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/runtime/string_list.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/paragraph_object.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+// What few paragraphs have.
+struct TParagraph::Rare {
+  explicit Rare(TParagraph& owner) : templates(owner) {}
+  struct Caret {
+    int x;  // negative for a right-to-left character
+    int width;
+  };
+
+  ParagraphChain templates;
+  std::unordered_set<TParagraph*> madeFromThis;
+  std::unique_ptr<TCustomParagraphObj> paragraphObjects;
+  std::unique_ptr<TStringList> parameters;
+  std::vector<void*> customObjects;
+  std::vector<Caret> carets;  // of right-to-left lines, by character
+};
+
+namespace paragraph_tools {
+
+constexpr char16_t kFirstTextChar = u'\t';  // codes below are placeholders
+constexpr int kLastOfBorderRun = 0x400;     // in BorderFlags
+constexpr int kWholeWidthPC = 10000;
+// Values of NumberMode.
+constexpr int kDecimalMode = 1;
+constexpr int kCircleMode = 19;
+constexpr int kBulletMode = 24;
+
+inline bool IsBlankOrTab(char16_t c) {
+  return c == u' ' || c == u'\t';
+}
+inline bool IsWhiteSpace(char16_t c) {
+  return IsBlankOrTab(c) || c == u'\n';
+}
+inline bool IsDigit(char16_t c) {
+  return c >= u'0' && c <= u'9';
+}
+inline bool IsRow(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsTableRow;
+}
+inline bool IsReportPart(const TParagraph& par) {
+  return par.ParagraphType() >= qxIsReportGroup && par.ParagraphType() <= qxIsReportFooterBand;
+}
+// Navigation from a const paragraph gives plain pointers, also where the answer is the paragraph itself.
+inline TParagraph* Self(const TParagraph* par) {
+  return const_cast<TParagraph*>(par);
+}
+
+template <class Option>
+bool DocumentHas(const TParagraph& par, Option option) {
+  const TQXRTFDataCollectionBase* document = par.Document();
+  return document && document->Has(option);
+}
+inline TQXRTFDataCursor* CursorOf(const TParagraph& par) {
+  const TQXRTFDataCollectionBase* document = par.Document();
+  return document ? document->Cursor() : nullptr;
+}
+inline ParagraphPtr NewParagraphFor(const TParagraph& neighbour, TQXParagraphType type = qxIsSTDPar) {
+  ParagraphPtr par = TParagraph::Create(neighbour.RTFProps(), neighbour.RTFData());
+  par->SetParagraphType(type);
+  return par;
+}
+
+int XResolution(const TParagraph& par);
+int YResolution(const TParagraph& par);
+inline int TwipsToX(const TParagraph& par, int twips) {
+  return QXMulDiv(twips, XResolution(par), kTwipsPerInch);
+}
+inline int XToTwips(const TParagraph& par, int x) {
+  return QXMulDiv(x, kTwipsPerInch, XResolution(par));
+}
+TQXCharAttr RecordOf(const TParagraph& par, uint32_t word);
+uint32_t IndexOf(const TParagraph& par, const TQXCharAttr& record);
+
+// Calls visit for the paragraph and all below it, in document order.
+template <class Par, class Visit>
+void ForSubtree(Par& root, Visit visit) {
+  for (Par* par = &root; par; par = par->NextWithin(&root)) visit(*par);
+}
+template <class Test>
+bool AnyInSubtree(const TParagraph& root, Test test) {
+  for (const TParagraph* par = &root; par; par = par->NextWithin(&root))
+    if (test(*par)) return true;
+  return false;
+}
+
+inline bool RecordsUndo(const TParagraph& par) {
+  return par.RTFData() && par.RTFData()->ActivateUNDO();
+}
+inline void SaveUndo(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
+  if (RecordsUndo(par)) par.Document()->UndoBufferSaveTo(&par, type, kind);
+}
+// Undo removes inserted paragraphs one by one, so a run of siblings takes a record for each that is in it.
+void SaveUndoOfInserted(TParagraph& first, const TParagraph& last);
+bool EngineWantsUndo(const TParagraph& par);  // that of the cursor
+
+// The steps of a composite edit record nothing, neither for the text nor for attributes.
+class UndoPause {
+ public:
+  explicit UndoPause(const TParagraph& par);
+  ~UndoPause();
+  UndoPause(const UndoPause&) = delete;
+  UndoPause& operator=(const UndoPause&) = delete;
+
+ private:
+  TQXRTFDataBlock* block_;
+  TQXRTFProps* props_;
+  bool recordedText_ = false;
+  TQXRTFDataCollectionBase* recordedAttributes_ = nullptr;
+};
+
+// Gives attribute words of one document the numbers that their fonts, colours and styles have in another.
+class CharAttrTranslator {
+ public:
+  CharAttrTranslator(TQXRTFProps* from, TQXRTFProps* to) : from_(from), to_(to) {}
+  bool Needed() const { return from_ && to_ && from_ != to_; }
+  uint32_t Translate(uint32_t word);  // the flags stay
+
+ private:
+  uint32_t TranslateIndex(uint32_t index) const;
+  TQXRTFProps* from_;
+  TQXRTFProps* to_;
+  std::unordered_map<uint32_t, uint32_t> known_;
+};
+
+// The number of the style of the same name in other properties, which get a copy when they have none.
+int TranslateStyle(int number, TQXRTFProps& from, TQXRTFProps& to);
+
+}  // namespace paragraph_tools
+}  // namespace vexa

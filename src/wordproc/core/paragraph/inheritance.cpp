@@ -1,0 +1,235 @@
+// The attributes of a paragraph as its place in the tree gives them.
+#include <algorithm>
+
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+// In BorderFlags.
+constexpr int kBorderLineBits = 0x7F;
+constexpr int kAllBorderSides = 0x200;
+constexpr int kFourSides = 0x0F;
+
+constexpr TQXParagraphTypes kClosedContainers{qxIsReportGroup, qxIsTextBoxPar};
+
+bool IsAlignment(uint8_t code) {
+  return code == attr::Alignment || code == attr::VertAlignment;
+}
+
+// Whether the code may come from the parent, whatever that is.
+bool TakesFromParent(const TParagraph& par, uint8_t code, bool inDivTree) {
+  if (code == attr::PAR_NAME || code == attr::PAR_COMMAND) return false;
+  if (code == attr::ShadingType &&
+      (par.AHasAttrib(attr::ShadingValue) || par.AHasAttrib(attr::FGColor) || par.AHasAttrib(attr::BGColor)))
+    return false;
+  if (code == attr::Alignment && par.RTFData() && !inDivTree && !DocumentHas(par, qxUseDIVTree)) return false;
+  if (par.Has(paprIsTable)) {
+    const bool indentOrSpacing = code >= attr::IndentLeft && code <= attr::SpaceBetween;
+    return !indentOrSpacing && !IsAlignment(code) && !DocumentHas(par, qxDontInheritCellAttr);
+  }
+  return par.ParagraphType() != qxIsTable || !IsAlignment(code);
+}
+
+template <class Get>
+bool ReadLineSpacing(ParagraphSpacing& spacing, Get get) {
+  const std::optional<int> percent = get(attr::LineHeight);
+  const std::optional<int> between = get(attr::SpaceBetween);
+  spacing.lineHeightMult = percent.value_or(0);
+  if (spacing.lineHeightMult == 0) spacing.lineHeightMin = between.value_or(0);
+  return percent || between;
+}
+
+void NarrowToIndents(BorderIndents& indents, const TParagraph& par) {
+  const int left = par.IndentLeft();
+  indents.left = left < 1 ? 0 : std::min(indents.left, left + std::min(par.IndentFirst(), 0));
+  indents.right = std::min(indents.right, par.IndentRight());
+}
+
+}  // namespace
+
+std::optional<int> TParagraph::AGetInherited(uint8_t code) const {
+  constexpr TQXParagraphTypes kClosed =
+      kClosedContainers | TQXParagraphTypes{qxIsXMLTopLevel, qxIsXMLSubLevel};
+  bool withoutStyle = false;
+  for (const TParagraph* par = this;; par = par->parent_) {
+    if (const auto value = par->TQXTextStyle::AGetInherited(code)) return value;
+    withoutStyle |= par->Style() == 0;
+    if (!par->parent_ || kClosed.Has(par->parent_->type_) ||
+        !TakesFromParent(*par, code, par->Has(qxstIsDivTreeParagraph)))
+      break;
+  }
+  if (!withoutStyle || !RTFData() || RTFData()->StyleNr() == 0 || !RTFProps()) return std::nullopt;
+  const TQXTextStyle* blockStyle = RTFProps()->ParStyles().GetTextStyle(RTFData()->StyleNr());
+  return blockStyle ? blockStyle->AGetInherited(code) : std::nullopt;
+}
+
+std::optional<int> TParagraph::AGetInheritedFromPar(uint8_t code) const {
+  for (const TParagraph* par = this;; par = par->parent_) {
+    if (const auto value = par->AGet(code)) return value;
+    if (!par->parent_ || kClosedContainers.Has(par->parent_->type_) || !TakesFromParent(*par, code, false))
+      return std::nullopt;
+  }
+}
+
+std::optional<int> TParagraph::AGetInheritedFromCell(uint8_t code) const {
+  const TParagraph* cell = Cell();
+  if (const auto value = (cell ? cell : this)->AGet(code)) return value;
+  const TQXTextStyle* style = ABaseStyle();
+  return style ? style->AGet(code) : std::nullopt;
+}
+
+std::optional<int> TParagraph::AGetInheritedEx(uint8_t code, TQXParagraphTypes breakAt) const {
+  for (const TParagraph* par = this;; par = par->parent_) {
+    if (const auto value = par->TQXTextStyle::AGetInherited(code)) return value;
+    if (!par->parent_ || breakAt.Has(par->parent_->type_)) return std::nullopt;
+  }
+}
+
+std::optional<int> TParagraph::AGetAllInheritedFlags(uint8_t code) const {
+  std::optional<int> all;
+  for (const TParagraph* par = this; par; par = par->parent_)
+    if (const auto bits = par->TQXTextStyle::AGetAllInheritedFlags(code)) all = all.value_or(0) | *bits;
+  return all;
+}
+
+std::optional<ShadingColours> TParagraph::AGetFBBGCOlor() const {
+  for (const TParagraph* par = this;; par = par->parent_) {
+    std::optional<int> foreground = par->AGet(attr::FGColor);
+    std::optional<int> background = par->AGet(attr::BGColor);
+    if (!foreground && !background && par->Style() != 0) {
+      foreground = par->TQXTextStyle::AGetInherited(attr::FGColor);
+      background = par->TQXTextStyle::AGetInherited(attr::BGColor);
+    }
+    if (foreground || background) return ShadingColours{foreground.value_or(0), background.value_or(0)};
+    if (!par->parent_ || kClosedContainers.Has(par->parent_->type_)) return std::nullopt;
+  }
+}
+
+bool TParagraph::AGetParKeep(bool withNext) const {
+  for (const TParagraph* par = this; par; par = withNext && par->IsTable() ? par->ChildPar() : nullptr)
+    if (par->TQXTextStyle::AGetParKeep(withNext)) return true;
+  return false;
+}
+
+ParagraphSpacing TParagraph::AGetSpacing(int yResolution) const {
+  if (Hidden()) return {.lineHeightMult = 1};
+  const TQXTextStyle* style = ABaseStyle();
+  const auto own = [&](uint8_t code) { return AGet(code); };
+  const auto ofStyle = [&](uint8_t code) { return style ? style->AGetInherited(code) : std::nullopt; };
+  const auto toDevice = [&](int twips) { return QXMulDiv(twips, yResolution, kTwipsPerInch); };
+  const auto space = [&](uint8_t code) {
+    const auto value = own(code);
+    return toDevice(value ? *value : ofStyle(code).value_or(0));
+  };
+  ParagraphSpacing spacing{.spaceBefore = space(attr::SpaceBefore), .spaceAfter = space(attr::SpaceAfter)};
+  if (!ReadLineSpacing(spacing, own)) ReadLineSpacing(spacing, ofStyle);
+  spacing.lineHeightMin = toDevice(spacing.lineHeightMin);
+  return spacing;
+}
+
+bool TParagraph::ParProtected() const {
+  const auto isProtected = [](const TParagraph& par) {
+    return par.AGetDefInherited(attr::ParProtected, 0) != 0;
+  };
+  return IsTable() ? AnyInSubtree(*this, isProtected) : isProtected(*this);
+}
+
+int TParagraph::TextAreaWidth() const {
+  const TParagraph* cell = Cell();
+  if (const int width = cell ? cell->IsWidthTw() : 0) return width;
+  const TQXRTFSectionProps* page = CurrentSection();
+  return page ? page->PageWidth() - page->LeftMargin() - page->RightMargin() : TQXTextStyle::TextAreaWidth();
+}
+
+// ---- Borders
+
+int TParagraph::ParagraphLines() const {
+  const int flags = AGetDef(attr::BorderFlags, 0);
+  return flags & kAllBorderSides ? kFourSides : flags & kBorderLineBits;
+}
+
+std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
+  const int flags = AGetDef(attr::BorderFlags, 0);
+  if (type_ != qxIsSTDPar || flags == 0 || ParentTable()) return std::nullopt;
+  BorderIndents indents{INT32_MAX, INT32_MAX};
+  NarrowToIndents(indents, *this);
+  const auto mayNarrow = [&](const TParagraph* par) {
+    return par && par->type_ == qxIsSTDPar && (indents.left >= 1 || indents.right >= 1);
+  };
+  for (const TParagraph* par = flags & kLastOfBorderRun ? nullptr : next_; mayNarrow(par); par = par->next_) {
+    const int other = par->AGetDef(attr::BorderFlags, 0);
+    if (other == flags || (other & kLastOfBorderRun)) NarrowToIndents(indents, *par);
+    if (other != flags) break;
+  }
+  for (const TParagraph* par = prev_;
+       mayNarrow(par) && par->AGetDef(attr::BorderFlags, 0) == (flags & ~kLastOfBorderRun); par = par->prev_)
+    NarrowToIndents(indents, *par);
+  return indents;
+}
+
+// ---- Changing
+
+void TParagraph::ASetNeutral(uint8_t code, int value) {
+  if (value != 0 || (parent_ && parent_->AHasAttrib(code)))
+    ASet(code, value);
+  else
+    ADel(code);
+}
+
+void TParagraph::ADeleteEqualSettings(const TQXTextStyle* other) {
+  TQXTextStyle::ADeleteEqualSettings(other);
+  ADelAllCharAttrDefinedIn(other, true);
+}
+
+void TParagraph::SetStyle(const TQXRTFStyleElement* element, StyleClearing clearing) {
+  if (const TQXTextStyle* old = ABaseStyle()) {
+    if (clearing.parAttr) TQXTextStyle::ADeleteEqualSettings(old);
+    if (clearing.charAttr) ADelAllCharAttrDefinedIn(old, true);
+  }
+  TQXTextStyle::SetStyle(element, clearing);
+  MarkStale();
+  if (!element) return;
+  if (clearing.charAttr) ADelAllCharAttrDefinedIn(&element->TextStyle(), false);
+  if (DocumentHas(*this, qxCopyNumberSettingsFromStyleToParagraphs))
+    AMerge(&element->TextStyle(), true, attr::NumberStyle, attr::Number_RES3);
+}
+
+void TParagraph::ClearProps() {
+  if (ACountAttr() > 0) Include(paprMustInit);
+  AClear();
+}
+
+void TParagraph::ASetRecursive(uint8_t code, int value) {
+  ForSubtree(*this, [&](TParagraph& par) { par.ASet(code, value); });
+}
+
+void TParagraph::ADelRecursive(uint8_t code) {
+  ForSubtree(*this, [&](TParagraph& par) { par.ADel(code); });
+}
+
+void TParagraph::ASetCharStyleRecursive(TThreeState state, WrtStyle styles) {
+  ForSubtree(*this, [&](TParagraph& par) { par.ASetCharStyle(state, styles); });
+}
+
+TParagraph& TParagraph::SetProperty(uint8_t code, int value) {
+  ASet(code, value);
+  return *this;
+}
+
+TParagraph& TParagraph::SetStringProperty(uint8_t code, std::u16string_view text) {
+  ASetStringProp(code, text);
+  return *this;
+}
+
+TParagraph& TParagraph::SetColorProperty(uint8_t code, Colour colour) {
+  ASetColor(code, colour);
+  return *this;
+}
+
+}  // namespace vexa

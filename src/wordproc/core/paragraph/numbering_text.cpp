@@ -1,0 +1,113 @@
+// The number or bullet in front of a paragraph. Numbering has counted already; this writes what it found.
+#include <algorithm>
+#include <array>
+
+#include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+using LevelNumbers = std::array<int, kOutlineLevels>;  // level 1 first; 0 where none was found
+
+NumberingInfo NumberingOf(const TParagraph& par) {
+  if (par.ParagraphType() == qxIsHTML_LI && !par.AHasAttrib(attr::NumberMode)) {
+    NumberingInfo info = par.GetNumberStyleEx();
+    info.level = 0;
+    return info;
+  }
+  if (DocumentHas(par, qxfNumberingControlledByStyles)) return par.TQXTextStyle::GetNumberStyleEx();
+  return par.RTFProps() ? par.RTFProps()->NumberStyles().FindParNumberStyle(&par) : NumberingInfo{};
+}
+
+int GroupOf(const NumberingInfo& info) {
+  return info.element ? info.element->Group() : 0;
+}
+
+// Visits the nearest paragraph of each outer level, going outwards. Those of other lists do not count.
+template <class Visit>
+void ForOuterLevels(const TParagraph& start, int group, int level, Visit visit) {
+  for (const TParagraph* par = start.Prev(); par && level > 1; par = par->Prev()) {
+    if (par->Number() == 0) continue;
+    const NumberingInfo info = NumberingOf(*par);
+    if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
+    if (const int found = std::max(info.level, 1); found < level) visit(*par, level = found);
+  }
+}
+
+// Codes 0 to 8 in the pattern stand for the numbers of the levels.
+std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std::u16string_view pattern,
+                           const std::u16string& ownNumber) {
+  const int group = GroupOf(info);
+  const int ownLevel = group > 0 ? std::clamp(info.level, 1, kOutlineLevels) : 1;
+  LevelNumbers numbers{};
+  if (std::ranges::any_of(pattern, [&](char16_t c) { return c + 1 < ownLevel; }))
+    ForOuterLevels(par, group, ownLevel,
+                   [&](const TParagraph& outer, int level) { numbers[level - 1] = outer.Number(); });
+  numbers[ownLevel - 1] = par.Number();
+
+  const auto levelText = [&](int level) -> std::u16string {
+    const TQXRTFNumberingStyle* element = level == ownLevel ? info.element
+                                          : group > 0 ? par.RTFProps()->NumberStyles().FindLevel(group, level)
+                                                      : nullptr;
+    if (!element || level > ownLevel) return {};
+    const TQXTextStyle& style = element->TextStyle();
+    // A level that the text has skipped stands at its first number.
+    const int number = numbers[level - 1] != 0 || level == ownLevel ? numbers[level - 1]
+                                                                    : style.AGetDef(attr::Number_STARTAT, 1);
+    return QXNumberText(number, style.AGetDef(attr::NumberMode, kDecimalMode));
+  };
+  std::u16string text;
+  bool filled = false;
+  for (const char16_t c : pattern) {
+    const std::u16string part = c < kOutlineLevels ? levelText(c + 1) : std::u16string(1, c);
+    filled |= c < kOutlineLevels && !part.empty();
+    text += part;
+  }
+  return filled ? text : ownNumber + text;
+}
+
+}  // namespace
+
+NumberingInfo TParagraph::GetNumberStyleEx() const {
+  NumberingInfo info = TQXTextStyle::GetNumberStyleEx();
+  const TParagraph* list = type_ == qxIsHTML_LI ? parent_ : this;
+  if (info.style || !list || list->type_ != qxIsHTML_UOL || !RTFProps()) return info;
+  const int mode = list->AGetDef(attr::NumberMode, -1);
+  if (mode < 0 || mode > kBulletMode) return info;
+  const TQXRTFNumberStyleCollection& styles = RTFProps()->NumberStyles();
+  TQXRTFNumberingStyle* element = styles.FindBasicStyle(NumberStyleOfMode(mode));
+  if (!element) return info;
+  int level = 0;
+  if (mode != kCircleMode && mode != kBulletMode) {
+    level = 1;
+    for (; list; list = list->parent_) level += list->type_ == qxIsHTML_UOL;
+    element = styles.FindNumberStyle(element->ID(), level);
+  }
+  return {.style = element ? &element->TextStyle() : nullptr, .element = element, .level = level};
+}
+
+NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
+  const NumberingInfo info = NumberingOf(*this);
+  const TQXTextStyle* style = info.style;
+  if (!style || info.skipNumber) return {{}, style};
+  const std::u16string number =
+      QXNumberText(number_, style->AGetDef(attr::NumberMode, AGetDef(attr::NumberMode, 0)));
+  const std::u16string pattern = style->AGetDefStringProp(attr::NumberTEXT, {});
+  if (!pattern.empty()) return {FillPattern(*this, info, pattern, number), style};
+
+  std::u16string text = style->AGetDefStringProp(attr::NumberTEXTB, {}) + number +
+                        style->AGetDefStringProp(attr::NumberTEXTA, {});
+  const bool usesOuterLevels = info.element ? GroupOf(info) > 0 && info.element->UsePrev() : true;
+  if (usesOuterLevels && !ignoreUsePrev) {
+    ForOuterLevels(*this, GroupOf(info), info.level,
+                   [&](const TParagraph& outer, int) { text.insert(0, outer.GetNumberText(true).text); });
+  }
+  return {std::move(text), style};
+}
+
+}  // namespace vexa

@@ -1,0 +1,155 @@
+// Splitting a paragraph in two, and joining two.
+#include <algorithm>
+
+#include "wordproc/core/interfaces/selection_attr.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+constexpr int kNoJoining = 0x10;  // in ParFlags
+
+// Changes inside a text box raise one event, for the paragraph that was named last.
+class TextBoxBracket {
+ public:
+  explicit TextBoxBracket(TParagraph& par) : block_(par.RTFData()), par_(&par) {
+    if (block_) block_->LockTextBoxChangeEvent(par_);
+  }
+  ~TextBoxBracket() {
+    if (block_) block_->UnlockTextBoxChangeEvent(par_);
+  }
+  TextBoxBracket(const TextBoxBracket&) = delete;
+  TextBoxBracket& operator=(const TextBoxBracket&) = delete;
+  void EndAt(TParagraph& par) { par_ = &par; }
+
+ private:
+  TQXRTFDataBlock* block_;
+  TParagraph* par_;
+};
+
+bool BorderContinues(const TParagraph& par, int pos) {
+  if (pos < par.CharCount() || DocumentHas(par, qxAlwaysContinueBorderAfterCR)) return true;
+  const TQXRTFDataCursor* cursor = CursorOf(par);
+  if (cursor && cursor->WritingTextAttr().BorderLocked()) return true;
+  return par.NextPar() && par.NextPar()->AGetDef(attr::BorderFlags, 0) == par.AGetDef(attr::BorderFlags, 0);
+}
+
+// A new line before the first or behind the last paragraph is how one gets out of a frame.
+void LeaveFrame(TParagraph& par) {
+  if (!DocumentHas(par, qxAlwaysContinueBorderAfterCR))
+    par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+  if (!DocumentHas(par, qxAlwaysContinueShadingAfterCR)) par.ADelAllFromTo(attr::BGColor, attr::BGBitMapMode);
+}
+
+void LinkSecondHalf(TParagraph& first, ParagraphPtr half, int pos) {
+  if (first.Has(paprIsTable)) {
+    first.PrependChildren(std::move(half))->ACopy(&first, 1, attr::kLastPar);
+    return;
+  }
+  const bool borderContinues = BorderContinues(first, pos);
+  TParagraph& second = *first.SetNextPar(std::move(half));
+  if (IsReportPart(first)) {
+    second.ACopy(&first, 1, attr::kLastChar);
+  } else {
+    second.ACopy(&first, 1, borderContinues ? attr::kLastPar : attr::kLastLayout);
+    if (borderContinues)
+      first.ASetDel(attr::BorderFlags, kLastOfBorderRun);
+    else if (!second.Next())
+      LeaveFrame(second);
+    if (pos == 0 && !first.Prev()) LeaveFrame(first);
+  }
+  if (pos == 0) first.ADelAllFromTo(attr::ParProtected, attr::ParKeepN);
+}
+
+void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
+  if (!first.RTFProps()) return;
+  TQXRTFStyleCollection& sheet = first.RTFProps()->ParStyles();
+  const TQXRTFStyleElement* style = sheet.GetStyle(first.Style());
+  if (first.Style() != 0 && !style) return;
+  if (style && !style->NextStyleName().empty()) {
+    const TQXRTFStyleElement* next = sheet.FindStyle(style->NextStyleName());
+    if (!next) return;
+    second.SetStyleNr(next->ID());
+    if (DocumentHas(first, qxCopyNumberSettingsFromStyleOnEnter))
+      second.AMerge(&next->TextStyle(), true, attr::NumberStyle, attr::Number_RES3);
+  } else if (sheet.DefaultID() >= 1 && !DocumentHas(first, qxNoDefaultParStyles)) {
+    second.SetStyleNr(sheet.GetStyle(sheet.DefaultID()) ? sheet.DefaultID() : first.Style());
+  }
+}
+
+TParagraph* JoinablePartner(const TParagraph& par) {
+  const bool container = par.Has(paprIsTable) || (par.ParagraphType() == qxIsSTDPar && par.HasChildren());
+  TParagraph* other = container ? par.ChildPar() : par.NextPar();
+  if (!other || other->IsTable()) return nullptr;
+  if (container) return other;
+  // Nobody would ever see characters of a table or a row.
+  if (!par.RTFData() || (par.IsTable() && other->CharCount() > 0)) return nullptr;
+  if (par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining) return nullptr;
+  return par.Style() != other->Style() && DocumentHas(par, qxfDontCombineDifferentStylePars) ? nullptr
+                                                                                             : other;
+}
+
+}  // namespace
+
+TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
+  pos = std::clamp(pos, 0, CharCount());
+  TextBoxBracket bracket(*this);
+  const bool undo = RTFData() && (withUndo || RecordsUndo(*this));
+  const UndoPause pause(*this);
+  if (undo) Document()->UndoBufferSaveTo(this, qxuReplaceParText, qxutInput);
+
+  ParagraphPtr half =
+      NewParagraphFor(*this, type_ == qxIsHTML_LI || type_ == qxIsXMLComment ? type_ : qxIsSTDPar);
+  TParagraph& second = *half;
+  second.Put(paprRightToLeft, Has(paprRightToLeft));
+  LinkSecondHalf(*this, std::move(half), pos);
+  second.TabstopAssign(this);
+  second.layout.pageNr = layout.pageNr;
+  for (const uint8_t code :
+       {attr::USERPROPA, attr::USERPROPB, attr::ParID, attr::ParFlags, attr::ParKeep, attr::ParKeepN})
+    if (const auto value = AGet(code)) second.ASet(code, *value);
+  if (pos < CharCount())
+    second.SetStyleNr(Style());
+  else
+    GiveFollowingStyle(*this, second);
+  second.loadedCharAttr_ = CharAttrIndex(GetCharAttr(pos));
+
+  MoveTail(pos, second, 0);
+  MarkStale();
+  Optimize();
+  if (undo) Document()->UndoBufferSaveTo(&second, qxuDeletePar, qxutInput);
+  bracket.EndAt(second);
+  NotifyChange();
+  return &second;
+}
+
+// The other paragraph goes, and its children take its place.
+void TParagraph::Join(TParagraph& other) {
+  SaveUndo(*this, qxuReplaceParText, qxutDeleteText);
+  SaveUndo(other, qxuInsertPar, qxutDeleteText);
+  TParagraph* firstChild = other.ChildPar();
+  TParagraph* lastChild = other.LastChild();
+  {
+    const UndoPause pause(*this);
+    if (text_.empty()) loadedCharAttr_ = other.loadedCharAttr_;
+    if (other.CharCount() > 0) DropMeasurements();
+    other.MoveTail(0, *this, CharCount());
+    other.MoveChildrenBelow();
+    other.DeleteParagraph();
+  }
+  if (firstChild) SaveUndoOfInserted(*firstChild, *lastChild);
+}
+
+bool TParagraph::DeleteParagraphEnd() {
+  TParagraph* other = JoinablePartner(*this);
+  const bool joins = other != nullptr;
+  if (joins) Join(*other);
+  NotifyChange();
+  return joins;
+}
+
+}  // namespace vexa

@@ -1,0 +1,118 @@
+// The grid of column edges that all rows of a table share.
+#include <algorithm>
+
+#include "wordproc/core/paragraph/edit_tools.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+constexpr int kGridUnit = 20;  // twips; edges within one unit are the same
+
+// Calls visit with each cell and its right edge; cells that it adds behind that one are not visited.
+template <class Width, class Visit>
+void ForRightEdges(const TParagraph& row, Width widthOf, Visit visit) {
+  int64_t x = 0;
+  for (TParagraph* next = IsRow(&row) ? row.ChildPar() : nullptr; next;) {
+    TParagraph& cell = *std::exchange(next, next->NextPar());
+    x += widthOf(cell);
+    visit(cell, static_cast<int>(std::clamp<int64_t>(x, 0, INT32_MAX / 2)));
+  }
+}
+
+int StatedWidth(const TParagraph& cell) {
+  const auto width = cell.AGet(attr::COLWIDTH);
+  return width ? *width : cell.IsWidthTw();
+}
+
+int PresentWidth(const TParagraph& cell) {
+  return cell.IsWidthTw();
+}
+
+int NearestGridUnit(int twips) {
+  return (twips + kGridUnit / 2) / kGridUnit;
+}
+
+void SplitIntoMergedCells(TParagraph& cell, int added) {
+  const int width = StatedWidth(cell);
+  const int part = width / (added + 1);
+  cell.ADel(attr::COLWIDTH_PC);
+  cell.ASet(attr::COLWIDTH, part);
+  cell.Include(paprColMergeFirst);
+  TParagraph* last = &cell;
+  for (int i = 1; i <= added; ++i) {
+    last = last->AppendNewCell(true);
+    last->Include(paprColMerge);
+    last->ASet(attr::COLWIDTH, i < added ? part : width - added * part);
+  }
+}
+
+}  // namespace
+
+std::optional<std::vector<int>> TParagraph::CalculateTableGrid(bool needXPos) {
+  if (type_ != qxIsTable) return std::nullopt;
+  const UndoPause pause(*this);
+  std::vector<int> grid;
+  for (const TParagraph* row = ChildPar(); row; row = row->next_) {
+    ForRightEdges(*row, StatedWidth, [&](TParagraph& cell, int x) {
+      const int edge = x / kGridUnit * kGridUnit;
+      cell.layout.y1 = edge;
+      cell.SetCellWidthTwips(edge - (cell.prev_ ? cell.prev_->layout.y1 : 0));
+      grid.push_back(edge);
+    });
+  }
+  std::ranges::sort(grid);
+  grid.erase(std::unique(grid.begin(), grid.end()), grid.end());
+
+  for (const TParagraph* row = ChildPar(); row; row = row->next_) {
+    auto start = grid.begin();
+    for (TParagraph* cell = IsRow(row) ? row->ChildPar() : nullptr; cell; cell = cell->next_) {
+      const auto end = cell->next_ ? std::upper_bound(start, grid.end(), cell->layout.y1) : grid.end();
+      if (end - start >= 2)
+        cell->ASet(kGridSpanCode, static_cast<int>(end - start));
+      else
+        cell->ADel(kGridSpanCode);
+      start = end;
+    }
+  }
+  if (!needXPos) {
+    for (size_t i = grid.size(); i-- > 1;) grid[i] -= grid[i - 1];
+  }
+  return grid;
+}
+
+bool TParagraph::CreateMergedCells() {
+  if (type_ != qxIsTable) return false;
+  const UndoPause pause(*this);
+  std::vector<int> edges;  // for each column the leftmost that any row has, in grid units
+  for (const TParagraph* row = ChildPar(); row; row = row->next_) {
+    size_t column = 0;
+    ForRightEdges(*row, PresentWidth, [&](TParagraph&, int x) {
+      if (column == edges.size()) edges.push_back(INT32_MAX);
+      edges[column] = std::min(edges[column], NearestGridUnit(x));
+      ++column;
+    });
+  }
+
+  const int count = static_cast<int>(edges.size());
+  bool split = false;
+  for (const TParagraph* row = ChildPar(); row; row = row->next_) {
+    int column = 0;
+    ForRightEdges(*row, PresentWidth, [&](TParagraph& cell, int x) {
+      const int edge = NearestGridUnit(x);
+      int end = cell.next_ ? column : count - 1;
+      while (cell.next_ && end < count && edges[end] < edge) ++end;
+      if (end > column && (end == count || edges[end] == edge)) {
+        SplitIntoMergedCells(cell, end - column);
+        column = end;
+        split = true;
+      }
+      ++column;
+    });
+  }
+  return split;
+}
+
+}  // namespace vexa
