@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/runtime/object.h"
+#include "platform/runtime/rc4.h"
 #include "platform/runtime/stream.h"
 
 namespace vexa {
@@ -19,9 +20,6 @@ TMD5Digest MD5(std::string_view data);
 TSHA256Digest SHA256(std::string_view data);
 std::string SHA384(std::string_view data);
 std::string SHA512(std::string_view data);
-
-// The same call enciphers and deciphers.
-void RC4(std::string_view key, std::string& data);
 
 // AES in CBC mode. Padded: the vector in front of the result, the last block filled up.
 std::string AesCbcEncrypt(std::string_view key, std::string_view data, std::string_view vector, bool padded);

@@ -26,11 +26,13 @@
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/undo/undo_types.h"
 
 namespace vexa {
 
 class DocumentUndo;
+class PageReferences;
 class TQuorileUndoObject;
 class TQXCustomHTMLTag;
 class TQXDataSetAbstractAdapter;
@@ -67,8 +69,9 @@ class TQXRTFDataCollectionBase : public TPersistent {
   void _SetOwner(TPersistent* owner) { owner_ = owner; }
 
   TQXRTFProps* RTFProps() const { return props_; }
-  void SetRTFProps(TQXRTFProps* props);  // they must outlive the document
-  TQXRTFProps* MakeRTFProps();           // properties of its own
+  void SetRTFProps(TQXRTFProps* props);                // they must outlive the document
+  uint32_t InRTFProps() const { return inRTFProps_; }  // its bit in the UsedBy masks of their styles
+  TQXRTFProps* MakeRTFProps();                         // properties of its own
 
   // ---- Parts and switches ----
 
@@ -432,13 +435,23 @@ class TQXRTFDataCollectionBase : public TPersistent {
 
  private:
   friend class TQXRTFDataBlock;
-  static constexpr int kSpecialTextKinds = 14;
+  using BlockList = std::vector<TQXRTFDataBlock*>;
+  class Load;
 
+  void ClearStylesAndVariables();
+  const BlockList& BlocksOf(TQXPagePropertyKind kind, int sectionID) const;
+  void RefileBlock(TQXRTFDataBlock& block, TQXPagePropertyKind kind, int sectionID);
+  void FileBlock(TQXRTFDataBlock& block);
+  void UnfileBlock(TQXRTFDataBlock& block);
   void DeleteBlock(int index);
+  void DeleteBlocks(const std::function<bool(const TQXRTFDataBlock&)>& goes);
+  TQXRTFSectionProps* NewSection(int id);
+  std::u16string ExtensionForFormat(std::u16string extension) const;
 
   TPersistent* owner_ = nullptr;
   std::unique_ptr<TQXRTFProps> ownProps_;
   TQXRTFProps* props_ = nullptr;
+  uint32_t inRTFProps_ = 0;
 
   TQXFormatOptions formatOptions_ = {qxDisableAutosizeTables};
   TQXFormatOptionsEx formatOptionsEx_ = {qxDontAddExternalFontLeading, qxDontInheritCellAttr,
@@ -448,10 +461,13 @@ class TQXRTFDataCollectionBase : public TPersistent {
   TQXWebPageFormat asWebpage_;
   bool modified_ = false;
   std::vector<std::u16string> classNames_;
+  std::unordered_map<std::u16string, int> classNumbers_;
 
   std::vector<std::unique_ptr<TQXRTFDataBlock>> blocks_;
-  int transactionID_ = 0;
-  bool inTransaction_ = false;
+  std::unordered_map<int64_t, BlockList> blocksByUse_;  // by kind and section, each list in the order of all
+  std::unique_ptr<PageReferences> pageReferences_;
+  int lastTransactionID_ = 0;
+  int openTransactionID_ = 0;  // 0 for none
 
   std::vector<EngineLink*> engines_;
   EngineLink* workEngine_ = nullptr;

@@ -106,13 +106,13 @@ class TQXRTFDataBlock : public TPersistent {
   TQXRTFProps* RTFProps() const;
   int ID() const { return id_; }  // never repeats in a process
   const std::u16string& Name() const { return name_; }
-  void SetName(std::u16string_view name);
+  void SetName(std::u16string_view name) { name_ = name; }
   TQXPagePropertyKind Kind() const { return kind_; }
   void SetKind(TQXPagePropertyKind kind);  // becoming the body deletes the unnamed body that was there
   TQXPagePropertyRange Range() const { return range_; }
   void SetRange(TQXPagePropertyRange range) { range_ = range; }
   int UsedForSectionID() const { return usedForSectionID_; }  // 0 for the whole document
-  void SetUsedForSectionID(int id) { usedForSectionID_ = id; }
+  void SetUsedForSectionID(int id);
   int StyleNr() const { return styleNr_; }
   void SetStyleNr(int number) { styleNr_ = number; }
   bool Readonly() const { return readonly_; }
@@ -245,15 +245,17 @@ class TQXRTFDataBlock : public TPersistent {
   int GetPageOfBookmark(std::u16string_view name) const;        // -1 when there is none
 
  private:
+  friend class PageReferences;
   friend class TQXRTFDataCollectionBase;
   bool HasPageList() const { return kind_ == qxIsBody || kind_ == qxIsFootnote; }
   ParagraphPtr NewParagraph(TQXParagraphType type = qxIsSTDPar);
   TParagraph* LinkAfter(ParagraphPtr chain, TParagraph* afterPar);
-  void FreeText();
+  void EmptyStandardPage();
+  void DeleteStandardPage();
 
   TQXRTFDataCollectionBase* document_;
   int id_;
-  int transactionID_ = 0;  // of the load that made the block, while that runs
+  int transactionID_ = 0;  // of the load that made the block
   std::u16string name_;
   TQXPagePropertyKind kind_ = qxIsOwnerSelected;
   TQXPagePropertyRange range_ = qxraIgnored;

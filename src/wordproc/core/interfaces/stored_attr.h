@@ -3,6 +3,7 @@
 
 #include <functional>
 
+#include "platform/runtime/restored.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 
@@ -82,6 +83,10 @@ class TQXOwnedCharAttrInterface final : public TQXAbstractCharAttrInterface {
   void Add(const TQXCharAttr& ca);
   void LockChanging() { ++changeLocks_; }  // every change is ignored
   void UnlockChanging() { --changeLocks_; }
+  void Reload(const TQXAbstractCharAttrStore& store) {  // as AttrLoad, even while changes are locked
+    const Restored unlocked(changeLocks_, 0);
+    AttrLoad(store);
+  }
   void Apply();
 
  private:

@@ -258,6 +258,7 @@ class TQXVirtPage {
 
   TQXPageHoverRects& AddLinkRect(const TQXRect& rect, const void* engine, TQXPageHoverRectMode mode);
   void FreeLinks(const void* engine);  // null: of all engines
+  const std::vector<std::unique_ptr<TQXPageHoverRects>>& HoverRects() const { return hoverRects_; }
   TQXPageHoverRects* FindLinkXY(TQXPoint point, const void* engine,
                                 std::optional<TQXPageHoverRectMode> mode = {}) const;
   std::vector<std::unique_ptr<TQXDynamicObject>> DynamicObjects;

@@ -200,6 +200,7 @@ class TQuorileInplaceEditorAbstractBase : public TCustomParagraphObj {
   virtual void NeedEditor(bool /*create*/) {}
   virtual void SetFocus(bool focus) { needFocus_ = focus; }
   bool NeedFocus() const { return needFocus_; }
+  virtual bool IsChecked() const { return false; }
 
   // An id holds a number or a text; the editors choose what they mean.
   virtual void SetGUIProp(int id, uint32_t value);

@@ -19,7 +19,7 @@
 namespace vexa {
 
 class TCanvas;
-class TGraphic;
+class TPicture;
 class TMemoryStream;
 class TStream;
 class TStringList;
@@ -201,7 +201,7 @@ class TQXTextObj : public TObject {
   bool LoadObjFromFile(std::u16string_view fileName, TQXRTFDataCollectionBase* document = nullptr);
   bool LoadObjFromStream(std::u16string_view fileExtension, TStream* stream,
                          TQXRTFDataCollectionBase* document = nullptr);
-  bool LoadObjFromGraphic(const TGraphic& graphic, TQXRTFDataCollectionBase* document = nullptr);
+  bool LoadObjFromGraphic(const TPicture& graphic, TQXRTFDataCollectionBase* document = nullptr);
   // From the binary save form of embedded objects, as it is or in Base64.
   TQXObject* LoadVCLBinary(std::u16string_view className, TMemoryStream* source);
   TQXObject* LoadVCLBase64(std::u16string_view className, TMemoryStream& source);

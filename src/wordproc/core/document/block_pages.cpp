@@ -1,0 +1,373 @@
+// The pages of a text block: choosing a formatter, making pages, and placing headers and footers on them.
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_references.h"
+#include "wordproc/core/document/print_parameter.h"
+#include "wordproc/core/hooks.h"
+#include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kMaxNewPagesAtOnce = 1000000;
+constexpr int kGapAboveFooter = 57;         // twips: a millimetre
+constexpr int kContinuedFootnoteGap = 288;  // twips that a footnote leaves free on the pages it goes on to
+constexpr int kLeastTextHeight = 200;
+
+class FormattingScope {
+ public:
+  explicit FormattingScope(PageReferences& references) : references_(references) {
+    references_.BeginFormatting();
+  }
+  ~FormattingScope() { references_.EndFormatting(); }
+
+ private:
+  PageReferences& references_;
+};
+
+bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, bool lastPage) {
+  switch (choice) {
+    case qxrNever: return false;
+    case qxrNotOnFirstPage: return pageNumber != 1;
+    case qxrNotOnFirstAndLastPages: return pageNumber != 1 && !lastPage;
+    case qxrNotOnLastPage: return !lastPage;
+    case qxrOnlyOnFirstPage: return pageNumber < 2;
+    case qxrOnlyOnOddPages: return pageNumber % 2 != 0;
+    case qxrOnlyOnEvenPages: return pageNumber % 2 == 0;
+    default: return true;
+  }
+}
+
+// Chooses the header and the footer of one page of the body, puts their frames on it, and works out the
+// margins that they leave to the text.
+class PageFurnishing {
+ public:
+  PageFurnishing(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber)
+      : body_(body),
+        document_(*body.DataCollection()),
+        page_(page),
+        pageNumber_(pageNumber),
+        sectionID_(document_.NewSectionIDInReformat()),
+        section_(*document_.GetSectionProps(sectionID_)),
+        xRes_(body.RTFProps()->XPixelsPerInch()),
+        yRes_(body.RTFProps()->YPixelsPerInch()),
+        outerPage_((pageNumber % 2 != 0) != document_.Has(qxMarginMirrorBookPrint)) {}
+
+  void Run() {
+    TQXRTFDataBlock* header = Choose(qxIsHeader);
+    TQXRTFDataBlock* footer = Choose(qxIsFooter);
+    int top = header ? PlaceHeader(*header) : section_.TopMargin();
+    int bottom =
+        footer && section_.PageHeight() < kMaxPageLength ? PlaceFooter(*footer) : section_.BottomMargin();
+    if (pageNumber_ == body_.layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
+    if (int64_t{top} + bottom >= section_.PageHeight() - Across(kLeastTextHeight)) top = bottom = 0;
+
+    BlockLayout& layout = body_.layout;
+    if (layout.frmColumnsX == 0) layout.frmColumnsX = std::max(document_.settings.defColMargin, 0);
+    const bool swapped = section_.MarginMirror() && !outerPage_;
+    page_.Init({.logPageNr = pageNumber_,
+                .xPixelsPerInch = xRes_,
+                .yPixelsPerInch = yRes_,
+                .widthTw = section_.PageWidth(),
+                .heightTw = section_.PageHeight(),
+                .marginLeftTw = swapped ? section_.RightMargin() : section_.LeftMargin(),
+                .marginTopTw = top,
+                .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),
+                .marginBottomTw = bottom,
+                .colCount = layout.frmColumns,
+                .colGapTw = layout.frmColumnsX,
+                .colflags = layout.frmColumnsFlags},
+               layout.frmColumnsY);
+    page_.info.marginHeaderTop = pushedDown_;
+  }
+
+ private:
+  int Across(int twips) const { return QXMulDiv(twips, xRes_, kTwipsPerInch); }
+  int Down(int twips) const { return QXMulDiv(twips, yRes_, kTwipsPerInch); }
+  int TwipsDown(int length) const { return QXMulDiv(length, kTwipsPerInch, yRes_); }
+  bool LastPage() const { return pageNumber_ >= body_.layout.lastPageCount; }
+
+  TQXRTFDataBlock* Choose(TQXPagePropertyKind kind) {
+    const TQXPrintHeaderFooter choice = document_.PrintParameter()->printHeaderFooter;
+    if (!PrintsHeaderAndFooter(choice, pageNumber_, LastPage())) return nullptr;
+    if (choice == qxrUseOnlyALLPAGEStext) return document_.Find(kind, qxraOnAllPages);
+    if (sectionID_ > 0)
+      if (TQXRTFDataBlock* own =
+              Ask(kind, pageNumber_ - 1 - document_.state.newSectionPageOffset, sectionID_))
+        return own;
+    if (sectionID_ > 0 && section_.Select().Has(qxsec_SelectHeaderFooter)) return nullptr;
+    if (TQXRTFDataBlock* inherited = Inherited(kind)) return inherited;
+
+    TQXRTFDataBlock* general = Ask(kind, pageNumber_ - 1, 0);
+    const bool ofOtherSection =
+        general && general->UsedForSectionID() != 0 && general->UsedForSectionID() != sectionID_;
+    return ofOtherSection && !document_.state.manualHFChange ? nullptr : general;
+  }
+
+  TQXRTFDataBlock* Ask(TQXPagePropertyKind kind, int pageNr, int sectionID) {
+    return document_.FindSpecialText(
+        {.kind = kind,
+         .pageNr = pageNr,
+         .lastPage = LastPage(),
+         .sectionID = sectionID,
+         .formatted = {body_.layout.currentFormatPar, body_.layout.currentFormatPosInPar}});
+  }
+
+  // That of the nearest earlier section that has one for all its pages.
+  TQXRTFDataBlock* Inherited(TQXPagePropertyKind kind) {
+    if (document_.SectionPropertyCount() < 2 || document_.Has(qxfNeverLookForInheritedHeaderFooterInSections))
+      return nullptr;
+    const auto inheritable = [&](const auto& block) {
+      return block->Kind() == kind && block->UsedForSectionID() > 0;
+    };
+    if (std::ranges::none_of(document_.Blocks(), inheritable)) return nullptr;
+    int seen = 0;
+    for (int index = std::min(pageNumber_ - 1, body_._PageListCount()) - 1; index >= 0; --index) {
+      const int id = body_.GetAPage(index)->SectionID();
+      if (std::exchange(seen, id) == id || id <= 0) continue;
+      if (TQXRTFDataBlock* found = document_.Find(kind, qxraOnAllPages, u"*", id)) return found;
+    }
+    return nullptr;
+  }
+
+  // With mirrored margins the text is laid out once, for inner pages, and shifted on the outer ones.
+  int LayOut(TQXRTFDataBlock& block, bool heightOfVisibleOnly) {
+    const bool mirror = section_.MarginMirror();
+    return block.ReformatSpecial({.xPixelsPerInch = xRes_,
+                                  .yPixelsPerInch = yRes_,
+                                  .widthTW = section_.PageWidth(),
+                                  .heightTW = section_.PageHeight(),
+                                  .marginLeft = mirror ? section_.RightMargin() : section_.LeftMargin(),
+                                  .marginTop = section_.TopMargin(),
+                                  .marginRight = mirror ? section_.LeftMargin() : section_.RightMargin(),
+                                  .marginBottom = section_.BottomMargin()},
+                                 heightOfVisibleOnly);
+  }
+
+  void AddFrame(TQXRTFDataBlock& block, int y, int height) {
+    const bool shifted = section_.MarginMirror() && outerPage_;
+    page_.AddRTFData({.rtfData = &block,
+                      .x = shifted ? Across(section_.LeftMargin() - section_.RightMargin()) : 0,
+                      .w = Across(section_.PageWidth()),
+                      .h = height,
+                      .y = y});
+  }
+
+  // These two return the margin of the text in twips. Neither may take more than three quarters of the page.
+  int PlaceHeader(TQXRTFDataBlock& header) {
+    int height = LayOut(header, false);
+    if (height > Down(QXMulDiv(section_.PageHeight(), 3, 4))) height = Down(section_.PageHeight() / 2);
+    AddFrame(header, Down(section_.MarginHeader()), height);
+    const int top = std::max(TwipsDown(height) + section_.MarginHeader(), section_.TopMargin());
+    pushedDown_ = Down(top - section_.TopMargin());
+    return header.Empty() && !document_.Has(qxfDontIgnoreEmptyHeader) ? section_.TopMargin() : top;
+  }
+
+  int PlaceFooter(TQXRTFDataBlock& footer) {
+    int bottom =
+        TwipsDown(LayOut(footer, document_.Has(qxfIgnoreTrailingEmptyParAtFooter))) + section_.MarginFooter();
+    if (footer.Range() == qxraOnLastPage) document_.state.lastPageFootHeight = bottom;
+    if (bottom > QXMulDiv(section_.PageHeight(), 3, 4)) bottom = section_.PageHeight() / 2;
+    const bool closeToText = document_.Has(qxFooterMinimumDistanceToText);
+    if (closeToText) bottom = std::max(bottom, section_.BottomMargin());
+    AddFrame(footer, Down(section_.PageHeight() - bottom), Down(bottom));
+    if (footer.Empty()) return section_.BottomMargin();
+    return bottom > 0 && !closeToText ? std::max(bottom + kGapAboveFooter, section_.BottomMargin()) : bottom;
+  }
+
+  TQXRTFDataBlock& body_;
+  TQXRTFDataCollectionBase& document_;
+  TQXVirtPage& page_;
+  const int pageNumber_, sectionID_;
+  const TQXRTFSectionProps& section_;
+  const int xRes_, yRes_;
+  const bool outerPage_;
+  const int lastPageFootHeight_ = document_.state.lastPageFootHeight;  // the search for a footer may clear it
+  int pushedDown_ = 0;                                                 // device units
+};
+
+}  // namespace
+
+void TQXRTFDataBlock::Reformat(int fromPage, int toPage, TQXAbstractRTFDataBlockFormatter* formatter,
+                               TQXReformatOneParProps* rowParams) {
+  const bool body = kind_ == qxIsBody;
+  if (!layout.inSpecialReformat)
+    document_->state.noReformatterFound = document_->state.illegalParHeightDuringReformat = false;
+  if (body && !rowParams) {
+    // The text boxes of headers and footers are placed anew.
+    for (const auto& block : document_->Blocks()) {
+      const bool furniture = block->kind_ == qxIsHeader || block->kind_ == qxIsFooter;
+      if (!furniture || !block->standardPage_ || block->standardPage_->RTFDataCount() == 0) continue;
+      block->standardPage_->ClearAllRTFData();
+      block->layout.needReformat = true;
+    }
+  }
+  if (formatter || !body) rowParams = nullptr;
+  if (auto* own = document_->Formatter(); !formatter && own && (body || own->useForAllBodyKinds))
+    formatter = own;
+  if (!formatter) formatter = QXStandardFormatter;
+  if (!formatter) {
+    if (body) document_->state.noReformatterFound = true;
+    return;
+  }
+  const FormattingScope formatting(*document_->pageReferences_);
+  formatter->Format(*this, fromPage, toPage, rowParams);
+}
+
+bool TQXRTFDataBlock::ReformatPar(TParagraph* par) {
+  return par && par->Reformat() > 0;
+}
+
+int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightOfVisibleOnly,
+                                     TQXAbstractRTFDataBlockFormatter* formatter) {
+  const auto height = [&] { return heightOfVisibleOnly ? layout.absoluteTextHeight : layout.textHeight; };
+  const bool footnote = kind_ == qxIsFootnote;
+  const bool laidOut = !footnote && !layout.needReformat && standardPage_ &&
+                       standardPage_->XPixelsPerInch() == setup.xPixelsPerInch &&
+                       standardPage_->YPixelsPerInch() == setup.yPixelsPerInch;
+  if (laidOut || layout.inSpecialReformat) return height();
+
+  const Restored running(layout.inSpecialReformat, true);
+  layout.needReformat = false;
+  if (footnote) layout.allowMultiPage = true;
+  TQXVirtPage& page = footnote ? *GetPages(0) : StandardPage();
+  page.ClearAllRTFData();
+  page.Init({.xPixelsPerInch = setup.xPixelsPerInch,
+             .yPixelsPerInch = setup.yPixelsPerInch,
+             .widthTw = setup.widthTW,
+             .heightTw = footnote ? setup.heightTW - setup.marginTop : setup.heightTW,
+             .marginLeftTw = setup.marginLeft + layout.leftMarginOffset,
+             .marginTopTw = footnote ? 0 : setup.marginTop,
+             .marginRightTw = setup.marginRight + layout.rightMarginOffset,
+             .marginBottomTw = setup.marginBottom},
+            layout.frmColumnsY);
+  Reformat(-1, -1, formatter);
+  if (footnote) return GetPages(0)->TextHeight();
+  for (int i = 0; kind_ == qxIsFooter && i < page.ImageRefCount(); ++i) {
+    const TQXVirtPageImage& image = *page.ImageRef(i);
+    if (!image.textobj || image.textobj->Has(qxobjRelativeToPage)) continue;
+    layout.textHeight = std::max(layout.textHeight, image.y + image.h);
+    layout.absoluteTextHeight = std::max(layout.absoluteTextHeight, image.y + image.h);
+  }
+  return height();
+}
+
+void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber) {
+  document_->pageReferences_->PagesMayChange();
+  page.ClearAllRTFData();
+  page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
+  page.info.rtfPageNr = pageNumber - 1;
+  if (kind_ == qxIsBody) return PageFurnishing(*this, page, pageNumber).Run();
+
+  const TQXRTFSectionProps& section = *document_->GetSectionProps(page.info.sectionID);
+  const int keptFree = pageNumber > 1 ? kContinuedFootnoteGap : layout.topOffsetFirstPage;
+  page.Init({.logPageNr = pageNumber,
+             .xPixelsPerInch = RTFProps()->XPixelsPerInch(),
+             .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
+             .widthTw = section.PageWidth() - section.LeftMargin() - section.RightMargin(),
+             .heightTw = section.PageHeight() - section.TopMargin() - section.BottomMargin() - keptFree,
+             .colCount = layout.frmColumns,
+             .colGapTw = layout.frmColumnsX,
+             .colflags = layout.frmColumnsFlags},
+            layout.frmColumnsY);
+}
+
+TQXVirtPage* TQXRTFDataBlock::GetPages(int index) {
+  document_->pageReferences_->PagesMayChange();
+  if (HasPageList()) {
+    index = std::max(index, 0);
+    for (int made = 0; index >= _PageListCount() && made < kMaxNewPagesAtOnce; ++made) {
+      auto page = std::make_unique<TQXVirtPage>(this);
+      InitPage(*page, _PageListCount() + 1);
+      pages_.push_back(std::move(page));
+    }
+    return GetAPage(index);
+  }
+  TQXVirtPage& page = StandardPage();
+  if (!layout.inSpecialReformat && page.Width() == 0) {
+    const TQXRTFSectionProps& section = *document_->GetSectionProps(document_->NewSectionIDInReformat());
+    page.Init({.xPixelsPerInch = RTFProps()->XPixelsPerInch(),
+               .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
+               .widthTw = section.PageWidth(),
+               .heightTw = section.PageHeight(),
+               .marginLeftTw = section.LeftMargin() + layout.leftMarginOffset,
+               .marginTopTw = section.TopMargin(),
+               .marginRightTw = section.RightMargin() + layout.rightMarginOffset,
+               .marginBottomTw = section.BottomMargin()},
+              layout.frmColumnsY);
+  }
+  return &page;
+}
+
+TQXVirtPage& TQXRTFDataBlock::StandardPage() {
+  document_->pageReferences_->PagesMayChange();
+  if (!standardPage_) standardPage_ = std::make_unique<TQXVirtPage>(this);
+  return *standardPage_;
+}
+
+// The page itself stays, as engines may be showing it.
+void TQXRTFDataBlock::EmptyStandardPage() {
+  if (!standardPage_) return;
+  standardPage_->SetLineCount(0);
+  standardPage_->FreeImages();
+  standardPage_->ClearAllRTFData();
+  standardPage_->FreeLinks(nullptr);
+  standardPage_->FreeDynamicObject(nullptr);
+  standardPage_->info.startPar = standardPage_->info.lastTextPar = nullptr;
+}
+
+void TQXRTFDataBlock::DeleteStandardPage() {
+  document_->pageReferences_->PageDies(standardPage_.get());
+  standardPage_.reset();
+}
+
+void TQXRTFDataBlock::DeletePagesFrom(int index) {
+  while (_PageListCount() > std::max(index, 0)) {
+    const std::unique_ptr<TQXVirtPage> page = std::move(pages_.back());
+    pages_.pop_back();
+    document_->pageReferences_->PageDies(page.get());
+  }
+}
+
+int TQXRTFDataBlock::TextHeightOnPage(int index) const {
+  TQXVirtPage* page = GetAPage(index);
+  return page ? page->TextHeight() : 0;
+}
+
+int TQXRTFDataBlock::Height() const {
+  if (Empty()) return 0;
+  if (kind_ != qxIsBody) return layout.textHeight;
+  int64_t height = 0;
+  for (const auto& page : pages_)
+    if (page->LineCount() > 0) height += std::max(page->LastPrintedYPos() - page->Device().top, 0);
+  return static_cast<int>(std::min<int64_t>(height, INT32_MAX));
+}
+
+void TQXRTFDataBlock::NoteBookmark(std::u16string_view name, int pageNumber) {
+  notedBookmarks_.try_emplace(FoldAscii(name), pageNumber);
+}
+
+bool TQXRTFDataBlock::PublishBookmarks() {
+  const bool moved = bookmarks_ != notedBookmarks_;
+  bookmarks_ = std::exchange(notedBookmarks_, {});
+  return moved;
+}
+
+int TQXRTFDataBlock::GetPageOfBookmark(std::u16string_view name) const {
+  auto found = bookmarks_.find(FoldAscii(name));
+  // The instruction of a field may go on with switches: "total \h".
+  if (const size_t switches = name.find(u'\\'); found == bookmarks_.end() && switches != name.npos)
+    found = bookmarks_.find(FoldAscii(TrimRight(name.substr(0, switches))));
+  return found == bookmarks_.end() ? -1 : found->second;
+}
+
+}  // namespace vexa

@@ -1,0 +1,100 @@
+// Which reader or writer serves a format string.
+#include "platform/runtime/stream.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr size_t kSniffedBytes = 500;
+constexpr std::string_view kUtf16Mark = "\xFF\xFE";
+// Their extended classes serve RTF in their place.
+constexpr std::string_view kPlainRtfReader = "TQXRTFReader";
+constexpr std::string_view kPlainRtfWriter = "TQXRTFWriter";
+
+std::u16string_view WithoutDot(std::u16string_view extension) {
+  return extension.starts_with(u'.') ? extension.substr(1) : extension;
+}
+
+std::u16string_view NameOfFormat(std::u16string_view format) {
+  format = WithoutDot(format.substr(0, format.find(u'-')));
+  if (format.ends_with(u',')) format.remove_suffix(1);
+  return format;
+}
+
+template <class Class>
+const Class* ClassForName(const std::vector<const Class*>& classes, std::u16string_view name,
+                          std::string_view skipped = {}) {
+  for (const Class* candidate : classes)
+    if (candidate->name != skipped && candidate->UseForFilterName(name)) return candidate;
+  return nullptr;
+}
+
+// Much looks like HTML, so its readers are taken only when no other knows the bytes.
+const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>& readers,
+                                        std::string_view bytes) {
+  const TQXReaderClass* html = nullptr;
+  for (const TQXReaderClass* reader : readers) {
+    if (reader->name == kPlainRtfReader || !reader->UseForContents(bytes)) continue;
+    if (reader->name.find("HTML") == std::string_view::npos) return reader;
+    html = reader;
+  }
+  return html;
+}
+
+const TQXReaderClass* ReaderForExtension(const std::vector<const TQXReaderClass*>& readers,
+                                         std::u16string_view extension) {
+  std::u16string_view name = u"ANSI";
+  if (SameText(extension, u"RTF") || SameText(extension, u"DOC"))
+    name = u"RTF";
+  else if (SameText(extension, u"HTM") || SameText(extension, u"HTML"))
+    name = u"HTML";
+  else if (SameText(extension, u"XML"))
+    name = u"XML";
+  else if (const TQXReaderClass* own = extension.empty() ? nullptr : ClassForName(readers, extension))
+    return own;
+  return ClassForName(readers, name, kPlainRtfReader);
+}
+
+}  // namespace
+
+const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, std::u16string_view format,
+                                                               std::u16string_view fileExtension) {
+  if (!props_) return nullptr;
+  const auto& readers = props_->Enviroment().ReaderList();
+  std::string firstBytes(kSniffedBytes, '\0');
+  const int64_t start = source.Position();
+  source.Read(firstBytes.data(), kSniffedBytes);
+  std::u16string_view name = NameOfFormat(format);
+  const bool utf16 = firstBytes.starts_with(kUtf16Mark) && (name == u"AUTO" || name == u"TXT");
+  source.SetPosition(start + (utf16 ? std::ssize(kUtf16Mark) : 0));
+  if (utf16) name = u"UNICODE";
+
+  if (!name.empty() && name != u"AUTO")
+    if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader)) return named;
+  const std::u16string_view extension = WithoutDot(fileExtension);
+  if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
+    if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes)) return fitting;
+  return ReaderForExtension(readers, extension);
+}
+
+const TQXWriterClass* TQXRTFDataCollectionBase::GetWriterClass(std::u16string_view format,
+                                                               std::u16string_view fileExtension) {
+  if (!props_) return nullptr;
+  const auto& writers = props_->Enviroment().WriterList();
+  std::u16string_view name = NameOfFormat(format);
+  const bool automatic = SameText(name, u"AUTO");
+  if (name.empty() || automatic) name = NameOfFormat(fileExtension);
+  if (name.empty()) name = u"RTF";
+  if (SameText(name, u"HTM")) name = u"HTML";
+  const TQXWriterClass* named = ClassForName(writers, name, kPlainRtfWriter);
+  return named || !automatic ? named : ClassForName(writers, u"RTF");
+}
+
+std::u16string TQXRTFDataCollectionBase::ExtensionForFormat(std::u16string extension) const {
+  const bool asTags = Has(qxfCodeObjectAsXMLTags) && FoldAscii(extension).find(u"xml") != extension.npos;
+  return asTags ? u".xmltags" : extension;
+}
+
+}  // namespace vexa

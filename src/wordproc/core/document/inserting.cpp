@@ -1,0 +1,278 @@
+// Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
+// and which paragraphs are split and joined.
+#include "platform/runtime/scope_exit.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/table_pasting.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr uint8_t kLastTextCode = attr::GROUPLEVEL;     // characters, indents, numbering and shading
+constexpr uint8_t kLastParagraphCode = attr::ParKeepN;  // and borders and keeping
+constexpr TParProp kBreakProps = {paprNewPage, paprNewSection};
+
+bool LiesInReportBand(const TParagraph* par) {
+  constexpr TQXParagraphTypes kBands = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                        qxIsReportFooterBand};
+  while (par && !kBands.Has(par->ParagraphType())) par = par->ParentPar();
+  return par != nullptr;
+}
+
+// A table carries the breaks before it at its first row.
+void MoveBreaksToTable(TParagraph& from, TParagraph& table) {
+  if (!table.HasChildren() || !from.Prop().HasAny(kBreakProps)) return;
+  TParagraph& row = *table.ChildPar();
+  row.SetProp(row.Prop() | (from.Prop() & kBreakProps));
+  if (from.Has(paprNewSection)) row.SetSectionID(from.SectionID());
+  from.SetProp(from.Prop() - kBreakProps);
+  from.SetSectionID(0);
+}
+
+// All of the new text comes to lie in one paragraph, below it, or between it and its next sibling. Undo can
+// therefore restore that paragraph and delete what is new around it.
+class Insertion {
+ public:
+  Insertion(TQXRTFDataBlock& source, TextPlace at, InsertOptions options)
+      : source_(source), dest_(at.par), pos_(std::clamp(at.pos, 0, at.par->CharCount())), options_(options) {
+    const TParagraph* follower = dest_->Next();
+    const bool several = source.TopLevel().Count() > 1;
+    takeSource_ = dest_->IsEmpty() && !options.useFirstLoadedParProps && !InCell() &&
+                  (dest_->Style() == 0 || (several && follower && follower->Style() != dest_->Style()));
+    mergeSource_ = options.useFirstLoadedParProps || takeSource_ ||
+                   dest_->Empty({.exceptForObjects = {qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}});
+  }
+
+  TextPlace Run() {
+    TParagraph& first = *source_._FirstPar();
+    const bool alone = !first.NextPar();
+    for (TParagraph* par = &first; par; par = par->NextPar())
+      par->IncludeProps({paprMustInit, paprMustReformat});
+    if (options_.splitDestPar && alone) return AsOwnParagraph();
+    if (FillsTextBox()) return AsTextOfBox();
+    if (alone && first.ParagraphType() == qxIsTable) return AsTable();
+    if (alone && !first.HasChildren()) return AsCharacters(first);
+    return dest_->IsEmpty() ? IntoEmptyParagraph() : IntoText();
+  }
+
+  bool FillsTextBox() const {
+    const TParagraph* box = dest_->ParentPar();
+    return box && box->ParagraphType() == qxIsTextBoxPar && box->ChildrenCount() == 1 && dest_->IsEmpty();
+  }
+
+ private:
+  bool InCell() const { return dest_->Has(paprIsTable); }
+
+  TextPlace AsOwnParagraph() {
+    TParagraph* added = source_._FirstPar();
+    TParagraph* tail = pos_ < dest_->CharCount() ? dest_->SplitAt(pos_) : nullptr;
+    dest_->AppendTree(source_.TakeParagraphs());
+    return {tail ? tail : added, 0};
+  }
+
+  TextPlace AsTextOfBox() {
+    dest_->SetNextPar(source_.TakeParagraphs());
+    dest_->DeleteParagraph();
+    return {};
+  }
+
+  TextPlace AsTable() {
+    TParagraph* after = pos_ > 0 || InCell() ? dest_->SplitAt(pos_) : dest_;
+    MoveBreaksToTable(*after, *after->SetPrevPar(source_.TakeParagraphs()));
+    return {after, 0};
+  }
+
+  TextPlace AsCharacters(TParagraph& line) {
+    const int count = line.CharCount();
+    line.MoveChar(0, count, *dest_, pos_);
+    if (takeSource_) {
+      ReplaceCodes(line, kLastParagraphCode);
+      dest_->SetStyleNr(line.Style());
+    } else if (mergeSource_) {
+      dest_->AMerge(&line, false, 1, kLastTextCode);
+    }
+    if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
+    return {dest_, pos_ + count};
+  }
+
+  void ReplaceCodes(const TParagraph& source, uint8_t lastCode) {
+    dest_->ADelAllFromTo(1, lastCode);
+    dest_->AMerge(&source, true, 1, lastCode);
+  }
+
+  // The text before the place joins the first new paragraph, and the text behind it the last one.
+  TextPlace IntoText() {
+    const TParagraph& first = *source_._FirstPar();
+    TParagraph* last = source_.LastPar()->LastInnerChild();
+    const TextPlace end{last, last->CharCount()};
+    if (!first.IsTable() && mergeSource_) {
+      ReplaceCodes(first, InCell() ? kLastTextCode : kLastParagraphCode);
+      dest_->SetStyleNr(first.Style());
+    }
+    if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
+    TParagraph* tail = dest_->SplitAt(pos_);
+    dest_->AppendTree(source_.TakeParagraphs());
+    if (InCell() || !dest_->HasChildren()) dest_->DeleteParagraphEnd();
+    if (last->NextPar() == tail) {
+      if (last->Style() == 0) last->SetStyleNr(tail->Style());
+      last->DeleteParagraphEnd();
+    }
+    return end;
+  }
+
+  bool StartsEmptyFootnote() const {
+    return dest_->RTFData()->Kind() == qxIsFootnote && !dest_->Prev() &&
+           !dest_->IsNonSpace({qxobjTextObject, qxobjReference, qxobjFootnote});
+  }
+
+  // The empty paragraph becomes the first new one.
+  TextPlace IntoEmptyParagraph() {
+    TParagraph* last = source_.LastPar()->LastInnerChild();
+    const TextPlace end{last, last->CharCount()};
+    ParagraphPtr rest = source_.TakeParagraphs();
+    if (InCell() && (rest->HasChildren() || rest->ParagraphType() != qxIsSTDPar)) {
+      dest_->AppendChildren(std::move(rest));
+      return end;
+    }
+    const ParagraphPtr first = TakeFirstParagraph(rest);
+    TakeLookOf(*first);
+    first->MoveChar(0, first->CharCount(), *dest_, 0);
+    if (first->HasChildren()) dest_->AppendChildren(first->UnlinkChildren());
+    if (dest_->ParagraphType() == qxIsTable) MoveBreaksToTable(*dest_, *dest_);
+    if (rest) dest_->AppendTree(std::move(rest));
+    return end;
+  }
+
+  void TakeLookOf(const TParagraph& first) {
+    const int numberStyle = dest_->AGetDef(attr::NumberStyle, 0);
+    const std::optional<int> numberLevel = dest_->AGet(attr::NumberLevel);
+    if (InCell()) {
+      ReplaceCodes(first, kLastTextCode);
+      dest_->TabstopAssign(&first);
+      dest_->SetLoadedCharAttr(first.LoadedCharAttr());
+    } else {
+      dest_->Assign(&first);
+      dest_->SetParagraphType(first.ParagraphType());
+      dest_->SetProp(dest_->Prop() | (first.Prop() - kBreakProps));
+      if (dest_->Name().empty()) dest_->SetName(first.Name());
+    }
+    dest_->SetStyleNr(first.Style());
+    if (options_.useFirstLoadedParProps || numberStyle == 0 || dest_->IsTable() ||
+        dest_->AHasAttrib(attr::NumberStyle))
+      return;
+    dest_->ASet(attr::NumberStyle, numberStyle);
+    if (numberLevel) dest_->ASet(attr::NumberLevel, *numberLevel);
+  }
+
+  TQXRTFDataBlock& source_;
+  TParagraph* const dest_;
+  const int pos_;
+  const InsertOptions options_;
+  bool takeSource_, mergeSource_;
+};
+
+// Where text can go for a place: into a cell and not into its table, and at the top level when it would lie
+// too deep.
+TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, TextPlace at) {
+  if (!at) {
+    dest.FirstPar();
+    at = {dest.LastPar(), dest.LastPar()->CharCount()};
+    if (at.par->IsTable()) return {dest.AppendNewPar(true), 0};
+  }
+  while (at.par->IsTable() && at.par->HasChildren()) at = {at.par->ChildPar(), 0};
+  const int depth = at.par->Depth() + (at.par->Has(paprIsTable) ? 1 : 0);
+  if (at.par->IsTable() || (depth > 0 && !FitsAtDepth(source, depth)))
+    return {dest.InsertParEx(at.par->FirstLevelPar(), false), 0};
+  return at;
+}
+
+// One undo step for an insertion at a paragraph, in place of the records of the single operations.
+class InsertionUndo {
+ public:
+  explicit InsertionUndo(TParagraph& par)
+      : document_(*par.Document()), par_(par), before_(par.PrevPar()), after_(par.NextPar()) {
+    document_.StartUndolevel();
+    complete_ = LiesInReportBand(&par);
+    if (complete_)
+      document_.UndoStoreComplete(true);
+    else
+      document_.UndoBufferSaveTo(&par, qxuReplaceParTotal, qxutInput);
+    document_.UndoDisable();
+  }
+
+  ~InsertionUndo() {
+    document_.UndoEnable();
+    TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
+    for (; !complete_ && par != after_; par = par->NextPar()) {
+      for (TParagraph* added = par == &par_ ? nullptr : par; added; added = added->NextWithin(par))
+        document_.UndoBufferSaveTo(added, qxuDeletePar, qxutInput);
+    }
+    document_.EndUndolevel();
+  }
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  TParagraph& par_;
+  TParagraph* const before_;
+  TParagraph* const after_;
+  bool complete_;
+};
+
+}  // namespace
+
+TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest,
+                                                  TextPlace at, InsertOptions options) {
+  if (!source || source == dest) return {};
+  const ScopeExit deleteSource([&] { source->DataCollection()->DeleteRTFData(source); });
+  if (!dest || !source->_FirstPar()) return {};
+  at = PlaceForText(*source, *dest, at);
+  Insertion insertion(*source, at, options);
+  std::optional<InsertionUndo> undo;
+  if (InsertionRecordsUndo(*dest)) undo.emplace(insertion.FillsTextBox() ? *at.par->ParentPar() : *at.par);
+  return insertion.Run();
+}
+
+TParagraph* TQXRTFDataCollectionBase::AppendRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest) {
+  if (!dest) return nullptr;
+  if (source && source != dest) dest->AppendParList(source->TakeParagraphs());
+  return dest->LastPar();
+}
+
+TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
+                                                              TQXAppendAsSectionOptions options) {
+  const std::u16string format(kNativeFormatName);
+  TMemoryStream text;
+  if (!from.SaveToStream(text, format + u"-OnlyBody")) return nullptr;
+  text.SetPosition(0);
+
+  TQXRTFDataBlock* body = Body();
+  TParagraph* start = body->FirstPar();
+  const bool wasEmpty = body->Empty() && start->ParagraphType() == qxIsSTDPar;
+  if (!wasEmpty) {
+    start = body->AppendNewPar(true);
+    start->Put(paprNewPage, !options.Has(qxDontSetPageBreak));
+  }
+  TQXRTFSectionProps* section = start->StartNewSection();
+  if (options.Has(qxRemovePageBreak)) start->Exclude(paprNewPage);
+  section->Assign(from.Header());
+  section->SetSelect({qxsec_PageSize, qxsec_Margins});
+  for (int index = 0, count = from.Count(); index < count; ++index) {
+    const TQXRTFDataBlock& block = *from.Items(index);
+    if (block.Kind() == qxIsHeader || block.Kind() == qxIsFooter)
+      Append(block.Kind(), block.Range(), block.Name(), section->SectionID())->RtfText().Assign(&block);
+  }
+
+  cursor_->SetRTFData(body);
+  if (cursor_->RTFData() != body) return nullptr;
+  cursor_->HideSelection();
+  cursor_->SetPlace({start, 0});
+  const bool overwrite = options.Has(qxUseAttributeEvenIfSingleParagraph);
+  if (!LoadFromStream(text, overwrite ? format + u"-overwriteparattr" : format, true)) return nullptr;
+  BroadcastToEngines(EngineMessage::TextLoaded);
+  if (wasEmpty) BroadcastToEngines(EngineMessage::BodyWasEmpty);
+  return section;
+}
+
+}  // namespace vexa

@@ -1,0 +1,398 @@
+// Loading a text: a reader parses it into a new block, and only then does that block replace the body or go
+// into another block. So a load that fails has changed nothing.
+#include <algorithm>
+
+#include "platform/files/files.h"
+#include "platform/http/download.h"
+#include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/table_pasting.h"
+#include "wordproc/core/interfaces/selection_attr.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/reader.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLoadStatus = 1;
+constexpr std::u16string_view kWebPageExtensions[] = {u"htm",   u"html",  u"xml", u"rtf",
+                                                      u"xhtml", u"shtml", u"dll", u"cgi"};
+constexpr TQXParagraphTypes kReportBandTypes = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                                qxIsReportFooterBand};
+constexpr TQXParagraphTypes kTypesWithoutTextStyle = {qxIsXMLTag, qxIsTable, qxIsTableRow, qxIsReportGroup,
+                                                      qxIsTextBoxPar};
+
+bool IsHeaderOrFooter(const TQXRTFDataBlock& block) {
+  return block.Kind() == qxIsHeader || block.Kind() == qxIsFooter;
+}
+
+// What relative addresses in the text count from, with its last separator.
+std::u16string FolderOfSource(std::u16string_view path) {
+  if (IsWebAddress(path)) {
+    path = path.substr(0, path.find(u'?'));
+    if (const size_t dot = path.rfind(u'.'); dot != path.npos) {
+      const std::u16string ending = FoldAscii(path.substr(dot + 1));
+      const bool page = std::ranges::find(kWebPageExtensions, ending) != std::end(kWebPageExtensions) ||
+                        ending.find(u"php") != ending.npos || ending.find(u"asp") != ending.npos;
+      if (!page) return std::u16string(path) + (path.ends_with(u'/') ? u"" : u"/");
+    }
+  }
+  return std::u16string(path.substr(0, path.find_last_of(u"/\\") + 1));
+}
+
+void TellReaderTheSource(TQXCustomTextReader& reader, std::u16string_view path) {
+  if (path.empty()) return;
+  reader.load.path = reader.RTFDataCollection().settings.lastLoadPath = FolderOfSource(path);
+  reader.load.name = FileNameOnly(path);
+}
+
+void RespectStyleLock(TQXCustomTextReader& reader) {
+  if (reader.RTFProps().ParStyles().LockMode().Has(qxNeverLoadStyles))
+    reader.SetLoadOptions(reader.LoadOptions() |
+                          TLoadOptions{loIgnoreUnknownStyles, loDontOverwriteExistingStyles});
+}
+
+// Takes back what a reader has added to the document, unless it is told to keep it.
+class ReaderTraces {
+ public:
+  explicit ReaderTraces(TQXRTFDataCollectionBase& document)
+      : document_(document),
+        lastBlockID_(document.Count() > 0 ? document.Blocks().back()->ID() : 0),
+        sectionCount_(document.SectionPropertyCount()),
+        layout_(document.Header()->Layout()) {}
+  ~ReaderTraces() {
+    if (kept_) return;
+    while (document_.Count() > 0 && document_.Blocks().back()->ID() > lastBlockID_)
+      document_.DeleteRTFData(document_.Blocks().back().get());
+    for (int index = document_.SectionPropertyCount() - 1; index >= sectionCount_; --index)
+      document_.DeleteSectionProps(document_.SectionProperty(index)->SectionID());
+    if (std::exchange(document_.Header()->Layout(), layout_) != layout_)
+      document_.Header()->RecalcLayout(true);
+  }
+  void Keep() { kept_ = true; }
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  const int lastBlockID_, sectionCount_;
+  const TQXLayout layout_;
+  bool kept_ = false;
+};
+
+// A reader empties the header or footer that it finds in place of making one. While it works the old ones are
+// therefore out of its sight; afterwards they return, but for those that it has read anew.
+class HeadersSetAside {
+ public:
+  explicit HeadersSetAside(TQXRTFDataCollectionBase& document) : document_(document) {
+    for (const auto& block : document.Blocks()) {
+      if (!IsHeaderOrFooter(*block)) continue;
+      kinds_.emplace_back(block->ID(), block->Kind());
+      block->SetKind(qxIsDeleted);
+    }
+  }
+  ~HeadersSetAside() {
+    std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> returning;
+    for (const auto& [id, kind] : kinds_) {
+      TQXRTFDataBlock* old = document_.FindItemID(id);
+      if (old && document_.Find(kind, old->Range(), old->Name(), old->UsedForSectionID()))
+        document_.DeleteRTFData(old);
+      else if (old)
+        returning.emplace_back(old, kind);
+    }
+    for (const auto& [block, kind] : returning) block->SetKind(kind);
+  }
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  std::vector<std::pair<int, TQXPagePropertyKind>> kinds_;
+};
+
+}  // namespace
+
+class TQXRTFDataCollectionBase::Load {
+ public:
+  Load(Document& document, TStream& source, const LoadRequest& request, const RangeSelector& selector)
+      : document_(document),
+        cursor_(*document.cursor_),
+        source_(source),
+        request_(request),
+        format_(std::u16string_view(request.formatName).substr(selector.length)),
+        words_(format_),
+        replacesRange_(selector.length > 0),
+        insert_(replacesRange_ || (request.insertText && cursor_.ActiveParagraph())),
+        firstDestPar_(replacesRange_ ? selector.range.start.par : cursor_.ActiveParagraph()) {}
+
+  bool Run() {
+    ChooseReader();
+    PrepareReader();
+    const Restored outerTransaction(document_.openTransactionID_);
+    document_.TransactionStart();
+    TQXRTFDataBlock* loaded = Parse();
+    FollowBand();
+    document_.StatusMsg(kLoadStatus, u"Loaded");
+    if (!loaded) {
+      document_.TransactionCommit(false, false);
+      return false;
+    }
+    TQXRTFDataBlock* dest = Destination();
+    if (!insert_ && (!dest || dest->Kind() == qxIsBody)) {
+      ReplaceBody(*loaded, dest);
+    } else if (const TextPlace at = MakeRoom(*loaded, dest)) {
+      Insert(*loaded, at);
+    } else {
+      document_.TransactionRollback();
+      return false;
+    }
+    document_.BroadcastToEngines(EngineMessage::TextLoaded);
+    return true;
+  }
+
+ private:
+  TQXRTFDataBlock* Destination() const {
+    if (cursor_.RTFData()) return cursor_.RTFData();
+    return document_.Verify(request_.displayedText) ? request_.displayedText : nullptr;
+  }
+
+  void ChooseReader() {
+    reader_ = request_.reader;
+    if (reader_) return;
+    std::u16string extension = request_.fileExtension;
+    if (extension.empty())
+      extension = IsWebAddress(request_.filenameAndPath) ? u".HTM" : FileExtension(request_.filenameAndPath);
+    const std::u16string_view format = format_.empty() ? request_.textLoadFormat : format_;
+    const TQXReaderClass* chosen =
+        document_.GetReaderClass(source_, format, document_.ExtensionForFormat(extension));
+    if (!chosen) throw Error("No matching reader class was found for input data!");
+    ownReader_ = chosen->create(document_);
+    reader_ = ownReader_.get();
+    reader_->SetOptions(format_);
+  }
+
+  void PrepareReader() {
+    TellReaderTheSource(*reader_, request_.filenameAndPath);
+    reader_->Attr().Assign(insert_ ? document_.DefaultAttr() : document_.ANSITextAttr());
+    const bool inheritsStyle = insert_ && !kTypesWithoutTextStyle.Has(firstDestPar_->ParagraphType());
+    reader_->load.destParagraphStyle = inheritsStyle ? firstDestPar_ : nullptr;
+    reader_->OfferLoadOptions(request_.loadOptions, request_.loadHTMLOptions);
+    RespectStyleLock(*reader_);
+    reader_->load.customOptions = request_.customLoadOptions;
+    reader_->load.paramObj = request_.paramObj;
+  }
+
+  TQXRTFDataBlock* Parse() {
+    const TQXRTFDataBlock* dest = Destination();
+    const bool onlyBody = (insert_ || (dest && dest->Kind() != qxIsBody)) && !words_.Has(u"-complete,");
+    const Restored lock(cursor_.switches.locked, true);
+    document_.StatusMsg(kLoadStatus, {});
+    TQXRTFDataBlock* loaded = nullptr;
+    bool& titlePage = document_.Header()->Layout().hasTitlePg;
+    const ScopeExit restore([&, before = std::exchange(titlePage, false)] {
+      if (!loaded || onlyBody) titlePage = before;
+    });
+    loaded = document_.LoadFromStreamWithReader(source_, *reader_, onlyBody, request_.afterLoadEvent);
+    return loaded;
+  }
+
+  void FollowBand() {
+    TParagraph* par = cursor_.ActiveParagraph();
+    if (par && kReportBandTypes.Has(par->ParagraphType()))
+      document_.InternalEnterBand(par);
+    else
+      document_.InternalLeaveBand(par);
+  }
+
+  void ReplaceBody(TQXRTFDataBlock& loaded, TQXRTFDataBlock* old) {
+    const bool replacesShownText = old != nullptr;
+    document_.DeleteRTFData(old);
+    loaded.SetKind(qxIsBody);
+    document_.TransactionCommit(true, false);
+    KeepTitlePageClear();
+    if (replacesShownText) document_.BroadcastToEngines(EngineMessage::TextReplaced, &loaded);
+  }
+
+  // A title page without a header or footer of its own shows none.
+  void KeepTitlePageClear() {
+    if (!document_.Header()->Layout().hasTitlePg ||
+        document_.FindAny({qxIsHeader, qxIsFooter},
+                          {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}))
+      return;
+    for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
+      if (!document_.Find(kind, qxraOnFirstPage, u"*") && document_.Find(kind, qxraOnAllPages, u"*"))
+        document_.Append(kind, qxraOnFirstPage)->Clear();
+  }
+
+  // Deletes what the loaded text replaces. Nowhere when an event has taken the destination away meanwhile.
+  TextPlace MakeRoom(const TQXRTFDataBlock& loaded, TQXRTFDataBlock* dest) {
+    if (!insert_) return {dest->Clear(), 0};
+    if (!replacesRange_) return cursor_.Place();
+    const TextSpan range = document_.CodeLocatePair(request_.formatName).range;
+    if (!range || range.start.par->RTFData() == &loaded) return {};
+    TParagraph* box = range.start.par->ParentPar();
+    if (box && box->ParagraphType() == qxIsTextBoxPar && range.start == TextPlace{box->ChildPar(), 0} &&
+        range.end.par == box->LastInnerChild() && range.end.pos >= range.end.par->CharCount()) {
+      box->SetChildPar(nullptr);
+      return {box->AppendChild(), 0};
+    }
+    if (range.Empty()) return range.start;
+    // The deletion may free the paragraph that the range starts in.
+    const int marker = cursor_.DropMarkerAt(range.start.par, range.start.pos);
+    const ScopeExit collect([&] { cursor_.CollectMarker(marker); });
+    cursor_.ClearTextInbetween(range.start.par, range.start.pos, range.end.par, range.end.pos);
+    return cursor_.TextMarkers().at(marker - 1).place;
+  }
+
+  void Insert(TQXRTFDataBlock& loaded, TextPlace at) {
+    document_.StatusMsg(kLoadStatus, u"inserting...");
+    TQXRTFDataBlock* dest = at.par->RTFData();
+    const InsertOptions options{.splitDestPar = insert_ && request_.splitPar && at.par->CharCount() > 0,
+                                .useFirstLoadedParProps = words_.Has(u"-overwriteparattr,")};
+    std::optional<TextPlace> end;
+    if (insert_ && !replacesRange_ && request_.loadOptions.Has(loAlwaysAppendTextInTopLevel)) {
+      TParagraph* last = document_.AppendRTFData(&loaded, dest)->LastInnerChild();
+      end = {last, last->CharCount()};
+    } else if (insert_) {
+      end = PasteTableIntoTable(loaded, at, options, reader_->opt.dontNestTable);
+    }
+    if (!end) end = document_.InsertRTFData(&loaded, dest, at, options);
+    document_.DeleteRTFData(&loaded);
+    document_.TransactionCommit(false, true);
+    if (insert_ && *end && cursor_.RTFData() == dest) cursor_.SetPlace(*end);
+  }
+
+  Document& document_;
+  TQXRTFDataCursor& cursor_;
+  TStream& source_;
+  const LoadRequest& request_;
+  const std::u16string_view format_;  // without the selector
+  const QXOptionWords words_;
+  const bool replacesRange_, insert_;
+  TParagraph* const firstDestPar_;  // before the reader and its events have run
+  std::unique_ptr<TQXCustomTextReader> ownReader_;
+  TQXCustomTextReader* reader_ = nullptr;
+};
+
+bool TQXRTFDataCollectionBase::LoadFromStream(TStream& source, const LoadRequest& request) {
+  if (!props_) throw Error("RTFProps were not initialized!\nIs call to MakeRTFProps missing?");
+  const RangeSelector selector = CodeLocatePair(request.formatName);
+  if (selector.Missing()) return false;
+  bool loaded = false;
+  try {
+    loaded = Load(*this, source, request, selector).Run();
+  } catch (...) {
+    ReformatAll();
+    throw;
+  }
+  ReformatAll();
+  return loaded;
+}
+
+bool TQXRTFDataCollectionBase::LoadFromStream(TStream& source, std::u16string_view formatName,
+                                              bool insertText) {
+  return LoadFromStream(source, {.formatName = std::u16string(formatName), .insertText = insertText});
+}
+
+bool TQXRTFDataCollectionBase::LoadFromStream(TStream& source, TQXCustomTextReader& reader, bool insertText) {
+  return LoadFromStream(source, {.formatName = u"AUTO", .insertText = insertText, .reader = &reader});
+}
+
+bool TQXRTFDataCollectionBase::LoadFromFile(std::u16string_view fileName, std::u16string_view formatName,
+                                            bool insertText) {
+  TFileStream file(fileName, FileMode::OpenRead);
+  return LoadFromStream(file, formatName, insertText);
+}
+
+bool TQXRTFDataCollectionBase::LoadFromFile(std::u16string_view fileName, TQXCustomTextReader& reader,
+                                            bool insertText) {
+  TFileStream file(fileName, FileMode::OpenRead);
+  return LoadFromStream(file, reader, insertText);
+}
+
+bool TQXRTFDataCollectionBase::SetANSIString(std::string_view source, std::u16string_view formatName) {
+  TMemoryStream stream(source);
+  return LoadFromStream(stream, formatName);
+}
+
+TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
+    TStream& stream, TQXCustomTextReader& reader, bool onlyBody,
+    const TQXIOAfterLoadWithReader& afterLoadEvent) {
+  state.needRenumber = true;
+  state.textWasManuallyEdited = false;
+  if (Has(qxFormatAsWebpage)) reader.opt.useHTMLStruct = true;
+  reader.load.bodyOnly = onlyBody;
+  reader.load.currentSectionProps = header_.get();
+  bool abort = false;
+  if (BeforeLoadFromStream) BeforeLoadFromStream(*this, stream, reader, onlyBody, abort);
+  if (abort) return nullptr;
+
+  std::optional<HeadersSetAside> oldHeaders;
+  if (!onlyBody) oldHeaders.emplace(*this);
+  ReaderTraces traces(*this);
+  TQXRTFDataBlock* parsed = nullptr;
+  {
+    // Every footnote and header that the reader makes would have the engines lay out the old text again.
+    const Restored quiet(updateLocks_, updateLocks_ + 1);
+    parsed = reader.Parse(stream);
+  }
+  if (!parsed) return nullptr;
+  reader.BlockDone(*parsed);
+  TQXRTFDataBlock* block = parsed;
+  const int parsedID = parsed->ID();
+  if (const auto& event = afterLoadEvent ? afterLoadEvent : AfterLoadFromStream)
+    event(*this, stream, reader, onlyBody, block);
+  traces.Keep();
+  if (TQXRTFDataBlock* left = FindItemID(parsedID); left && left != block && left->Kind() == qxIsLoadedBody)
+    DeleteRTFData(left);
+  return block;
+}
+
+TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStringWithReader(
+    std::string_view bytes, TQXCustomTextReader& reader, bool onlyBody,
+    const TQXIOAfterLoadWithReader& afterLoadEvent) {
+  TMemoryStream stream(bytes);
+  return LoadFromStreamWithReader(stream, reader, onlyBody, afterLoadEvent);
+}
+
+TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadRTFDataBlock(TStream& source, std::u16string_view formatName,
+                                                            std::u16string_view filenameAndPath,
+                                                            uint32_t firstCharAttr) {
+  const TQXReaderClass* readerClass = GetReaderClass(source, formatName);
+  if (!readerClass) return nullptr;
+  const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(*this);
+  reader->SetOptions(formatName);
+  if (QXOptionWords(formatName).Has(u"-usewriteattr")) {
+    reader->Attr().Assign(&cursor_->WritingTextAttr());
+    reader->Attr().SetDefaultCA(reader->Attr().CA());
+  } else if (firstCharAttr != 0) {
+    reader->Attr().SetCharAttr(firstCharAttr);
+  }
+  RespectStyleLock(*reader);
+  TellReaderTheSource(*reader, filenameAndPath);
+  TQXRTFDataBlock* block = LoadFromStreamWithReader(source, *reader, true);
+  if (block) block->SetKind(qxIsOwnerSelected);
+  return block;
+}
+
+void TQXRTFDataCollectionBase::TransactionStart() {
+  openTransactionID_ = ++lastTransactionID_;
+}
+
+void TQXRTFDataCollectionBase::TransactionCommit(bool deleteOldHeaderFooter, bool deleteNewHeaderFooter) {
+  const int id = std::exchange(openTransactionID_, 0);
+  if (id == 0 || !deleteOldHeaderFooter) return;
+  DeleteBlocks([&](const TQXRTFDataBlock& block) {
+    return IsHeaderOrFooter(block) && block.Name().empty() &&
+           (block.transactionID_ != id || deleteNewHeaderFooter);
+  });
+}
+
+void TQXRTFDataCollectionBase::TransactionRollback() {
+  if (const int id = std::exchange(openTransactionID_, 0))
+    DeleteBlocks([&](const TQXRTFDataBlock& block) { return block.transactionID_ == id; });
+}
+
+}  // namespace vexa

@@ -1,0 +1,130 @@
+#include "wordproc/core/document/table_pasting.h"
+
+#include <algorithm>
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/engine_link.h"
+#include "wordproc/core/nesting.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kTopBorderFlag = 2;
+constexpr int kBottomBorderFlag = 8;
+
+// The table that the text starts with, when at most one paragraph follows, and that passes the test.
+template <class Test>
+TParagraph* LoneTable(const TQXRTFDataBlock& loaded, Test isFiller) {
+  TParagraph* table = loaded._FirstPar();
+  if (!table || table->ParagraphType() != qxIsTable || !table->HasChildren()) return nullptr;
+  const TParagraph* rest = table->NextPar();
+  return !rest || (!rest->NextPar() && !rest->HasChildren() && isFiller(*rest)) ? table : nullptr;
+}
+
+void SaveTableForUndo(const TParagraph& cell) {
+  if (InsertionRecordsUndo(*cell.RTFData()))
+    cell.Document()->UndoBufferSaveTo(cell.ParentTable(), qxuReplaceParTotal, qxutInput);
+}
+
+TextPlace LinkRowsBefore(TParagraph& table, TParagraph& row) {
+  table.IncludeProps({paprMustInit, paprMustReformat});
+  TParagraph* first = row.SetPrevPar(table.UnlinkChildren());
+  return {first->HasChildren() ? first->ChildPar() : first, 0};
+}
+
+// The text of the cell takes the place of all that was loaded.
+void UnwrapCell(TQXRTFDataBlock& loaded, TParagraph& cell) {
+  ParagraphPtr more = cell.UnlinkChildren();
+  ParagraphPtr first = cell.UnlinkParagraphList();
+  first->Exclude(paprIsTable);
+  first->ADelAllFromTo(attr::GROUPLEVEL + 1, UINT8_MAX);
+  loaded.SetFirstPar(std::move(first));
+  loaded.AppendParList(std::move(more));
+}
+
+void FillCell(TParagraph& cell, TParagraph& source) {
+  cell.ClearText(true);
+  cell.AMerge(&source, true, 1, attr::GROUPLEVEL);
+  cell.SetLoadedCharAttr(source.LoadedCharAttr());
+  source.MoveChar(0, source.CharCount(), cell, 0);
+  if (source.HasChildren()) cell.AppendChildren(source.UnlinkChildren());
+  cell.IncludeProps({paprMustInit, paprMustReformat});
+}
+
+// Cell by cell, from the given one to the right and down.
+void FillCells(TParagraph& table, TParagraph& corner, const TQXRTFDataCursor& cursor) {
+  const std::vector<TParagraph*> allowed = cursor.ClearedParList();
+  const int firstColumn = corner.ColNr();
+  TParagraph* row = corner.ParentPar();
+  for (TParagraph* sourceRow = table.ChildPar(); sourceRow; sourceRow = sourceRow->NextPar()) {
+    bool newRow = false;
+    if (sourceRow != table.ChildPar()) {
+      newRow = !row->NextPar();
+      if (newRow && cursor.ParBlockCount() > 0) return;
+      row = newRow ? row->RowAppend() : row->NextPar();
+    }
+    TParagraph* cell = row->Children(firstColumn);
+    for (TParagraph* source = sourceRow->ChildPar(); source && cell;
+         source = source->NextPar(), cell = cell->NextPar()) {
+      const bool wanted = newRow || allowed.empty() || std::ranges::find(allowed, cell) != allowed.end();
+      if (wanted && !source->Has(paprColMerge)) FillCell(*cell, *source);
+    }
+  }
+}
+
+// Inside a cell nothing else would close the table's last row.
+void CloseBottomBorders(TParagraph& table) {
+  for (TParagraph* cell = table.LastChild()->ChildPar(); cell; cell = cell->NextPar())
+    if (cell->AGetDef(attr::BorderFlags, 0) & kTopBorderFlag)
+      cell->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
+}
+
+}  // namespace
+
+bool InsertionRecordsUndo(const TQXRTFDataBlock& dest) {
+  const EngineLink* engine = dest.DataCollection()->Cursor()->RTFEngine();
+  return dest.ActivateUNDO() || (engine && engine->EditOptions().Has(qxActivateUndo));
+}
+
+bool FitsAtDepth(const TQXRTFDataBlock& source, int depth) {
+  for (const TParagraph* par = source._FirstPar(); par; par = par->Next())
+    if (!par->HasChildren() && par->Depth() + depth > kMaxNesting) return false;
+  return true;
+}
+
+std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace at, InsertOptions options,
+                                             bool dontNest) {
+  TQXRTFDataCollectionBase& document = *loaded.DataCollection();
+  TParagraph* cell = at.par->Cell();
+  TParagraph* table =
+      LoneTable(loaded, [](const TParagraph& par) { return par.IsEmpty(true, {qxobjSPANStyle}, {}); });
+  if (!cell || !table || !cell->ParentTable() || !FitsAtDepth(loaded, cell->ParentTable()->Depth()))
+    return std::nullopt;
+  TParagraph& row = *cell->ParentPar();
+  const int columns = table->ChildPar()->ChildrenCount();
+
+  if (cell->IsEmpty() && document.settings.insertTextIntoNewRow) {
+    SaveTableForUndo(*cell);
+    return LinkRowsBefore(*table, row);
+  }
+  if (cell->IsEmpty() && !document.settings.insertTextIntoOneCell && table->ChildrenCount() == 1 &&
+      columns == 1) {
+    UnwrapCell(loaded, *table->ChildPar()->ChildPar());
+    document.InsertRTFData(&loaded, cell->RTFData(), at, options);
+    return TextPlace{cell->LastInnerChild(), cell->LastInnerChild()->CharCount()};
+  }
+  if (columns > row.ChildrenCount()) return std::nullopt;
+  if (!dontNest) {
+    CloseBottomBorders(*table);
+    return std::nullopt;
+  }
+  SaveTableForUndo(*cell);
+  const TQXRTFDataCursor& cursor = *document.Cursor();
+  if (!cell->PrevPar() && cursor.ParBlockCount() == 0 && columns == row.ChildrenCount())
+    return LinkRowsBefore(*table, row);
+  FillCells(*table, *cell, cursor);
+  return TextPlace{cell, 0};
+}
+
+}  // namespace vexa

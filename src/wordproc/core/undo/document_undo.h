@@ -1,0 +1,93 @@
+// The undo state of a document: which stack it uses, and whether changes are recorded. Callers use the
+// document's operations and the two scopes below.
+#pragma once
+
+#include <memory>
+
+#include "platform/runtime/object.h"
+#include "wordproc/core/fwd.h"
+#include "wordproc/core/undo/undo_types.h"
+
+namespace vexa {
+
+class TQuorileUndoObject;
+
+// A component, so that it hears of the end of a shared stack.
+class DocumentUndo : public TComponent {
+ public:
+  explicit DocumentUndo(TQXRTFDataCollectionBase& document);
+  ~DocumentUndo() override;  // takes the document's records off a shared stack, whatever is locked
+
+  bool Recording() const;
+  bool InUndoOrRedo() const;
+  int Level() const { return level_; }  // of the brackets that are open
+
+  // While a record restores its state, which must not be recorded in turn.
+  class Restoring {
+   public:
+    Restoring(DocumentUndo& undo, bool changesText);
+    ~Restoring() { undo_.busy_ = false; }
+    Restoring(const Restoring&) = delete;
+    Restoring& operator=(const Restoring&) = delete;
+
+   private:
+    DocumentUndo& undo_;
+  };
+
+ protected:
+  void ComponentRemoved(TComponent* component) override;
+
+ private:
+  friend class TQXRTFDataCollectionBase;
+
+  TQXUndoStack* StackIfAny() const { return global_ ? global_ : local_.get(); }
+  TQXUndoStack& Stack();
+  void LinkTo(TQXUndoStack& stack);
+  void LeaveGlobalStack();
+  bool StackLocked() const;
+  void BeforeRecord();
+  void AfterStep();
+  TQuorileUndoObject* LastSaved() const;
+  bool CoveredByLastRecord(const TParagraph& par, TQXUndoType type, TQXUndoKind kind);
+  std::unique_ptr<TQuorileUndoObject> Capture(TQXTextStyle* style, TQXUndoType type, TQXUndoKind kind,
+                                              int posInPar);
+
+  TQXRTFDataCollectionBase& document_;
+  std::unique_ptr<TQXUndoStack> local_;  // made on first use
+  TQXUndoStack* global_ = nullptr;
+  int level_ = 0;
+  int disableCount_ = 0;
+  int clearLocks_ = 0;
+  bool inStream_ = false;
+  bool busy_ = false;
+  bool inStep_ = false;       // records of this document are being applied
+  bool textChanged_ = false;  // by them
+};
+
+// All records of a scope are one step.
+class UndoStep {
+ public:
+  explicit UndoStep(TQXRTFDataCollectionBase& document, bool wanted = true);
+  ~UndoStep();
+  UndoStep(const UndoStep&) = delete;
+  UndoStep& operator=(const UndoStep&) = delete;
+
+ private:
+  TQXRTFDataCollectionBase* document_;
+};
+
+// Sets for a scope whether the operations of a block's paragraphs record themselves. The block may be
+// missing.
+class BlockRecording {
+ public:
+  BlockRecording(TQXRTFDataBlock* block, bool on);
+  ~BlockRecording();
+  BlockRecording(const BlockRecording&) = delete;
+  BlockRecording& operator=(const BlockRecording&) = delete;
+
+ private:
+  TQXRTFDataBlock* block_;
+  bool wasOn_;
+};
+
+}  // namespace vexa
