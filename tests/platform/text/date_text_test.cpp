@@ -1,0 +1,31 @@
+#include "platform/text/date_text.h"
+
+#include <gtest/gtest.h>
+
+namespace vexa {
+namespace {
+
+TEST(DateText, FollowsItsPicture) {
+  const DateTime date = JoinDate({2024, 3, 7, 15, 4, 9, 20});  // a Thursday
+  const std::pair<std::u16string, std::u16string> cases[] = {
+      {u"dd.MM.yyyy", u"07.03.2024"},
+      {u"dddd, MMMM d, yy", u"Thursday, March 7, 24"},
+      {u"ddd d mmm", u"Thu 7 Mar"},
+      {u"M/d/yyyy HH:mm:ss.zzz", u"3/7/2024 15:04:09.020"},
+      {u"h:mm AM/PM", u"3:04 PM"},
+      {u"h a/p", u"3 p"},
+      {u"d 'de' mmmm \"às\" t", u"7 de March às 15:04"},
+      {u"ddddd", u"2024-03-07"},
+      {u"% 'open", u"% open"},
+  };
+  for (const auto& [picture, text] : cases) EXPECT_EQ(FormatDateTime(picture, date, FixedFormat()), text);
+}
+
+TEST(DateText, SettingsThatNameThemselvesEnd) {
+  FormatSettings settings;
+  settings.shortDate = u"yyyy-ddddd";
+  EXPECT_EQ(FormatDateTime(u"ddddd", JoinDate({2024, 3, 7}), settings), u"2024-");
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,193 @@
+// Expected widths come from the fonts' own tables: in 2048ths of the em, Arial has 455 for "i", 569 for the
+// blank and 1366 for "A", an ascent of 1854, a descent of 434 and a line gap of 67; Courier New has 1229.
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "platform/graphics/measuring_context.h"
+#include "platform/graphics/text_layout.h"
+#include "support/engines.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+int WidthOf(const TParagraph& par, int from = 0, int to = INT32_MAX) {
+  int sum = 0;
+  for (int pos = from; pos < std::min(to, par.CharCount()); ++pos) sum += par.CharPos()[pos].width;
+  return sum;
+}
+
+uint32_t With(TestEngine& test, uint32_t index, int code, int value) {
+  return test.Props().Attributes().GetNewIndex(index, code, value);
+}
+
+TEST(Measuring, ALineIsAsLongAsItsGlyphs) {
+  TestEngine test(std::u16string(1000, u'i'));
+  const TParagraph& par = test.Measure(test.Par());
+  EXPECT_EQ(WidthOf(par), 22217);
+  EXPECT_NEAR(WidthOf(par, 333, 433), 2221.7, 1);
+  EXPECT_EQ(par.CharPos()[0].height, 112);
+  EXPECT_EQ(par.CharPos()[0].base, 91);
+  EXPECT_EQ(par.layout.defaultWidth, 67);
+  EXPECT_FALSE(par.Has(paprMustInit));
+}
+
+TEST(Measuring, FollowsTheAttributes) {
+  TestEngine test;
+  const auto courier = [&](WrtStyle styles = {}) { return test.Attr(u"Courier New", 12, styles); };
+  const std::tuple<std::u16string, uint32_t, int> cases[] = {
+      {u"abcde", courier(), 300},
+      {u"abcde", courier({afsSuper}), 201},  // an em of 67
+      {u"Abcd1", courier({afsSmallCaps}), 273},
+      {u"a", test.Attr(u"Arial", 12, {afsUppercaseStyle}), 67},
+      {u"abcde", courier({afsHidden}), 0},
+      {u"abcde", With(test, courier(), attr::CharSpacing, 24), 350},
+      {std::u16string(120, u'a'), With(test, courier(), attr::CharSpacing, 0x8005), 6951},
+      {u"abcde", With(test, courier(), attr::CharSpacing, 0x8400), 5},
+      {u"a\nb\tc\x05", courier(), 240},
+      {u"\x80€", courier(), 120},
+  };
+  for (const auto& [text, attr, width] : cases) {
+    test.Par().SetText(text, attr);
+    EXPECT_EQ(WidthOf(test.Measure(test.Par())), width) << testing::PrintToString(text);
+  }
+}
+
+TEST(Measuring, AgreesWithWhatIsDrawn) {
+  MeasuringContext context;
+  TCanvas canvas(context);
+  canvas.Font().SetHeight(-100);
+  for (const std::u16string text :
+       {u"Größe “x” – Ωμέγα", u"日本語のテキスト", u"☃✈⌘", u"a😀b𝒜", u"السلام عليكم", u"שלום עולם"}) {
+    TestEngine test(text);
+    canvas.TextWidth(text);
+    const std::vector<int32_t> drawn = TextWidths(context, 0, text);
+    EXPECT_NEAR(WidthOf(test.Measure(test.Par())), std::accumulate(drawn.begin(), drawn.end(), 0), 1)
+        << testing::PrintToString(text);
+  }
+}
+
+TEST(Measuring, LineHeightsFollowTheOptions) {
+  TestEngine test(u"a");
+  const auto height = [&] { return test.Measure(test.Par()).CharPos()[0].height; };
+  test.document->SetFormatOptionsEx({});
+  EXPECT_EQ(height(), 115);
+  test.document->SetFormatOptions({qxUseAbsoluteFontHeight});
+  EXPECT_EQ(height(), 120);
+  test.Par().SetParagraphType(qxIsReportDataBand);
+  EXPECT_EQ(height(), 125);
+}
+
+TEST(Measuring, EmptyParagraphsHaveTheHeightOfTheirFont) {
+  TestEngine test;
+  EXPECT_EQ(test.Measure(test.Par()).layout.defaultHeight, 112);
+  test.Par().ASet(attr::CharFontSize, 2400);
+  EXPECT_EQ(test.Measure(test.Par()).layout.defaultHeight, 223);
+  test.Par().SetLoadedCharAttr(test.Attr(u"Arial", 6));
+  EXPECT_EQ(test.Measure(test.Par()).layout.defaultHeight, 56);
+
+  TParagraph* cell = test.Par().AppendNewTable()->AppendNewRow()->AppendNewCell();
+  TParagraph::CreateTable(cell);
+  EXPECT_EQ(test.Measure(*cell).layout.defaultHeight, 0);
+}
+
+TEST(Measuring, WhatIsHiddenTakesNoRoomAtAll) {
+  TestEngine test;
+  TParagraph& par = test.Par().SetText(u"ab cde\nf g", test.Attr(u"Courier New"));
+  par.Append(u"a long hidden text", test.Attr(u"Arial", 72, {afsHidden}));
+  test.Measure(par);
+  EXPECT_EQ(par.layout.minWidth, 180);
+  EXPECT_EQ(par.layout.maxWidth, 360);
+  EXPECT_EQ(par.CharPos()[12].height, par.CharPos()[0].height);
+
+  test.document->SetFormatOptions({qxShowInvisibleText});
+  EXPECT_GT(test.Measure(par).CharPos()[12].width, 100);
+}
+
+TEST(Measuring, SpansAndStylesLieUnderTheCharactersOwnAttributes) {
+  TestEngine test;
+  TParagraph& par = test.Par();
+  par.ASetFontName(u"Courier New");
+  par.AppendNewObjectPair(qxobjSPANStyle, u"a", 0)->MakeStyle()->ASet(attr::CharFontSize, 2400);
+  par.Append(u"b", 0);
+  TQXTextStyle* small = test.Props().ParStyles().AddStyle(u"small");
+  small->ASet(attr::CharFontSize, 600);
+  const uint32_t styled = With(test, 0, attr::CharStyleSheet, test.Props().ParStyles().GetID(small));
+  par.Append(u"c", styled).Append(u"d", With(test, styled, attr::CharFontSize, 1800));
+  test.Measure(par);
+  std::vector<int> widths;
+  for (int pos = 0; pos < par.CharCount(); ++pos) widths.push_back(par.CharPos()[pos].width);
+  EXPECT_EQ(widths, (std::vector{0, 120, 0, 60, 30, 90}));
+}
+
+struct CanvasAttrTest : testing::Test {
+  const TQXPaintExtraParams& At(int pos, CanvasAttrOptions options = {}) {
+    test.engine.SetCanvasAttr(test.Par(), pos, &canvas, params, options);
+    return params;
+  }
+  TestEngine test;
+  MeasuringContext context;
+  TCanvas canvas{context};
+  TQXPaintExtraParams params;
+};
+
+TEST_F(CanvasAttrTest, SetsFontAndColours) {
+  const uint32_t raised =
+      test.Attr(u"ms sans serif", 12, {afsBold, afsSuper, afsUnderline, afsDoubleStrikeOut});
+  test.Par().Append(u"a", With(test, With(test, raised, attr::CharColor, test.engine.AddColor(0x123456)),
+                               attr::CharBGColor, test.engine.AddColor(0x00FFFF)));
+  test.Par().Append(u"b", test.Attr(u"Wingdings", 30)).Append(u"c", test.Attr(u"Arial", 12, {afsSmallCaps}));
+
+  At(0);
+  EXPECT_EQ(canvas.Font().Name(), u"Arial");
+  EXPECT_EQ(canvas.Font().Height(), -67);
+  EXPECT_EQ(canvas.Font().Style(), TFontStyles{TFontStyle::Bold});
+  EXPECT_EQ(canvas.Font().Colour(), 0x123456u);
+  EXPECT_EQ(canvas.Brush().Colour(), 0x00FFFFu);
+  EXPECT_EQ(std::tuple(params.underlineMode, params.underlineColor, params.strikeOut),
+            std::tuple(1, 0x123456u, 2));
+
+  test.engine.measuring.maxFontHeight = 2400;
+  test.engine.measuring.overrideCharset = 204;
+  EXPECT_EQ(At(1).currFontHeight, -200);
+  EXPECT_EQ(canvas.Font().Charset(), kSymbolFontCharset);
+  EXPECT_EQ(canvas.Brush().Style(), TBrushStyle::Clear);
+  EXPECT_EQ(At(2, {.character = u'c'}).currFontHeight, -85);
+  EXPECT_EQ(At(2, {.character = u'C'}).currFontHeight, -100);
+  EXPECT_EQ(canvas.Font().Charset(), 204);
+}
+
+TEST_F(CanvasAttrTest, LinksLookAsTheDocumentAndTheHostSay) {
+  test.Par().AppendNewObjectPair(qxobjHyperlink, u"A", 0);
+  test.Par().Append(u"b", 0);
+  EXPECT_EQ(At(0).underlineMode, 0);
+  EXPECT_EQ(At(1).underlineMode, kUnderlineSingle);
+  EXPECT_EQ(params.underlineColor, 0xFF0000u);
+  EXPECT_EQ(At(3).underlineMode, 0);
+  EXPECT_EQ(At(3, {.openKinds = TQXSpecialCharacterAttrKinds{qxHyperlink}}).underlineMode, kUnderlineSingle);
+
+  TCharacterAttr& link = *test.document->SpecialTextAttr(qxHyperlink);
+  link.SetBold(tsTRUE);
+  EXPECT_EQ(test.Measure(test.Par()).CharPos()[1].width, 72);  // as wide as it is painted
+
+  link.options.useOnGetAttrColorEvent = true;
+  test.engine.OnGetAttributeColor = [](TCharacterAttr& look, TParagraph&, int) {
+    look.SetUnderlineColor(0x0000FF);
+  };
+  EXPECT_EQ(At(1).underlineColor, 0x0000FFu);
+  EXPECT_EQ(link.UnderlineColor(), 0xFF0000u);
+  link.options.alsoUseForPrintout = false;
+  EXPECT_EQ(At(1, {.printing = true}).underlineMode, 0);
+}
+
+TEST(FixFontsOfText, GivesCharactersAFontThatHasThem) {
+  TestEngine test(u"é☃\uFFFE");
+  const std::u16string fonts[] = {u"Courier New", u"DejaVu Sans"};
+  EXPECT_EQ(test.engine.FixFontsOfText(fonts, 0), 1);
+  EXPECT_EQ(test.Par().CharAttr(0), 0u);
+  EXPECT_EQ(test.Par().GetCharAttrInterface(1)->GetFontName(), u"DejaVu Sans");
+}
+
+}  // namespace
+}  // namespace vexa
