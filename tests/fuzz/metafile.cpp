@@ -1,4 +1,4 @@
-#include "platform/metafile/metafile.h"
+#include "platform/playback/metafile.h"
 
 #include "fuzz/target.h"
 #include "vexa/vexa.h"

@@ -1,4 +1,4 @@
-#include "platform/images/picture.h"
+#include "platform/canvas/picture.h"
 
 #include "fuzz/target.h"
 

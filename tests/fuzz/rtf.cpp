@@ -2,7 +2,7 @@
 #include <cstdlib>
 
 #include "fuzz/target.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "wordproc/core/document/check.h"
 #include "wordproc/core/document/document.h"
 

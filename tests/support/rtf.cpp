@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 
 namespace vexa {
 

@@ -1,8 +1,8 @@
 #include "formats/rtf/reading.h"
 
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"

@@ -1,6 +1,6 @@
 #include "formats/xml/style_sheets.h"
 
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -12,9 +12,9 @@
 #include "formats/xml/style_sheets.h"
 #include "formats/xml/tag_stack.h"
 #include "formats/xml/xml_params.h"
+#include "platform/files/stream.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
-#include "platform/runtime/string_list.h"
 
 namespace vexa {
 

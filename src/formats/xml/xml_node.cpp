@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "formats/xml/xml_tree.h"
+#include "platform/files/system.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {

@@ -13,10 +13,10 @@
 #include <vector>
 
 #include "formats/xml/xml_params.h"
+#include "platform/files/stream.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
-#include "platform/runtime/string_list.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {

@@ -1,8 +1,8 @@
 #include "pdf/api/document_calls.h"
 
 #include "pdf/api/picture_calls.h"
+#include "platform/files/system.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 

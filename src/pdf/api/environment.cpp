@@ -5,7 +5,7 @@
 
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"
-#include "platform/runtime/system.h"
+#include "platform/files/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

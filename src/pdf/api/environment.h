@@ -8,7 +8,7 @@
 
 #include "pdf/api/page_canvas.h"
 #include "pdf/forms/form_device.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "vexa/vexa.h"
 
 namespace vexa {

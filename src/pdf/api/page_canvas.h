@@ -6,7 +6,7 @@
 #include <optional>
 #include <span>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/graphics/recording_context.h"
 #include "platform/handles/handles.h"
 

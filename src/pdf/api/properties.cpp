@@ -1,8 +1,8 @@
 #include "pdf/api/properties.h"
 
 #include "pdf/api/environment.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/string_list.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -2,7 +2,7 @@
 #include "vexa/signing.h"
 
 #include "pdf/objects/signature.h"
-#include "platform/graphics/host_calls.h"
+#include "platform/canvas/host_calls.h"
 
 namespace vexa {
 namespace {

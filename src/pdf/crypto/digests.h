@@ -9,7 +9,7 @@
 
 #include "platform/runtime/object.h"
 #include "platform/runtime/rc4.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 
 namespace vexa {
 

@@ -3,6 +3,7 @@
 // An image has a number, its place in the list from 1, and is placed under the name "vmq" and this number.
 #include "pdf/device/pictures.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/canvas/picture.h"
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"

@@ -4,10 +4,10 @@
 
 #include "pdf/device/generic_device.h"
 #include "platform/files/files.h"
+#include "platform/files/stream.h"
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/stream.h"
-#include "platform/runtime/system.h"
 
 namespace vexa {
 

@@ -3,9 +3,9 @@
 #include "pdf/device/metafile_dump.h"
 #include "pdf/device/metafile_placement.h"
 #include "pdf/device/metafile_play.h"
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 
 namespace vexa {
 namespace {

@@ -8,9 +8,9 @@
 #include "pdf/objects/signature.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/xmp.h"
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -5,8 +5,8 @@
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/string_list.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 

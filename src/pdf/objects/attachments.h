@@ -7,8 +7,8 @@
 
 #include "pdf/objects/attachment_package.h"
 #include "pdf/objects/stream.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/dates.h"
-#include "platform/runtime/string_list.h"
 
 namespace vexa {
 

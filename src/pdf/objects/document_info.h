@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "pdf/objects/object.h"
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 
 namespace vexa {
 

@@ -14,9 +14,9 @@
 #include "pdf/crypto/digests.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "pdf/objects/object.h"
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "pdf/objects/object.h"
+#include "platform/files/stream.h"
 #include "platform/runtime/dates.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
 
 namespace vexa {
 

@@ -8,9 +8,9 @@
 #include <filesystem>
 #include <mutex>
 
+#include "platform/files/stream.h"
+#include "platform/files/system.h"
 #include "platform/runtime/error.h"
-#include "platform/runtime/stream.h"
-#include "platform/runtime/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {

@@ -3,9 +3,9 @@
 //   colours
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"
-#include "platform/metafile/records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/record_view.h"
 
 namespace vexa {
 namespace {

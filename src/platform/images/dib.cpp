@@ -9,9 +9,9 @@
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"
-#include "platform/metafile/records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/record_view.h"
 
 namespace vexa {
 namespace {

@@ -12,7 +12,6 @@
 namespace vexa {
 
 enum class ImageKind { Unknown, Bmp, Jpeg, Png, Gif, Emf, Wmf };
-ImageKind DetectImage(std::span<const uint8_t> bytes);
 
 TBitmap ReadBmp(std::span<const uint8_t> bytes);
 std::vector<uint8_t> WriteBmp(const TBitmap& bitmap);

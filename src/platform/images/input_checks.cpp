@@ -1,17 +1,10 @@
 #include "platform/images/input_checks.h"
 
-#include "platform/images/formats.h"
-#include "platform/metafile/records.h"
-#include "platform/metafile/wmf.h"
+#include <algorithm>
+
+#include "platform/images/dib.h"
 
 namespace vexa {
-namespace {
-
-bool StartsWith(std::span<const uint8_t> bytes, std::string_view start) {
-  return bytes.size() >= start.size() && std::memcmp(bytes.data(), start.data(), start.size()) == 0;
-}
-
-}  // namespace
 
 bool IsSizeSound(int64_t width, int64_t height, int bitCount, uint64_t dataBytes, uint32_t pixelsPerByte) {
   constexpr int64_t kMostBytes = int64_t(1) << 30, kLongestSide = 1 << 20;
@@ -28,16 +21,6 @@ std::span<const uint8_t> FindJpeg(std::span<const uint8_t> bytes) {
   const auto area = bytes.first(std::min(bytes.size(), kMostJunk + sizeof kStart));
   const auto at = std::search(area.begin(), area.end(), std::begin(kStart), std::end(kStart));
   return at == area.end() ? std::span<const uint8_t>() : bytes.subspan(at - area.begin());
-}
-
-ImageKind DetectImage(std::span<const uint8_t> bytes) {
-  if (StartsWith(bytes, "\xFF\xD8\xFF")) return ImageKind::Jpeg;
-  if (StartsWith(bytes, "\x89PNG\r\n\x1A\n")) return ImageKind::Png;
-  if (StartsWith(bytes, "GIF87a") || StartsWith(bytes, "GIF89a")) return ImageKind::Gif;
-  if (StartsWith(bytes, "BM") && bytes.size() >= 26) return ImageKind::Bmp;
-  if (ReadEmfHeader(bytes)) return ImageKind::Emf;
-  if (ReadWmfHeader(bytes)) return ImageKind::Wmf;
-  return ReadJpegInfo(bytes) ? ImageKind::Jpeg : ImageKind::Unknown;
 }
 
 }  // namespace vexa

@@ -20,7 +20,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 
 namespace vexa {
 

@@ -9,8 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/properties/string_list.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/string_list.h"
 #include "reports/formula/function_node.h"
 
 namespace vexa {

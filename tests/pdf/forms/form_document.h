@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "pdf/forms/form_device.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "support/pdf_readers.h"
 
 namespace vexa::test {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/runtime/system.h"
+#include "platform/files/system.h"
 
 namespace vexa {
 namespace {

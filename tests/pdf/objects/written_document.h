@@ -8,7 +8,7 @@
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 
 namespace vexa::test {
 

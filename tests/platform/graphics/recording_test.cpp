@@ -3,7 +3,7 @@
 
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/recording_context.h"
-#include "platform/metafile/metafile.h"
+#include "platform/playback/metafile.h"
 
 namespace vexa {
 namespace {

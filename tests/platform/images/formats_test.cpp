@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "platform/canvas/picture.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {

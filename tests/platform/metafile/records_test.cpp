@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/metafile/metafile.h"
 #include "platform/metafile/recorder.h"
+#include "platform/playback/metafile.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {

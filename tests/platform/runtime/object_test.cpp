@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 
 namespace vexa {
 namespace {

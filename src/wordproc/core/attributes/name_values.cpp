@@ -7,9 +7,9 @@
 #include <algorithm>
 
 #include "platform/graphics/colours.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/string_list.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/code_values.h"

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "wordproc/core/basics/border_types.h"
 
 namespace vexa {

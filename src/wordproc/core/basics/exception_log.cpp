@@ -3,7 +3,7 @@
 #include <deque>
 #include <mutex>
 
-#include "platform/runtime/system.h"
+#include "platform/files/system.h"
 
 namespace vexa {
 namespace {

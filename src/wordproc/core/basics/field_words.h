@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/basics/string_builder.h"
 
 namespace vexa {

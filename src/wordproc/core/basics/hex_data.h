@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 
 namespace vexa {
 

@@ -1,7 +1,7 @@
 // The shadow around a page on the desktop of the editor.
 #pragma once
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 
 namespace vexa {
 

@@ -13,8 +13,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/stream.h"
 #include "platform/images/bitmap.h"
-#include "platform/runtime/stream.h"
 
 namespace vexa {
 

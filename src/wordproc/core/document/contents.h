@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/fwd.h"
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/options.h"
 #include "wordproc/core/fwd.h"

@@ -1,5 +1,5 @@
 // Which reader or writer serves a format string.
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "platform/com/variant.h"
+#include "platform/files/stream.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
 #include "platform/runtime/types.h"
 #include "wordproc/core/fwd.h"
 

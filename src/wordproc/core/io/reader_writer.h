@@ -13,8 +13,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/runtime/stream.h"
-#include "platform/runtime/string_list.h"
+#include "platform/files/stream.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {

@@ -13,7 +13,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {

@@ -4,7 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"

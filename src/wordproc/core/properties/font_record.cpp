@@ -1,6 +1,6 @@
 #include "wordproc/core/properties/font_record.h"
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"

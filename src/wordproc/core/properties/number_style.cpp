@@ -1,7 +1,7 @@
 // One number style.
 #include <algorithm>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/number_text.h"

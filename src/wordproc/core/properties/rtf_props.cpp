@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/graphics/measuring_context.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"

@@ -1,8 +1,8 @@
 // A style sheet as lines of attribute text, and as CSS.
 #include <algorithm>
 
+#include "platform/files/stream.h"
 #include "platform/runtime/blanks.h"
-#include "platform/runtime/stream.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"

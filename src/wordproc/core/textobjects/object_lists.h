@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object_types.h"
 

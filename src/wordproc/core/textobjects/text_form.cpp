@@ -5,7 +5,7 @@
 #include <array>
 #include <span>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/text_style.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"

@@ -13,9 +13,9 @@
 #include <string>
 #include <vector>
 
+#include "platform/files/stream.h"
+#include "platform/properties/string_list.h"
 #include "platform/runtime/object.h"
-#include "platform/runtime/stream.h"
-#include "platform/runtime/string_list.h"
 
 namespace vexa {
 

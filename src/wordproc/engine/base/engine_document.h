@@ -1,7 +1,7 @@
 // The document and the text block that engines make: those of the model, with band reports and mail merge.
 #pragma once
 
-#include "platform/runtime/string_list.h"
+#include "platform/properties/string_list.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/text_block.h"
 

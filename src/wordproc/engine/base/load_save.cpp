@@ -1,5 +1,5 @@
 // Loading and saving with the settings of an engine.
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/special_text.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "wordproc/core/basics/format_options.h"
 #include "wordproc/core/textobjects/text_object.h"
 

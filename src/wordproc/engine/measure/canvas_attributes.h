@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/engine/measure/measured_font.h"
 

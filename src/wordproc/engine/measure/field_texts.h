@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object_types.h"
 #include "wordproc/engine/base/object_measures.h"

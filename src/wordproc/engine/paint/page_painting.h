@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "wordproc/core/basics/view_options.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/pages/line_walk.h"

@@ -1,0 +1,105 @@
+#include "platform/canvas/picture.h"
+
+#include "platform/files/files.h"
+#include "platform/images/dib.h"
+#include "platform/images/input_checks.h"
+#include "platform/playback/metafile.h"
+#include "platform/runtime/error.h"
+
+namespace vexa {
+namespace {
+
+struct Size {
+  int64_t width = 0, height = 0;
+};
+
+// From the first chunk: 8 signature, 8 length and name, width, height (u32, big-endian).
+Size PngSize(std::span<const uint8_t> bytes) {
+  if (bytes.size() < 24) return {};
+  const auto big32 = [&](size_t at) {
+    return int64_t(bytes[at]) << 24 | bytes[at + 1] << 16 | bytes[at + 2] << 8 | bytes[at + 3];
+  };
+  return {big32(16), big32(20)};
+}
+
+TBitmap DrawMetafile(std::span<const uint8_t> records, int32_t width, int32_t height) {
+  TBitmap bitmap(width, height, PixelFormat::Bit24);
+  bitmap.dotsPerInch = 96;
+  PlayIntoBitmap(records, bitmap, {0, 0, width, height});
+  return bitmap;
+}
+
+TBitmap Decode(ImageKind kind, std::span<const uint8_t> bytes) {
+  switch (kind) {
+    case ImageKind::Jpeg: return ReadJpeg(bytes);
+    case ImageKind::Png: return ReadPngBitmap(bytes);
+    case ImageKind::Gif: return ReadGif(bytes);
+    default: return ReadBmp(bytes);
+  }
+}
+
+}  // namespace
+
+TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
+  TPicture picture;
+  picture.kind_ = DetectImage(bytes);
+  Size size;
+  switch (picture.kind_) {
+    case ImageKind::Unknown: throw Error("This is not a picture of a known format");
+    case ImageKind::Jpeg:
+      bytes = FindJpeg(bytes);
+      if (const auto info = ReadJpegInfo(bytes)) size = {info->width, info->height};
+      break;
+    case ImageKind::Png: size = PngSize(bytes); break;
+    case ImageKind::Gif:
+    case ImageKind::Bmp: {
+      picture.SetPixels(Decode(picture.kind_, bytes));
+      size = {picture.pixels_->bitmap.Width(), picture.pixels_->bitmap.Height()};
+      break;
+    }
+    case ImageKind::Emf:
+    case ImageKind::Wmf: {
+      const auto metafile = Metafile::FromBytes(bytes);
+      picture.bytes_.assign(metafile->Bytes().begin(), metafile->Bytes().end());
+      // One that is smaller than a pixel still has something to show.
+      size = {std::max(metafile->WidthPixels(), 1), std::max(metafile->HeightPixels(), 1)};
+      break;
+    }
+  }
+  if (size.width <= 0 || size.height <= 0 ||
+      std::max(size.width, size.height) > std::numeric_limits<int32_t>::max())
+    throw Error("The picture has no valid size");
+  picture.width_ = static_cast<int32_t>(size.width);
+  picture.height_ = static_cast<int32_t>(size.height);
+  if (picture.bytes_.empty()) picture.bytes_.assign(bytes.begin(), bytes.end());
+  return picture;
+}
+
+TPicture TPicture::FromFile(std::u16string_view path) {
+  const std::string bytes = ReadWholeFile(path);
+  return FromBytes({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+}
+
+TPicture TPicture::FromBitmap(TBitmap bitmap) {
+  TPicture picture;
+  picture.kind_ = ImageKind::Bmp;
+  picture.width_ = bitmap.Width();
+  picture.height_ = bitmap.Height();
+  picture.SetPixels(std::move(bitmap));
+  return picture;
+}
+
+void TPicture::SetPixels(TBitmap bitmap) {
+  std::call_once(pixels_->decoded, [&] { pixels_->bitmap = std::move(bitmap); });
+}
+
+const TBitmap& TPicture::Bitmap() const {
+  std::call_once(pixels_->decoded, [this] {
+    if (Empty()) return;
+    const bool drawn = kind_ == ImageKind::Emf || kind_ == ImageKind::Wmf;
+    pixels_->bitmap = drawn ? DrawMetafile(bytes_, width_, height_) : Decode(kind_, bytes_);
+  });
+  return pixels_->bitmap;
+}
+
+}  // namespace vexa

@@ -1,0 +1,46 @@
+// A picture of any kind: pixels, a JPEG file's own bytes, or a metafile.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "platform/images/formats.h"
+
+namespace vexa {
+
+ImageKind DetectImage(std::span<const uint8_t> bytes);
+
+class TPicture {
+ public:
+  // By content, not by name. Raises an Error for what it cannot read.
+  static TPicture FromBytes(std::span<const uint8_t> bytes);
+  static TPicture FromFile(std::u16string_view path);
+  static TPicture FromBitmap(TBitmap bitmap);
+
+  ImageKind Kind() const { return kind_; }
+  bool Empty() const { return kind_ == ImageKind::Unknown; }
+  int32_t Width() const { return width_; }  // pixels; a metafile's at 96 dots an inch
+  int32_t Height() const { return height_; }
+  // The file as it came: a JPEG passes into a PDF unchanged. Metafiles of both kinds give enhanced records,
+  // ready to be played. Empty for a picture made from a bitmap.
+  std::span<const uint8_t> Bytes() const { return bytes_; }
+  // Decoded on first use, by whichever thread comes first; a metafile is drawn at its own size.
+  const TBitmap& Bitmap() const;
+
+ private:
+  void SetPixels(TBitmap bitmap);
+
+  ImageKind kind_ = ImageKind::Unknown;
+  int32_t width_ = 0, height_ = 0;
+  std::vector<uint8_t> bytes_;
+  struct Pixels {
+    std::once_flag decoded;
+    TBitmap bitmap;
+  };
+  std::shared_ptr<Pixels> pixels_ = std::make_shared<Pixels>();  // copies share them
+};
+
+}  // namespace vexa

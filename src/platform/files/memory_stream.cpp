@@ -1,0 +1,76 @@
+#include <algorithm>
+#include <cstring>
+
+#include "platform/files/stream.h"
+#include "platform/runtime/error.h"
+
+namespace vexa {
+
+TMemoryStream::TMemoryStream(std::string_view bytes) : bytes_(bytes.begin(), bytes.end()) {}
+
+int64_t TMemoryStream::Read(void* buffer, int64_t count) {
+  count = std::min(count, Size() - position_);
+  if (count <= 0) return 0;
+  std::memcpy(buffer, bytes_.data() + position_, static_cast<size_t>(count));
+  position_ += count;
+  return count;
+}
+
+int64_t TMemoryStream::Write(const void* buffer, int64_t count) {
+  if (count <= 0) return 0;
+  auto* source = static_cast<const uint8_t*>(buffer);
+  // A position behind the end leaves a gap of zeros.
+  if (position_ > Size()) bytes_.resize(static_cast<size_t>(position_));
+  int64_t inside = std::min(count, Size() - position_);
+  if (inside > 0) std::memcpy(bytes_.data() + position_, source, static_cast<size_t>(inside));
+  if (inside < count) bytes_.insert(bytes_.end(), source + inside, source + count);
+  position_ += count;
+  return count;
+}
+
+int64_t TMemoryStream::Seek(int64_t offset, SeekOrigin origin) {
+  int64_t base = origin == SeekOrigin::Begin ? 0 : origin == SeekOrigin::Current ? position_ : Size();
+  int64_t position;
+  if (__builtin_add_overflow(base, offset, &position) || position < 0) throw StreamError("Stream seek error");
+  return position_ = position;
+}
+
+void TMemoryStream::SetSize(int64_t size) {
+  if (size < 0) throw StreamError("Stream size error");
+  bytes_.resize(static_cast<size_t>(size));
+  position_ = std::min(position_, size);
+}
+
+void TMemoryStream::Clear() {
+  bytes_ = {};
+  position_ = 0;
+}
+
+void TMemoryStream::Reserve(int64_t capacity) {
+  if (capacity > 0) bytes_.reserve(static_cast<size_t>(capacity));
+}
+
+void TMemoryStream::LoadFromStream(TStream& source) {
+  source.SetPosition(0);
+  int64_t size = source.Size();
+  SetSize(size);
+  source.ReadBuffer(bytes_.data(), size);
+  position_ = 0;
+}
+
+void TMemoryStream::LoadFromFile(std::u16string_view path) {
+  TFileStream file(path, FileMode::OpenRead);
+  LoadFromStream(file);
+}
+
+void TMemoryStream::SaveToStream(TStream& target) const {
+  target.WriteText(Bytes());
+}
+
+void TMemoryStream::SaveToFile(std::u16string_view path) const {
+  TFileStream file(path, FileMode::Create);
+  SaveToStream(file);
+  file.Flush();
+}
+
+}  // namespace vexa

@@ -1,0 +1,75 @@
+#include "platform/files/system.h"
+
+#include <sys/random.h>
+
+#include <atomic>
+#include <cerrno>
+#include <memory>
+#include <mutex>
+
+#include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+namespace {
+
+using DebugHook = std::function<void(std::u16string_view)>;
+
+std::atomic<bool> debugWanted{false};
+std::mutex debugLock;
+std::shared_ptr<const DebugHook> debugHook;
+
+}  // namespace
+
+void RandomBytes(std::span<uint8_t> bytes) {
+  while (!bytes.empty()) {
+    ssize_t count = getrandom(bytes.data(), bytes.size(), 0);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) throw Error("The system gives no random bytes");
+    bytes = bytes.subspan(static_cast<size_t>(count));
+  }
+}
+
+std::array<uint8_t, 16> CreateGuid() {
+  std::array<uint8_t, 16> guid;
+  RandomBytes(guid);
+  guid[6] = static_cast<uint8_t>((guid[6] & 0x0F) | 0x40);  // made of random bytes
+  guid[8] = static_cast<uint8_t>((guid[8] & 0x3F) | 0x80);
+  return guid;
+}
+
+std::string GuidToString(const std::array<uint8_t, 16>& guid) {
+  std::string text = "{";
+  for (size_t i = 0; i < guid.size(); ++i) {
+    if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
+    text += "0123456789ABCDEF"[guid[i] >> 4];
+    text += "0123456789ABCDEF"[guid[i] & 15];
+  }
+  return text + "}";
+}
+
+void SetDebugOutputHook(std::function<void(std::u16string_view)> hook) {
+  bool wanted = static_cast<bool>(hook);
+  auto shared = wanted ? std::make_shared<const DebugHook>(std::move(hook)) : nullptr;
+  // The old hook ends with this function, not under the lock.
+  std::lock_guard lock(debugLock);
+  debugHook.swap(shared);
+  debugWanted = wanted;
+}
+
+void DebugOutput(std::u16string_view text) {
+  if (!debugWanted) return;
+  std::shared_ptr<const DebugHook> hook;
+  {
+    std::lock_guard lock(debugLock);
+    hook = debugHook;
+  }
+  // Called without the lock, so that the hook may log or be replaced itself.
+  if (hook) (*hook)(text);
+}
+
+void DebugOutput(std::string_view text) {
+  if (debugWanted) DebugOutput(std::u16string_view(FromUtf8(text)));
+}
+
+}  // namespace vexa

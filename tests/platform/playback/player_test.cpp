@@ -1,0 +1,197 @@
+// Records that other programs write and the recorder does not, and damaged files.
+#include <gtest/gtest.h>
+
+#include "platform/graphics/recording_context.h"
+#include "platform/metafile/recorder.h"
+#include "platform/playback/metafile.h"
+
+namespace vexa {
+namespace {
+
+constexpr int32_t kMM100 = 265;  // 10 pixels at 96 dots an inch
+constexpr Colour kRed = 0x0000FF, kWhite = 0xFFFFFF;
+
+// A bitmap of 2 x 2 pixels, the upper left one red and the others white, and a mask that is set on the left.
+void PutDib(MetafileRecorder& out, uint32_t referenceAt, bool mask) {
+  uint32_t at = out.Offset();
+  BitmapInfoHeader header;
+  header.biWidth = header.biHeight = 2;
+  header.biBitCount = mask ? 1 : 24;
+  out.Put(header);
+  if (mask) {
+    out.Put(std::array<uint32_t, 2>{0, 0xFFFFFF});
+    out.Put(std::array<uint8_t, 8>{0x80, 0, 0, 0, 0x80});
+  } else {
+    out.Put(std::array<uint8_t, 16>{255, 255, 255, 255, 255, 255, 0, 0, 0, 0, 255, 255, 255, 255});
+  }
+  uint32_t infoSize = mask ? 48 : 40;
+  for (uint32_t value : {at, infoSize, at + infoSize, mask ? 8u : 16u}) {
+    out.Patch(referenceAt, value);
+    referenceAt += 4;
+  }
+}
+
+struct RecordCase {
+  const char* name;
+  std::function<void(MetafileRecorder&)> write;
+  std::vector<TQXPoint> red, white;  // of a black ground
+};
+
+class Plays : public testing::TestWithParam<RecordCase> {};
+
+TEST_P(Plays, TheseRecords) {
+  MetafileRecorder out;
+  out.Start(kMM100, kMM100);
+  out.Add(EMR_CREATEBRUSHINDIRECT, {1, 0, static_cast<int32_t>(kRed), 0});
+  GetParam().write(out);
+  TBitmap bitmap(10, 10);
+  for (int32_t y = 0; y < 10; ++y) std::fill_n(bitmap.Row(y), 30, uint8_t{0});
+  EXPECT_TRUE(PlayIntoBitmap(out.Finish(), bitmap, {0, 0, 10, 10}));
+  for (TQXPoint p : GetParam().red) EXPECT_EQ(kRed, bitmap.Pixel(p.x, p.y)) << p.x << ", " << p.y;
+  for (TQXPoint p : GetParam().white) EXPECT_EQ(kWhite, bitmap.Pixel(p.x, p.y)) << p.x << ", " << p.y;
+  EXPECT_EQ(0u, bitmap.Pixel(9, 9));
+}
+
+void PutRegion(MetafileRecorder& out, TQXRect rect) {
+  for (uint32_t value : {32u, 1u, 1u, 16u}) out.Put(value);
+  out.Put(rect);
+  out.Put(rect);
+}
+
+const RecordCase kCases[] = {
+    {"FillRegion",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_FILLRGN);
+       out.PutZeros(16);
+       out.Put(uint32_t{48});
+       out.Put(uint32_t{1});
+       PutRegion(out, {1, 1, 3, 3});
+       out.Close();
+     },
+     {{1, 1}, {2, 2}},
+     {}},
+    {"FloodFillUpToALine",
+     [](MetafileRecorder& out) {
+       out.Add(EMR_SELECTOBJECT, {1});
+       out.Add(EMR_SELECTOBJECT, {static_cast<int32_t>(0x80000006)});  // the white pen
+       out.Add(EMR_MOVETOEX, {5, 0});
+       out.Add(EMR_LINETO, {5, 9});
+       out.Add(EMR_EXTFLOODFILL, {2, 2, 0, 1});
+     },
+     {{0, 0}, {4, 9}},
+     {{5, 4}}},
+    {"MaskedTransfer",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_MASKBLT);
+       out.PutZeros(16);
+       for (uint32_t value : {2u, 2u, 2u, 2u, 0xAACC0020u}) out.Put(value);
+       out.PutZeros(84);
+       PutDib(out, 84, false);
+       PutDib(out, 112, true);
+       out.Close();
+     },
+     {{2, 2}},
+     {{2, 3}}},
+    {"Parallelogram",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_PLGBLT);
+       out.PutZeros(16);
+       for (int32_t value : {8, 0, 8, 8, 0, 0, 0, 0, 2, 2}) out.Put(value);  // turned by a quarter
+       out.PutZeros(76);
+       PutDib(out, 96, false);
+       out.Close();
+     },
+     {{6, 1}},
+     {{1, 1}, {6, 6}}},
+    {"RowsToDevice",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_SETDIBITSTODEVICE);
+       out.PutZeros(16);
+       for (int32_t value : {4, 5, 0, 0, 2, 2}) out.Put(value);
+       out.PutZeros(20);
+       out.Put(uint32_t{0});
+       out.Put(uint32_t{2});
+       PutDib(out, 48, false);
+       out.Close();
+     },
+     {{4, 5}},
+     {{5, 5}, {4, 6}}},
+    {"PartOfABitmapCountsFromItsLowestRow",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_STRETCHDIBITS);
+       out.PutZeros(16);
+       for (int32_t value : {1, 1, 0, 1, 1, 1}) out.Put(value);
+       out.PutZeros(20);
+       for (uint32_t value : {kRasterCopy, 3u, 3u}) out.Put(value);
+       PutDib(out, 48, false);
+       out.Close();
+     },
+     {{1, 1}, {3, 3}},
+     {}},
+    {"ShortText",
+     [](MetafileRecorder& out) {
+       out.Open(EMR_EXTCREATEFONTINDIRECTW);
+       out.Put(uint32_t{2});
+       LogFont font;
+       font.lfHeight = -12;
+       font.SetFaceName(u"Arial");
+       out.Put(font);
+       out.Close();
+       out.Add(EMR_SELECTOBJECT, {2});
+       out.Add(EMR_SETTEXTCOLOR, {static_cast<int32_t>(kRed)});
+       out.Add(EMR_SETBKMODE, {1});
+       out.Add(EMR_SETTEXTALIGN, {24});
+       out.Add(EMR_SMALLTEXTOUT, {0, 8, 1, 0x300, 1, 0, 0, 'L'});  // 8-bit, without a rectangle
+     },
+     {{1, 3}, {1, 6}},
+     {}},
+};
+
+INSTANTIATE_TEST_SUITE_P(Player, Plays, testing::ValuesIn(kCases),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+std::vector<uint8_t> SomePage() {
+  RecordingContext page(kMM100 * 5, kMM100 * 5);
+  page.SelectBrush({.style = BrushStyle::Hatched, .colour = kRed, .hatch = Hatch::Cross});
+  page.Rectangle({2, 2, 40, 40});
+  page.TextOut(3, 3, u"text");
+  page.BeginPath();
+  page.Ellipse({5, 5, 30, 30});
+  page.SelectClipPath(ClipMode::Difference);
+  page.Polygon(std::array<TQXPoint, 3>{{{1, 1}, {40, 3}, {20, 40}}});
+  page.DrawBitmap(10, 10, TBitmap(5, 5));
+  const TQXRect part{1, 1, 9, 9};
+  page.SelectClipRegion({&part, 1}, ClipMode::Xor);
+  page.PatternFill({0, 0, 50, 50}, kRasterFlip);
+  page.Finish();
+  return page.TakeBytes();
+}
+
+TEST(Player, DamagedFilesEnd) {
+  const std::vector<uint8_t> page = SomePage();
+  TBitmap bitmap(50, 50);
+  const TQXRect all{0, 0, 50, 50};
+  EXPECT_TRUE(PlayIntoBitmap(page, bitmap, all));
+  for (size_t size = 0; size < page.size(); size += 7)
+    EXPECT_FALSE(PlayIntoBitmap(std::span(page).first(size), bitmap, all)) << size;
+  // Any value may stand anywhere: a length, a count, an offset, a coordinate.
+  for (size_t at = 8; at + 4 <= page.size(); at += 4) {
+    for (uint32_t value : {0u, 0xFFFFFFFFu, 0x7FFFFFFFu, 0x80000000u, 0x7FC00000u, 1000u}) {
+      std::vector<uint8_t> damaged = page;
+      std::memcpy(damaged.data() + at, &value, 4);
+      PlayIntoBitmap(damaged, bitmap, all);
+    }
+  }
+}
+
+TEST(Player, EndlessWorkIsRefused) {
+  MetafileRecorder out;
+  out.Start(kMM100 * 100, kMM100 * 100);
+  for (int i = 0; i < 300000; ++i)
+    out.Add(EMR_BITBLT, {0, 0, 0, 0, 0, 0, 1000, 1000, 0x550009, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+  TBitmap bitmap(1000, 1000);
+  EXPECT_FALSE(PlayIntoBitmap(out.Finish(), bitmap, {0, 0, 1000, 1000}));
+}
+
+}  // namespace
+}  // namespace vexa
