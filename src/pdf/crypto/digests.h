@@ -7,9 +7,9 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/stream.h"
 #include "platform/runtime/object.h"
 #include "platform/runtime/rc4.h"
-#include "platform/files/stream.h"
 
 namespace vexa {
 

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "platform/runtime/object.h"
 #include "platform/files/stream.h"
+#include "platform/runtime/object.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/fwd.h"
 

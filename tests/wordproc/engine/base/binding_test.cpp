@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "platform/graphics/measuring_context.h"
 #include "platform/files/stream.h"
+#include "platform/graphics/measuring_context.h"
 #include "support/engines.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/textobjects/object.h"
