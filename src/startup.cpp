@@ -6,6 +6,7 @@
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
+#include "wordproc/engine/layout/block_formatter.h"
 #include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/engine/paint/page_painting.h"
 
@@ -28,6 +29,7 @@ std::vector<Unit> Units() {
 
       // Engines
       {StartFieldTexts},
+      {StartFormatter, StopFormatter},
       {StartPainter, StopPainter},
 
       // Formats

@@ -63,9 +63,10 @@ struct PageInfo {
   bool lockedSize = false;      // MeasurePage leaves it alone
   bool abortInit = false;       // set by a MeasurePage handler: Init makes no free rectangles
   bool startedWithFF = false;   // a hard page break led here
+  PageBreakReason startedBy = PageBreakReason::None;
   TParagraph* startPar = nullptr;
   TParagraph* lastTextPar = nullptr;
-  TQXReformatPropMode mode;
+  TQXReformatPropMode mode = {};
   int lastCellNr = std::numeric_limits<int>::max();  // record of the first cell of the last row
   int lastPrintedXPos = 0;
   bool noFurtherFootnote = false;

@@ -225,6 +225,22 @@ enum TQXFrameBorderFlag : uint8_t {
 };
 using TQXFrameBorder = Set<TQXFrameBorderFlag>;
 
+// Why the text left the page before this one.
+enum class PageBreakReason : uint8_t {
+  None,
+  Full,
+  HardBreak,
+  ColumnBreak,
+  KeepTogether,
+  KeepWithNext,
+  FirstLineAlone,
+  LastLineAlone,
+  Footnote,
+  FloatingObject,
+  WholeRow,
+  WholeTable,
+};
+
 // What the formatter notes about a page or a flow of text.
 enum TQXReformatPropModeFlag : uint8_t {
   qxfrmParentHasHeader,

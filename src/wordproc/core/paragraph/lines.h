@@ -57,6 +57,8 @@ struct ParagraphLayout {
   int32_t y = 0;
   int32_t y1 = 0;
   int32_t hotParID = 0;
+  // Stands for the rules that the lines were broken by; 0 when they cannot be used again.
+  uint64_t lineKey = 0;
   uint16_t defaultHeight = 0;  // the three stand in for the characters of an empty paragraph
   uint16_t defaultBase = 0;
   uint16_t defaultWidth = 0;

@@ -1,0 +1,153 @@
+#include "wordproc/engine/layout/block_formatter.h"
+
+#include "wordproc/core/hooks.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/engine/layout/format_run.h"
+#include "wordproc/engine/layout/single_paragraph.h"
+
+namespace vexa {
+namespace layout {
+namespace {
+
+constexpr int kStatusLayoutStarts = 3;
+constexpr int kStatusLayoutEnded = 4;
+constexpr int kLevelsOfRun = 8;  // a run takes as much of the stack as so many nested paragraphs
+
+// The first page is opened before any paragraph is looked at.
+void StartInFirstSection(const Settings& settings) {
+  const TParagraph* first = settings.block._FirstPar();
+  if (first && first->ParagraphType() == qxIsTable && !first->Has(paprNewSection)) first = first->ChildPar();
+  const int id = first && first->Has(paprNewSection) ? first->SectionID() : 0;
+  settings.document.SetNewSectionIDInReformat(id);
+  settings.document.state.newSectionPageOffset = id != 0 || settings.onLabels ? 0 : -1;
+}
+
+void ResetBlock(const Settings& settings) {
+  BlockLayout& block = settings.block.layout;
+  block.lastPageCount = settings.block.PageCount();
+  block.frmColumns = block.frmColumnsX = block.frmColumnsFlags = 0;
+  block.frmColumnsY = kFullColumnHeight;
+  block.textHeight = block.absoluteTextHeight = 0;
+  block.measurePage = false;
+  block.currentFormatPar = settings.block._FirstPar();
+  block.currentFormatPosInPar = 0;
+  if (!settings.isBody) return;
+  for (const auto& other : settings.document.Blocks()) other->layout.displayOrder = 0;
+  settings.document.state.currentDisplayOrder = 0;
+  settings.document.state.lastReformatWasSpeedReformat = false;
+  StartInFirstSection(settings);
+}
+
+void NoteTextHeight(TQXRTFDataBlock& block, const TQXVirtPage& page) {
+  for (const TQXVirtPageImageLineRef& line : page.Lines()) {
+    block.layout.textHeight = std::max(block.layout.textHeight, line.y + line.h);
+    if (line.Has(lineflag::Box) || line.par->CharCount() > 0)
+      block.layout.absoluteTextHeight = std::max(block.layout.absoluteTextHeight, line.y + line.h);
+  }
+}
+
+void NoteFirstAndLastParagraph(TQXVirtPage& page) {
+  const std::span<const TQXVirtPageImageLineRef> lines = page.Lines();
+  auto isOwn = [](const TQXVirtPageImageLineRef& line) { return !line.Has(lineflag::Inactive); };
+  if (const auto first = std::ranges::find_if(lines, isOwn); first != lines.end())
+    page.info.startPar = first->par;
+  for (auto line = lines.rbegin(); line != lines.rend() && !page.info.lastTextPar; ++line)
+    if (isOwn(*line) && !line->par->IsTable() && line->par->ParagraphType() != qxIsReportGroup)
+      page.info.lastTextPar = line->par;
+}
+
+void CentreVertically(TQXVirtPage& page) {
+  if (page.LineCount() == 0) return;
+  int top = kUnlimited, bottom = 0;
+  for (const TQXVirtPageImageLineRef& line : page.Lines()) {
+    top = std::min(top, line.y);
+    bottom = std::max(bottom, line.y + line.h);
+  }
+  const int drop = (page.Height() - (bottom - top)) / 2 - top;
+  for (TQXVirtPageImageLineRef& line : page.Lines()) line.y += drop;
+  for (int index = 0; index < page.ImageRefCount(); ++index) page.ImageRef(index)->y += drop;
+  for (int index = 0; index < page.RTFDataCount(); ++index)
+    if (TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(index); frame.txtobj && !frame.atBottom)
+      frame.y += drop;
+}
+
+void FinishPages(const Settings& settings) {
+  TQXRTFDataBlock& block = settings.block;
+  for (int index = 0; index < block.PageCount(); ++index) {
+    TQXVirtPage& page = *block.GetPages(index);
+    NoteFirstAndLastParagraph(page);
+    if (settings.isBody && settings.Has(qxfCenterOnPageVert)) CentreVertically(page);
+    if (!settings.isBody) NoteTextHeight(block, page);
+  }
+}
+
+// Leaves the block in order also when the layout throws.
+class Pass {
+ public:
+  explicit Pass(FormatRun& run)
+      : run_(run),
+        styles_(run.settings.document.RTFProps()->ParStyles()),
+        wasOptimized_(styles_.OptimizedSearch()) {
+    styles_.SetOptimizedSearch(true);
+    ResetBlock(run.settings);
+  }
+  ~Pass() {
+    run_.pages.DropUnusedPages();
+    run_.settings.block.layout.currentFormatPar = nullptr;
+    run_.settings.block.layout.currentFormatPosInPar = 0;
+    styles_.SetOptimizedSearch(wasOptimized_);
+  }
+
+ private:
+  FormatRun& run_;
+  TQXRTFStyleCollection& styles_;
+  bool wasOptimized_;
+};
+
+void LayOutBlock(TQXRTFDataBlock& block) {
+  const NestingLevel level(kLevelsOfRun);
+  FormatRun run(block);
+  TQXRTFDataCollectionBase& document = run.settings.document;
+  {
+    const Pass pass(run);
+    if (!run.settings.engine) return;
+    document.StatusMsg(kStatusLayoutStarts, {});
+    Position at = run.pages.Start();
+    LayOutParagraphs(run, block._FirstPar(), at, Area{});
+    run.pages.Finish(at);
+  }
+  FinishPages(run.settings);
+  document.StatusMsg(kStatusLayoutEnded,
+                     block.layout.inSpecialReformat
+                         ? u"Reformat Special :Height=" + IntToStr16(block.layout.textHeight)
+                         : u"Reformat Body");
+}
+
+}  // namespace
+}  // namespace layout
+
+void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReformatOneParProps*) {
+  TQXRTFDataCollectionBase& document = *block.DataCollection();
+  if (document.LockedInt() > 0 || !document.RTFProps()) return;
+  const bool isBody = block.Kind() == qxIsBody;
+  if (isBody) document.state.pageSizeTooSmallError = false;
+  layout::LayOutBlock(block);
+  // Which page is the last one is known only now.
+  if (isBody && block.PageCount() != block.layout.lastPageCount && document.HasSpecialTextForLastPage())
+    layout::LayOutBlock(block);
+  block.layout.lastPageCount = block.PageCount();
+}
+
+void StartFormatter() {
+  static TQXSTDRTFBlockFormatter formatter;
+  QXStandardFormatter = &formatter;
+  QXReformatParagraphHook = ReformatParagraph;
+}
+
+void StopFormatter() {
+  QXStandardFormatter = nullptr;
+  QXReformatParagraphHook = nullptr;
+}
+
+}  // namespace vexa

@@ -1,0 +1,147 @@
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/objects.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kGapToMarginObjectTw = 113;  // 2 mm
+
+// Sizes come from files; beyond this, sums of them could overflow.
+int BoundedTw(int twips) {
+  constexpr int kLongestTw = 1 << 24;
+  return std::clamp(twips, -kLongestTw, kLongestTw);
+}
+
+int ReachOf(const Settings& settings, const TQXTextObj& object) {
+  return settings.Y(BoundedTw(object.RelY()) + BoundedTw(object.Height()));
+}
+
+// RelX counts from the paper's edge, as if the paragraph stood in the first column.
+void ResolveHorizontalPlace(FormatRun& run, TQXTextObj& object, const Position& at, const Area& area) {
+  const Settings& settings = run.settings;
+  const TQXVirtPage& page = run.pages.Page(at);
+  const PageBox& paper = page.Device();
+  const int leftTw = settings.XInTwips(paper.left + area.x);
+  const int freeTw = settings.XInTwips(run.pages.Width(at, area)) - BoundedTw(object.Width());
+  if (object.Has(qxobjPositionAtCenter))
+    object.SetRelX(leftTw + freeTw / 2);
+  else if (object.Has(qxobjPositionAtRight))
+    object.SetRelX(leftTw + freeTw);
+  else if (object.Has(qxobjPositionInMargin) && paper.right < paper.left)
+    object.SetRelX(page.Twips().left - BoundedTw(object.Width()) - kGapToMarginObjectTw);
+  else if (object.Has(qxobjPositionInMargin))
+    object.SetRelX(page.Twips().width - page.Twips().right + kGapToMarginObjectTw);
+}
+
+TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
+                                   const Area& area) {
+  ResolveHorizontalPlace(run, object, at, area);
+  TQXVirtPage& page = run.pages.Page(at);
+  const bool followsColumn = run.settings.isBody && !object.Has(qxobjPositionInMargin);
+  return page.AddImage(object, anchor, followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0);
+}
+
+TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTextObj& object,
+                              TQXPoint anchor) {
+  TQXRTFDataCollectionBase& document = settings.document;
+  const bool inHeader = settings.block.Kind() == qxIsHeader;
+  const int originTw =
+      inHeader ? document.GetSectionProps(document.NewSectionIDInReformat())->MarginHeader() : 0;
+  const int x = settings.X(BoundedTw(object.RelX())), y = settings.Y(BoundedTw(object.RelY()) - originTw);
+  TQXSize size{settings.X(BoundedTw(object.Width())), settings.Y(BoundedTw(object.Height()))};
+  if (object.Wrap() == qxwrNone && settings.isBody && (size.cx > page.Width() || size.cy > page.Height()))
+    QXFitSizeAspect(size.cx, size.cy, page.Width(), page.Height());
+
+  TQXVirtPageImage& image = page.AddImage(object, TQXRect{x, y, x + size.cx, y + size.cy}, {});
+  image.anchorPage = &page;
+  image.anchorX = anchor.x;
+  image.anchorY = anchor.y;
+  page.TXTObjImageMode(object, image);
+  // The lines of a footer count from its top, which is not known yet.
+  if (settings.block.Kind() == qxIsFooter) image.mode = image.mode & TQXVirtPageImageMode{qxImageUnderPage};
+  if (image.Wraps()) page.DisableBalance();
+  return image;
+}
+
+}  // namespace
+
+std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TParagraph& par) {
+  std::optional<int> reach;
+  for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
+    const TQXTextObj* object = par.GetQXTextObj(slot);
+    if (!object || !IsFloating(*object)) continue;
+    reach = std::max(reach.value_or(0), object->Has(qxobjRelativeToPage) ? 0 : ReachOf(settings, *object));
+  }
+  return reach;
+}
+
+int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const Position& at,
+                         const Area& area) {
+  const Settings& settings = run.settings;
+  TQXVirtPage& page = run.pages.Page(at);
+  int pushed = 0;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    TQXTextObj* object = par.GetObjectRef(pos);
+    if (!object || !IsFloating(*object)) continue;
+    const bool onPage = object->Has(qxobjRelativeToPage);
+    const bool isTextBox = TextOfBox(*object) != nullptr;
+    const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
+    TQXVirtPageImage& image = onPage
+                                  ? PlaceOnPage(settings, page, *object, anchor)
+                                  : PlaceAtParagraph(run, *object, {anchor.x, anchor.y + pushed}, at, area);
+    if (isTextBox) {
+      image.h = boxHeight;
+      if (object->Has(qxobjPositionInMargin))
+        image.y = std::min(image.y, run.pages.Bottom(at.slot, area) - image.h);
+      AddTextBoxFrame(settings, page, image);
+    }
+    if (!onPage && object->Wrap() == qxwrUseWholeLine &&
+        settings.Y(BoundedTw(object->RelY())) < par.CharPos()[pos].height)
+      pushed += std::clamp(ReachOf(settings, *object), 0, page.Height());
+  }
+  return pushed;
+}
+
+TQXRTFDataBlock* TextOfBox(const TQXTextObj& object) {
+  return object.ObjRef() ? object.ObjRef()->GetRTFDataBlock() : nullptr;
+}
+
+int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj& box) {
+  TQXRTFDataBlock& text = *TextOfBox(box);
+  const int ownHeight = settings.Y(BoundedTw(box.Height()));
+  const bool locked = settings.engine->EditOptionsEx2().Has(qxAlwaysLockTextBoxHeight);
+  // Device units taken for twips: the lines of existing texts depend on the narrow margin that this gives.
+  const int marginTw = settings.X(settings.document.settings.textBoxPadding);
+  const int widthTw = BoundedTw(box.Width()), heightTw = locked ? BoundedTw(box.Height()) : page.PageHeight();
+  text.layout.parentTxtObject = &box;
+  text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
+  if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
+    text.layout.needReformat = true;
+  const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
+                                           marginTw, marginTw, marginTw, marginTw});
+
+  if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
+      needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
+    return ownHeight;
+  const int height = needed + settings.yResolution / 10;
+  if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
+  return height;
+}
+
+void AddTextBoxFrame(const Settings& settings, TQXVirtPage& page, TQXVirtPageImage& image) {
+  page.AddRTFData({.rtfData = TextOfBox(*image.textobj),
+                   .x = image.x,
+                   .w = image.w,
+                   .h = image.h,
+                   .y = image.y,
+                   .zorder = TQXVirtPageRTFDataFrame::kAboveText,
+                   .txtobj = image.textobj});
+  image.SetOffset(settings.X(settings.document.settings.textBoxPadding));
+}
+
+}  // namespace vexa::layout

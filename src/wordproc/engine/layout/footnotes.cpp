@@ -1,0 +1,123 @@
+#include "wordproc/engine/layout/footnotes.h"
+
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa::layout {
+namespace {
+
+// Even a footnote that has a page to itself leaves this much of it, for a line of the text.
+constexpr int kLeastTopOffsetTw = 300;
+
+TQXRTFDataBlock* FootnoteText(const Settings& settings, const TQXTextObj* mark) {
+  if (!settings.isBody || !mark || mark->ObjType() != qxobjFootnote) return nullptr;
+  return settings.document.Find(qxIsFootnote, qxraOnAllPages, mark->Name());
+}
+
+// Lays the footnote out with a first part that is shorter than a page by topOffsetTw.
+TQXVirtPageRTFDataFrame FirstPart(TQXVirtPage& page, const WaitingFootnote& note, int topOffsetTw) {
+  note.text->layout.topOffsetFirstPage = std::max(topOffsetTw, kLeastTopOffsetTw);
+  return page.CalculateFootnoteDataRef(*note.text, note.mark, 0);
+}
+
+// Returns whether that was the last part.
+bool InsertPart(TQXVirtPage& page, const TQXVirtPageRTFDataFrame& frame, WaitingFootnote& note) {
+  if (frame.h > 0) page.InsertAtBottom(frame);
+  page.info.noFurtherFootnote = ++note.part < note.text->PageCount();
+  return !page.info.noFurtherFootnote;
+}
+
+bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, const Area& area,
+                   int lineBottom) {
+  const Settings& settings = run.settings;
+  TQXVirtPage& page = run.pages.Page(at);
+  std::vector<WaitingFootnote>& waiting = run.pages.running.waitingFootnotes;
+  if (run.pages.Measuring()) {
+    page.InsertAtBottom(FirstPart(page, note, 0));
+    return true;
+  }
+  if (page.info.noFurtherFootnote && !at.fresh) return false;
+  if (!waiting.empty()) {
+    waiting.push_back(note);
+    return true;
+  }
+
+  const bool isFirst = page.BottomLineCount() == 0;
+  const int bottom =
+      run.pages.Bottom(at.slot, area) - page.RoomForFootnote(0) - (isFirst ? settings.yResolution / 20 : 0);
+  // Other columns or cells may have filled the page further down than this line.
+  const int roomBelowLine = bottom - lineBottom;
+  const int room = std::min(roomBelowLine, bottom + area.reserve - page.LastPrintedYPos());
+  TQXVirtPageRTFDataFrame frame = FirstPart(page, note, 0);
+  const bool isWhole = note.text->PageCount() == 1;
+  if (isWhole && frame.h <= room) return InsertPart(page, frame, note);
+
+  const bool staysWhole =
+      isWhole && (settings.Has(qxfKeepFootnotesOnPage) || frame.h < page.Device().TextHeight() / 4);
+  const int leastPart = settings.Y(kLeastTopOffsetTw);
+  if (!at.fresh && roomBelowLine < (staysWhole ? frame.h : leastPart)) return false;
+  if (!staysWhole && room >= leastPart) {
+    frame = FirstPart(page, note, page.Twips().TextHeight() - settings.YInTwips(room));
+    if (InsertPart(page, frame, note)) return true;
+  }
+  waiting.push_back(note);
+  return true;
+}
+
+}  // namespace
+
+void NumberFootnotes(FormatRun& run, TParagraph& par) {
+  if (!par.HasObjects({qxobjFootnote})) return;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    TQXTextObj* mark = par.GetObjectRef(pos);
+    TQXRTFDataBlock* text = FootnoteText(run.settings, mark);
+    if (!text) continue;
+    const int number = ++run.pages.running.footnoteCount;
+    const int style = run.settings.document.RTFProps()->ParStyles().GetID(mark->StyleName());
+    mark->SetCParam(number);
+    // The text shows its number, and takes its font from the style.
+    if (text->layout.textNumber != number || text->StyleNr() != style)
+      for (TParagraph* inner = text->_FirstPar(); inner; inner = inner->Next()) inner->MarkStale();
+    text->SetStyleNr(style);
+    text->layout.textNumber = number;
+    text->layout.parentTxtObject = mark;
+  }
+}
+
+bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const Position& at, const Area& area,
+                    int lineBottom) {
+  TQXVirtPage& page = run.pages.Page(at);
+  std::vector<WaitingFootnote>& waiting = run.pages.running.waitingFootnotes;
+  const PageMark before = page.Mark();
+  const size_t waitingBefore = waiting.size();
+  // Once one footnote of the line has its place, the others wait rather than drive the line from page to
+  // page.
+  Position asked = at;
+  for (int pos = start; pos < end; ++pos) {
+    TQXTextObj* mark = par.GetObjectRef(pos);
+    TQXRTFDataBlock* text = FootnoteText(run.settings, mark);
+    if (!text) continue;
+    mark->SetParentRTFPage(at.slot.page);
+    if (!PlaceFootnote(run, {text, mark}, asked, area, lineBottom)) {
+      page.TakeBack(before);
+      waiting.resize(waitingBefore);
+      return false;
+    }
+    asked.fresh = asked.fresh || page.info.noFurtherFootnote;
+  }
+  return true;
+}
+
+void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& waiting) {
+  auto note = waiting.begin();
+  for (; note != waiting.end(); ++note) {
+    const TQXVirtPageRTFDataFrame frame =
+        note->part == 0 ? FirstPart(page, *note, 0)
+                        : page.CalculateFootnoteDataRef(*note->text, note->mark, note->part);
+    if (note != waiting.begin() && frame.h > page.FreeRects()[0].maxh) break;
+    if (!InsertPart(page, frame, *note)) break;
+  }
+  waiting.erase(waiting.begin(), note);
+}
+
+}  // namespace vexa::layout

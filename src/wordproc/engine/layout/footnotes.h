@@ -1,0 +1,22 @@
+// Footnotes go to the bottom of the page that their mark is on. A short one takes its line along when it does
+// not fit; a long one goes on at the bottom of the following pages.
+#pragma once
+
+#include <vector>
+
+#include "wordproc/engine/layout/format_run.h"
+
+namespace vexa::layout {
+
+// Counts the marks of a paragraph, before they are measured.
+void NumberFootnotes(FormatRun& run, TParagraph& par);
+
+// For the marks among the characters of a line that would end at lineBottom. Returns false, and changes
+// nothing, when the line must move on.
+bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const Position& at, const Area& area,
+                    int lineBottom);
+
+// On a page that has just been opened.
+void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& waiting);
+
+}  // namespace vexa::layout

@@ -1,0 +1,93 @@
+// The stages of laying out a text block, and what they share. For each paragraph in turn:
+//
+//   prepare    the engine measures what has changed                           paragraph_loop.cpp
+//   start      page breaks, sections and column sets before it                sections.cpp
+//   keep       it moves on if it would be parted from what follows            keep_rules.cpp
+//   shape      its number, indents, paddings and spacing                      numbering.cpp,
+//   paragraph_shape.cpp break      its characters into lines, with tabs and alignment line_breaking.cpp place
+//   each line on a page, beside images and above its footnotes     line_placement.cpp
+//
+// A table (table_layout.h) makes a flow of each cell, and these go through the same stages. Whatever may have
+// to move as a whole is laid out on trial and taken back (page_flow.h).
+#pragma once
+
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/layout/page_flow.h"
+#include "wordproc/engine/layout/paragraph_shape.h"
+
+namespace vexa::layout {
+
+// Runs nest: a page that is opened lays out its header in a run of its own.
+struct FormatRun {
+  explicit FormatRun(TQXRTFDataBlock& block) : settings(block), pages(settings) {}
+  const Settings settings;
+  PageFlow pages;
+};
+
+// Counts the levels that the formatter has gone down on this thread, through all nested runs.
+class NestingLevel {
+ public:
+  explicit NestingLevel(int levels);  // throws "Problem in Text" beyond the limit
+  ~NestingLevel();
+  NestingLevel(const NestingLevel&) = delete;
+  NestingLevel& operator=(const NestingLevel&) = delete;
+
+ private:
+  int levels_;
+};
+
+// ---- paragraph_loop.cpp
+
+void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at,
+                      const Area& area);  // with its siblings
+void Prepare(FormatRun& run, TParagraph& par);
+// One prepared paragraph of any type, with its children. Returns the last sibling that it has dealt with.
+TParagraph* LayOutParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area);
+void LayOutTextAndChildren(FormatRun& run, TParagraph& par, Position& at, const Area& area);
+bool IsLaidOutAsTable(const Settings& settings, const TParagraph& par);
+
+// ---- sections.cpp
+
+bool StartsNewPage(const Settings& settings, const TParagraph& par);
+// Does what the paragraph, table or row asks for before its first line.
+void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area);
+// The header rows at the top of a table and its first other row: the table starts pages and sections for
+// them.
+bool LeadsTable(const TParagraph& row);
+
+// ---- keep_rules.cpp
+
+// Moves on if the paragraph and those that it is kept with fit only there. settledIn is where the chain that
+// the paragraph belongs to was last looked at.
+void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area,
+                  std::optional<Slot>& settledIn);
+// Places the lines, a second time if the paragraph must stay whole or would leave a single line behind.
+void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
+                    const Area& area);
+
+// ---- line_placement.cpp
+
+// How the lines of a paragraph were spread over rectangles.
+struct Spread {
+  int lines = 0;
+  int breaks = 0;      // between its lines
+  int firstBreak = 0;  // the line after the first of them
+  int lastBreak = 0;
+  int breakBeforeLast = 0;
+  bool startedFresh = false;
+};
+
+struct ForcedBreak {
+  int beforeLine = -1;
+  PageBreakReason reason = PageBreakReason::None;
+};
+
+Spread PlaceLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
+                  const Area& area, ForcedBreak forced = {});
+
+// ---- report_bands.cpp
+
+bool IsBand(const TParagraph& par);
+void LayOutBand(FormatRun& run, TParagraph& band, Position& at, const Area& area);
+
+}  // namespace vexa::layout

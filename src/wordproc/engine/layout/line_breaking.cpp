@@ -1,0 +1,186 @@
+#include "wordproc/engine/layout/line_breaking.h"
+
+#include <vector>
+
+namespace vexa::layout {
+namespace {
+
+// Chinese and Japanese are written without blanks, and a line may end between any two of their characters.
+bool IsIdeographic(char16_t c) {
+  return (c >= 0x2E80 && c <= 0x9FFF) || (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFF01 && c <= 0xFF9F);
+}
+
+bool MayBreakAtIdeograph(char16_t before, char16_t after) {
+  constexpr std::u16string_view kNeverStartsLine =
+      u"!%),.:;?]}\u2019\u201D\u2026\u3001\u3002\u3005\u3009\u300B\u300D"
+      u"\u300F\u3011\u3015\u30FB\u30FC\uFF01\uFF09\uFF0C\uFF0E\uFF1A"
+      u"\uFF1B\uFF1F\u00A0";
+  constexpr std::u16string_view kNeverEndsLine =
+      u"$([{\u2018\u201C\u3008\u300A\u300C\u300E\u3010\u3014\uFF08\u00A0";
+  return after > u' ' && kNeverStartsLine.find(after) == kNeverStartsLine.npos &&
+         kNeverEndsLine.find(before) == kNeverEndsLine.npos;
+}
+
+bool IsSecondOfPair(char16_t c) {
+  return c >= 0xDC00 && c <= 0xDFFF;
+}
+
+bool IsFootnoteMark(const TQXTextObj* object) {
+  return object && object->ObjType() == qxobjFootnote;
+}
+
+}  // namespace
+
+LineBreaker::LineBreaker(const Settings& settings, TParagraph& par, const ParagraphShape& shape,
+                         SizeObject sizeObject)
+    : settings_(settings),
+      par_(par),
+      shape_(shape),
+      sizeObject_(std::move(sizeObject)),
+      text_(par.CharItem()),
+      cells_(par.NeedCharPos()),
+      hyphenates_(settings.Has(qxUseHyphenation) && !par.Has(paprDisableHyphenation)) {}
+
+BrokenLine LineBreaker::Break(int start, LineSpace space) {
+  Tabs tabs;
+  const BreakPoint point = FindEnd(start, space, tabs);
+  BrokenLine line{.start = start, .end = point.end, .hyphenated = point.kind == BreakPoint::Hyphen};
+  line.hasTabs = tabs.last >= 0;
+
+  int height = 0, ascent = 0, descent = 0, advance = 0;
+  for (TQXCharPos& cell : cells_.subspan(start, line.end - start)) {
+    cell.xoff = static_cast<uint16_t>(advance);
+    advance = cell.width;
+    line.width += advance;
+    const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
+    height = std::max<int>(height, cell.height);
+    ascent = std::max(ascent, above);
+    descent = std::max(descent, cell.height - above);
+  }
+  line.natural = {std::max(height, ascent + descent), ascent};
+
+  int visibleEnd = line.end;
+  auto isInvisible = [&](int pos) {
+    return cells_[pos].width == 0 || (text_[pos] >= u'\t' && text_[pos] <= u' ');
+  };
+  if (!par_.Has(paprRightToLeft))
+    while (visibleEnd > start && isInvisible(visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
+  if (shape_.alignment != Alignment::Left) Align(line, visibleEnd, space, tabs);
+  return line;
+}
+
+LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& tabs) {
+  const int count = static_cast<int>(text_.size());
+  const int limit = shape_.noWrap ? kUnlimited / 2 : space.right;
+  const std::span<const uint32_t> words = par_.CharAttr();
+  const bool hasObjects = par_.HasObjects();
+  BreakPoint latest;
+  bool afterIdeograph = false;
+  int x = space.left;
+
+  for (int pos = start; pos < count; x += cells_[pos++].width) {
+    const char16_t c = text_[pos];
+    if (const uint32_t word = words.empty() ? 0 : words[pos]; word & (kCharHidden | kCharHyphen)) {
+      if ((word & kCharHidden) && settings_.hidesFlaggedText) {
+        cells_[pos].width = 0;
+        continue;
+      }
+      if ((word & kCharHyphen) && hyphenates_ && pos > start && x + HyphenWidth(pos - 1) <= limit)
+        latest = {pos, BreakPoint::Hyphen};
+    }
+    if (const bool ideograph = IsIdeographic(c); ideograph || afterIdeograph) {
+      if (pos > start && MayBreakAtIdeograph(text_[pos - 1], c)) latest = {pos};
+      afterIdeograph = ideograph;
+    }
+
+    TQXTextObj* object = hasObjects ? par_.GetObjectRef(pos) : nullptr;
+    if (object) {
+      if (pos > start && object->Has(qxobjForceNewLineAtObj) && object->Has(qxobjIsOpening)) return {pos};
+      sizeObject_(pos, *object, x, space);
+    } else if (c <= u'.') {
+      if (c == u'\n') return {pos + 1};
+      if (c == u' ') {  // it may hang over the edge
+        if (!hasObjects || !IsFootnoteMark(par_.GetObjectRef(pos + 1))) latest = {pos + 1, BreakPoint::Blank};
+        continue;
+      }
+      if (c == u'\t') {
+        const std::optional<int> width = TabWidth(pos, x, space, tabs);
+        if (!width) return {pos};
+        cells_[pos].width = Short(*width);
+        latest = {pos + 1};
+        continue;
+      }
+      if (c >= u'+' && BreaksAfterPunctuation(pos)) {
+        latest = {pos + 1};
+        continue;
+      }
+    }
+
+    // A width of 1 is that of a combining mark. The last character of a cell may be a little too wide.
+    const int width = cells_[pos].width;
+    if (x + width > limit && width > 1 && x > space.left) {
+      const int tolerance = shape_.inCell && pos + 1 == count ? 4 * settings_.pixelStep - 1 : 0;
+      if (x + width > limit + tolerance) return Wrap(start, pos, latest, space);
+    }
+    if (pos - start >= shape_.maxChars && c != u'-') return Wrap(start, pos, latest, space);
+    if (!object) continue;
+    if (object->Has(qxobjForceNewLineAtObj) && !object->Has(qxobjIsOpening)) return {pos + 1};
+    if (object->ObjType() == qxobjImage && width > 0) latest = {pos + 1};
+  }
+  return {count};
+}
+
+LineBreaker::BreakPoint LineBreaker::Wrap(int start, int overflowing, BreakPoint latest,
+                                          LineSpace space) const {
+  if (latest.end == 0) {
+    const bool partsPair = IsSecondOfPair(text_[overflowing]);
+    return {!partsPair ? overflowing : overflowing - 1 > start ? overflowing - 1 : overflowing + 1};
+  }
+  if (latest.kind == BreakPoint::Blank && hyphenates_ && settings_.document.OnHyphenate)
+    if (const std::optional<int> end = AskForHyphen(start, latest.end, overflowing, space))
+      return {*end, BreakPoint::Hyphen};
+  return latest;
+}
+
+std::optional<int> LineBreaker::AskForHyphen(int start, int wordStart, int overflowing,
+                                             LineSpace space) const {
+  std::vector<int> offsets;
+  settings_.document.OnHyphenate(&settings_.block, &par_, wordStart, overflowing - wordStart, offsets);
+  for (auto offset = offsets.rbegin(); offset != offsets.rend(); ++offset) {
+    if (*offset < 1 || *offset > overflowing - wordStart) continue;
+    const int end = wordStart + *offset;
+    if (space.left + WidthOf(start, end) + HyphenWidth(end - 1) <= space.right) return end;
+  }
+  return std::nullopt;
+}
+
+// After one of + , - . but not within a number, a row of them, or a closing bracket's reach.
+bool LineBreaker::BreaksAfterPunctuation(int pos) const {
+  if (!IsWordDelimiterChar(text_[pos])) return false;
+  if (pos == 1 && text_[0] <= kOpeningObjectChar && cells_[0].width == 0) return false;
+  const char16_t next = par_.CharItem(pos + 1);
+  return std::u16string_view(u")]+-,. ").find(next) == std::u16string_view::npos &&
+         !(next >= u'0' && next <= u'9');
+}
+
+// Half an em.
+int LineBreaker::HyphenWidth(int pos) const {
+  return MulDiv(par_.FontSizeAtPosition(pos), settings_.xResolution, 14400);
+}
+
+int LineBreaker::WidthOf(int from, int to) const {
+  int width = 0;
+  for (const TQXCharPos& cell : cells_.subspan(from, to - from)) width += cell.width;
+  return width;
+}
+
+int LineBreaker::FirstWordWidth(int start, int atMost) const {
+  int width = 0;
+  for (size_t pos = start; pos < text_.size() && width < atMost; ++pos) {
+    if (width > 0 && (text_[pos] <= u' ' || IsIdeographic(text_[pos]))) break;
+    width += cells_[pos].width;
+  }
+  return std::min(width, atMost);
+}
+
+}  // namespace vexa::layout

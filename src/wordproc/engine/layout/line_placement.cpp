@@ -1,0 +1,357 @@
+// Puts the lines of one paragraph on the pages: finds room for each, has it broken to the width that it gets
+// there, and writes its record.
+#include "wordproc/engine/layout/footnotes.h"
+#include "wordproc/engine/layout/format_run.h"
+#include "wordproc/engine/layout/line_breaking.h"
+#include "wordproc/engine/layout/objects.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kMostPagesTried = 11;  // for one line
+constexpr int kStatusImageShrunk = 11;
+constexpr int kStatusObjectNotPlaced = 12;
+
+// Stands for all that the ends of lines and the places of their characters depend on, but text and width.
+uint64_t LineKey(const Settings& settings, const TParagraph& par, const ParagraphShape& shape) {
+  const TQXRTFDataCollectionBase& document = settings.document;
+  const TParProp flags = par.Prop() & TParProp{paprRightToLeft, paprDisableHyphenation};
+  uint64_t key = 0;
+  for (uint64_t value : {uint64_t(shape.alignment) << 4 | shape.noWrap << 3 | shape.inCell << 2 |
+                             settings.hidesFlaggedText << 1 | bool(document.OnHyphenate),
+                         uint64_t(shape.maxChars), uint64_t(shape.spacing.lineHeightMin),
+                         uint64_t(shape.spacing.lineHeightMult), uint64_t(par.CharCount()), flags.ToBits(),
+                         document.FormatOptions().ToBits()})
+    key = (key ^ key >> 29 ^ value) * 0x9E3779B97F4A7C15;
+  return key | 1;
+}
+
+uint32_t FlagsOfOpenKinds(TQXSpecialCharacterAttrKinds kinds) {
+  if (kinds.Empty()) return 0;
+  return (kinds.Has(qxTableOfContents) ? lineflag::TableOfContents : 0) |
+         (kinds.Has(qxAutomaticText) ? lineflag::AutomaticText : 0) |
+         (kinds.Has(qxHyperlink) ? lineflag::Hyperlink : 0) |
+         (kinds.Has(qxBookmarkedText) ? lineflag::Bookmarked : 0) |
+         (kinds.Has(qxProtectedText) ? lineflag::Protected : 0);
+}
+
+struct FittedLine {
+  BrokenLine text;
+  LineSpace space;
+  LineHeight spaced;
+};
+
+class LinePlacer {
+ public:
+  LinePlacer(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at, const Area& area)
+      : run_(run),
+        settings_(run.settings),
+        pages_(run.pages),
+        par_(par),
+        shape_(shape),
+        at_(at),
+        area_(area),
+        breaker_(run.settings, par, shape,
+                 [this](int pos, TQXTextObj& object, int x, LineSpace space) {
+                   SizeInlineObject(run_, par_, object, {pos, x, space, imageHeightLimit_}, at_, area_);
+                 }),
+        count_(shape.hidden ? 0 : par.CharCount()),
+        key_(LineKey(run.settings, par, shape)),
+        keptLines_(par.layout.lineKey == key_ && count_ > 0 ? par.LineCount() : 0),
+        reusable_(count_ > 0 && !par.HasObjects()),
+        spaceBefore_(shape.spacing.spaceBefore) {}
+
+  Spread Place(ForcedBreak forced) {
+    par_.layout.lineKey = 0;
+    if (keptLines_ == 0) par_.SetProp(par_.Prop() - TParProp{paprHasGraphics, paprHasHyphenation});
+    par_.Exclude(qxstClipParOnPaint);
+    if (TakesNoRoom()) spaceBefore_ = 0;
+    if (at_.fresh && at_.slot.page > 0 && !area_.cell) DropSpaceBefore();
+    if (forced.beforeLine == 0) MoveOn(forced.reason);
+    if (par_.HasObjects()) PlaceFloating();
+
+    while (!at_.stopped) {
+      const Slot slotBefore = at_.slot;
+      if (index_ > 0 && index_ == forced.beforeLine) MoveOn(forced.reason);
+      const FittedLine line = FindRoom();
+      if (at_.stopped) break;
+      NoteSpread(slotBefore);
+      Commit(line);
+      start_ = line.text.end;
+      spread_.lines = ++index_;
+      if (start_ >= count_ || IsHopelesslyNarrow()) break;
+    }
+    par_.LimitLines(index_);
+    par_.layout.lastPageNr = pages_.PageNumber(at_);
+    par_.layout.lineKey = reusable_ ? key_ : 0;
+    // Sizing its objects marks the paragraph, though its characters have just been given these sizes.
+    par_.SetProp(par_.Prop() - TParProp{paprMustInit, paprMustReformat});
+    return spread_;
+  }
+
+ private:
+  // ---- The paragraph as a whole
+
+  bool TakesNoRoom() const {
+    if (shape_.hidden) return true;
+    if (count_ > 0 || !par_.HasChildren()) return false;
+    const bool carriesTable = area_.cell == &par_ && par_.ChildPar()->ParagraphType() == qxIsTable;
+    return settings_.Has(qxfHideEmptyParElements) ||
+           (carriesTable && !settings_.Has(qxfDontHideParAboveNestedTable));
+  }
+
+  // Text in a cell that holds hardly more than a character a line is given up, or it would fill page after
+  // page.
+  bool IsHopelesslyNarrow() const {
+    return area_.cell && area_.w < settings_.xResolution / 2 && index_ > 6 && start_ < 2 * index_;
+  }
+
+  void PlaceFloating() {
+    const std::optional<int> reach = ReachOfFloatingObjects(settings_, par_);
+    if (!reach || (shape_.hidden && !settings_.Has(qxfUseFloatingImagesOfHiddenParagraph))) return;
+    const int needed = Above() + std::max<int>(*reach, par_.layout.defaultHeight);
+    if (!at_.fresh && pages_.CanBreak() && !pages_.Fits(at_, area_, needed))
+      MoveOn(PageBreakReason::FloatingObject);
+    const TQXPoint anchor{RecordX() + shape_.firstLineLeft, at_.y + spaceBefore_};
+    at_.Advance(PlaceFloatingObjects(run_, par_, anchor, at_, area_));
+    par_.Include(paprHasGraphics);
+  }
+
+  void DropSpaceBefore() {
+    if (!settings_.Has(qxDontIgnoreSpacebeforeOnTopOfPage)) spaceBefore_ = 0;
+  }
+
+  void MoveOn(PageBreakReason reason) {
+    settings_.block.layout.currentFormatPar = &par_;
+    settings_.block.layout.currentFormatPosInPar = start_;
+    pages_.NextRectangle(at_, area_, reason);
+    DropSpaceBefore();
+  }
+
+  void NoteSpread(Slot slotBefore) {
+    if (index_ == 0) {
+      spread_.startedFresh = at_.fresh;
+    } else if (at_.slot != slotBefore) {
+      if (spread_.breaks++ == 0) spread_.firstBreak = index_;
+      spread_.breakBeforeLast = std::exchange(spread_.lastBreak, index_);
+    }
+  }
+
+  // ---- The current line
+
+  int RecordX() { return pages_.Rect(at_.slot).x + area_.x; }
+  int Above() const { return index_ == 0 ? spaceBefore_ + shape_.paddingTop : 0; }
+  int Below(const FittedLine& line) const { return line.text.end >= count_ ? shape_.paddingBottom : 0; }
+  int Needed(const FittedLine& line) const {
+    return std::min(Above() + line.spaced.height + Below(line), at_.heightLeft);
+  }
+
+  FittedLine FindRoom() {
+    imageHeightLimit_ = kUnlimited;
+    for (int pagesTried = 0;;) {
+      FittedLine line = BreakHere();
+      const int needed = Needed(line);
+      PageBreakReason reason = PageBreakReason::Full;
+      if (needed == 0 || pages_.Fits(at_, area_, needed) || (at_.fresh && Squeeze(line))) {
+        if (!par_.HasObjects() ||
+            PlaceFootnotes(run_, par_, start_, line.text.end, at_, area_, at_.y + Needed(line)))
+          return line;
+        reason = PageBreakReason::Footnote;
+      }
+      const int page = at_.slot.page;
+      MoveOn(reason);
+      if (at_.stopped) return line;
+      // Pages that long footnotes fill do not count: these come to an end.
+      if (at_.slot.page != page && pages_.Page(at_).BottomLineCount() == 0 && ++pagesTried > kMostPagesTried)
+        ThrowPageTooSmall(settings_);
+    }
+  }
+
+  // For a line that does not fit into an empty rectangle. Returns whether it can stay nevertheless.
+  bool Squeeze(FittedLine& line) {
+    const int room = pages_.Bottom(at_.slot, area_) - at_.y;
+    spaceBefore_ = 0;
+    if (!pages_.CanBreak() || Needed(line) <= room) return true;
+    reusable_ = false;
+    if (const int tallest = TallestImage(par_, line.text); tallest > 0 && settings_.isBody) {
+      const int smaller = tallest - (Above() + line.text.natural.height + Below(line) - room);
+      if (smaller < 1) {
+        settings_.document.StatusMsg(kStatusObjectNotPlaced, u"Internal Reformat Error #1");
+      } else if (smaller < tallest) {
+        imageHeightLimit_ = smaller;
+        line = Break(line.space);
+        settings_.document.StatusMsg(kStatusImageShrunk,
+                                     u"Image was shrinked on page " + IntToStr16(at_.slot.page + 1));
+      }
+    }
+    const int natural = line.text.natural.height;
+    const bool isGiant = natural > 8 * settings_.yResolution;
+    if (natural > pages_.Rect(at_.slot).maxhmax && !isGiant) return false;
+    const int height = std::max(room - Above() - Below(line), isGiant ? 1 : natural);
+    line.spaced = {height, std::min(line.text.natural.ascent, height)};
+    return true;
+  }
+
+  FittedLine BreakHere() {
+    LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
+                    pages_.Width(at_, area_) - shape_.rightInset};
+    if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
+    return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
+  }
+
+  // The room beside an image depends on the height of the line, and that on what fits into the room.
+  FittedLine BreakBesideImages(LineSpace whole) {
+    const TQXVirtPage& page = pages_.Page(at_);
+    const int x = RecordX();
+    const int leastHeight = std::max(settings_.yResolution / 10, 1);
+    LineBand band{.right = x + whole.right,
+                  .h = leastHeight,
+                  .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
+    for (;;) {
+      band.left = x + whole.left;
+      band.y = at_.y + Above();
+      const FreePlace first = page.FindStartPos(band);
+      if (first.mode == qxNoSpaceAtAll) {
+        at_.Advance(std::max(first.noSpaceUntil - band.y, 1));
+        band.h = leastHeight;
+        continue;
+      }
+      band.left = first.x;
+      const LineSpace space{first.x - x, page.FindEndPos(band).x - x};
+      if (space != whole) par_.Include(paprHasGraphics);
+      const FittedLine line = Break(space);
+      if (line.spaced.height <= band.h) return line;
+      band.h = line.spaced.height;
+    }
+  }
+
+  FittedLine Break(LineSpace space) {
+    if (count_ == 0) return EmptyLine(space);
+    if (index_ < keptLines_) {
+      const TLine& kept = par_.Lines()[index_];
+      const LineHeight height{kept.height, kept.base};
+      if (kept.charStart == start_ && kept.rectWidth == space.Width() && !shape_.noWrap)
+        return {{.start = start_, .end = start_ + kept.charPLen, .width = space.Width(), .natural = height},
+                space,
+                height};
+      keptLines_ = 0;  // breaking one line overwrites the places of characters behind it
+    }
+    const BrokenLine text = breaker_.Break(start_, space);
+    return {text, space, shape_.Spaced(text.natural)};
+  }
+
+  FittedLine EmptyLine(LineSpace space) const {
+    LineHeight natural{par_.layout.defaultHeight, par_.layout.defaultBase};
+    if (TakesNoRoom())
+      natural = {};
+    else if (area_.cell == &par_ && !par_.HasChildren() && area_.emptyCellHeight < natural.height)
+      natural = {area_.emptyCellHeight, MulDiv(area_.emptyCellHeight, 4, 5)};
+    return {{.natural = natural}, space, shape_.Spaced(natural)};
+  }
+
+  // ---- Its records
+
+  void Commit(const FittedLine& line) {
+    if (index_ == 0) {
+      par_.layout.pageNr = pages_.PageNumber(at_);
+      par_.layout.startLineNr = at_.lineNr;
+      if (shape_.spaceBeforeIsOutside) at_.Advance(std::exchange(spaceBefore_, 0));
+    }
+    const TQXVirtPageImageLineRef record = RecordOf(line);
+    const int recordNr = pages_.AddRecord(at_, record);
+    NoteOnPage(record, recordNr, line);
+
+    par_.MakeLine(index_) = {.charStart = start_,
+                             .charPLen = line.text.end - start_,
+                             .rectWidth = line.space.Width(),
+                             .pageNum = pages_.PageNumber(at_),
+                             .height = Short(line.spaced.height),
+                             .base = Short(line.spaced.ascent),
+                             .pageLineNr = Short(recordNr + 1)};
+    if (line.text.hyphenated) par_.Include(paprHasHyphenation);
+    if (line.text.hyphenated || line.text.hasTabs) reusable_ = false;
+    if (shape_.noWrap && line.text.width > line.space.Width() && settings_.Has(qxfClipNoWrapParagraph))
+      par_.Include(qxstClipParOnPaint);
+    if (par_.HasObjects()) NoteObjectsOfLine(run_, par_, line.text, at_, recordNr);
+
+    at_.Advance(record.h + record.extrah);
+    if (line.text.end >= count_ && shape_.spaceAfterIsOutside) at_.Advance(SpaceAfter(at_.y));
+    at_.lastRecord = recordNr;
+    ++at_.lineNr;
+  }
+
+  // It ends with the rectangle.
+  int SpaceAfter(int y) {
+    if (TakesNoRoom()) return 0;
+    return std::clamp(pages_.Bottom(at_.slot, area_) - y, 0, shape_.spacing.spaceAfter);
+  }
+
+  TQXVirtPageImageLineRef RecordOf(const FittedLine& line) {
+    TQXVirtPageImageLineRef record{.par = &par_,
+                                   .lineflags = FlagsOfOpenKinds(pages_.running.openKinds),
+                                   .txoff = line.space.left,
+                                   .x = RecordX(),
+                                   .y = at_.y,
+                                   .w = pages_.Width(at_, area_),
+                                   .h = Above() + line.spaced.height + Below(line),
+                                   .lineNr = index_,
+                                   .tableCol = area_.column,
+                                   .tybase = Above() + line.spaced.ascent};
+    if (index_ == 0) record.numberOff = line.space.left - (shape_.firstLineLeft - shape_.numberLeft);
+    if (count_ == 0 && shape_.alignment == Alignment::Centre) record.txoff += line.space.Width() / 2;
+    if (count_ == 0 && shape_.alignment == Alignment::Right) record.txoff += line.space.Width();
+    if (line.text.end >= count_ && !shape_.spaceAfterIsOutside)
+      record.extrah = SpaceAfter(record.y + record.h);
+
+    if (line.spaced.height == 0) record.lineflags |= lineflag::NoHeight;
+    if (line.text.hyphenated) record.lineflags |= lineflag::Hyphenated;
+    if (par_.Has(paprInActive)) record.lineflags |= lineflag::Inactive;
+    if (at_.lastRecord < 0) record.lineflags |= lineflag::FirstOnPage;
+    if (at_.heightLeft != kUnlimited && !settings_.Has(qxfDontHideOverflowLinesInTableCells))
+      CutToRow(record);
+    return record;
+  }
+
+  void CutToRow(TQXVirtPageImageLineRef& record) const {
+    record.lineflags |= lineflag::HeightLimited;
+    if (record.h > at_.heightLeft) {
+      record.h = at_.heightLeft < 2 ? 0 : at_.heightLeft;
+      record.tybase = std::min(record.tybase, MulDiv(record.h, 4, 5));
+    }
+    record.extrah = std::min(record.extrah, at_.heightLeft - record.h);
+  }
+
+  void NoteOnPage(const TQXVirtPageImageLineRef& record, int recordNr, const FittedLine& line) {
+    TQXVirtPage& page = pages_.Page(at_);
+    if (at_.lastRecord >= 0) page.Lines()[at_.lastRecord].nextLineNr = recordNr;
+    page.info.lastPrintedXPos =
+        std::max(page.info.lastPrintedXPos, record.x + record.txoff + line.text.width);
+  }
+
+  FormatRun& run_;
+  const Settings& settings_;
+  PageFlow& pages_;
+  TParagraph& par_;
+  const ParagraphShape& shape_;
+  Position& at_;
+  const Area& area_;
+  LineBreaker breaker_;
+  const int count_;  // of the characters that get lines
+  const uint64_t key_;
+  int keptLines_;  // so many lines of the last layout hold if they get the same width again
+  bool reusable_;
+  int spaceBefore_;
+  int imageHeightLimit_ = kUnlimited;
+  int index_ = 0;  // of the current line
+  int start_ = 0;  // its first character
+  Spread spread_;
+};
+
+}  // namespace
+
+Spread PlaceLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
+                  const Area& area, ForcedBreak forced) {
+  return LinePlacer(run, par, shape, at, area).Place(forced);
+}
+
+}  // namespace vexa::layout

@@ -1,0 +1,77 @@
+#include "wordproc/engine/layout/numbering.h"
+
+#include "platform/runtime/restored.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/engine/base/engine_basis.h"
+
+namespace vexa::layout {
+namespace {
+
+// Such a mode neither counts nor makes the counting start again.
+bool IsBulletLike(int mode) {
+  return (mode >= 7 && mode <= 19) || mode == 24;
+}
+
+}  // namespace
+
+const TQXTextStyle* ListCounters::Count(const Settings& settings, TParagraph& par) {
+  const NumberingInfo info = par.GetNumberStyleEx();
+  const TQXTextStyle* style = info.skipNumber ? nullptr : info.style;
+  const std::optional<int> start =
+      settings.Has(qxfIgnorePropertyNumberStart) ? std::nullopt : par.AGet(attr::NumberStart);
+  if (start) simple_ = *start;
+  if (!style && afterNumbered_ && settings.Has(qxfRestartOutlineNumbersAfterRegularText)) RestartOutline();
+  afterNumbered_ = style != nullptr;
+
+  if (!style && lastLevel_ == 0 && settings.Has(qxfAutoRestartSimpleNumbering)) {
+    simple_ = 0;
+    lastSimpleStyle_ = nullptr;
+  }
+  if (!style || style->AGetDef(attr::NumberMode, 0) == 0) {
+    par.SetNumber(0);
+    par.SetNumGroup(0);
+    return nullptr;
+  }
+  const bool isOutline = info.level >= 1 && info.level <= kDeepestLevel;
+  par.SetNumber(isOutline ? CountOutline(*style, info.level, start) : CountSimple(settings, *style, start));
+  par.SetNumGroup(info.element ? info.element->Group() : 0);
+  return style;
+}
+
+int ListCounters::CountSimple(const Settings& settings, const TQXTextStyle& style, std::optional<int> start) {
+  const int mode = style.AGetDef(attr::NumberMode, 0);
+  const bool resumes = &style == lastSimpleStyle_ && settings.Has(qxfSimpleNumberingPriorityOverOutlines);
+  const bool anotherList = &style == lastStyle_ ? mode != simpleMode_ : !resumes;
+  if (anotherList && !IsBulletLike(mode) && !IsBulletLike(simpleMode_)) simple_ = 0;
+  simpleMode_ = mode;
+  lastStyle_ = lastSimpleStyle_ = &style;
+  if (IsBulletLike(mode)) return 1;
+  return simple_ = start.value_or(simple_ + 1);
+}
+
+int ListCounters::CountOutline(const TQXTextStyle& style, int level, std::optional<int> start) {
+  int& counter = levels_[level];
+  if (level == lastLevel_ && &style != lastOutlineStyle_) counter = 0;
+  if (level < lastLevel_) std::fill(levels_.begin() + level + 1, levels_.end(), 0);
+  lastLevel_ = level;
+  lastStyle_ = lastOutlineStyle_ = &style;
+  return counter =
+             start.value_or(counter == 0 ? std::max(style.AGetDef(attr::Number_STARTAT, 1), 1) : counter + 1);
+}
+
+int MeasureNumber(const Settings& settings, TParagraph& par) {
+  // The engine starts on the paragraph as if to measure all of it, and stops after the number.
+  ParagraphLayout& measured = par.layout;
+  Restored keepHeight(measured.defaultHeight), keepBase(measured.defaultBase);
+  Restored keepMin(measured.minWidth), keepMax(measured.maxWidth);
+  Restored keepKey(measured.lineKey);
+  Restored onlyNumber(settings.block.layout.testNumberOnly, true);
+  const TParProp flags = par.Prop();
+  settings.block.layout.testNumberOnlyWidth = 0;
+  settings.engine->InitializePar(&settings.block, &par, 0, kMaxTextPosition);
+  par.SetProp(flags);
+  return settings.block.layout.testNumberOnlyWidth;
+}
+
+}  // namespace vexa::layout

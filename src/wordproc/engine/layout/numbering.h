@@ -1,0 +1,37 @@
+// Counts the paragraphs of lists and outlines in the order in which they are laid out.
+#pragma once
+
+#include <array>
+
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/engine/layout/settings.h"
+
+namespace vexa::layout {
+
+class ListCounters {
+ public:
+  // Gives the paragraph its Number and NumGroup. Returns its numbering style, or null when it shows no
+  // number.
+  const TQXTextStyle* Count(const Settings& settings, TParagraph& par);
+  void RestartOutline() { levels_ = {}; }
+
+ private:
+  static constexpr int kDeepestLevel = 9;
+
+  int CountSimple(const Settings& settings, const TQXTextStyle& style, std::optional<int> start);
+  int CountOutline(const TQXTextStyle& style, int level, std::optional<int> start);
+
+  const TQXTextStyle* lastStyle_ = nullptr;  // of either kind
+  const TQXTextStyle* lastSimpleStyle_ = nullptr;
+  const TQXTextStyle* lastOutlineStyle_ = nullptr;
+  bool afterNumbered_ = false;
+  int simpleMode_ = 0;
+  int simple_ = 0;
+  int lastLevel_ = 0;
+  std::array<int, kDeepestLevel + 1> levels_{};  // by level, from 1
+};
+
+// Of the number's text and the least space behind it.
+int MeasureNumber(const Settings& settings, TParagraph& par);
+
+}  // namespace vexa::layout

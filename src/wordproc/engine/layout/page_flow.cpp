@@ -1,0 +1,238 @@
+#include "wordproc/engine/layout/page_flow.h"
+
+#include "platform/runtime/restored.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/layout/footnotes.h"
+#include "wordproc/engine/layout/table_layout.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kMostPagesWithoutRoom = 1000;
+constexpr int kDeepestTableWithRetries = 3;
+
+void NumberPage(const Settings& settings, PageInfo& page, const PageInfo* previous) {
+  const bool startsSection = page.sectionID != 0 && (!previous || previous->sectionID != page.sectionID);
+  const bool restarts =
+      startsSection &&
+      (settings.Has(qxfSectionsRestartPageNumbers) ||
+       settings.document.GetSectionProps(page.sectionID)->Select().Has(qxsec_ResetPageNumber));
+  page.pagenrAsDefined = !previous || restarts ? 1 : previous->pagenrAsDefined + 1;
+  page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
+}
+
+}  // namespace
+
+Position PageFlow::Start() {
+  if (settings_.hasPages) {
+    OpenPage(PageBreakReason::None);
+  } else {
+    TQXVirtPage& page = *pages_.emplace_back(settings_.block.GetPages(0));
+    page.TakeBack({});
+    page.info.startPar = page.info.lastTextPar = nullptr;
+    page.GetFreeRect(0);
+  }
+  Position at{.slot = {static_cast<int>(pages_.size()) - 1, 0}, .fresh = true};
+  // Such a block is shown in a frame, which has its own place on the page.
+  if (settings_.block.layout.inSpecialReformat) Page(at).GetFreeRect(0).y = 0;
+  at.y = Rect(at.slot).y;
+  return at;
+}
+
+void PageFlow::Finish(Position& at) {
+  BalanceColumns(at);
+  while (!running.waitingFootnotes.empty()) TurnPage(at, PageBreakReason::Footnote);
+  for (const Bookmark& bookmark : bookmarks_)
+    settings_.block.NoteBookmark(bookmark.object->Name_Spaces(), bookmark.page);
+  settings_.block.PublishBookmarks();
+  if (!settings_.isBody) return;
+  settings_.document.ClearTables();
+  for (TParagraph* table : tables_) settings_.document.AddTable(table);
+}
+
+void PageFlow::DropUnusedPages() {
+  if (settings_.hasPages) settings_.block.DeletePagesFrom(static_cast<int>(pages_.size()));
+}
+
+// The pages of the last run are used again, with the room that they have for lines.
+void PageFlow::OpenPage(PageBreakReason reason) {
+  TQXRTFDataBlock& block = settings_.block;
+  for (int passed = 0; passed < kMostPagesWithoutRoom; ++passed) {
+    if (block.layout.frmColumnsY < 1) EndColumns();
+    const int index = static_cast<int>(pages_.size());
+    TQXVirtPage* page = block.GetAPage(index);
+    if (page) {
+      page->info = {.rtfPageNr = index};
+      page->ClearFreeRects();
+      block.InitPage(*page, index + 1);
+    } else {
+      page = block.GetPages(index);
+    }
+    page->info.sectionID = settings_.document.NewSectionIDInReformat();
+    page->info.pagenrOffset = running.restartPage;
+    page->info.startedBy = reason;
+    page->info.startedWithFF = reason == PageBreakReason::HardBreak;
+    if (settings_.isBody) NumberPage(settings_, page->info, pages_.empty() ? nullptr : &pages_.back()->info);
+    pages_.push_back(page);
+    if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
+  }
+  ThrowPageTooSmall(settings_);
+}
+
+int PageFlow::Bottom(Slot slot, const Area& area) {
+  const TQXVirtPagePrintRect& rect = Rect(slot);
+  if (measuring_) return rect.y + rect.maxh;
+  const bool overflows = settings_.Has(qxfIgnoreSoftPagebreaks) ||
+                         (settings_.onLabels && !settings_.Has(qxfLabelAllowSoftPagebreak));
+  const int aboveFootnotes = rect.maxh < rect.maxhmax ? settings_.yResolution / 20 : 0;
+  return rect.y + (overflows ? 3 : 1) * rect.maxh - aboveFootnotes - area.reserve;
+}
+
+bool PageFlow::CanRetry(const Position& at, const Area& area) const {
+  return CanBreak() && at.heightLeft > 0 && area.tableDepth <= kDeepestTableWithRetries;
+}
+
+void PageFlow::NextRectangle(Position& at, const Area& area, PageBreakReason reason) {
+  if (!CanBreak()) {
+    at.stopped = true;
+    return;
+  }
+  TQXVirtPage& page = Page(at);
+  if (at.slot.rect + 1 == page.FreeRectCount()) {
+    TurnPage(at, reason);
+  } else if (page.FreeRects()[++at.slot.rect].belowColumns) {
+    page.LeaveColumns();
+    EndColumns();
+  }
+  EnterRectangle(at, area);
+}
+
+void PageFlow::NextPage(Position& at, const Area& area, PageBreakReason reason) {
+  // The cells of a row all go through the same rectangles, so none of them may skip one.
+  if (!CanBreak() || settings_.onLabels || area.cell) return NextRectangle(at, area, reason);
+  TurnPage(at, reason);
+  EnterRectangle(at, area);
+}
+
+void PageFlow::TurnPage(Position& at, PageBreakReason reason) {
+  if (at.lastRecord >= 0) Page(at).Lines()[at.lastRecord].lineflags |= lineflag::LastOnPage;
+  at.lastRecord = -1;
+  at.slot.rect = 0;
+  do {
+    if (++at.slot.page == static_cast<int>(pages_.size()))
+      OpenPage(reason);
+    else
+      revisits_.push_back({at.slot.page, Page(at).Mark()});
+  } while (Page(at).FreeRectCount() == 0);
+}
+
+void PageFlow::EnterRectangle(Position& at, const Area& area) {
+  const TQXVirtPagePrintRect& rect = Rect(at.slot);
+  at.y = rect.y;
+  at.fresh = rect.maxh == rect.maxhmax && (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
+  if (area.table) area.table->ContinueAt(at);
+}
+
+void PageFlow::EndColumns() {
+  BlockLayout& block = settings_.block.layout;
+  block.frmColumns = block.frmColumnsX = block.frmColumnsFlags = 0;
+  block.frmColumnsY = kFullColumnHeight;
+}
+
+void PageFlow::BalanceColumns(Position& at) {
+  if (const std::optional<int> bottom = Page(at).BalanceColumns()) at.y = *bottom;
+}
+
+void PageFlow::StartColumns(Position& at) {
+  BlockLayout& block = settings_.block.layout;
+  TQXVirtPage& page = Page(at);
+  const bool hasGivenHeight = block.frmColumnsY != kFullColumnHeight;
+  const int first = page.SetHorzColumns(at.y, block.frmColumns, block.frmColumnsX, block.frmColumnsY,
+                                        block.frmColumnsFlags);
+  if (first < 0) return;
+  if (hasGivenHeight) page.DisableBalance();
+  at.slot.rect = first;
+  at.y = Rect(at.slot).y;
+  at.fresh = at.fresh && first == 0;
+}
+
+int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& record) {
+  TQXVirtPage& page = Page(at);
+  page.SetLastPrintedYPos(record.Bottom());
+  return page.AddLine(record, at.slot.rect);
+}
+
+void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
+  if (!measuring_) bookmarks_.push_back({&bookmark, PageNumber(at)});
+}
+
+void PageFlow::NoteTable(TParagraph& table) {
+  if (!measuring_) tables_.push_back(&table);
+}
+
+Attempt PageFlow::Begin(const Position& at) {
+  const BlockLayout& block = settings_.block.layout;
+  return {.at = at,
+          .running = running,
+          .page = Page(at).Mark(),
+          .pageCount = static_cast<int>(pages_.size()),
+          .revisits = revisits_.size(),
+          .bookmarks = bookmarks_.size(),
+          .tables = tables_.size(),
+          .columns = block.frmColumns,
+          .columnGapTw = block.frmColumnsX,
+          .columnFlags = block.frmColumnsFlags,
+          .columnHeightTw = block.frmColumnsY,
+          .sectionID = settings_.document.NewSectionIDInReformat(),
+          .sectionPage = settings_.document.state.newSectionPageOffset};
+}
+
+void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) {
+  for (; revisits_.size() > attempt.revisits; revisits_.pop_back())
+    pages_[revisits_.back().page]->TakeBack(revisits_.back().mark);
+  pages_.resize(attempt.pageCount);
+  at = attempt.at;
+  Page(at).TakeBack(attempt.page);
+  if (at.lastRecord >= 0) Page(at).Lines()[at.lastRecord].nextLineNr = 0;
+  running = attempt.running;
+  bookmarks_.resize(attempt.bookmarks);
+  tables_.resize(attempt.tables);
+
+  BlockLayout& block = settings_.block.layout;
+  block.frmColumns = attempt.columns;
+  block.frmColumnsX = attempt.columnGapTw;
+  block.frmColumnsFlags = attempt.columnFlags;
+  block.frmColumnsY = attempt.columnHeightTw;
+  settings_.document.SetNewSectionIDInReformat(attempt.sectionID);
+  settings_.document.state.newSectionPageOffset = attempt.sectionPage;
+  if (area.table) area.table->DropPiecesFrom(running.tablePieces);
+}
+
+Measurement PageFlow::Measure(const Position& at, const std::function<void(Position&)>& layOut) {
+  const TQXVirtPage& page = Page(at);
+  const PageBox& paper = page.Twips();
+  int noColumns = 0;
+  scratch_.ClearAllRTFData();
+  scratch_.Init({.xPixelsPerInch = page.XPixelsPerInch(),
+                 .yPixelsPerInch = page.YPixelsPerInch(),
+                 .widthTw = paper.width,
+                 .heightTw = paper.height,
+                 .marginLeftTw = paper.left,
+                 .marginTopTw = paper.top,
+                 .marginRightTw = paper.right,
+                 .marginBottomTw = paper.bottom},
+                noColumns);
+  scratch_.info = page.info;
+  TQXVirtPagePrintRect& rect = scratch_.GetFreeRect(0);
+  rect.x = Rect(at.slot).x;
+  rect.w = Rect(at.slot).w;
+  if (settings_.onLabels) rect.maxh = rect.maxhmax = Rect(at.slot).maxhmax;
+
+  Restored keepRunning(running);
+  Restored measuring(measuring_, true);
+  Position trial{.slot = {at.slot.page, 0}, .y = rect.y};
+  layOut(trial);
+  return {trial.y - rect.y, rect.maxhmax - rect.maxh, trial.stopped};
+}
+
+}  // namespace vexa::layout

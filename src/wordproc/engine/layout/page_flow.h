@@ -1,0 +1,123 @@
+// The pages of a run: moves flows from rectangle to rectangle, takes attempts back, and measures what a flow
+// would need without touching a page.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "wordproc/core/pages/page.h"
+#include "wordproc/core/properties/special_text.h"
+#include "wordproc/engine/layout/flow.h"
+#include "wordproc/engine/layout/numbering.h"
+#include "wordproc/engine/layout/settings.h"
+
+namespace vexa::layout {
+
+// A footnote, or the rest of one, for the bottom of the next page.
+struct WaitingFootnote {
+  TQXRTFDataBlock* text = nullptr;
+  TQXTextObj* mark = nullptr;
+  int part = 0;  // the page of its block that comes next
+};
+
+// What goes on in the order of the text, through all cells.
+struct RunningState {
+  ListCounters lists;
+  int footnoteCount = 0;
+  TQXSpecialCharacterAttrKinds openKinds;  // links, bookmarks and fields that have begun and not ended
+  std::vector<WaitingFootnote> waitingFootnotes;
+  int restartPage = 0;  // from which the pages of lines and bookmarks count
+  int tablePieces = 0;  // numbers them as they are made
+};
+
+// All that it takes to return to an earlier moment of the run.
+struct Attempt {
+  Position at;
+  RunningState running;
+  PageMark page;
+  int pageCount = 0;
+  size_t revisits = 0;
+  size_t bookmarks = 0;
+  size_t tables = 0;
+  int columns = 0, columnGapTw = 0, columnFlags = 0, columnHeightTw = 0;
+  int sectionID = 0, sectionPage = 0;
+};
+
+struct Measurement {
+  int height = 0;
+  int footnotes = 0;     // the room that they take besides
+  bool tooHigh = false;  // for a rectangle of its own
+};
+
+class PageFlow {
+ public:
+  explicit PageFlow(const Settings& settings) : settings_(settings) {}
+
+  RunningState running;
+
+  Position Start();
+  // Adds pages for footnotes that still wait, and hands the bookmarks and tables to block and document.
+  void Finish(Position& at);
+  void DropUnusedPages();
+
+  TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
+  TQXVirtPage& Page(Slot slot) { return measuring_ ? scratch_ : *pages_[slot.page]; }
+  const TQXVirtPagePrintRect& Rect(Slot slot) { return Page(slot).FreeRects()[slot.rect]; }
+  int Width(const Position& at, const Area& area) {
+    return area.w == Area::kWholeRectangle ? Rect(at.slot).w - area.x : area.w;
+  }
+  // The lowest y that the flow may reach.
+  int Bottom(Slot slot, const Area& area);
+  bool Fits(const Position& at, const Area& area, int height) {
+    return at.y + height <= Bottom(at.slot, area);
+  }
+  int PageNumber(const Position& at) const { return std::max(at.slot.page - running.restartPage, 0); }
+
+  bool CanBreak() const { return settings_.hasPages && !measuring_; }
+  // Whether it is worth laying something out a second time further on. In deeply nested tables it is not, as
+  // every level would double the work.
+  bool CanRetry(const Position& at, const Area& area) const;
+  // Both stop a flow that cannot break.
+  void NextRectangle(Position& at, const Area& area, PageBreakReason reason);
+  void NextPage(Position& at, const Area& area, PageBreakReason reason);  // on a sheet: the next label
+
+  // Only for the block's own flow, between paragraphs.
+  void BalanceColumns(Position& at);
+  void StartColumns(Position& at);  // those that the block's layout names
+
+  int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
+  void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
+  void NoteTable(TParagraph& table);
+
+  Attempt Begin(const Position& at);
+  void TakeBack(const Attempt& attempt, Position& at, const Area& area);
+
+  bool Measuring() const { return measuring_; }
+  // Lets layOut fill an empty rectangle like the current one, and puts the running state back.
+  Measurement Measure(const Position& at, const std::function<void(Position&)>& layOut);
+
+ private:
+  struct Revisit {
+    int page;
+    PageMark mark;
+  };
+  struct Bookmark {
+    const TQXTextObj* object;
+    int page;
+  };
+
+  void OpenPage(PageBreakReason reason);
+  void TurnPage(Position& at, PageBreakReason reason);
+  void EnterRectangle(Position& at, const Area& area);
+  void EndColumns();
+
+  const Settings& settings_;
+  std::vector<TQXVirtPage*> pages_;  // those in use; the block may still hold more from the last run
+  std::vector<Revisit> revisits_;    // how full pages were when a further cell of a row came to them
+  std::vector<Bookmark> bookmarks_;
+  std::vector<TParagraph*> tables_;
+  TQXVirtPage scratch_{nullptr};
+  bool measuring_ = false;
+};
+
+}  // namespace vexa::layout

@@ -1,0 +1,91 @@
+// Takes the paragraphs of a flow through the stages, each in the way of its type.
+#include "platform/runtime/error.h"
+#include "wordproc/core/nesting.h"
+#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/footnotes.h"
+#include "wordproc/engine/layout/format_run.h"
+#include "wordproc/engine/layout/table_layout.h"
+
+namespace vexa::layout {
+namespace {
+
+// The deepest tree still has room for a header or a text box below it.
+constexpr int kMostLevels = kMaxNesting + 40;
+thread_local int levelsInUse = 0;
+
+// Hidden paragraphs of text keep a line without height, for the cursor; these get nothing.
+bool IsLeftOut(const TParagraph& par) {
+  return par.Has(paprHidden) && (par.IsTable() || IsBand(par) || par.ParagraphType() == qxIsTextBoxPar);
+}
+
+// Shows the tree by indenting each level.
+Area OutlineArea(const Settings& settings, const TParagraph& par) {
+  return {.x = MulDiv(settings.xResolution, par.Depth() + 1, 5)};
+}
+
+}  // namespace
+
+NestingLevel::NestingLevel(int levels) : levels_(levels) {
+  if (levelsInUse + levels > kMostLevels) throw Error("Problem in Text");
+  levelsInUse += levels;
+}
+
+NestingLevel::~NestingLevel() {
+  levelsInUse -= levels_;
+}
+
+void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Area& area) {
+  const NestingLevel level(1);
+  std::optional<Slot> chainSettledIn;
+  for (TParagraph* par = first; par && !at.stopped; par = par->NextPar()) {
+    if (IsLeftOut(*par)) {
+      par->HideInplaceEditors(true);
+      continue;
+    }
+    Prepare(run, *par);
+    StartParagraph(run, *par, at, area);
+    KeepWithNext(run, *par, at, area, chainSettledIn);
+    par = LayOutParagraph(run, *par, at, area);
+  }
+}
+
+void Prepare(FormatRun& run, TParagraph& par) {
+  const Settings& settings = run.settings;
+  // A link or a field that began in an earlier paragraph can change how this one looks.
+  const TQXSpecialCharacterAttrKinds open = run.pages.running.openKinds;
+  if (std::exchange(par.layout.inheritedFlags, open) != open) par.Include(paprMustInit);
+  if (par.Prop().HasAny({paprMustInit, paprMustReformat})) par.layout.lineKey = 0;
+  if (par.Has(paprMustInit))
+    settings.engine->InitializePar(&settings.block, &par, 0, kMaxTextPosition);
+  else
+    settings.engine->InitParPadding(&settings.block, &par);
+  par.SetProp(par.Prop() - TParProp{paprMustInit, paprMustReformat});
+}
+
+bool IsLaidOutAsTable(const Settings& settings, const TParagraph& par) {
+  return par.IsTable() && par.HasChildren() && !settings.Has(qxfXMLOutlineMode);
+}
+
+TParagraph* LayOutParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
+  if (IsLeftOut(par)) return &par;
+  if (IsLaidOutAsTable(run.settings, par)) return LayOutTables(run, par, at, area);
+  if (IsBand(par)) {
+    LayOutBand(run, par, at, area);
+  } else if (run.settings.Has(qxfXMLOutlineMode)) {
+    LayOutTextAndChildren(run, par, at, OutlineArea(run.settings, par));
+  } else {
+    if (par.IsTable()) par.SetParagraphType(qxIsSTDPar);  // a table without rows
+    LayOutTextAndChildren(run, par, at, area);
+  }
+  return &par;
+}
+
+void LayOutTextAndChildren(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
+  const TQXTextStyle* numberStyle = run.pages.running.lists.Count(run.settings, par);
+  if (par.HasObjects() && !par.Hidden()) NumberFootnotes(run, par);
+  const ParagraphShape shape = ShapeOf(run.settings, par, area, numberStyle);
+  PlaceKeptLines(run, par, shape, at, area);
+  if (par.HasChildren() && !par.Has(paprIsCollapsed)) LayOutParagraphs(run, par.ChildPar(), at, area);
+}
+
+}  // namespace vexa::layout

@@ -1,0 +1,150 @@
+#include "wordproc/engine/layout/paragraph_shape.h"
+
+#include "wordproc/engine/layout/numbering.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kNumberIndentTw = 360;
+constexpr int kNumberTabStepTw = 180;
+constexpr int kEndsBorderRun = 1 << BlFinish;
+constexpr int kOuterSides = 1 << BlLeft | 1 << BlTop | 1 << BlRight | 1 << BLBottom | 1 << BLBox;
+
+Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
+  if (par.Has(paprRightToLeft) && settings.document.settings.rtlAlwaysRightAligned) return Alignment::Right;
+  const int value = par.AGetDefInherited(attr::Alignment, 0);
+  if (value < 0 || value > 3 || (value == 3 && settings.Has(qxfDisableJustifiedText))) return Alignment::Left;
+  return static_cast<Alignment>(value);
+}
+
+struct Indents {
+  int first = 0;
+  int left = 0;
+  int right = 0;
+};
+
+Indents IndentsOf(const Settings& settings, const TParagraph& par, const TQXTextStyle* numberStyle,
+                  bool inCell) {
+  const TQXTextStyle* base = par.ABaseStyle();
+  auto read = [&](uint8_t code, const TQXTextStyle* numbering) {
+    std::optional<int> twips = par.AGet(code);
+    if (!twips && numbering) twips = numbering->AGet(code);
+    return settings.X(twips ? *twips : AGetDefInherited(base, code, 0));
+  };
+  Indents indents{read(attr::IndentFirst, numberStyle), read(attr::IndentLeft, numberStyle),
+                  read(attr::IndentRight, nullptr)};
+  if (inCell) {
+    indents.left = std::max(indents.left, 0);
+    indents.first = std::max(indents.first, -indents.left);
+  }
+  if (numberStyle && indents.first == 0 && !(base && base->AGetInherited(attr::IndentFirst))) {
+    indents.first = -settings.X(numberStyle->AGetDef(attr::NumberINDENT, kNumberIndentTw));
+    indents.left = std::max(indents.left, -indents.first);
+  }
+  if (settings.block.Kind() == qxIsOwnerSelected && indents.left + indents.first < 0)
+    indents.left = std::max(-indents.first, 0);
+  return indents;
+}
+
+// The text starts at the hanging indent if the number leaves room, else at the next stop.
+int LeftBehindNumber(const Settings& settings, TParagraph& par, const ParagraphShape& shape) {
+  const int end = shape.numberLeft + MeasureNumber(settings, par);
+  if (end <= shape.left) return shape.left;
+  if (settings.Has(qxfDisableAutoTabForNumbers)) return end;
+  const TabStopFound stop =
+      par.TabstopGetNext(settings.XInTwips(end - shape.tabOrigin), kMaxTabPosition, kNumberTabStepTw);
+  const int stepTw = (settings.XInTwips(end - shape.tabOrigin) / kNumberTabStepTw + 1) * kNumberTabStepTw;
+  // A right stop far along the line is there for the text, not for the number.
+  return std::max(end, shape.tabOrigin + settings.X(stop.kind == tkLeft ? stop.position : stepTw));
+}
+
+// The borders and the shading that a paragraph is painted with.
+struct Box {
+  int borders = 0;
+  int foreground = 0;
+  int background = 0;
+  bool operator==(const Box&) const = default;
+};
+
+int BorderFlagsOf(const TParagraph& par) {
+  return par.AGetDefOrStyle(attr::BorderFlags, 0);
+}
+
+Box BoxOf(const TParagraph* par) {
+  if (!par || par->IsTable()) return {};
+  const ShadingColours colours = par->AGetFBBGCOlor().value_or(ShadingColours{});
+  return {BorderFlagsOf(*par) & kOuterSides, colours.foreground, colours.background};
+}
+
+bool SharesBox(const TParagraph* upper, const TParagraph* lower) {
+  return upper && lower && BoxOf(upper) == BoxOf(lower) && (BorderFlagsOf(*upper) & kEndsBorderRun) == 0;
+}
+
+void ReadBox(const TParagraph& par, ParagraphShape& shape) {
+  if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
+  if (BoxOf(&par) == Box{}) return;
+  const bool continues = SharesBox(par.PrevPar(), &par);
+  shape.spaceBeforeIsOutside = !continues;
+  shape.spaceAfterIsOutside = !SharesBox(&par, par.NextPar());
+  if (continues && par.ABorderHash() != 0 && par.ABorderHash() == par.PrevPar()->ABorderHash())
+    shape.paddingTop = 0;
+}
+
+}  // namespace
+
+LineHeight ParagraphShape::Spaced(LineHeight natural) const {
+  const int least = spacing.lineHeightMin;
+  LineHeight line = natural;
+  if (natural.height == 0) return line;
+  if (spacing.lineHeightMult > 0)
+    line.height = std::max(MulDiv(natural.height, std::min(spacing.lineHeightMult, 100000), 100), 2);
+  else
+    line.height = least < 0 ? -least : std::max(natural.height, least);
+  line.height = Short(line.height);
+  // The text stays in the middle of what is added or taken away.
+  line.ascent += (line.height - natural.height) / 2;
+  if (line.height < natural.height && line.ascent >= line.height) line.ascent = MulDiv(line.height, 4, 5);
+  line.ascent = std::max(line.ascent, 1);
+  return line;
+}
+
+ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& area,
+                       const TQXTextStyle* numberStyle) {
+  ParagraphShape shape;
+  shape.hidden = par.Hidden();
+  shape.alignment = AlignmentOf(settings, par);
+  shape.inCell = area.cell != nullptr;
+  shape.spacing = par.AGetSpacing(settings.yResolution);
+  shape.spacing.spaceBefore = std::max(shape.spacing.spaceBefore, 0);
+  shape.spacing.spaceAfter = std::max(shape.spacing.spaceAfter, 0);
+  if (-shape.spacing.lineHeightMin > area.rowMaxHeight) shape.spacing.lineHeightMin = 0;
+
+  // In a cell only the cell's paddings count, and the row has dealt with those above and below.
+  int paddingLeft = area.paddingLeft, paddingRight = area.paddingRight;
+  if (shape.inCell) {
+    shape.tabOrigin = paddingLeft;
+  } else if (!shape.hidden) {
+    const int least = par.ParentPar() && !settings.Has(qxNoMinimumCellPadding) ? settings.pixelStep : 0;
+    auto padding = [&](int own) { return own > 0 ? own : least; };
+    paddingLeft = padding(par.layout.paddingL);
+    paddingRight = padding(par.layout.paddingR);
+    shape.paddingTop = padding(par.layout.paddingT);
+    shape.paddingBottom = std::max(par.layout.paddingB, 0);
+    ReadBox(par, shape);
+  }
+
+  const Indents indents = IndentsOf(settings, par, numberStyle, shape.inCell);
+  shape.left = paddingLeft + indents.left;
+  shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
+  shape.rightInset = paddingRight + indents.right;
+  shape.hangs = indents.first < 0 && !settings.Has(qxfDontTabToIndentFirst);
+  if (numberStyle && !shape.hidden) shape.firstLineLeft = LeftBehindNumber(settings, par, shape);
+
+  if (const int most = par.AGetDef(attr::paresK, settings.document.settings.maxParLength); most > 0)
+    shape.maxChars = most;
+  shape.noWrap = settings.Has(qxfIgnoreSoftParagraphbreaks) ||
+                 (settings.Has(qxAllow_QXAT_NoWrap) && par.AGetDefInherited(attr::NoWrap, 0) != 0);
+  return shape;
+}
+
+}  // namespace vexa::layout

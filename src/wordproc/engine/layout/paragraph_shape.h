@@ -1,0 +1,55 @@
+// What a paragraph's attributes say about the lines that it makes.
+//
+//          x                                                    x + w of its records
+//          | padding |  left  | first |                  | right | padding |
+//   space before, top padding
+//          |                          | The first line   |
+//          |                  | and all the other lines. |
+//   bottom padding, space after
+#pragma once
+
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/layout/flow.h"
+#include "wordproc/engine/layout/settings.h"
+
+namespace vexa::layout {
+
+enum class Alignment : uint8_t { Left, Centre, Right, Justified };
+
+// Of a line as the paragraph's spacing makes it.
+struct LineHeight {
+  int height = 0;
+  int ascent = 0;
+};
+
+struct ParagraphShape {
+  bool hidden = false;
+  Alignment alignment = Alignment::Left;
+
+  // From the left edge of the records.
+  int firstLineLeft = 0;  // behind the number, if there is one
+  int left = 0;
+  int numberLeft = 0;
+  int tabOrigin = 0;
+  bool hangs = false;  // the first line starts left of the others, and a tab leads to them
+  int rightInset = 0;  // from their right edge
+
+  int paddingTop = 0;
+  int paddingBottom = 0;
+  ParagraphSpacing spacing;
+  // Shading and borders cover the space between two paragraphs only where both have the same.
+  bool spaceBeforeIsOutside = false;
+  bool spaceAfterIsOutside = false;
+
+  int maxChars = kUnlimited;  // in a line
+  bool noWrap = false;
+  bool inCell = false;
+
+  LineHeight Spaced(LineHeight natural) const;
+};
+
+// numberStyle: that of a numbered paragraph whose Number is set, else null.
+ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& area,
+                       const TQXTextStyle* numberStyle);
+
+}  // namespace vexa::layout

@@ -1,0 +1,112 @@
+// What can start with a paragraph: a page, a column, a section, a set of columns.
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/layout/format_run.h"
+
+namespace vexa::layout {
+namespace {
+
+// In attr::ParFlags.
+constexpr int kPageBreakBefore = 0x100;
+constexpr int kPageBreakAfter = 0x2000;
+
+constexpr int kColumnGapTw = 720;
+
+bool StartsSection(const TParagraph& par) {
+  return par.Has(paprNewSection) && par.SectionID() != 0;
+}
+
+bool ChangesPaper(const Settings& settings, const TParagraph& par) {
+  if (!StartsSection(par) || !settings.Has(qxfSectionsWithPagesizeStartNewPage)) return false;
+  TQXRTFDataCollectionBase& document = settings.document;
+  const TQXRTFSectionProps* section = document.GetSectionProps(par.SectionID());
+  return section->Select().Has(qxsec_PageSize) &&
+         !section->SamePageSize(*document.GetSectionProps(document.NewSectionIDInReformat()));
+}
+
+bool AsksForNewPage(const Settings& settings, const TParagraph& par) {
+  if (par.Has(paprNewPage) || ChangesPaper(settings, par)) return true;
+  if (AGetDefInherited(par.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) return true;
+  const TParagraph* previous = par.PrevPar();
+  return previous && ((previous->AGetDef(attr::ParFlags, 0) |
+                       AGetDefInherited(previous->ABaseStyle(), attr::ParFlags, 0)) &
+                      kPageBreakAfter);
+}
+
+// The paragraph itself, or one of the rows that lead it if it is a table.
+template <class Test>
+const TParagraph* StarterThat(const TParagraph& par, Test test) {
+  if (test(par)) return &par;
+  if (par.ParagraphType() != qxIsTable) return nullptr;
+  for (const TParagraph* row = par.ChildPar(); row; row = row->Has(paprIsHeader) ? row->NextPar() : nullptr)
+    if (test(*row)) return row;
+  return nullptr;
+}
+
+// Before the page that it starts with is opened, which takes its size, header and footer from it.
+void EnterSection(FormatRun& run, int id, int firstPage) {
+  TQXRTFDataCollectionBase& document = run.settings.document;
+  document.SetNewSectionIDInReformat(id);
+  document.state.newSectionPageOffset = firstPage;
+  if (document.GetSectionProps(id)->Select().Has(qxsec_ResetOutlineNums))
+    run.pages.running.lists.RestartOutline();
+  if (run.settings.Has(qxfSectionsRestartFootnoteNumbers)) run.pages.running.footnoteCount = 0;
+}
+
+void ChooseColumns(const Settings& settings, const TParagraph& par, int count) {
+  BlockLayout& block = settings.block.layout;
+  block.frmColumns = count;
+  if (block.frmColumnsX == 0)
+    block.frmColumnsX =
+        settings.document.settings.defColMargin > 0 ? settings.document.settings.defColMargin : kColumnGapTw;
+  block.frmColumnsX = par.AGetDef(attr::COLUMN_X, block.frmColumnsX);
+  block.frmColumnsFlags = par.AGetDef(attr::COLFLAGS, 0);
+  const int heightTw = par.AGetDef(attr::COLRES3, 0);
+  block.frmColumnsY = heightTw > 0 && count > 1 ? heightTw : kFullColumnHeight;
+}
+
+}  // namespace
+
+bool LeadsTable(const TParagraph& row) {
+  for (const TParagraph* above = row.PrevPar(); above; above = above->PrevPar())
+    if (!above->Has(paprIsHeader)) return false;
+  return true;
+}
+
+bool StartsNewPage(const Settings& settings, const TParagraph& par) {
+  if (!settings.isBody || settings.Has(qxfIgnoreHardPagebreaks)) return false;
+  return StarterThat(par, [&](const TParagraph& starter) { return AsksForNewPage(settings, starter); }) &&
+         !par.Has(paprHidden) && (par.IsTable() || par.Has(paprNewPage) || !par.Hidden());
+}
+
+void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
+  const Settings& settings = run.settings;
+  PageFlow& pages = run.pages;
+  if (!settings.isBody || pages.Measuring()) return;
+
+  const bool isFirst = at.fresh && at.slot == Slot{} && pages.Page(at).LineCount() == 0;
+  const bool newPage = StartsNewPage(settings, par);
+  const bool turnsPage = newPage && !isFirst;
+  if (newPage && isFirst) pages.Page(at).info.startedWithFF = true;
+  if (const TParagraph* starter = StarterThat(par, StartsSection))
+    EnterSection(run, starter->SectionID(), at.slot.page + (turnsPage ? 1 : 0));
+
+  std::optional<int> columns = par.ParentPar() || settings.onLabels ? std::nullopt : par.AGet(attr::COLUMNS);
+  if (columns) columns = std::max(*columns, 1);
+  const bool changesColumns = columns && *columns != pages.Page(at).ColumnCount();
+  if ((turnsPage && !area.table) || changesColumns) pages.BalanceColumns(at);
+  if (changesColumns || (columns && turnsPage)) ChooseColumns(settings, par, *columns);
+
+  if (turnsPage) {
+    settings.block.layout.currentFormatPar = &par;
+    settings.block.layout.currentFormatPosInPar = 0;
+    pages.NextPage(at, area, PageBreakReason::HardBreak);
+  } else if (changesColumns) {
+    pages.StartColumns(at);
+  } else if (par.Has(paprNewColumn) && !isFirst && !area.table) {
+    pages.Page(at).DisableBalance();
+    pages.NextRectangle(at, area, PageBreakReason::ColumnBreak);
+  }
+  if (par.Has(paprPagenrRestart)) pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;
+}
+
+}  // namespace vexa::layout

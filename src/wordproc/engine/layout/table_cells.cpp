@@ -1,0 +1,229 @@
+// The cells of one row: their boxes, their content, merges from above, and vertical alignment.
+#include "platform/runtime/restored.h"
+#include "wordproc/engine/layout/table_layout.h"
+
+namespace vexa::layout {
+namespace {
+
+// Of attr::VertAlignment.
+constexpr int kCellMiddle = 1;
+constexpr int kCellBottom = 2;
+
+// A cell that names no padding takes that of its row, which is at least that of the table.
+int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
+  const int own = cell.layout.*side, ofRow = row.layout.*side;
+  return std::max(ofRow <= own || cell.AHasAttrib(code) || cell.AHasAttrib(attr::PaddingAll) ? own : ofRow,
+                  0);
+}
+
+bool HasContent(const TParagraph& cell) {
+  return !cell.Prop().HasAny({paprColMerge, paprIsClippedCell}) &&
+         !(cell.Has(paprRowMerge) && cell.IsEmpty());
+}
+
+int SmallestLineOf(FormatRun& run, const std::vector<CellBox>& boxes) {
+  int smallest = kUnlimited;
+  if (std::ranges::none_of(boxes, [](const CellBox& box) { return box.cell->IsEmpty(); })) return smallest;
+  for (const CellBox& box : boxes) {
+    if (box.cell->Prop().HasAny({paprColMerge, paprRowMerge})) continue;
+    if (box.cell->Has(paprMustInit)) Prepare(run, *box.cell);
+    if (box.cell->layout.defaultHeight > 0)
+      smallest = std::min<int>(smallest, box.cell->layout.defaultHeight);
+  }
+  return smallest;
+}
+
+}  // namespace
+
+bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at) {
+  if (pieces_.empty()) OpenPiece(at);
+  pieces_.back().bottom.reset();
+  const Position top = at;
+  BoxesOfCells(run_, box_, row, boxes_);
+  pages_.Page(top).info.lastCellNr = pages_.Page(top).LineCount();
+  std::vector<size_t> openOf;
+  openOf.reserve(boxes_.size());
+  for (const CellBox& box : boxes_) {
+    const OpenCell& open = OpenCellFor(box, static_cast<int>(openOf.size()) + 1, top);
+    openOf.push_back(&open - cells_.data());
+  }
+  MarkCellsThatGoOn(row);
+
+  bool startsHere = true;
+  auto reach = [&](const Position& end) {
+    if (end.IsAfter(at)) std::tie(at.slot, at.y) = std::tie(end.slot, end.y);
+    at.lineNr = std::max(at.lineNr, end.lineNr);
+    at.stopped |= end.stopped;
+  };
+  const int smallestLine = SmallestLineOf(run_, boxes_);
+  for (size_t index = 0; index < boxes_.size(); ++index) {
+    TParagraph& cell = *boxes_[index].cell;
+    OpenCell& open = cells_[openOf[index]];
+    Prepare(run_, cell);
+    cell.layout.pageNr = pages_.PageNumber(top);
+    if (!HasContent(cell)) {
+      cell.LimitLines(0);
+      continue;
+    }
+    const bool isMerged = open.goesOn || open.box.cell != &cell;
+    Area area = AreaOf(open.box, open.column, row, isMerged ? RowLimits{} : limits);
+    area.emptyCellHeight = smallestLine;
+    startsHere &= FillCell(cell, open, area, top, at.slot);
+    // The rows that a merged cell spans need not each hold all of it, unless it has left the rectangle.
+    if (!isMerged || open.end->slot != top.slot || open.end->stopped) reach(*open.end);
+  }
+
+  if (at.slot == top.slot) {
+    if (at.y - top.y > limits.most) at.y = top.y + limits.most;
+    at.y = std::max(at.y,
+                    std::min(top.y + std::min(limits.least, top.heightLeft), pages_.Bottom(at.slot, rows_)));
+  }
+  for (const OpenCell& open : cells_)
+    if (!open.goesOn && open.end && open.box.cell->ParentPar() != &row) reach(*open.end);
+
+  const int rowTop = at.slot == top.slot ? top.y : pieces_.back().top;
+  const int height = at.y - rowTop;
+  at.y = rowTop;
+  at.Advance(height);
+  if (at.slot != top.slot) at.fresh = false;
+  at.lastRecord = -1;
+  return startsHere;
+}
+
+TableLayout::OpenCell* TableLayout::CellAbove(const CellBox& box) {
+  if (!box.cell->Has(paprRowMerge)) return nullptr;
+  for (OpenCell& open : cells_)
+    if (open.box.cell->ParentPar() != box.cell->ParentPar() && (open.box.w == 0) == (box.w == 0) &&
+        std::abs(open.box.x - box.x) <= 3 * settings_.pixelStep)
+      return &open;
+  return nullptr;
+}
+
+TableLayout::OpenCell& TableLayout::OpenCellFor(const CellBox& box, int column, const Position& top) {
+  if (OpenCell* above = CellAbove(box)) return *above;
+  OpenCell& open =
+      cells_.emplace_back(OpenCell{.box = box, .column = column, .firstPiece = pieces_.size() - 1});
+  open.record = AddCellBox(open, top, top.y == pieces_.back().top ? lineflag::FirstOnPage : 0);
+  return open;
+}
+
+void TableLayout::MarkCellsThatGoOn(TParagraph& row) {
+  for (OpenCell& open : cells_) open.goesOn = false;
+  TParagraph* next = ShownRowFrom(row.NextPar());
+  if (next && next->HasProp(paprRowMerge)) {
+    BoxesOfCells(run_, box_, *next, boxesBelow_);
+    for (const CellBox& below : boxesBelow_)
+      if (OpenCell* above = CellAbove(below)) above->goesOn = true;
+  }
+  for (const OpenCell& open : cells_)
+    if (open.box.cell->ParentPar() == &row) open.box.cell->Put(paprRowMergeFirst, open.goesOn);
+}
+
+Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
+                         const RowLimits& limits) const {
+  const int least = settings_.Has(qxNoMinimumCellPadding) ? 0 : settings_.pixelStep;
+  Area area = rows_;
+  area.x = box.x;
+  area.w = box.w;
+  area.cell = box.cell;
+  area.column = column;
+  area.paddingLeft =
+      std::max(CellPadding(*box.cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL), least);
+  area.paddingRight =
+      std::max(CellPadding(*box.cell, row, attr::PaddingRight, &ParagraphLayout::paddingR), least);
+  area.rowMaxHeight = std::min(outer_.rowMaxHeight, limits.most);
+  return area;
+}
+
+// latest is the furthest rectangle that the cells before it have reached. Returns whether the content starts
+// in the rectangle of the row's top.
+bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest) {
+  const TParagraph& row = *cell.ParentPar();
+  const int least = settings_.Has(qxNoMinimumCellPadding) ? 0 : settings_.pixelStep;
+  const int paddingTop =
+      std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
+  const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);
+  const int room = pages_.Rect(at.slot).maxhmax;
+  area.reserve += std::min(paddingBottom, room / 4);
+  at.lastRecord = -1;
+  at.heightLeft = std::min(at.heightLeft, area.rowMaxHeight);
+
+  // Text in a cell that continues a merge follows that of the cell above.
+  const bool followsOn = open.end.has_value();
+  if (followsOn && open.end->slot == at.slot) at.y = std::max(at.y, open.end->y);
+  if (!cell.HasChildren() && !settings_.Has(qxfIgnoreVertAlignment) && at.slot < latest &&
+      cell.AGetDefInherited(attr::VertAlignment, 0) == kCellBottom)
+    while (at.slot < latest) pages_.NextRectangle(at, area, PageBreakReason::Full);
+  const bool wasFresh = at.fresh;
+  at.Advance(std::min({paddingTop, room / 4, at.heightLeft}));
+  at.fresh = wasFresh;
+
+  const Slot start = at.slot;
+  open.from = pages_.Page(start).Mark();
+  if (settings_.Has(qxfNestedNumberingInTableCells)) {
+    Restored outerLists(pages_.running.lists, ListCounters{});
+    LayOutTextAndChildren(run_, cell, at, area);
+  } else {
+    LayOutTextAndChildren(run_, cell, at, area);
+  }
+  open.to = pages_.Page(start).Mark();
+  at.Advance(std::min({paddingBottom, room / 4, at.heightLeft}));
+  open.end = at;
+  open.alignable = at.slot == start && !followsOn;
+  if (settings_.document.state.resizeTableRowsAfterReformat) cell.layout.lastY = at.y;
+
+  const auto placed = pages_.Page(start).Lines().subspan(open.from.lines);
+  return at.slot == start || std::ranges::any_of(placed, [&](const TQXVirtPageImageLineRef& line) {
+           return line.rectNr == start.rect && line.h > 0;
+         });
+}
+
+int TableLayout::AddCellBox(const OpenCell& open, const Position& at, uint32_t flags) {
+  if (open.box.cell->Has(paprInActive)) flags |= lineflag::Inactive;
+  return pages_.AddRecord(at, {.par = open.box.cell,
+                               .lineflags = flags | lineflag::Start | lineflag::Box | lineflag::Cell,
+                               .x = pages_.Rect(at.slot).x + open.box.x,
+                               .y = at.y,
+                               .w = open.box.w,
+                               .tableCol = open.column});
+}
+
+void TableLayout::CloseCells(const Position& bottom, bool all) {
+  for (const OpenCell& open : cells_)
+    if (all || !open.goesOn) CloseCell(open, bottom);
+  std::erase_if(cells_, [&](const OpenCell& open) { return all || !open.goesOn; });
+  pages_.Page(bottom).SetLastPrintedYPos(bottom.y);
+}
+
+void TableLayout::CloseCell(const OpenCell& open, const Position& bottom) {
+  for (size_t index = open.firstPiece; index < pieces_.size(); ++index) {
+    const Piece& piece = pieces_[index];
+    const std::span<TQXVirtPageImageLineRef> lines = pages_.Page(piece.slot).Lines();
+    int record = index == open.firstPiece ? open.record : piece.firstCell;
+    while (lines[record].par != open.box.cell) ++record;
+    TQXVirtPageImageLineRef& box = lines[record];
+    const bool isLast = index + 1 == pieces_.size();
+    box.h = std::max((isLast ? bottom.y : *piece.bottom) - box.y, 0);
+    if (!isLast) box.lineflags |= lineflag::LastOnPage;
+  }
+  open.box.cell->layout.lastPageNr = pages_.PageNumber(bottom);
+  if (open.alignable && open.end->slot == bottom.slot) AlignVertically(open, bottom);
+}
+
+void TableLayout::AlignVertically(const OpenCell& open, const Position& bottom) {
+  const int free = bottom.y - open.end->y;
+  if (free <= 0 || settings_.Has(qxfIgnoreVertAlignment)) return;
+  const int alignment = open.box.cell->AGetDefInherited(attr::VertAlignment, 0);
+  const int drop = alignment == kCellMiddle ? free / 2 : alignment == kCellBottom ? free : 0;
+  if (drop == 0) return;
+  TQXVirtPage& page = pages_.Page(bottom);
+  for (int index = open.from.lines; index < open.to.lines; ++index) page.Lines()[index].y += drop;
+  for (int index = open.from.images; index < open.to.images; ++index)
+    if (!page.ImageRef(index)->textobj->Has(qxobjRelativeToPage)) page.ImageRef(index)->y += drop;
+  for (int index = open.from.frames; index < open.to.frames; ++index) {
+    TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(index);
+    if (!frame.atBottom && !frame.txtobj->Has(qxobjRelativeToPage)) frame.y += drop;
+  }
+}
+
+}  // namespace vexa::layout

@@ -1,0 +1,189 @@
+#include "wordproc/engine/layout/table_geometry.h"
+
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/engine/base/engine_basis.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kWholeWidth = 10000;  // percentages count hundredths
+
+// In attr::Box_Align.
+constexpr int kBoxCentred = 0x08;
+constexpr int kBoxRight = 0x10;
+
+bool IsRowWithCells(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsTableRow && par->HasChildren();
+}
+
+TParagraph* AppendRowOf(TParagraph& table, ParagraphPtr cells) {
+  TParagraph* row = table.AppendChild();
+  row->SetParagraphType(qxIsTableRow);
+  if (cells) row->AppendChildren(std::move(cells));
+  return row;
+}
+
+// Returns the child of the table to go on with.
+TParagraph* RepairChild(TParagraph& table, TParagraph& child) {
+  if (IsRowWithCells(child.ChildPar())) {
+    // The rows that it wraps take its place, and it stays behind as an empty paragraph.
+    return child.SetNextPar(child.UnlinkChildren());
+  }
+  if (child.Has(paprIsTable)) {
+    TParagraph* row = AppendRowOf(table, child.UnlinkParagraphList());
+    TParagraph* rest = row->ChildPar();
+    while (rest && rest->Has(paprIsTable)) rest = rest->NextPar();
+    return rest ? table.AppendChildren(rest->UnlinkParagraphList()) : nullptr;
+  }
+  if (child.IsEmpty()) return child.NextPar();
+  table.SetNextPar(child.UnlinkParagraphList());
+  return nullptr;
+}
+
+int WantedWidth(const Settings& settings, TParagraph& table, int available) {
+  std::optional<int> twips = table.AGet(attr::BoxMinWidth);
+  if (!twips) twips = table.AGet(attr::BoxMaxWidth);
+  if (!twips) twips = table.AGet(attr::BoxWidth);
+  if (twips) {
+    const int width = settings.X(*twips);
+    return width > available && width < available + 3 * settings.pixelStep ? available : width;
+  }
+  const int share = table.AGetDef(attr::BoxWidth_PC, 0);
+  if (share > kWholeWidth) table.ASet(attr::BoxWidth_PC, kWholeWidth);
+  return MulDiv(available, std::min(share, kWholeWidth), kWholeWidth);
+}
+
+// A reader asks for this where a file's table may be wider than our page.
+void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
+  if (!settings.isBody || !table.Has(qxstAdjustBoxWidth)) return;
+  table.Exclude(qxstAdjustBoxWidth);
+  if (settings.X(table.AGetDef(attr::BoxWidth, 0)) > room)
+    table.ASet(attr::BoxWidth, settings.XInTwips(room));
+}
+
+// In a table of one row from HTML, a cell that is empty or holds a single word or picture is only as wide as
+// that.
+std::optional<int> SnugWidth(FormatRun& run, TParagraph& cell, int evenShare) {
+  if (cell.AHasAttrib(attr::COLWIDTH) || cell.AHasAttrib(attr::COLWIDTH_PC) || cell.HasChildren() ||
+      cell.Has(paprColMerge))
+    return std::nullopt;
+  Prepare(run, cell);
+  const ParagraphLayout& content = cell.layout;
+  const bool isRigid =
+      cell.CharCount() == 0 || (content.minWidth == content.maxWidth && content.minWidth > 0);
+  if (!isRigid || content.minWidth >= evenShare) return std::nullopt;
+  return content.minWidth + content.paddingL + content.paddingR + 2 * run.settings.pixelStep;
+}
+
+// Fills in the width of each cell by itself.
+void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
+  const Settings& settings = run.settings;
+  const int count = static_cast<int>(boxes.size());
+  int fixed = 0, flexible = count;
+  if (row.Has(paprReadFromHTML) && !row.PrevPar() && !row.NextPar()) {
+    for (CellBox& box : boxes) {
+      box.w = SnugWidth(run, *box.cell, (table.w - fixed) / count).value_or(0);
+      fixed += box.w;
+      flexible -= box.w > 0 ? 1 : 0;
+    }
+  }
+  const int defaultWidth = (table.w - fixed) / (flexible > 0 ? flexible : count);
+  const int shared = table.w - settings.X(row.AGetAllColWidth());
+  const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
+  // Edges are rounded and not widths, so that cells of different rows that end together line up.
+  int edgeTw = 0;
+  bool groupByContent = false;
+  for (CellBox& box : boxes) {
+    const TParagraph& cell = *box.cell;
+    if (!cell.Has(paprColMerge))
+      groupByContent = byContent && !cell.Has(paprDisableAutoFit) && cell.layout.isWidth > 0;
+    if (box.w > 0) continue;
+    if (groupByContent) {
+      box.w = cell.layout.isWidth;
+    } else if (const int twips = cell.AGetDef(attr::COLWIDTH, 0); twips > 0) {
+      edgeTw %= kTwipsPerInch;
+      box.w = settings.X(edgeTw + twips) - settings.X(edgeTw);
+      edgeTw += twips;
+    } else if (const std::optional<int> share = cell.AGet(attr::COLWIDTH_PC)) {
+      box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidth), kWholeWidth);
+    } else {
+      box.w = defaultWidth;
+    }
+    box.w = std::max(box.w, 0);
+  }
+}
+
+}  // namespace
+
+void RepairTable(TParagraph& table) {
+  if (table.ParagraphType() == qxIsTableRow) {
+    table.SetParagraphType(qxIsTable);
+    AppendRowOf(table, table.UnlinkChildren());
+  }
+  for (TParagraph* child = table.ChildPar(); child;)
+    child = child->ParagraphType() == qxIsTableRow ? child->NextPar() : RepairChild(table, *child);
+}
+
+TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const Area& area) {
+  constexpr int kLeastWidth = 10;
+  const Settings& settings = run.settings;
+  const int left = area.x + area.paddingLeft;
+  const int room = run.pages.Width(at, area) - area.paddingLeft - area.paddingRight;
+  AdjustStoredWidth(settings, table, room);
+  int available = std::max(room - settings.pixelStep, 0);
+  const int wanted = WantedWidth(settings, table, available);
+
+  auto margin = [&](uint8_t code) {
+    const int width = std::min(settings.X(table.AGetDef(code, 0)), std::max(available - kLeastWidth, 0));
+    available -= width;
+    return width;
+  };
+  TableBox box{.x = left + margin(attr::BoxMarginLeft)};
+  margin(attr::BoxMarginRight);
+  box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
+
+  const int alignment = table.AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight);
+  if (!table.ParentPar() && !settings.Has(qxDisableAutosizeTables) && !table.Has(paprDisableAutoFit)) {
+    WidthRange range;
+    if (const int width = table.UpdateMinMaxWidth(box.w, alignment == 0, range); width > 0) box.w = width;
+    box.sizedByContent = !table.Has(paprDisableAutoFit);
+    settings.engine->InitParPadding(&settings.block, &table);
+  }
+  if (alignment != 0) box.x = left + (room - box.w) / (alignment & kBoxRight ? 1 : 2);
+
+  const int rectX = run.pages.Rect(at.slot).x;
+  box.x = std::max(box.x, area.cell ? area.x : -rectX);
+  const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
+  box.w = std::clamp(edge - box.x, 0, box.w);
+  table.layout.isWidth = box.w;
+  return box;
+}
+
+void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
+  constexpr int kWidestRow = 1 << 28;
+  boxes.clear();
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
+  if (boxes.empty()) return;
+  boxes.front().cell->Exclude(paprColMerge);
+  OwnWidths(run, table, row, boxes);
+
+  const int widest = run.settings.Has(qxDontClipCells) ? kWidestRow : table.w;
+  int used = 0;
+  for (size_t first = 0, end; first < boxes.size(); first = end) {
+    int width = boxes[first].w;
+    for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
+      width = std::min(width + boxes[end].w, kWidestRow);
+    if (first + 1 == boxes.size() && used < table.w) width = table.w - used;
+    width = std::clamp(width, 0, widest - used);
+    boxes[first].cell->Put(paprColMergeFirst, end > first + 1);
+    boxes[first].cell->Put(paprIsClippedCell, width == 0);
+    for (size_t index = first; index < end; ++index) {
+      CellBox& box = boxes[index];
+      box.x = table.x + used;
+      box.cell->layout.isWidth = box.w = index == first ? width : 0;
+      used += box.w;
+    }
+  }
+}
+
+}  // namespace vexa::layout

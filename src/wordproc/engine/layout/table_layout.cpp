@@ -1,0 +1,295 @@
+// A table as a whole: where it starts, its pieces, and the rows that it repeats.
+#include "wordproc/engine/layout/table_layout.h"
+
+namespace vexa::layout {
+namespace {
+
+constexpr int kMostRepeatedHeaderRows = 3;
+
+bool IsShownTable(const Settings& settings, const TParagraph* par) {
+  return par && IsLaidOutAsTable(settings, *par) && !par->Has(paprHidden);
+}
+
+bool AsksToStayWhole(FormatRun& run, TParagraph& table) {
+  const Settings& settings = run.settings;
+  const TParagraph* previous = table.PrevPar();
+  const bool startsPage =
+      table.Has(paprNewPage) || (previous && previous->IsEmpty() && previous->Has(paprNewPage));
+  bool keep = !startsPage && (settings.Has(qxfDontBreakTables) ||
+                              (!settings.Has(qxfIgnoreKeep) && table.AGetDef(attr::ParKeep, 0) != 0));
+  if (!run.pages.Measuring()) settings.document.DoBeforeFormatTable(&table, keep);
+  for (const TParagraph* row = table.ChildPar(); row && keep; row = row->NextPar())
+    keep = !row->Has(paprNewPage);
+  return keep;
+}
+
+void MoveBelowImages(FormatRun& run, const TableBox& box, Position& at) {
+  const TQXVirtPage& page = run.pages.Page(at);
+  const int left = run.pages.Rect(at.slot).x + box.x;
+  while (page.HasWrappingImages()) {
+    const FreePlace place =
+        page.FindStartPos({left, left + box.w, at.y, run.settings.yResolution / 10, box.w});
+    if (place.mode != qxNoSpaceAtAll) return;
+    at.Advance(std::max(place.noSpaceUntil - at.y, 1));
+  }
+}
+
+bool TryTable(FormatRun& run, TParagraph& table, Position& at, const Area& area, bool mayGiveUp) {
+  const TableBox box = BoxOfTable(run, table, at, area);
+  MoveBelowImages(run, box, at);
+  run.pages.NoteTable(table);
+  return TableLayout(run, table, area, box).LayOut(at, mayGiveUp);
+}
+
+void LayOutTable(FormatRun& run, TParagraph& table, Position& at, const Area& area) {
+  const NestingLevel level(2);
+  RepairTable(table);
+  const Attempt attempt = run.pages.Begin(at);
+  if (!TryTable(run, table, at, area, !at.fresh && run.pages.CanRetry(at, area))) {
+    run.pages.TakeBack(attempt, at, area);
+    run.pages.NextRectangle(at, area, PageBreakReason::WholeTable);
+    TryTable(run, table, at, area, false);
+  }
+  if (run.settings.Has(qxfAlwaysGenerateParBetweenTables) && IsShownTable(run.settings, table.NextPar()))
+    table.SetNextPar(TParagraph::Create(&run.settings.block))->SetHidden(true);
+}
+
+TParagraph* LayOutTableGroup(FormatRun& run, TParagraph& first, Position& at, const Area& area) {
+  const Settings& settings = run.settings;
+  const bool withAdjacent = settings.Has(qxKeepTogetherAdjacentTables) && settings.Has(qxfDontBreakTables);
+  for (TParagraph* table = &first;; table = table->NextPar()) {
+    LayOutTable(run, *table, at, area);
+    TParagraph* next = table->NextPar();
+    if (!withAdjacent || at.stopped || !IsShownTable(settings, next) || StartsNewPage(settings, *next) ||
+        next->Has(paprNewSection) || next->AHasAttrib(attr::COLUMNS))
+      return table;
+    Prepare(run, *next);
+  }
+}
+
+}  // namespace
+
+TParagraph* LayOutTables(FormatRun& run, TParagraph& first, Position& at, const Area& area) {
+  if (!AsksToStayWhole(run, first) || at.fresh || !run.pages.CanRetry(at, area))
+    return LayOutTableGroup(run, first, at, area);
+
+  const Attempt attempt = run.pages.Begin(at);
+  TParagraph* last = LayOutTableGroup(run, first, at, area);
+  // One that reaches beyond the next page is broken wherever it starts.
+  const int pagesOn = at.slot.page - attempt.at.slot.page;
+  if (at.slot == attempt.at.slot || (pagesOn > 1 && !run.settings.Has(qxKeepTogetherAlwaysNewPage)))
+    return last;
+  run.pages.TakeBack(attempt, at, area);
+  run.pages.NextRectangle(at, area, PageBreakReason::WholeTable);
+  return LayOutTableGroup(run, first, at, area);
+}
+
+TableLayout::TableLayout(FormatRun& run, TParagraph& table, const Area& area, const TableBox& box)
+    : run_(run),
+      settings_(run.settings),
+      pages_(run.pages),
+      table_(table),
+      outer_(area),
+      box_(box),
+      rows_(area) {
+  rows_.table = this;
+  ++rows_.tableDepth;
+}
+
+bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
+  table_.layout.startLineNr = at.lineNr;
+  MeasureRepeatedRows(at);
+  if (!settings_.Has(qxNoMinimumCellPadding)) at.y += 2;
+
+  const Slot start = at.slot;
+  const bool firstRowStaysWhole = footer_.height > 0 || settings_.Has(qxfDontBreakTables) ||
+                                  settings_.document.settings.checkTableHeightInFormat;
+  bool leading = true;
+  for (TParagraph* row = ShownRowFrom(table_.ChildPar()); row && !at.stopped;
+       row = ShownRowFrom(row->NextPar())) {
+    inHeaderRow_ = IsHeader(*row);
+    rows_.reserve = outer_.reserve + (IsFooter(*row) ? 0 : footer_.height);
+    if (!leading || !LeadsTable(*row)) {
+      LeavePieceAt(at);
+      StartParagraph(run_, *row, at, rows_);
+    }
+    bool keep =
+        settings_.Has(qxfDontBreakTableRows) || (!settings_.Has(qxfIgnoreKeep) && row->AGetParKeep(false));
+    if (!pages_.Measuring()) settings_.document.DoBeforeFormatTableRow(row, keep);
+    const Slot rowStart = LayOutRow(*row, at, keep || (leading && firstRowStaysWhole));
+
+    if (!leading || inHeaderRow_) continue;
+    leading = false;
+    if (mayGiveUp && rowStart != start && !pieces_.empty() && pieces_.front().slot == start) return false;
+  }
+  Finish(at);
+  return true;
+}
+
+bool TableLayout::IsHeader(const TParagraph& row) const {
+  return row.Has(paprIsHeader) && !settings_.Has(qxfNoTableHeaderRows);
+}
+
+bool TableLayout::IsFooter(const TParagraph& row) const {
+  return row.Has(paprIsFooter) && !IsHeader(row) && !settings_.Has(qxfNoTableFooterRows);
+}
+
+TParagraph* TableLayout::ShownRowFrom(TParagraph* row) const {
+  for (; row; row = row->NextPar()) {
+    if (row->Has(paprHidden)) row->HideInplaceEditors(true);
+    if (row->ParagraphType() != qxIsTableRow || row->Prop().HasAny({paprHidden, paprIsCollapsed})) continue;
+    // Reports hide these where they stand, and show only their repetitions.
+    if (row->Has(paprIsHeader) && settings_.Has(row->PrevPar() ? qxfHideSecondTableHeaderRowAtStart
+                                                               : qxfHideFirstTableHeaderRowAtStart))
+      continue;
+    if (!row->Has(paprIsFooter) || !settings_.Has(qxfHideTableFooterRowAtEnd)) return row;
+  }
+  return nullptr;
+}
+
+void TableLayout::MeasureRepeatedRows(const Position& at) {
+  if (!pages_.CanRetry(at, outer_)) return;
+  std::vector<TParagraph*> headers, footers;
+  const size_t mostHeaders = settings_.Has(qxfNoSecondTableHeaderRows) ? 1 : kMostRepeatedHeaderRows;
+  for (TParagraph* row = table_.ChildPar(); row; row = row->NextPar()) {
+    if (row->ParagraphType() != qxIsTableRow || row->Has(paprHidden)) continue;
+    if (IsHeader(*row) && headers.size() < mostHeaders) headers.push_back(row);
+    if (IsFooter(*row)) footers.push_back(row);
+  }
+  auto fit = [&](const std::vector<TParagraph*>& rows, RepeatedRows& copy) {
+    size_t next = 0;
+    return rows.empty() || !MeasureRows(
+                                at, [&] { return next < rows.size() ? rows[next++] : nullptr; }, &copy)
+                                .tooHigh;
+  };
+  const int room =
+      (settings_.onLabels ? pages_.Rect(at.slot).maxhmax : pages_.Page(at).Device().TextHeight()) -
+      outer_.reserve - settings_.yResolution / 10;
+  if (fit(headers, header_) && fit(footers, footer_) &&
+      (header_.height + footer_.height == 0 || header_.height + footer_.height <= room))
+    return;
+  // They would leave no room for the other rows, and so count as ordinary ones.
+  settings_.document.state.illegalParHeightDuringReformat = true;
+  header_ = footer_ = {};
+}
+
+Measurement TableLayout::MeasureRows(const Position& at, const std::function<TParagraph*()>& next,
+                                     RepeatedRows* copy) {
+  return pages_.Measure(at, [&](Position& trial) {
+    TableLayout alone(run_, table_, outer_, box_);
+    while (TParagraph* row = trial.stopped ? nullptr : next()) alone.LayOutRow(*row, trial, false);
+    alone.Finish(trial);
+    if (!copy) return;
+
+    const TQXVirtPage& page = pages_.Page(trial);
+    const TQXVirtPagePrintRect& rect = pages_.Rect(trial.slot);
+    auto fromCorner = [&](auto placed) {
+      placed.x -= rect.x;
+      placed.y -= rect.y;
+      return placed;
+    };
+    copy->height = trial.y - rect.y;
+    for (const TQXVirtPageImageLineRef& line : page.Lines()) copy->lines.push_back(fromCorner(line));
+    for (int index = 0; index < page.ImageRefCount(); ++index)
+      copy->images.push_back(fromCorner(*page.ImageRef(index)));
+    for (int index = 0; index < page.RTFDataCount(); ++index)
+      if (!page.GetRTFData(index)->atBottom) copy->frames.push_back(fromCorner(*page.GetRTFData(index)));
+  });
+}
+
+void TableLayout::Stamp(const RepeatedRows& rows, const Position& at) {
+  TQXVirtPage& page = pages_.Page(at);
+  const int x = pages_.Rect(at.slot).x;
+  auto moved = [&](auto placed) {
+    placed.x += x;
+    placed.y += at.y;
+    return placed;
+  };
+  // The first record is the box of the table that the rows were measured in.
+  const int recordOffset = page.LineCount() - 1;
+  for (size_t index = 1; index < rows.lines.size(); ++index) {
+    TQXVirtPageImageLineRef line = moved(rows.lines[index]);
+    line.lineflags |= lineflag::Inactive;
+    if (line.nextLineNr > 0) line.nextLineNr += recordOffset;
+    pages_.AddRecord(at, line);
+  }
+  for (const TQXVirtPageImage& image : rows.images) {
+    const int ownPage = image.textobj->ParentRTFPage();
+    TQXVirtPageImage& added = page.AddImage(*image.textobj, TQXRect{}, {}) = moved(image);
+    image.textobj->SetParentRTFPage(ownPage);
+    added.anchorPage = &page;
+    if (added.line >= 0) added.line += recordOffset;
+  }
+  for (const TQXVirtPageRTFDataFrame& frame : rows.frames) page.AddRTFData(moved(frame));
+}
+
+void TableLayout::ContinueAt(Position& at) {
+  const auto piece = std::ranges::lower_bound(pieces_, at.slot, {}, &Piece::slot);
+  if (piece != pieces_.end()) {
+    at.y = piece->top;
+    return;
+  }
+  if (outer_.table) outer_.table->ContinueAt(at);
+  if (!pieces_.empty()) OpenPiece(at);
+}
+
+void TableLayout::OpenPiece(Position& at) {
+  const bool isFirst = pieces_.empty();
+  Piece piece{.number = pages_.running.tablePieces++, .slot = at.slot};
+  piece.record = pages_.AddRecord(at, {.par = &table_,
+                                       .lineflags = lineflag::Box | lineflag::Start,
+                                       .x = pages_.Rect(at.slot).x + box_.x,
+                                       .y = at.y,
+                                       .w = box_.w,
+                                       .tableCol = outer_.column});
+  if (isFirst) table_.layout.pageNr = pages_.PageNumber(at);
+  if (!isFirst && !inHeaderRow_ && header_.height > 0 && pieces_.back().slot.page != at.slot.page) {
+    Stamp(header_, at);
+    at.y += header_.height;
+    pages_.Page(at).info.mode.Add(qxfrmParentHasHeader);
+  }
+  piece.top = at.y;
+  piece.firstCell = pages_.Page(at).LineCount();
+  for (const OpenCell& open : cells_) AddCellBox(open, at, lineflag::ContinuedCell | lineflag::FirstOnPage);
+  pieces_.push_back(piece);
+}
+
+void TableLayout::DropPiecesFrom(int number) {
+  while (!pieces_.empty() && pieces_.back().number >= number) pieces_.pop_back();
+  if (outer_.table) outer_.table->DropPiecesFrom(number);
+}
+
+void TableLayout::ClosePiecesBefore(size_t end, bool withFooter) {
+  for (; closedPieces_ < end; ++closedPieces_) {
+    Piece& piece = pieces_[closedPieces_];
+    TQXVirtPage& page = pages_.Page(piece.slot);
+    const int limit = pages_.Bottom(piece.slot, rows_);
+    if (!piece.bottom) piece.bottom = std::max(limit, piece.top);
+    int bottom = *piece.bottom;
+    if (withFooter && footer_.height > 0 && pieces_[closedPieces_ + 1].slot.page != piece.slot.page) {
+      if (settings_.Has(qxfAlignTableFootersAtBottom)) bottom = std::max(bottom, limit);
+      Stamp(footer_, {.slot = piece.slot, .y = bottom});
+      bottom += footer_.height;
+      page.info.mode = page.info.mode | TQXReformatPropMode{qxfrmParentHasFooter, qxfrmHasFooterRows};
+    }
+    TQXVirtPageImageLineRef& box = page.Lines()[piece.record];
+    box.h = bottom - box.y;
+    box.lineflags |= lineflag::LastOnPage;
+    page.SetLastPrintedYPos(bottom);
+  }
+}
+
+void TableLayout::Finish(Position& at) {
+  if (pieces_.empty()) return;
+  for (const OpenCell& open : cells_)
+    if (open.end && open.end->IsAfter(at)) at.Advance(open.end->y - at.y);
+  ClosePiecesBefore(pieces_.size() - 1, true);
+  CloseCells(at, true);
+  TQXVirtPage& page = pages_.Page(at);
+  TQXVirtPageImageLineRef& box = page.Lines()[pieces_.back().record];
+  box.h = at.y - box.y;
+  page.SetLastPrintedYPos(at.y);
+  table_.layout.lastPageNr = pages_.PageNumber(at);
+}
+
+}  // namespace vexa::layout

@@ -1,0 +1,123 @@
+// The rows of a table: whether one starts here or further on, and how high it may be.
+#include "wordproc/engine/layout/table_layout.h"
+
+namespace vexa::layout {
+namespace {
+
+bool ContinuesMerge(const TParagraph& row) {
+  return row.HasProp(paprRowMerge);
+}
+
+}  // namespace
+
+Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
+  Prepare(run_, row);
+  row.Exclude(paprColMergeFirst);
+  row.layout.startLineNr = at.lineNr;
+  if (row.Has(paprGridDataRow) && row.Has(paprGridDataRowNeedData)) {
+    AddPlaceholder(row, at);
+    return at.slot;
+  }
+  const RowLimits limits = LimitsOf(row);
+  MakeRoomForRow(row, limits, keepTogether, at);
+  if (at.stopped) return at.slot;
+
+  const Attempt attempt = pages_.Begin(at);
+  const std::vector<OpenCell> mergedFromAbove = cells_;
+  Position top = at;
+  const bool startsHere = FillRow(row, limits, at);
+  // A row is broken by the end of a page, but not by that of a column.
+  const bool moves = at.slot != top.slot && (keepTogether || !startsHere || at.slot.page == top.slot.page);
+  if (moves && !top.fresh && pages_.CanRetry(top, rows_)) {
+    pages_.TakeBack(attempt, at, rows_);
+    cells_ = mergedFromAbove;
+    LeavePieceAt(at);
+    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+    top = at;
+    FillRow(row, limits, at);
+  }
+
+  ClosePiecesBefore(pieces_.size() - 1, !IsFooter(row));
+  CloseCells(at, false);
+  row.layout.pageNr = pages_.PageNumber(top);
+  row.layout.lastPageNr = pages_.PageNumber(at);
+  if (settings_.Has(qxTableRowIndicator) && !pages_.Measuring()) AddRowIndicator(row, top);
+  return top.slot;
+}
+
+void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool keepTogether, Position& at) {
+  int needed = std::min(limits.least, at.heightLeft);
+  if (!IsKeptWithNextRow(row, keepTogether)) {
+    chainSettledIn_.reset();
+  } else if (std::exchange(chainSettledIn_, at.slot) != at.slot && !at.fresh && pages_.CanRetry(at, rows_)) {
+    TParagraph* next = &row;
+    const Measurement chain = MeasureRows(at, [&] {
+      const bool goesOn = next && IsKeptWithNextRow(*next, keepTogether);
+      return std::exchange(next, goesOn ? ShownRowFrom(next->NextPar()) : nullptr);
+    });
+    if (!chain.tooHigh) needed = chain.height + chain.footnotes;
+  }
+  if (at.fresh || needed == 0 || pages_.Fits(at, rows_, needed)) return;
+  LeavePieceAt(at);
+  pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+  if (chainSettledIn_) chainSettledIn_ = at.slot;
+}
+
+bool TableLayout::IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const {
+  const TParagraph* next = row.NextPar();
+  if (!next || next->Has(paprNewPage)) return false;
+  if ((keepTogether || settings_.Has(qxKeepTogetherMergedRows)) && ContinuesMerge(*next)) return true;
+  return settings_.Has(qxfDontIgnoreKeepNInTable) && !settings_.Has(qxfIgnoreKeepN) &&
+         (keepTogether || !settings_.Has(qxfNewKeepNSupport)) && row.AGetParKeep(true);
+}
+
+// If the table goes on in another rectangle now, this piece ends here and not at the rectangle's bottom.
+void TableLayout::LeavePieceAt(const Position& at) {
+  if (pieces_.empty()) return;
+  int bottom = at.y;
+  for (const OpenCell& open : cells_)
+    if (open.end && open.end->slot == at.slot) bottom = std::max(bottom, open.end->y);
+  pieces_.back().bottom = bottom;
+}
+
+TableLayout::RowLimits TableLayout::LimitsOf(const TParagraph& row) const {
+  RowLimits limits;
+  if (const int most = row.AGetDef(attr::BoxMaxHeight, 0);
+      most > 0 && !settings_.Has(qxfIgnoreMaximumRowheight))
+    limits.most = settings_.Y(most);
+  if (!settings_.Has(qxfIgnoreMinimumRowheight))
+    limits.least = std::clamp(settings_.Y(row.AGetDef(attr::BoxMinHeight, 0)), 0, limits.most);
+  return limits;
+}
+
+// A row of a data grid gets its cells only when it comes into view.
+void TableLayout::AddPlaceholder(TParagraph& row, Position& at) {
+  const int heightTw = row.AGetDef(attr::BoxMaxHeight, table_.AGetDef(attr::BoxMaxHeight, 0));
+  const int height = heightTw > 0 ? settings_.Y(heightTw) : settings_.yResolution / 5;
+  if (!at.fresh && !pages_.Fits(at, rows_, height)) {
+    LeavePieceAt(at);
+    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+  }
+  if (pieces_.empty()) OpenPiece(at);
+  pages_.AddRecord(at, {.par = &row,
+                        .lineflags = lineflag::NeedsData | lineflag::ClosedAtPageEnd,
+                        .x = pages_.Rect(at.slot).x + box_.x,
+                        .y = at.y,
+                        .w = box_.w,
+                        .h = height});
+  pages_.Page(at).info.mode.Add(qxfrmHasDynamic);
+  row.layout.pageNr = row.layout.lastPageNr = pages_.PageNumber(at);
+  at.Advance(height);
+  ClosePiecesBefore(pieces_.size() - 1, true);
+}
+
+void TableLayout::AddRowIndicator(TParagraph& row, const Position& top) {
+  pages_.Page(top).AddLine({.par = &row,
+                            .x = pages_.Rect(top.slot).x + box_.x + box_.w + 1,
+                            .y = top.y,
+                            .w = settings_.xResolution / 7,
+                            .h = settings_.yResolution / 7},
+                           top.slot.rect);
+}
+
+}  // namespace vexa::layout

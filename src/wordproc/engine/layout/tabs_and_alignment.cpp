@@ -1,0 +1,105 @@
+// Where the characters of a line stand: behind its tabs, and as its alignment asks.
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/layout/line_breaking.h"
+
+namespace vexa::layout {
+
+std::optional<int> LineBreaker::TabWidth(int pos, int x, LineSpace space, Tabs& tabs) {
+  constexpr int kPastStop = 2;  // so that a tab that stands on a stop goes on to the next one
+  const int lastX = space.right - 1;
+  if (x >= lastX && x > space.left && !shape_.noWrap && !settings_.Has(qxIgnboreAllTabsInPageMargin))
+    return std::nullopt;
+
+  const bool floats = shape_.alignment == Alignment::Centre || shape_.alignment == Alignment::Right;
+  const int origin = floats ? space.left : shape_.tabOrigin;
+  const int defaultWidthTw =
+      settings_.document.GetSectionProps(settings_.document.NewSectionIDInReformat())->DefaultTabstop();
+  const TabStopFound stop =
+      par_.TabstopGetNext(settings_.XInTwips(x - origin + kPastStop),
+                          settings_.XInTwips(space.right + shape_.rightInset - origin), defaultWidthTw);
+  tabs.last = pos;
+  tabs.lastAligns = false;
+  if (LeadsToIndent(pos, x, stop)) {
+    tabs.toIndent = pos;
+    return shape_.left - x;
+  }
+  if (stop.index == kNoTabStop) return 0;
+  const int room = std::min(origin + settings_.X(stop.position), lastX) - x;
+  if (stop.kind == tkLeft) return room;
+  tabs.lastAligns = true;
+  return room - WidthBeforeStop(pos + 1, stop.kind, room, space);
+}
+
+// A hanging indent acts as a stop. An aligning stop behind it goes first, unless another tab is left for
+// that.
+bool LineBreaker::LeadsToIndent(int pos, int x, const TabStopFound& stop) const {
+  if (!shape_.hangs || x >= shape_.left) return false;
+  if (stop.index == kNoTabStop || stop.index == kDefaultTabStop) return true;
+  if (shape_.tabOrigin + settings_.X(stop.position) < shape_.left) return false;
+  return stop.kind == tkLeft || text_.find(u'\t', pos + 1) != text_.npos;
+}
+
+// How much of the text behind a tab goes left of its stop: all of it, half, or what precedes the decimal
+// sign. Of a text that is too long for that, as many whole words as fit.
+int LineBreaker::WidthBeforeStop(int from, TTabKind kind, int room, LineSpace space) {
+  const int share = kind == tkCenter ? 2 : 1;
+  int width = 0;
+  std::optional<int> atLastBlank;
+  for (int pos = from; pos < static_cast<int>(text_.size()); ++pos) {
+    const char16_t c = text_[pos];
+    if (c == u'\t' || c == u'\n' || (kind == tkDecimal && c == settings_.decimalSeparator)) break;
+    if (c == u' ') atLastBlank = width / share;
+    if (TQXTextObj* object = par_.GetObjectRef(pos)) sizeObject_(pos, *object, space.left, space);
+    width += cells_[pos].width;
+    if (width / share > room) return atLastBlank.value_or(room);
+  }
+  return width / share;
+}
+
+int LineBreaker::LeftForDecimalStop(LineSpace space) {
+  constexpr int kLeastRoom = 4;
+  if (!shape_.inCell || par_.TabstopCount() != 1 || text_.empty() || text_[0] == u'\t' ||
+      settings_.Has(qxfNoAutoDecTabInTable))
+    return space.left;
+  const TabStop stop = par_.TabstopGet(0);
+  if (stop.kind != tkDecimal) return space.left;
+  const int room =
+      std::min(shape_.tabOrigin + settings_.X(stop.position), space.right - kLeastRoom) - space.left;
+  return space.left + std::max(room - WidthBeforeStop(0, tkDecimal, room, space), 0);
+}
+
+void LineBreaker::Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs) {
+  if (settings_.Has(qxfXMLOutlineMode)) return;
+  const int hyphen = line.hyphenated ? MulDiv(settings_.xResolution, 2, 25) : 0;
+  const int free = space.Width() - line.width - hyphen;
+  if (shape_.alignment == Alignment::Justified) {
+    const bool endsParagraph = line.end == static_cast<int>(text_.size());
+    const bool stretches = text_[line.end - 1] == u'\n'
+                               ? settings_.Has(qxJustifySoftLinebreaks)
+                               : !endsParagraph || settings_.Has(qxJustifyHardLinebreaks);
+    if (stretches && !tabs.lastAligns) Justify(std::max(line.start, tabs.last + 1), visibleEnd, free);
+    return;
+  }
+  if (free <= 0 || (shape_.alignment == Alignment::Right && tabs.lastAligns)) return;
+  const int first = tabs.toIndent >= 0 && tabs.toIndent + 1 < line.end ? tabs.toIndent + 1 : line.start;
+  cells_[first].xoff = Short(cells_[first].xoff + (shape_.alignment == Alignment::Centre ? free / 2 : free));
+}
+
+// All blanks become equally wide; the first ones take what does not divide.
+void LineBreaker::Justify(int from, int visibleEnd, int free) {
+  auto isBlank = [&](int pos) { return text_[pos] == u' ' && cells_[pos].width > 0; };
+  int blanks = 0, own = 0;
+  for (int pos = from; pos + 1 < visibleEnd; ++pos) {
+    if (!isBlank(pos)) continue;
+    ++blanks;
+    own += cells_[pos].width;
+  }
+  // They may give up to half their width to a hyphen that hangs over the edge.
+  if (blanks == 0 || free < -own / 2) return;
+  const int each = (own + free) / blanks;
+  int rest = (own + free) % blanks;
+  for (int pos = from; pos + 1 < visibleEnd; ++pos)
+    if (isBlank(pos)) cells_[pos + 1].xoff = Short(each + (rest-- > 0 ? 1 : 0));
+}
+
+}  // namespace vexa::layout
