@@ -60,7 +60,9 @@ void SetCanvasFont(TCanvas& canvas, std::u16string_view name, int charset) {
 }
 
 TCanvas* TQXRTFEnginePaint::GetRefCanvas() {
-  return &RTFData()->RTFProps()->RefCanvas();
+  // Texts measure the same on every device, and a canvas of the process would need a lock.
+  TCanvas* special = RTFData()->RTFProps()->SpecialRefCanvas();
+  return special ? special : &refCanvas_;
 }
 
 std::u16string_view TQXRTFEnginePaint::MapFontName(std::u16string_view name) const {

@@ -14,6 +14,7 @@ static_assert(kOutlineSize == kFinePixel, "an advance at the outline size times 
 
 constexpr int64_t kWidestCharacter = 0xFFFF * kFinePixel;
 constexpr size_t kMostMeasuredFonts = 4096;
+constexpr char kMeasuredFontsKey = 0;  // its address is the key
 constexpr char32_t kThaiSaraAm = 0x0E33;
 
 // Vowels and tones that stand above or below their consonant.
@@ -84,12 +85,21 @@ size_t MeasuredFonts::Hash::operator()(const FontKey& key) const {
   return std::hash<std::u16string>()(key.name) ^ look * 0x9E3779B97F4A7C15;
 }
 
-TQXFontCacheObject& MeasuredFonts::Get(const FontKey& key) {
-  return fonts_.try_emplace(key, key).first->second;
+bool MeasuredFonts::Matches(const void* key) const {
+  return key == &kMeasuredFontsKey;
 }
 
-void MeasuredFonts::Trim() {
-  if (fonts_.size() > kMostMeasuredFonts) fonts_.clear();
+MeasuredFonts& MeasuredFonts::In(TQXCacheList& cache) {
+  auto* found = static_cast<MeasuredFonts*>(cache.Lookup(&kMeasuredFontsKey));
+  return found ? *found : *cache.Add(std::make_unique<MeasuredFonts>());
+}
+
+TQXFontCacheObject& MeasuredFonts::Get(TQXCacheList& cache, const FontKey& key) {
+  return In(cache).fonts_.try_emplace(key, key).first->second;
+}
+
+void MeasuredFonts::Trim(TQXCacheList& cache) {
+  if (In(cache).fonts_.size() > kMostMeasuredFonts) cache.Clear();
 }
 
 }  // namespace vexa

@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "platform/fonts/font.h"
+#include "wordproc/core/properties/cache_list.h"
 
 namespace vexa {
 
@@ -69,13 +70,18 @@ class TQXFontCacheObject {
   std::unordered_map<char32_t, int32_t> others_;
 };
 
-class MeasuredFonts {
+// The entry of the font cache in which a document's properties keep all their measured fonts.
+class MeasuredFonts : public TQXCacheObject {
  public:
-  // Stays valid until Trim.
-  TQXFontCacheObject& Get(const FontKey& key);
-  void Trim();  // forgets all when there are very many
+  // Stays valid until the cache is cleared.
+  static TQXFontCacheObject& Get(TQXCacheList& cache, const FontKey& key);
+  static void Trim(TQXCacheList& cache);  // clears it when it holds very many fonts
+
+  bool Matches(const void* key) const override;
 
  private:
+  static MeasuredFonts& In(TQXCacheList& cache);
+
   struct Hash {
     size_t operator()(const FontKey& key) const;
   };

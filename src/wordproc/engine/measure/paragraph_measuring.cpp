@@ -150,7 +150,7 @@ class ParagraphMeasurer {
   // ---- Fonts ----
 
   TQXFontCacheObject& Measured(const TQXFontCacheInput& request) {
-    TQXFontCacheObject& font = engine_.fonts_.Get(engine_.KeyOf(request));
+    TQXFontCacheObject& font = MeasuredFonts::Get(document_.RTFProps()->FontCache(), engine_.KeyOf(request));
     if (font.Metrics().tmCharSet == kSymbolFontCharset && request.defCharSet == kDefaultFontCharset &&
         !engine_.measuring.dontDetectSymbolFonts)
       document_.RTFProps()->SetFontIsSymbol(request.font, true);
@@ -439,7 +439,7 @@ class ParagraphMeasurer {
 
 void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) {
   const TQXRTFDataCollectionBase& document = *RTFData();
-  const TQXRTFProps& props = *document.RTFProps();
+  TQXRTFProps& props = *document.RTFProps();
   if (Has(qxUnderlineWebLinks)) MarkAutoHyperlinks(*par);
   par->InitRTLCursorPos();
   if (customSyntax) {
@@ -463,7 +463,7 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   if (!paintingState.paintSinglePar) SetCurrentPixelsPerInch(props.XPixelsPerInch(), props.YPixelsPerInch());
   TCanvas* canvas = GetRefCanvas();
   if (!canvas || CurrentYPixelsPerInch() <= 0) return par->SetMinMaxWidth(0, 0);
-  fonts_.Trim();
+  MeasuredFonts::Trim(props.FontCache());
   ParagraphMeasurer measurer(*this, *par);
   if (!block || !block->layout.testNumberOnly || par->Number() == 0) return measurer.Measure();
   block->layout.testNumberOnlyWidth = measurer.NumberWidth(*canvas);

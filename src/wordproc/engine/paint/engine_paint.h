@@ -10,6 +10,7 @@
 #include <span>
 #include <string>
 
+#include "platform/graphics/measuring_context.h"
 #include "wordproc/engine/edit/engine_edit.h"
 #include "wordproc/engine/measure/canvas_attributes.h"
 #include "wordproc/engine/measure/field_texts.h"
@@ -193,7 +194,8 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   const FontKey& KeyOf(const TQXFontCacheInput& font);  // until the next call
   TQXCharAttr AttributesOf(uint32_t word, const TQXCharAttrStack& stack);
 
-  MeasuredFonts fonts_;
+  MeasuringContext refContext_;
+  TCanvas refCanvas_{refContext_};
   FontKey fontKey_;  // keeps the room for its name from call to call
   std::unique_ptr<TCharacterAttr> eventCharacterAttr_;
   uint32_t startTicks_;
