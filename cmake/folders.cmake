@@ -41,6 +41,7 @@ endfunction()
 function(vexa_layer layer)
   cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
   vexa_folders_with(folders src ${layer} *.cpp)
+  list(FILTER folders EXCLUDE REGEX "/module$")  # a library of its own
   foreach(folder ${folders})
     vexa_unit(unit src ${folder})
     string(REPLACE "/" "_" target "vexa_${folder}")

@@ -7,8 +7,10 @@
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
 #include "wordproc/engine/layout/block_formatter.h"
+#include "wordproc/core/io/registry.h"
 #include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/engine/paint/page_painting.h"
+#include "wordproc/objects/objects.h"
 
 namespace vexa {
 namespace {
@@ -24,8 +26,10 @@ std::vector<Unit> Units() {
   return {
       // The document model
       {StartLocalizing, StopLocalizing},
+      {StartCore, StopCore},
 
       // Embedded objects
+      {StartObjects, StopObjects},
 
       // Engines
       {StartFieldTexts},

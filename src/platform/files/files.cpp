@@ -61,6 +61,11 @@ bool FileExists(std::u16string_view path) {
   return status && !S_ISDIR(status->st_mode);
 }
 
+bool IsRegularFile(std::u16string_view path) {
+  auto status = Status(path);
+  return status && S_ISREG(status->st_mode);
+}
+
 bool FolderExists(std::u16string_view path) {
   auto status = Status(path);
   return status && S_ISDIR(status->st_mode);

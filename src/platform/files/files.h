@@ -13,6 +13,7 @@ namespace vexa {
 std::string NativePath(std::u16string_view path);  // UTF-8 with "/", for the system's own calls
 
 bool FileExists(std::u16string_view path);
+bool IsRegularFile(std::u16string_view path);  // no device or pipe, whose reading might never end
 bool FolderExists(std::u16string_view path);
 std::optional<DateTime> FileModified(std::u16string_view path);  // local time
 std::optional<int64_t> FileSize(std::u16string_view path);

@@ -73,4 +73,20 @@ void TMemoryStream::SaveToFile(std::u16string_view path) const {
   file.Flush();
 }
 
+std::string_view RestOfStream(TStream& stream, std::string& storage) {
+  if (auto* memory = dynamic_cast<TMemoryStream*>(&stream)) {
+    const int64_t start = std::min(memory->Position(), memory->Size());
+    memory->SetPosition(memory->Size());
+    return memory->Bytes().substr(start);
+  }
+  constexpr size_t kFirstRoom = 0x10000;
+  size_t size = 0;
+  for (int64_t count = 1; count > 0; size += std::max<int64_t>(count, 0)) {
+    if (size == storage.size()) storage.resize(std::max(size * 2, kFirstRoom));
+    count = stream.Read(storage.data() + size, static_cast<int64_t>(storage.size() - size));
+  }
+  storage.resize(size);
+  return storage;
+}
+
 }  // namespace vexa

@@ -64,6 +64,10 @@ class TMemoryStream : public TStream {
   int64_t position_ = 0;
 };
 
+// All from where the stream stands: the own bytes of a memory stream, or those of another read into the
+// storage. The stream then stands at its end.
+std::string_view RestOfStream(TStream& stream, std::string& storage);
+
 enum class FileMode {
   Create,     // made new or emptied, for reading and writing
   OpenRead,   // others may read and write

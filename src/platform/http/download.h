@@ -13,12 +13,14 @@ constexpr std::u16string_view kDownloadModuleName = u"libqxhttpget64.so";
 // Loads the module of that name from the library's own folder, once; a folder in the name is ignored. False
 // when it is no download module or does not work; throws "Cannot load HTTP DLL" when it is not there.
 bool LoadHTTPHelperDLL(std::u16string_view fileName = kDownloadModuleName);
+void UnloadHTTPHelperDLL();  // downloads that are running still end
 bool DownloadsAvailable();
 
 // The body behind an http or https address; blocks until it is there. Nothing without the module, for an
 // error of the server, an empty body, and a download that takes too long or is too large. Any thread may
 // call.
-std::optional<std::string> Download(std::u16string_view url);
+// A time of 0 is the module's own limit.
+std::optional<std::string> Download(std::u16string_view url, int milliseconds = 0);
 
 bool IsWebAddress(std::u16string_view name);  // begins with http:// or https://
 // A server that lacks a picture often sends a page: "<" comes first, behind blanks and a byte-order mark.

@@ -42,7 +42,12 @@ struct PngImage {
 };
 PngImage ReadPng(std::span<const uint8_t> bytes);
 TBitmap ReadPngBitmap(std::span<const uint8_t> bytes);
-std::vector<uint8_t> WritePng(const TBitmap& bitmap);
+struct PngOptions {
+  bool interlaced = false;
+  bool whiteIsTransparent = false;                              // only for truecolour without alpha
+  std::vector<std::pair<std::string, std::string>> texts = {};  // keyword and text, stored compressed
+};
+std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options = {});
 
 TBitmap ReadGif(std::span<const uint8_t> bytes);  // the first picture
 

@@ -117,13 +117,14 @@ void SplitAlpha(const std::vector<uint8_t>& rows, PngImage& image) {
   }
 }
 
-void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap) {
+void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const PngOptions& options) {
   const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
   const int colourType = bitmap.HasAlpha() ? PNG_COLOR_TYPE_RGB_ALPHA
                          : direct          ? PNG_COLOR_TYPE_RGB
                                            : PNG_COLOR_TYPE_PALETTE;
   png_set_IHDR(png, info, bitmap.Width(), bitmap.Height(), direct ? 8 : static_cast<int>(bitmap.Format()),
-               colourType, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+               colourType, options.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
+               PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
   if (!direct) {
     png_color palette[256];
     const int count =
@@ -138,10 +139,22 @@ void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap) {
     const auto perMetre = static_cast<png_uint_32>(Round(bitmap.dotsPerInch / 0.0254));
     png_set_pHYs(png, info, perMetre, perMetre, PNG_RESOLUTION_METER);
   }
+  if (options.whiteIsTransparent && colourType == PNG_COLOR_TYPE_RGB) {
+    const png_color_16 white{0, 255, 255, 255, 0};
+    png_set_tRNS(png, info, nullptr, 0, &white);
+  }
+  for (const auto& [keyword, value] : options.texts) {
+    png_text text{};
+    text.compression = PNG_TEXT_COMPRESSION_zTXt;
+    text.key = const_cast<char*>(keyword.c_str());
+    text.text = const_cast<char*>(value.c_str());
+    png_set_text(png, info, &text, 1);
+  }
   png_write_info(png, info);
   if (direct) png_set_bgr(png);
   if (bitmap.Format() == PixelFormat::Bit32 && !bitmap.HasAlpha()) png_set_filler(png, 0, PNG_FILLER_AFTER);
-  for (int32_t y = 0; y < bitmap.Height(); ++y) png_write_row(png, bitmap.Row(y));
+  for (int passes = png_set_interlace_handling(png); passes > 0; --passes)
+    for (int32_t y = 0; y < bitmap.Height(); ++y) png_write_row(png, bitmap.Row(y));
   png_write_end(png, info);
 }
 
@@ -157,10 +170,10 @@ struct PngWriter {
     auto& out = static_cast<PngWriter*>(png_get_io_ptr(png))->out;
     out.insert(out.end(), from, from + count);
   }
-  bool Run(const TBitmap& bitmap) {
+  bool Run(const TBitmap& bitmap, const PngOptions& options) {
     if (!info || setjmp(trap.back)) return false;
     png_set_write_fn(png, this, Write, nullptr);
-    WritePixels(png, info, bitmap);
+    WritePixels(png, info, bitmap, options);
     return true;
   }
 };
@@ -211,10 +224,11 @@ TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
   return bitmap;
 }
 
-std::vector<uint8_t> WritePng(const TBitmap& bitmap) {
+std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options) {
   if (bitmap.Empty()) throw Error("Cannot write an empty picture");
   PngWriter writer;
-  if (!writer.Run(bitmap)) throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
+  if (!writer.Run(bitmap, options))
+    throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
   return std::move(writer.out);
 }
 

@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "platform/runtime/types.h"
@@ -103,5 +104,7 @@ std::optional<WmfHeader> ReadWmfHeader(std::span<const uint8_t> file);
 
 // The enhanced metafile that an old-style one was made from, when it still carries it; else nothing.
 std::vector<uint8_t> ReadEmbeddedEmf(std::span<const uint8_t> file);
+// Old-style records without a placeable header, made to carry the enhanced ones that they were made from.
+std::string EmbedEmf(std::span<const uint8_t> wmf, std::span<const uint8_t> emf);
 
 }  // namespace vexa

@@ -5,6 +5,7 @@
 // The checksum makes the sum of all words of the file 0. One that is wrong tells of changed old records.
 #include "platform/metafile/records.h"
 #include "platform/metafile/wmf.h"
+#include "platform/runtime/little_endian.h"
 
 namespace vexa {
 namespace {
@@ -41,6 +42,36 @@ std::vector<uint8_t> ReadEmbeddedEmf(std::span<const uint8_t> file) {
   const bool whole = !emf.empty() && emf.size() == all && ReadEmfHeader(emf);
   if (!whole || !IsUnchanged(file.subspan(header->placeable ? kPlaceableSize : 0))) return {};
   return emf;
+}
+
+std::string EmbedEmf(std::span<const uint8_t> wmf, std::span<const uint8_t> emf) {
+  constexpr size_t kHeaderSize = 18, kSizeAt = 6, kLargestRecordAt = 12;
+  constexpr size_t kPartSize = 8192, kRecordHead = 6, kCommentHead = 38, kChecksumAt = 16;
+  std::string file(ByteText(wmf.first(kHeaderSize)));
+  const auto put16 = [&](size_t value) { AppendLittleEndian(file, static_cast<uint16_t>(value)); };
+  const auto put32 = [&](size_t value) { AppendLittleEndian(file, static_cast<uint32_t>(value)); };
+  uint32_t largest = ReadLittleEndian<uint32_t>(file, kLargestRecordAt);
+  for (size_t at = 0; at < emf.size(); at += kPartSize) {
+    const size_t size = std::min(kPartSize, emf.size() - at);
+    const auto words = static_cast<uint32_t>((kRecordHead + kCommentHead + size + 1) / 2);
+    largest = std::max(largest, words);
+    put32(words);
+    for (size_t field : {size_t{META_ESCAPE}, size_t{15}, kCommentHead - 4 + size}) put16(field);
+    for (size_t field : {kCommentMark, 1u, 0x10000u}) put32(field);
+    put16(0);
+    const size_t parts = (emf.size() + kPartSize - 1) / kPartSize;
+    for (size_t field : {size_t{0}, parts, size, emf.size() - at - size, emf.size()}) put32(field);
+    file.append(ByteText(emf.subspan(at, size))).append(size % 2, '\0');
+  }
+  file += ByteText(wmf.subspan(kHeaderSize));
+  PatchLittleEndian(file, kSizeAt, static_cast<uint32_t>(file.size() / 2));
+  PatchLittleEndian(file, kLargestRecordAt, largest);
+
+  uint16_t sum = 0;
+  for (size_t at = 0; at + 1 < file.size(); at += 2) sum += ReadLittleEndian<uint16_t>(file, at);
+  if (!emf.empty())
+    PatchLittleEndian(file, kHeaderSize + kRecordHead + kChecksumAt, static_cast<uint16_t>(-sum));
+  return file;
 }
 
 }  // namespace vexa

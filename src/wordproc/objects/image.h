@@ -14,8 +14,8 @@ class TQXOImageThread;
 
 class TQXOCustomImage : public TQXObject {
  public:
-  explicit TQXOCustomImage(TQXRTFDataCollectionBase* document);
-  ~TQXOCustomImage() override;
+  using TQXObject::TQXObject;
+  void Assign(const TPersistent* source) override;
 
   Colour TransparentColor() const { return transparentColor_; }  // stored, never painted with
   void SetTransparentColor(Colour colour) { transparentColor_ = colour; }
@@ -60,6 +60,7 @@ class TQXOCustomImage : public TQXObject {
   bool StartDownload(std::u16string_view url);
   bool Downloading() const;
   bool FinishDownload();
+  static int RunningDownloads();  // in the whole process
 
  protected:
   void WriteProps(ComponentWriter& out) const override;
@@ -81,15 +82,22 @@ class TQXOCustomImage : public TQXObject {
   bool ReadOldMetafile(const TQXReadPictData& picture);
   void PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
                     TQXTextObjectPaintModes modes);
-  bool PassJpegThrough(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj);
+  void WriteRTFPicture(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary) const;
+  void ApplyRTFSize(const TQXReadPictData& picture);
+  TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;
+  bool IsMetafile() const;
+  bool PassJpegThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
 
   // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
   std::string kept_;
   LastSave lastSave_;
   Colour transparentColor_ = 0;
   int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the JPEG's bytes already, and their number there
-  std::unique_ptr<TQXOImageThread> loadThread_;
+  std::shared_ptr<TQXOImageThread> loadThread_;  // shared with its thread
 };
+
+// "PNG", "JPG" and so on, by the contents; empty for what is no picture.
+std::u16string QXImageExtensionOf(std::string_view bytes);
 
 class TQXOImage : public TQXOCustomImage {
  public:

@@ -14,6 +14,9 @@ class TQXORTFTextBox : public TQXObject {
   static const TQXObjectClass kClass;
   const TQXObjectClass& Class() const override { return kClass; }
 
+  void Assign(
+      const TPersistent* source) override;  // with a copy of the text, where it has a block of its own
+
   int MinHeight() const { return minHeight_; }  // twips; the box grows with its text
   void SetMinHeight(int height) { minHeight_ = height; }
   int GetMinHeight(int fallback) const override { return std::max(fallback, minHeight_); }
@@ -49,6 +52,8 @@ class TQXORTFTextBox : public TQXObject {
 
  private:
   TQXRTFDataBlock* NeedBlock() const;  // made when it is missing
+  TQXRTFDataBlock* BlockForLoading();
+  bool SaveText(TStream& destination, std::u16string_view format) const;
 
   int minHeight_ = 0;
 };

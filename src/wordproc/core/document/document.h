@@ -378,7 +378,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
       BeforeSaveToStream;
   // A writer leaves the object out when the first sets it to nullptr.
   std::function<void(TQXCustomTextWriter&, TQXTextObj*&object)> BeforeSaveTextObject, AfterSaveTextObject;
-  std::function<void(Document&, std::u16string_view streamName, TQXOCurrState, bool& done)>
+  std::function<void(TQXObject&, std::u16string_view streamName, TQXOCurrState, bool& done)>
       OnTextObjectLoadStream;
   std::function<void(Document&, TQXCustomTextReader*, std::u16string_view loadPath, std::u16string_view url,
                      std::string&loaded, bool&ok)>

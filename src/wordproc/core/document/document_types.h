@@ -64,6 +64,7 @@ struct DocumentState {
   bool resizeTableRowsAfterReformat = false;
   int pdfRun = 0;
   int imageEmbedNr = 0;
+  int objectNameNr = 0;  // the last one in an automatic name
   int lockedForPrinting = 0;
   int disableAllEditLinks = 0;
   bool lockFocusValues = false;

@@ -61,12 +61,14 @@ void RespectStyleLock(TQXCustomTextReader& reader) {
 // Takes back what a reader has added to the document, unless it is told to keep it.
 class ReaderTraces {
  public:
-  explicit ReaderTraces(TQXRTFDataCollectionBase& document)
+  ReaderTraces(TQXRTFDataCollectionBase& document, TQXCustomTextReader& reader)
       : document_(document),
+        reader_(reader),
         lastBlockID_(document.Count() > 0 ? document.Blocks().back()->ID() : 0),
         sectionCount_(document.SectionPropertyCount()),
         layout_(document.Header()->Layout()) {}
   ~ReaderTraces() {
+    reader_.SettleReplacedBlocks(kept_);
     if (kept_) return;
     while (document_.Count() > 0 && document_.Blocks().back()->ID() > lastBlockID_)
       document_.DeleteRTFData(document_.Blocks().back().get());
@@ -79,6 +81,7 @@ class ReaderTraces {
 
  private:
   TQXRTFDataCollectionBase& document_;
+  TQXCustomTextReader& reader_;
   const int lastBlockID_, sectionCount_;
   const TQXLayout layout_;
   bool kept_ = false;
@@ -331,7 +334,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
 
   std::optional<HeadersSetAside> oldHeaders;
   if (!onlyBody) oldHeaders.emplace(*this);
-  ReaderTraces traces(*this);
+  ReaderTraces traces(*this, reader);
   TQXRTFDataBlock* parsed = nullptr;
   {
     // Every footnote and header that the reader makes would have the engines lay out the old text again.

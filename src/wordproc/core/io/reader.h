@@ -22,11 +22,11 @@
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
 #include "wordproc/core/io/reader_writer.h"
+#include "wordproc/core/paragraph/paragraph_types.h"
 
 namespace vexa {
 
 class TQXCustomHTMLTag;
-enum TQXTextObjType : uint8_t;
 
 // What the document tells a reader before Parse.
 struct QXLoadSetup {
@@ -39,8 +39,7 @@ struct QXLoadSetup {
   std::optional<TPicture> defaultImage;
 };
 
-// Which half of a pair PrintTextObj makes.
-enum class QXPairPart : uint8_t { Single, Opening, Closing };
+using QXPairPart = ObjectHalf;
 
 class TQXCustomTextReader : public TQuorileReaderWriter {
  public:
@@ -100,13 +99,16 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
 
   // ---- Destinations. Choosing one leaves no current paragraph.
 
-  // The body is the block that Parse made; any other block is found or made, and emptied.
+  // The body is the block that Parse made; any other is a new one in place of its namesake.
   bool SelectDestination(TQXPagePropertyKind kind, TQXPagePropertyRange range = qxraOnAllPages,
                          std::u16string_view name = {});
   bool SetDestination(TQXRTFDataBlock* block);
   // By the parameters "range", "name" and "readonly", or by the name given. False for an unknown range.
   bool SelectDestinationFromTag(const TQXCustomHTMLTag& tag, TQXPagePropertyKind kind, bool alwaysAppend,
                                 std::u16string& name);
+
+  // The document calls it after Parse. The namesakes go for good, or come back when the load has failed.
+  void SettleReplacedBlocks(bool loaded);
 
   // ---- Paragraphs. The new one becomes current; nullptr without a destination.
 
@@ -133,7 +135,7 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   // Emojis and what lies above 16 bits become "SYMBOL" fields; answers the one that was made or extended.
   TQXTextObj* PrintUnicodeEntity(int codePoint);
   TQXTextObj* PrintTextObj(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
-                           QXPairPart part = QXPairPart::Single);
+                           ObjectHalf half = ObjectHalf::Single);
   TQXTextObj* PrintTextObjTag(const TQXCustomHTMLTag& tag);
 
  protected:
@@ -167,10 +169,19 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
     bool ended = false, joined = false, collecting = false;
   };
 
+  struct ReplacedBlock {
+    int id;
+    TQXPagePropertyKind kind;
+  };
+
   void ParagraphStarted(TParagraph& par);
+  uint32_t TextAttr(uint32_t index) const;
+  void PrintSkippedChar(uint32_t attr);
+  bool InEmojiFont();
   void PrintPending();
-  void AppendChar(char16_t c, uint32_t attr);
+  void AppendText(std::u16string_view text, uint32_t index);
   void PrintDoubleByte(uint8_t byte, int codePage);
+  void PrintUtf8Byte(uint8_t byte);
   const char16_t* SingleByteTable(int codePage);
   TQXTextObj* ExtendEmoji(int codePoint);
 
@@ -188,8 +199,10 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   bool loadOptionsSet_ = false, loadHtmlOptionsSet_ = false;
   int levelsTooDeep_ = 0;  // children that had to become siblings
   std::vector<BufferedChar> buffered_;
+  std::vector<ReplacedBlock> replacedBlocks_;
   EmojiState emoji_;
-  uint8_t leadByte_ = 0;
+  std::optional<uint32_t> plainFontAttr_;  // the latest attributes that were found not to have the emoji font
+  std::string partialChar_;                // the first bytes of a character that has more
   std::unordered_map<int, std::u16string> singleByteTables_;
   std::u16string run_;
 };

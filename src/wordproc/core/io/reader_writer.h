@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -124,8 +125,8 @@ class TQuorileReaderWriter {
     TQXRTFNumberingStyle* added;  // nullptr once it is merged with an older one
   };
   using NumberStyles = std::vector<TQXRTFNumberingStyle*>;
-  void MergeNumberStyle(TQXCustomIONumMap& entry, const TQXRTFNumberingStyle& old);
-  void MergeOutlineGroup(const TQXRTFNumberingStyle& member, const NumberStyles& old);
+  void MergeNumberStyle(const TQXRTFNumberingStyle* added, const TQXRTFNumberingStyle& old);
+  void MergeOutlineGroup(int group, int oldGroup, const NumberStyles& old);
 
   TQXRTFDataCollectionBase& document_;
   TQXRTFProps& props_;

@@ -196,12 +196,12 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
  private:
   class Walk;
   static constexpr size_t kBufferSize = 8192;
+  static constexpr size_t kMostNestedBlocks = 16;
   struct KeptRange {
     QXWriteRange range;
     TQXRTFDataBlock* block;
   };
 
-  bool WriteUnit(char16_t unit);
   bool WriteNumberEntity(char32_t codePoint);
   bool HandOver(std::string_view bytes);
   std::optional<char32_t> JoinHalves(char16_t c);

@@ -83,7 +83,7 @@ struct QXBackgroundPlace {
 };
 
 struct QXCompressRequest {
-  std::u16string extension;  // what the data is now; "USEJPG" asks for a JPEG in any case
+  std::u16string extension = {};  // what the data is now; "USEJPG" asks for a JPEG in any case
   bool metafilesToo = false;
   int dpi = 200;
   const TQXTextObj* textObj = nullptr;  // gives a metafile its size
@@ -97,9 +97,9 @@ struct QXCompressedImage {
 
 // The file is folder + name + number + "." + the extension of the data.
 struct QXObjectFile {
-  std::u16string folder;
-  std::u16string name;    // cut before its last "."
-  bool numbered = false;  // "_0001", or the next number that is free
+  std::u16string folder = {};
+  std::u16string name = {};  // cut before its last "."
+  bool numbered = false;     // "_0001", or the next number that is free
   bool compress = false;
   TMemoryStream* destination = nullptr;  // takes the bytes in place of the file
 };
@@ -261,9 +261,9 @@ class TQXObject : public TComponent {
   // A class that stores more calls its base first.
   virtual void WriteProps(ComponentWriter& out) const;
   virtual void ReadProps(const StoredComponent& in);
+  void AssignProps(const TQXObject& source);  // all but the data
   // The data as the binary save form holds it.
   virtual bool SaveBinaryData(TStream& destination) const { return SaveToStream(destination); }
-  const std::u16string& StoredExtension() const { return extension_; }
   TQXRTFEngineBasis* PaintingMemo() const { return paintingEngine_; }  // only during PaintEx
 
   TQXTextObjectPaintOptions paintOptions_;

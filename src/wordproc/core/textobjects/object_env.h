@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/runtime/types.h"
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/paragraph/paragraph_types.h"
@@ -20,7 +21,7 @@ class TPicture;
 // The two halves of a pair. The end is nowhere when it is not closed.
 struct QXObjectPair {
   TQXTextObj* opening = nullptr;
-  TextPlace start, end;
+  TextPlace start = {}, end = {};
 
   explicit operator bool() const { return opening != nullptr; }
 };

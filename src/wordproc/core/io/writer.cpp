@@ -1,0 +1,183 @@
+// The order in which the blocks of a document are written, and where its images go.
+#include "wordproc/core/io/writer.h"
+
+#include <algorithm>
+
+#include "platform/files/files.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+namespace {
+
+QXWriteRange WholeBlock(const TQXRTFDataBlock& block) {
+  return {.startPar = block._FirstPar()};
+}
+
+}  // namespace
+
+TQXCustomTextWriter::TQXCustomTextWriter(TQXRTFDataCollectionBase& document)
+    : TQuorileReaderWriter(document) {}
+
+TQXCustomTextWriter::~TQXCustomTextWriter() = default;
+
+bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
+  SetOutStream(out);
+  error_ = refused_ = writtenBody_ = false;
+  openXmlTags_.clear();
+  openCodes_.clear();
+  CurrentStyle().Clear();
+  rtfData_ = body_ = &block;
+  bodyRange_ = range;
+  PrepareWriting();
+
+  writtenElements_ = {&block};
+  if (save.onlySelection && block.Kind() != qxIsBody) opt.writeHeaderFooter = false;
+  const bool withElements = !save.onlySelection || opt.writeHeaderFooter;
+  writingCompleteText_ = !range.startPar;
+  const auto selectText = [&] {
+    rtfData_ = &block;
+    range_ = range.startPar ? range : WholeBlock(block);
+  };
+
+  selectText();
+  bool written = WriteHeader();
+  if (written) {
+    if (withElements) WriteElements(save.globalSectionID);
+    selectText();
+    WriteMainText();
+    writtenBody_ = true;
+    if (withElements) WriteElements(save.globalSectionID);
+    written = WriteFooter();
+  }
+  writtenElements_.clear();
+  if (!CloseOutStream() || !written) error_ = true;
+  return !error_;
+}
+
+void TQXCustomTextWriter::WriteElement(TQXRTFDataBlock& block) {
+  const int tableLevel = std::exchange(tableLevel_, 0);
+  SelectWholeBlock(block);
+  if (WriteElementStart(block)) {
+    writtenElements_.insert(&block);
+    WriteMainText();
+    if (!WriteElementEnd(block)) error_ = true;
+  }
+  RestoreSelection();
+  tableLevel_ = tableLevel;
+}
+
+void TQXCustomTextWriter::WriteElements(int sectionID) {
+  std::vector<TQXRTFDataBlock*> blocks;
+  for (const auto& block : RTFDataCollection().Blocks()) {
+    if (save.dontSaveElements.Has(block->Kind()) || writtenElements_.contains(block.get())) continue;
+    if (sectionID < 0 || block->UsedForSectionID() == sectionID) blocks.push_back(block.get());
+  }
+  std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    WriteElement(*blocks[i]);
+    if (i + 1 == blocks.size() || blocks[i + 1]->Kind() != blocks[i]->Kind()) WriteElementKindEnd(*blocks[i]);
+  }
+}
+
+void TQXCustomTextWriter::WriteMainText() {
+  tableLevel_ = 0;
+  if (WriteParagraphs()) {
+    const std::vector<int> codes = std::exchange(openCodes_, {});
+    for (auto code = codes.rbegin(); code != codes.rend(); ++code) CloseCode(*code);
+    CloseXMLTags(0);
+  } else {
+    error_ = true;
+  }
+  tableLevel_ = 0;
+}
+
+void TQXCustomTextWriter::SelectWholeBlock(TQXRTFDataBlock& block) {
+  keptRanges_.push_back({range_, rtfData_});
+  // A box may show the very text that it stands in. That text is not written again inside itself.
+  const bool beingWritten = std::ranges::count(keptRanges_, &block, &KeptRange::block) > 0;
+  range_ = beingWritten || keptRanges_.size() > kMostNestedBlocks ? QXWriteRange{} : WholeBlock(block);
+  rtfData_ = &block;
+}
+
+void TQXCustomTextWriter::RestoreSelection() {
+  if (keptRanges_.empty()) return;
+  range_ = keptRanges_.back().range;
+  rtfData_ = keptRanges_.back().block;
+  keptRanges_.pop_back();
+}
+
+bool TQXCustomTextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
+  return !save.imagePlaceholder || !textObj.ObjRef() || WriteString(textObj.ObjRef()->WritePlaceHolderStr());
+}
+
+bool TQXCustomTextWriter::WriteParText(TParagraph& par, int first, int last, uint32_t) {
+  for (int pos = first; pos <= last; ++pos)
+    if (!WriteChar(par.CharItem(pos))) return false;
+  return true;
+}
+
+// Answers the name by which the output refers to the file.
+std::u16string TQXCustomTextWriter::SaveImageFile(TQXObject& object) {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  const std::u16string& attachmentPath = document.settings.useAttachmentPath;
+  const std::u16string& output = attachmentPath.empty() ? filenameAndPath : attachmentPath;
+
+  // A path that starts with a backslash lies below the folder of the output.
+  std::u16string target = output.empty() ? JoinPath(save.path, u"") : output;
+  if (opt.imgPath.starts_with(u'\\') && opt.imgPath.size() > 1 && !filenameAndPath.empty())
+    target = JoinPath(FileFolder(filenameAndPath), opt.imgPath.substr(1));
+  else if (!opt.imgPath.empty() && opt.imgPath != u"\\" && attachmentPath.empty())
+    target = opt.imgPath;
+
+  std::u16string name;
+  try {
+    name = object.SaveToFile(
+        {.folder = FileFolder(target), .name = FileNameOnly(target), .numbered = true, .compress = true});
+  } catch (const Error& error) {
+    Problems().Add(FromUtf8(error.what()));
+    error_ = true;
+  }
+  if (!name.empty() && document.settings.useAttachmentList) document.state.attachmentList.Add(name);
+
+  const std::u16string base = FileFolder(output.empty() ? target : output);
+  const bool below =
+      !base.empty() && name.size() > base.size() && name.starts_with(base) && name[base.size()] == u'/';
+  return below ? u'.' + name.substr(base.size()) : name;
+}
+
+QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) {
+  QXImageReference reference;
+  if (TQXObject* object = textObj.ObjRef(); object && opt.useImageElements) {
+    TQXTextReaderWriterEmbeddedData& element = AddEmbeddedElement();
+    element.fileName = object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
+                                           .compress = true,
+                                           .destination = &element.data});
+    element.location = object->LocationURL();
+    reference.fileName = element.location.empty() ? element.cid : element.location;
+    return reference;
+  }
+
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  document.PrepareImageforSaving(*this, &textObj, reference.dontSave, reference.fileName);
+  TQXObject* object = textObj.ObjRef();
+  if (!object) return reference;
+
+  const std::u16string& ownName = object->StreamName().empty() ? object->FileName() : object->StreamName();
+  const bool attached = textObj.IsImage() && document.settings.useAttachmentList;
+  const bool besideOutput = opt.defImgPath && (opt.listImages || ownName.empty());
+  if (!reference.dontSave && (attached || besideOutput || !opt.imgPath.empty()))
+    reference.fileName = SaveImageFile(*object);
+
+  if (opt.listImages) {
+    const std::u16string& listed = reference.fileName.empty() ? ownName : reference.fileName;
+    if (!listed.empty()) document.ListAttachedImages(*this, &textObj, listed);
+    reference.fileName = FileNameOnly(reference.fileName);
+  }
+  return reference;
+}
+
+}  // namespace vexa

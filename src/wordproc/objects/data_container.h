@@ -1,0 +1,80 @@
+// Files that travel inside a document and become attachments of its PDF. In the text it shows as its picture.
+//
+// Each file is a named stream of the object: a head of 74 bytes, little-endian, and then its bytes.
+//    0  i32  length with the head   4  i32  number, from 1   (both 0 until it goes into a PDF)
+//    8  i32  kind                  12  40   MIME type, with "-" in place of "/"
+//   52  f64  changed               60  f64  made             (days since 30 December 1899)
+//   68  i32  compression           72  2    zeros
+//
+// The PDF device gets them as one package:
+//    0  100  file name            100  u32  icon            104  u32  length of the parameters
+//  108  u32  number of files      112  u32  0               116       "a=1","b=2", and then the streams
+#pragma once
+
+#include "platform/runtime/dates.h"
+#include "wordproc/objects/image.h"
+
+namespace vexa {
+
+enum TPDFEmbeddedFileElementFS : uint8_t {
+  qxembDefault,
+  qxembURL,
+  qxembXMLData,
+  qxembDOSData,
+  qxembMACData,
+  qxembUNIXData
+};
+enum TPDFEmbeddedFileElementCompress : uint8_t { qxemNeutral, qxemDontCompress, qxemIsZIP, qxemIsLZW };
+enum TPDFEmbeddedFileElementIcon : uint8_t { qxemNone, qxemPushPin, qxemGraph, qxemPaperClip, qxemTag };
+
+class TQXODataContainer : public TQXOImage {
+ public:
+  using Kind = TPDFEmbeddedFileElementFS;
+  using Compression = TPDFEmbeddedFileElementCompress;
+  using IconKind = TPDFEmbeddedFileElementIcon;
+
+  using TQXOImage::TQXOImage;
+  static const TQXObjectClass kClass;
+  const TQXObjectClass& Class() const override { return kClass; }
+
+  // It holds one file of each kind. Both answer the name of the stream. The name of the data, or only its
+  // extension with the dot, gives the MIME type.
+  std::u16string AddDataStream(TStream& data, Kind kind, Compression compression, std::u16string_view name);
+  std::u16string AddDataFile(std::u16string_view path, Kind kind);  // throws when it is no regular file
+  void AddParam(std::u16string_view name, std::u16string_view value);
+
+  TStringList& Params() { return params_; }
+  IconKind Icon() const { return icon_; }  // a viewer draws it in place of the picture
+  void SetIcon(IconKind icon) { icon_ = icon; }
+  const std::u16string& UniFileName() const { return uniFileName_; }  // holds over FileName
+  void SetUniFileName(std::u16string_view name) { uniFileName_ = name; }
+
+  void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+             TQXTextObjectPaintModes modes) override;
+  void PaintExportField(TCanvas& canvas, const TQXRect& bounds) const;
+  bool ReadRTFData(TQXReadPictData& picture) override;
+
+ protected:
+  struct TPDFEmbeddedFileElement {
+    Kind kind;
+    Compression compression;
+    DateTime date;
+    std::string subType = {};
+  };
+  // Gives the MIME type, and turns compression off for what is compressed already.
+  virtual void SetEleProp(TPDFEmbeddedFileElement& element, std::u16string_view fileName) const;
+
+  void WriteProps(ComponentWriter& out) const override;
+  void ReadProps(const StoredComponent& in) override;
+  void WriteExtraRTFData(TQXCustomTextWriter& writer) override;
+
+ private:
+  std::u16string Store(TPDFEmbeddedFileElement element, std::u16string_view fileName, std::string_view bytes);
+  std::string Package() const;
+
+  TStringList params_;
+  std::u16string uniFileName_;
+  IconKind icon_ = qxemNone;
+};
+
+}  // namespace vexa

@@ -1,0 +1,141 @@
+#include "wordproc/objects/image.h"
+
+#include "platform/runtime/component_stream.h"
+#include "platform/runtime/little_endian.h"
+#include "wordproc/objects/stored_colour.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kImageExtensions[] = {"WMF", "EMF", "BMP", "GIF", "PNG", "JPG", "JPEG"};
+
+std::u16string ExtensionOfKind(ImageKind kind) {
+  switch (kind) {
+    case ImageKind::Bmp: return u"BMP";
+    case ImageKind::Jpeg: return u"JPG";
+    case ImageKind::Png: return u"PNG";
+    case ImageKind::Gif: return u"GIF";
+    case ImageKind::Emf: return u"EMF";
+    case ImageKind::Wmf: return u"WMF";
+    case ImageKind::Unknown: break;
+  }
+  return {};
+}
+
+}  // namespace
+
+const TQXObjectClass TQXOImage::kClass{
+    {"TQXOImage", &TQXObject::kClass}, CreateObjectOf<TQXOImage>, kImageExtensions};
+
+std::u16string QXImageExtensionOf(std::string_view bytes) {
+  return ExtensionOfKind(DetectImage(ByteSpan(bytes)));
+}
+
+void TQXOCustomImage::WriteProps(ComponentWriter& out) const {
+  TQXObject::WriteProps(out);
+  out.Text("FileName", FileName());
+  out.Text("URL", Url());
+  out.Boolean("Transparent", Transparent());
+  out.Integer("TransparentColor", static_cast<int32_t>(transparentColor_));
+  out.Integer("Rotation", Rotation());
+}
+
+void TQXOCustomImage::ReadProps(const StoredComponent& in) {
+  TQXObject::ReadProps(in);
+  SetFileName(in.Text("FileName"));
+  SetUrl(in.Text("URL"));
+  SetTransparent(in.Boolean("Transparent"));
+  transparentColor_ = StoredColour(in, "TransparentColor", 0);
+  SetRotation(in.Integer("Rotation"));
+}
+
+// Copies share their pixels, so that a logo in a thousand letters is decoded once.
+void TQXOCustomImage::Assign(const TPersistent* source) {
+  const auto* other = dynamic_cast<const TQXOCustomImage*>(source);
+  if (!other || other == this) return TQXObject::Assign(source);
+  AssignProps(*other);
+  SetGraphic(other->Graphic());
+  SetFileExtension(other->FileExtension());
+  kept_ = other->kept_;
+  exportAsBitmap = other->exportAsBitmap;
+}
+
+std::u16string TQXOCustomImage::CurrentExt() const {
+  if (!Graphic()) return {};
+  return Data().empty() ? ExtensionOfKind(Graphic()->Kind()) : QXImageExtensionOf(Data());
+}
+
+void TQXOCustomImage::SetGraphic(const TPicture* graphic) {
+  TQXObject::SetGraphic(graphic);
+  kept_.clear();
+  lastSave_ = {};
+  pdfRun_ = 0;
+  if (graphic) SetFileExtension(CurrentExt());
+}
+
+void TQXOCustomImage::AssignBitmap(const TPicture* source) {
+  SetGraphic(source);
+  if (!source || (WidthTW() != 0 && HeightTW() != 0)) return;
+  const TQXSize size = GetContentsWH(true);
+  SetWidthTW(size.cx);
+  SetHeightTW(size.cy);
+}
+
+bool TQXOCustomImage::IsMetafile() const {
+  return Graphic() && (Graphic()->Kind() == ImageKind::Emf || Graphic()->Kind() == ImageKind::Wmf);
+}
+
+bool TQXOCustomImage::IsBitmap() const {
+  return Graphic() && !IsMetafile();
+}
+
+bool TQXOCustomImage::IsTransparent() const {
+  const ImageKind kind = Graphic() ? Graphic()->Kind() : ImageKind::Unknown;
+  return Transparent() ||
+         ((kind == ImageKind::Png || kind == ImageKind::Gif) && Graphic()->Bitmap().HasAlpha());
+}
+
+std::string_view TQXOCustomImage::Data() const {
+  return kept_.empty() && Graphic() ? ByteText(Graphic()->Bytes()) : kept_;
+}
+
+bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
+  TPicture picture;
+  try {
+    picture = TPicture::FromBytes(ByteSpan(bytes));
+    // Only its pixels tell whether a PNG is sound. A JPEG is not decoded: most go into a PDF as they are.
+    if (picture.Kind() == ImageKind::Png) picture.Bitmap();
+  } catch (const Error&) {
+    return false;
+  }
+  std::string oldStyle(picture.Kind() == ImageKind::Wmf ? bytes : std::string_view());
+  SetGraphic(&picture);
+  kept_ = std::move(oldStyle);
+  SetFileExtension(CurrentExt());
+  return true;
+}
+
+bool TQXOCustomImage::LoadFromStream(TStream& source) {
+  std::string storage;
+  return LoadBytes(RestOfStream(source, storage));
+}
+
+// A metafile is worth more than pixels that were made of it.
+std::string TQXOCustomImage::EncodedBytes() const {
+  if (IsMetafile() && DetectImage(ByteSpan(kept_)) != ImageKind::Wmf)
+    return std::string(ByteText(Graphic()->Bytes()));
+  if (!Graphic() || !Data().empty()) return std::string(Data());
+  return Graphic()->Bitmap().Empty() ? std::string() : std::string(ByteText(WriteBmp(Graphic()->Bitmap())));
+}
+
+bool TQXOCustomImage::SaveToStream(TStream& destination) const {
+  const std::string bytes = EncodedBytes();
+  destination.WriteText(bytes);
+  return !bytes.empty();
+}
+
+std::u16string TQXOCustomImage::WritePlaceHolderStr() const {
+  return u" [" + lastSave_.fileName + u"] ";
+}
+
+}  // namespace vexa

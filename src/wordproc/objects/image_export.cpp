@@ -1,0 +1,134 @@
+// Images made smaller, and written as files of their own.
+#include <algorithm>
+#include <mutex>
+
+#include "platform/files/files.h"
+#include "platform/metafile/metafile.h"
+#include "platform/runtime/little_endian.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/registry.h"
+#include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/objects/image.h"
+#include "wordproc/objects/metafile_pixels.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kJpegQuality = 90;
+
+// Two threads must not find the same number free.
+std::mutex imageFileLock;
+
+bool IsCompressedExtension(std::u16string_view extension) {
+  return std::ranges::any_of(std::array{u"JPG", u"JPEG", u"PNG", u"GIF"},
+                             [&](const char16_t* known) { return SameText(extension, known); });
+}
+
+std::string CompactPng(TBitmap bitmap) {
+  bitmap.SetFormat(PixelFormat::Bit24);
+  const PngOptions options{
+      .interlaced = true, .whiteIsTransparent = true, .texts = {{"Made using", std::string(QXProductName)}}};
+  return std::string(ByteText(WritePng(bitmap, options)));
+}
+
+std::u16string ImageFileName(const QXObjectFile& file, std::u16string_view extension) {
+  const std::u16string name = file.name.substr(0, file.name.rfind(u'.'));
+  const std::u16string base = file.folder.empty() ? name : JoinPath(file.folder, name);
+  for (int number = 1;; ++number) {
+    std::u16string suffix;
+    if (file.numbered) {
+      suffix = IntToStr16(number);
+      suffix.insert(0, std::u16string(u"_000").substr(0, 5 - std::min<size_t>(suffix.size(), 4)));
+    }
+    const std::u16string candidate = base + suffix + u'.' + std::u16string(extension);
+    if (!file.numbered || file.destination || !FileExists(candidate)) return candidate;
+  }
+}
+
+}  // namespace
+
+TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size) {
+  constexpr int kLargestSide = 6000;
+  if (std::max(size.cx, size.cy) > kLargestSide)
+    QXFitSizeAspect(size.cx, size.cy, kLargestSide, kLargestSide);
+  TBitmap bitmap(std::clamp(size.cx, 1, kLargestSide), std::clamp(size.cy, 1, kLargestSide));
+  PlayIntoBitmap(metafile.Bytes(), bitmap, {0, 0, bitmap.Width(), bitmap.Height()});
+  return bitmap;
+}
+
+std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressRequest& request) const {
+  if (!Graphic() || IsCompressedExtension(request.extension)) return std::nullopt;
+  const bool jpegOnly = SameText(request.extension, u"USEJPG");
+  if (IsMetafile()) {
+    if (jpegOnly || !request.metafilesToo) return std::nullopt;
+    const TQXSize twips =
+        request.textObj ? TQXSize{request.textObj->Width(), request.textObj->Height()} : GetContentsWH(true);
+    const TQXSize size{MulDiv(twips.cx, request.dpi, kTwipsPerInch),
+                       MulDiv(twips.cy, request.dpi, kTwipsPerInch)};
+    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
+  }
+  const ImageKind kind = Graphic()->Kind();
+  if (kind == ImageKind::Jpeg || (kind != ImageKind::Bmp && !jpegOnly)) return std::nullopt;
+  const TBitmap& bitmap = Graphic()->Bitmap();
+  if (bitmap.Empty()) return std::nullopt;
+  if (!jpegOnly && bitmap.HasAlpha())
+    return QXCompressedImage{u"PNG", std::string(ByteText(WritePng(bitmap)))};
+  if (!jpegOnly && bitmap.Format() <= PixelFormat::Bit8) return QXCompressedImage{u"PNG", CompactPng(bitmap)};
+  return QXCompressedImage{u"JPEG", std::string(ByteText(WriteJpeg(bitmap, kJpegQuality)))};
+}
+
+void TQXOCustomImage::Keep(QXCompressedImage compressed) {
+  kept_ = std::move(compressed.bytes);
+  SetFileExtension(compressed.extension);
+  lastSave_ = {};
+  pdfRun_ = 0;
+}
+
+void TQXOCustomImage::Compress() {
+  if (auto compressed = CompressEx({.extension = FileExtension()})) Keep(std::move(*compressed));
+}
+
+void TQXOCustomImage::CompressWMFToo() {
+  if (auto compressed = CompressEx({.extension = FileExtension(), .metafilesToo = true}))
+    Keep(std::move(*compressed));
+}
+
+void TQXOCustomImage::CompressOnTheFly(std::u16string_view format, bool metafilesToo) {
+  if (auto compressed = CompressEx({.extension = std::u16string(format), .metafilesToo = metafilesToo})) {
+    compressed->extension = FileExtension();
+    Keep(std::move(*compressed));
+  }
+}
+
+std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
+  if (!file.destination && file.folder == lastSave_.folder && file.name == lastSave_.name &&
+      !lastSave_.fileName.empty() && FileExists(lastSave_.fileName))
+    return lastSave_.fileName;
+  lastSave_ = {};
+
+  std::optional<QXCompressedImage> compressed;
+  if (file.compress) compressed = CompressEx({.extension = CurrentExt(), .metafilesToo = true});
+  if (compressed && compressed->betterKeepData) Keep(*compressed);
+  const std::string bytes = compressed       ? compressed->bytes
+                            : Data().empty() ? EncodedBytes()
+                                             : std::string(Data());
+  if (bytes.empty()) return {};
+
+  std::lock_guard lock(imageFileLock);
+  const std::u16string fileName = ImageFileName(file, QXImageExtensionOf(bytes));
+  if (file.destination) {
+    file.destination->WriteText(bytes);
+    return fileName;
+  }
+  if (!file.folder.empty()) MakeFolders(file.folder);
+  TFileStream out(fileName, FileMode::Create);
+  out.WriteText(bytes);
+  out.Flush();
+  lastSave_ = {file.folder, file.name, fileName};
+  return fileName;
+}
+
+}  // namespace vexa

@@ -1,0 +1,138 @@
+// How an image is painted, and how a JPEG reaches a PDF without being decoded.
+#include <cmath>
+#include <numbers>
+
+#include "platform/graphics/command_records.h"
+#include "platform/graphics/saved_state.h"
+#include "platform/runtime/little_endian.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/system.h"
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/objects/image.h"
+#include "wordproc/objects/metafile_pixels.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kJpegNamePrefix = "QuorileJIF_";
+constexpr int kColourJpeg = 2, kGrayJpeg = 7;  // kinds of data for record::RegisterImage
+
+// Marks what is painted meanwhile as a figure of a tagged PDF.
+class ImageMark {
+ public:
+  ImageMark(DeviceContext& dc, EngineLink* engine) : dc_(dc) {
+    if (!engine || engine->vexaParRun < 1 || !engine->PDFTag_MapNames) return;
+    std::u16string tag;
+    bool flag = false;
+    engine->PDFTag_MapNames(tag, u"@@@IMAGE@@@", flag);
+    if (tag.empty()) return;
+    element_ = ++engine->vexaParRun;
+    QXGdiCommentTextEx(dc_, record::BeginMark, record::FindOrCreate, element_, 0, {}, tag, {});
+  }
+  ~ImageMark() {
+    if (element_ > 0) QXGdiCommentTextEx(dc_, record::EndMark, record::FindOrCreate, element_, 0, {}, {}, {});
+  }
+  ImageMark(const ImageMark&) = delete;
+  ImageMark& operator=(const ImageMark&) = delete;
+
+ private:
+  DeviceContext& dc_;
+  int element_ = 0;
+};
+
+}  // namespace
+
+void TQXOCustomImage::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+                              TQXTextObjectPaintModes modes, int xres, int yres, TQXRTFEngineBasis* engine) {
+  DeviceContext& dc = canvas.Context();
+  if (!modes.HasAny({qxPaintObjInEditor, qxPaintObjDestIsPDF})) modes.Add(qxPaintObjDestIsPrinter);
+  paintOptions_ = {};
+  if (!IsMetafile()) {
+    paintOptions_.Add(qxPaintObj_AutoScreenOptimation);
+    paintOptions_.Put(qxPaintObj_AutoAntialias, !IsTransparent());
+  }
+
+  const ImageMark mark(dc, modes.Has(qxPaintObjDestIsPDF) ? engine : nullptr);
+  const SavedState saved(dc);
+  const int dx = xres / 20, dy = yres / 20;  // lines of a metafile may lie on its very edge
+  dc.IntersectClipRect({bounds.left - dx, bounds.top - dy, bounds.right + dx, bounds.bottom + dy});
+  TQXObject::PaintEx(canvas, bounds, textObj, modes, xres, yres, engine);
+}
+
+// Turns the context round the centre of the bounds, and answers where to draw in it.
+TQXRect TQXOCustomImage::Rotate(DeviceContext& dc, const TQXRect& bounds) const {
+  TQXSize size{bounds.Width(), bounds.Height()};
+  if (Rotation() == 90 || Rotation() == 270) {
+    size = GetContentsWH(true);
+    QXFitSizeAspect(size.cx, size.cy, bounds.Height(), bounds.Width());
+  }
+  const double angle = Rotation() * std::numbers::pi / 180, cos = std::cos(angle), sin = std::sin(angle);
+  const double x = bounds.left + bounds.Width() / 2.0 - (cos * size.cx - sin * size.cy) / 2;
+  const double y = bounds.top + bounds.Height() / 2.0 - (sin * size.cx + cos * size.cy) / 2;
+  constexpr uint32_t kBeforeWhatIsSet = 2;
+  dc.ModifyWorldTransform({float(cos), float(sin), float(-sin), float(cos), float(x), float(y)},
+                          kBeforeWhatIsSet);
+  return {0, 0, size.cx, size.cy};
+}
+
+void TQXOCustomImage::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+                            TQXTextObjectPaintModes modes) {
+  if (disablePaint || !Graphic()) return;
+  try {
+    if (Rotation() == 0) return PaintPicture(canvas, bounds, textObj, modes);
+    const SavedState saved(canvas.Context());
+    PaintPicture(canvas, Rotate(canvas.Context(), bounds), textObj, modes);
+  } catch (const Error& error) {
+    // A picture that turns out damaged leaves its place empty; the rest of the page is still good.
+    DebugOutput(error.what());
+  }
+}
+
+void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
+                                   TQXTextObjectPaintModes modes) {
+  const bool pdf = modes.Has(qxPaintObjDestIsPDF);
+  const TPicture& picture = *Graphic();
+  if (pdf && PassJpegThrough(canvas.Context(), bounds, textObj)) return;
+  if (!IsMetafile() || modes.Has(qxPaintObjInEditor)) return canvas.StretchDraw(bounds, picture);
+
+  // The few units of a tiny metafile would be scaled too coarsely.
+  constexpr TQXSize kTiny{20, 17};
+  constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
+  if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap) ||
+      (picture.Width() < kTiny.cx && picture.Height() < kTiny.cy)) {
+    const TQXSize size{MulDiv(textObj ? textObj->Width() : WidthTW(), kPixelsPerInch, kTwipsPerInch),
+                       MulDiv(textObj ? textObj->Height() : HeightTW(), kPixelsPerInch, kTwipsPerInch)};
+    canvas.StretchDraw(bounds, QXMetafilePixels(picture, size));
+  } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
+    canvas.StretchDraw(bounds, picture);
+  }
+}
+
+bool TQXOCustomImage::PassJpegThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
+  TQXRTFDataCollectionBase* document = textObj ? textObj->DataCollection() : ParentDataCollection();
+  const std::span<const uint8_t> bytes = ByteSpan(Data());
+  if (!document || document->settings.recodeJPEG || DetectImage(bytes) != ImageKind::Jpeg) return false;
+
+  DocumentState& state = document->state;
+  if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) {
+    const std::optional<JpegInfo> info = ReadJpegInfo(bytes);
+    if (!info) return false;
+    pdfRun_ = state.pdfRun;
+    pdfNr_ = ++state.imageEmbedNr;
+    const int kind = info->components == 1 ? kGrayJpeg : kColourJpeg;
+    QXGdiCommentData(dc, record::RegisterImage, {pdfNr_, kind, info->width, info->height}, bytes);
+  }
+  QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kJpegNamePrefix) + IntToStr(pdfNr_));
+  return true;
+}
+
+bool TQXOCustomImage::RefreshPaint(TCanvas& canvas, const TQXRect& bounds) {
+  if (!Graphic() || Graphic()->Kind() != ImageKind::Gif) return false;
+  Paint(canvas, bounds, nullptr, {qxPaintObjInEditor});
+  return true;
+}
+
+}  // namespace vexa

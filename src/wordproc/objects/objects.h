@@ -1,0 +1,9 @@
+// Makes the embedded objects of this folder known to the registry, and the form fields to the painter.
+#pragma once
+
+namespace vexa {
+
+void StartObjects();
+void StopObjects();
+
+}  // namespace vexa

@@ -1,0 +1,214 @@
+#include "wordproc/objects/text_box.h"
+
+#include "platform/runtime/component_stream.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/basics/canvas_tools.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/io/writer.h"
+#include "wordproc/core/textobjects/object_data.h"
+#include "wordproc/objects/rtf_shape.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kTextBoxExtensions[] = {"RTF", "VMQ", "HTM", "HTML"};
+constexpr int kRectangleShape = 1, kRoundedShape = 2;
+
+// Boxes lie in boxes as deep as a file says, and one may lie in itself. Loading, saving and copying stop
+// early.
+class BoxNesting {
+ public:
+  explicit BoxNesting(const TQXRTFDataBlock* block) {
+    allowed_ = block && open_.size() < kDeepest && std::ranges::count(open_, block) == 0;
+    open_.push_back(block);
+  }
+  ~BoxNesting() { open_.pop_back(); }
+  BoxNesting(const BoxNesting&) = delete;
+  BoxNesting& operator=(const BoxNesting&) = delete;
+  explicit operator bool() const { return allowed_; }
+
+ private:
+  static constexpr size_t kDeepest = 8;
+  static inline thread_local std::vector<const TQXRTFDataBlock*> open_;
+  bool allowed_;
+};
+
+// Values came out of a file, so only numbers go back into one.
+void WriteShapeProperty(TQXCustomTextWriter& writer, std::string_view name, int value) {
+  writer.WriteString(R"({\sp{\sn )" + std::string(name) + R"(}{\sv )" + IntToStr(value) + "}}");
+}
+
+}  // namespace
+
+const TQXObjectClass TQXORTFTextBox::kClass{
+    {"TQXORTFTextBox", &TQXObject::kClass}, CreateObjectOf<TQXORTFTextBox>, kTextBoxExtensions};
+
+void TQXORTFTextBox::WriteProps(ComponentWriter& out) const {
+  TQXObject::WriteProps(out);
+  out.Text("FileName", FileName());
+  out.Text("URL", Url());
+  out.Integer("MinHeight", minHeight_);
+  out.Lines("ShapeParam", ShapeParam());
+}
+
+void TQXORTFTextBox::ReadProps(const StoredComponent& in) {
+  TQXObject::ReadProps(in);
+  SetFileName(in.Text("FileName"));
+  SetUrl(in.Text("URL"));
+  minHeight_ = in.Integer("MinHeight");
+  in.Lines("ShapeParam", ShapeParam());
+}
+
+void TQXORTFTextBox::Assign(const TPersistent* source) {
+  const auto* other = dynamic_cast<const TQXORTFTextBox*>(source);
+  if (!other || other == this) return TQXObject::Assign(source);
+  AssignProps(*other);
+  const TQXRTFDataBlock* text = other->GetRTFDataBlock();
+  const BoxNesting nesting(text);
+  if (!nesting) return;
+  // Another document may have a box of this name already, with a text of its own.
+  if (ParentDataCollection() != other->ParentDataCollection() && !IsEmpty()) MakeUniqueName();
+  if (TQXRTFDataBlock* block = BlockForLoading(); block && block != text) block->Assign(text);
+}
+
+void TQXORTFTextBox::SetObjProp(int id, int value) {
+  if (id == kObjectHeight) minHeight_ = value;
+}
+
+void TQXORTFTextBox::ApplyDoParams(const TQXRTFDoProp& drawing) {
+  if (drawing.dplinew <= 0 || !GetShapeParamValue(u"fLine").empty()) return;
+  SetShapeParamValue(u"fLine", u"1");
+  SetShapeParamValue(u"shapeType", u"1");
+}
+
+TQXRTFDataBlock* TQXORTFTextBox::GetRTFDataBlock() const {
+  TQXRTFDataCollectionBase* document = ParentDataCollection();
+  return document && !ObjName().empty() ? document->Find(qxIsOwnerSelected, qxraNamed, ObjName()) : nullptr;
+}
+
+TQXRTFDataBlock* TQXORTFTextBox::NeedBlock() const {
+  TQXRTFDataCollectionBase* document = ParentDataCollection();
+  return document && !ObjName().empty() ? document->Get(qxIsOwnerSelected, qxraNamed, ObjName()) : nullptr;
+}
+
+// A report makes many copies of one box, and fills each with other values.
+TQXRTFDataBlock* TQXORTFTextBox::BlockForLoading() {
+  TQXRTFDataCollectionBase* document = ParentDataCollection();
+  if (!document || !document->state.reportDestination) return NeedBlock();
+  SetObjName(document->UniqueName(qxIsOwnerSelected, u"TXTCPY"));
+  TQXRTFDataBlock* block = NeedBlock();
+  document->state.reportRTFDataList.push_back(block->ID());
+  return block;
+}
+
+TParagraph* TQXORTFTextBox::FirstPar() const {
+  TQXRTFDataBlock* block = GetRTFDataBlock();
+  return block ? block->FirstPar() : nullptr;
+}
+
+bool TQXORTFTextBox::IsEmpty() const {
+  const TQXRTFDataBlock* block = GetRTFDataBlock();
+  return !block || block->Empty();
+}
+
+bool TQXORTFTextBox::LoadFromStream(TStream& source) {
+  TQXRTFDataBlock* block = BlockForLoading();
+  const BoxNesting nesting(block);
+  return nesting && block->RtfText().LoadFromStream(source, u"");
+}
+
+bool TQXORTFTextBox::SaveText(TStream& destination, std::u16string_view format) const {
+  TQXRTFDataBlock* block = GetRTFDataBlock();
+  const BoxNesting nesting(block);
+  return nesting && block->RtfText().SaveToStream(destination, format);
+}
+
+bool TQXORTFTextBox::SaveToStream(TStream& destination) const {
+  return SaveText(destination, u"");
+}
+
+bool TQXORTFTextBox::SaveBinaryData(TStream& destination) const {
+  return SaveText(destination, u"QUORILE-NoPageInfo,-NoVariables,");
+}
+
+std::u16string TQXORTFTextBox::AsText() const {
+  TMemoryStream text;
+  return SaveText(text, u"ANSI") ? FromSystem(text.Bytes()) : std::u16string();
+}
+
+std::u16string TQXORTFTextBox::AsString() const {
+  TMemoryStream text;
+  return SaveToStream(text) ? FromSystem(text.Bytes()) : std::u16string();
+}
+
+void TQXORTFTextBox::SetAsString(std::u16string_view text) {
+  TMemoryStream bytes(ToSystem(text));
+  if (TQXRTFDataBlock* block = NeedBlock()) block->RtfText().LoadFromStream(bytes, u"");
+}
+
+bool TQXORTFTextBox::Edit() {
+  TQXRTFDataBlock* block = NeedBlock();
+  if (!block) return false;
+  TQXRTFDataCursor& cursor = *ParentDataCollection()->Cursor();
+  if (cursor.RTFData() != block) {
+    cursor.HideSelection();
+    cursor.SetSelectText(false);
+    cursor.SetRTFData(block);
+    cursor.MoveTo(block->FirstPar(), 0);
+    cursor.HideSelection();
+  }
+  if (block->Empty()) ParentDataCollection()->BroadcastToEngines(EngineMessage::PageSizeChanged);
+  return true;
+}
+
+bool TQXORTFTextBox::SelectAll() {
+  if (TQXRTFDataBlock* block = GetRTFDataBlock(); block && block->WorkOnText()) {
+    ParentDataCollection()->Cursor()->SelectAll(block);
+    ParentDataCollection()->BroadcastToEngines(EngineMessage::PageSizeChanged);
+  }
+  return false;
+}
+
+void TQXORTFTextBox::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj*, TQXTextObjectPaintModes) {
+  if (const int fill = StrToIntDef(GetShapeParamValue(u"fillColor"), 0); fill > 0)
+    canvas.Context().FillRect(bounds, static_cast<Colour>(fill));
+
+  const int shape = StrToIntDef(GetShapeParamValue(u"shapeType"), 0);
+  if (GetShapeParamValue(u"fLine") == u"0" || (shape != kRectangleShape && shape != kRoundedShape)) return;
+  const QXKeep pen(canvas.Pen());
+  const QXKeep brush(canvas.Brush());
+  canvas.Pen().SetStyle(PenStyle::Solid);
+  canvas.Pen().SetColour(0);
+  canvas.Pen().SetWidth(0);
+  canvas.Brush().SetStyle(TBrushStyle::Clear);
+  const int radius = CanvasXRes() / 10;
+  shape == kRoundedShape ? canvas.RoundRect(bounds, radius, radius) : canvas.Rectangle(bounds);
+}
+
+void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool,
+                                  std::u16string_view) {
+  WriteRTFShapeStart(writer, textObj);
+  if (textObj.Has(qxobjDisableAutoSize)) writer.WriteString(R"(\qxshpflg1)");
+  writer.WriteStringAndValue(R"(\qxframeparam)", textObj._FrameToInt());
+  if (const std::u16string source = textObj.Source(); !source.empty()) {
+    writer.WriteString(R"({\*\qxpicsource{)");
+    writer.WriteTranslatedString(source);
+    writer.WriteString("}}");
+  }
+  for (std::string_view inset : {"dxTextLeft", "dyTextTop", "dxTextRight", "dyTextBottom"})
+    WriteShapeProperty(writer, inset, 0);
+  WriteShapeProperty(writer, "fLine", StrToIntDef(GetShapeParamValue(u"fLine"), 0));
+  WriteShapeProperty(writer, "shapeType", StrToIntDef(GetShapeParamValue(u"shapeType"), kRectangleShape));
+  if (const std::u16string fill = GetShapeParamValue(u"fillColor"); !fill.empty())
+    WriteShapeProperty(writer, "fillColor", StrToIntDef(fill, 0));
+  writer.WriteString(R"(}{\shptxt )");
+}
+
+void TQXORTFTextBox::WriteRTFDataEnd(TQXCustomTextWriter& writer, const TQXTextObj&, bool) {
+  writer.WriteString("}}");
+}
+
+}  // namespace vexa
