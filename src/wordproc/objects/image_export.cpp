@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "platform/files/files.h"
-#include "platform/metafile/metafile.h"
+#include "platform/playback/metafile.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"

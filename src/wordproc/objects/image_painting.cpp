@@ -2,11 +2,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/files/system.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/saved_state.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/system.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"

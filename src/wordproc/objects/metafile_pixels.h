@@ -1,7 +1,7 @@
 // Metafiles for those who can only take pixels.
 #pragma once
 
-#include "platform/images/picture.h"
+#include "platform/canvas/picture.h"
 
 namespace vexa {
 

@@ -11,9 +11,9 @@
 #include <span>
 #include <string>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
+#include "platform/files/stream.h"
 #include "platform/graphics/recording_context.h"
-#include "platform/runtime/stream.h"
 
 namespace vexa {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "platform/runtime/system.h"
+#include "platform/files/system.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
