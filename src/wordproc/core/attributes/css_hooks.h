@@ -15,7 +15,7 @@ using TQXLoadCSSIntoStyleCollectionModes = Set<TQXLoadCSSIntoStyleCollectionMode
 inline int (*QXCSSLoadStyleSheetHook)(bool clear, TQXRTFProps& props, std::u16string_view css,
                                       TQXLoadCSSIntoStyleCollectionModes modes) = nullptr;
 inline int (*QXCSSApplyToTextStyleHook)(bool clear, TQXTextStyle& style, std::u16string_view css) = nullptr;
-inline std::u16string (*QXCSSAttrToCSSHook)(TQXAbstractCharAttrInterface& attributes) = nullptr;
+inline std::u16string (*QXCSSAttrToCSSHook)(const TQXAbstractCharAttrInterface& attributes) = nullptr;
 inline void (*QXCSSCSSToAttrHook)(TQXAbstractCharAttrInterface& attributes,
                                   std::u16string_view css) = nullptr;
 

@@ -6,6 +6,8 @@
 // carry paprCellIsSelected; ParBlockCount counts them, and anchor and reach span them.
 #pragma once
 
+#include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -25,7 +27,7 @@ class TQXCursorCharAttrInterface;
 class TQXSelectedTextAttrInterface;
 class TQXTAttrEmulator;
 struct TQXTextStyleApplyRec;
-enum TThreeState : uint8_t;
+enum TProtectPropFlag : uint8_t;
 
 class TQXRTFDataCursor {
  public:
@@ -52,6 +54,13 @@ class TQXRTFDataCursor {
   TParagraph* LastPar() const;                       // the very last, however deep it lies
   EngineLink* RTFEngine() const { return engine_; }  // the one that shows the caret
   void SetRTFEngine(EngineLink* engine);
+  // The engine's options; without one none is set.
+  bool EngineHas(TQXEditOption option) const;
+  bool EngineHas(TQXEditOptionEx option) const;
+  bool EngineHas(TQXEditOptionEx2 option) const;
+  bool EngineHas(TProtectPropFlag option) const;
+  bool RecordsUndo() const;              // the engine or the block asks for it
+  bool ProtectionIsOn() const;           // the engine protects something
   int NextHotId();                       // forgets the hot range
   void DisableForms() { ++formsLock_; }  // MoveTo no longer leads from edit field to edit field
   void EnableForms();
@@ -152,7 +161,8 @@ class TQXRTFDataCursor {
   bool InsideSelection(bool orAtEnd = false) const;
   TextPlace GetBlockStart() const;  // the table, for text that starts with one
   TextPlace GetBlockEnd() const;
-  TextSpan Selection() const;  // the two ends as they are, in text order
+  TextSpan Selection() const;                   // the two ends as they are, in text order
+  std::vector<TextSpan> SelectedSpans() const;  // that one, or one for each selected cell
   int SelStart() const;
   int SelLength() const;
   struct PosLen {
@@ -225,7 +235,7 @@ class TQXRTFDataCursor {
   std::u16string GetSelTextW() const;  // a CR for paragraphs of text only; without object characters
   std::vector<TParagraph*> GetSelectedCells(SelectedCellsFilter filter = {}) const;
 
-  // ---- Deleting (deletion.cpp, selection_deletion.cpp)
+  // ---- Deleting (deletion.cpp)
 
   // True when something was deleted, and also when protection stopped it: ask SectionIsProtected.
   bool ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar, int endPos,
@@ -238,7 +248,7 @@ class TQXRTFDataCursor {
   void SetFirstCharAttrInClearedSelection(int index) { firstClearedAttr_ = index; }
   const std::vector<TParagraph*>& ClearedParList() const { return clearedCells_; }
 
-  // ---- Attributes (attribute_changes.cpp, typing_attributes.cpp)
+  // ---- Attributes (attribute_changes.cpp)
 
   TQXTAttrEmulator& CPAttr() const { return *emulator_; }
   TQXCursorCharAttrInterface& CurrentCharAttr() const { return *currentPar_; }
@@ -258,34 +268,61 @@ class TQXRTFDataCursor {
   bool Find(std::u16string_view text, bool findNext, bool moveToEnd);
 
  private:
-  friend class FormNavigation;
-  friend class LineMove;
   friend class RangeDeletion;
-  friend class SelectionDeletion;
   friend class SelectionStretch;
+  friend class TQXTextFinder;
 
   // How a drag of the mouse began and where it was last, before both were snapped to words.
   struct WordSnap {
     TextPlace origin;
-    int originWordEdge = 0;
     bool backAtOrigin = false;
     TextPlace lastReach;
   };
 
-  template <class Visit>
-  void ForEachPlace(Visit visit);
+  static constexpr TParProp kSelectionMarks{paprIsSelected, paprCellIsSelected};
+
+  TextPlace MarkerPlace(int marker) const;
+  std::array<TextPlace*, 12> OwnPlaces();
+  template <class Change>
+  void ChangeMarkersIn(TParagraph& par, Change change);
+  void KeepInside(const TParagraph& par);
+  void RewriteText(TParagraph& par, const std::function<void()>& change,
+                   const std::function<int(int)>& newOffset);
+
+  TQXTextObj* StepToObject(bool back);
+  TQXTextObj* OpenFieldAt(TextPlace place) const;
+  bool Arrive(TextPlace target, CursorMove how);
+  void AnnounceCaret();
+  bool FinishMove(TextPlace target);
+  bool StepForward(TextPlace& place);
+  bool StepBack(TextPlace& place);
+  bool MoveByCharacters(int count, bool back, bool skipHidden);
+  bool MoveByLine(bool up);
+  bool LeadToEditField(TextPlace& target);
+  bool EnterEditField(TQXTextObj* from, TQXTextObj& to);
+  bool MayChangeFocus(TQXTextObj* from, TQXTextObj* to);
+
+  void Anchor(TextPlace place);
   void DropSelectionEnds();
-  void UnmarkAll();
   void SelectionChanged();
-  bool SelectionDisabled() const;
+  void MarkSelected(TParagraph& par);
+  void MarkCell(TParagraph& cell, bool selected);
+  void UnmarkAll();
+  bool SelectBetween(TextPlace from, TextPlace to, SelectionGrowth how);
+  bool SelectFromMarker(TextPlace from, TextPlace to);
+  void SelectWithin(TParagraph& par, int from, int to, TQXRTFDataCursorSelectMode mode);
+  TParagraph* StartCellSelection(bool addToSelection, TParagraph* given);
   void AddCellToSelection(TParagraph& cell);
   void SpanMarkedCells(bool wholeRows);
-  void SelectWithin(TParagraph& par, int from, int to, TQXRTFDataCursorSelectMode mode);
-  const TQXDroppedTextMarkers* UsableMarker(int marker) const;
-  TQXTextObj* StepToObject(bool back);
-  bool Arrive(TextPlace target, CursorMove how);
-  bool FinishMove(TextPlace target);
-  void AnnounceCaret();
+  TParagraph* TableOfSelectedCells() const;
+
+  bool FormForbidsDeletion(TextSpan span) const;
+  bool HoldsProtectedText(TextSpan span) const;
+  bool IsKeptStructure(const TQXTextObj* object) const;
+  bool ClearSpan(TextSpan span, TextClearing how);
+  bool ClearSelectedText(TextClearing how, bool moveCaret);
+  bool ClearSelectedCells(TParagraph& table, TextClearing how);
+  uint32_t AttrForTyping(TextPlace place) const;
 
   TQXRTFDataCollectionBase& owner_;
   TQXRTFDataBlock* block_ = nullptr;

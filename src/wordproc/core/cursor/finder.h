@@ -5,14 +5,18 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/paragraph/paragraph_types.h"
 
 namespace vexa {
 
+class TextPattern;
 class TQXFoundTextAttrInterface;
 class TQXOwnedCharAttrInterface;
 
@@ -79,12 +83,15 @@ class TQXTextFinder {
  private:
   friend class TQXRTFDataCursor;  // keeps the places from going stale
 
-  void ActivateBody();
-  bool SearchForward();
-  bool SearchBackward();
-  bool Accept(TParagraph& par, int from, int to);
-  bool ReplaceAcrossParagraphs(TextSpan match, std::u16string_view text);
-  bool ReplaceInParagraph(TextSpan match, std::u16string_view text);
+  void Forget();
+  bool PassesFilter(const TParagraph& par, TextMatch match) const;
+  std::optional<TextMatch> NextIn(const TParagraph& par, int from, const TextPattern& pattern) const;
+  bool Accept(TParagraph& par, TextMatch match);
+  bool SearchForward(const TextPattern& pattern);
+  bool SearchBackward(const TextPattern& pattern);
+  bool IsProtected(TParagraph& par, TextMatch match) const;
+  void ReplaceIn(TParagraph& par, std::span<const TextMatch> matches, std::u16string_view text);
+  void ReplaceAcrossParagraphs(TextSpan match, std::u16string_view text);
 
   TQXRTFDataCursor& cursor_;
   std::unique_ptr<TQXOwnedCharAttrInterface> filter_;

@@ -70,7 +70,7 @@ std::string CheckCursor(const TQXRTFDataCollectionBase& document) {
   if (cursor.RTFData() && !document.Verify(cursor.RTFData()))
     return "the cursor is in a block of no document";
   if (!inText(cursor.Place())) return "the cursor is outside the text";
-  if (cursor.Place() && cursor.Place().par->RTFData() != cursor.RTFData())
+  if (cursor.RTFData() && cursor.Place() && cursor.Place().par->RTFData() != cursor.RTFData())
     return "the cursor is outside its block";
   if (!inText(cursor.BlockS()) || !inText(cursor.BlockE())) return "the selection ends outside the text";
   for (const auto& marker : cursor.TextMarkers())

@@ -28,6 +28,7 @@ struct TQXAbstractCharAttrStore {
   std::u16string fontName;
   Colour fontColor = kNoColour;
   Colour fontBGColor = kNoColour;
+  Colour underlineColor = kNoColour;
   std::array<std::optional<int>, attr::kLastChar + 1> props;  // by code
 };
 
@@ -36,6 +37,10 @@ int QXStoredCharSpacing(int twips);  // -1, which undefines, for 0
 constexpr int QXCharSpacingTwips(int stored) {
   return stored >= 0x8000 ? 0x8000 - stored : stored;
 }
+
+int QXStoredFontSize(float points);
+// An index into the colours, -1 for none. As a background, index 0 paints nothing, so black gets another.
+int QXStoredColour(TQXRTFProps* props, int code, Colour colour);
 
 class TQXAbstractCharAttrInterface {
  public:
@@ -180,10 +185,11 @@ class TQXAbstractCharAttrInterface {
   virtual void SetCSStyle(std::u16string_view css);
 
  protected:
-  int PaletteIndex(int code, Colour colour) const;  // -1 for no colour
+  // The style mask or the on-bits that a change starts from.
+  virtual int StyleBitsToChange(int code) const { return GetIntValue(code).value_or(0); }
 
  private:
-  void ChangeStyles(int addToMask, int addToOn, int removeFromOn);
+  void DecideStyles(int bits, bool on);
   void UndecideStyles(int bits);
 
   std::unique_ptr<AttrHostFace> hostFace_;

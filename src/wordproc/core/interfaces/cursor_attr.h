@@ -53,13 +53,16 @@ class TQXCursorCharAttrInterface : public TQXAbstractCharParAttrInterface {
   void SetStyle(int styleNr, StyleClearing clearing = {}) override;
   int GetStyle() const override;
 
+ protected:
+  int StyleBitsToChange(int code) const override;
+
  private:
   friend class TQXRTFDataCursor;  // keeps the fixed place from going stale
 
   TextPlace WorkPlace() const;
   bool AtCharacter() const;
   TQXCharAttr StoredRecord() const;
-  void Store(const TQXCharAttr& ca);
+  bool Store(const TQXCharAttr& ca);
   template <class Change>
   void ChangeRecord(Change change);
   TParagraph* AboutToChange(TParagraph* par, TQXUndoType type) const;

@@ -14,6 +14,7 @@
 
 namespace vexa {
 
+class TQXOwnedCharAttrInterface;
 struct MergedAttributes;
 
 class TQXSelectedTextAttrInterface : public TQXAbstractCharParAttrInterface {
@@ -77,7 +78,7 @@ class TQXSelectedTextAttrInterface : public TQXAbstractCharParAttrInterface {
   void DecIndent();
   void IncNumberingLevel() { StepNumberingLevel(1); }
   void DecNumberingLevel() { StepNumberingLevel(-1); }
-  void SelParSetQXSS(std::string_view attributeText);
+  void SelParSetQXSS(std::u16string_view attributeText);
 
   // ---- The queue
 
@@ -99,6 +100,7 @@ class TQXSelectedTextAttrInterface : public TQXAbstractCharParAttrInterface {
   void Queue(TQXTextStyleApplyRecOp op, int a = 0, uint32_t b = 0, int c = 0);
   void Change(TQXTextStyleApplyRecOp op, int a = 0, uint32_t b = 0, int c = 0);
   void StepNumberingLevel(int step);
+  void SwitchStyles(TQXTextStyleApplyRecOp op, WrtStyle styles);
 
   TQXRTFDataCursor* cursor_;
   mutable std::unique_ptr<MergedAttributes> merged_;
@@ -143,6 +145,9 @@ class TQXCurrentWritingmodeAttrInterface : public TQXSelectedTextAttrInterface {
   void ApplyIt(std::span<const TQXTextStyleApplyRec> changes) override;
 
  private:
+  TQXOwnedCharAttrInterface& Typing() const;
+  void ApplyToParagraph(std::span<const TQXTextStyleApplyRec> changes, bool withCharAttr);
+
   int borderLocks_ = 0;
 };
 

@@ -87,11 +87,10 @@ class TQXOwnedCharAttrInterface final : public TQXAbstractCharAttrInterface {
     const Restored unlocked(changeLocks_, 0);
     AttrLoad(store);
   }
+  bool Frozen() const { return changeLocks_ > 0; }
   void Apply();
 
  private:
-  bool Frozen() const { return changeLocks_ > 0; }
-
   const TQXRTFDataCollectionBase* document_;
   ApplyEvent onApply_;
   TQXCharAttr ca_{};

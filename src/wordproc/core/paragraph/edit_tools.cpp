@@ -25,7 +25,7 @@ uint32_t IndexOf(const TParagraph& par, const TQXCharAttr& record) {
 
 void SaveUndoOfInserted(TParagraph& first, const TParagraph& last) {
   if (!RecordsUndo(first)) return;
-  for (TParagraph *par = &first, *end = last.NextAfter(); par != end; par = par->Next())
+  for (TParagraph *par = &first, *end = last.NextPar(); par != end; par = par->NextPar())
     SaveUndo(*par, qxuDeletePar, qxutDeleteText);
 }
 

@@ -1,0 +1,156 @@
+// Playing recorded changes on text, and choosing the attributes for typing.
+#include <unordered_map>
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/engine_link.h"
+#include "wordproc/core/interfaces/char_changes.h"
+#include "wordproc/core/interfaces/selection_attr.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+
+namespace {
+
+class ChangePlayback {
+ public:
+  ChangePlayback(TQXRTFDataCursor& cursor, std::span<const TQXTextStyleApplyRec> changes,
+                 ChangeTargets targets)
+      : document_(cursor.DataCollection()),
+        changes_(changes),
+        kinds_(changes),
+        toCharacters_(targets.charAttr && (kinds_.values || kinds_.flags)),
+        toParagraphs_(targets.parAttr && kinds_.paragraphs),
+        valuesToParagraphs_(toCharacters_ && kinds_.values && cursor.EngineHas(qxAttrChangeOperateOnParAttr)),
+        withUndo_(cursor.RecordsUndo() && (kinds_.values || kinds_.paragraphs)),
+        step_(document_, withUndo_) {
+    if (cursor.ProtectionIsOn() && cursor.EngineHas(ppProtectSelectedTextToo) &&
+        !cursor.EngineHas(ppDontProtectAttributes))
+      guard_ = cursor.RTFEngine();
+  }
+
+  void PlayOn(TextSpan span) {
+    const BlockRecording paused(span.start.par->RTFData(), false);
+    ForEachPiece(span, [&](TParagraph& par, int from, int to) {
+      if (!TouchesParagraph(span, par) || IsProtected(par, -1)) return;
+      const bool reachesText = toCharacters_ || kinds_.styleClearsCharacters;
+      if (withUndo_)
+        document_.UndoBufferSaveTo(&par, reachesText ? qxuReplaceParText : qxuUpdateAttr,
+                                   qxutChangeAttributes);
+      if (toCharacters_ && !valuesToParagraphs_) ChangeCharacters(par, from, to);
+      if ((toParagraphs_ || valuesToParagraphs_) && !IsReportBand(&par)) {
+        if (valuesToParagraphs_) par.ClearCharAttributes(false);
+        par.DoPlayback(changes_, valuesToParagraphs_);
+      }
+      if (kinds_.values || kinds_.paragraphs) par.MarkStale();
+      par.NotifyChange();
+    });
+  }
+
+ private:
+  bool IsProtected(TParagraph& par, int pos) const {
+    return guard_ && guard_->IsProtected(&par, pos, false).Has(qxNoOverwrite);
+  }
+
+  void ChangeCharacters(TParagraph& par, int from, int to) {
+    if (kinds_.dependsOnParagraph) {
+      newIndexes_.clear();
+      last_.reset();
+    }
+    if (kinds_.clearsCharacters && from == 0) par.SetLoadedCharAttr(0);
+    if (par.CharCount() == 0) return par.SetLoadedCharAttr(NewValues(par.LoadedCharAttr(), par));
+    if (!par.NeedAttr()) return;
+    for (int pos = from; pos < to; ++pos)
+      if (!IsProtected(par, pos)) par.CharAttr()[pos] = NewFlags(NewValues(par.CharAttr(pos), par));
+  }
+
+  uint32_t NewFlags(uint32_t word) const {
+    for (const TQXTextStyleApplyRec& change : changes_) {
+      if (change.Op == qxAddCAFS) word |= change.BValue & kCharFlagsMask;
+      if (change.Op == qxDelCAFS) word &= ~(change.BValue & kCharFlagsMask);
+    }
+    return word;
+  }
+
+  uint32_t NewValues(uint32_t word, const TParagraph& par) {
+    if (!kinds_.values) return word;
+    const uint32_t index = CharAttrIndex(word);
+    if (!last_ || last_->first != index) {
+      const auto [entry, isNew] = newIndexes_.try_emplace(index);
+      if (isNew) {
+        TQXAttrCache& table = par.RTFProps()->Attributes();
+        TQXCharAttr ca = table.GetCharAttr(index);
+        PlayCharChanges(changes_, ca, &par, document_.ANSITextAttr()->CA());
+        entry->second = table.GetIndex(ca);
+      }
+      last_ = *entry;
+    }
+    return WithCharAttrIndex(word, last_->second);
+  }
+
+  TQXRTFDataCollectionBase& document_;
+  std::span<const TQXTextStyleApplyRec> changes_;
+  ChangeKinds kinds_;
+  bool toCharacters_, toParagraphs_, valuesToParagraphs_, withUndo_;
+  UndoStep step_;
+  EngineLink* guard_ = nullptr;  // asked about protection
+  std::unordered_map<uint32_t, uint32_t> newIndexes_;
+  std::optional<std::pair<uint32_t, uint32_t>> last_;
+};
+
+bool IsFootnoteMark(const TQXTextObj* object) {
+  if (!object) return false;
+  return object->ObjType() == qxobjFootnote || (object->NameIs(u"SYMBOL") && object->Source() == u"FOOTNR");
+}
+
+// The raised number of a footnote is no model for what is typed beside it.
+TextPlace BesideFootnoteMark(TextPlace place) {
+  if (!IsFootnoteMark(ObjectAt(place))) return place;
+  if (place.pos < place.par->CharCount() - 1) return {place.par, place.pos + 1};
+  if (place.pos > 0) return {place.par, place.pos - 1};
+  TParagraph* previous = place.par->Prev();
+  return previous ? InsideText({previous, previous->CharCount() - 1}) : place;
+}
+
+}  // namespace
+
+void TQXRTFDataCursor::ApplyChangesRec(std::span<const TQXTextStyleApplyRec> changes, TextSpan span,
+                                       ChangeTargets targets) {
+  ChangePlayback playback(*this, changes, targets);
+  for (const TextSpan& each : span ? std::vector{span} : SelectedSpans()) playback.PlayOn(each);
+  selectedText_->SetNeedReadCA();
+}
+
+uint32_t TQXRTFDataCursor::AttrForTyping(TextPlace place) const {
+  const TQXTextObj *object = ObjectAt(place), *before = ObjectAt(place, -1);
+  if (IsEndTag(object) && IsStartTag(before) && before->Tag() == object->Tag())
+    return place.par->CharAttr(place.pos - 1);
+  const auto isProtected = [&](TParagraph& par, int pos) {
+    return !engine_->IsProtected(&par, pos, false).Empty();
+  };
+  if (EngineHas(ppDontUseAttrOfProtected) && isProtected(*place.par, place.pos))
+    return place.par->GetCharAttrIndexAt(place.pos, isProtected);
+  if (place.par->CharCount() == 0 && place.par->LoadedCharAttr() != 0) return place.par->LoadedCharAttr();
+  return place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
+}
+
+void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
+  if (lock == tsFALSE) getCharAttrLock_ = false;
+  if (lock == tsFALSE || getCharAttrLock_) return;
+  getCharAttrLock_ = lock == tsTRUE;
+  if (switches.useStoredAttr || !caret_) return;
+  selectedText_->SetNeedReadCA();
+  if (caret_ == lockedCharAttrPlace_) return;
+  TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
+  place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
+  owner_.DefaultAttr()->SetCharAttr(AttrForTyping(BesideFootnoteMark(place)));
+}
+
+void TQXRTFDataCursor::LockGetCharAttr(bool lockAtCurrPos) {
+  lockedCharAttrPlace_ = lockAtCurrPos ? caret_ : TextPlace{};
+}
+
+}  // namespace vexa

@@ -1,0 +1,194 @@
+// What may be deleted, and what deleting the selection means.
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/range_deletion.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/engine_link.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+
+namespace vexa {
+
+namespace {
+
+// Whether the test holds for a character of the span, or with offset -1 for an empty paragraph.
+template <class Test>
+bool AnyPlaceOf(TextSpan span, Test test) {
+  bool found = false;
+  ForEachPiece(span, [&](TParagraph& par, int from, int to) {
+    if (!found && par.CharCount() == 0) found = test(par, -1);
+    for (int pos = from; pos < to && !found; ++pos) found = test(par, pos);
+  });
+  return found;
+}
+
+bool RefusesDeletion(EngineLink& engine, TParagraph& par, int pos) {
+  return engine.IsProtected(&par, pos, true).HasAny({qxNoOverwrite, qxNoDeletePar, qxNoDeleteChar});
+}
+
+// Ends below different parents have nothing that could be joined, unless a table frames both.
+bool EndsAreRelated(TextSpan span) {
+  const TParagraph *start = span.start.par, *end = span.end.par;
+  if (start->ParentPar() == end->ParentPar() || start->Contains(end) || CoversBlock(span)) return true;
+  if (start->ParentTable() && start->ParentParentTable() == end->ParentParentTable()) return true;
+  const TParagraph* table = end->ParentTable();
+  return table && span.end.pos == 0 && table->ParentPar() == start->ParentPar() && table->ColFirst() == end;
+}
+
+bool IsWhollySelected(const TParagraph& row) {
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (!cell->Has(paprCellIsSelected)) return false;
+  return true;
+}
+
+}  // namespace
+
+bool TQXRTFDataCursor::IsSelectionProtected() {
+  if (!ProtectionIsOn()) return false;
+  const bool isProtected = std::ranges::any_of(SelectedSpans(), [&](TextSpan span) {
+    return AnyPlaceOf(span, [&](TParagraph& par, int pos) { return RefusesDeletion(*engine_, par, pos); });
+  });
+  sectionIsProtected_ = sectionIsProtected_ || isProtected;
+  return isProtected;
+}
+
+bool TQXRTFDataCursor::FormForbidsDeletion(TextSpan span) const {
+  if (!ProtectionIsOn() || !EngineHas(ppAllExceptForEditFields)) return false;
+  return engine_->IsProtected(span.start.par, span.start.pos, false)
+             .HasAny({qxNoInsertPar, qxNoInsertChar}) ||
+         std::ranges::any_of(ObjectsIn(span), IsEditField);
+}
+
+// The objects that are kept anyway do not count.
+bool TQXRTFDataCursor::HoldsProtectedText(TextSpan span) const {
+  return ProtectionIsOn() && AnyPlaceOf(span, [&](TParagraph& par, int pos) {
+           return !IsKeptStructure(par.GetObjectRef(pos)) && RefusesDeletion(*engine_, par, pos);
+         });
+}
+
+bool TQXRTFDataCursor::IsKeptStructure(const TQXTextObj* object) const {
+  if (!IsStartTag(object) && !IsEndTag(object)) return false;
+  return (object->ObjType() == qxobjBookmark && EngineHas(ppBookmarkKeepStructure)) ||
+         (object->ObjType() == qxobjMergeField && EngineHas(ppInsertpointKeepStructure));
+}
+
+// True when something was deleted.
+bool TQXRTFDataCursor::ClearSpan(TextSpan span, TextClearing how) {
+  if (!how.overrideProtection) {
+    if (FormForbidsDeletion(span)) return false;
+    sectionIsProtected_ = EngineHas(ppProtectSelectedTextToo) && HoldsProtectedText(span);
+    if (sectionIsProtected_) return false;
+  }
+  if (!RangeDeletion(*this, *span.start.par->RTFData(), how).Delete(span)) return false;
+  AnnounceCaret();
+  return true;
+}
+
+bool TQXRTFDataCursor::ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar, int endPos,
+                                          TextClearing how) {
+  firstClearedAttr_ = -1;
+  sectionIsProtected_ = false;
+  if (!startPar || !endPar || startPar->Document() != &owner_ || startPar->RTFData() != endPar->RTFData())
+    return false;
+  const TextSpan span{InsideText({startPar, startPos}), InsideText({endPar, endPos})};
+  if (!PlaceIsBefore(span.start, span.end) || !EndsAreRelated(span)) return false;
+  how.withUndo = how.withUndo && block_;
+  return ClearSpan(span, how) || sectionIsProtected_;
+}
+
+bool TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
+  if (!block_) return false;
+  lastSelectMode_ = qxSelectUnknown;
+  clearedCells_.clear();
+  sectionIsProtected_ = selectText_ = false;
+  firstClearedAttr_ = -1;
+  const TextClearing clearing{.withUndo = block_->ActivateUNDO(),
+                              .overrideProtection = how.overrideProtection};
+  TParagraph* table = TableOfSelectedCells();
+  const bool deleted =
+      table ? ClearSelectedCells(*table, clearing) : ClearSelectedText(clearing, how.updateCPPosition);
+  if (deleted) {
+    owner_.BroadcastToEngines(EngineMessage::Reformat);
+    owner_.BroadcastToEngines(EngineMessage::Repaint);
+  }
+  owner_.BroadcastToEngines(EngineMessage::SelectionDeleted);
+  return deleted;
+}
+
+bool TQXRTFDataCursor::ClearSelectedText(TextClearing how, bool moveCaret) {
+  const TextSpan span{InsideText(GetBlockStart()), InsideText(GetBlockEnd())};
+  const bool isRange = span && span.start.par->RTFData() == block_ && span.end.par->RTFData() == block_ &&
+                       PlaceIsBefore(span.start, span.end);
+  if (TParagraph* text = isRange && moveCaret ? TextParagraphFrom(span.start.par) : nullptr)
+    caret_ = text == span.start.par ? span.start : TextPlace{text, 0};
+  HideSelection();
+  if (!isRange) return false;
+
+  if (CoversBlock(span) && !EngineHas(ppProtectSelectedWholeTextToo)) {
+    const TQXCharAttr typing = owner_.DefaultAttr()->CA();
+    const int style = caret_ ? caret_.par->Style() : 0;
+    RangeDeletion(*this, *block_, how).DeleteAllText();
+    owner_.DefaultAttr()->SetCA(typing);
+    caret_.par->SetStyleNr(style);
+    AnnounceCaret();
+    return true;
+  }
+  const bool touchesTable = span.start.par->ParentTable() || span.end.par->ParentTable();
+  return (touchesTable || EndsAreRelated(span)) && ClearSpan(span, how);
+}
+
+bool TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing how) {
+  const bool guarded = !how.overrideProtection && ProtectionIsOn() && EngineHas(ppProtectSelectedTextToo);
+  std::vector<TParagraph*> rows, cells;
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    if (!row->HasProp(paprCellIsSelected)) continue;
+    sectionIsProtected_ = guarded && engine_->IsProtectedRow(row, true);
+    if (sectionIsProtected_) return false;
+    if (IsWhollySelected(*row)) {
+      rows.push_back(row);
+      continue;
+    }
+    for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+      if (cell->Has(paprCellIsSelected) &&
+          !(guarded && engine_->IsProtected(cell, -1, true).Has(qxNoDeletePar)))
+        cells.push_back(cell);
+  }
+  HideSelection();
+
+  RangeDeletion deletion(*this, *block_, how);
+  if (std::ssize(rows) == table.ChildrenCount()) {
+    deletion.DeleteTable(table);
+    return true;
+  }
+  for (TParagraph* row : rows) deletion.DeleteRow(*row);
+  for (TParagraph* cell : cells) deletion.ClearCell(*cell);
+  if (!cells.empty()) caret_ = {cells.front(), 0};
+  clearedCells_ = cells;
+  return !rows.empty() || !cells.empty();
+}
+
+ParagraphPtr TQXRTFDataCursor::GetSelectedParTree() {
+  const auto [start, end] = Selection();
+  if (!start) return nullptr;
+  const auto rowOrItself = [](TParagraph* par) { return par->Cell() ? par->Cell()->ParentPar() : par; };
+  TParagraph* const last = rowOrItself(end.par);
+  TParagraph* par = rowOrItself(start.par);
+  if (par->ParentPar() != last->ParentPar()) par = GetBlockStart().par;
+  if (par->ParentPar() != last->ParentPar()) return nullptr;
+  UnmarkAll();
+  DropSelectionEnds();
+
+  const BlockRecording paused(block_, false);
+  TParagraph* const table = par->ParagraphType() == qxIsTableRow ? par->ParentPar() : nullptr;
+  ParagraphPtr holder = TParagraph::Create(block_);
+  if (table) {
+    holder->Assign(table);
+    holder->SetParagraphType(qxIsTable);
+  }
+  for (const TParagraph* const stop = last->NextPar(); par && par != stop;)
+    holder->AppendChildren(std::exchange(par, par->NextPar())->UnlinkParagraph());
+  if (!table) return holder->UnlinkChildren();
+  if (!table->HasChildren()) table->DeleteParagraph();
+  return holder;
+}
+
+}  // namespace vexa

@@ -1,0 +1,303 @@
+#include "wordproc/core/undo/undo_record.h"
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+
+namespace {
+
+// These belong to the cursor, which has moved on by the time a record is applied.
+constexpr TParProp kCursorFlags{paprIsSelected, paprCellIsSelected, paprHasDroppedMarker};
+
+void DetachFromBlock(TParagraph* list) {
+  for (TParagraph* par = list; par; par = par->NextPar()) {
+    par->ExcludeProps(kCursorFlags);
+    par->SetRTFData(nullptr, par->RTFProps());
+  }
+}
+
+// The objects live on in a record, but their owners are to take them for gone.
+void CallDestroyHandlers(TParagraph* first) {
+  for (TParagraph* par = first; par; par = par->Next()) {
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
+      TQXTextObj* object = par->GetQXTextObj(slot);
+      if (object && object->OnDestroy) std::exchange(object->OnDestroy, nullptr)(*object);
+    }
+  }
+}
+
+}  // namespace
+
+// All of a paragraph but its text and its children, as it is stored and not as a template shows it.
+struct TQuorileUndoObject::Properties {
+  explicit Properties(const TParagraph& par)
+      : words(par.Words()),
+        tabs(par.TabWords()),
+        name(par.Name()),
+        flags(par.Prop() - kCursorFlags),
+        style(par.Style()),
+        sectionId(par.SectionID()),
+        minWidth(par.layout.minWidth),
+        maxWidth(par.layout.maxWidth),
+        isWidth(par.layout.isWidth),
+        endAttr(par.LoadedCharAttr()),
+        type(par.ParagraphType()) {}
+
+  void RestoreFlags(TParagraph& par) const { par.SetProp(flags | (par.Prop() & kCursorFlags)); }
+
+  void RestoreSection(TParagraph& par) const {
+    par.SetSectionID(sectionId);
+    par.Put(paprNewSection, flags.Has(paprNewSection));
+  }
+
+  void RestoreAttributes(TParagraph& par) const {
+    par.SetWords(words);
+    par.SetTabWords(tabs);
+    par.SetStyleNr(style);
+    RestoreFlags(par);
+    RestoreSection(par);
+    par.layout.minWidth = minWidth;
+    par.layout.maxWidth = maxWidth;
+    par.layout.isWidth = isWidth;
+    par.ANeedUpdateProps();
+  }
+
+  void RestoreAll(TParagraph& par) const {
+    if (par.ParagraphType() != type) par.SetParagraphType(type);
+    if (par.Name() != name && !par.Has(qxstyDontChangeName)) par.SetName(name);
+    par.SetLoadedCharAttr(endAttr);
+    RestoreAttributes(par);
+  }
+
+  std::vector<uint32_t> words, tabs;
+  std::u16string name;
+  TParProp flags;
+  int style, sectionId, minWidth, maxWidth, isWidth;
+  uint32_t endAttr;
+  TQXParagraphType type;
+};
+
+TQuorileUndoObject::TQuorileUndoObject(TQXRTFDataBlock& block, TQXUndoType type)
+    : document_(*block.DataCollection()), blockId_(block.ID()), type_(type) {
+  origin.source = &document_;
+  if (OnlyPositions() || type == qxuStoreSectionID) operation = undoCustomSkip;
+}
+
+TQuorileUndoObject::~TQuorileUndoObject() = default;
+
+void TQuorileUndoObject::SetDestination(const TParagraph* par) {
+  destination_ = par ? par->IDPTR() : 0;
+}
+
+bool TQuorileUndoObject::Covers(const TParagraph& par) const {
+  return destination_ != 0 && destination_ == par.IDPTR();
+}
+
+// ---- Taking the state
+
+std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfCursor(const TQXRTFDataCursor& cursor,
+                                                                 TQXUndoType type) {
+  const TextPlace caret = cursor.Place();
+  if (!caret || !cursor.RTFData()) return nullptr;
+  auto record = std::make_unique<TQuorileUndoObject>(*cursor.RTFData(), type);
+  if (type == qxuStoreCursorPos) {
+    record->address_ = cursor.RTFData()->GetParagraphNr(caret.par);
+    record->cpPos_ = caret.pos;
+  } else {
+    record->cpPos_ = cursor.Position();
+  }
+  return record;
+}
+
+std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfBlock(TQXRTFDataBlock& block, bool takeText) {
+  auto record = std::make_unique<TQuorileUndoObject>(block, qxuReplaceCompleteText);
+  if (takeText) {
+    block.DataCollection()->Cursor()->BlockCleared(block);
+    block.ClearVirtPages();
+    record->copy_ = block.TakeParagraphs();
+    if (block.DataCollection()->settings.undoCallsTextObjectOnDestroy)
+      CallDestroyHandlers(record->copy_.get());
+  } else {
+    const ParagraphPtr holder = TParagraph::Create(&block);
+    for (const TParagraph* par = block._FirstPar(); par; par = par->NextPar())
+      holder->AppendChildren(ExactCopy(*par));
+    record->copy_ = holder->UnlinkChildren();
+  }
+  DetachFromBlock(record->copy_.get());
+  return record;
+}
+
+std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfParagraph(TParagraph& par, TQXUndoType type,
+                                                                    int posInPar) {
+  TQXRTFDataBlock* block = par.RTFData();
+  const ParagraphAddress address = block ? block->GetParagraphNr(&par) : ParagraphAddress{};
+  if (address.firstLevelNr < 1) return nullptr;
+  auto record = std::make_unique<TQuorileUndoObject>(*block, type);
+  record->address_ = address;
+  switch (type) {
+    case qxuReplaceParText:
+      if (const TextPlace caret = block->DataCollection()->Cursor()->Place(); caret.par == &par)
+        record->cpPos_ = caret.pos;
+      [[fallthrough]];
+    case qxuReplaceParTotal: record->KeepCopyOf(par, type == qxuReplaceParTotal); [[fallthrough]];
+    case qxuUpdateAttr:
+    case qxuUpdatePROP:
+    case qxuUpdateBaseStyle:
+    case qxuStoreSectionID: record->properties_ = std::make_unique<Properties>(par); break;
+    case qxuInsertPar: record->KeepPlaceOf(par); break;
+    case qxuSetObjectData:
+      if (!par.IsCharObject(posInPar)) return nullptr;
+      record->objectText_ = par.GetObjectRef(posInPar)->AGetQXSS();
+      record->cpPos_ = posInPar;
+      break;
+    case qxuDeletePar:
+    case qxuSwapWithNext: break;
+    default: return nullptr;
+  }
+  return record;
+}
+
+// A copy is made to be used elsewhere, and so leaves out what only the original may have.
+ParagraphPtr TQuorileUndoObject::ExactCopy(const TParagraph& root) {
+  ParagraphPtr copy = root.CreateCopy(root.RTFData(), {}, true);
+  TParagraph* twin = copy.get();
+  for (const TParagraph* par = &root; par && twin;
+       par = par->NextWithin(&root), twin = twin->NextWithin(copy.get())) {
+    Properties(*par).RestoreAll(*twin);
+    twin->MarkStale();
+  }
+  return copy;
+}
+
+void TQuorileUndoObject::KeepCopyOf(const TParagraph& par, bool withChildren) {
+  if (withChildren) {
+    copy_ = ExactCopy(par);
+  } else {
+    copy_ = TParagraph::Create(par.RTFData());
+    copy_->Assign(&par, {.textToo = true, .ignoreParagraphObjects = true});
+  }
+  DetachFromBlock(copy_.get());
+}
+
+// Callers free a table together with its last row, and tell only of the row.
+void TQuorileUndoObject::KeepPlaceOf(TParagraph& par) {
+  TParagraph* parent = par.ParentPar();
+  wasOnlyRow_ = par.ParagraphType() == qxIsTableRow && parent && parent->ParagraphType() == qxIsTable &&
+                parent->ChildrenCount() == 1;
+  const TParagraph& kept = wasOnlyRow_ ? *parent : par;
+  address_ = kept.ParentPar() ? par.RTFData()->GetParagraphNr(kept.ParentPar()) : ParagraphAddress{};
+  siblingNr_ = kept.SiblingNr();
+  KeepCopyOf(kept, true);
+}
+
+// ---- Restoring it
+
+void TQuorileUndoObject::Apply() {
+  TQXRTFDataCursor& cursor = *document_.Cursor();
+  TQXRTFDataBlock* block = document_.FindItemID(blockId_);
+  if (!block || (copy_ && copy_->RTFProps() != document_.RTFProps())) return;
+  const DocumentUndo::Restoring restoring(document_.UndoState(), !OnlyPositions());
+  TParagraph* par = nullptr;
+  if (type_ == qxuStoreCursorPosAbsoluteIndex) {
+    cursor.SetRTFData(block);
+    if (cursor.RTFData() == block) cursor.MoveTo(block->SetPosition(cpPos_), {.updateScreen = false});
+  } else if (type_ == qxuReplaceCompleteText) {
+    RestoreBlock(*block);
+  } else if (type_ == qxuInsertPar) {
+    par = Reinsert(*block);
+  } else {
+    par = block->ParagraphFind(address_);
+    if (!par) return;
+    RestoreInPlace(*par, *block);
+    if (type_ == qxuDeletePar) par = nullptr;
+  }
+  if (document_.AfterApplyUndoObject) document_.AfterApplyUndoObject(document_, par, cpPos_, *this);
+}
+
+void TQuorileUndoObject::SaveOpposite(std::unique_ptr<TQuorileUndoObject> opposite) const {
+  if (!opposite || !document_.settings.activateRedo) return;
+  opposite->SetKind(qxutRedo);
+  Owner()->InternSave(!IsRedo(), std::move(opposite));
+}
+
+ParagraphPtr TQuorileUndoObject::ReleaseCopy(TQXRTFDataBlock& block) {
+  for (TParagraph* par = copy_.get(); par; par = par->NextPar()) {
+    par->SetRTFData(&block, block.RTFProps());
+    par->IncludeProps({paprMustInit, paprMustReformat});
+  }
+  return std::move(copy_);
+}
+
+void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block) {
+  TQXRTFDataCursor& cursor = *document_.Cursor();
+  if (!OnlyPositions() && document_.settings.activateRedo)
+    SaveOpposite(OfParagraph(par, type_ == qxuDeletePar ? qxuInsertPar : type_, cpPos_));
+  switch (type_) {
+    case qxuStoreCursorPos: cursor.MoveTo(&par, cpPos_, {.updateScreen = false}); return;
+    case qxuDeletePar:
+      if (TParagraph* before = par.Prev(); before && cursor.ActiveParagraph() == &par)
+        cursor.MoveTo(before, before->CharCount(), {.updateScreen = false});
+      par.DeleteParagraph();
+      return;
+    case qxuReplaceParText:
+    case qxuReplaceParTotal: {
+      const ParagraphPtr saved = ReleaseCopy(block);
+      par.Assign(saved.get(), {.textToo = true, .ignoreParagraphObjects = true});
+      properties_->RestoreAll(par);
+      cursor.TextReplaced(par);
+      if (type_ == qxuReplaceParTotal) RestoreChildren(par, saved->UnlinkChildren());
+      if (cpPos_ >= 0) cursor.MoveTo(&par, cpPos_, {.updateScreen = false});
+      break;
+    }
+    case qxuUpdateAttr: properties_->RestoreAttributes(par); break;
+    case qxuUpdatePROP: properties_->RestoreFlags(par); break;
+    case qxuUpdateBaseStyle: par.SetStyleNr(properties_->style); break;
+    case qxuStoreSectionID: properties_->RestoreSection(par); break;
+    case qxuSwapWithNext: par.SwapWithNextPar(); break;
+    case qxuSetObjectData:
+      if (TQXTextObj* object = par.GetObjectRef(cpPos_)) object->ASetQXSS(objectText_);
+      break;
+    default: break;
+  }
+  par.IncludeProps({paprMustInit, paprMustReformat});  // its children inherit from it
+}
+
+// The new ones go in behind the old ones, so that a caret in those comes to stand at their start.
+void TQuorileUndoObject::RestoreChildren(TParagraph& par, ParagraphPtr children) {
+  int oldCount = par.ChildrenCount();
+  if (children) par.AppendChildren(std::move(children));
+  while (oldCount-- > 0) par.ChildPar()->DeleteParagraph();
+}
+
+void TQuorileUndoObject::RestoreBlock(TQXRTFDataBlock& block) {
+  if (document_.settings.activateRedo) SaveOpposite(OfBlock(block, true));
+  block.Clear(true);
+  if (copy_) block.SetFirstPar(ReleaseCopy(block));
+}
+
+TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
+  TParagraph* parent = nullptr;
+  if (address_ != ParagraphAddress{} && !(parent = block.ParagraphFind(address_))) return nullptr;
+  const auto sibling = [&](int nr) { return parent ? parent->Children(nr) : block.TopLevel().At(nr); };
+  // Changes without a record may have left something else at the address.
+  const bool isRow = copy_->ParagraphType() == qxIsTableRow;
+  const bool isCell = copy_->Has(paprIsTable);
+  if ((siblingNr_ > 0 && !sibling(siblingNr_ - 1)) || ((isRow || isCell) && !parent)) return nullptr;
+
+  ParagraphPtr saved = ReleaseCopy(block);
+  TParagraph* par = nullptr;
+  if (TParagraph* table = sibling(siblingNr_);
+      wasOnlyRow_ && table && table->ParagraphType() == qxIsTable && !table->HasChildren())
+    par = table->AppendChildren(saved->UnlinkChildren());  // the table has outlived its row after all
+  else if (siblingNr_ > 0)
+    par = sibling(siblingNr_ - 1)->SetNextPar(std::move(saved));
+  else
+    par = parent ? parent->PrependChildren(std::move(saved))
+                 : block.TopLevel().Insert(nullptr, std::move(saved));
+  SaveOpposite(OfParagraph(*par, qxuDeletePar));
+  return par;
+}
+
+}  // namespace vexa
