@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/graphics/canvas.h"
+#include "platform/canvas/canvas.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
