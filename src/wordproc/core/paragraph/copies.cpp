@@ -9,9 +9,10 @@ namespace {
 
 // A report prints its template many times, and each print of a footnote needs a text of its own.
 void GiveOwnFootnoteText(TQXTextObj& footnote, TQXRTFDataCollectionBase* from, TQXRTFDataCollectionBase& to) {
-  const TQXRTFDataBlock* original = from ? from->Find(qxIsFootnote, qxraNamed, footnote.Name()) : nullptr;
+  const TQXRTFDataBlock* original =
+      from ? from->Find(qxIsFootnote, qxraOnAllPages, footnote.Name()) : nullptr;
   footnote.SetName(to.UniqueName(qxIsFootnote, u"FOOTCPY"));
-  TQXRTFDataBlock* text = to.Get(qxIsFootnote, qxraNamed, footnote.Name());
+  TQXRTFDataBlock* text = to.Get(qxIsFootnote, qxraOnAllPages, footnote.Name());
   if (original) text->AppendText(original);
   to.state.reportRTFDataList.push_back(text->ID());
 }

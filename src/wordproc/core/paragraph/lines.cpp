@@ -322,7 +322,7 @@ int TParagraph::HeightFN() const {
   for (int pos = 0; objects_ && Document() && pos < CharCount(); ++pos) {
     const TQXTextObj* object = GetObjectRef(pos);
     if (!object || object->ObjType() != qxobjFootnote) continue;
-    if (const TQXRTFDataBlock* text = Document()->Find(qxIsFootnote, qxraNamed, object->Name()))
+    if (const TQXRTFDataBlock* text = Document()->Find(qxIsFootnote, qxraOnAllPages, object->Name()))
       height += text->Height();
   }
   return height;

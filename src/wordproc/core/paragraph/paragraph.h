@@ -710,6 +710,7 @@ class TParagraph : public TQXTextStyle {
   bool DeleteOwnMarkedChars();
   void AssignText(const TParagraph& source, TQXTextObjTypes skipObjects);
   void Join(TParagraph& other);
+  void TakeContentOf(TParagraph& cell, TParagraph& receiver);
   ParagraphPtr TakeOutUpTo(TParagraph& last);
   TParagraph* LinkBehind(ParagraphPtr list);
 
