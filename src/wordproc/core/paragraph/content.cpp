@@ -1,5 +1,5 @@
 // A paragraph's content from and to any registered format.
-#include "platform/runtime/stream.h"
+#include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
