@@ -1,0 +1,128 @@
+#include "wordproc/core/properties/number_styles.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text/code_pages.h"
+#include "support/documents.h"
+#include "vexa/host/number_style.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+class Numbering : public testing::Test {
+ protected:
+  // Makes a paragraph for each level and returns the numbers that they show. Level -1 is plain text.
+  std::string NumbersOf(int id, std::initializer_list<int> levels) {
+    TQXRTFDataBlock& body = *document->Body();
+    body.Clear(true);
+    for (int level : levels) {
+      TParagraph* paragraph = body.AppendNewPar(true);
+      if (level >= 0) paragraph->SetNumbering(id, level, true);
+    }
+    body.RenumberText();
+    std::string numbers;
+    for (TParagraph* paragraph = body.FirstPar(); paragraph; paragraph = paragraph->Next())
+      numbers += ToUtf8(paragraph->GetNumberText().text) + ' ';
+    return numbers;
+  }
+
+  std::unique_ptr<TQXRTFDataCollectionBase> document = EmptyDocument();
+  TQXRTFProps& props = *document->RTFProps();
+  TQXRTFNumberStyleCollection& styles = props.NumberStyles();
+};
+
+TEST_F(Numbering, NineLevelsCountAndRestart) {
+  EXPECT_EQ(NumbersOf(-1, {1, 2, 2, 3, 4, 5, 5, 6, 7, 8, 9, 1, 2}),
+            "I. A. B. 1. a) (i) (ii) (a) (1) (1) (1) II. A. ");
+  OutlineLevels levels;
+  styles.NewOutlineGroup(true, levels, 360);
+  EXPECT_EQ(NumbersOf(levels[0]->ID(), {1, 2, 2, 3, 3, 3, 4, 5, 6, 7, 8, 9, 1, 2}),
+            "1. 1.1. 1.2. 1.2.1. 1.2.2. 1.2.3. 1.2.3.1. 1.2.3.1.1. 1.2.3.1.1.1. 1.2.3.1.1.1.1. "
+            "1.2.3.1.1.1.1.1. 1.2.3.1.1.1.1.1.1. 2. 2.1. ");
+  styles.NewOutlineGroup(false, levels, 360);
+  EXPECT_EQ(NumbersOf(levels[0]->ID(), {1, 2, 3, 4, 5, 6, 7, 8, 9}), "1) a) i) (1) (a) (i) 1. a. i. ");
+  ASSERT_EQ(styles.GetOutlineList().size(), 3u);
+  EXPECT_EQ(styles.GetOutlineList()[0].text, u"I. A. 1. a) (i) (a) (1) (1) (1) ");
+}
+
+TEST_F(Numbering, SimpleListsStartAgainAfterPlainText) {
+  EXPECT_EQ(NumbersOf(qx_i, {0, 0, 0, 0, -1, 0}), "i. ii. iii. iv.  i. ");
+  EXPECT_EQ(NumbersOf(styles.FindBulletStyle()->ID(), {0, 0}), "• • ");
+}
+
+TEST_F(Numbering, ParagraphsTakeTheirNumberingFromTheirStyles) {
+  props.SetStylesheetQXCSS(u"H1=NumberStyle:120;NumberLevel:1;\nH2=Style:'H1';NumberLevel:2;");
+  TParagraph& paragraph = *document->FirstBodyPar();
+  paragraph.SetStyle(u"H2");
+  EXPECT_EQ(paragraph.GetNumberStyleEx().element, styles.FindLevel(1, 2));
+  paragraph.SetNumberingLevel(3);
+  EXPECT_EQ(paragraph.GetNumberStyleEle(), styles.FindLevel(1, 3));
+  EXPECT_EQ(paragraph.AGet(attr::IndentLeft), 1080);
+  paragraph.ASet(attr::NumberFLAGS, kNumberSkip);
+  EXPECT_FALSE(paragraph.IsNumbered());
+
+  paragraph.AClear();
+  EXPECT_TRUE(paragraph.IsNumbered());
+  document->SetFormatOptionsEx3({qxDisableNumberPropsInStyles});
+  EXPECT_FALSE(paragraph.IsNumbered());
+}
+
+TEST(NumberStyles, PatternsSurviveTheirTextForm) {
+  TQXRTFProps props, other;
+  OutlineLevels levels;
+  const int group = props.NumberStyles().NewOutlineGroup(true, levels, 360);
+  levels[1]->SetNumberText(u"Глава {1}-{2}:");
+  other.NumberStyles().SetQXCSS(props.NumberStyles().GetQXCSS(), false);
+  const TQXRTFNumberingStyle* second = other.NumberStyles().FindLevel(group, 2);
+  ASSERT_NE(second, nullptr);
+  EXPECT_EQ(second->NumberText(), u"Глава {1}-{2}:");
+  EXPECT_EQ(second->TextB(), u"Глава ");
+  EXPECT_EQ(second->TextA(), u":");
+  EXPECT_TRUE(second->TextStyleInherited().AHasAttrib(attr::NumberFLAGS));
+}
+
+TEST(NumberStyles, NewNumbersAndGroupsAreNotInUse) {
+  TQXRTFProps props;
+  TQXRTFNumberStyleCollection& styles = props.NumberStyles();
+  EXPECT_EQ(props.NewOutlineGroup(), 2);
+  styles.ClearStyles();
+  EXPECT_EQ(styles.Add(u"OutSty3_101")->Group(), 3);
+  EXPECT_EQ(styles.Add()->ID(), 102);
+  EXPECT_EQ(props.NewOutlineGroup(), 4);
+  EXPECT_EQ(styles.Add(u"NumSty_x")->ID(), -1);
+  EXPECT_THROW(styles.Add(u"Heading"), Error);
+
+  const int id = styles.AddNumberStyle({.kind = qx_a, .textB = u"No", .font = u"Georgia", .indent = 100});
+  EXPECT_EQ(styles.AddNumberStyle({.kind = qx_a, .textB = u"No", .font = u"GEORGIA"}), id);
+  EXPECT_NE(styles.AddNumberStyle({.kind = qx_a, .textB = u"NO", .font = u"Georgia"}), id);
+}
+
+TEST(NumberStyles, HostsChangeAndDeleteThem) {
+  TQXRTFProps props;
+  TQXRTFNumberingStyle& style = *props.NumberStyles().FindNumberStyle(qx_1, 0);
+  IQXNumberStyle& host = *style.HostInterface();
+  host.Set_Size(10.5f);
+  host.Set_Mode(qx_lg_a);
+  host.Set_Mode(77);
+  host.Set_Color(0xFF);
+  host.Set_TextA(WideString(u")").Get());
+  host.Command(1, 11);
+  WideString text;
+  EXPECT_EQ(host.Get_QXCSS(text.Receive()), kStatusOk);
+  EXPECT_EQ(text.View(), u"NumberMode:4;NumberINDENT:360;NumberTEXTA:')';CharFontSize:1050;CharColor:clRed;");
+  EXPECT_EQ(style.Locked(), (TQXRTFStyleElementLocks{qxClearDoesNotDelete, qxLoadDoesNotOverride}));
+  int32_t value = 0;
+  WordBool found = 0;
+  host.AGet(attr::CharFontSize, &value, &found);
+  EXPECT_EQ(std::pair(value, found), std::pair(1050, WordBool{-1}));
+
+  host.SelectStyle();
+  host.DeleteStyle();
+  EXPECT_EQ(props.NumberStyles().FindNumberStyle(qx_1, 0), nullptr);
+  EXPECT_EQ(props.NumberStyles().SelectedStyle(), nullptr);
+}
+
+}  // namespace
+}  // namespace vexa
