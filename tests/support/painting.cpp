@@ -10,7 +10,8 @@ namespace vexa {
 
 std::string PaintedPdf(TQXRTFEnginePaint& engine, bool tagged) {
   constexpr int kResolution = 1440;
-  TVEXA_InitRecord settings{.RecordSize = sizeof settings, .Compress = 1, .XResolution = kResolution, .YResolution = kResolution};
+  TVEXA_InitRecord settings{
+      .RecordSize = sizeof settings, .Compress = 1, .XResolution = kResolution, .YResolution = kResolution};
   const int32_t pdf = VEXA_InitializeEx(&settings);
   VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, 1);
   VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
@@ -18,8 +19,10 @@ std::string PaintedPdf(TQXRTFEnginePaint& engine, bool tagged) {
   for (int page = 0; page < engine.PaintPageCount(); ++page) {
     const TQXSize twips = engine.GetPaintPageWH(page);
     VEXA_StartPageEx(pdf, twips.cx, twips.cy, 0);
-    engine.PaintRTFPage(*VEXA_GetPageCanvas(*VEXA_FindEnvironment(pdf)),
-                        {.paintPageNr = page, .paintMode = {qxpInPaintForVexa}, .destXRes = kResolution, .destYRes = kResolution});
+    engine.PaintRTFPage(*VEXA_GetPageCanvas(*VEXA_FindEnvironment(pdf)), {.paintPageNr = page,
+                                                                          .paintMode = {qxpInPaintForVexa},
+                                                                          .destXRes = kResolution,
+                                                                          .destYRes = kResolution});
     VEXA_EndPage(pdf);
   }
   VEXA_EndDoc(pdf);
@@ -35,7 +38,8 @@ TBitmap PaintedBitmap(TQXRTFEnginePaint& engine, int page, int dotsPerInch, TQXP
   {
     RasterContext dc(bitmap);
     TCanvas canvas(dc);
-    engine.PaintRTFPage(canvas, {.paintPageNr = page, .paintMode = modes, .destXRes = dotsPerInch, .destYRes = dotsPerInch});
+    engine.PaintRTFPage(
+        canvas, {.paintPageNr = page, .paintMode = modes, .destXRes = dotsPerInch, .destYRes = dotsPerInch});
   }
   return bitmap;
 }

@@ -9,6 +9,7 @@
 namespace vexa {
 
 std::string PaintedPdf(TQXRTFEnginePaint& engine, bool tagged = false);
-TBitmap PaintedBitmap(TQXRTFEnginePaint& engine, int page = 0, int dotsPerInch = 72, TQXPaintModes modes = {});
+TBitmap PaintedBitmap(TQXRTFEnginePaint& engine, int page = 0, int dotsPerInch = 72,
+                      TQXPaintModes modes = {});
 
 }  // namespace vexa
