@@ -28,6 +28,8 @@ class TestEngine {
     Props().SetYPixelsPerInch(kResolution);
     document->ANSITextAttr()->SetFontName(u"Arial");
     document->ANSITextAttr()->SetFontSize(12);
+    if (Par().IsEmpty())
+      Par().SetLoadedCharAttr(0);  // an empty paragraph at the cursor has taken the two above
     engine.SetRTFDataOrProps(document.get(), nullptr);
   }
 

@@ -57,7 +57,9 @@ bool TQXObjectClass::UseForExtension(std::u16string_view extension) const {
 
 TQXObject::TQXObject(TQXRTFDataCollectionBase* document) : document_(document) {}
 
-TQXObject::~TQXObject() = default;
+TQXObject::~TQXObject() {
+  if (UsedInMemo) std::exchange(UsedInMemo, nullptr)(*this);
+}
 
 std::unique_ptr<TQXObject> TQXObject::CreateImage(TQXRTFDataCollectionBase* document,
                                                   const TPicture& graphic) {

@@ -11,13 +11,13 @@ namespace {
 // character is 24 pixels wide and 45 high on the screen.
 struct ScreenRectTest : testing::Test {
   ScreenRectTest() {
+    test.document->ANSITextAttr()->SetFontName(u"Courier New");
+    test.document->ANSITextAttr()->SetFontSize(30);
     TTextHeader& page = *test.document->Header();
     page.SetPageWidth(5760);
     page.SetPageHeight(5760);
     page.SetLeftMargin(1440);
     page.SetRightMargin(1440);
-    test.document->ANSITextAttr()->SetFontName(u"Courier New");
-    test.document->ANSITextAttr()->SetFontSize(30);
     test.Par(1).Include(paprNewPage);
   }
 
