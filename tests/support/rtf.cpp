@@ -10,6 +10,7 @@ std::unique_ptr<TQXRTFDataCollectionBase> LoadBytes(std::string_view bytes, std:
   std::unique_ptr<TQXRTFDataCollectionBase> document = EmptyDocument();
   TMemoryStream stream(bytes);
   if (!document->LoadFromStream(stream, format)) throw std::runtime_error("The document was not loaded");
+  if (!document->state.loadError.empty()) throw std::runtime_error("The document was read only in part");
   if (const std::string fault = CheckDocument(*document); !fault.empty()) throw std::runtime_error(fault);
   return document;
 }

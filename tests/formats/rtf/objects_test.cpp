@@ -86,10 +86,10 @@ TEST(RtfPictures, ComeAsDigitsOrBytesAndOnlyOnceWithTheirFallback) {
 
 TEST(RtfShapes, PlacePicturesAndTextBoxes) {
   auto document = LoadRtf(
-      R"(\margl1000\margt500 a{\shp{\*\shpinst\shpleft100\shptop200\shpbxcolumn\shpbypara\shpwr2\shpwrk1)"
+      R"(\margl1000\margt500 a{\shp{\*\shpinst\shpleft100\shptop200\shpright200\shpbottom300\shpbxcolumn\shpbypara\shpwr2\shpwrk1\shpfblwtxt1)"
       R"({\sp{\sn pib}{\sv{\pict)" +
       std::string(kPixel) + "}}}}}" +
-      R"({\shp{\*\shpinst\shpleft10\shptop20\shpright910\shpbottom420\shpbxpage\shpbymargin\shpfblwtxt1)"
+      R"({\shp{\*\shpinst\shpleft10\shptop20\shpright910\shpbottom420\shpbxpage\shpbymargin)"
       R"({\sp{\sn fillColor}{\sv 255}}{\shptxt b\par c\par}}}d)"
       R"({\*\shppict{\pict{\*\picprop{\sp{\sn fHorizRule}{\sv 1}}{\sp{\sn dxHeightHR}{\sv 30}}}\wmetafile8 00}})");
   ASSERT_EQ(PrintBody(*document), "a</><TXTBOX_1/>d</>");
@@ -98,7 +98,7 @@ TEST(RtfShapes, PlacePicturesAndTextBoxes) {
             std::tuple(qxotPar, 1100, 200, qxwrLeft));
   EXPECT_EQ(std::tuple(box.PositionMode(), box.RelX(), box.RelY(), box.Width(), box.Height()),
             std::tuple(qxotPage, 10, 520, 900, 400));
-  EXPECT_TRUE(box.Has(qxobjObjectUnderText));
+  EXPECT_TRUE(image.Has(qxobjObjectUnderText));
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"255");
   EXPECT_EQ(PrintBlock(*box.ObjRef()->GetRTFDataBlock()), "b|c");
   EXPECT_EQ(ObjectAt(Par(*document), 4).ObjType(), qxobjHorizontalLine);

@@ -221,7 +221,13 @@ TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
     auto document = EmptyDocument();
     TQXRTFReaderEx reader(*document);
     TMemoryStream stream(test.rtf);
+    bool told = false;
+    document->OnStatus = [&](auto&, int, std::u16string_view message, uint32_t) {
+      told |= message.starts_with(u"RTF Read error at position ");
+    };
     document->LoadFromStream(stream, reader);
+    EXPECT_EQ(told, test.error);
+    EXPECT_EQ(!document->state.loadError.empty(), test.error);
     EXPECT_EQ(reader.ReadingError(), test.error);
     EXPECT_EQ(Par(*document).CharItem(0), u'a');
     EXPECT_EQ(CheckDocument(*document), "");

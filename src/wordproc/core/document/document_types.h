@@ -49,6 +49,7 @@ struct DocumentSettings {
 struct DocumentState {
   bool needRenumber = false;
   bool textWasManuallyEdited = false;
+  std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
   bool manualHFChange = false;      // the last header or footer was chosen by OnGetSpecialText
   int lastPageFootHeight = 0;       // twips

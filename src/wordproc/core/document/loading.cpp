@@ -6,7 +6,9 @@
 #include "platform/http/download.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/table_pasting.h"
@@ -56,6 +58,17 @@ void RespectStyleLock(TQXCustomTextReader& reader) {
   if (reader.RTFProps().ParStyles().LockMode().Has(qxNeverLoadStyles))
     reader.SetLoadOptions(reader.LoadOptions() |
                           TLoadOptions{loIgnoreUnknownStyles, loDontOverwriteExistingStyles});
+}
+
+// A text that was read only in part is kept, but never passed off as whole.
+void ReportReadingError(TQXCustomTextReader& reader) {
+  TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
+  document.state.loadError.clear();
+  if (!reader.ReadingError()) return;
+  const TStringList& problems = reader.Problems();
+  document.state.loadError = problems.Count() > 0 ? problems.Strings(problems.Count() - 1) : u"Read error";
+  QXLogException("TQXRTFDataCollectionBase", ToUtf8(document.state.loadError));
+  document.StatusMsg(kLoadStatus, document.state.loadError);
 }
 
 // Takes back what a reader has added to the document, unless it is told to keep it.
@@ -341,6 +354,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     const Restored quiet(updateLocks_, updateLocks_ + 1);
     parsed = reader.Parse(stream);
   }
+  ReportReadingError(reader);
   if (!parsed) return nullptr;
   reader.BlockDone(*parsed);
   TQXRTFDataBlock* block = parsed;
