@@ -80,7 +80,7 @@ bool Scanner::ReadWord(Token& token) {
   const ControlWord* word = FindControlWord(input_.substr(start, at_ - start));
   int32_t value = word ? word->preset : 0;
   if (IsDecimalDigit(Peek()) || Peek() == '-') value = ReadNumber();
-  if (Peek() > 0 && Peek() <= ' ') ++at_;
+  if (Peek() > 0 && Peek() <= ' ' && Peek() != '\t') ++at_;
   token = {.kind = Token::kWord, .value = value, .word = word};
   return word != nullptr;
 }
@@ -123,7 +123,7 @@ void Scanner::SkipFallback(int32_t count) {
     if (c <= 0 || c == '{' || c == '}') return;
     if (c == '\\' && !input_.substr(at_).starts_with("\\'")) return;
     TakeBytes(c == '\\' ? 4 : 1);
-    if (c >= ' ') --count;
+    if (c >= ' ' || c == '\t') --count;
   }
 }
 

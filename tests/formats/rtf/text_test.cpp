@@ -12,6 +12,7 @@ TEST(RtfText, SplitsWordsAndText) {
       {R"(\{\}\\\~\_\'41\'4g\ldblquote)", "{}\\\u00A0-A'4g\""},
       {R"(\fs24x\fs24 y\unknown-12 z\fs1234567890 !)", "xyz!"},
       {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\rxe e}{\info x{\title t}})", "ad"},
+      {"\\b\ta\\u66\tc", "\taBc"},
       {R"(a\'01\u2?b)", "ab"},
       {R"({\rtf1 a}b)", "a"},
       {R"(a\qxignpar\par b)", "ab"},

@@ -66,7 +66,7 @@ void ReportReadingError(TQXCustomTextReader& reader) {
   document.state.loadError.clear();
   if (!reader.ReadingError()) return;
   const TStringList& problems = reader.Problems();
-  document.state.loadError = problems.Count() > 0 ? problems.Strings(problems.Count() - 1) : u"Read error";
+  document.state.loadError = problems.Count() > 0 ? problems.Line(problems.Count() - 1) : u"Read error";
   QXLogException("TQXRTFDataCollectionBase", ToUtf8(document.state.loadError));
   document.StatusMsg(kLoadStatus, document.state.loadError);
 }
