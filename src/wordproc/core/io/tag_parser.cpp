@@ -31,7 +31,7 @@ size_t AppendEntity(std::u16string& text, std::u16string_view rest) {
   constexpr size_t kLongestEntity = 32;
   const std::u16string_view start = rest.substr(1, kLongestEntity);
   const std::u16string_view name = start.substr(0, start.find(u';'));
-  const int code = QXHTMLEntityCode(ToUtf8(name));
+  const int code = QXNamedEntityLookup(ToUtf8(name));
   if (code <= 0 && name != u"#0") {
     text += u'&';
     return 1;
