@@ -86,14 +86,11 @@ void MapWatermark(TQXPagePaintState& state, PageSurface& surface) {
   if (!provided) surface.xres = state.resolution.x, surface.yres = state.resolution.y;
   const TQXSize size{MulDiv(state.paintPage.width, surface.xres, QXScreenPixelsPerInch),
                      MulDiv(state.paintPage.height, surface.yres, QXScreenPixelsPerInch)};
-  state.dc.SetViewportOrigin({request.x, request.y});
-  state.dc.IntersectClipRect({0, 0, request.pw + 1, request.ph + 1});
-  state.dc.SetMapMode(MapMode::Anisotropic);
-  state.dc.SetWindowExtent(size);
-  state.dc.SetViewportExtent(provided
-                                 ? TQXSize{request.pw, request.ph}
-                                 : TQXSize{Round(size.cx * state.zoom * request.destXRes / surface.xres),
-                                           Round(size.cy * state.zoom * request.destYRes / surface.yres)});
+  if (size.cx <= 0 || size.cy <= 0 || request.pw <= 0 || request.ph <= 0) return;
+  state.dc.IntersectClipRect({request.x, request.y, state.pageRect.right + 1, state.pageRect.bottom + 1});
+  state.MapUnits({request.x, request.y},
+                 provided ? double(request.pw) / size.cx : state.zoom * request.destXRes / surface.xres,
+                 provided ? double(request.ph) / size.cy : state.zoom * request.destYRes / surface.yres);
   surface.pageRect = {0, 0, size.cx, size.cy};
 }
 
@@ -106,7 +103,6 @@ void PaintWatermark(TQXPagePaintState& state, TQXPoint contentOffset) {
   if (state.Desktop() || state.request.pageMode.Has(qxUseProvidedWidthHeight)) {
     MapWatermark(state, surface);
   } else {
-    state.dc.SetViewportOrigin({});
     surface.pageRect.right =
         state.request.x + MulDiv(state.paintPage.width, surface.xres, QXScreenPixelsPerInch);
     surface.pageRect.bottom =

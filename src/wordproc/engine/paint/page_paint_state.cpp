@@ -43,6 +43,17 @@ int TQXPagePaintState::TwipsToY(int twips) const {
   return MulDiv(twips, resolution.y, kTwipsPerInch);
 }
 
+void TQXPagePaintState::MapUnits(TQXPoint origin, double xScale, double yScale) {
+  // Extents are whole numbers. With this one the scale is exact for the usual resolutions and zooms.
+  constexpr int kWindow = 60000;
+  const Matrix before = dc.PageTransform();
+  const TQXPoint window = dc.State().windowOrigin;
+  dc.SetMapMode(MapMode::Anisotropic);
+  dc.SetWindowExtent({kWindow, kWindow});
+  dc.SetViewportExtent({Round(kWindow * xScale * before.m11), Round(kWindow * yScale * before.m22)});
+  dc.SetWindowOrigin({Round((double(window.x) - origin.x) / xScale), Round((double(window.y) - origin.y) / yScale)});
+}
+
 void TQXPagePaintState::Fill(const TQXRect& rect, Colour colour) {
   if (rect.right <= rect.left || rect.bottom <= rect.top) return;
   marks.Decoration();

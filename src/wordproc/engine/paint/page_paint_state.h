@@ -35,6 +35,9 @@ struct TQXPagePaintState {
   int TwipsToX(int twips) const;
   int TwipsToY(int twips) const;
 
+  // From here on a unit is so many of those that the canvas has now, and counts from that point.
+  void MapUnits(TQXPoint origin, double xScale, double yScale);
+
   // These draw decoration, or prepare for it.
   void Fill(const TQXRect& rect, Colour colour);
   void UsePen(Colour colour, int width = 0, PenStyle style = PenStyle::Solid);

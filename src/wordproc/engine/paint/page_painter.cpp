@@ -11,9 +11,6 @@
 namespace vexa {
 namespace {
 
-// Extents are whole numbers. With this many units the scale is exact for every usual resolution and zoom.
-constexpr int kExtentInches = 100;
-
 int LogicalResolution(int device, int window, int viewport) {
   return viewport == 0 ? device : Round(double(device) * window / viewport);
 }
@@ -58,12 +55,6 @@ TQXPoint ContentOffset(const TQXPagePaintState& state) {
       cutY ? MulDiv(page.rtfYOff, state.request.destYRes, QXScreenPixelsPerInch) : 0};
 }
 
-void SetExtents(DeviceContext& dc, TQXSize window, TQXSize viewport) {
-  dc.SetMapMode(MapMode::Anisotropic);
-  dc.SetWindowExtent(window);
-  dc.SetViewportExtent(viewport);
-}
-
 void MapByWorld(TQXPagePaintState& state, TQXPoint origin) {
   TQXXFORM form{float(state.scaleX), 0, 0, float(state.scaleY), float(origin.x), float(origin.y)};
   if (state.request.pageMode.Has(qxUpsideDownPrinting)) {
@@ -76,15 +67,6 @@ void MapByWorld(TQXPagePaintState& state, TQXPoint origin) {
   state.dc.ModifyWorldTransform(form, kBeforeWhatIsSet);
 }
 
-void MapByViewport(TQXPagePaintState& state, TQXPoint origin) {
-  // A caller that has moved the window keeps its shift, now in pixels of the page.
-  const TQXPoint shift = state.dc.State().windowOrigin;
-  const TQXSize window{state.resolution.x * kExtentInches, state.resolution.y * kExtentInches};
-  SetExtents(state.dc, window, {Round(window.cx * state.scaleX), Round(window.cy * state.scaleY)});
-  state.dc.SetWindowOrigin({Round(shift.x / state.scaleX), Round(shift.y / state.scaleY)});
-  state.dc.SetViewportOrigin(origin);
-}
-
 void MapPage(TQXPagePaintState& state, TQXPoint contentOffset) {
   const PagePaintRequest& request = state.request;
   const bool provided = request.pageMode.Has(qxUseProvidedWidthHeight);
@@ -95,8 +77,7 @@ void MapPage(TQXPagePaintState& state, TQXPoint contentOffset) {
   state.scaleY = request.destYRes * state.zoom / state.resolution.y;
 
   if (request.pageMode.Has(qxRTF2DestResConversion))
-    return SetExtents(state.dc, {state.resolution.x, state.resolution.y},
-                      {request.destXRes, request.destYRes});
+    return state.MapUnits({}, state.scaleX / state.zoom, state.scaleY / state.zoom);
   if (request.pageMode.Has(qxNoViewPortAPI) && !world) {
     // The canvas works in pixels of the page already.
     state.scaleX = state.scaleY = 1;
@@ -109,7 +90,7 @@ void MapPage(TQXPagePaintState& state, TQXPoint contentOffset) {
     state.scaleX = std::min(double(request.pw) / state.page->Width(), state.scaleY);
     if (world) state.scaleY = state.scaleX;
   }
-  world ? MapByWorld(state, origin) : MapByViewport(state, origin);
+  world ? MapByWorld(state, origin) : state.MapUnits(origin, state.scaleX, state.scaleY);
 }
 
 TQXVirtPage* FormattedPage(const TQXPagePaintState& state) {
