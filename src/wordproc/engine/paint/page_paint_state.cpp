@@ -51,7 +51,8 @@ void TQXPagePaintState::MapUnits(TQXPoint origin, double xScale, double yScale) 
   dc.SetMapMode(MapMode::Anisotropic);
   dc.SetWindowExtent({kWindow, kWindow});
   dc.SetViewportExtent({Round(kWindow * xScale * before.m11), Round(kWindow * yScale * before.m22)});
-  dc.SetWindowOrigin({Round((double(window.x) - origin.x) / xScale), Round((double(window.y) - origin.y) / yScale)});
+  dc.SetWindowOrigin(
+      {Round((double(window.x) - origin.x) / xScale), Round((double(window.y) - origin.y) / yScale)});
 }
 
 void TQXPagePaintState::Fill(const TQXRect& rect, Colour colour) {
