@@ -126,17 +126,13 @@ class PageFurnishing {
   TQXRTFDataBlock* Inherited(TQXPagePropertyKind kind) {
     if (document_.SectionPropertyCount() < 2 || document_.Has(qxfNeverLookForInheritedHeaderFooterInSections))
       return nullptr;
-    const auto inheritable = [&](const auto& block) {
-      return block->Kind() == kind && block->UsedForSectionID() > 0;
-    };
-    if (std::ranges::none_of(document_.Blocks(), inheritable)) return nullptr;
-    int seen = 0;
-    for (int index = std::min(pageNumber_ - 1, body_._PageListCount()) - 1; index >= 0; --index) {
-      const int id = body_.GetAPage(index)->SectionID();
-      if (std::exchange(seen, id) == id || id <= 0) continue;
-      if (TQXRTFDataBlock* found = document_.Find(kind, qxraOnAllPages, u"*", id)) return found;
+    BlockLayout::Inheritance& known =
+        kind == qxIsHeader ? body_.layout.inheritedHeader : body_.layout.inheritedFooter;
+    for (; known.pages < std::min(pageNumber_ - 1, body_._PageListCount()); ++known.pages) {
+      const int id = body_.GetAPage(known.pages)->SectionID();
+      if (id > 0 && document_.Find(kind, qxraOnAllPages, u"*", id)) known.sectionID = id;
     }
-    return nullptr;
+    return known.sectionID > 0 ? document_.Find(kind, qxraOnAllPages, u"*", known.sectionID) : nullptr;
   }
 
   // With mirrored margins the text is laid out once, for inner pages, and shifted on the outer ones.
@@ -211,6 +207,7 @@ void TQXRTFDataBlock::Reformat(int fromPage, int toPage, TQXAbstractRTFDataBlock
       block->layout.needReformat = true;
     }
   }
+  layout.inheritedHeader = layout.inheritedFooter = {};
   if (formatter || !body) rowParams = nullptr;
   if (auto* own = document_->Formatter(); !formatter && own && (body || own->useForAllBodyKinds))
     formatter = own;
@@ -266,6 +263,8 @@ void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber) {
   page.ClearAllRTFData();
   page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
   page.info.rtfPageNr = pageNumber - 1;
+  for (BlockLayout::Inheritance* known : {&layout.inheritedHeader, &layout.inheritedFooter})
+    if (known->pages >= pageNumber) *known = {};
   if (kind_ == qxIsBody) return PageFurnishing(*this, page, pageNumber).Run();
 
   const TQXRTFSectionProps& section = *document_->GetSectionProps(page.info.sectionID);

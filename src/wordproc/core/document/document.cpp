@@ -20,6 +20,16 @@
 #include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
+namespace {
+
+// The objects that the document has left with the properties may outlive it.
+void LeaveProps(TQXRTFDataCollectionBase& document, TQXRTFProps& props) {
+  for (const auto& object : props.ReferencedObjects())
+    if (object->ParentDataCollection() == &document) object->SetParentDataCollection(nullptr);
+  props.DetachRTFData(&document);
+}
+
+}  // namespace
 
 const ClassInfo TQXRTFDataCollectionBase::kClass{"TQXRTFDataCollectionBase", &TPersistent::kClass};
 
@@ -67,12 +77,12 @@ TQXRTFDataCollectionBase::~TQXRTFDataCollectionBase() {
   cursor_->SetRTFEngine(nullptr);
   Clear({.styles = false, .pageInfo = false});
   undo_.reset();
-  if (props_) props_->DetachRTFData(this);
+  if (props_) LeaveProps(*this, *props_);
 }
 
 void TQXRTFDataCollectionBase::SetRTFProps(TQXRTFProps* props) {
   if (props == props_) return;
-  if (props_) props_->DetachRTFData(this);
+  if (props_) LeaveProps(*this, *props_);
   props_ = props;
   inRTFProps_ = props ? props->AttachRTFData(this) : 0;
   for (const auto& block : blocks_)

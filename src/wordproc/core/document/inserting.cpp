@@ -4,6 +4,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -13,13 +14,6 @@ namespace {
 constexpr uint8_t kLastTextCode = attr::GROUPLEVEL;     // characters, indents, numbering and shading
 constexpr uint8_t kLastParagraphCode = attr::ParKeepN;  // and borders and keeping
 constexpr TParProp kBreakProps = {paprNewPage, paprNewSection};
-
-bool LiesInReportBand(const TParagraph* par) {
-  constexpr TQXParagraphTypes kBands = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                        qxIsReportFooterBand};
-  while (par && !kBands.Has(par->ParagraphType())) par = par->ParentPar();
-  return par != nullptr;
-}
 
 // A table carries the breaks before it at its first row.
 void MoveBreaksToTable(TParagraph& from, TParagraph& table) {
@@ -188,38 +182,6 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
   return at;
 }
 
-// One undo step for an insertion at a paragraph, in place of the records of the single operations.
-class InsertionUndo {
- public:
-  explicit InsertionUndo(TParagraph& par)
-      : document_(*par.Document()), par_(par), before_(par.PrevPar()), after_(par.NextPar()) {
-    document_.StartUndolevel();
-    complete_ = LiesInReportBand(&par);
-    if (complete_)
-      document_.UndoStoreComplete(true);
-    else
-      document_.UndoBufferSaveTo(&par, qxuReplaceParTotal, qxutInput);
-    document_.UndoDisable();
-  }
-
-  ~InsertionUndo() {
-    document_.UndoEnable();
-    TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
-    for (; !complete_ && par != after_; par = par->NextPar()) {
-      for (TParagraph* added = par == &par_ ? nullptr : par; added; added = added->NextWithin(par))
-        document_.UndoBufferSaveTo(added, qxuDeletePar, qxutInput);
-    }
-    document_.EndUndolevel();
-  }
-
- private:
-  TQXRTFDataCollectionBase& document_;
-  TParagraph& par_;
-  TParagraph* const before_;
-  TParagraph* const after_;
-  bool complete_;
-};
-
 }  // namespace
 
 TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest,
@@ -229,8 +191,7 @@ TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRT
   if (!dest || !source->_FirstPar()) return {};
   at = PlaceForText(*source, *dest, at);
   Insertion insertion(*source, at, options);
-  std::optional<InsertionUndo> undo;
-  if (InsertionRecordsUndo(*dest)) undo.emplace(insertion.FillsTextBox() ? *at.par->ParentPar() : *at.par);
+  const InsertionUndo undo(insertion.FillsTextBox() ? *at.par->ParentPar() : *at.par);
   return insertion.Run();
 }
 

@@ -202,7 +202,9 @@ class TQXRTFDataCollectionBase::Load {
 
   TQXRTFDataBlock* Parse() {
     const TQXRTFDataBlock* dest = Destination();
-    const bool onlyBody = (insert_ || (dest && dest->Kind() != qxIsBody)) && !words_.Has(u"-complete,");
+    // The headers of a text that goes into a header would replace the very block that it is meant for.
+    const bool complete = words_.Has(u"-complete,") && !(dest && IsHeaderOrFooter(*dest));
+    const bool onlyBody = (insert_ || (dest && dest->Kind() != qxIsBody)) && !complete;
     const Restored lock(cursor_.switches.locked, true);
     document_.StatusMsg(kLoadStatus, {});
     TQXRTFDataBlock* loaded = nullptr;

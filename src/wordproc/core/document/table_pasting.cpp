@@ -4,7 +4,7 @@
 
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/engine_link.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/nesting.h"
 
 namespace vexa {
@@ -20,11 +20,6 @@ TParagraph* LoneTable(const TQXRTFDataBlock& loaded, Test isFiller) {
   if (!table || table->ParagraphType() != qxIsTable || !table->HasChildren()) return nullptr;
   const TParagraph* rest = table->NextPar();
   return !rest || (!rest->NextPar() && !rest->HasChildren() && isFiller(*rest)) ? table : nullptr;
-}
-
-void SaveTableForUndo(const TParagraph& cell) {
-  if (InsertionRecordsUndo(*cell.RTFData()))
-    cell.Document()->UndoBufferSaveTo(cell.ParentTable(), qxuReplaceParTotal, qxutInput);
 }
 
 TextPlace LinkRowsBefore(TParagraph& table, TParagraph& row) {
@@ -52,6 +47,12 @@ void FillCell(TParagraph& cell, TParagraph& source) {
   cell.IncludeProps({paprMustInit, paprMustReformat});
 }
 
+TParagraph* AppendEmptyRow(TParagraph& last) {
+  TParagraph* row = last.RowAppend();
+  for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) cell->ClearText(true);
+  return row;
+}
+
 // Cell by cell, from the given one to the right and down.
 void FillCells(TParagraph& table, TParagraph& corner, const TQXRTFDataCursor& cursor) {
   const std::vector<TParagraph*> allowed = cursor.ClearedParList();
@@ -62,7 +63,7 @@ void FillCells(TParagraph& table, TParagraph& corner, const TQXRTFDataCursor& cu
     if (sourceRow != table.ChildPar()) {
       newRow = !row->NextPar();
       if (newRow && cursor.ParBlockCount() > 0) return;
-      row = newRow ? row->RowAppend() : row->NextPar();
+      row = newRow ? AppendEmptyRow(*row) : row->NextPar();
     }
     TParagraph* cell = row->Children(firstColumn);
     for (TParagraph* source = sourceRow->ChildPar(); source && cell;
@@ -82,11 +83,6 @@ void CloseBottomBorders(TParagraph& table) {
 
 }  // namespace
 
-bool InsertionRecordsUndo(const TQXRTFDataBlock& dest) {
-  const EngineLink* engine = dest.DataCollection()->Cursor()->RTFEngine();
-  return dest.ActivateUNDO() || (engine && engine->EditOptions().Has(qxActivateUndo));
-}
-
 bool FitsAtDepth(const TQXRTFDataBlock& source, int depth) {
   for (const TParagraph* par = source._FirstPar(); par; par = par->Next())
     if (!par->HasChildren() && par->Depth() + depth > kMaxNesting) return false;
@@ -105,7 +101,7 @@ std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace 
   const int columns = table->ChildPar()->ChildrenCount();
 
   if (cell->IsEmpty() && document.settings.insertTextIntoNewRow) {
-    SaveTableForUndo(*cell);
+    const InsertionUndo undo(*cell->ParentTable());
     return LinkRowsBefore(*table, row);
   }
   if (cell->IsEmpty() && !document.settings.insertTextIntoOneCell && table->ChildrenCount() == 1 &&
@@ -119,7 +115,7 @@ std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace 
     CloseBottomBorders(*table);
     return std::nullopt;
   }
-  SaveTableForUndo(*cell);
+  const InsertionUndo undo(*cell->ParentTable());
   const TQXRTFDataCursor& cursor = *document.Cursor();
   if (!cell->PrevPar() && cursor.ParBlockCount() == 0 && columns == row.ChildrenCount())
     return LinkRowsBefore(*table, row);

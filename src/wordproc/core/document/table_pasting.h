@@ -13,9 +13,6 @@ namespace vexa {
 std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace at, InsertOptions options,
                                              bool dontNest);
 
-// Whether putting text into the block writes undo records.
-bool InsertionRecordsUndo(const TQXRTFDataBlock& dest);
-
 // Whether the paragraphs of the block can get so many ancestors more within kMaxNesting.
 bool FitsAtDepth(const TQXRTFDataBlock& source, int depth);
 

@@ -56,6 +56,10 @@ struct BlockLayout {
   int textNumber = 0;  // of a footnote
   bool testNumberOnly = false;
   int testNumberOnlyWidth = 0;
+  // For headers and for footers: the last section on the first so many pages that has one to hand down.
+  struct Inheritance {
+    int pages = 0, sectionID = 0;
+  } inheritedHeader, inheritedFooter;
   // Where the formatter stood at the last page break, and the object that shows this block. Both are cleared
   // when what they point at dies.
   TParagraph* currentFormatPar = nullptr;

@@ -1,0 +1,51 @@
+#include "wordproc/core/document/insertion_undo.h"
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/engine_link.h"
+
+namespace vexa {
+namespace {
+
+bool InsertionRecordsUndo(const TQXRTFDataBlock& dest) {
+  const EngineLink* engine = dest.DataCollection()->Cursor()->RTFEngine();
+  return dest.ActivateUNDO() || (engine && engine->EditOptions().Has(qxActivateUndo));
+}
+
+bool LiesInReportBand(const TParagraph* par) {
+  constexpr TQXParagraphTypes kBands = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                        qxIsReportFooterBand};
+  while (par && !kBands.Has(par->ParagraphType())) par = par->ParentPar();
+  return par != nullptr;
+}
+
+}  // namespace
+
+InsertionUndo::InsertionUndo(TParagraph& par)
+    : document_(*par.Document()),
+      par_(par),
+      before_(par.PrevPar()),
+      after_(par.NextPar()),
+      wanted_(InsertionRecordsUndo(*par.RTFData())) {
+  if (!wanted_) return;
+  document_.StartUndolevel();
+  wholeText_ = LiesInReportBand(&par);
+  if (wholeText_)
+    document_.UndoStoreComplete(true);
+  else
+    document_.UndoBufferSaveTo(&par, qxuReplaceParTotal, qxutInput);
+  document_.UndoDisable();
+}
+
+InsertionUndo::~InsertionUndo() {
+  if (!wanted_) return;
+  document_.UndoEnable();
+  TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
+  for (; !wholeText_ && par != after_; par = par->NextPar()) {
+    for (TParagraph* added = par == &par_ ? nullptr : par; added; added = added->NextWithin(par))
+      document_.UndoBufferSaveTo(added, qxuDeletePar, qxutInput);
+  }
+  document_.EndUndolevel();
+}
+
+}  // namespace vexa

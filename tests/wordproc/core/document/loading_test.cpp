@@ -1,0 +1,220 @@
+#include "outline_format.h"
+#include "platform/files/files.h"
+#include "platform/runtime/scope_exit.h"
+#include "wordproc/core/nesting.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+using Loading = OutlineDocument;
+
+TEST_F(Loading, ReplacesTheBodyAndItsUnnamedHeaders) {
+  NotingEngine engine(document);
+  document.SetANSIString("a", u"AUTO");
+  EXPECT_EQ(engine.Heard(), (std::vector{1031, 1030, 1006, 1000}));
+
+  Given("old{h1");
+  document.Append(qxIsFooter, qxraOnAllPages)->FirstPar()->Append(u"f");
+  document.Append(qxIsFooter, qxraNamed, u"named")->FirstPar()->Append(u"n");
+  Given("new{h2");
+  EXPECT_EQ(PrintDocument(document), "footer: n\nbody: new\nheader: h2\n");
+
+  Insert("x{h3");
+  EXPECT_EQ(PrintDocument(document), "footer: n\nbody: xnew\nheader: h2\n");
+  Insert("y{h4", {.formatName = u"AUTO-complete"});
+  EXPECT_EQ(PrintDocument(document), "footer: n\nbody: xynew\nheader: h4\n");
+}
+
+TEST_F(Loading, AFailureLeavesTheDocumentAsItWas) {
+  Given("a<x>b</x>{h");
+  document.Header()->SetLeftMargin(500);
+  const std::string before = PrintDocument(document);
+  for (const std::u16string format : {u"AUTO", u"b:x=AUTO", u"b:x=AUTO-complete"}) {
+    EXPECT_FALSE(document.SetANSIString("new?", format));
+    EXPECT_THROW(document.SetANSIString("new!", format), Error);
+    EXPECT_EQ(PrintDocument(document), before);
+  }
+  EXPECT_FALSE(document.SetANSIString("new{other?", u"AUTO"));
+  EXPECT_THROW(document.SetANSIString("new{other!", u"AUTO"), Error);
+  EXPECT_FALSE(document.SetANSIString("new", u"b:missing=AUTO"));
+  formats.UnRegisterReader({&kReader});
+  EXPECT_THROW(document.SetANSIString("new", u"b:x=AUTO"), Error);
+  EXPECT_EQ(PrintDocument(document), before);
+  EXPECT_EQ(document.Header()->LeftMargin(), 500);
+}
+
+TEST_F(Loading, InsertsAtTheCursorAndCanBeUndone) {
+  struct Case {
+    std::string text;
+    int position;
+    std::string inserted, expected;  // "*" is typed at the cursor afterwards
+    bool splitPar = false;
+  };
+  const Case cases[] = {
+      {"ab", 1, "x", "ax*b"},
+      {"ab", 1, "x", "a|x|*b", true},
+      {"ab", 2, "x", "ab|*x", true},
+      {"ab|c", 1, "x|y|z", "ax|y|z*b|c"},
+      {"a||c", 2, "x|y", "a|x|y*|c"},
+      {"ab", 1, "[[x|y]]", "a|[[x|y]]|*b"},
+      {"ab", 0, "[[x|y]]", "[[x|y]]|*ab"},
+      {"ab", 1, "[[x]]|y", "a|[[x]]|y*b"},
+      {"ab", 1, "x|[[y]]", "ax|[[y*]]|b"},
+      {"|c", 0, "[[x]]|y", "[[x]]|y*|c"},
+      {"[[ab|c]]", 3, "x|y", "[[ax[y*b]|c]]"},
+      {"[[|c]]", 2, "x|y", "[[x[y*]|c]]"},
+      {"[[ab|c]]", 3, "[[x|y]]", "[[a[[[x|y]]|*b]|c]]"},
+      {"[[|c]]", 2, "[[x[y]]]", "[[x[y*]|c]]"},
+  };
+  NotingEngine engine(document);
+  engine.SetEditOptions({qxActivateUndo});
+  document.Cursor()->SetRTFEngine(&engine);
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.text + " + " + c.inserted);
+    Given(c.text, c.position);
+    document.UndoClear();
+    ASSERT_TRUE(Insert(c.inserted, {.splitPar = c.splitPar}));
+    ASSERT_EQ(CheckDocument(document), "");
+    const auto [par, pos] = document.Cursor()->Place();
+    par->Insert(pos, u"*", 0);
+    EXPECT_EQ(Text(), c.expected);
+    par->DeleteChar(pos);
+    document.Undo();
+    EXPECT_EQ(Text(), c.text);
+    EXPECT_EQ(document.Count(), 1);
+  }
+}
+
+TEST_F(Loading, TheLoadedLookWinsOnlyWhereNoTextIsOrWhenAsked) {
+  const std::tuple<std::string, std::u16string, int> cases[] = {
+      {"", u"AUTO", 700}, {"a", u"AUTO", 0}, {"a", u"AUTO-overwriteparattr", 700}, {"<b></b>", u"AUTO", 700}};
+  for (const auto& [text, format, indent] : cases) {
+    for (const char* inserted : {"^x", "^x|y"}) {
+      Given(text);
+      Insert(inserted, {.formatName = format});
+      EXPECT_EQ(document.FirstBodyPar()->IndentLeft(), indent) << text << " + " << inserted;
+    }
+  }
+}
+
+TEST_F(Loading, TablesMergeIntoTablesOnRequest) {
+  const LoadRequest dontNest{.formatName = u"AUTO-dontnesttable,"};
+  Given("[[a|b]]", 2);
+  Insert("[[x|y]]|", dontNest);
+  EXPECT_EQ(Text(), "[[x|y]|[a|b]]");
+  Given("[[a|b|c]]", 4).SetActivateUNDO(true);
+  Insert("[[w|x[z]]|[y|z]]", dontNest);
+  EXPECT_EQ(Text(), "[[a|w|x[z]]|[|y|z]]");
+  document.Undo();
+  EXPECT_EQ(Text(), "[[a|b|c]]");
+  Given("[[a|]]", 4);
+  document.settings.insertTextIntoNewRow = true;
+  Insert("[[x]]");
+  EXPECT_EQ(Text(), "[[x]|[a|]]");
+}
+
+TEST_F(Loading, TextThatWouldLieTooDeepGoesToTheTopLevel) {
+  std::string deep = "a";
+  for (int level = 0; level < kMaxNesting; ++level) deep = "a[" + deep + "]";
+  Given(deep, INT32_MAX);
+  ASSERT_TRUE(Insert("x[y]|z"));
+  EXPECT_EQ(Text(), deep + "|x[y]|z");
+}
+
+TEST_F(Loading, ASelectorNamesTheRangeToReplaceOrSave) {
+  Given("a<x>b|c</x>d|e").LastPar()->SetQXATName(u"last");
+  EXPECT_EQ(document.AsANSIString(u"b:X=ANSI"), "2-5");
+  EXPECT_TRUE(document.SetANSIString("1|2", u"b:x=AUTO"));
+  EXPECT_EQ(Text(), "a<x>1|2</x>d|e");
+  EXPECT_TRUE(document.SetANSIString("3", u"@:last"));
+  EXPECT_EQ(Text(), "a<x>1|2</x>d|3");
+}
+
+TEST_F(Loading, TheReaderIsToldOfSourceAndStyleLock) {
+  const std::pair<std::u16string, std::u16string> folders[] = {
+      {u"/srv/a/b.rtf", u"/srv/a/"},
+      {u"http://x.org/a/b.php5?c=d/e", u"http://x.org/a/"},
+      {u"https://x.org/v1.2", u"https://x.org/v1.2/"}};
+  props.ParStyles().SetLockMode({qxNeverLoadStyles});
+  for (const auto& [path, folder] : folders) {
+    OutlineReader reader(document);
+    Insert("a", {.reader = &reader, .filenameAndPath = path, .loadOptions = {loIgnoreFonts}});
+    EXPECT_EQ(reader.load.path, folder);
+    EXPECT_EQ(reader.LoadOptions(),
+              (TLoadOptions{loIgnoreFonts, loIgnoreUnknownStyles, loDontOverwriteExistingStyles}));
+  }
+}
+
+TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
+  static constexpr std::string_view html[] = {"HTML"}, rtf[] = {"RTF"}, unicode[] = {"UNICODE"},
+                                    xml[] = {"XML"};
+  const auto markup = [](std::string_view bytes) { return bytes.starts_with("<"); };
+  const TQXReaderClass classes[] = {
+      {"TQXHTMLReader", nullptr, html, markup},
+      {"TQXRTFReader", nullptr, rtf},
+      {"TQXRTFReaderEx", nullptr, rtf},
+      {"Unicode", nullptr, unicode},
+      {"Xml", nullptr, xml, [](std::string_view bytes) { return bytes.starts_with("<?"); }}};
+  for (const TQXReaderClass& each : classes) formats.RegisterReader({&each});
+  const std::tuple<std::string, std::u16string, std::u16string, std::string_view, int> cases[] = {
+      {"<p>", u"RTF-onlybody,", u"", "TQXRTFReaderEx", 0},
+      {"<p>", u"XYZ", u".rtf", "TQXHTMLReader", 0},
+      {"<?xml", u"AUTO", u"", "Xml", 0},
+      {"<p>", u"AUTO", u".XML", "Xml", 0},
+      {"\xFF\xFEx", u"AUTO", u"", "Unicode", 2},
+      {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
+      {"text", u"", u".doc", "TQXRTFReaderEx", 0},
+      {"text", u"AUTO", u".log", "OutlineReader", 0}};
+  for (const auto& [bytes, format, extension, expected, start] : cases) {
+    TMemoryStream stream(bytes);
+    EXPECT_EQ(document.GetReaderClass(stream, format, extension)->name, expected);
+    EXPECT_EQ(stream.Position(), start);
+  }
+  EXPECT_EQ(document.AsANSIString(u"XYZ"), "");
+  EXPECT_TRUE(document.state.noWriterClassFound);
+}
+
+TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
+  TQXRTFDataCollectionBase letter;
+  letter.SetRTFProps(&props);
+  letter.SetANSIString("[[x]]|y{h", u"AUTO");
+  letter.Header()->SetLandscape(true);
+  Given("a");
+  const TQXRTFSectionProps* section = document.AppendAsSection(letter);
+  ASSERT_TRUE(section);
+  EXPECT_EQ(PrintDocument(document), "body: a|[[x]]|y\nheader: h\n");
+  EXPECT_TRUE(section->Landscape());
+  EXPECT_FALSE(document.Header()->Landscape());
+  EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", section->SectionID()));
+  TParagraph* cell = document.FindParWithText(u"x");
+  EXPECT_TRUE(cell->IsNewPage());
+  EXPECT_EQ(cell->CurrentSection(), section);
+}
+
+TEST_F(Loading, LinkedTextComesFromHooksBeforeFiles) {
+  const std::u16string path = TemporaryFileName(u".css");
+  const ScopeExit remove([&] { RemoveFile(path); });
+  TMemoryStream("p{}").SaveToFile(path);
+  EXPECT_EQ(document.RequestHTTPString(nullptr, FileFolder(path), FileNameOnly(path)), "p{}");
+  EXPECT_EQ(document.RequestHTTPString(nullptr, u"/elsewhere", u"file://" + path), "p{}");
+  EXPECT_EQ(document.RequestHTTPString(nullptr, u"/elsewhere", FileNameOnly(path)), "");
+  document.OnRequestHTTPString = [](auto&, auto*, auto, auto, std::string& text, bool& ok) {
+    text = "host", ok = true;
+  };
+  EXPECT_EQ(document.RequestHTTPString(nullptr, {}, path), "host");
+
+  std::u16string asked;
+  document.OnRequestHTTPImage = [&](auto&, auto*, auto, std::u16string_view url, auto*, bool&) {
+    asked = url;
+  };
+  TQXTextObj image;
+  EXPECT_FALSE(document.RequestHTTPImage(nullptr, {}, u"url('no\r\nne.png')", &image));
+  EXPECT_EQ(asked, u"none.png");
+  EXPECT_EQ(document.HTTPPrepareURL(u"/a.png", u"http://x.org/"), u"http://x.org/a.png");
+  EXPECT_EQ(document.HTTPPrepareURL(u"https://y.org/a", u"http://x.org/"), u"https://y.org/a");
+  EXPECT_EQ(document.RequestStyle(u"H2")->AGet(attr::CharFontSize), 1800);
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,60 @@
+#include <ctime>
+
+#include "outline_format.h"
+#include "wordproc/core/pages/page.h"
+
+namespace vexa {
+namespace {
+
+class Size : public OutlineDocument {
+ protected:
+  // Eight times the work may take thirty times as long; time that grows with the square takes sixty-four.
+  void ExpectTimeInStep(int count, const std::function<void(int)>& work) {
+    const auto time = [&](int size) {
+      const std::clock_t start = std::clock();
+      work(size);
+      document.Clear();
+      return std::clock() - start;
+    };
+    const std::clock_t small = time(count / 8), large = time(count);
+    RecordProperty("milliseconds", static_cast<int>(large * 1000 / CLOCKS_PER_SEC));
+    EXPECT_LT(large, 30 * std::max<std::clock_t>(small, CLOCKS_PER_SEC / 500));
+  }
+};
+
+TEST_F(Size, ALongTableIsInsertedAndUndone) {
+  NotingEngine engine(document);
+  engine.SetEditOptions({qxActivateUndo});
+  document.Cursor()->SetRTFEngine(&engine);
+  ExpectTimeInStep(16000, [&](int rows) {
+    std::string table = "[[a|b]";
+    for (int i = 1; i < rows; ++i) table += "|[a|b]";
+    Given("xy", 1);
+    Insert(table + "]|z");
+    document.Undo();
+    EXPECT_EQ(Text(), "xy");
+  });
+}
+
+TEST_F(Size, LaidOutParagraphsAreDeletedOneByOne) {
+  ExpectTimeInStep(40000, [&](int count) {
+    TQXRTFDataBlock& body = *document.Body();
+    for (int i = 0; i < count; ++i) body.GetPages(i / 50)->AddLine({.par = body.AppendNewPar()}, 0);
+    while (body._FirstPar()) body._FirstPar()->DeleteParagraph();
+  });
+}
+
+TEST_F(Size, EachOfManySectionsFindsItsHeader) {
+  ExpectTimeInStep(8000, [&](int count) {
+    TQXRTFDataBlock& body = *document.Body();
+    for (int i = 0; i < count; ++i)
+      document.Append(qxIsHeader, qxraOnAllPages, {}, document.AddSectionProps()->SectionID());
+    for (int i = 0; i < count; ++i) {
+      document.SetNewSectionIDInReformat(i + 1);
+      ASSERT_EQ(body.GetPages(i)->FindRTFData(qxIsHeader)->rtfData, document.Items(i + 1));
+    }
+  });
+}
+
+}  // namespace
+}  // namespace vexa
