@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "pdf/objects/attachment_package.h"
 #include "pdf/objects/stream.h"
+#include "platform/graphics/attachment_package.h"
 #include "platform/properties/string_list.h"
 #include "platform/runtime/dates.h"
 

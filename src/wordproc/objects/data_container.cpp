@@ -23,8 +23,6 @@ constexpr std::u16string_view kFileStreamSuffixes[] = {u"F", u"F", u"XML", u"DOS
 constexpr std::string_view kIconNames[] = {"qxemNone", "qxemPushPin", "qxemGraph", "qxemPaperClip",
                                            "qxemTag"};
 
-constexpr size_t kElementHeadSize = 74, kSubTypeSize = 40, kPackageNameSize = 100;
-
 struct MimeType {
   std::string_view extensions;  // each between dots
   std::string_view subType;
@@ -82,13 +80,13 @@ void TQXODataContainer::SetEleProp(TPDFEmbeddedFileElement& element, std::u16str
 std::u16string TQXODataContainer::Store(TPDFEmbeddedFileElement element, std::u16string_view fileName,
                                         std::string_view bytes) {
   SetEleProp(element, fileName);
-  std::string stored(8, '\0');
+  std::string stored(attachment_package::kKindAt, '\0');
   AppendLittleEndian(stored, int32_t{element.kind});
-  stored += FixedField(element.subType, kSubTypeSize);
+  stored += FixedField(element.subType, attachment_package::kMimeSize);
   AppendLittleEndian(stored, element.date);
   AppendLittleEndian(stored, element.date);
   AppendLittleEndian(stored, int32_t{element.compression});
-  stored.resize(kElementHeadSize);
+  stored.resize(attachment_package::kFileHeadSize);
   stored += bytes;
   const std::u16string name = std::u16string(kFileStreamPrefix).append(kFileStreamSuffixes[element.kind]);
   AddOLEStream({.className = name, .data = std::move(stored), .val_a = 0});
@@ -126,15 +124,16 @@ std::string TQXODataContainer::Package() const {
   std::string elements;
   uint32_t count = 0;
   for (const TQXObjectDataStream& stream : OLEStreams()) {
-    if (!StartsWithText(stream.className, kFileStreamPrefix) || stream.data.size() <= kElementHeadSize)
+    if (!StartsWithText(stream.className, kFileStreamPrefix) ||
+        stream.data.size() <= attachment_package::kFileHeadSize)
       continue;
     AppendLittleEndian(elements, static_cast<uint32_t>(stream.data.size()));
     AppendLittleEndian(elements, ++count);
-    elements.append(stream.data, 8);
+    elements.append(stream.data, attachment_package::kKindAt);
   }
 
-  std::string package =
-      FixedField(uniFileName_.empty() ? ToSystem(FileName()) : ToUtf8(uniFileName_), kPackageNameSize);
+  std::string package = FixedField(uniFileName_.empty() ? ToSystem(FileName()) : ToUtf8(uniFileName_),
+                                   attachment_package::kNameSize);
   for (uint32_t field : {uint32_t{icon_}, static_cast<uint32_t>(parameters.size()), count, 0u})
     AppendLittleEndian(package, field);
   return package + parameters + elements;

@@ -1,16 +1,10 @@
 // Files that travel inside a document and become attachments of its PDF. In the text it shows as its picture.
 //
-// Each file is a named stream of the object: a head of 74 bytes, little-endian, and then its bytes.
-//    0  i32  length with the head   4  i32  number, from 1   (both 0 until it goes into a PDF)
-//    8  i32  kind                  12  40   MIME type, with "-" in place of "/"
-//   52  f64  changed               60  f64  made             (days since 30 December 1899)
-//   68  i32  compression           72  2    zeros
-//
-// The PDF device gets them as one package:
-//    0  100  file name            100  u32  icon            104  u32  length of the parameters
-//  108  u32  number of files      112  u32  0               116       "a=1","b=2", and then the streams
+// Each file is a named stream of the object, laid out as a file of the attachment package. Its length and its
+// number, the first two fields, are 0 until it goes into one.
 #pragma once
 
+#include "platform/graphics/attachment_package.h"
 #include "platform/runtime/dates.h"
 #include "wordproc/objects/image.h"
 
@@ -25,7 +19,6 @@ enum TPDFEmbeddedFileElementFS : uint8_t {
   qxembUNIXData
 };
 enum TPDFEmbeddedFileElementCompress : uint8_t { qxemNeutral, qxemDontCompress, qxemIsZIP, qxemIsLZW };
-enum TPDFEmbeddedFileElementIcon : uint8_t { qxemNone, qxemPushPin, qxemGraph, qxemPaperClip, qxemTag };
 
 class TQXODataContainer : public TQXOImage {
  public:

@@ -153,15 +153,17 @@ TQXTextObj* TQXCustomTextReader::ExtendEmoji(int codePoint) {
   TQXTextObj* field = currentParagraph_->GetObjectRef(currentParagraph_->CharCount() - 1);
   if (!field || field->ObjType() != qxobjTextObject || field->Name() != kSymbolField) return nullptr;
 
-  if (codePoint >= kFirstSkinTone && codePoint <= kLastSkinTone && !emoji_.collecting) {
+  const bool skinTone = codePoint >= kFirstSkinTone && codePoint <= kLastSkinTone;
+  if (skinTone && !emoji_.collecting) {
     field->SetCParam((field->CParam() & ~kSkinToneBits) | (codePoint - kFirstSkinTone + 1));
   } else if ((codePoint == kFemaleSign || codePoint == kMaleSign) && emoji_.joined && !emoji_.collecting) {
     field->SetCParam(field->CParam() | (codePoint == kFemaleSign ? kFemaleBit : kMaleBit));
+    emoji_.joined = false;
   } else if (codePoint == kVariationSelector) {
     emoji_ = {.ended = true};
   } else if (codePoint == kZeroWidthJoiner) {
     emoji_.joined = true;
-  } else if (emoji_.joined || emoji_.collecting) {
+  } else if (emoji_.joined || (emoji_.collecting && skinTone)) {
     field->MakeExtra()->Add(IntToStr16(codePoint));
     emoji_ = {.collecting = true};
   } else {
