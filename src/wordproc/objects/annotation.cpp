@@ -1,6 +1,6 @@
 #include "wordproc/objects/annotation.h"
 
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "wordproc/core/basics/canvas_tools.h"
 
 namespace vexa {

@@ -4,7 +4,7 @@
 
 #include "platform/files/files.h"
 #include "platform/graphics/command_records.h"
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "platform/graphics/command_records.h"
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

@@ -1,6 +1,6 @@
 #include "wordproc/objects/image.h"
 
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "wordproc/objects/stored_colour.h"
 

@@ -10,7 +10,6 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/metafile_pixels.h"
 
@@ -19,29 +18,6 @@ namespace {
 
 constexpr std::string_view kJpegNamePrefix = "QuorileJIF_";
 constexpr int kColourJpeg = 2, kGrayJpeg = 7;  // kinds of data for record::RegisterImage
-
-// Marks what is painted meanwhile as a figure of a tagged PDF.
-class ImageMark {
- public:
-  ImageMark(DeviceContext& dc, EngineLink* engine) : dc_(dc) {
-    if (!engine || engine->vexaParRun < 1 || !engine->PDFTag_MapNames) return;
-    std::u16string tag;
-    bool flag = false;
-    engine->PDFTag_MapNames(tag, u"@@@IMAGE@@@", flag);
-    if (tag.empty()) return;
-    element_ = ++engine->vexaParRun;
-    QXGdiCommentTextEx(dc_, record::BeginMark, record::FindOrCreate, element_, 0, {}, tag, {});
-  }
-  ~ImageMark() {
-    if (element_ > 0) QXGdiCommentTextEx(dc_, record::EndMark, record::FindOrCreate, element_, 0, {}, {}, {});
-  }
-  ImageMark(const ImageMark&) = delete;
-  ImageMark& operator=(const ImageMark&) = delete;
-
- private:
-  DeviceContext& dc_;
-  int element_ = 0;
-};
 
 }  // namespace
 
@@ -55,7 +31,6 @@ void TQXOCustomImage::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj
     paintOptions_.Put(qxPaintObj_AutoAntialias, !IsTransparent());
   }
 
-  const ImageMark mark(dc, modes.Has(qxPaintObjDestIsPDF) ? engine : nullptr);
   const SavedState saved(dc);
   const int dx = xres / 20, dy = yres / 20;  // lines of a metafile may lie on its very edge
   dc.IntersectClipRect({bounds.left - dx, bounds.top - dy, bounds.right + dx, bounds.bottom + dy});

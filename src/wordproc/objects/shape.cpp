@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/graphics/saved_state.h"
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/objects/stored_colour.h"

@@ -1,7 +1,7 @@
 // Colours among the stored properties of an object.
 #pragma once
 
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "wordproc/core/basics/colours.h"
 
 namespace vexa {

@@ -1,6 +1,6 @@
 #include "wordproc/objects/text_box.h"
 
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/canvas_tools.h"

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "platform/files/files.h"
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

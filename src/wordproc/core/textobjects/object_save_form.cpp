@@ -6,7 +6,7 @@
 //         the properties, as a component stream
 //   4     up to three letters of the extension, filled with zeros; all zeros when the data lies elsewhere
 //         the data, to the end
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"

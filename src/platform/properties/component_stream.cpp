@@ -1,4 +1,4 @@
-#include "platform/runtime/component_stream.h"
+#include "platform/properties/component_stream.h"
 
 #include <algorithm>
 #include <cstring>
