@@ -15,14 +15,14 @@ void Reading::EndBookmarkName() {
   else if (name.empty() && !bookmarks_.open.empty())
     CloseBookmark(bookmarks_.open.rbegin()->first, false);
   else if (!rtfOpt_.singleLevelBookmarks)
-    PlaceBookmark(name, QXPairPart::Closing);
+    PlaceBookmark(name, ObjectHalf::Closing);
 }
 
 void Reading::OpenBookmark(std::u16string_view name) {
   if (rtfOpt_.singleLevelBookmarks && !bookmarks_.open.empty())
     CloseBookmark(bookmarks_.open.begin()->first, true);
   const size_t key = bookmarks_.count++;
-  bookmarks_.open[key] = {std::u16string(name), PlaceBookmark(name, QXPairPart::Opening)->NewTag(), par_};
+  bookmarks_.open[key] = {std::u16string(name), PlaceBookmark(name, ObjectHalf::Opening)->NewTag(), par_};
   bookmarks_.byName[FoldAscii(name)].push_back(key);
 }
 
@@ -37,13 +37,13 @@ void Reading::CloseBookmark(size_t key, bool inPreviousParagraph) {
   TParagraph* previous = inPreviousParagraph && !par_->Has(paprIsTable) ? par_->PrevPar() : nullptr;
   TQXTextObj* end = previous && previous->ParagraphType() == qxIsSTDPar
                         ? previous->AppendNewObject(qxobjBookmark, ObjectHalf::Closing, attr_.CharAttr())
-                        : PlaceBookmark(open.name, QXPairPart::Closing);
+                        : PlaceBookmark(open.name, ObjectHalf::Closing);
   end->SetName(open.name);
   end->SetTag(open.tag);
 }
 
 // Between cells and rows, and before a table, it waits for the next text: it must not make a paragraph.
-TQXTextObj* Reading::PlaceBookmark(std::u16string_view name, QXPairPart part) {
+TQXTextObj* Reading::PlaceBookmark(std::u16string_view name, ObjectHalf part) {
   const bool beforeTable = par_ && !par_->ParentPar() && group_->inTable;
   if (TextParagraph() && !beforeTable) {
     PlaceWaitingObjects(*par_);
@@ -51,7 +51,7 @@ TQXTextObj* Reading::PlaceBookmark(std::u16string_view name, QXPairPart part) {
   }
   TQXTextObj* bookmark = flow_.waitingObjects.emplace_back(std::make_unique<TQXTextObj>(qxobjBookmark)).get();
   bookmark->SetName(name);
-  bookmark->SetMode({qxobjUsedPairwise, part == QXPairPart::Opening ? qxobjIsOpening : qxobjIsClosing});
+  bookmark->SetMode({qxobjUsedPairwise, part == ObjectHalf::Opening ? qxobjIsOpening : qxobjIsClosing});
   return bookmark;
 }
 

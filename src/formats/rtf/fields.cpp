@@ -93,9 +93,9 @@ void Reading::EndFieldInstruction() {
     field.ignored = true;
   } else if (rtfOpt_.readVMQ4Fields) {
     const std::u16string& instruction = field.instruction.GetString();
-    const int tag = PrintObject(qxobjMergeField, word, instruction, QXPairPart::Opening)->NewTag();
+    const int tag = PrintObject(qxobjMergeField, word, instruction, ObjectHalf::Opening)->NewTag();
     PrintText(instruction);
-    PrintObject(qxobjMergeField, {}, {}, QXPairPart::Closing)->SetTag(tag);
+    PrintObject(qxobjMergeField, {}, {}, ObjectHalf::Closing)->SetTag(tag);
   }
 }
 
@@ -139,7 +139,7 @@ void Reading::BeginFieldResult() {
   field->resultIsText = true;
   if (field->opening) return;
   if (word == u"HYPERLINK") {
-    PrintLink(*field, QXPairPart::Opening)->NewTag();
+    PrintLink(*field, ObjectHalf::Opening)->NewTag();
   } else if (rtfOpt_.hiEditFields && !hasGenerator_) {
     OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
   } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
@@ -162,7 +162,7 @@ void Reading::BeginFieldResult() {
 
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
   if (opt_.noMergeFields) return nullptr;
-  TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, QXPairPart::Opening);
+  TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, ObjectHalf::Opening);
   if (field.isForm) opening->Include(qxobjWithinEditable);
   opening->SetParams(field.parameters);
   opening->NewTag();
@@ -170,7 +170,7 @@ TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std:
 }
 
 // The target may follow a switch: \l "mark".
-TQXTextObj* Reading::PrintLink(Field& field, QXPairPart part) {
+TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
   field.instruction.GetFirstWord();
   std::u16string target = field.instruction.GetSecondParam();
   int parameter = 0;
@@ -180,7 +180,7 @@ TQXTextObj* Reading::PrintLink(Field& field, QXPairPart part) {
   }
   TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, target, part);
   link->SetCParam(parameter);
-  if (part == QXPairPart::Opening) field.opening = link;
+  if (part == ObjectHalf::Opening) field.opening = link;
   return link;
 }
 
@@ -205,7 +205,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
   const std::u16string written = instruction.GetFirstWord(), word = UpperAscii(written);
 
   if (word == u"HYPERLINK") {
-    TQXTextObj* closing = field.opening ? PrintLink(field, QXPairPart::Closing) : nullptr;
+    TQXTextObj* closing = field.opening ? PrintLink(field, ObjectHalf::Closing) : nullptr;
     if (closing) closing->SetTag(field.opening->Tag());
     return closing;
   }
@@ -246,7 +246,7 @@ TQXTextObj* Reading::CloseMergeField(Field& field) {
   } else {
     PrepareParagraph();
   }
-  TQXTextObj* closing = reader_.PrintTextObj(qxobjMergeField, opening.Name(), source, QXPairPart::Closing);
+  TQXTextObj* closing = reader_.PrintTextObj(qxobjMergeField, opening.Name(), source, ObjectHalf::Closing);
   if (field.isForm) closing->Include(qxobjWithinEditable);
   closing->SetTag(field.opening->Tag());
   return closing;
@@ -264,7 +264,7 @@ TQXTextObj* Reading::PrintStoredObject(std::u16string_view attributes) {
   if (openings.empty()) return nullptr;
   TQXTextObj& opening = *openings.back();
   openings.pop_back();
-  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, QXPairPart::Closing);
+  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
   opening.Include(qxobjUsedPairwise);
   opening.Include(qxobjIsOpening);
   opening.Exclude(qxobjIsClosing);

@@ -49,7 +49,7 @@ class Reading {
   void PrintText(std::u16string_view text);
   bool InText() const;  // what is printed now stands in the document
   TQXTextObj* PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {},
-                          QXPairPart part = QXPairPart::Single);
+                          ObjectHalf part = ObjectHalf::Single);
 
   // ---- Groups with a destination (destinations.cpp)
   void BeginDestination(const ControlWord& word, int value);
@@ -65,7 +65,7 @@ class Reading {
   void EndBookmarkName();
   void OpenBookmark(std::u16string_view name);
   void CloseBookmark(size_t key, bool inPreviousParagraph);
-  TQXTextObj* PlaceBookmark(std::u16string_view name, QXPairPart part);
+  TQXTextObj* PlaceBookmark(std::u16string_view name, ObjectHalf part);
 
   // ---- Headers, footers, footnotes and text boxes (blocks.cpp)
   bool MayEnterBlock() const { return outerTexts_.size() < kMaxBlockDepth && !style_; }
@@ -193,7 +193,7 @@ class Reading {
   void EndField();
   TQXTextObj* CloseField(Field& field);
   TQXTextObj* CloseMergeField(Field& field);
-  TQXTextObj* PrintLink(Field& field, QXPairPart part);
+  TQXTextObj* PrintLink(Field& field, ObjectHalf part);
   TQXTextObj* PrintStoredObject(std::u16string_view attributes);
   TQXTextObj* PrintLinkedPicture(TQXStringBuilder& instruction);
   void SetFromAttributeText(TQXTextObj& object, std::u16string_view attributes);

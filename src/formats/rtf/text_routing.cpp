@@ -100,7 +100,7 @@ void Reading::PrintText(std::u16string_view text) {
 }
 
 TQXTextObj* Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
-                                 QXPairPart part) {
+                                 ObjectHalf part) {
   PrepareParagraph();
   return reader_.PrintTextObj(type, name, source, part);
 }

@@ -71,7 +71,10 @@ void TQXORTFTextBox::Assign(const TPersistent* source) {
   if (!nesting) return;
   // Another document may have a box of this name already, with a text of its own.
   if (ParentDataCollection() != other->ParentDataCollection() && !IsEmpty()) MakeUniqueName();
-  if (TQXRTFDataBlock* block = BlockForLoading(); block && block != text) block->Assign(text);
+  TQXRTFDataBlock* block = BlockForLoading();
+  if (!block || block == text) return;
+  block->Clear(true);
+  block->AppendText(text);
 }
 
 void TQXORTFTextBox::SetObjProp(int id, int value) {

@@ -16,4 +16,11 @@ std::u16string TQXIoZIPInterfaceAbstract::ExtractToString(std::u16string_view na
   return text;
 }
 
+Status TQXCollectionItem::QueryInterface(const Guid& id, void** object) {
+  *object = id == IUnknown::kId ? static_cast<IUnknown*>(this) : nullptr;
+  if (!*object) return kStatusNoInterface;
+  AddRef();
+  return kStatusOk;
+}
+
 }  // namespace vexa

@@ -1,6 +1,7 @@
 // Bases whose real work lies elsewhere: packages of files, a host's rules for names, and sources of records.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -83,6 +84,17 @@ class TQXCustomTextIORuleBase : public TComponent {
   }
 
   TQXCustomTextIORulesTypes HandleTypes;  // it is asked only about these
+};
+
+// An item that a host may hold as an interface. Its collection owns it: the count never frees it.
+class TQXCollectionItem : public TCollectionItem, public IUnknown {
+ public:
+  Status QueryInterface(const Guid& id, void** object) override;
+  int32_t AddRef() override { return ++refCount_; }
+  int32_t Release() override { return --refCount_; }
+
+ private:
+  std::atomic<int32_t> refCount_{0};
 };
 
 enum TQXDataSetAdapterNaviMode : uint8_t { qxadRecordNumber, qxadFirstNext };

@@ -39,8 +39,6 @@ struct QXLoadSetup {
   std::optional<TPicture> defaultImage;
 };
 
-using QXPairPart = ObjectHalf;
-
 class TQXCustomTextReader : public TQuorileReaderWriter {
  public:
   explicit TQXCustomTextReader(TQXRTFDataCollectionBase& document);

@@ -98,7 +98,7 @@ class TQXObjectEnv {
   std::unique_ptr<TQXObject> MakeEmbeddableObject(const TPicture& graphic) const;
 
  private:
-  class UndoStep;
+  class Step;
 
   bool GotoNeighbour(bool back);
   bool MakeRoom();

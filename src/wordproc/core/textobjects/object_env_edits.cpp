@@ -17,6 +17,8 @@
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/undo/document_undo.h"
+#include "wordproc/core/undo/undo_stack.h"
 
 namespace vexa {
 namespace {
@@ -61,25 +63,15 @@ std::unique_ptr<TQXTextObj> TextObjectFor(std::unique_ptr<TQXObject> object, con
 
 }  // namespace
 
-// One step of the history, when the cursor's engine keeps one. The paragraphs record their own changes of
-// text meanwhile.
-class TQXObjectEnv::UndoStep {
+// One step of the history, when the cursor's engine keeps one. The block of the given paragraph records its
+// own changes of text meanwhile.
+class TQXObjectEnv::Step {
  public:
-  UndoStep(TQXRTFDataCollectionBase& document, const TParagraph* par) : document_(document) {
-    const EngineLink* engine = document.Cursor()->RTFEngine();
-    active_ = engine && engine->EditOptions().Has(qxActivateUndo);
-    if (!active_) return;
-    document_.StartUndolevel();
-    block_ = par ? par->RTFData() : nullptr;
-    if (block_ && block_->ActivateUNDO()) block_ = nullptr;
-    if (block_) block_->SetActivateUNDO(true);
-  }
-  ~UndoStep() {
-    if (block_) block_->SetActivateUNDO(false);
-    if (active_) document_.EndUndolevel();
-  }
-  UndoStep(const UndoStep&) = delete;
-  UndoStep& operator=(const UndoStep&) = delete;
+  explicit Step(TQXRTFDataCollectionBase& document, const TParagraph* par = nullptr)
+      : document_(document),
+        active_(KeepsHistory(document)),
+        step_(document, active_),
+        recording_(active_ && par ? par->RTFData() : nullptr, true) {}
 
   void SaveText(TParagraph& par) {
     if (active_) document_.UndoBufferSaveTo(&par, qxuReplaceParText, qxutAny);
@@ -90,14 +82,24 @@ class TQXObjectEnv::UndoStep {
   }
 
  private:
+  // Also keeps the step from being joined with the one before, as typing is.
+  static bool KeepsHistory(TQXRTFDataCollectionBase& document) {
+    const EngineLink* engine = document.Cursor()->RTFEngine();
+    if (!engine || !engine->EditOptions().Has(qxActivateUndo)) return false;
+    if (const TQXUndoStack* stack = document.UndoStack(); stack && !stack->InGroup())
+      document.AlwaysNewUndolevel();
+    return true;
+  }
+
   TQXRTFDataCollectionBase& document_;
-  TQXRTFDataBlock* block_ = nullptr;  // whose recording was switched on for the step
-  bool active_;
+  const bool active_;
+  const UndoStep step_;
+  const BlockRecording recording_;
 };
 
 void TQXObjectEnv::TextObjectBounds(TQXTextObj* object, int width, int height) {
   if (!object || (object->Width() == width && object->Height() == height)) return;
-  UndoStep undo(document_, nullptr);
+  Step undo(document_);
   undo.SaveObject(*object);
   if (object->ObjRef()) object->ObjRef()->GetDefaultWH(width, height);
   object->SetWidth(width);
@@ -109,7 +111,7 @@ bool TQXObjectEnv::MoveCharObjectTo(TQXTextObj* object, TParagraph* destPar, int
   if (pos < 0) return false;
   TParagraph& source = *object->ParentPar();
   TParagraph& dest = destPar ? *destPar : source;
-  UndoStep undo(document_, nullptr);
+  Step undo(document_);
   undo.SaveText(source);
   if (&dest != &source) undo.SaveText(dest);
   source.MoveChar(pos, dest, destPos);
@@ -136,7 +138,7 @@ bool TQXObjectEnv::MoveParObjectTo(TQXTextObj* object, TParagraph* destPar, int 
   }
   while (destPar && destPar->IsTable()) destPar = destPar->ChildPar();
 
-  UndoStep undo(document_, nullptr);
+  Step undo(document_);
   const bool stays = !destPar || destPar == object->ParentPar();
   if (!MoveCharObjectTo(object, destPar, stays ? object->ParentPosInPar() : 0)) return false;
   undo.SaveObject(*object);
@@ -148,7 +150,7 @@ bool TQXObjectEnv::MoveParObjectTo(TQXTextObj* object, TParagraph* destPar, int 
 
 void TQXObjectEnv::ChangePositionMode(TQXTextObj* object, TTextObjType mode, TTextObjWrap wrap) {
   if (!object) return;
-  UndoStep undo(document_, nullptr);
+  Step undo(document_);
   undo.SaveObject(*object);
   if (wrap != qxwrUnchanged) object->SetWrap(wrap);
   if (object->PositionMode() == qxotChar && mode != qxotChar) MoveCharObjectTo(object, nullptr, 0);
@@ -209,7 +211,7 @@ TQXTextObj* TQXObjectEnv::Insert(std::unique_ptr<TQXObject> object, QXInsertedOb
   std::optional<ReplacedLayout> replaced;
   if (const TQXTextObj* selected = document_.Cursor()->SelectedObject(); selected && selected->IsImage())
     replaced.emplace(*selected);
-  UndoStep undo(document_, document_.Cursor()->ActiveParagraph());
+  const Step undo(document_, document_.Cursor()->ActiveParagraph());
   if (!MakeRoom()) return nullptr;
 
   TQXTextObj* shown = PutAt(document_.Cursor()->Place(), TextObjectFor(std::move(object), as));
@@ -227,7 +229,7 @@ TQXTextObj* TQXObjectEnv::InsertCopy(const TPicture& graphic, QXInsertedObject a
 }
 
 TQXTextObj* TQXObjectEnv::InsertMovableImage(std::unique_ptr<TQXObject> object) {
-  UndoStep undo(document_, document_.Cursor()->ActiveParagraph());
+  const Step undo(document_, document_.Cursor()->ActiveParagraph());
   if (!object || !MakeRoom()) return nullptr;
   const std::u16string name = object->ObjName(), source = object->StreamName();
   TQXTextObj* shown = PutAt(document_.Cursor()->Place(),
@@ -277,7 +279,7 @@ TQXTextObj* TQXObjectEnv::InsertClass(std::u16string_view className, int width, 
     placeholder = opening ? kOpeningObjectChar : kClosingObjectChar;
   }
 
-  UndoStep undo(document_, at ? at.par : document_.Cursor()->ActiveParagraph());
+  const Step undo(document_, at ? at.par : document_.Cursor()->ActiveParagraph());
   if (!at && !MakeRoom()) return nullptr;
   TQXTextObj* put = PutAt(at ? at : document_.Cursor()->Place(), std::move(shown), placeholder);
   document_.ReformatAll();
