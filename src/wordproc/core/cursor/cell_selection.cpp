@@ -50,7 +50,7 @@ bool TQXRTFDataCursor::SelectThisRow(bool addToSelection, TParagraph* cell) {
 bool TQXRTFDataCursor::SelectThisColumn(bool addToSelection, TParagraph* cell) {
   if (EngineHas(qxDisableSelection)) return false;
   cell = StartCellSelection(addToSelection, cell);
-  for (TParagraph* row = cell ? cell->RowFirst() : nullptr; row; row = row->NextPar())
+  for (TParagraph* row = cell ? cell->ParentTable()->ChildPar() : nullptr; row; row = row->NextPar())
     if (TParagraph* each = row->Children(cell->ColNr())) AddCellToSelection(*each);
   SelectionChanged();
   return cell != nullptr;

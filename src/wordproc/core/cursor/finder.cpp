@@ -138,8 +138,8 @@ std::u16string TQXTextFinder::FoundText() const {
   std::u16string text;
   ForEachPiece(match, [&](const TParagraph& par, int from, int to) {
     if (&par != match.start.par) text += u'\r';
-    for (const char16_t c : par.CharItem().substr(from, to - from))
-      if (!pattern.PassesOver(c)) text += c;
+    for (int pos = from; pos < to; ++pos)
+      if (!pattern.PassesOver(par, pos)) text += par.CharItem(pos);
   });
   return text;
 }

@@ -70,14 +70,13 @@ class RewrittenText {
   void Replace(TextMatch match, std::u16string_view replacement, const TextPattern& pattern) {
     const int end = match.pos + match.length, newStart = Here();
     int pos = match.pos;
-    for (; pos < end && !(par_.CharAtIs(pos, kClosingObjectChar) && pattern.PassesOver(kClosingObjectChar));
-         ++pos)
-      if (pattern.PassesOver(par_.CharItem(pos))) Keep(pos);
+    for (; pos < end && !(IsEndTag(par_.GetObjectRef(pos)) && pattern.PassesOver(par_, pos)); ++pos)
+      if (pattern.PassesOver(par_, pos)) Keep(pos);
     text_ += replacement;
     attrs_.resize(text_.size(), par_.GetCharAttr(match.pos) & ~(kCharSpellFlags | kCharHyphen));
     endOfLast_ = Here();
     for (; pos < end; ++pos)
-      if (pattern.PassesOver(par_.CharItem(pos))) Keep(pos);
+      if (pattern.PassesOver(par_, pos)) Keep(pos);
     changes_.push_back({match.pos, end, newStart, Here()});
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text/unicode.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 
@@ -15,6 +16,13 @@ char16_t TextPattern::Folded(char16_t c) const {
   if (options_.caseSensitive) return c;
   if (c >= 0x80) return ToUpperLetter(c);
   return c >= u'a' && c <= u'z' ? static_cast<char16_t>(c - (u'a' - u'A')) : c;
+}
+
+// Pairs that a program has inserted have the placeholder of single objects.
+bool TextPattern::PassesOver(const TParagraph& par, int pos) const {
+  const char16_t c = par.CharItem(pos);
+  if (c > kClosingObjectChar || options_.dontIgnoreObjects) return false;
+  return c > kObjectChar || IsStartTag(par.GetObjectRef(pos)) || IsEndTag(par.GetObjectRef(pos));
 }
 
 bool TextPattern::StopsWildcard(const TParagraph& par, int pos) const {
@@ -40,7 +48,7 @@ int TextPattern::MatchLiteral(const TParagraph& par, int pos, int limit, std::u1
     if (pos >= limit) return -1;
     if (Folded(par.CharItem(pos)) == literal[i])
       ++i;
-    else if (i == 0 || !PassesOver(par.CharItem(pos)))
+    else if (i == 0 || !PassesOver(par, pos))
       return -1;
   }
   return pos;

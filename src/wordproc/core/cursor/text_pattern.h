@@ -18,9 +18,7 @@ class TextPattern {
   // The last match that ends by `limit`. Wildcards are plain characters here.
   std::optional<TextMatch> FindBackward(const TParagraph& par, int limit) const;
 
-  bool PassesOver(char16_t c) const {
-    return (c == kOpeningObjectChar || c == kClosingObjectChar) && !options_.dontIgnoreObjects;
-  }
+  bool PassesOver(const TParagraph& par, int pos) const;  // a half of a pair of objects
 
  private:
   struct Attempt {

@@ -12,6 +12,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -151,7 +152,7 @@ void TQXRTFDataCollectionBase::ClearAllQXObjects() {
       if (TQXTextObj* object = par->GetQXTextObj(slot); objectSet_.contains(ObjRefOf(object)))
         object->SetObjRef(nullptr);
   });
-  if (Count() > 0) UndoClear();  // the stored paragraphs show them too
+  if (undo_) undo_->Forget();  // the stored paragraphs show them too
   objectSet_.clear();
   for (const auto& object : std::exchange(objects_, {})) object->MayFree();
 }

@@ -58,12 +58,17 @@ void TQXCurrentWritingmodeAttrInterface::Clear() {
 
 void TQXCurrentWritingmodeAttrInterface::ApplyIt(std::span<const TQXTextStyleApplyRec> changes) {
   const ChangeKinds kinds(changes);
+  TQXRTFDataCollectionBase& document = Cursor()->DataCollection();
+  const UndoStep step(document, Cursor()->RecordsUndo());
   const bool allToParagraph = kinds.values && Cursor()->EngineHas(qxAttrChangeOperateOnParAttr);
   if (kinds.paragraphs || kinds.clearsCharacters || allToParagraph) ApplyToParagraph(changes, allToParagraph);
   if (!kinds.values || allToParagraph) return;
 
+  // The document gives an empty paragraph the attributes for typing.
+  if (TParagraph* par = Cursor()->ActiveParagraph(); par && par->CharCount() == 0 && Cursor()->RecordsUndo())
+    document.UndoBufferSaveTo(par, qxuReplaceParText, qxutChangeAttributes);
   TQXCharAttr ca = Typing().CA();
-  PlayCharChanges(changes, ca, nullptr, Cursor()->DataCollection().ANSITextAttr()->CA());
+  PlayCharChanges(changes, ca, nullptr, document.ANSITextAttr()->CA());
   const AttrUpdate update(Typing());
   for (int code = 1; code <= attr::kLastChar; ++code)
     if (ca.Get(code) != Typing().GetIntValue(code)) Typing().SetIntValue(code, ca.GetDef(code, -1));
@@ -75,7 +80,6 @@ void TQXCurrentWritingmodeAttrInterface::ApplyToParagraph(std::span<const TQXTex
   if (!par) return;
   SetReformatNotRequired(false);
   TQXRTFDataCollectionBase& document = Cursor()->DataCollection();
-  const UndoStep step(document, Cursor()->RecordsUndo());
   const bool reachesText = withCharAttr || ChangeKinds(changes).styleClearsCharacters;
   if (Cursor()->RecordsUndo())
     document.UndoBufferSaveTo(par, reachesText ? qxuReplaceParText : qxuUpdateAttr, qxutChangeAttributes);

@@ -4,6 +4,7 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/undo/undo_record.h"
@@ -33,6 +34,10 @@ void DocumentUndo::LeaveGlobalStack() {
   if (!stack) return;
   stack->DeleteUndoLink(&document_);
   stack->ClearSource(&document_);
+}
+
+void DocumentUndo::Forget() {
+  if (StackIfAny()) Stack().ClearSource(&document_);
 }
 
 TQXUndoStack& DocumentUndo::Stack() {
@@ -78,11 +83,9 @@ void DocumentUndo::AfterStep() {
   inStep_ = false;
   Stack().NewUndoBreak();
   TQXRTFDataCursor& cursor = *document_.Cursor();
-  if (!cursor.Place()) cursor.MoveTo(cursor.FirstPar(), 0, {.updateScreen = false});
-  if (textChanged_) {
-    document_.ReformatAll(false);
-    document_.BroadcastToEngines(EngineMessage::Reformat);
-  }
+  if (!cursor.Place() || cursor.ActiveParagraph()->ParagraphType() == qxIsTable)
+    cursor.SetPlace({TextParagraphFrom(cursor.Place() ? cursor.ActiveParagraph() : cursor.FirstPar()), 0});
+  if (textChanged_) document_.ReformatAll(false);
   document_.BroadcastToEngines(EngineMessage::CursorMoved, cursor.ActiveParagraph());
   document_.UndoChange();
 }

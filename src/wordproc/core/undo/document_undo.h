@@ -20,6 +20,7 @@ class DocumentUndo : public TComponent {
 
   bool Recording() const;
   bool InUndoOrRedo() const;
+  void Forget();  // drops the records whatever is locked, when something that they refer to goes
   int Level() const { return level_; }  // of the brackets that are open
 
   // While a record restores its state, which must not be recorded in turn.

@@ -28,6 +28,41 @@ void CallDestroyHandlers(TParagraph* first) {
   }
 }
 
+// A copy of an object stands by itself, and no longer reads its source from the text that it encloses.
+void TakeModeOf(const TQXTextObj& original, TQXTextObj& copy) {
+  copy.SetSource(original.StoredSource());
+  copy.SetMode(original.Mode() - TQXTextObjModes{qxobjIsSelected});
+}
+
+void TakeObjectModesOf(const TParagraph& original, TParagraph& copy) {
+  for (int pos = 0; original.HasObjects() && pos < original.CharCount(); ++pos)
+    if (original.IsCharObject(pos) && copy.IsCharObject(pos))
+      TakeModeOf(*original.GetObjectRef(pos), *copy.GetObjectRef(pos));
+}
+
+void TakeTextOf(const TParagraph& original, TParagraph& copy) {
+  copy.Assign(&original, {.textToo = true, .ignoreParagraphObjects = true});
+  TakeObjectModesOf(original, copy);
+}
+
+std::unique_ptr<TQXTextObj> CopyOfSettings(const TQXTextObj& object) {
+  std::unique_ptr<TQXTextObj> copy = object.CreateCopy(object.ParentPar());
+  copy->OnDestroy = nullptr;
+  TakeModeOf(object, *copy);
+  return copy;
+}
+
+void RestoreSettings(TQXTextObj& object, const TQXTextObj& saved) {
+  const bool selected = object.Has(qxobjIsSelected);
+  auto onDestroy = std::move(object.OnDestroy);
+  object.Assign(saved);
+  object.OnDestroy = std::move(onDestroy);
+  object.SetFrame(saved.Frame());
+  object.SetRenderMode(saved.RenderMode());
+  TakeModeOf(saved, object);
+  if (selected) object.Include(qxobjIsSelected);
+}
+
 }  // namespace
 
 // All of a paragraph but its text and its children, as it is stored and not as a template shows it.
@@ -114,8 +149,6 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfCursor(const TQXRTFDat
 std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfBlock(TQXRTFDataBlock& block, bool takeText) {
   auto record = std::make_unique<TQuorileUndoObject>(block, qxuReplaceCompleteText);
   if (takeText) {
-    block.DataCollection()->Cursor()->BlockCleared(block);
-    block.ClearVirtPages();
     record->copy_ = block.TakeParagraphs();
     if (block.DataCollection()->settings.undoCallsTextObjectOnDestroy)
       CallDestroyHandlers(record->copy_.get());
@@ -149,7 +182,7 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfParagraph(TParagraph& 
     case qxuInsertPar: record->KeepPlaceOf(par); break;
     case qxuSetObjectData:
       if (!par.IsCharObject(posInPar)) return nullptr;
-      record->objectText_ = par.GetObjectRef(posInPar)->AGetQXSS();
+      record->object_ = CopyOfSettings(*par.GetObjectRef(posInPar));
       record->cpPos_ = posInPar;
       break;
     case qxuDeletePar:
@@ -166,6 +199,7 @@ ParagraphPtr TQuorileUndoObject::ExactCopy(const TParagraph& root) {
   for (const TParagraph* par = &root; par && twin;
        par = par->NextWithin(&root), twin = twin->NextWithin(copy.get())) {
     Properties(*par).RestoreAll(*twin);
+    TakeObjectModesOf(*par, *twin);
     twin->MarkStale();
   }
   return copy;
@@ -176,7 +210,7 @@ void TQuorileUndoObject::KeepCopyOf(const TParagraph& par, bool withChildren) {
     copy_ = ExactCopy(par);
   } else {
     copy_ = TParagraph::Create(par.RTFData());
-    copy_->Assign(&par, {.textToo = true, .ignoreParagraphObjects = true});
+    TakeTextOf(par, *copy_);
   }
   DetachFromBlock(copy_.get());
 }
@@ -244,7 +278,7 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     case qxuReplaceParText:
     case qxuReplaceParTotal: {
       const ParagraphPtr saved = ReleaseCopy(block);
-      par.Assign(saved.get(), {.textToo = true, .ignoreParagraphObjects = true});
+      TakeTextOf(*saved, par);
       properties_->RestoreAll(par);
       cursor.TextReplaced(par);
       if (type_ == qxuReplaceParTotal) RestoreChildren(par, saved->UnlinkChildren());
@@ -257,7 +291,7 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     case qxuStoreSectionID: properties_->RestoreSection(par); break;
     case qxuSwapWithNext: par.SwapWithNextPar(); break;
     case qxuSetObjectData:
-      if (TQXTextObj* object = par.GetObjectRef(cpPos_)) object->ASetQXSS(objectText_);
+      if (TQXTextObj* object = par.GetObjectRef(cpPos_)) RestoreSettings(*object, *object_);
       break;
     default: break;
   }

@@ -58,7 +58,7 @@ class TQuorileUndoObject : public TQXUndoObject {
   uint32_t destination_ = 0;  // a paragraph's IDPTR
   std::unique_ptr<Properties> properties_;
   ParagraphPtr copy_;
-  std::string objectText_;
+  std::unique_ptr<TQXTextObj> object_;
 };
 
 }  // namespace vexa

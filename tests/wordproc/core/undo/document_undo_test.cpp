@@ -1,0 +1,122 @@
+#include "wordproc/core/undo/document_undo.h"
+
+#include <gtest/gtest.h>
+
+#include "support/edited_text.h"
+#include "wordproc/core/undo/undo_stack.h"
+
+namespace vexa {
+namespace {
+
+void TypeAtCaret(EditedText& text, std::u16string_view keys) {
+  for (const char16_t key : keys) {
+    const UndoStep step(text.document);
+    const TextPlace caret = text.cursor.Place();
+    text.document.UndoBufferSaveTo(nullptr, qxuStoreCursorPos, qxutInput);
+    text.cursor.MoveTo(caret.par->InsertEx(caret.pos, {&key, 1}, 0));
+  }
+}
+
+TEST(DocumentUndo, TypingIsOneStepUntilABreakAndTheCaretComesBack) {
+  EditedText text(u"a^");
+  TypeAtCaret(text, u"bc");
+  text.document.NewUndolevel();
+  TypeAtCaret(text, u"de");
+  EXPECT_EQ(text.document.UndoKind(), qxutInput);
+  EXPECT_TRUE(text.document.Undo());
+  EXPECT_EQ(text.Print(), "abc^");
+  text.document.Redo();
+  EXPECT_EQ(text.Print(), "abcde^");
+  text.document.Undo();
+  TypeAtCaret(text, u"x");
+  EXPECT_FALSE(text.document.CanRedo());
+  text.document.Undo();
+  EXPECT_EQ(text.Print(), "abc^");
+}
+
+TEST(DocumentUndo, NeverTakesBackHalfASplit) {
+  EditedText text(u"a^z");
+  TypeAtCaret(text, u"b\r");
+  text.document.Undo();
+  EXPECT_EQ(text.Print(), "a^z");
+}
+
+TEST(DocumentUndo, PutsADeletedParagraphBackWhereItWas) {
+  for (const std::u16string_view name : {u"a", u"b", u"c", u"e", u"f", u"g"}) {
+    EditedText text(u"a|b|[[x[c|[[d]]|e|f]]]|g");
+    const std::string before = text.Fingerprint();
+    text.Par(name)->DeleteParagraph();
+    text.document.Undo();
+    EXPECT_EQ(text.Fingerprint(), before);
+  }
+}
+
+TEST(DocumentUndo, TheLastRowComesBackWithOrWithoutItsTable) {
+  for (const bool tableToo : {false, true}) {
+    EditedText text(u"^a|[[b]]");
+    TParagraph* table = text.Par(u"b")->ParentTable();
+    text.ExpectEdit(
+        [&] {
+          table->ChildPar()->DeleteParagraph();
+          const BlockRecording paused(table->RTFData(), false);
+          if (tableToo) table->DeleteParagraph();
+        },
+        tableToo ? "^a" : "^a|");
+  }
+}
+
+TEST(DocumentUndo, AStreamIsOneStepForTheWholeBlock) {
+  EditedText text(u"[[a]]|b^c");
+  text.ExpectEdit(
+      [&] {
+        text.document.UndoStreamStart(qxutPaste);
+        text.cursor.FirstPar()->DeleteParagraph();
+        TypeAtCaret(text, u"x\r");
+        text.document.UndoStreamEnd();
+      },
+      "bx|^c");
+  text.document.Undo();
+  EXPECT_EQ(text.Print(), "[[a]]|b^c");
+}
+
+TEST(DocumentUndo, DisablingNests) {
+  EditedText text(u"a");
+  text.document.UndoDisable();
+  text.document.UndoDisable();
+  text.document.UndoEnable();
+  TypeAtCaret(text, u"x");
+  EXPECT_FALSE(text.document.CanUndo());
+  text.document.UndoEnable();
+  TypeAtCaret(text, u"x");
+  EXPECT_TRUE(text.document.CanUndo());
+}
+
+TEST(DocumentUndo, RecordsOfADeletedBlockDoNothing) {
+  EditedText text(u"a");
+  TQXRTFDataBlock* header = text.document.Get(qxIsHeader, qxraOnAllPages);
+  header->SetActivateUNDO(true);
+  header->FirstPar()->Insert(0, u"x", 0);
+  text.document.DeleteRTFData(header);
+  EXPECT_FALSE(text.document.Undo());
+  EXPECT_EQ(PrintDocument(text.document), "body: a\n");
+}
+
+TEST(DocumentUndo, ADocumentTakesItsRecordsOffASharedStackEvenWhenLocked) {
+  EditedText staying(u"a^");
+  TQXUndoStack stack;
+  staying.document.SetGlobalUndoStack(&stack);
+  TypeAtCaret(staying, u"b");
+  {
+    EditedText leaving(u"c^");
+    leaving.document.SetGlobalUndoStack(&stack);
+    TypeAtCaret(leaving, u"d");
+    leaving.document.UndoLock(true);
+    EXPECT_EQ(stack.Count(), 2);
+  }
+  EXPECT_EQ(stack.Count(), 1);
+  stack.Undo();
+  EXPECT_EQ(staying.Print(), "a^");
+}
+
+}  // namespace
+}  // namespace vexa
