@@ -42,8 +42,7 @@ InsertionUndo::~InsertionUndo() {
   document_.UndoEnable();
   TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
   for (; !wholeText_ && par != after_; par = par->NextPar()) {
-    for (TParagraph* added = par == &par_ ? nullptr : par; added; added = added->NextWithin(par))
-      document_.UndoBufferSaveTo(added, qxuDeletePar, qxutInput);
+    if (par != &par_) document_.UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
   }
   document_.EndUndolevel();
 }

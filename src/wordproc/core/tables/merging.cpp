@@ -229,6 +229,9 @@ TParagraph* TParagraph::SplitCell(int pos, TQXSplitCellMode mode) {
   } else {
     other = startsGroup ? BreakUpGroup(*cell, !mode.Has(qxSplitDontBreakUpInGroups)) : HalveCell(*cell);
   }
+  // What follows the characters that move goes with them, or a pair of objects could close before it opens.
+  if (pos < cell->CharCount() && !mode.Has(qxSplitCreateBefore))
+    other->PrependChildren(cell->UnlinkChildren());
   cell->MoveTail(std::clamp(pos, 0, cell->CharCount()), *other, 0);
   cell->MarkStale();
   return other;

@@ -154,8 +154,9 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfBlock(TQXRTFDataBlock&
       CallDestroyHandlers(record->copy_.get());
   } else {
     const ParagraphPtr holder = TParagraph::Create(&block);
+    Twins templates;
     for (const TParagraph* par = block._FirstPar(); par; par = par->NextPar())
-      holder->AppendChildren(ExactCopy(*par));
+      holder->AppendChildren(ExactCopy(*par, true, templates));
     record->copy_ = holder->UnlinkChildren();
   }
   DetachFromBlock(record->copy_.get());
@@ -192,22 +193,32 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfParagraph(TParagraph& 
   return record;
 }
 
-// A copy is made to be used elsewhere, and so leaves out what only the original may have.
-ParagraphPtr TQuorileUndoObject::ExactCopy(const TParagraph& root) {
+// A plain copy is made to be used elsewhere, and so leaves out what only the original may have.
+ParagraphPtr TQuorileUndoObject::ExactCopy(const TParagraph& root, bool withOwnTemplates, Twins& templates) {
   ParagraphPtr copy = root.CreateCopy(root.RTFData(), {}, true);
+  const bool isTemplate = templates.contains(&root);
   TParagraph* twin = copy.get();
-  for (const TParagraph* par = &root; par && twin;
+  for (const TParagraph* par = &root; par;
        par = par->NextWithin(&root), twin = twin->NextWithin(copy.get())) {
     Properties(*par).RestoreAll(*twin);
     TakeObjectModesOf(*par, *twin);
     twin->MarkStale();
+    if (isTemplate) templates[par] = twin;
+    if (const auto source = templates.find(par->SourceTemplate()); source != templates.end())
+      twin->SetSourceTemplate(source->second);
+    const TParagraph* first = par != &root || withOwnTemplates ? par->TemplatePar() : nullptr;
+    for (const TParagraph* each = first ? first->LastSibling() : nullptr; each; each = each->PrevPar()) {
+      templates[each] = nullptr;
+      twin->SetTemplatePar(ExactCopy(*each, true, templates));
+    }
   }
   return copy;
 }
 
 void TQuorileUndoObject::KeepCopyOf(const TParagraph& par, bool withChildren) {
   if (withChildren) {
-    copy_ = ExactCopy(par);
+    Twins templates;
+    copy_ = ExactCopy(par, type_ == qxuInsertPar, templates);  // one that stays keeps its own
   } else {
     copy_ = TParagraph::Create(par.RTFData());
     TakeTextOf(par, *copy_);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/undo/undo_stack.h"
@@ -36,8 +37,9 @@ class TQuorileUndoObject : public TQXUndoObject {
 
  private:
   struct Properties;
+  using Twins = std::unordered_map<const TParagraph*, TParagraph*>;  // the copy of each original
 
-  static ParagraphPtr ExactCopy(const TParagraph& root);
+  static ParagraphPtr ExactCopy(const TParagraph& root, bool withOwnTemplates, Twins& templates);
   static void RestoreChildren(TParagraph& par, ParagraphPtr children);
   void SaveOpposite(std::unique_ptr<TQuorileUndoObject> opposite) const;
   void KeepCopyOf(const TParagraph& par, bool withChildren);

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "support/edited_text.h"
+#include "wordproc/core/cursor/finder.h"
 #include "wordproc/core/undo/undo_stack.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa {
 namespace {
@@ -63,6 +65,27 @@ TEST(DocumentUndo, TheLastRowComesBackWithOrWithoutItsTable) {
         },
         tableToo ? "^a" : "^a|");
   }
+}
+
+TEST(DocumentUndo, ATableComesBackWithItsTemplates) {
+  EditedText text(u"^a|[[b|c]]");
+  text.Par(u"c")->ASet(attr::Alignment, 2);
+  text.Par(u"b")->ParentTable()->MoveChildrenToTemplate();
+  text.Par(u"c")->SetSourceTemplate(text.Par(u"c")->ParentTable()->TemplatePar()->LastChild());
+  text.ExpectEdit([&] { text.Par(u"b")->ParentTable()->DeleteParagraph(); }, "^a");
+  text.document.Undo();
+  const TParagraph* templateRow = text.Par(u"b")->ParentTable()->TemplatePar();
+  ASSERT_TRUE(templateRow);
+  EXPECT_EQ(text.Par(u"c")->SourceTemplate(), templateRow->LastChild());
+  EXPECT_EQ(text.Par(u"c")->Align(), 2);
+}
+
+TEST(DocumentUndo, AnImageComesBackAsTheSameEmbeddedObject) {
+  EditedText text(u"^abc");
+  TQXObject* image = text.document.AdoptQXObject(std::make_unique<TQXOImage>(&text.document));
+  text.cursor.Finder().Next(u"b");
+  text.ExpectEdit([&] { text.cursor.Finder().SetFoundImage(image); }, "^a</>c");
+  EXPECT_EQ(ObjRefOf(text.Par(u"a")->GetObjectRef(1)), image);
 }
 
 TEST(DocumentUndo, AStreamIsOneStepForTheWholeBlock) {

@@ -36,6 +36,7 @@ class RandomEditor {
         {"table", &RandomEditor::InsertTable},
         {"rows", &RandomEditor::ChangeRows},
         {"replace", &RandomEditor::Replace},
+        {"paste", &RandomEditor::Paste},
         {"swap", &RandomEditor::Swap},
         {"move", &RandomEditor::MoveAbout},
     };
@@ -142,18 +143,20 @@ class RandomEditor {
     document_.UndoBufferSaveTo(linked, qxuDeletePar, qxutChangeTable);
   }
 
+  void ChangeCells() {
+    if (Below(2) == 0) document_.UndoBufferSaveCurrentTable(qxutChangeTable);
+    if (Below(2) == 0)
+      Par().Cell()->MergeCell(false);
+    else
+      Par().Cell()->SplitCell(Par().Has(paprIsTable) ? Pos() : 0);
+  }
+
   void ChangeRows() {
     if (!Par().ParentRow()) return;
     switch (Below(4)) {
       case 0:
         return document_.UndoBufferSaveTo(Par().ParentRow()->RowAppend(), qxuDeletePar, qxutChangeTable);
-      case 1:
-        document_.UndoBufferSaveCurrentTable(qxutChangeTable);
-        {
-          const BlockRecording paused(cursor_.RTFData(), false);
-          Par().Cell()->MergeCell(false);
-        }
-        return;
+      case 1: return ChangeCells();
       default: cursor_.SelectThisRow(); cursor_.ClearSelection();
     }
   }
@@ -166,6 +169,14 @@ class RandomEditor {
       finder.ReplaceAllW(source, dest);
     else if (Below(2) == 0 ? finder.Next(source) : finder.Prev(source))
       finder.SetFoundText(dest);
+  }
+
+  void Paste() {
+    constexpr std::string_view kTexts[] = {
+        R"({\rtf1 a{\b b}})", R"({\rtf1\qc ab\par c\par ab})",
+        R"({\rtf1 a\par\trowd\cellx900\cellx1800\intbl b\cell c\cell\row\pard c})"};
+    TMemoryStream source(kTexts[Below(Par().TableDepth() > 1 ? 2 : 3)]);
+    document_.LoadFromStream(source, u"RTF", true);
   }
 
   // Halves of pairs must keep their order.
