@@ -212,6 +212,9 @@ void TParagraph::AGetBaseAndSpan(TQXCharAttrStack& stack, int pos) const {
     return;
   if (AGetStyleCharAttr(stack.ca, {.clear = false})) stack.SetUsed(true);
   if (!objects_ || Has(paprIgnoreSPANStyles) || DocumentHas(*this, qxDontUseSPANStyles)) return;
+  // This is asked for every line, and most paragraphs with objects have no pair among them.
+  const auto opens = [](const auto& object) { return object && object->Has(qxobjIsOpening); };
+  if (std::ranges::none_of(objects_->slots, opens)) return;
   for (const int slot : std::span(objects_->slotOfChar).first(std::clamp(pos, 0, CharCount())))
     if (slot != 0) stack.Handle(GetQXTextObj(slot));
 }

@@ -10,8 +10,7 @@ bool TParagraph::GridActivate(std::u16string_view name, int defaultRowHeight, in
   SetName(name);
   ASet(attr::ROWDefaultHeight, defaultRowHeight);
   Include(paprGridTable);
-  // The old templates go last: until then they hold the attributes of the rows that were made from them.
-  ParagraphPtr old = Templates().TakeAll();
+  SetTemplatePar(nullptr);
   for (TParagraph* row = ChildPar(); row; row = row->next_) {
     if (!IsRow(row) && row->type_ != qxIsTableRowGroup) continue;
     if (IsRow(row) && !row->prop_.HasAny({paprIsHeader, paprIsFooter}) && maxDataRowCount-- <= 0) continue;

@@ -1,0 +1,76 @@
+#include "support/trees.h"
+#include "wordproc/core/pages/page.h"
+
+namespace vexa {
+namespace {
+
+// Lines of four characters, each 30 wide and 10 high, that start at x = 5.
+TParagraph& LayOutByHand(TParagraph& par) {
+  const std::span<TQXCharPos> positions = par.NeedCharPos();
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    positions[pos] = {.height = 10, .width = 30, .xoff = static_cast<uint16_t>(pos % 4 ? 30 : 5)};
+    TLine& line = par.MakeLine(pos / 4);
+    line = {.charStart = pos / 4 * 4, .charPLen = line.charPLen + 1, .height = 10};
+  }
+  par.ExcludeProps({paprMustInit, paprMustReformat});
+  return par;
+}
+
+TEST(ParagraphLines, MapPositionsBothWays) {
+  Tree tree("abcdefghij");
+  tree.Props().SetXPixelsPerInch(600);
+  TParagraph& par = LayOutByHand(*tree.First());
+  EXPECT_EQ(std::tuple(par.LineOfPos(4), par.LineOfPos(4, true), par.LineOfPos(10)), std::tuple(1, 0, 2));
+  EXPECT_EQ(std::pair(par.XFromPosInPar(6), par.YFromPosInPar(6)), std::pair(65, 10));
+  EXPECT_EQ(par.XFromPosInPar(10), 65);
+  EXPECT_EQ(par.PosOfCP(5, 99), 8);
+  // A click in the right third of a character lands behind it.
+  for (const auto& [x, pos] : {std::pair{0, 4}, {40, 5}, {55, 5}, {56, 6}, {999, 8}})
+    EXPECT_EQ(par.LinePosFromX(1, x), pos) << x;
+
+  par.DeleteChar(1);
+  EXPECT_EQ(std::pair(par.LineOffset(1), par.LineEndOffset(1)), std::pair(3, 6));
+  par.Append(u"k");
+  EXPECT_EQ(par.LineOffset(1), 0);
+}
+
+TEST(ParagraphLines, HeightsAddUpThroughTablesAndKeepChains) {
+  Tree tree("abcde|b|c|[[d[efghi]|j]|[k]]");
+  tree.Props().SetYPixelsPerInch(96);
+  for (TParagraph* par = tree.First(); par; par = par->Next()) LayOutByHand(*par);
+  tree[u"abcde"]
+      .SetProperty(attr::ParKeepN, 1)
+      .SetProperty(attr::SpaceAfter, 150)
+      .SetProperty(attr::PaddingAll, 15);
+  EXPECT_EQ(tree[u"abcde"].HeightKeepN(false), 30);
+  EXPECT_EQ(tree[u"abcde"].Height(true), 32);
+  tree[u"k"].ParentRow()->ASet(attr::BoxHeight, 1440);
+  EXPECT_EQ(tree[u"k"].ParentTable()->Height(false), 30 + 96);
+  EXPECT_EQ(tree[u"k"].ParentTable()->HeightTotal(), 40);
+}
+
+TEST(ParagraphLines, AFooterRowIsOnItsLastPageAndAHeaderRowOnItsFirst) {
+  Tree tree("[[a]|[b]]");
+  tree[u"a"].ParentRow()->Include(paprIsHeader);
+  tree[u"b"].ParentRow()->Include(paprIsFooter);
+  for (int page = 1; page < 4; ++page)
+    for (const auto text : {u"a", u"b"}) tree.Body().GetPages(page)->AddLine({.par = &tree[text]}, 0);
+  EXPECT_EQ(std::pair(tree[u"a"].LinePageNr(0), tree[u"b"].LinePageNr(0)), std::pair(1, 3));
+  tree[u"a"].ParentRow()->Include(paprIsCollapsed);
+  EXPECT_EQ(tree[u"a"].LinePageNr(0), -1);
+}
+
+TEST(ParagraphLines, RightToLeftCaretsAreStored) {
+  Tree tree("ab");
+  TParagraph& par = LayOutByHand(*tree.First());
+  par.Include(paprRightToLeft);
+  par.SetRTLCursorPos(1, 70, 30, true);
+  EXPECT_FALSE(par.GetRTLCursorPos(0));
+  EXPECT_EQ(std::pair(par.GetRTLCursorPos(1)->x, par.GetRTLCursorPos(1)->w), std::pair(70, -30));
+  bool found = false;
+  EXPECT_EQ(par.LinePosFromX(0, 41, &found), 1);
+  EXPECT_TRUE(found);
+}
+
+}  // namespace
+}  // namespace vexa
