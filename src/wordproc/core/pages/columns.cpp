@@ -127,7 +127,7 @@ int TQXVirtPage::SetHorzColumns(int y, int columnCount, int gapTw, int& heightTw
   if (firstColumn_ < FreeRectCount() && freeRects_[firstColumn_].h == 0) SetFreeRectCount(firstColumn_);
 
   const int footnotes = FootnoteRoom();
-  const int rest = device_.height - device_.bottom - footnotes - y;
+  const int rest = std::max(device_.height - device_.bottom - footnotes - y, 0);
   const int wanted = heightTw == kFullColumnHeight ? 0 : QXMulDiv(heightTw, yPixelsPerInch_, kTwipsPerInch);
   const bool leavesRoom = wanted > 0 && wanted + yPixelsPerInch_ / 2 < rest;
   const int height = wanted > 0 ? std::min(wanted, rest) : rest;
@@ -174,6 +174,8 @@ std::optional<int> TQXVirtPage::BalanceColumns() {
 
   int first = LineCount();
   while (first > 0 && lines_[first - 1].columnSet == columnSet_) --first;
+  // The cells of a row that is broken between columns go through them side by side, and must stay so.
+  if (!std::ranges::is_sorted(Lines().subspan(first), {}, &Line::rectNr)) return std::nullopt;
   const std::vector<ColumnSlice> slices = SlicesOf(lines_, first);
   // From a slice's top to that of the next, as if all stood in one column.
   auto advance = [&](size_t index) {

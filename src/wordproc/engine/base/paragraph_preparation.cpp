@@ -96,6 +96,7 @@ void TQXRTFEngineBasis::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   if (InternBeforeInitializePar) InternBeforeInitializePar(block, *par);
   if (BeforeInitializePar) BeforeInitializePar(block, *par);
   InitParPadding(block, par);
+  par->layout.lineKey = 0;  // its lines were broken for other widths
   par->Exclude(paprMustInit);
 }
 

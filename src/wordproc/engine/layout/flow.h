@@ -47,6 +47,7 @@ struct Area {
   int reserve = 0;  // stays free at the bottom of each rectangle, for footer rows and the padding of cells
 
   // Inside a table.
+  int headerRows = 0;  // the height that they take at the top of each page
   TableLayout* table = nullptr;
   int tableDepth = 0;
   TParagraph* cell = nullptr;

@@ -1,6 +1,8 @@
 #include "wordproc/engine/layout/footnotes.h"
 
+#include "platform/text/unicode.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa::layout {
@@ -9,9 +11,22 @@ namespace {
 // Even a footnote that has a page to itself leaves this much of it, for a line of the text.
 constexpr int kLeastTopOffsetTw = 300;
 
-TQXRTFDataBlock* FootnoteText(const Settings& settings, const TQXTextObj* mark) {
-  if (!settings.isBody || !mark || mark->ObjType() != qxobjFootnote) return nullptr;
-  return settings.document.Find(qxIsFootnote, qxraOnAllPages, mark->Name());
+TQXRTFDataBlock* FootnoteText(FormatRun& run, const TQXTextObj* mark) {
+  if (!run.settings.isBody || !mark || mark->ObjType() != qxobjFootnote) return nullptr;
+  if (!run.footnoteTexts) {
+    run.footnoteTexts.emplace();
+    for (const auto& block : run.settings.document.Blocks())
+      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages)
+        run.footnoteTexts->try_emplace(FoldAscii(block->Name()), block.get());
+  }
+  const auto found = run.footnoteTexts->find(FoldAscii(mark->Name()));
+  return found == run.footnoteTexts->end() ? nullptr : found->second;
+}
+
+// The pages of a footnote are as high as the margins of the section allow, whatever header and footer take.
+int SectionTextHeightTw(TQXRTFDataCollectionBase& document) {
+  const TQXRTFSectionProps& section = *document.GetSectionProps(document.NewSectionIDInReformat());
+  return section.PageHeight() - section.TopMargin() - section.BottomMargin();
 }
 
 // Lays the footnote out with a first part that is shorter than a page by topOffsetTw.
@@ -57,7 +72,7 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
   const int leastPart = settings.Y(kLeastTopOffsetTw);
   if (!at.fresh && roomBelowLine < (staysWhole ? frame.h : leastPart)) return false;
   if (!staysWhole && room >= leastPart) {
-    frame = FirstPart(page, note, page.Twips().TextHeight() - settings.YInTwips(room));
+    frame = FirstPart(page, note, SectionTextHeightTw(settings.document) - settings.YInTwips(room));
     if (InsertPart(page, frame, note)) return true;
   }
   waiting.push_back(note);
@@ -70,7 +85,7 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
   if (!par.HasObjects({qxobjFootnote})) return;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* mark = par.GetObjectRef(pos);
-    TQXRTFDataBlock* text = FootnoteText(run.settings, mark);
+    TQXRTFDataBlock* text = FootnoteText(run, mark);
     if (!text) continue;
     const int number = ++run.pages.running.footnoteCount;
     const int style = run.settings.document.RTFProps()->ParStyles().GetID(mark->StyleName());
@@ -95,7 +110,7 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
   Position asked = at;
   for (int pos = start; pos < end; ++pos) {
     TQXTextObj* mark = par.GetObjectRef(pos);
-    TQXRTFDataBlock* text = FootnoteText(run.settings, mark);
+    TQXRTFDataBlock* text = FootnoteText(run, mark);
     if (!text) continue;
     mark->SetParentRTFPage(at.slot.page);
     if (!PlaceFootnote(run, {text, mark}, asked, area, lineBottom)) {

@@ -11,6 +11,8 @@
 // to move as a whole is laid out on trial and taken back (page_flow.h).
 #pragma once
 
+#include <unordered_map>
+
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/layout/page_flow.h"
 #include "wordproc/engine/layout/paragraph_shape.h"
@@ -22,6 +24,8 @@ struct FormatRun {
   explicit FormatRun(TQXRTFDataBlock& block) : settings(block), pages(settings) {}
   const Settings settings;
   PageFlow pages;
+  // By folded name; made when the first mark is met.
+  std::optional<std::unordered_map<std::u16string, TQXRTFDataBlock*>> footnoteTexts;
 };
 
 // Counts the levels that the formatter has gone down on this thread, through all nested runs.
@@ -57,10 +61,9 @@ bool LeadsTable(const TParagraph& row);
 
 // ---- keep_rules.cpp
 
-// Moves on if the paragraph and those that it is kept with fit only there. settledIn is where the chain that
-// the paragraph belongs to was last looked at.
-void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area,
-                  std::optional<Slot>& settledIn);
+// Moves on if the paragraph and those that it is kept with fit only there. A chain of them is looked at once,
+// at its start; inChain carries that from one paragraph to the next.
+void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area, bool& inChain);
 // Places the lines, a second time if the paragraph must stay whole or would leave a single line behind.
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
                     const Area& area);

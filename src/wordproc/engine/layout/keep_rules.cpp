@@ -82,13 +82,12 @@ ForcedBreak BetterBreak(const Settings& settings, const Spread& spread, bool kee
 
 }  // namespace
 
-void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area,
-                  std::optional<Slot>& settledIn) {
+void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area, bool& inChain) {
   const Settings& settings = run.settings;
   if (area.table || !run.pages.CanBreak()) return;
   const bool chains = KeepsWithNext(settings, par) && (!par.IsTable() || settings.Has(qxfNewKeepNSupport));
-  if (!chains && !IsKeptHeading(settings, par)) return settledIn.reset();
-  if (std::exchange(settledIn, at.slot) == at.slot || at.fresh) return;
+  const bool wasInChain = std::exchange(inChain, chains && NextOnSamePage(settings, par));
+  if (at.fresh || (chains ? wasInChain : !IsKeptHeading(settings, par))) return;
 
   const Measurement kept = chains ? MeasureChain(run, par, at, area) : MeasureHeading(run, par, at, area);
   const int spare = !chains                            ? 0
@@ -98,7 +97,6 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
   settings.block.layout.currentFormatPar = &par;
   settings.block.layout.currentFormatPosInPar = 0;
   run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext);
-  settledIn = at.slot;
 }
 
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,

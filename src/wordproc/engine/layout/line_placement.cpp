@@ -297,9 +297,10 @@ class LinePlacer {
                                    .lineNr = index_,
                                    .tableCol = area_.column,
                                    .tybase = Above() + line.spaced.ascent};
-    if (index_ == 0) record.numberOff = line.space.left - (shape_.firstLineLeft - shape_.numberLeft);
+
     if (count_ == 0 && shape_.alignment == Alignment::Centre) record.txoff += line.space.Width() / 2;
     if (count_ == 0 && shape_.alignment == Alignment::Right) record.txoff += line.space.Width();
+    if (index_ == 0) record.numberOff = record.txoff - (shape_.firstLineLeft - shape_.numberLeft);
     if (line.text.end >= count_ && !shape_.spaceAfterIsOutside)
       record.extrah = SpaceAfter(record.y + record.h);
 

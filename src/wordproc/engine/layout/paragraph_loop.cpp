@@ -36,7 +36,7 @@ NestingLevel::~NestingLevel() {
 
 void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Area& area) {
   const NestingLevel level(1);
-  std::optional<Slot> chainSettledIn;
+  bool inChain = false;
   for (TParagraph* par = first; par && !at.stopped; par = par->NextPar()) {
     if (IsLeftOut(*par)) {
       par->HideInplaceEditors(true);
@@ -44,7 +44,7 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
     }
     Prepare(run, *par);
     StartParagraph(run, *par, at, area);
-    KeepWithNext(run, *par, at, area, chainSettledIn);
+    KeepWithNext(run, *par, at, area, inChain);
     par = LayOutParagraph(run, *par, at, area);
   }
 }

@@ -14,8 +14,7 @@ constexpr int kDeclined = 1;
 // With these, where a line stands depends on more than its width.
 bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
   return par.Has(paprRightToLeft) || settings.document.LockedInt() > 0 || settings.Has(qxFormatAsWebpage) ||
-         par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 ||
-         par.CharItem().find(u'\t') != std::u16string_view::npos || par.Lines().empty();
+         par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 || par.Lines().empty();
 }
 
 // The page holds the places of images and footnotes, the marks of hyphens, and where an empty line has its
@@ -23,7 +22,8 @@ bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
 bool PageKnowsItsContent(const TParagraph& par) {
   const bool wasEmpty = par.Lines().front().charPLen == 0;
   return par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
-         par.HasObjects({qxobjImage, qxobjFootnote}) || (par.Has(paprIsTable) && par.TabstopCount() > 0) ||
+         par.HasObjects({qxobjImage, qxobjFootnote}) ||
+         par.CharItem().find(u'\t') != std::u16string_view::npos || (par.Cell() && par.TabstopCount() > 0) ||
          ((wasEmpty || par.CharCount() == 0) &&
           (par.Has(paprIsTable) || par.AGetDefInherited(attr::Alignment, 0) != 0));
 }
@@ -73,7 +73,8 @@ int Rebreak(const Settings& settings, TParagraph& par, int maxWidth, int options
     BrokenLine text{.natural = {par.layout.defaultHeight, par.layout.defaultBase}};
     if (par.CharCount() > 0) {
       shape.noWrap |= previews && maxWidth > 0 && line.rectWidth > maxWidth;
-      text = breaker.Break(start, {0, maxWidth > 0 ? maxWidth : line.rectWidth});
+      const int left = start == 0 ? shape.firstLineLeft : shape.left;
+      text = breaker.Break(start, {left, left + (maxWidth > 0 ? maxWidth : line.rectWidth)});
     }
     const LineHeight spaced = shape.Spaced(text.natural);
     const bool sameOnPage = spaced.height == line.height && spaced.ascent == line.base && !text.hyphenated;

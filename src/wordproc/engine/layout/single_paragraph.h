@@ -12,7 +12,8 @@ constexpr int kReformatForPreview = 2;  // justified text is left aligned, and l
 constexpr int kReformatMeasuresObjects = 16;  // asks the engine for their sizes again
 
 // Returns 0 when the pages still hold, and 1 when the block must be laid out. The characters must be
-// measured. A maxWidth above 0 replaces the width of the lines.
+// measured. A maxWidth above 0 replaces the width of the lines. With `always` it also takes on paragraphs
+// with tabs, images or hyphens, as for a page number in a footer.
 int ReformatParagraph(TParagraph* par, bool always, int maxWidth, int options);
 
 }  // namespace vexa

@@ -143,7 +143,8 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
   const int paddingTop =
       std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
   const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);
-  const int room = pages_.Rect(at.slot).maxhmax;
+  const int room =
+      std::max(pages_.Page(at).Device().TextHeight(), 0);  // of which each padding may take a quarter
   area.reserve += std::min(paddingBottom, room / 4);
   at.lastRecord = -1;
   at.heightLeft = std::min(at.heightLeft, area.rowMaxHeight);
@@ -197,6 +198,7 @@ void TableLayout::CloseCells(const Position& bottom, bool all) {
 
 void TableLayout::CloseCell(const OpenCell& open, const Position& bottom) {
   for (size_t index = open.firstPiece; index < pieces_.size(); ++index) {
+    if (index > open.firstPiece && settings_.document.settings.dontUseCellBorderStack) break;
     const Piece& piece = pieces_[index];
     const std::span<TQXVirtPageImageLineRef> lines = pages_.Page(piece.slot).Lines();
     int record = index == open.firstPiece ? open.record : piece.firstCell;

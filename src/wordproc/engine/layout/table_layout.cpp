@@ -99,6 +99,7 @@ TableLayout::TableLayout(FormatRun& run, TParagraph& table, const Area& area, co
 bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   table_.layout.startLineNr = at.lineNr;
   MeasureRepeatedRows(at);
+  rows_.headerRows += header_.height;
   if (!settings_.Has(qxNoMinimumCellPadding)) at.y += 2;
 
   const Slot start = at.slot;
@@ -164,7 +165,7 @@ void TableLayout::MeasureRepeatedRows(const Position& at) {
   };
   const int room =
       (settings_.onLabels ? pages_.Rect(at.slot).maxhmax : pages_.Page(at).Device().TextHeight()) -
-      outer_.reserve - settings_.yResolution / 10;
+      outer_.headerRows - outer_.reserve - settings_.yResolution / 10;
   if (fit(headers, header_) && fit(footers, footer_) &&
       (header_.height + footer_.height == 0 || header_.height + footer_.height <= room))
     return;
@@ -218,6 +219,8 @@ void TableLayout::Stamp(const RepeatedRows& rows, const Position& at) {
     TQXVirtPageImage& added = page.AddImage(*image.textobj, TQXRect{}, {}) = moved(image);
     image.textobj->SetParentRTFPage(ownPage);
     added.anchorPage = &page;
+    // One that reaches out of its row must not drive the text off every page.
+    added.mode = added.mode - TQXVirtPageImageMode{qxImgLeftWrap, qxImgRightWrap, qxImgNoWrap};
     if (added.line >= 0) added.line += recordOffset;
   }
   for (const TQXVirtPageRTFDataFrame& frame : rows.frames) page.AddRTFData(moved(frame));
@@ -250,7 +253,8 @@ void TableLayout::OpenPiece(Position& at) {
   }
   piece.top = at.y;
   piece.firstCell = pages_.Page(at).LineCount();
-  for (const OpenCell& open : cells_) AddCellBox(open, at, lineflag::ContinuedCell | lineflag::FirstOnPage);
+  if (!settings_.document.settings.dontUseCellBorderStack)
+    for (const OpenCell& open : cells_) AddCellBox(open, at, lineflag::ContinuedCell | lineflag::FirstOnPage);
   pieces_.push_back(piece);
 }
 
@@ -264,7 +268,14 @@ void TableLayout::ClosePiecesBefore(size_t end, bool withFooter) {
     Piece& piece = pieces_[closedPieces_];
     TQXVirtPage& page = pages_.Page(piece.slot);
     const int limit = pages_.Bottom(piece.slot, rows_);
-    if (!piece.bottom) piece.bottom = std::max(limit, piece.top);
+    if (!piece.bottom) {
+      // A line that found no room even at the top of the rectangle reaches below the limit.
+      const bool endsWithText = settings_.Has(qxfDontCloseBordersAtBottomOfPage) ||
+                                settings_.document.settings.dontCloseBordersAtPageEnd;
+      piece.bottom = endsWithText ? piece.top : std::max(limit, piece.top);
+      for (const TQXVirtPageImageLineRef& line : page.Lines().subspan(piece.record))
+        if (line.rectNr == piece.slot.rect) piece.bottom = std::max(*piece.bottom, line.y + line.h);
+    }
     int bottom = *piece.bottom;
     if (withFooter && footer_.height > 0 && pieces_[closedPieces_ + 1].slot.page != piece.slot.page) {
       if (settings_.Has(qxfAlignTableFootersAtBottom)) bottom = std::max(bottom, limit);

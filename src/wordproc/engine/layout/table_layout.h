@@ -114,7 +114,7 @@ class TableLayout {
   size_t closedPieces_ = 0;
   std::vector<OpenCell> cells_;
   std::vector<CellBox> boxes_, boxesBelow_;  // of the current row and the next
-  std::optional<Slot> chainSettledIn_;
+  bool inChain_ = false;                     // the row before is kept with the current one
 };
 
 }  // namespace vexa::layout

@@ -47,9 +47,8 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
 
 void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool keepTogether, Position& at) {
   int needed = std::min(limits.least, at.heightLeft);
-  if (!IsKeptWithNextRow(row, keepTogether)) {
-    chainSettledIn_.reset();
-  } else if (std::exchange(chainSettledIn_, at.slot) != at.slot && !at.fresh && pages_.CanRetry(at, rows_)) {
+  const bool wasInChain = std::exchange(inChain_, IsKeptWithNextRow(row, keepTogether));
+  if (inChain_ && !wasInChain && !at.fresh && pages_.CanRetry(at, rows_)) {
     TParagraph* next = &row;
     const Measurement chain = MeasureRows(at, [&] {
       const bool goesOn = next && IsKeptWithNextRow(*next, keepTogether);
@@ -60,7 +59,6 @@ void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool 
   if (at.fresh || needed == 0 || pages_.Fits(at, rows_, needed)) return;
   LeavePieceAt(at);
   pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
-  if (chainSettledIn_) chainSettledIn_ = at.slot;
 }
 
 bool TableLayout::IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const {

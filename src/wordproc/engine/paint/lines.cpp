@@ -217,8 +217,7 @@ void LinePainter::PaintNumber() {
   if (number.text == std::u16string(1, QXBulletChar)) canvas_.Font().SetStyle({});
 
   const int width = canvas_.TextWidth(number.text);
-  const int indentFirst = par_->AGetDefInherited(attr::IndentFirst, 0);
-  int x = line_.x + state_.TwipsToX(indentFirst + par_->AGetDefInherited(attr::IndentLeft, 0));
+  int x = line_.x + line_.numberOff;
   if (RightToLeft()) {
     x = endX_ + NumberRoom() - width;
   } else if (first_ < end_ && (alignment_ == kAlignedCentre || alignment_ == kAlignedRight)) {
@@ -231,9 +230,7 @@ void LinePainter::PaintNumber() {
 
 int LinePainter::NumberRoom() const {
   if (line_.lineNr > 0 || par_->Number() <= 0) return 0;
-  const int indentFirst = par_->AGetDefInherited(attr::IndentFirst, 0);
-  if (indentFirst < 0) return state_.TwipsToX(-indentFirst);
-  return line_.txoff - state_.TwipsToX(indentFirst + par_->AGetDefInherited(attr::IndentLeft, 0));
+  return line_.txoff - line_.numberOff;
 }
 
 }  // namespace vexa

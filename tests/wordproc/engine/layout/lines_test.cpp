@@ -1,0 +1,228 @@
+// Where lines end, and where their characters stand.
+#include "small_pages.h"
+
+namespace vexa {
+namespace {
+
+TEST(LineBreaking, EndsLinesAtTheRightPlaces) {
+  const struct {
+    const char* why;
+    std::string rtf;
+    std::vector<std::string> lines;
+  } cases[] = {
+      {"a blank hangs over the edge", "aaaaaaaaaa  bb", {"aaaaaaaaaa  ", "bb"}},
+      {"after the last blank", "aaa bbb ccc", {"aaa bbb ", "ccc"}},
+      {"a word longer than the line", "aaaaaaaaaabbb", {"aaaaaaaaaa", "bbb"}},
+      {"after a hyphen", "aa bbb-ccccc", {"aa bbb-", "ccccc"}},
+      {"not within a number", "aaaaa 3.500,25", {"aaaaa ", "3.500,25"}},
+      {"before an opening bracket", "aa bbb.(cccc", {"aa bbb.", "(cccc"}},
+      {"not before a closing one", "aa bbb.)cccc", {"aa ", "bbb.)cccc"}},
+      {"not at a no-break space", R"(aa bbb\~ccccc)", {"aa ", "bbb\u00A0ccccc"}},
+      {"at a soft hyphen", R"(aa bbb\-ccc\-ddd)", {"aa bbbccc-", "ddd"}},
+      {"if the hyphen fits", R"(aa bbb\-cccc\-ddd)", {"aa bbb-", "ccccddd"}},
+      {"at a line feed", R"(a\line\line b)", {"a\\n", "\\n", "b"}},
+      {"indents narrow it", R"(\li288\ri288\fi-144 aaa bbb ccc ddd)", {"aaa bbb ", "ccc ", "ddd"}},
+      {"hidden text takes no room", R"(aaaa {\v hidden }bbbb)", {"aaaa hidden bbbb"}},
+      {"no room at all", R"(\li9000 abc)", {"a", "b", "c"}},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(SmallPages(test.rtf, 5, 10).Lines(), PageTexts{test.lines}) << test.why;
+}
+
+// The widths are set by hand, as they depend on the fonts of the machine.
+std::vector<std::string> LinesOfTenCells(std::u16string_view text, TQXFormatOptions options = {}) {
+  SmallPages test("x", 5, 10);
+  test.With(options).Par().SetText(text);
+  test.Layout();
+  for (TQXCharPos& cell : test.Par().CharPos()) cell.width = 60;
+  test.Par().Include(paprMustReformat);
+  return test.Lines().front();
+}
+
+TEST(LineBreaking, BreaksChineseBetweenCharactersButNotBeforePunctuation) {
+  EXPECT_EQ(LinesOfTenCells(u"ab 一二三四五六七八九十一二三四五六七。八"),
+            (std::vector<std::string>{"ab 一二三四五六七", "八九十一二三四五六", "七。八"}));
+}
+
+TEST(LineBreaking, KeepsSurrogatePairsWhole) {
+  EXPECT_EQ(LinesOfTenCells(u"aaaaaaaaa\U0001F600b"), (std::vector<std::string>{"aaaaaaaaa", "\U0001F600b"}));
+}
+
+TEST(LineBreaking, BreaksRightToLeftTextInReadingOrder) {
+  EXPECT_EQ(LinesOfTenCells(u"שלום עולם גדול", {qxWriteRightToLeft}),
+            (std::vector<std::string>{"שלום עולם ", "גדול"}));
+  SmallPages test("abcd");
+  test.With({qxWriteRightToLeft}).Layout();
+  EXPECT_EQ(test.Column(0), 16);
+}
+
+TEST(LineBreaking, FollowsTheDocumentsLimitAndHyphenation) {
+  SmallPages limited("aaaaaaabb cc");
+  limited.document->settings.maxParLength = 5;
+  EXPECT_EQ(limited.Lines(), (PageTexts{{"aaaaa", "aabb ", "cc"}}));
+
+  SmallPages asked("aa bbccddeeff", 5, 10);
+  asked.document->OnHyphenate = [](auto*, auto*, int wordStart, int, std::vector<int>& hyphens) {
+    if (wordStart == 3) hyphens = {2, 4, 6, 7, 8};
+  };
+  EXPECT_EQ(asked.Lines(), (PageTexts{{"aa bbccdd-", "eeff"}}));
+
+  EXPECT_EQ(SmallPages("aaaaaaa bbbbbbb", 5, 10).With({qxfIgnoreSoftParagraphbreaks}).Lines(),
+            (PageTexts{{"aaaaaaa bbbbbbb"}}));
+}
+
+TEST(Tabs, PutTheTextAtItsStop) {
+  const struct {
+    const char* why;
+    std::string rtf;
+    int pos;
+    double column;
+  } cases[] = {
+      {"default stops", R"(a\tab b)", 2, 4},
+      {"from a stop to the next", R"(aaaa\tab b)", 5, 8},
+      {"left", R"(\tx1440 a\tab b)", 2, 10},
+      {"right", R"(\tqr\tx1440 a\tab bbb)", 2, 7},
+      {"centre", R"(\tqc\tx1440 a\tab bbbb)", 2, 8},
+      {"decimal", R"(\tqdec\tx1440 a\tab 12.50)", 4, 10},
+      {"a right stop beyond the edge", R"(\tqr\tx9000 a\tab bbb)", 2, 17 - 1 / 60.0},
+      {"text too long for its stop", R"(\tqr\tx576 a\tab bbbbbb)", 2, 1},
+      {"a bar is no stop", R"(\tb288\tx1440 a\tab b)", 2, 10},
+      {"stops count from the margin", R"(\li288\tx1440 a\tab b)", 2, 10},
+      {"a hanging indent is a stop", R"(\li1008\fi-1008 a\tab b)", 2, 7},
+      {"also before a right one", R"(\li432\fi-432\tqr\tx2160 1\tab b\tab 9)", 2, 3},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(test.rtf);
+    EXPECT_EQ(pages.Lines().front().size(), 1u) << test.why;
+    EXPECT_DOUBLE_EQ(pages.Column(test.pos), test.column) << test.why;
+  }
+}
+
+TEST(Tabs, StartALineAtTheRightEdge) {
+  const std::string rtf = R"(aaaaaaaaaa\tab b)";
+  EXPECT_EQ(SmallPages(rtf, 5, 10).Lines(), (PageTexts{{"aaaaaaaaaa", "\\tb"}}));
+  EXPECT_EQ(SmallPages(rtf, 5, 10).With({qxIgnboreAllTabsInPageMargin}).Lines(),
+            (PageTexts{{"aaaaaaaaaa\\t", "b"}}));
+}
+
+TEST(Alignment, IgnoresBlanksAtTheEnd) {
+  EXPECT_EQ(SmallPages(R"(\qc abcd \par\qr abcd \par\li144\ri288\qc a\par\qr\par)").Printed(), R"(
+page 1 1320x620
+  540,60 h100 "abcd "
+  1020,160 h100 "abcd "
+  600,260 h100 "a"
+  1140,360 h100 ""
+)");
+}
+
+TEST(Alignment, JustifiesAllLinesButTheLast) {
+  SmallPages test(R"(\qj aa bb cc dddddd e\line ff gg)", 5, 11);
+  ASSERT_EQ(test.Lines(), (PageTexts{{"aa bb cc ", "dddddd e\\n", "ff gg"}}));
+  EXPECT_EQ(test.Column(3), 4.5);
+  EXPECT_EQ(test.Column(7), 10);
+  EXPECT_EQ(test.Column(16), 7);
+  EXPECT_EQ(test.Column(21), 3);
+  test.With({qxJustifySoftLinebreaks, qxJustifyHardLinebreaks}).Layout();
+  EXPECT_EQ(test.Column(16), 10);
+  EXPECT_EQ(test.Column(21), 9);
+}
+
+TEST(Spacing, SetsTheHeightOfLines) {
+  SmallPages test(
+      R"(\pard a\par\sl480\slmult1 b\par\pard\sl600\slmult0 c\par\pard\sl100\slmult0 d\par\pard\sl-216 e)",
+      20);
+  test.Layout();
+  const auto lines = test.Page().Lines();
+  const int height = lines[0].h, ascent = lines[0].tybase;
+  EXPECT_NEAR(height, 113, 1);
+  EXPECT_EQ(lines[1].h, 2 * height);
+  EXPECT_EQ(lines[1].tybase, ascent + height / 2);
+  EXPECT_EQ(lines[2].h, 250);
+  EXPECT_EQ(lines[3].h, height);
+  EXPECT_EQ(lines[4].h, 90);
+  EXPECT_EQ(lines[4].tybase, ascent - (height - 90) / 2);
+}
+
+TEST(Spacing, DropsSpaceBeforeAtTheTopOfLaterPages) {
+  EXPECT_EQ(SmallPages(R"(\sb120\sa120 a\par b\par c)").Printed(), R"(
+page 1 1320x620
+  60,60 h150 "a"
+  60,260 h150 "b"
+page 2 1320x620
+  60,60 h100 "c"
+)");
+}
+
+TEST(Spacing, IsShadedOnlyBetweenShadedParagraphs) {
+  SmallPages test(R"(\cbpat1\sb120\sa120 a\par b\par)" + kPar + "c", 10);
+  test.Layout();
+  const auto lines = test.Page().Lines();
+  EXPECT_EQ(lines[0].y, 110);
+  EXPECT_EQ(lines[0].Bottom(), lines[1].y);
+  EXPECT_EQ(lines[1].Bottom(), 410);
+  EXPECT_EQ(lines[2].y, 460);
+}
+
+std::vector<int> NumbersOf(SmallPages& test) {
+  test.Layout();
+  std::vector<int> numbers;
+  for (TParagraph* par = test.Body().FirstPar(); par; par = par->Next()) numbers.push_back(par->Number());
+  return numbers;
+}
+
+TEST(Numbering, CountsOutlineLevels) {
+  SmallPages test(Numbers(7));
+  for (int index = 0; int level : {1, 2, 2, 1, 2, 1, 1}) test.Par(index++).SetNumberLevel(level, 360);
+  test.Par(5).ASet(attr::NumberStart, 10);
+  EXPECT_EQ(NumbersOf(test), (std::vector{1, 1, 2, 2, 1, 10, 11}));
+}
+
+TEST(Numbering, CountsListsOnceThoughParagraphsAreTriedTwice) {
+  const std::string list = R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}\fi-432\li432 )";
+  SmallPages test(list + R"(a\par b\par\keepn c\par d\line e\line f\par)" + kPar + R"(plain\par)" + list +
+                  "g");
+  test.With({qxfAvoidWidows});
+  EXPECT_EQ(NumbersOf(test), (std::vector{1, 2, 3, 4, 0, 1}));
+  EXPECT_EQ(test.Column(0), 3);
+  EXPECT_EQ(test.Page().Lines()[0].numberOff, 0);
+}
+
+TEST(Numbering, PushesTheTextBehindAWideNumber) {
+  SmallPages test(R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec{\pntxtb No }}\fi-144\li144 a\line b)");
+  test.Layout();
+  EXPECT_EQ(test.Column(0), 5);  // "No 1" and its space end at 626 twips; the next step of 180 is 720
+  EXPECT_EQ(test.Column(2), 1);
+}
+
+TEST(SingleParagraph, GivesWhatAWholeLayoutGives) {
+  for (const std::string alignment : {R"(\ql)", R"(\qc)", R"(\qr)", R"(\qj)"}) {
+    const std::string shape = alignment + R"(\li144\fi144 )";
+    SmallPages edited(shape + R"(aaa bbb ccc ddd eee fff ggg\par next)");
+    SmallPages whole(shape + R"(aaaxxxx bbb ccc ddd eee fff ggg\par next)");
+    edited.Layout();
+    edited.Par().Insert(3, u"xxxx", edited.Par().GetCharAttr(0));
+    ASSERT_EQ(edited.Measure(edited.Par()).Reformat(), 0) << alignment;
+    EXPECT_EQ("\n" + PrintLayout(edited.Body()), whole.Printed());
+    EXPECT_TRUE(std::ranges::equal(edited.Par().CharPos().first(31), whole.Par().CharPos().first(31)))
+        << alignment;
+  }
+}
+
+TEST(SingleParagraph, DeclinesWhatChangesThePage) {
+  const std::function<void(SmallPages&)> edits[] = {
+      [](SmallPages& test) { test.Par().Append(u" one more line, and then another"); },
+      [](SmallPages& test) { test.Par().DeleteChars(0, 20); },
+      [](SmallPages& test) { test.Par().Append(u"\t"); },
+      [](SmallPages& test) { test.Par().Append(u"X", test.Attr(u"Courier New", 20)); },
+      [](SmallPages& test) { test.document->BeginUpdateData(); },
+  };
+  for (const auto& edit : edits) {
+    SmallPages test(R"(\pard aaa bbb ccc ddd eee fff)");
+    test.Layout();
+    edit(test);
+    EXPECT_EQ(test.Measure(test.Par()).Reformat(), 1) << &edit - edits;
+  }
+}
+
+}  // namespace
+}  // namespace vexa

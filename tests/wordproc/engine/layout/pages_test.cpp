@@ -1,0 +1,324 @@
+// How lines are spread over pages and columns, and what else stands there.
+#include "small_pages.h"
+#include "wordproc/core/properties/label_def.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+std::vector<size_t> LinesPerPage(SmallPages& test) {
+  std::vector<size_t> counts;
+  for (const auto& page : test.Lines()) counts.push_back(page.size());
+  return counts;
+}
+
+TEST(KeepRules, MoveWhatBelongsTogether) {
+  auto lines = [](int count) { return Numbers(count, R"(\line )"); };
+  auto after = [](int count) { return Numbers(count) + R"(\par)"; };
+  const struct {
+    const char* why;
+    std::string rtf;
+    TQXFormatOptions options;
+    std::vector<size_t> linesPerPage;
+  } cases[] = {
+      {"no rule", after(4) + " " + lines(3), {}, {5, 2}},
+      {"a page break", R"(a\page b)", {}, {1, 1}},
+      {"none before the first line", R"(\pagebb a\par\pard b)", {}, {2}},
+      {"a first line alone", after(4) + " " + lines(3), {qxfAvoidWidows}, {4, 3}},
+      {"a last line alone", after(2) + " " + lines(4), {qxfAvoidOrphans}, {4, 2}},
+      {"three lines cannot be parted", after(3) + " " + lines(3), {qxfAvoidWidows, qxfAvoidOrphans}, {3, 3}},
+      {"kept whole", after(2) + R"(\keep )" + lines(4), {}, {2, 4}},
+      {"unless ignored", after(2) + R"(\keep )" + lines(4), {qxfIgnoreKeep}, {5, 1}},
+      {"higher than a page", R"(\keep )" + lines(7), {}, {5, 2}},
+      {"kept with the next", after(3) + R"(\keepn a\par b\par)" + kPar + "c", {}, {3, 3}},
+      {"unless ignored", after(3) + R"(\keepn a\par b\par)" + kPar + "c", {qxfIgnoreKeepN}, {5, 1}},
+      {"not across a page break", after(1) + R"(\keepn a\par)" + kPar + R"(\pagebb )" + lines(3), {}, {2, 3}},
+      {"a chain higher than a page", after(1) + R"(\keepn )" + Numbers(13), {}, {5, 5, 4}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(test.rtf);
+    EXPECT_EQ(LinesPerPage(pages.With(test.options)), test.linesPerPage) << test.why;
+  }
+}
+
+TEST(KeepRules, HeadingsTakeTwoLinesAlong) {
+  for (auto [before, expected] : {std::pair{2, std::vector<size_t>{5, 2}}, {3, {3, 5}}}) {
+    SmallPages test(Numbers(before) + R"(\par heading\par )" + Numbers(4, R"(\line )"));
+    test.Par(before).ASet(attr::ParIsOutline, 1);
+    EXPECT_EQ(LinesPerPage(test.With({qxfKeepOutlineWithNext})), expected);
+  }
+}
+
+TEST(Pages, OverflowThreeTimesWithoutSoftBreaks) {
+  SmallPages test(Numbers(17));
+  EXPECT_EQ(LinesPerPage(test.With({qxfIgnoreSoftPagebreaks})), (std::vector<size_t>{15, 2}));
+}
+
+TEST(Pages, TakeSizeAndNumbersFromTheirSection) {
+  SmallPages test(Numbers(6) + R"(\par aaaaa bbbbb\par last)");
+  TQXRTFSectionProps& narrow = *test.Par(6).StartNewSection();
+  narrow.SetPageWidth(288 + 6 * 144);
+  narrow.SetPageHeight(288 + 2 * 240);
+  narrow.SetSelect(narrow.Select() | TQXRTFSectionPropsSelect{qxsec_ResetPageNumber});
+  EXPECT_EQ(test.With({qxfSectionsWithPagesizeStartNewPage}).Lines(),
+            (PageTexts{{"1", "2", "3", "4", "5"}, {"6"}, {"aaaaa ", "bbbbb"}, {"last"}}));
+  EXPECT_EQ(test.Page(3).Width(), 480);
+  for (int index = 0; int number : {1, 2, 1, 2}) EXPECT_EQ(test.Page(index++).PageNr(), number);
+}
+
+TEST(Pages, LeaveRoomForAHighHeaderWhichNeverBreaks) {
+  SmallPages test(R"({\header)" + kPar + R"(one\par two\page three})" + Numbers(4), 6);
+  test.document->Header()->SetMarginHeader(144);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x720
+  header 0,60 1320x300
+  60,360 h100 "1"
+  60,460 h100 "2"
+  60,560 h100 "3"
+page 2 1320x720
+  header 0,60 1320x300
+  60,360 h100 "4"
+)");
+}
+
+TEST(Pages, CanBeCentredVertically) {
+  SmallPages test("a");
+  test.With({qxfCenterOnPageVert}).Layout();
+  EXPECT_EQ(test.Page().Lines()[0].y, 260);
+}
+
+TEST(Pages, KnowTheirBookmarks) {
+  SmallPages test(Numbers(4) + R"(\par{\*\bkmkstart moved}{\*\bkmkend moved}a\line b)");
+  test.With({qxfAvoidWidows}).Layout();
+  EXPECT_EQ(test.Body().GetPageOfBookmark(u"moved"), 1);
+}
+
+TEST(Pages, ShowBandsAsMarkers) {
+  SmallPages test("");
+  test.Par().SetParagraphType(qxIsReportGroup);
+  test.Par().AppendChild()->SetParagraphType(qxIsReportDataBand);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x620
+  band 0,60 1320x125
+  band 0,185 1320x125
+  band end 0,310 1320x125
+)");
+}
+
+TEST(Labels, TakeAPageBreakAsTheNextLabel) {
+  SmallPages test(R"(a\page b\page c\page d)");
+  TQXLabelDef& sheet = *test.document->LabelDef();
+  sheet.SetUnitIsInch(true);
+  sheet.SetSheetWidth(2), sheet.SetSheetHeight(2);
+  sheet.SetLeft(0), sheet.SetTop(0), sheet.SetRight(0), sheet.SetBottom(0);
+  sheet.SetHorizontal(0), sheet.SetVertical(0), sheet.SetPadding(0);
+  sheet.SetColumnCount(2), sheet.SetRowCount(2), sheet.SetStartNr(1);
+  sheet.SetActive(true);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1200x1200
+  600,0 h100 "a"
+  0,600 h100 "b"
+  600,600 h100 "c"
+page 2 1200x1200, page break
+  0,0 h100 "d"
+)");
+}
+
+void StartColumns(TParagraph& par, int count) {
+  par.ASet(attr::COLUMNS, count);
+  par.ASet(attr::COLUMN_X, 288);
+}
+
+TEST(Columns, AreFilledInTurnAndBalancedAtTheirEnd) {
+  SmallPages test(R"(title\par )" + Numbers(15) + R"(\par end)", 6);
+  StartColumns(test.Par(1), 2);
+  StartColumns(test.Par(15), 1);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x720
+  60,60 h100 "title"
+  60,160 h100 "1"
+  60,260 h100 "2"
+  60,360 h100 "3"
+  60,460 h100 "4"
+  60,560 h100 "5"
+  720,160 h100 "6"
+  720,260 h100 "7"
+  720,360 h100 "8"
+  720,460 h100 "9"
+  720,560 h100 "10"
+page 2 1320x720
+  60,60 h100 "11"
+  60,160 h100 "12"
+  720,60 h100 "13"
+  720,160 h100 "14"
+  60,260 h100 "15"
+  60,360 h100 "end"
+)");
+}
+
+TEST(Columns, AreNotBalancedAfterAColumnBreak) {
+  SmallPages test(R"(a\par bbbbb bbbbb\par c)", 10);
+  StartColumns(test.Par(0), 2);
+  test.Par(1).Include(paprNewColumn);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x1120
+  60,60 h100 "a"
+  720,60 h100 "bbbbb "
+  720,160 h100 "bbbbb"
+  720,260 h100 "c"
+)");
+}
+
+TEST(Columns, AreBalancedBetweenTheRowsOfATable) {
+  SmallPages test(R"(a\par)" + Row({R"(b\line c)", "d"}, "", 4) + Row({"e", "f"}, "", 4) + "g", 10);
+  StartColumns(test.Par(0), 2);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x1120
+  60,60 h100 "a"
+  table 60,160 480x200
+  cell 60,160 240x200
+  cell 300,160 240x200
+  60,160 h100 "b\n"
+  60,260 h100 "c"
+  300,160 h100 "d"
+  cell 720,60 240x100
+  cell 960,60 240x100
+  720,60 h100 "e"
+  960,60 h100 "f"
+  720,160 h100 "g"
+)");
+}
+
+std::string Footnote(int lines) {
+  return R"({\chftn}{\footnote)" + kPar + Numbers(lines, R"(\line )") + "}";
+}
+
+// For each page its lines of text, and the heights of its footnotes in lines as negative numbers.
+std::vector<std::vector<int>> LinesAndFootnotes(SmallPages& test) {
+  std::vector<std::vector<int>> pages;
+  for (size_t count : LinesPerPage(test)) {
+    const TQXVirtPage& page = test.Page(static_cast<int>(pages.size()));
+    pages.push_back({static_cast<int>(count)});
+    for (int index = 0; index < page.RTFDataCount(); ++index)
+      pages.back().push_back(-page.GetRTFData(index)->h / 100);
+  }
+  return pages;
+}
+
+TEST(Footnotes, StayWithTheirLine) {
+  const struct {
+    const char* why;
+    std::string rtf;
+    std::vector<std::vector<int>> pages;
+  } cases[] = {
+      {"they take room from the text",
+       "a" + Footnote(2) + Footnote(1) + R"(\par )" + Numbers(8),
+       {{6, -2, -1}, {3}}},
+      {"a short one takes its line along", Numbers(8) + R"(\par a)" + Footnote(2), {{8}, {1, -2}}},
+      {"a long one goes on", Numbers(4) + R"(\par a)" + Footnote(7) + R"(\par b)", {{5, -4}, {1, -3}}},
+      {"also after the last line", "a" + Footnote(20), {{1, -8}, {0, -8}, {0, -4}}},
+      {"nothing stays behind a paragraph that moves",
+       Numbers(5) + R"(\par\keep a)" + Footnote(1) + R"(\line )" + Numbers(4, R"(\line )"),
+       {{5}, {5, -1}}},
+      {"nor behind a row",
+       Numbers(5) + R"(\par)" + Row({"a" + Footnote(1), Numbers(5)}, R"(\trkeep)") + "z",
+       {{5}, {7, -1}}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(test.rtf, 10);
+    EXPECT_EQ(LinesAndFootnotes(pages), test.pages) << test.why;
+  }
+}
+
+TEST(Footnotes, AreCountedOnceThoughTheyMove) {
+  SmallPages test("a" + Footnote(1) + R"(\par )" + Numbers(6) + R"(\par\keep b)" + Footnote(2) + R"(\line c)",
+                  10);
+  test.Layout();
+  ASSERT_EQ(test.Body().PageCount(), 2);
+  EXPECT_EQ(test.Page(1).GetRTFData(0)->txtobj->CParam(), 2);
+  EXPECT_EQ(test.Page(1).GetRTFData(0)->y, 860);
+}
+
+TQXTextObj& Float(SmallPages& test, int par, int column, TTextObjWrap wrap, double lines = 1.5) {
+  TQXTextObj& image = test.InsertImage(test.Par(par), 0, 8, lines);
+  image.Include(qxobjRelativeToParagraph);
+  image.SetRelX(144 + 144 * column);
+  image.SetWrap(wrap);
+  return image;
+}
+
+TEST(FloatingImages, HaveTheTextGoRoundThem) {
+  const struct {
+    int column;
+    TTextObjWrap wrap;
+    std::vector<std::string> lines;
+    TQXPoint firstLine;
+  } cases[] = {
+      {0, qxwrAutomatic, {"@aaa bbb ccc ", "ddd eee fff ", "ggg hhh iii jjj"}, {564, 60}},
+      {12, qxwrAutomatic, {"@aaa bbb ccc ", "ddd eee fff ", "ggg hhh iii jjj"}, {60, 60}},
+      {6, qxwrRight, {"@aaa ", "bbb ", "ccc ddd eee fff ggg ", "hhh iii jjj"}, {924, 60}},
+      {0, qxwrLeft, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 211}},
+      {6, qxwrUseWholeLine, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 210}},
+      {6, qxwrNone, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 60}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages("aaa bbb ccc ddd eee fff ggg hhh iii jjj");
+    Float(pages, 0, test.column, test.wrap);
+    EXPECT_EQ(pages.Lines(), PageTexts{test.lines}) << &test - cases;
+    const TQXVirtPageImageLineRef& first = pages.Page().Lines()[0];
+    EXPECT_EQ((TQXPoint{first.x + first.txoff, first.y}), test.firstLine) << &test - cases;
+    EXPECT_EQ(pages.Page().ImageRefCount(), 1);
+  }
+}
+
+TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
+  SmallPages test(Numbers(4));
+  Float(test, 3, 0, qxwrNone, 3).Include(qxobjPositionAtCenter);
+  test.Layout();
+  EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
+  EXPECT_TRUE(test.Printed().ends_with(R"(
+page 2 1320x620, floating object
+  60,60 h100 "@4"
+  image 420,60 480x300
+)")) << test.Printed();
+}
+
+TEST(InlineImages, StandOnTheBaselineAndShrinkToTheLine) {
+  SmallPages test(R"(\pard a\par b)", 10);
+  test.InsertImage(test.Par(0), 1, 2, 3);
+  test.InsertImage(test.Par(1), 1, 40, 4);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a@", "b", "@"}}));
+  const TQXVirtPageImage &small = *test.Page().ImageRef(0), &wide = *test.Page().ImageRef(1);
+  EXPECT_EQ((TQXRect{small.x, small.y, small.w, small.h}), (TQXRect{120, 60, 120, 300}));
+  EXPECT_EQ(test.Page().Lines()[0].tybase, 300);
+  EXPECT_EQ(wide.w, 1200 - 7);
+  EXPECT_NEAR(wide.h, 199, 1);
+}
+
+TEST(InlineImages, ShrinkToWhatAnEmptyPageLeavesAndSaySo) {
+  SmallPages test(R"(\pard a\par b)");
+  test.InsertImage(test.Par(1), 1, 10, 100000);
+  std::vector<std::u16string> messages;
+  test.document->OnStatus = [&](auto&, int code, std::u16string_view message, uint32_t) {
+    if (code == 11) messages.emplace_back(message);
+  };
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a"}, {"b@"}}));
+  EXPECT_EQ(test.Page(1).Lines()[0].h, 500);
+  ASSERT_FALSE(messages.empty());
+  EXPECT_EQ(messages.back(), u"Image was shrinked on page 2");
+}
+
+TEST(TextBoxes, GrowWithTheirTextAndGetOneFrame) {
+  SmallPages test(
+      R"({\shp{\*\shpinst\shpleft0\shptop0\shpright1000\shpbottom100\shpwr3{\sp{\sn shapeType}{\sv 202}})"
+      R"({\shptxt)" +
+      kPar + R"(aaa bbb ccc}}}one\line two\line three)");
+  test.Layout();
+  ASSERT_EQ(test.Page().RTFDataCount(), 1);
+  const TQXVirtPageRTFDataFrame& frame = *test.Page().GetRTFData(0);
+  EXPECT_EQ(LayoutLines(*frame.rtfData), (PageTexts{{"aaa ", "bbb ", "ccc"}}));
+  EXPECT_EQ(frame.h, 360);
+}
+
+}  // namespace
+}  // namespace vexa

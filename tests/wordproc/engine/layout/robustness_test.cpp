@@ -1,0 +1,249 @@
+// What holds for any document: no text is lost, a second layout changes nothing, and the impossible ends
+// soon.
+#include <map>
+#include <random>
+#include <thread>
+
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "small_pages.h"
+#include "wordproc/core/nesting.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+class RandomDocument {
+ public:
+  explicit RandomDocument(unsigned seed) : random_(seed), pages_("", 6 + Below(20), 30 + Below(30)) {
+    for (TQXFormatOption option :
+         {qxfAvoidWidows, qxfAvoidOrphans, qxfDontBreakTableRows, qxfDontBreakTables})
+      if (OneIn(3)) pages_.With({option});
+    if (OneIn(2)) pages_.document->SetFormatOptionsEx2({});
+    for (int count = 5 + Below(25); count > 0; --count) {
+      TParagraph& par = *pages_.Body().AppendNewPar(true);
+      Fill(par, 0);
+      if (OneIn(12)) par.Include(OneIn(2) ? paprNewPage : paprNewColumn);
+      if (OneIn(10)) par.ASet(attr::COLUMNS, 1 + Below(2));
+      if (OneIn(2)) par.ASet(attr::COLUMN_X, 100);
+    }
+  }
+
+  SmallPages& Pages() { return pages_; }
+
+  void Edit() {
+    std::vector<TParagraph*> texts;
+    for (TParagraph* par = pages_.Body().FirstPar(); par; par = par->Next())
+      if (par->CharCount() > 0) texts.push_back(par);
+    if (texts.empty()) return;
+    TParagraph& par = *texts[Below(static_cast<int>(texts.size()))];
+    par.Insert(0, Words(Below(30)), Font());
+    texts[Below(static_cast<int>(texts.size()))]->ASet(attr::Alignment, Below(4));
+    texts[Below(static_cast<int>(texts.size()))]->ASet(attr::IndentRight, Below(200));
+  }
+
+ private:
+  int Below(int limit) { return static_cast<int>(random_() % limit); }
+  bool OneIn(int chances) { return Below(chances) == 0; }
+  uint32_t Font() { return pages_.Attr(u"Courier New", 6 + Below(9)); }
+
+  std::u16string Words(int count) {
+    std::u16string text;
+    while (count-- > 0) text += std::u16string(1 + Below(9), u'a') + u"      -\t\n"[Below(OneIn(4) ? 9 : 6)];
+    return text;
+  }
+
+  void Fill(TParagraph& par, int depth) {
+    if (depth < 2 && OneIn(4)) return FillTable(par, depth);
+    FillText(par);
+  }
+
+  void FillText(TParagraph& par) {
+    par.Append(Words(Below(OneIn(5) ? 80 : 10)), Font());
+    for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter, attr::IndentLeft, attr::IndentFirst})
+      if (OneIn(4)) par.ASet(code, Below(200));
+    for (uint8_t code : {attr::ParKeep, attr::ParKeepN})
+      if (OneIn(5)) par.ASet(code, 1);
+    par.ASet(attr::Alignment, Below(4));
+    if (OneIn(12)) {
+      TQXTextObj& image = pages_.InsertImage(par, Below(par.CharCount() + 1), 1 + Below(30), 1 + Below(12));
+      if (OneIn(2)) image.Include(qxobjRelativeToParagraph);
+      image.SetWrap(static_cast<TTextObjWrap>(Below(7)));
+    }
+    if (OneIn(12)) {
+      const std::u16string name = u"note" + IntToStr16(++footnotes_);
+      par.InsertNewObject(Below(par.CharCount() + 1), qxobjFootnote, ObjectHalf::Single, Font())
+          ->SetName(name);
+      pages_.document->Get(qxIsFootnote, qxraOnAllPages, name)
+          ->FirstPar()
+          ->Append(Words(1 + Below(OneIn(4) ? 150 : 9)), Font());
+    }
+  }
+
+  void FillTable(TParagraph& table, int depth) {
+    table.SetParagraphType(qxIsTable);
+    const int rows = 1 + Below(6), columns = 1 + Below(2);
+    for (int rowNr = 0; rowNr < rows; ++rowNr) {
+      TParagraph& row = *table.AppendChild();
+      row.SetParagraphType(qxIsTableRow);
+      row.Put(paprIsHeader, rowNr == 0 && OneIn(2));
+      row.Put(paprIsFooter, rowNr == rows - 1 && OneIn(3));
+      if (OneIn(5)) row.ASet(attr::BoxMinHeight, Below(1500));
+      for (int column = 0; column < columns; ++column) {
+        TParagraph& cell = *row.AppendChild();
+        cell.Include(paprIsTable);
+        cell.ASet(attr::VertAlignment, Below(3));
+        cell.Put(paprRowMerge, OneIn(5));
+        if (cell.Has(paprRowMerge) && !OneIn(4)) continue;
+        FillText(cell);
+        while (OneIn(3)) Fill(*cell.AppendChild(), depth + 1);
+      }
+    }
+  }
+
+  std::mt19937 random_;
+  SmallPages pages_;
+  int footnotes_ = 0;
+};
+
+void ExpectEachLineOnce(TQXRTFDataBlock& block) {
+  std::map<std::pair<const TParagraph*, int>, int> placed;
+  for (int index = 0; index < block.PageCount(); ++index)
+    for (const auto& line : block.GetPages(index)->Lines())
+      if (!line.Has(lineflag::Box | lineflag::Inactive)) ++placed[{line.par, line.lineNr}];
+  size_t lineCount = 0;
+  for (const TParagraph* par = block.FirstPar(); par; par = par->Next()) {
+    int next = 0;
+    for (int lineNr = 0; lineNr < par->LineCount(); ++lineNr, ++lineCount) {
+      ASSERT_EQ((placed[{par, lineNr}]), 1);
+      ASSERT_EQ(par->Lines()[lineNr].charStart, next);
+      next += par->Lines()[lineNr].charPLen;
+    }
+    const bool inNarrowCell = par->Cell() && par->Cell()->layout.isWidth < TestEngine::kResolution / 2;
+    ASSERT_TRUE(next == par->CharCount() || inNarrowCell);
+  }
+  EXPECT_EQ(placed.size(), lineCount);
+}
+
+void ExpectEachFootnoteOnce(SmallPages& test) {
+  std::map<std::pair<const TQXRTFDataBlock*, int>, int> shown;
+  for (int index = 0; index < test.Body().PageCount(); ++index)
+    for (int nr = 0; nr < test.Page(index).RTFDataCount(); ++nr)
+      ++shown[{test.Page(index).GetRTFData(nr)->rtfData, test.Page(index).GetRTFData(nr)->selectedPage}];
+  for (const auto& block : test.document->Blocks()) {
+    const TQXTextObj* mark = block->layout.parentTxtObject;
+    if (!mark || mark->ParentPar()->Cell()) continue;  // a narrow cell may have given its mark up
+    ExpectEachLineOnce(*block);
+    for (int part = 0; part < block->PageCount(); ++part)
+      ASSERT_EQ((shown[{block.get(), part}]), block->TextHeightOnPage(part) > 0 ? 1 : 0);
+  }
+}
+
+// No two lines share any room, and each line of a table lies in a box of its cell.
+void ExpectOrderOn(const TQXVirtPage& page) {
+  auto isText = [](const TQXVirtPageImageLineRef& line) { return !line.Has(lineflag::Box) && line.h > 0; };
+  for (const auto& line : page.Lines()) {
+    if (!isText(line)) continue;
+    bool inBox = !line.par->Cell();
+    for (const auto& other : page.Lines()) {
+      const bool sameColumn = line.x < other.x + other.w && other.x < line.x + line.w;
+      const bool sameHeight = line.y < other.y + other.h && other.y < line.y + line.h;
+      ASSERT_FALSE(&other != &line && isText(other) && sameColumn && sameHeight) << line.x << "," << line.y;
+      inBox |= other.Has(lineflag::Cell) && sameColumn && other.y <= line.y &&
+               line.y + line.h <= other.y + other.h;
+    }
+    ASSERT_TRUE(inBox) << line.x << "," << line.y;
+  }
+}
+
+TEST(AnyDocument, HasEachCharacterOnOneLineOfOnePage) {
+  for (unsigned seed = 1; seed <= 100 && !HasFailure(); ++seed) {
+    SCOPED_TRACE(seed);
+    RandomDocument random(seed);
+    SmallPages& test = random.Pages();
+    test.Layout();
+    ExpectEachLineOnce(test.Body());
+    ExpectEachFootnoteOnce(test);
+    for (int index = 0; index < test.Body().PageCount(); ++index) {
+      SCOPED_TRACE("page " + std::to_string(index + 1));
+      ExpectOrderOn(test.Page(index));
+    }
+  }
+}
+
+TEST(AnyDocument, IsLaidOutAfterAnEditAsIfForTheFirstTime) {
+  for (unsigned seed = 1; seed <= 40; ++seed) {
+    RandomDocument again(seed), once(seed);
+    again.Pages().Layout();
+    again.Edit();
+    once.Edit();
+    ASSERT_EQ(again.Pages().Printed(), once.Pages().Printed()) << seed;
+  }
+}
+
+TEST(AnyDocument, IsNotMeasuredAgainWhenNothingChanged) {
+  RandomDocument random(3);
+  SmallPages& test = random.Pages();
+  const std::string first = test.Printed();
+  int measured = 0;
+  test.engine.BeforeInitializePar = [&](auto*, TParagraph&) { ++measured; };
+  EXPECT_EQ(test.Printed(), first);
+  EXPECT_EQ(measured, 0);
+}
+
+TEST(AnyDocument, IsLaidOutAlikeOnThreadsOfItsOwn) {
+  std::string printed[2];
+  {
+    std::jthread first([&] { printed[0] = RandomDocument(7).Pages().Printed(); });
+    std::jthread second([&] { printed[1] = RandomDocument(7).Pages().Printed(); });
+  }
+  EXPECT_EQ(printed[0], printed[1]);
+}
+
+std::string ErrorOfLayout(SmallPages& test) {
+  try {
+    test.Layout();
+  } catch (const Error& error) {
+    return error.what();
+  }
+  return {};
+}
+
+TEST(ImpossibleGeometry, APageLowerThanALineIsAnError) {
+  SmallPages test(R"(\pard\fs200 a)");
+  EXPECT_EQ(ErrorOfLayout(test), "Page too small [10000]");
+  EXPECT_TRUE(test.document->state.pageSizeTooSmallError);
+  EXPECT_LT(test.Body().PageCount(), 20);
+}
+
+TEST(ImpossibleGeometry, HugeLengthsAreCut) {
+  for (const std::string words : {R"(\sb8000000)", R"(\sl-8000000)", R"(\sl8000000\slmult1)", R"(\li8000000)",
+                                  R"(\fi-8000000)", R"(\ri8000000)", R"(\cols900\colsx8000000)"}) {
+    SmallPages test(words + R"( a\par b\par)" + Row({"c"}, R"(\trrh8000000\trgaph8000000)"));
+    EXPECT_EQ(ErrorOfLayout(test), "") << words;
+    EXPECT_LE(test.Body().PageCount(), 4) << words;
+    ExpectEachLineOnce(test.Body());
+  }
+}
+
+TEST(ImpossibleGeometry, NestingHasALimitAndCostsLittleBelowIt) {
+  for (auto [tables, error] : {std::pair{kMaxNesting / 3, ""}, {kMaxNesting, "Problem in Text"}}) {
+    SmallPages test(Numbers(4) + R"(\par\par)", 5, 200);
+    test.With({qxfDontBreakTables, qxfDontBreakTableRows});
+    TParagraph* par = test.Body().LastPar();
+    for (int depth = 0; depth < tables; ++depth) {
+      par->SetParagraphType(qxIsTable);
+      TParagraph* row = par->AppendChild();
+      row->SetParagraphType(qxIsTableRow);
+      row->Include(paprIsHeader);
+      TParagraph* cell = row->AppendChild();
+      cell->Include(paprIsTable);
+      par = cell->AppendChild();
+    }
+    par->SetText(u"a\nb\nc");
+    EXPECT_EQ(ErrorOfLayout(test), error);
+  }
+}
+
+}  // namespace
+}  // namespace vexa

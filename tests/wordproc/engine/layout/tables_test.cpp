@@ -1,0 +1,220 @@
+#include "small_pages.h"
+
+namespace vexa {
+namespace {
+
+TEST(Tables, GiveRowsTheHeightOfTheirHighestCell) {
+  EXPECT_EQ(
+      SmallPages(Row({R"(a\par b\par c)", R"(\clvertalc|d)", R"(\clvertalb|e)"}, R"(\trgaph144\trleft144)") +
+                 "z")
+          .Printed(),
+      R"(
+page 1 1320x620
+  table 120,60 840x300
+  cell 120,60 240x300
+  cell 360,60 300x300
+  cell 660,60 300x300
+  180,60 h100 "a"
+  180,160 h100 "b"
+  180,260 h100 "c"
+  420,160 h100 "d"
+  720,260 h100 "e"
+  60,360 h100 "z"
+)");
+}
+
+TEST(Tables, MergeCellsAcrossAndDown) {
+  EXPECT_EQ(SmallPages(Row({R"(\clvmgf\clvertalc|a)", R"(\clmgf|bbb bbb)", R"(\clmrg|)"}) +
+                       Row({R"(\clvmrg|)", R"(\clvmgf|c\line d\line e)", "f"}) +
+                       Row({R"(\clvmrg|)", R"(\clvmrg|)", "g"}) + "z")
+                .Printed(),
+            R"(
+page 1 1320x620
+  table 60,60 900x400
+  cell 60,60 300x400
+  cell 360,60 600x100
+  cell 960,60 0x100
+  60,210 h100 "a"
+  360,60 h100 "bbb bbb"
+  cell 360,160 300x300
+  cell 660,160 300x100
+  360,160 h100 "c\n"
+  360,260 h100 "d\n"
+  360,360 h100 "e"
+  660,160 h100 "f"
+  cell 660,260 300x200
+  660,260 h100 "g"
+  60,460 h100 "z"
+)");
+}
+
+TEST(Tables, BreakRowsAndRepeatTheirHeader) {
+  EXPECT_EQ(
+      SmallPages(Row({"H", "I"}, R"(\trhdr)") + Row({Numbers(3), R"(a\par b\par c\par d)"}) + Row({"x", "y"}),
+                 4)
+          .Printed(),
+      R"(
+page 1 1320x520
+  table 60,60 600x400
+  cell 60,60 300x100
+  cell 360,60 300x100
+  60,60 h100 "H"
+  360,60 h100 "I"
+  cell 60,160 300x300
+  cell 360,160 300x300
+  60,160 h100 "1"
+  60,260 h100 "2"
+  60,360 h100 "3"
+  360,160 h100 "a"
+  360,260 h100 "b"
+  360,360 h100 "c"
+page 2 1320x520
+  table 60,60 600x300
+  cell 60,60 300x100 repeated
+  cell 360,60 300x100 repeated
+  60,60 h100 "H" repeated
+  360,60 h100 "I" repeated
+  cell 60,160 300x100
+  cell 360,160 300x100
+  360,160 h100 "d"
+  cell 60,260 300x100
+  cell 360,260 300x100
+  60,260 h100 "x"
+  360,260 h100 "y"
+)");
+}
+
+TEST(Tables, BreakInsideEachOther) {
+  const std::string inner =
+      kPar + R"(\intbl\itap2 1\par 2\par 3\nestcell{\*\nesttableprops\trowd\cellx432\nestrow})";
+  EXPECT_EQ(SmallPages(Row({"a", R"(b\par)" + inner + kPar + R"(\intbl\itap1 c)"}), 3).Printed(), R"(
+page 1 1320x420
+  table 60,60 600x300
+  cell 60,60 300x300
+  cell 360,60 300x300
+  60,60 h100 "a"
+  360,60 h100 "b"
+  table 360,160 180x200
+  cell 360,160 180x200
+  360,160 h100 "1"
+  360,260 h100 "2"
+page 2 1320x420
+  table 60,60 600x200
+  cell 60,60 300x200
+  cell 360,60 300x200
+  table 360,60 180x100
+  cell 360,60 180x100
+  360,60 h100 "3"
+  360,160 h100 "c"
+)");
+}
+
+TEST(Tables, KeepTheirRules) {
+  const std::string three = Numbers(3) + R"(\par)", header = Row({"H"}, R"(\trhdr)"),
+                    abc = R"(a\par b\par c)";
+  const std::string rows = Row({"a"}) + Row({"b"}) + Row({"c"});
+  const struct {
+    const char* why;
+    std::string rtf;
+    TQXFormatOptions options;
+    PageTexts pages;
+  } cases[] = {
+      {"a row breaks", three + Row({abc}), {}, {{"1", "2", "3", "a", "b"}, {"c"}}},
+      {"unless it is kept", three + Row({abc}, R"(\trkeep)"), {}, {{"1", "2", "3"}, {"a", "b", "c"}}},
+      {"or all are",
+       three + Row({"x"}) + Row({abc}),
+       {qxfDontBreakTableRows},
+       {{"1", "2", "3", "x"}, {"a", "b", "c"}}},
+      {"a kept row higher than a page",
+       Row({Numbers(6)}, R"(\trkeep)"),
+       {},
+       {{"1", "2", "3", "4", "5"}, {"6"}}},
+      {"a kept table", three + rows, {qxfDontBreakTables}, {{"1", "2", "3"}, {"a", "b", "c"}}},
+      {"all cells start together", three + Row({"a", R"(\sb400 b)"}), {}, {{"1", "2", "3"}, {"a", "b"}}},
+      {"the least height must fit", three + Row({"a"}, R"(\trrh720)"), {}, {{"1", "2", "3"}, {"a"}}},
+      {"the greatest cuts", Row({abc}, R"(\trrh-480)") + "z", {}, {{"a", "b", "z"}}},
+      {"no header alone", three + R"( 4\par)" + header + Row({"a"}), {}, {{"1", "2", "3", "4"}, {"H", "a"}}},
+      {"a header that leaves no room is an ordinary row",
+       Row({Numbers(5)}, R"(\trhdr)") + rows,
+       {},
+       {{"1", "2", "3", "4", "5"}, {"a", "b", "c"}}},
+      {"a page break at a row", header + Row({"a"}) + Row({R"(\pagebb b)"}), {}, {{"H", "a"}, {"H", "b"}}},
+      {"a merged cell goes on",
+       three + Row({R"(\clvmgf|m)", "a"}) + Row({R"(\clvmrg|)", "b"}) + Row({R"(\clvmrg|)", "c"}),
+       {},
+       {{"1", "2", "3", "m", "a", "b"}, {"c"}}},
+  };
+  for (const auto& test : cases)
+    EXPECT_EQ(SmallPages(test.rtf).With(test.options).Lines(), test.pages) << test.why;
+}
+
+TEST(Tables, RepeatTheirFooterAboveEachBreak) {
+  SmallPages test(Row({"a"}) + Row({"b"}) + Row({R"(c\par d\par e)"}) + Row({"F"}), 4);
+  test.Par().LastChild()->Include(paprIsFooter);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a", "b", "c", "F"}, {"d", "e", "F"}}));
+  EXPECT_TRUE(test.Page(0).Lines().back().Has(lineflag::Inactive));
+  EXPECT_EQ(test.Page(0).Lines().back().y, 360);
+}
+
+std::vector<int> EdgesOfCells(SmallPages& test) {
+  test.Layout();
+  std::vector<int> edges{test.Page().Lines()[0].x};
+  for (const auto& line : test.Page().Lines())
+    if (line.Has(lineflag::Cell)) edges.push_back(line.x + line.w);
+  return edges;
+}
+
+TEST(Tables, ShareOutTheirWidth) {
+  using Attributes = std::vector<std::pair<uint8_t, int>>;
+  const struct {
+    const char* why;
+    Attributes table, firstCell;
+    std::vector<int> edges;
+  } cases[] = {
+      {"evenly, less a pixel", {}, {}, {60, 457, 854, 1253}},
+      {"the last takes the rest", {{attr::BoxWidth, 1440}}, {{attr::COLWIDTH, 144}}, {60, 120, 320, 660}},
+      {"by percent", {{attr::BoxWidth, 1440}}, {{attr::COLWIDTH_PC, 5000}}, {60, 360, 560, 660}},
+      {"never more than all", {{attr::BoxWidth_PC, 15000}}, {}, {60, 457, 854, 1253}},
+      {"centred", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x08}}, {}, {360, 560, 760, 960}},
+      {"at the right", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x10}}, {}, {660, 860, 1060, 1260}},
+      {"cut at the paper's edge", {{attr::BoxWidth, 9000}}, {}, {60, 480, 900, 1320}},
+      {"cells beyond it are clipped",
+       {{attr::BoxWidth, 1440}},
+       {{attr::COLWIDTH, 2000}},
+       {60, 660, 660, 660}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(Row({"a", "b", "c"}));
+    for (TParagraph* par = &pages.Par(); par; par = par->Next())
+      par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
+    for (auto [code, value] : test.table) pages.Par().ASet(code, value);
+    for (auto [code, value] : test.firstCell) pages.Par().GetCell(0, 0)->ASet(code, value);
+    EXPECT_EQ(EdgesOfCells(pages), test.edges) << test.why;
+  }
+}
+
+TEST(Tables, AlignNumbersAtALoneDecimalStop) {
+  const std::string stop = R"(\tqdec\tx432 )";
+  SmallPages test(Row({stop + "1.5"}, "", 8) + Row({stop + "100.25"}, "", 8));
+  EXPECT_NE(test.Printed().find("180,60 h100 \"1.5\""), std::string::npos) << test.Printed();
+  EXPECT_NE(test.Printed().find("60,160 h100 \"100.25\""), std::string::npos);
+}
+
+TEST(Tables, GiveUpOnHopelesslyNarrowCells) {
+  EXPECT_EQ(SmallPages(Row({"abcdefghijk", "z"}, "", 1), 20).Lines(),
+            (PageTexts{{"a", "b", "c", "d", "e", "f", "g", "z"}}));
+}
+
+TEST(Tables, AreRepairedOnTheWay) {
+  SmallPages test(Row({"a", "b"}) + "z");
+  TParagraph& table = test.Par();
+  table.SetNextPar(table.Rows(0)->CreateCopy(&test.Body()));  // a row outside any table
+  table.AppendChild()->SetText(u"cell").Include(paprIsTable);
+  table.AppendChild()->SetText(u"text");
+  test.Layout();
+  EXPECT_EQ(PrintBody(*test.document), "[[a|b]|[cell]]|text|[[a|b]]|z");
+  EXPECT_EQ(CheckDocument(*test.document), "");
+}
+
+}  // namespace
+}  // namespace vexa
