@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/date_text.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
@@ -18,10 +19,6 @@ namespace vexa {
 namespace {
 
 std::atomic<uint32_t> libraryStartTicks{0};
-
-std::u16string Wide(std::string_view ascii) {
-  return {ascii.begin(), ascii.end()};
-}
 
 // About as wide as the number would be, so that the line keeps its width.
 std::u16string BlanksFor(int number) {
@@ -207,14 +204,14 @@ class FieldEvaluation {
   }
 
   std::u16string Version() const {
-    return Wide(QXVersionText) + (document_.RTFProps()->MayServer() ? u"S" : u"");
+    return FromUtf8(QXVersionText) + (document_.RTFProps()->MayServer() ? u"S" : u"");
   }
 
   std::u16string Info() const {
     const FormatSettings settings = HostFormat();
     const DateTime now = Now();
     return FormatDateTime(settings.shortDate, now, settings) + u':' +
-           FormatDateTime(settings.shortTime, now, settings) + u" - " + Wide(QXProductName) + u' ' +
+           FormatDateTime(settings.shortTime, now, settings) + u" - " + FromUtf8(QXProductName) + u' ' +
            Version() + u" used " + IntToStr16(QXEngineCount) + u" times in " +
            DurationText(TickCount() - libraryStartTicks);
   }
