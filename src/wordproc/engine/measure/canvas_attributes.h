@@ -9,6 +9,7 @@
 
 namespace vexa {
 
+class TParagraph;
 class TQXCharAttrStack;
 
 constexpr int kUnderlineSingle = 1;
@@ -51,6 +52,8 @@ struct CanvasAttrOptions {
   bool checkOnlyThisObject = false;  // but an object at the place does
   char16_t character = 0;            // decides the size in small capitals
 };
+
+TQXSpecialCharacterAttrKinds KindsOpenBefore(const TParagraph& par, int pos);
 
 // A negative character set leaves the canvas's.
 void SetCanvasFont(TCanvas& canvas, std::u16string_view name, int charset);

@@ -23,15 +23,6 @@ int StartOfObjectScan(const TParagraph& par, int pos) {
   return pos;
 }
 
-TQXSpecialCharacterAttrKinds KindsOpenBefore(const TParagraph& par, int pos) {
-  TQXSpecialCharacterAttrKinds kinds = par.layout.inheritedFlags;
-  if (!par.HasObjects()) return kinds;
-  for (int i = StartOfObjectScan(par, pos); i < pos; ++i)
-    if (par.GetObjectIndex(i) != 0)
-      if (const TQXTextObj* object = par.GetObjectRef(i)) object->UpdateSpecialTextFlags(kinds);
-  return kinds;
-}
-
 void AddKindOfObject(const TQXTextObj& object, TQXSpecialCharacterAttrKinds& kinds) {
   switch (object.ObjType()) {
     case qxobjFootnote: return kinds.Add(qxFootnote);
@@ -51,6 +42,15 @@ void Decide(TThreeState state, bool& value) {
 }
 
 }  // namespace
+
+TQXSpecialCharacterAttrKinds KindsOpenBefore(const TParagraph& par, int pos) {
+  TQXSpecialCharacterAttrKinds kinds = par.layout.inheritedFlags;
+  if (!par.HasObjects()) return kinds;
+  for (int i = StartOfObjectScan(par, pos); i < pos; ++i)
+    if (par.GetObjectIndex(i) != 0)
+      if (const TQXTextObj* object = par.GetObjectRef(i)) object->UpdateSpecialTextFlags(kinds);
+  return kinds;
+}
 
 uint32_t CharacterLook::WordAt(int pos) const {
   const uint32_t word = par_.HasAttr() && par_.InText(pos) ? par_.CharAttr(pos) : par_.LoadedCharAttr();

@@ -131,11 +131,14 @@ TQXFontCacheInput TQXRTFEnginePaint::PropsToFontValues(const TQXCharAttr& props,
   return font;
 }
 
-int TQXRTFEnginePaint::FontHeight(const TQXFontCacheInput& font) {
+double TQXRTFEnginePaint::FontEm(const TQXFontCacheInput& font) {
   const double dots =
       (font.size > 0 ? font.size : kSizeOfUnsizedFont) * CurrentResizing() * CurrentYPixelsPerInch();
-  const int em = Round(font.isSuperOrSub ? dots * 2 / (3 * kSizeUnitsPerInch) : dots / kSizeUnitsPerInch);
-  return -std::clamp(em, 1, kLargestEm);
+  return std::clamp<double>(dots / kSizeUnitsPerInch * (font.isSuperOrSub ? 2.0 / 3 : 1), 1, kLargestEm);
+}
+
+int TQXRTFEnginePaint::FontHeight(const TQXFontCacheInput& font) {
+  return -Round(FontEm(font));
 }
 
 const FontKey& TQXRTFEnginePaint::KeyOf(const TQXFontCacheInput& font) {
@@ -150,7 +153,8 @@ const FontKey& TQXRTFEnginePaint::KeyOf(const TQXFontCacheInput& font) {
 
   const bool overridden = measuring.overrideCharset >= 0 && font.defCharSet != kSymbolFontCharset;
   fontKey_.charset = static_cast<uint8_t>(overridden ? measuring.overrideCharset : font.defCharSet);
-  fontKey_.height = FontHeight(font);
+  fontKey_.em = FontEm(font);
+  fontKey_.height = -Round(fontKey_.em);
   fontKey_.bold = font.isBold;
   fontKey_.italic = font.isItalic;
   return fontKey_;

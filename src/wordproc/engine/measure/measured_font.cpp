@@ -1,7 +1,7 @@
 #include "wordproc/engine/measure/measured_font.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 
 #include "platform/graphics/outline_text.h"
 #include "platform/text/unicode.h"
@@ -35,7 +35,7 @@ int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t charact
 }  // namespace
 
 TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
-    : em_(std::abs(key.height)), outsizeCell_(SameText(key.name, u"Cambria Math")) {
+    : em_(key.em), outsizeCell_(SameText(key.name, u"Cambria Math")) {
   LogFont request;
   request.SetFaceName(key.name);
   request.lfHeight = key.height;
@@ -63,7 +63,7 @@ TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
 }
 
 int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
-  return static_cast<int32_t>(std::clamp<int64_t>(outlineUnits * em_, 0, kWidestCharacter));
+  return static_cast<int32_t>(std::clamp<int64_t>(std::llround(outlineUnits * em_), 0, kWidestCharacter));
 }
 
 int32_t TQXFontCacheObject::OtherWidth(char32_t character) {

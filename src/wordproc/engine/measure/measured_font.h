@@ -35,6 +35,7 @@ struct TQXFontCacheInput {
 struct FontKey {
   std::u16string name;
   int height = 0;  // the em in pixels, negative
+  double em = 0;   // not rounded: 11 points are 91.67 pixels, and with 92 lines would break too early
   uint8_t charset = kDefaultFontCharset;
   bool bold = false, italic = false;
 
@@ -64,7 +65,7 @@ class TQXFontCacheObject {
 
   std::shared_ptr<const Font> outlines_;
   TextMetrics metrics_;
-  int em_;
+  double em_;
   bool outsizeCell_;
   std::array<int32_t, 256> latin_;
   std::unordered_map<char32_t, int32_t> others_;

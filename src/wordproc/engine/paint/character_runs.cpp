@@ -93,6 +93,7 @@ LinePainter::Run& LinePainter::StartRun(int pos, TCanvas* canvas) {
                         {.chooseHotStyle = hot_.Has(pos),
                          .printing = !state_.Desktop(),
                          .baseCA = &spans_,
+                         .openKinds = openKinds_,
                          .dontCheckObjects = pos == 0,
                          .checkOnlyThisObject = pos == 0,
                          .character = par_->CharItem(pos)});
@@ -122,6 +123,7 @@ void LinePainter::CollectRuns() {
   spans_.Clear();
   if (first_ == end_) return;
   par_->AGetBaseAndSpan(spans_, first_);
+  openKinds_ = KindsOpenBefore(*par_, first_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
   const TQXTextObj* link = LinkAtLineStart();
   for (int pos = first_; pos < end_; pos = runs_.back().to) {
@@ -137,6 +139,7 @@ void LinePainter::CollectRuns() {
     if (followsSpans && !opening) spans_.Handle(object);
     Run& run = StartRun(pos, &canvas_);
     MeasureObject(run);
+    object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;
     if (object->ObjType() != qxobjHyperlink) continue;

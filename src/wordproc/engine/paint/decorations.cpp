@@ -4,7 +4,6 @@
 #include <array>
 
 #include "platform/runtime/numbers.h"
-#include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -31,24 +30,17 @@ enum UnderlineKind {
   kUnderlineOff = 200,
 };
 
-// Dots, dashes, dash-dot, dash-dot-dot and long dashes.
-struct Dashes {
-  int divisor;
-  QXLinePattern pattern;
-  PenStyle onScreen;
-};
-constexpr Dashes kDashes[] = {{40, QXLinePattern::Dotted, PenStyle::Dot},
-                              {8, QXLinePattern::Dashed, PenStyle::Dash},
-                              {16, QXLinePattern::DashDot, PenStyle::DashDot},
-                              {20, QXLinePattern::DashDot, PenStyle::DashDotDot},
-                              {5, QXLinePattern::Dashed, PenStyle::Solid}};
+// Dots, dashes, dash-dot, dash-dot-dot and long dashes: lengths of ink and gap, in widths of the line.
+using Dashes = std::array<int8_t, 6>;
+constexpr Dashes kDashes[] = {
+    {1, 1, 1, 1, 1, 1}, {4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 2, 1, 2}, {8, 3, 8, 3, 8, 3}};
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
-  const int u = state.unit;
+  const int u = (state.unit + 1) / 2;
   std::vector<TQXPoint> points{{left, y}};
   for (int x = left + 2 * u; x < right; x += u)
     points.push_back({x, y + wave[points.size() % wave.size()] * u});
-  state.UsePen(colour);
+  state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }
 
@@ -61,12 +53,11 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
     state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
   };
   auto dashed = [&](const Dashes& dashes, int width) {
-    const bool byPen =
-        width == u && dashes.onScreen != PenStyle::Solid && !state.ForPdf() && !state.Has(qxpOutputToPrinter);
-    state.UsePen(line.lineColor, byPen ? 0 : width, byPen ? dashes.onScreen : PenStyle::Solid);
-    if (byPen) return state.Line({left, y + width}, {right, y + width});
-    QXPaintPatternLine(state.canvas, state.resolution.x, {left, y + width}, {right, y + width},
-                       dashes.divisor, dashes.pattern);
+    for (int x = left, step = 0; x < right; ++step) {
+      const int end = std::min(right, x + dashes[step % dashes.size()] * width);
+      if (step % 2 == 0 && end > x) state.Fill({x, y + u, end, y + u + width}, line.lineColor);
+      x = end;
+    }
   };
   if (mode >= kDottedUnderline && mode <= kDashDotDotUnderline)
     return dashed(kDashes[mode - kDottedUnderline], u);
@@ -76,12 +67,12 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
     case kLongDashUnderline: return dashed(kDashes[4], u);
     case kUnderlineDouble: return bar(y + u, u), bar(y + 3 * u, u);
     case kThickUnderline: return bar(y + 2 * u, 2 * u);
-    case kHeavyWaveUnderline: return DrawWave(state, kHeavyWave, left, right, y + 5 * u, line.lineColor);
+    case kHeavyWaveUnderline: return DrawWave(state, kHeavyWave, left, right, y + 4 * u, line.lineColor);
     case kDoubleWaveUnderline:
-      DrawWave(state, kRoundWave, left, right, y + 5 * u, line.lineColor);
+      DrawWave(state, kRoundWave, left, right, y + 4 * u, line.lineColor);
       [[fallthrough]];
-    case kWaveUnderline: return DrawWave(state, kRoundWave, left, right, y + 3 * u, line.lineColor);
-    case kFineWaveUnderline: return DrawWave(state, kFineWave, left, right, y + 3 * u, line.lineColor);
+    case kWaveUnderline: return DrawWave(state, kRoundWave, left, right, y + 2 * u, line.lineColor);
+    case kFineWaveUnderline: return DrawWave(state, kFineWave, left, right, y + 2 * u, line.lineColor);
   }
   if (state.engine.Has(qxDrawFineUnderlines)) {
     state.UsePen(line.lineColor);

@@ -190,6 +190,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   friend class CharacterLook;
   friend class ParagraphMeasurer;
 
+  double FontEm(const TQXFontCacheInput& font);  // in pixels
   int FontHeight(const TQXFontCacheInput& font);
   const FontKey& KeyOf(const TQXFontCacheInput& font);  // until the next call
   TQXCharAttr AttributesOf(uint32_t word, const TQXCharAttrStack& stack);

@@ -142,6 +142,7 @@ class LinePainter {
   Range selection_, hot_;
   uint32_t wordMask_ = 0;  // the bits of attribute words that change the look
   TQXCharAttrStack spans_;
+  TQXSpecialCharacterAttrKinds openKinds_;  // before the run that is collected
 
   std::vector<Cell> cells_;
   std::vector<Run> runs_;

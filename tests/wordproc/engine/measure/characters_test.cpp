@@ -38,7 +38,7 @@ TEST(Measuring, FollowsTheAttributes) {
   const auto courier = [&](WrtStyle styles = {}) { return test.Attr(u"Courier New", 12, styles); };
   const std::tuple<std::u16string, uint32_t, int> cases[] = {
       {u"abcde", courier(), 300},
-      {u"abcde", courier({afsSuper}), 201},  // an em of 67
+      {u"abcde", courier({afsSuper}), 200},
       {u"Abcd1", courier({afsSmallCaps}), 273},
       {u"a", test.Attr(u"Arial", 12, {afsUppercaseStyle}), 67},
       {u"abcde", courier({afsHidden}), 0},
