@@ -11,6 +11,11 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
+#if defined(__has_feature) && !defined(__SANITIZE_ADDRESS__)
+#if __has_feature(address_sanitizer)
+#define __SANITIZE_ADDRESS__ 1  // Clang, which builds the fuzzers, says it in its own way
+#endif
+#endif
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/lsan_interface.h>
 #endif
