@@ -2,6 +2,7 @@
 #include "wordproc/core/basics/characters.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/fonts/installed_fonts.h"
@@ -172,7 +173,7 @@ void Reading::EndFontEntry() {
   if (font.charset != 0 && SameText(name, u"Free 3 of 9 Extended")) font.charset = kDefaultCharset;
   if (font.charset == kSymbolCharset) font.codePage = kSymbolCodes;
 
-  if (opt_.ignoreFonts || Loads(loIgnoreFonts))
+  if (opt_.ignoreFonts || Loads(loIgnoreFonts) || props_.FontMaxAnz() >= kMaxFonts)
     font = {.index = fonts_.defaultFont.index, .codePage = font.codePage};
   else
     font.index = props_.AddFontName(name);

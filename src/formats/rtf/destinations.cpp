@@ -1,4 +1,6 @@
 // Groups whose text is not that of the document: what their first word begins, and what their end does.
+#include <utility>
+
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -28,7 +30,7 @@ TQXRTFExtraDataItem* VariableToLoad(TQXRTFExtraDataCollection& variables, std::u
                                     TQXRTFExtraDataMode mode, bool mayAdd) {
   if (variables.Locked() || name.empty()) return nullptr;
   TQXRTFExtraDataItem* item = variables.Find(name, mode);
-  if (!item) return mayAdd ? variables.Add(name, mode) : nullptr;
+  if (!item) return mayAdd && variables.Count() < kMaxVariables ? variables.Add(name, mode) : nullptr;
   return item->Options().Has(qxxLoadFromRTF) ? item : nullptr;
 }
 

@@ -5,6 +5,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,6 +23,7 @@ constexpr size_t kMaxBlockDepth = 8;  // a footnote in a text box in a header ..
 constexpr int kMaxTableDepth = 32;
 constexpr size_t kMaxCellsInRow = 301;
 constexpr int kMaxTabStops = 256;
+constexpr int kMaxFonts = 5000, kMaxVariables = 5000;  // the document searches both by name
 
 // In place of a code page: the bytes are the codes of a symbol font.
 constexpr int kSymbolCodes = -1;
