@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::rtf {
 namespace {

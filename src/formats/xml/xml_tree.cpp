@@ -1,6 +1,8 @@
 // Lookups by path, lists of the elements, and snapshots.
 #include "formats/xml/xml_tree.h"
 
+#include <utility>
+
 #include "platform/text/unicode.h"
 
 namespace vexa {

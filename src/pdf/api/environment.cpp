@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <shared_mutex>
+#include <utility>
 
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"

@@ -1,6 +1,7 @@
 // The numbered settings of an environment and its device.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string_view>
 

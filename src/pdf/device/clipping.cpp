@@ -1,7 +1,9 @@
 // Clips. The clip of a page can only shrink until its "q" level ends, so to replace one its level is closed
 // and opened again.
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pdf/device/ps_device.h"
 #include "platform/graphics/matrix.h"

@@ -2,6 +2,7 @@
 // of the device), the device's own scale. Matrices are composed when they are asked for after a change, and
 // kept in single precision, as the records of drawings have them.
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <numbers>

@@ -1,7 +1,9 @@
 #include "pdf/device/generic_device.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "platform/graphics/matrix.h"
 #include "platform/runtime/numbers.h"

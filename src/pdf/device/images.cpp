@@ -1,6 +1,9 @@
 // Image objects: their list, their names, and pictures made from data.
 //
 // An image has a number, its place in the list from 1, and is placed under the name "vmq" and this number.
+#include <algorithm>
+#include <utility>
+
 #include "pdf/device/pictures.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/canvas/picture.h"

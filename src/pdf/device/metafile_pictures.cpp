@@ -5,6 +5,10 @@
 //             100 part: width  104 height, but for the kind that does not stretch
 //   DIB: 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  68 operation  72 width  76 height
 //   gradient: 24 vertices  28 shapes  32 direction  36 vertices: x, y, red, green, blue, alpha (u16)
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
 #include "pdf/device/metafile_play.h"
 #include "platform/graphics/device_context.h"
 #include "platform/images/dib.h"

@@ -1,4 +1,7 @@
 // Pages: a content stream is made when the first drawing needs it, and leaves memory when the page ends.
+#include <cstring>
+#include <utility>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"

@@ -1,6 +1,8 @@
 // The life of a document, from the first byte of its file to the last.
 #include "pdf/device/pdf_device.h"
 
+#include <utility>
+
 #include "pdf/fonts/font_stream.h"
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/outline.h"

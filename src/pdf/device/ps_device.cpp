@@ -2,6 +2,9 @@
 
 #include "pdf/device/ps_device.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

@@ -6,6 +6,7 @@
 // The current font answers for its measures as well.
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/type3.h"

@@ -6,6 +6,7 @@
 //   a flag a point (1 on the curve), x distances, y distances
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pdf/fonts/font_program.h"
 #include "pdf/fonts/subset.h"

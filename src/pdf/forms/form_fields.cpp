@@ -1,4 +1,6 @@
 // Makes the widgets of form fields: the dictionary text of each kind, and its looks.
+#include <utility>
+
 #include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
 #include "pdf/objects/dictionary_strings.h"

@@ -1,5 +1,6 @@
 #include "pdf/input/page_tree_walk.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "platform/runtime/error.h"

@@ -2,6 +2,8 @@
 // <feff004d0069>           two digits a byte
 #include "pdf/objects/dictionary_strings.h"
 
+#include <utility>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"

@@ -1,6 +1,7 @@
 #include "pdf/objects/link.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/dictionary_strings.h"

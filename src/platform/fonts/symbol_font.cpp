@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "platform/fonts/face_cache.h"
 #include "platform/fonts/sfnt.h"

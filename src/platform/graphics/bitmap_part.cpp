@@ -1,5 +1,8 @@
 #include "platform/graphics/bitmap_part.h"
 
+#include <algorithm>
+#include <cstring>
+
 namespace vexa {
 
 TBitmap CutOut(const TBitmap& bitmap, const TQXRect& part) {

@@ -1,5 +1,8 @@
 #include "platform/graphics/device_context.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/runtime/numbers.h"
 
 namespace vexa {

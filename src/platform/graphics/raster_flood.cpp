@@ -1,4 +1,6 @@
 // Fills an area that ends where the colour of the pixels changes.
+#include <cstring>
+
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_surface.h"
 #include "platform/runtime/numbers.h"

@@ -8,6 +8,8 @@
 //   transform (24)
 //             76 back colour  80 colour use  84 bitmap  100 part: width  104 height  108 bitmap
 //   gradient: 8 bounds (16)  24 vertices  28 shapes  32 mode  36 vertices (x, y, 4 x u16)  shapes
+#include <algorithm>
+
 #include "platform/graphics/bitmap_part.h"
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/recording_context.h"

@@ -2,6 +2,9 @@
 // recording_contents.cpp.
 #include "platform/graphics/recording_context.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 

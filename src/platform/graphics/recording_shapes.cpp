@@ -1,6 +1,8 @@
 // Lines, shapes and paths as records.
 //   lines and polygons: 8 bounds (16)  24 count  28 points, of 32 or, in records of their own, 16 bits
 //   several of them:    8 bounds (16)  24 parts  28 all points  32 count of each part ...  points
+#include <algorithm>
+
 #include "platform/graphics/recording_context.h"
 #include "platform/runtime/numbers.h"
 

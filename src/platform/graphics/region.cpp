@@ -2,6 +2,8 @@
 
 #include <cairo.h>
 
+#include <algorithm>
+
 #include "platform/graphics/device_context.h"
 
 namespace vexa {

@@ -1,4 +1,6 @@
 // The drawing operations of a device context that come down to lines, curves and fills.
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "platform/graphics/device_context.h"

@@ -2,6 +2,8 @@
 //
 // Widths come from the face's own advances, added up and rounded once a character: however small the logical
 // unit, a text is as wide as its letters are together, to half a unit.
+#include <algorithm>
+
 #include "platform/graphics/device_context.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/runtime/numbers.h"

@@ -1,5 +1,8 @@
 #include "platform/images/bitmap.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "platform/images/input_checks.h"
 #include "platform/runtime/error.h"
 

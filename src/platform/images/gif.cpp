@@ -1,6 +1,8 @@
 // GIF files through giflib, as far as the end of their first picture.
 #include <gif_lib.h>
 
+#include <algorithm>
+
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"
 #include "platform/runtime/error.h"

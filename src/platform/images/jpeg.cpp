@@ -6,10 +6,15 @@
 //   EE "Adobe", version, flags (2 x u16), colour transform: CMYK values of such files are stored inverted
 //   C0 to CF but C4, C8 and CC: bits a component, height, width (u16), components
 //   DA the picture's data begin
+// clang-format off
+#include <cstdio>  // jpeglib.h needs it first
 #include <jpeglib.h>
+// clang-format on
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdio>
+#include <cstring>
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"

@@ -1,7 +1,9 @@
 // PNG files through libpng.
 #include <png.h>
 
+#include <algorithm>
 #include <csetjmp>
+#include <cstring>
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"

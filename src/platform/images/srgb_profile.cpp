@@ -1,5 +1,7 @@
 #include <lcms2.h>
 
+#include <cmath>
+
 #include "platform/images/formats.h"
 #include "platform/runtime/error.h"
 

@@ -3,6 +3,9 @@
 //   x i32)
 #include "platform/metafile/recorder.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 

@@ -1,5 +1,8 @@
 #include "platform/metafile/wmf_writer.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/runtime/error.h"
 
 namespace vexa {

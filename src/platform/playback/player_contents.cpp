@@ -2,6 +2,9 @@
 //   one text: 0 x  4 y  8 characters  12 text at  16 options  20 rectangle (16)  36 advances at
 //   transfer: 24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y  80 colour use  84 bitmap
 //             100 part: width  104 height, but for the kind that does not stretch
+#include <algorithm>
+#include <cstring>
+
 #include "platform/fonts/log_font.h"
 #include "platform/images/dib.h"
 #include "platform/playback/player_class.h"

@@ -1,4 +1,6 @@
 // Objects, lines, shapes, paths and regions of enhanced records. recorder.h's users write the same layouts.
+#include <algorithm>
+
 #include "platform/playback/player_class.h"
 
 namespace vexa {

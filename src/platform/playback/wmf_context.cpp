@@ -1,5 +1,9 @@
 #include "platform/playback/wmf_context.h"
 
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
 #include "platform/graphics/raster_operations.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"

@@ -1,4 +1,6 @@
 // Texts and pictures as old-style records.
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "platform/graphics/bitmap_part.h"

@@ -1,5 +1,7 @@
 #include "platform/playback/wmf_mapping.h"
 
+#include <algorithm>
+
 #include "platform/graphics/device_context.h"
 #include "platform/runtime/numbers.h"
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "platform/graphics/recording_context.h"
 #include "platform/playback/metafile.h"
 #include "platform/playback/wmf_player.h"

@@ -1,5 +1,7 @@
 #include "reports/formula/engine.h"
 
+#include <utility>
+
 #include "platform/text/unicode.h"
 #include "reports/formula/function_table.h"
 #include "reports/formula/parser.h"

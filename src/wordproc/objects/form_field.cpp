@@ -1,5 +1,6 @@
 #include "wordproc/objects/form_field.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "platform/graphics/command_records.h"

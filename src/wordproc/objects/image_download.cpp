@@ -2,6 +2,7 @@
 #include <atomic>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 #include "platform/http/download.h"
 #include "wordproc/core/document/document.h"

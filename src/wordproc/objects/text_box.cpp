@@ -1,5 +1,7 @@
 #include "wordproc/objects/text_box.h"
 
+#include <algorithm>
+
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

@@ -1,5 +1,6 @@
 #include "wordproc/core/basics/colours.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "platform/graphics/colours.h"

@@ -1,5 +1,8 @@
 #include "wordproc/core/basics/string_builder.h"
 
+#include <limits>
+#include <utility>
+
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

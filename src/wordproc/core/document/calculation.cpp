@@ -1,4 +1,6 @@
 // Formulas in paragraphs and fields, and the values of cells that formulas ask for.
+#include <algorithm>
+
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"

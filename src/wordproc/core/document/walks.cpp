@@ -1,4 +1,5 @@
 // Visiting all paragraphs, text objects and editors of a document, and finding them by name.
+#include <algorithm>
 #include <unordered_set>
 
 #include "platform/runtime/blanks.h"

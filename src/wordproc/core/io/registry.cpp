@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "platform/files/system.h"
 #include "platform/text/code_pages.h"

@@ -1,6 +1,8 @@
 // The output of a writer: its buffer, and characters, numbers and data as bytes.
+#include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <utility>
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/base64.h"

@@ -2,6 +2,7 @@
 // notes.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 

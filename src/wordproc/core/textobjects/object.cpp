@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 #include <set>
+#include <utility>
 
 #include "platform/files/files.h"
 #include "platform/properties/component_stream.h"

@@ -1,5 +1,7 @@
 // How the halves of a pair find each other, and the text between them.
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "platform/runtime/restored.h"
 #include "platform/text/locale.h"
