@@ -21,6 +21,12 @@ inline TQXTextObj* ObjectAt(TextPlace place, int offset = 0) {
   return place ? place.par->GetObjectRef(place.pos + offset) : nullptr;
 }
 
+// Between the halves of a surrogate pair.
+inline bool SplitsCharacter(TextPlace place) {
+  return place && (place.par->CharItem(place.pos - 1) & 0xFC00) == 0xD800 &&
+         (place.par->CharItem(place.pos) & 0xFC00) == 0xDC00;
+}
+
 // Nowhere for a missing or detached object.
 TextPlace PlaceOfObject(const TQXTextObj* object, int offset = 0);
 

@@ -1,5 +1,5 @@
 // The engine that shows a document in a window and edits it: the paint pages on their desktop, zoom and
-// scrolling.
+// scrolling, hit tests, moves of the cursor, typing and deleting.
 #pragma once
 
 #include <functional>
@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/edit/edit_types.h"
 #include "wordproc/engine/edit/paint_pages.h"
 
 namespace vexa {
@@ -141,7 +142,71 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
 
   void BroadcastEvent(EngineMessage message, EngineParam param = {});  // to OnBroadcastMsg
 
+  // The list is tried by rising order, and within one order the newest first.
+  TQXRTFExternPageRef* ExternPageRefAdd(TQXRTFExternPageRefMode mode, int pageNrX, int order,
+                                        TObject* externPageRef, TObject* watermarkRef);
+  void ExternPageRefDelete(const TQXRTFExternPageRef* reference);
+  void ExternPageRefClear();
+
+  // ---- From a point to the text (hit_test.cpp) ----
+
+  PagePoint GetPageAtXY(TQXPoint window, PageSearch search = {}) const;  // twips
+  TQXMouseMarginArea MarginAreaAt(PagePoint twips);
+  bool IsAboveFirstPageText(TQXPoint window) const;
+  FormattedPoint GetRTFPageAtXY(TQXPoint window, bool ignoreX = false) const;
+  TextPlace GetParAtXY(TQXPoint window, bool findNextPage) const;  // in the displayed block
+  virtual PositionHit GetRTFPositionAtXY(PagePoint at, bool xyAsTwips, TQXRTFPositionAtXYModes modes = {});
+
+  // ---- From the text to a point (text_points.cpp) ----
+
+  int GetPageWithPar(TParagraph* par, int pos) { return GetPageWithParEx(par, pos).paintPage; }
+  int GetPageWithSelectionStart();
+  int GetPageWithSelectionEnd();
+  PagePoint GetXYPositionAtRTF(TextPlace place, TQXGetXYPositionAtRTFModes mode = {});  // desktop pixels
+  PagePoint GetXYPositionAtRTFTW(TextPlace place, bool includeMargins);                 // twips
+  std::optional<TQXPoint> GetXYOfRTFPage(const TQXRTFDataBlock* block, int rtfPageNr) const;
+  // Where the frame that shows a block lies on a formatted page.
+  std::optional<TQXPoint> RTFDataOffset(int rtfPageNr, const TQXRTFDataBlock* block) const;
+  void SetRTFDataOffset(int rtfPageNr, const TQXRTFDataBlock* block, TQXPoint offset);
+  TQXRTFDataBlock* GetRTFBlockOnPaintPage(TQXPagePropertyKind kind, int paintPage) const;
+  TextPlace GetFirstParOnPage(int paintPage) const;
+  TextPlace GetLastParOnPage(int paintPage) const;
+  bool RTFDataIsVisible(const TQXRTFDataBlock* block) override;
+
+  // ---- Moving the cursor (moves.cpp). With mark the selection follows. ----
+
+  bool c_move(TQXMoveMode mode, bool mark);
+  bool c_pos(TQXPoint window, bool mark);
+
+  // ---- Typing and deleting (typing.cpp, paragraph_breaks.cpp, deleting.cpp) ----
+
+  // One undo step. With handlePaint the layout is mended, or asked for when that is not enough. A code page
+  // gives the text its character set. False when the input was dropped.
+  bool InputString(std::u16string_view text, bool handlePaint = true, int textCodePage = 0);
+  virtual bool InsertWideString(std::u16string_view text, bool handlePaint = true);  // knows no commands
+  bool DeleteOne(bool& needFullReformat);  // the selection, or what follows the caret
+  bool DeleteLast();                       // the character before the caret, and no more than that
+  void DeletePage(int paintPage);
+  void ParagraphDies(TParagraph* par) override;
+
+  // ---- Other edits (text_commands.cpp, spelling.cpp) ----
+
+  TQXTextObj* InputFootnote(std::u16string_view initText, TQXInputFootnoteModes mode);  // only in the body
+  int CombineAdjacentTables(TParagraph* startPar, bool onlyThis);  // returns the number of joins
+  int CreateMergeCells(TParagraph* startPar);                      // returns that of the tables changed
+  bool Selected();
+  std::optional<TQXBlockAttribute> GetBlockAttr();
+  std::u16string GetNumberText(const TParagraph& par) const;
+  bool SpellcheckPar(TParagraph* par, bool checkAll,
+                     bool dontModify) override;  // true when a word was replaced
+  void CompleteSpellCheck();                     // of the word that was being typed
+
   // ---- Settings ----
+
+  TypingState typing;
+  PointerState pointer;
+  TQXTextObjTypes spellIgnoredForObj;  // the text between such pairs is not checked
+  bool dontUseQXSpell = false;
 
   DesktopSettings desktop;
   EngineColors colors;
@@ -165,13 +230,28 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   std::function<void(TObject*& externPageRef, TObject*& watermarkRef)> BeforeDestroyPaintPage;
   std::function<void(bool horzScroll, bool& ignore)> OnChangeScrollPosition;
   std::function<void()> OnChangeZooming;
+  TQXEditFieldCheckInputString InternOnEditFieldCheckInputString, OnEditFieldCheckInputString;
+  std::function<void(TQXTextObj& object, bool& mayDelete)> OnTextObjectDelete;
+  TSpellCheckWordEvent OnSpellCheckWord, ThirdPartyOnSpellCheckWord;
   std::function<void(TQXTextObj& textObject, int rtfPageNr, int paintPageNr, int& printedPageNr)>
       OnCalcPageNr;
 
  protected:
   TQXPoint currentResolution_;  // 0: that of the document's properties
+  TQXPoint caretPoint_;         // where the caret was last seen in the window
+  int pagingOff_ = 0;           // pixels that steps by pages have scrolled without finding text
+  bool inMoveCursor_ = false;
+
+  // What the painter knows of the desktop. The points are in device units.
+  virtual TQXPaintSizerRects SizerAt(int /*paintPage*/, TQXPoint) { return qxSizeNone; }
+  virtual TQXTextObj* DesktopImageAt(TQXPoint) { return nullptr; }
 
  private:
+  friend class HitTest;
+  friend class CursorMover;
+  friend class Typist;
+
+  void ReleaseExternPages(const TQXRTFExternPageRef& reference);
   void FreePaintPages();
   TQXRTFEnginePaintPages PaintPageOrBlank(int index) const;
   DesktopView ViewOfDesktop();
@@ -181,6 +261,8 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   PagePlace PlaceInLayer(TParagraph& par, int pos);
 
   std::vector<TQXRTFEnginePaintPages> paintPages_;
+  TParagraph* lastTypedPar_ = nullptr;
+  bool hasSkippedSpellchecks_ = false;
   TQXSize deskSize_;
   TQXPoint scroll_;
   int paintPagesHeight_ = 0;

@@ -5,6 +5,7 @@
 // desktop in screen pixels times the zoom.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <optional>
 #include <span>
@@ -141,6 +142,24 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   std::optional<TQXRect> ObjectWindowRect(TQXTextObj& textObject, int currentPaintPageNr);
   std::optional<FoundImage> GetImageAtXY(int paintPageNr, int x, int y);  // pixels of the formatted page
 
+  // ---- The caret and the mouse (paint/caret.cpp) ----
+
+  CaretBox GetCursorXYWH(TextPlace place = {});  // nowhere means the cursor's place
+  // An inverted caret is remembered, and taken away by the next call.
+  void PaintCursor(TQXPaintCursorMode mode, TextPlace place, TCanvas* canvas, TQXPoint offset = {});
+  void ForgetCaret() { lastCaret_.reset(); }  // it has been painted over
+  virtual bool MoveCursor(PagePoint twips, bool dontLeaveDataBlock);
+  void CheckCursor();  // tells the document's engines that it has moved
+  bool ShowCursor() override;
+  // Scrolls the place into the window, to yOffset pixels below its top. True when the view has moved.
+  bool ScrollLinePos(TextPlace place, const TQXTextObj* object, int yOffset, bool forced);
+  // The range under the mouse. Without an end it is the rest of the paragraph, without a start there is none.
+  bool SetHOTStyle(TextPlace start, TextPlace end, int hotMode);
+  const TQXPopupParagraphObjRect* GetPopupParagraphObj(TQXPoint window) const;
+  TQXPopupParagraphObjRect* GetPopupParagraphObjRect(int index);  // from 1
+  void ReformatAll(const ReformatOptions& options = {}) override;
+  void RemoveRTFData() override;
+
   // ---- Painting (paint/) ----
 
   void BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code, EngineParam param) override;
@@ -169,6 +188,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   PageCountLimits pageLimits;
   PdfStructure pdfStructure;
   DesktopMarks desktopMarks;
+  bool blockCursor = false;  // the caret is as wide as a character
 
   // ---- Events ----
 
@@ -185,6 +205,14 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   TQXTextObjectPaintCalcEvent OnTextObjectPaintCalc;
   std::function<std::u16string(TQXTextObj& object, int nr)> OnMakeFootnoteNr;
   std::function<void(int pageNr, bool& selected)> OnGetPageIsSelected;
+  std::function<void(TParagraph& par, int pos)> OnActivatingHotStyle;
+  std::function<void()> OnDeactivateHotStyle;
+  std::function<void(TQXRTFDataBlock* fromBlock, TQXRTFDataBlock* toBlock, bool& allowed)>
+      OnLeaveRTFDataBlock;
+
+ protected:
+  TQXPaintSizerRects SizerAt(int paintPage, TQXPoint point) override;
+  TQXTextObj* DesktopImageAt(TQXPoint point) override;
 
  private:
   friend class CharacterLook;
@@ -195,6 +223,12 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   const FontKey& KeyOf(const TQXFontCacheInput& font);  // until the next call
   TQXCharAttr AttributesOf(uint32_t word, const TQXCharAttrStack& stack);
 
+  struct InvertedCaret {
+    TQXRect rect;
+    TQXPaintCursorMode mode;
+  };
+  std::optional<InvertedCaret> lastCaret_;
+  bool inGetCursorXYWH_ = false;
   MeasuringContext refContext_;
   TCanvas refCanvas_{refContext_};
   FontKey fontKey_;  // keeps the room for its name from call to call

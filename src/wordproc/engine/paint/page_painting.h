@@ -12,6 +12,7 @@
 #include "wordproc/core/pages/line_walk.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/edit/edit_types.h"
 #include "wordproc/engine/edit/paint_pages.h"
 #include "wordproc/engine/measure/canvas_attributes.h"
 
@@ -142,18 +143,6 @@ struct PainterEvents {
   std::function<void(TQXMeasurePageParam& page)> OnMeasureTextPage;
   // Set by whoever has painted the desktop: paints it again in the same place.
   std::function<void(bool clearDoubleBuffer)> OnRepaintDesktop;
-};
-
-enum TQXPaintSizerRects : uint8_t {
-  qxSizeNone,
-  qxSiz_TL,
-  qxSiz_TM,
-  qxSiz_TR,
-  qxSiz_MR,
-  qxSiz_BR,
-  qxSiz_BM,
-  qxSiz_BL,
-  qxSiz_ML,
 };
 
 enum TQXFrameLineMode : uint8_t { qxNoFrameLine, qxDisableFrameLine, qxHorzFrameLine, qxVertFrameLine };

@@ -1,0 +1,117 @@
+// What the return key and the page break key do, in text, lists, reports and tables.
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/engine/edit/typist.h"
+
+namespace vexa {
+namespace {
+
+// Beside such a neighbour of a table there is no other way to get a paragraph.
+bool TakesNoText(const TParagraph* neighbour) {
+  return !neighbour || neighbour->ParagraphType() == qxIsTable ||
+         neighbour->ParagraphType() == qxIsReportGroup || IsReportBand(neighbour);
+}
+
+bool EndsList(const TParagraph& par) {
+  return par.ParagraphType() == qxIsHTML_LI && !par.NextPar() && par.ParentPar() &&
+         par.ParentPar()->ParagraphType() == qxIsHTML_UOL;
+}
+
+}  // namespace
+
+bool Typist::BreakParagraph(bool pageBreak) {
+  const TProtectProp protection = engine_.ProtectedProp();
+  const bool free =
+      AtEnd() && protection.Has(ppInsertBetweenProtectedPar) && !protection.Has(ppNoEditAfterProtection);
+  if (!free && RefusedInput(qxNoInsertPar).Has(qxNoInsertPar)) return false;
+
+  state_.needFullReformat = state_.needNewPageReformat = true;
+  if (!engine_.editOptionsEx3.Has(qxDontClearNumberingInEmptyPar)) EndEmptyNumbering();
+  TParagraph* created = NewParagraph(pageBreak);
+  if (!created) return true;
+  cursor_.switches.showCAtLineEnd = true;
+  if (!cursor_.MoveTo(created, 0)) cursor_.SetPlace({created, 0});
+  created->SetLoadedCharAttr(document_.DefaultAttr()->CharAttr());
+  return true;
+}
+
+void Typist::EndEmptyNumbering() {
+  TParagraph& par = Par();
+  if (!par.AGet(attr::NumberStyle) ||
+      !par.Empty({.exceptForObjects = {qxobjMergeField, qxobjHyperlink, qxobjBookmark}}))
+    return;
+  Save(par, qxuUpdateAttr, qxutInput);
+  par.ADel(attr::NumberStyle);
+  par.ADel(attr::NumberLevel);
+  par.MarkStale();
+  const std::optional<int> left = par.AGet(attr::IndentLeft);
+  if (!left) return;
+  const int first = par.IndentFirst();
+  par.ADel(attr::IndentFirst);
+  if (first == *left)
+    par.ADel(attr::IndentLeft);
+  else
+    par.SetIndentLeft(*left + first);
+}
+
+TParagraph* Typist::Inserted(TParagraph* par) {
+  if (par) Save(*par, qxuDeletePar, qxutInput);
+  return par;
+}
+
+TParagraph* Typist::NewParagraph(bool pageBreak) {
+  TParagraph& par = Par();
+  TQXRTFDataBlock* block = par.RTFData();
+  if (par.ParagraphType() == qxIsReportGroup)
+    return Inserted(par.PrevPar() ? par.PrependChildren(TParagraph::Create(block))
+                                  : par.SetPrevPar(TParagraph::Create(block)));
+  if (TParagraph* beside = ParagraphBesideTable()) return beside;
+  if (par.ParagraphType() == qxIsTableRow) return BreakRow(pageBreak);
+  if (par.IsTable()) return nullptr;
+  if (pageBreak && par.ParentRow()) {
+    TogglePageBreakOfRow(*par.ParentRow());
+    return nullptr;
+  }
+
+  const bool atEnd = AtEnd();
+  if (!pageBreak && atEnd && EndsList(par) && !par.ParentTable()) return par.ParentPar()->SplitAt(0);
+  TParagraph* second = par.SplitAt(Pos());
+  if (pageBreak) second->Include(paprNewPage);
+  if (atEnd && par.ParentTable()) second->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+  return second;
+}
+
+TParagraph* Typist::ParagraphBesideTable() {
+  const TParagraph& cell = Par();
+  TParagraph* table = cell.Has(paprIsTable) ? cell.ParentTable() : nullptr;
+  if (!table || engine_.EditOptions().Has(qxNoEditOutsideTable)) return nullptr;
+  const TParagraph& row = *cell.ParentPar();
+  if (Pos() == 0 && !cell.PrevPar() && !row.PrevPar() && TakesNoText(table->PrevPar()))
+    return Inserted(table->SetPrevPar(TParagraph::Create(table->RTFData())));
+  if (AtEnd() && !cell.HasChildren() && !cell.NextPar() && (!row.NextPar() || !cell.RowDown()) &&
+      TakesNoText(table->NextPar()))
+    return Inserted(table->SetNextPar(TParagraph::Create(table->RTFData())));
+  return nullptr;
+}
+
+TParagraph* Typist::BreakRow(bool pageBreak) {
+  TParagraph& row = Par();
+  if (engine_.EditOptions().Has(qxBreakTableOnReturnInRow))
+    return row.NextPar() ? TextParagraphFrom(row.SplitTable(false)) : nullptr;
+  TParagraph* copy = Inserted(row.Duplicate());
+  copy->Put(paprNewPage, pageBreak);
+  return copy->ChildPar();
+}
+
+void Typist::TogglePageBreakOfRow(TParagraph& row) {
+  TParagraph* table = row.ParentTable();
+  TParagraph* holder = table && (row.IsHeaderRow() || row.RowLogNr() == 0) ? table : &row;
+  const bool breaks = !holder->Has(paprNewPage);
+  for (TParagraph* par : {holder, TextParagraphFrom(holder)}) {
+    Save(*par, qxuUpdatePROP, qxutInput);
+    par->Put(paprNewPage, breaks);
+    par->MarkStale();
+  }
+}
+
+}  // namespace vexa

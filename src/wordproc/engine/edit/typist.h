@@ -1,0 +1,68 @@
+// One input at the caret: its undo step, and the edits that keys stand for.
+#pragma once
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/undo/document_undo.h"
+#include "wordproc/engine/edit/engine_edit.h"
+
+namespace vexa {
+
+class Typist {
+ public:
+  // The cursor must stand in a block.
+  Typist(TQXRTFEngineEdit& engine, bool handlePaint, TQXUndoKind kind);
+
+  // ---- typing.cpp
+
+  void Key(std::u16string_view key);  // one command, or a run of text
+  bool ClearSelection();              // true when there was one, also a protected one
+  bool Put(std::u16string_view text, const TQXCharAttr& attributes);
+  bool MendLines();  // of the caret's paragraph; false when that takes a layout
+
+  // ---- deleting.cpp
+
+  bool DeleteOne(bool& needFullReformat);
+
+ private:
+  TParagraph& Par() const { return *cursor_.ActiveParagraph(); }
+  int Pos() const { return cursor_.ActivePosInPar(); }
+  bool AtEnd() const { return Pos() >= Par().CharCount(); }
+  TQXProtectedMode Refused(TParagraph& par, int pos) const { return engine_.IsProtected(&par, pos, false); }
+  void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
+  TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
+  bool TypeText(std::u16string_view text);
+
+  bool Backspace();
+  bool Delete();
+  bool RemoveFlag(TParagraph& par, TParOneProp flag);
+  bool RemoveAlignment();
+  bool TakeFieldAsWhole(TQXTextObj* half, bool back);
+  bool DeleteEndOfReportGroup();
+  bool DeleteEmptyParagraph();
+  bool JoinNextParagraph();
+  bool DeleteCharacter();
+  bool DeleteObject(TQXTextObj& object);
+  void Remove(TParagraph& par);
+
+  // ---- paragraph_breaks.cpp
+
+  bool BreakParagraph(bool pageBreak);
+  void EndEmptyNumbering();
+  TParagraph* NewParagraph(bool pageBreak);
+  TParagraph* ParagraphBesideTable();
+  TParagraph* BreakRow(bool pageBreak);
+  void TogglePageBreakOfRow(TParagraph& row);
+  TParagraph* Inserted(TParagraph* par);
+
+  TQXRTFEngineEdit& engine_;
+  TQXRTFDataCollectionBase& document_;
+  TQXRTFDataCursor& cursor_;
+  TypingState& state_;
+  const bool handlePaint_;
+  const bool undo_;
+  const BlockRecording recording_;
+  const UndoStep step_;
+};
+
+}  // namespace vexa
