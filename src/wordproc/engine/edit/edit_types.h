@@ -8,7 +8,7 @@
 #include <functional>
 #include <string>
 
-#include "wordproc/core/attributes/style_flags.h"
+#include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/pages/page_records.h"
 #include "wordproc/core/textobjects/text_object_types.h"

@@ -23,7 +23,7 @@ bool IsHeaderOrFooter(const TQXRTFDataBlock* block) {
   return block && (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter);
 }
 
-bool IsReportBand(const TParagraph* par) {
+bool IsBandOrGroup(const TParagraph* par) {
   constexpr TQXParagraphTypes kBands{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
                                      qxIsReportFooterBand};
   return par && kBands.Has(par->ParagraphType());
@@ -117,7 +117,7 @@ class PagePasses {
       const PageLine line = PlacedLine(layer, i);
       if (!line.par) continue;
       Restored repeated(state_.marks.repeated, state_.marks.repeated || line.Has(lineflag::Inactive));
-      if (IsReportBand(line.par)) {
+      if (IsBandOrGroup(line.par)) {
         PaintBandMark(state_, layer, line);
       } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
         PaintTagMark(state_, layer, line);
