@@ -3,6 +3,7 @@
 #include <mutex>
 #include <vector>
 
+#include "formats/css/css_attributes.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
@@ -37,6 +38,7 @@ std::vector<Unit> Units() {
       {StartPainter, StopPainter},
 
       // Formats
+      {StartCss, StopCss},
       {StartRtfReader, StopRtfReader},
       {StartPlainText, StopPlainText},
 

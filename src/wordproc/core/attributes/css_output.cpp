@@ -7,6 +7,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/css_hooks.h"
+#include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
@@ -31,19 +32,6 @@ constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStyles[] = {
     {afsUppercaseStyle, "text-transform: uppercase;"},
     {afsSuper, "vertical-align: super;"},
     {afsSub, "vertical-align: sub;"}};
-
-// The result may stand in a style attribute or a style element of a page.
-std::string CssString(std::u16string_view text) {
-  std::string quoted = "'";
-  for (char c : ToUtf8(text)) {
-    const auto byte = static_cast<uint8_t>(c);
-    if (byte < ' ' || std::string_view("'\"<&\\").find(c) != std::string_view::npos)
-      quoted += '\\' + IntToHex(byte, 2) + ' ';
-    else
-      quoted += c;
-  }
-  return quoted + '\'';
-}
 
 std::string TwoDecimals(double value) {
   return FormatFixed(value, 2);
@@ -187,6 +175,18 @@ class CssDeclarations {
 };
 
 }  // namespace
+
+std::string CssString(std::u16string_view text) {
+  std::string quoted = "'";
+  for (char c : ToUtf8(text)) {
+    const auto byte = static_cast<uint8_t>(c);
+    if (byte < ' ' || std::string_view("'\"<&\\").find(c) != std::string_view::npos)
+      quoted += '\\' + IntToHex(byte, 2) + ' ';
+    else
+      quoted += c;
+  }
+  return quoted + '\'';
+}
 
 std::u16string TQXTextStyle::AGet_CSS(const CSSWriting& options) const {
   return FromUtf8(CssDeclarations(*this, options).Write());

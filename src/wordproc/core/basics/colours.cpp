@@ -68,6 +68,10 @@ Colour QXStringToColor(std::string_view text, Colour defaultColour) {
   for (const NamedColour& named : kNamedColours)
     if (SameText(named.name, text)) return named.colour;
 
+  if (text.size() == 4 && text[0] == '#')
+    return QXStringToColor(std::string{'#', text[1], text[1], text[2], text[2], text[3], text[3]},
+                           defaultColour);
+
   // The number of a colour: $bbggrr, or eight digits of which the first two say nothing. A "#" before eight
   // digits is read in the same way.
   const bool hasHash = text[0] == '#';

@@ -1,0 +1,437 @@
+#include "formats/css/css_attributes.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+using Declaration = TQXCSSParserStyleElement;
+
+constexpr int kNoLength = INT32_MIN;
+constexpr int kLargestValue = 0x7FFFFF;  // that an attribute holds
+constexpr int kFallbackFontTwips = 220;
+constexpr int kLeastBoxLength = -36;
+constexpr int kTooWideBorder = 360;  // twips
+constexpr int kFourBorderSides = 0xF;
+constexpr int kBreakBeforeFlag = 0x100, kBreakAfterFlag = 0x2000;  // in attr::ParFlags
+
+struct Keyword {
+  std::u16string_view word;
+  int value;
+};
+constexpr Keyword kBorderKinds[] = {
+    {u"dotted", kLineDotted}, {u"dashed", kLineDashed}, {u"double", kLineDouble}, {u"grooved", kLineInset},
+    {u"ridge", kLineOutset},  {u"inset", kLineInset},   {u"outset", kLineOutset}, {u"solid", kLineSingle}};
+constexpr Keyword kAlignments[] = {{u"left", 0}, {u"center", 1}, {u"right", 2}, {u"justify", 3}};
+constexpr Keyword kVerticalAlignments[] = {{u"top", 0}, {u"middle", 1}, {u"bottom", 2}};
+constexpr Keyword QXCSSListStyleNames[] = {{u"none", 0},        {u"circle", 24},
+                                           {u"disc", 19},       {u"decimal", 1},
+                                           {u"upper-roman", 2}, {u"lower-roman", 3},
+                                           {u"upper-alpha", 4}, {u"lower-alpha", 5},
+                                           {u"square", 15},     {u"decimal-leading-zero", 23}};
+
+std::optional<int> KeywordIn(const Declaration& declaration, std::span<const Keyword> keywords) {
+  for (const Keyword& keyword : keywords)
+    if (declaration.HasValue(keyword.word)) return keyword.value;
+  return std::nullopt;
+}
+
+// ---- Characters, the same for a style and for a run
+
+struct StyleWord {
+  TQXCSSName property;
+  std::u16string_view word;
+  WrtStyle on, off;
+};
+constexpr StyleWord kStyleWords[] = {
+    {qxcss_font_style, u"normal", {}, {afsItalic}},
+    {qxcss_font_style, u"italic", {afsItalic}, {}},
+    {qxcss_font_style, u"oblique", {afsItalic}, {}},
+    {qxcss_font_variant, u"normal", {}, {afsSmallCaps}},
+    {qxcss_font_variant, u"small-caps", {afsSmallCaps}, {}},
+    {qxcss_font_weight, u"normal", {}, {afsBold}},
+    {qxcss_font_weight, u"bold", {afsBold}, {}},
+    {qxcss_font_weight, u"bolder", {afsBold}, {}},
+    {qxcss_text_decoration, u"none", {}, {afsUnderline, afsStrikeOut}},
+    {qxcss_text_decoration, u"underline", {afsUnderline}, {}},
+    {qxcss_text_decoration, u"line-through", {afsStrikeOut}, {}},
+    {qxcss_text_transform, u"none", {}, {afsUppercaseStyle}},
+    {qxcss_text_transform, u"lowercase", {}, {afsUppercaseStyle}},
+    {qxcss_text_transform, u"uppercase", {afsUppercaseStyle}, {}},
+    {qxcss_text_transform, u"capitalize", {afsUppercaseStyle}, {}},
+    {qxcss_vertical_align, u"normal", {}, {afsSuper, afsSub}},
+    {qxcss_vertical_align, u"super", {afsSuper}, {afsSub}},
+    {qxcss_vertical_align, u"sub", {afsSub}, {afsSuper}},
+};
+
+template <class Decide>
+void ForStyleWords(const Declaration& declaration, Decide decide) {
+  for (const StyleWord& each : kStyleWords)
+    if (each.property == declaration.CSS() && declaration.HasValue(each.word)) decide(each.on, each.off);
+}
+
+int FontSizeOfTwips(int twips) {
+  return static_cast<int>(std::clamp<int64_t>(int64_t{twips} * 5, 0, 0xFFFF));
+}
+
+// The alternatives with commas between them, as the table of fonts takes them.
+std::u16string FontList(const Declaration& declaration) {
+  std::u16string list;
+  for (const TQXCSSParserAtom& atom : declaration.Atoms()) {
+    if (!atom.IsText() && !atom.IsNumber()) continue;
+    if (!list.empty()) list += atom.afterComma ? u',' : u' ';
+    list += atom.StringValue();
+  }
+  if (list.starts_with(u'@')) list.erase(0, 1);  // the font turned for vertical writing
+  return SameText(list, u"ms sans serif") ? u"Arial" : SameText(list, u"inherit") ? u"" : list;
+}
+
+template <class Set>
+void ReadFont(const Declaration& declaration, TQXRTFProps& props, bool numberIsSize, Set set) {
+  const auto setName = [&](std::u16string_view name) {
+    if (const int font = name.empty() ? -1 : props.AddFontName(name); font >= 0) set(attr::CharFont, font);
+  };
+  if (declaration.CSS() == qxcss_font_family) return setName(FontList(declaration));
+  if (declaration.CSS() == qxcss_font_size)
+    return set(attr::CharFontSize,
+               FontSizeOfTwips(declaration.GetTwipValue(0, kFallbackFontTwips, qx_ptValue)));
+  const auto& atoms = declaration.Atoms();
+  auto size = std::ranges::find_if(atoms, &TQXCSSParserAtom::IsLength);
+  // Among other values a number is a weight.
+  if (numberIsSize && size == atoms.end() && !atoms.empty() && atoms[0].IsNumber() && atoms[0].fValue < 100)
+    size = atoms.begin();
+  if (size != atoms.end()) set(attr::CharFontSize, FontSizeOfTwips(size->GetTwips(qx_ptValue)));
+  const auto name = std::ranges::find(atoms, qx_strValue, &TQXCSSParserAtom::Typ);
+  if (name != atoms.end()) setName(name->sValue);
+}
+
+// Wherever it stands among the values.
+Colour NamedColourIn(const Declaration& declaration) {
+  for (const TQXCSSParserAtom& atom : declaration.Atoms())
+    if (const Colour colour = atom.IsText() ? atom.AsColor() : kNoColour; colour != kNoColour) return colour;
+  return kNoColour;
+}
+
+// ---- Paragraphs, tables, cells and styles
+
+class StyleFilling {
+ public:
+  StyleFilling(const TQXCSSParserStyleQX& how, TQXRTFProps& props, TQXTextStyle& style)
+      : how_(how), props_(props), style_(style), par_(dynamic_cast<TParagraph*>(&style)) {}
+
+  void Run() {
+    for (const Declaration& declaration : how_.rule.Elements())
+      if (declaration.AtomCount() > 0) Apply(declaration);
+    if (drawnSides_ != 0 || droppedSides_ != 0)
+      Set(attr::BorderFlags, (style_.AGetDef(attr::BorderFlags, 0) & ~droppedSides_) | drawnSides_);
+  }
+
+ private:
+  enum BorderAspect { kKind = 1, kColour = 2, kWidth = 4, kWhole = kKind | kColour | kWidth };
+
+  void Set(uint8_t code, int value) { style_.ASet(code, std::clamp(value, -kLargestValue, kLargestValue)); }
+  void Set(uint8_t code, std::optional<int> value) {
+    if (value) Set(code, *value);
+  }
+
+  void Apply(const Declaration& d) {
+    switch (d.CSS()) {
+      case qxcss_font:
+        if (const Colour colour = NamedColourIn(d); colour != kNoColour)
+          style_.ASetColor(attr::CharColor, colour);
+        [[fallthrough]];
+      case qxcss_font_family:
+      case qxcss_font_size:
+        return ReadFont(d, props_, false, [this](uint8_t code, int value) { Set(code, value); });
+      case qxcss_vertical_align:
+        if (!how_.IsCharStyle) return Set(attr::VertAlignment, KeywordIn(d, kVerticalAlignments));
+        [[fallthrough]];
+      case qxcss_font_style:
+      case qxcss_font_variant:
+      case qxcss_font_weight:
+      case qxcss_text_decoration:
+        return ForStyleWords(d, [this](WrtStyle on, WrtStyle off) {
+          if (!on.Empty()) style_.ASetAddCharStyle(on);
+          if (!off.Empty()) style_.ASetDelCharStyle(off);
+        });
+      case qxcss_color: return style_.ASetColor(attr::CharColor, d.GetColorValue(kNoColour));
+      case qxcss_background: return style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
+      case qxcss_background_color: return Background(d.GetColorValue(kNoColour));
+      case qxcss_background_image: return BackgroundImage(d.GetAtoms(0));
+
+      case qxcss_line_height: return LineHeight(d.GetAtoms(0));
+      case qxcss_text_align: return Set(attr::Alignment, KeywordIn(d, kAlignments));
+      case qxcss_text_indent: return Length(d, attr::IndentFirst);
+      case qxcss_list_style: return Set(attr::NumberMode, KeywordIn(d, QXCSSListStyleNames));
+
+      case qxcss_margin:
+        return Box(d, {attr::SpaceBefore, attr::IndentRight, attr::SpaceAfter, attr::IndentLeft});
+      case qxcss_margin_top: return Length(d, attr::SpaceBefore);
+      case qxcss_margin_right: return Length(d, attr::IndentRight);
+      case qxcss_margin_bottom: return Length(d, attr::SpaceAfter);
+      case qxcss_margin_left: return Length(d, attr::IndentLeft);
+      case qxcss_padding:
+        return Box(d, {attr::PaddingTop, attr::PaddingRight, attr::PaddingBottom, attr::PaddingLeft});
+      case qxcss_padding_top: return Length(d, attr::PaddingTop);
+      case qxcss_padding_right: return Length(d, attr::PaddingRight);
+      case qxcss_padding_bottom: return Length(d, attr::PaddingBottom);
+      case qxcss_padding_left: return Length(d, attr::PaddingLeft);
+      case qxcss_width: return Width(d.GetAtoms(0));
+      case qxcss_height: return Height(d.GetAtoms(0));
+
+      case qxcss_border: return WholeBorder(d);
+      case qxcss_border_style: return Border(d, BLBox, kKind);
+      case qxcss_border_color: return Border(d, BLBox, kColour);
+      case qxcss_border_width: return Border(d, BLBox, kWidth);
+      case qxcss_border_left: return Border(d, BlLeft, kWhole);
+      case qxcss_border_left_style: return Border(d, BlLeft, kKind);
+      case qxcss_border_left_color: return Border(d, BlLeft, kColour);
+      case qxcss_border_left_width: return Border(d, BlLeft, kWidth);
+      case qxcss_border_top: return Border(d, BlTop, kWhole);
+      case qxcss_border_top_style: return Border(d, BlTop, kKind);
+      case qxcss_border_top_color: return Border(d, BlTop, kColour);
+      case qxcss_border_top_width: return Border(d, BlTop, kWidth);
+      case qxcss_border_right: return Border(d, BlRight, kWhole);
+      case qxcss_border_right_style: return Border(d, BlRight, kKind);
+      case qxcss_border_right_color: return Border(d, BlRight, kColour);
+      case qxcss_border_right_width: return Border(d, BlRight, kWidth);
+      case qxcss_border_bottom: return Border(d, BLBottom, kWhole);
+      case qxcss_border_bottom_style: return Border(d, BLBottom, kKind);
+      case qxcss_border_bottom_color: return Border(d, BLBottom, kColour);
+      case qxcss_border_bottom_width: return Border(d, BLBottom, kWidth);
+
+      case qxcss_pageBreakAfter:
+        if (d.HasValue(u"always")) style_.ASetAdd(attr::ParFlags, kBreakAfterFlag);
+        return;
+      case qxcss_pageBreakBefore:
+        if (d.HasValue(u"always"))
+          par_ ? par_->SetIsNewPage(true) : style_.ASetAdd(attr::ParFlags, kBreakBeforeFlag);
+        return;
+      case qxcss_tabstop:
+      case qxcss_tabstop_left: return Tabs(d, tkLeft);
+      case qxcss_tabstop_right: return Tabs(d, tkRight);
+      case qxcss_tabstop_center: return Tabs(d, tkCenter);
+      case qxcss_tabstop_decimal: return Tabs(d, tkDecimal);
+      case qxcss_style_next: return StyleName(d, attr::NextStyle);
+      case qxcss_style_parent: return StyleName(d, attr::OpenBaseStyle);
+      default: return;
+    }
+  }
+
+  void Background(Colour colour) {
+    if (how_.IsCharStyle) return style_.ASetColor(attr::CharBGColor, colour);
+    if (colour == kNoColour) return;
+    style_.ASetColor(attr::BGColor, colour);
+    // The parameter "bgcolor" of the same tag has set both, and the declaration is the stronger one.
+    if (style_.AHasAttrib(attr::FGColor)) style_.ASetColor(attr::FGColor, colour);
+    Set(attr::ShadingValue, 100);
+  }
+
+  void BackgroundImage(const TQXCSSParserAtom& value) {
+    if (how_.reader && value.Typ == qx_urlValue)
+      style_.BackgroundImageLoad(how_.reader, how_.reader->load.path, value.sValue);
+  }
+
+  void LineHeight(const TQXCSSParserAtom& value) {
+    const bool relative = value.IsNumber() || value.Typ == qx_PHValue;
+    style_.ADel(relative ? attr::SpaceBetween : attr::LineHeight);
+    if (relative)
+      Set(attr::LineHeight, Round(value.fValue * (value.IsNumber() ? 100 : 1)));
+    else
+      Set(attr::SpaceBetween, value.AsTwips());
+  }
+
+  void Length(const Declaration& d, uint8_t code) {
+    if (const int twips = d.GetTwipValue(0, kNoLength); twips != kNoLength) Set(code, twips);
+  }
+
+  // The codes go with the clock from the top.
+  void Box(const Declaration& d, std::array<uint8_t, 4> codes) {
+    constexpr int kValueOfSide[4][4] = {{0, 0, 0, 0}, {0, 1, 0, 1}, {0, 1, 2, 1}, {0, 1, 2, 3}};
+    for (int side = 0; side < 4; ++side) {
+      const int twips = d.GetTwipValue(kValueOfSide[std::min(d.AtomCount(), 4) - 1][side], kNoLength);
+      if (twips != kNoLength) Set(codes[side], std::max(twips, kLeastBoxLength));
+    }
+  }
+
+  void Width(const TQXCSSParserAtom& value) {
+    const bool table = par_ && par_->ParagraphType() == qxIsTable, percent = value.Typ == qx_PHValue;
+    const uint8_t relative = table ? attr::BoxWidth_PC : attr::COLWIDTH_PC;
+    const uint8_t absolute = table ? attr::BoxWidth : attr::COLWIDTH;
+    const int width = percent ? Round(value.fValue * 100) : value.AsTwips();
+    if (width <= 0) return;
+    Set(percent ? relative : absolute, width);
+    style_.ADel(percent ? absolute : relative);
+  }
+
+  void Height(const TQXCSSParserAtom& value) {
+    TParagraph* row = par_ && par_->Has(paprIsTable) ? par_->ParentRow() : nullptr;
+    const int twips = std::min(value.AsTwips(), kLargestValue);
+    if (row && twips > row->AGetDef(attr::BoxMinHeight, 0)) row->ASet(attr::BoxMinHeight, twips);
+  }
+
+  void DrawSides(int sides, bool drawn) {
+    drawnSides_ = drawn ? drawnSides_ | sides : drawnSides_ & ~sides;
+    if (!drawn) droppedSides_ |= sides;
+  }
+
+  static bool SaysNoLine(const Declaration& d) {
+    const auto zero = [](const auto& atom) {
+      return (atom.IsLength() || atom.IsNumber()) && atom.fValue == 0;
+    };
+    return d.HasValue(u"none") || d.HasValue(u"hidden") || d.HasValue(u"transparent") ||
+           std::ranges::any_of(d.Atoms(), zero);
+  }
+
+  void Border(const Declaration& d, TOneBorderType side, int aspects) {
+    const QXBorderCodes codes = QXBorderCodesOf(side);
+    const int sides = side == BLBox ? kFourBorderSides : codes.flag;
+    if (const Colour colour = NamedColourIn(d); (aspects & kColour) && colour != kNoColour)
+      style_.ASetColor(codes.colour, colour);
+    if (aspects == kColour) return;
+    // Of several values for the four sides only the first line is taken.
+    if (SaysNoLine(d) && (side != BLBox || d.AtomCount() == 1)) return DrawSides(sides, false);
+    if (aspects & kKind) {
+      if (!d.HasValue(u"inherit")) Set(codes.type, KeywordIn(d, kBorderKinds).value_or(kLineSingle));
+      DrawSides(sides & ~(aspects == kKind ? droppedSides_ : 0), true);
+    }
+    const auto width = std::ranges::find_if(d.Atoms(), [](const TQXCSSParserAtom& atom) {
+      return atom.IsLength() && atom.AsTwips() > 0 && atom.AsTwips() < kTooWideBorder;
+    });
+    if (!(aspects & kWidth) || width == d.Atoms().end()) return;
+    Set(codes.width, width->AsTwips());
+    DrawSides(sides & ~(aspects == kWidth ? droppedSides_ : 0), true);
+  }
+
+  void WholeBorder(const Declaration& d) {
+    if (SaysNoLine(d)) return DrawSides(kFourBorderSides, false);
+    const std::optional<int> kind = KeywordIn(d, kBorderKinds);
+    const Colour colour = NamedColourIn(d);
+    const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
+    if (kind) style_.ADel(attr::BorderType);
+    for (TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
+      const QXBorderCodes codes = QXBorderCodesOf(side);
+      Set(codes.type, kind);
+      if (width != d.Atoms().end()) Set(codes.width, std::max(width->AsTwips(), 0));
+      if (colour != kNoColour) style_.ASetColor(codes.colour, colour);
+    }
+    if (kind || width != d.Atoms().end()) DrawSides(kFourBorderSides, true);
+  }
+
+  void Tabs(const Declaration& d, TTabKind kind) {
+    for (const TQXCSSParserAtom& atom : d.Atoms())
+      style_.TabstopAdd(std::clamp(atom.AsTwips(), kMinTabPosition, kMaxTabPosition), kind);
+  }
+
+  void StyleName(const Declaration& d, uint8_t code) {
+    if (d.AtomCount() == 1 && !d.GetAtoms(0).sValue.empty())
+      style_.ASetStringProp(code, d.GetAtoms(0).sValue);
+  }
+
+  const TQXCSSParserStyleQX& how_;
+  TQXRTFProps& props_;
+  TQXTextStyle& style_;
+  TParagraph* par_;  // the style, when it is one of a text
+  int drawnSides_ = 0, droppedSides_ = 0;
+};
+
+// ---- The hooks
+
+int LoadStyleSheet(bool, TQXRTFProps& props, std::u16string_view css,
+                   TQXLoadCSSIntoStyleCollectionModes modes) {
+  TQXCSSParser sheet;
+  sheet.AddEmptyStyles = modes.Has(qxAddEmptyStyles);
+  sheet.SetAsString(css);
+  int count = 0;
+  for (const TQXCSSParserStyle& rule : sheet.Styles()) {
+    if (rule.Name.empty()) continue;
+    TQXCSSParserStyleQX{rule}.ApplyToPar(props, *props.ParStyles().AddStyle(rule.Name));
+    ++count;
+  }
+  return count;
+}
+
+int ApplyToTextStyle(bool clear, TQXTextStyle& style, std::u16string_view css) {
+  if (clear) style.AClear();
+  TQXCSSParser sheet;
+  sheet.SetAsString(std::u16string(u"n{").append(css) + u'}');
+  return sheet.StyleCount() == 1 ? TQXCSSParserStyleQX{sheet.GetAStyle(0)}.ApplyToStyle(style) : 0;
+}
+
+std::u16string AttributesAsCss(const TQXAbstractCharAttrInterface& attributes) {
+  TQXTextStyle style(attributes.RTFProps());
+  attributes.AssignTo(&style);
+  return style.AGet_CSS();
+}
+
+void AssignCss(TQXAbstractCharAttrInterface& attributes, std::u16string_view css) {
+  TQXTextStyle style(attributes.RTFProps());
+  const TQXCSSParserStyle rule(css);
+  TQXCSSParserStyleQX{rule, true}.ApplyToStyle(style);
+  attributes.Assign(&style);
+}
+
+}  // namespace
+
+int TQXCSSParserStyleQX::ApplyToStyle(TQXTextStyle& style) const {
+  return style.RTFProps() ? ApplyToPar(*style.RTFProps(), style) : 0;
+}
+
+int TQXCSSParserStyleQX::ApplyToPar(TQXRTFProps& props, TQXTextStyle& par, int numLevel) const {
+  StyleFilling(*this, props, par).Run();
+  if (numLevel > 0) par.ASet(attr::NumberLevel, numLevel);
+  return rule.ElementCount();
+}
+
+int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes) const {
+  // A colour that is not known leaves the one around: white text on a dark ground stays readable.
+  const auto setColour = [&](uint8_t code, const Declaration& d) {
+    if (const Colour colour = d.GetColorValue(kNoColour); colour != kNoColour)
+      attributes.Set(code, QXStoredColour(&props, code, colour));
+  };
+  for (const Declaration& d : rule.Elements()) {
+    switch (d.CSS()) {
+      case qxcss_font:
+      case qxcss_font_family:
+      case qxcss_font_size:
+        ReadFont(d, props, true, [&](uint8_t code, int value) { attributes.Set(code, value); });
+        break;
+      case qxcss_color: setColour(attr::CharColor, d); break;
+      case qxcss_background_color:
+        if (IsCharStyle) setColour(attr::CharBGColor, d);
+        break;
+      case qxcss_visibility:
+        attributes.DecideStyles({afsHidden}, d.HasValue(u"hidden") ? WrtStyle{afsHidden} : WrtStyle{});
+        break;
+      default:
+        if (d.CSS() != qxcss_vertical_align || IsCharStyle)
+          ForStyleWords(d, [&](WrtStyle on, WrtStyle off) { attributes.DecideStyles(on | off, on); });
+    }
+  }
+  return rule.ElementCount();
+}
+
+void StartCss() {
+  QXCSSLoadStyleSheetHook = LoadStyleSheet;
+  QXCSSApplyToTextStyleHook = ApplyToTextStyle;
+  QXCSSAttrToCSSHook = AttributesAsCss;
+  QXCSSCSSToAttrHook = AssignCss;
+}
+
+void StopCss() {
+  QXCSSLoadStyleSheetHook = nullptr;
+  QXCSSApplyToTextStyleHook = nullptr;
+  QXCSSAttrToCSSHook = nullptr;
+  QXCSSCSSToAttrHook = nullptr;
+}
+
+}  // namespace vexa

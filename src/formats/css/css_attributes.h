@@ -1,0 +1,31 @@
+// What the declarations of a rule mean to a document.
+//
+//   const TQXCSSParserStyle rule(u"font-weight: bold; margin: 0 10pt");
+//   TQXCSSParserStyleQX{rule}.ApplyToPar(props, paragraph);
+#pragma once
+
+#include "formats/css/css_parser.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+class TStringList;
+struct TQXCharAttr;
+
+struct TQXCSSParserStyleQX {
+  // These return the number of declarations, known or not.
+  int ApplyToStyle(TQXTextStyle& style) const;  // with its own properties
+  int ApplyToPar(TQXRTFProps& props, TQXTextStyle& par, int numLevel = 0) const;
+  int ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes) const;
+  void GetQXValues(TStringList& values) const;  // appends lines such as "IndentLeft=1440"
+
+  const TQXCSSParserStyle& rule;
+  bool IsCharStyle = false;  // background and vertical alignment are those of characters and not of a cell
+  TQXCustomTextReader* reader = nullptr;  // without one no background image is loaded
+};
+
+// Fill and empty core/attributes/css_hooks.h.
+void StartCss();
+void StopCss();
+
+}  // namespace vexa

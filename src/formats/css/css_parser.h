@@ -1,0 +1,107 @@
+// Reads CSS into a small tree. Nothing is ever refused: what makes no sense is kept without a meaning.
+//
+//   sheet        TQXCSSParser               rules and comments
+//   rule         TQXCSSParserStyle          selector { declaration; declaration }, one for each selector of a
+//   list declaration  TQXCSSParserStyleElement   property: value value, value
+//
+// "!important" is dropped, and so are all at-rules; only what stands in "@media print" or "@media all"
+// counts.
+#pragma once
+
+#include <deque>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "formats/css/css_names.h"
+#include "formats/css/css_scanner.h"
+#include "formats/css/css_value.h"
+
+namespace vexa {
+
+enum TQXCSSParserItemType : uint8_t { qxCSStyle, qxCommentA };
+
+class TQXCSSParserStyleElement {
+ public:
+  explicit TQXCSSParserStyleElement(TQXCSSParserItemType typ = qxCSStyle) : typ_(typ) {}
+
+  TQXCSSParserItemType Typ() const { return typ_; }
+  void SetAsString(std::u16string_view css);  // a comment comes with its delimiters
+  std::u16string AsString() const;
+  std::u16string ValuesText(bool withName) const;  // with commas between the values
+
+  TQXCSSName CSS() const { return css_; }
+  std::u16string_view Name() const { return css_ != qxcss_custom_defined ? QXCSSPropertyNames[css_] : name_; }
+  void SetName(std::u16string_view name);
+
+  // In the order of the text.
+  const std::vector<TQXCSSParserAtom>& Atoms() const { return atoms_; }
+  int AtomCount() const { return static_cast<int>(atoms_.size()); }
+  const TQXCSSParserAtom& GetAtoms(int index) const { return atoms_.at(index); }
+
+  // The default stands for a value that is missing or of another kind. Without a number, the first is meant.
+  std::u16string GetStringValue(std::u16string_view defaultValue) const;
+  int GetTwipValue(int atomNr, int defaultValue, TQXCSSParserAtomType preferredType = qx_EmptyValue) const;
+  Colour GetColorValue(Colour defaultValue) const;
+  bool IsEqualTo(std::u16string_view word) const { return !atoms_.empty() && atoms_[0].Is(word); }
+  bool HasValue(std::u16string_view word) const;  // any of them
+
+ private:
+  TQXCSSParserItemType typ_;
+  TQXCSSName css_ = qxcss_custom_defined;
+  std::u16string name_;  // of an unknown property
+  std::u16string commentText_;
+  std::vector<TQXCSSParserAtom> atoms_;
+};
+
+class TQXCSSParserStyle {
+ public:
+  TQXCSSParserStyle() = default;
+  explicit TQXCSSParserStyle(std::u16string_view declarations) { SetAsString(declarations); }
+
+  void SetAsString(std::u16string_view declarations);  // what stands between the braces
+  std::u16string AsString() const;                     // with selector and braces
+  bool AllOK() const { return allOK_; }                // no quote was left open and no ";" left out
+
+  // Pointers to declarations hold until one is added or deleted.
+  const std::vector<TQXCSSParserStyleElement>& Elements() const { return elements_; }
+  int ElementCount() const { return static_cast<int>(elements_.size()); }
+  const TQXCSSParserStyleElement& GetElements(int index) const { return elements_.at(index); }
+  TQXCSSParserStyleElement* GetElement(std::u16string_view name);  // made when missing
+  TQXCSSParserStyleElement* GetProperty(TQXCSSName property, bool add = false);
+  void DeleteElement(std::u16string_view name);
+  void Delete(int index);
+  // Whether a declaration whose name starts so has one of the words.
+  bool HasValue(std::u16string_view nameStart, std::initializer_list<std::u16string_view> words) const;
+
+  std::u16string Name;  // the selector as it is written
+  QXCSSSelector selector;
+  bool IsComment = false;  // one between rules
+  std::u16string Text;     // of the comment, with its delimiters
+
+ private:
+  std::vector<TQXCSSParserStyleElement> elements_;
+  bool allOK_ = true;
+};
+
+class TQXCSSParser {
+ public:
+  void SetAsString(std::u16string_view sheet);  // in place of all rules
+  std::u16string AsString() const;
+  void Clear() { styles_.clear(); }
+  void AddStyleDefinition(std::u16string_view name, std::u16string_view definition, bool isComment);
+
+  const std::deque<TQXCSSParserStyle>& Styles() const { return styles_; }
+  int StyleCount() const { return static_cast<int>(styles_.size()); }
+  TQXCSSParserStyle& GetAStyle(int index) { return styles_.at(index); }
+  TQXCSSParserStyle& GetStyle(
+      const QXCSSSelector& selector);  // the first with these parts; made when missing
+
+  bool AddEmptyStyles = false;  // rules without declarations are kept
+
+ private:
+  std::deque<TQXCSSParserStyle> styles_;
+};
+
+}  // namespace vexa
