@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "formats/css/css_attributes.h"
+#include "editor/environment.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
@@ -28,6 +29,7 @@ std::vector<Unit> Units() {
       // The document model
       {StartLocalizing, StopLocalizing},
       {StartCore, StopCore},
+      {StartEnviroment},
 
       // Embedded objects
       {StartObjects, StopObjects},

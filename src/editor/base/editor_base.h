@@ -75,7 +75,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   virtual void SetQXRTFPropsComponent(TQXRTFProps* props);
   TQXDataSetAbstractAdapter* QXDataSetAdapter() const { return dataSetAdapter_; }
   void SetQXDataSetAdapter(TQXDataSetAbstractAdapter* adapter);
-  void SetQXTextObjectClasses(TQXTextObjectClasses* classes);
+  void SetQXTextObjectClasses(TQXTextObjectClasses* classes) { memo_->textObjectClasses = classes; }
 
   // ---- Which text is worked on (active_text.cpp) ----
 
@@ -246,6 +246,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   void SetValuesLoaded(bool loaded) { valuesLoaded_ = loaded; }
   void UpdateScrollBars();
   void RepaintSelectionIf(TQXViewOption option);
+  static bool NoneWasFocused();
 
   std::unique_ptr<TQXAbstractCustomSyntax> customSyntax_;  // the engine points at it
   int lockScreen_ = 0;
@@ -254,6 +255,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   bool needInitRTFData_ = false;  // the body was made the displayed text before there was a window
 
  private:
+  class Engine;
   using UpdateKinds = std::bitset<kLastRecordedUpdate + 1>;
 
   int HandlePosted(int code, int param) override;
@@ -263,7 +265,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   void PerformReformat();
   void PerformPageReformat();
   void PerformShowCursor();
-  void TextLoaded();
+  void ActOnLoadedText();
   void CapitalizeWordBefore(TParagraph& par, int pos);
   void ForgetFocus();
 

@@ -128,7 +128,9 @@ class EditorOptions : public EditorBase {
   struct Staged;
 
   bool IsStaging() const { return !ValuesLoaded() || !Memo()->HasData(); }
-  Staged& NeedStaged();
+  template <class Options>
+  void ChangeFormat(std::optional<Options>& staged, Options current, Options wanted,
+                    void (Document::*set)(Options));
   void MeasureAllAgain();
   TQXSelectedTextAttrInterface& AttrToChange();
 

@@ -131,8 +131,12 @@ class EditorFiles : public EditorText {
   TQXTextObj* insertedObj_ = nullptr;  // while BeforePasteImage runs
 
  private:
-  bool LoadWhole(TStream& stream, std::u16string_view format, bool withClear, bool fromFile);
+  std::u16string WebAddressOf(std::u16string_view name) const;
   bool LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format);
+  bool LoadSource(TStream& stream, bool withClear, std::u16string_view format);
+  void SetSource(std::u16string_view name);
+  void ShowBody();
+  bool WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format);
   void RequireReader(TStream& stream, std::u16string_view format);
   void FinishLoad();
   void DisplayInstantly();

@@ -5,6 +5,7 @@
 // paragraphs, lines and pages count from 0.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -75,6 +76,7 @@ class EditorText : public EditorOptions {
   int CPPage();  // -1 while the cursor is in no paragraph
   void SetCPPage(int page);
   int CPPagenrAsDisplayed();  // the number that is printed on it
+  void SetPositionXY(TQXPoint window) { Memo()->c_pos(window, false); }
 
   // Logical positions leave out the objects that take no room: the halves of fields, links and bookmarks.
   int GetLogCPPos() const;
@@ -187,9 +189,11 @@ class EditorText : public EditorOptions {
   void AssignSpecialText(TQXPagePropertyKind kind, TQXPagePropertyRange range, TObject* source);
   TQXRTFDataBlock* SpecialText(TQXPagePropertyKind kind, TQXPagePropertyRange range);
   void EndTableSizing();
-  TextPlace EdgeOfPage(int page, bool end);
   TParagraph* NewParagraphAtCursor();
   bool MayAppendFrom(EditorText* source);
+  void AppendCopies(EditorText& source, const std::function<bool(const TParagraph&)>& wanted,
+                    const std::function<void(TParagraph& copy)>& finish);
+  bool AppendRowsToLastTable(const TParagraph& table);
   void FinishAppend();
 
   int selStart_ = 0;

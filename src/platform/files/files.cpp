@@ -98,6 +98,10 @@ bool RemoveFile(std::u16string_view path) {
   return unlink(NativePath(path).c_str()) == 0;
 }
 
+bool RenameFile(std::u16string_view from, std::u16string_view to) {
+  return rename(NativePath(from).c_str(), NativePath(to).c_str()) == 0;
+}
+
 std::string ReadWholeFile(std::u16string_view path) {
   TFileStream file(path, FileMode::OpenRead);
   std::string bytes;

@@ -20,7 +20,8 @@ std::optional<int64_t> FileSize(std::u16string_view path);
 bool SameFile(std::u16string_view a, std::u16string_view b);  // the same file behind both names
 bool MakeFolders(std::u16string_view path);                   // with its parents
 bool RemoveFile(std::u16string_view path);
-std::string ReadWholeFile(std::u16string_view path);  // raises a StreamError
+bool RenameFile(std::u16string_view from, std::u16string_view to);  // in place of one that is there
+std::string ReadWholeFile(std::u16string_view path);                // raises a StreamError
 
 std::u16string FileExtension(std::u16string_view path);  // with its dot, as written; empty when none
 std::u16string FileFolder(std::u16string_view path);     // without the last separator

@@ -119,6 +119,7 @@ class TCustomParagraphObj : public TObject {
 struct IQXEditLinkCheck {
   virtual bool CheckCursorMove(TQXRTFDataCursor& cursor, TParagraph* par,
                                int pos) = 0;  // may the caret go there
+  virtual bool CheckChange(TObject& /*editor*/, TParagraph* /*par*/, int /*pos*/) { return true; }
 
  protected:
   ~IQXEditLinkCheck() = default;

@@ -7,16 +7,19 @@
 
 namespace vexa {
 
+int QXLayoutResolution() {
+  constexpr int kLayoutResolution = 600, kStepsOfScreenPixel = 8;
+  return QXLayoutAtScreenResolution ? kStepsOfScreenPixel * QXScreenPixelsPerInch : kLayoutResolution;
+}
+
 TQXRTFEnginePaint::TQXRTFEnginePaint(TQXCustomRTFControl* editBox)
     : TQXRTFEngineEdit(editBox), startTicks_(TickCount()) {
-  constexpr int kLayoutResolution = 600, kStepsOfScreenPixel = 8;
   ++QXEngineCount;
   SetEditOptions({qxTableResizing, qxTableColumnResizing, qxClearAttrOnStyleChange, qxObjectMoving,
                   qxObjectResizingWidth, qxObjectResizingHeight, qxObjectResizingKeepRatio, qxObjectSelecting,
                   qxObjectDeletion, qxSpreadsheetCursorMovement, qxActivateUndo, qxActivateUndoHotkey,
                   qxMoveCPOnPageUpDown});
-  const int resolution =
-      QXLayoutAtScreenResolution ? kStepsOfScreenPixel * QXScreenPixelsPerInch : kLayoutResolution;
+  const int resolution = QXLayoutResolution();
   SetCurrentPixelsPerInch(resolution, resolution);
   UpdateCodePage();
 }

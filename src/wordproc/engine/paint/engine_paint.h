@@ -24,6 +24,7 @@ enum TQXHideTableBordersMode : uint8_t { qxDontHide, qxHideOnScreen, qxHideOnPri
 
 // Engines that are made while it is set measure at eight times the screen's resolution.
 inline std::atomic<bool> QXLayoutAtScreenResolution{false};
+int QXLayoutResolution();  // that, else 600
 
 // Switches of measuring and of the choice of fonts. A change shows after the next layout.
 struct MeasureSettings {

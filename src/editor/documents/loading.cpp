@@ -1,0 +1,208 @@
+// Loading streams, files and web addresses.
+#include "editor/editor.h"
+#include "platform/files/files.h"
+#include "platform/http/download.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/io/reader_writer.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+bool FormatMentions(std::u16string_view format, std::u16string_view word) {
+  return FoldAscii(format).find(word) != std::u16string::npos;
+}
+
+bool IsBodyBlock(const TQXRTFDataBlock* block) {
+  return block && block->Kind() == qxIsBody;
+}
+
+// Up to the last "/" that does not belong to the scheme.
+std::u16string_view BaseOfAddress(std::u16string_view address) {
+  const size_t slash = address.rfind(u'/');
+  return slash > address.find(u"//") + 1 ? address.substr(0, slash + 1) : address;
+}
+
+}  // namespace
+
+// Before something is deleted to make room for the text.
+void EditorFiles::RequireReader(TStream& stream, std::u16string_view format) {
+  const EngineFileSettings& files = Memo()->files;
+  if (format.empty()) format = files.textLoadFormat;
+  if (FormatMentions(format, u"-zap")) return;  // the reader will see other bytes
+  format.remove_prefix(RTFData()->CodeLocatePair(format).length);
+  std::u16string extension = files.fileExtension;
+  if (extension.empty())
+    extension = IsWebAddress(files.fileLoadNameAndPath) ? u".HTM" : FileExtension(files.fileLoadNameAndPath);
+  const int64_t start = stream.Position();
+  const bool found = RTFData()->GetReaderClass(stream, format, extension) != nullptr;
+  stream.SetPosition(start);
+  if (!found) throw Error("No matching reader class was found for input data!");
+}
+
+void EditorFiles::ShowBody() {
+  SetDisplayedText(BodyText());
+  SetCursorOnText(BodyText());
+}
+
+void EditorFiles::FinishLoad() {
+  TextCursor()->SetSelectText(false);
+  DoChangeCursorPos();
+  SetFocusValues(WasFocusedLast() || NoneWasFocused());
+  DisplayInstantly();
+}
+
+void EditorFiles::DisplayInstantly() {
+  if (!Has(qxInstantDisplayAfterLoad)) return;
+  ReformatAll({.initializeAll = true});
+  GetWindow().Update();
+}
+
+// ---- Streams ----
+
+bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPath, bool withClear) {
+  const bool isPath = formatOrPath.find(u":\\") != formatOrPath.npos || formatOrPath.starts_with(u'/');
+  const std::u16string format = isPath ? FileExtension(formatOrPath) : std::u16string(formatOrPath);
+  const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
+  if (withClear) {
+    if (!IsEmpty()) RequireReader(stream, format);
+    Clear();
+  }
+  if (FormatMentions(format, u"-allnumberstyles")) RTFProps()->NumberStyles().Clear();
+  const bool insert = !IsEmpty() && CheckHasBody();
+  const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = insert});
+  if (inBody) ShowBody();
+  FinishLoad();
+  return loaded;
+}
+
+bool EditorFiles::LoadFromBuffer(std::string_view bytes, std::u16string_view format, bool withClear) {
+  TMemoryStream stream(bytes);
+  return LoadFromStream(stream, format, withClear);
+}
+
+bool EditorFiles::LoadSelectionFromStream(TStream& stream, std::u16string_view format, bool selectText) {
+  if (!CheckHasBody()) return false;
+  TQXRTFDataCursor& cursor = *TextCursor();
+  if (cursor.IsSelected()) {
+    RequireReader(stream, format);
+    cursor.SetPlace(cursor.Selection().start);
+  }
+  const int start = selectText ? CPPosition() : 0;
+  if (!QXOptionWords(format).Has(u"-usewritingattr,")) cursor.GetCharAttr();
+  ClearSelection({.updateCPPosition = false});
+  const bool loaded = CheckHasBody() && Memo()->LoadFromStream(stream, format, {.insertText = true});
+  if (selectText) SetSelPosLen(start, CPPosition() - start);
+  DoChangeCursorPos();
+  DisplayInstantly();
+  return loaded;
+}
+
+// ---- Files and web addresses ----
+
+void EditorFiles::SetSource(std::u16string_view name) {
+  Memo()->SetFileLoadPath(FileFolder(name));
+  Memo()->files.fileLoadNameAndPath = name;
+}
+
+bool EditorFiles::LoadSelectionFromFile(std::u16string_view fileName, std::u16string_view format,
+                                        bool selectText) {
+  TFileStream file(fileName, FileMode::OpenRead);
+  SetSource(fileName);
+  return LoadSelectionFromStream(file, format.empty() ? FileExtension(fileName) : format, selectText);
+}
+
+// Empty for the name of a file.
+std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
+  if (!DownloadsAvailable() || FileExists(name)) return {};
+  std::u16string address(name.substr(0, name.find(u'#')));
+  if (IsWebAddress(address)) return address;
+  if (StartsWithText(address, u"www.")) return u"http://" + address;
+  if (!IsWebAddress(lastLoadFilePath_)) return {};
+  return lastLoadFilePath_ + (lastLoadFilePath_.ends_with(u'/') ? u"" : u"/") + address;
+}
+
+bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
+  const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
+  if (withClear) {
+    if (!IsEmpty()) RequireReader(stream, format);
+    Clear();
+  } else if (!IsEmpty()) {
+    CheckHasBody();
+  }
+  const bool replace = withClear && IsEmpty() && !FormatMentions(format, u"-ignorepagesize");
+  const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = !replace});
+  if (inBody) ShowBody();
+  return loaded;
+}
+
+bool EditorFiles::LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format) {
+  const std::optional<std::string> bytes = Download(address);
+  if (!bytes) return false;
+  SetSource(address);
+  lastLoadFilePath_ = BaseOfAddress(address);
+  Memo()->SetFileLoadPath(lastLoadFilePath_);
+  SetLastFileName(address);
+  TMemoryStream stream(*bytes);
+  const bool loaded = LoadSource(stream, withClear, format);
+  ReformatAll({.initializeAll = true}, true);
+  return loaded;
+}
+
+bool EditorFiles::LoadFromFile(std::u16string_view name, bool withClear, std::u16string_view formatName) {
+  Changing();
+  // Either may be a view of a setting that the load changes.
+  const std::u16string fileName(name), format(formatName.empty() ? TextLoadFormat() : formatName);
+  bool loaded = false;
+  if (const std::u16string address = WebAddressOf(fileName); !address.empty()) {
+    loaded = LoadFromWeb(address, withClear, format);
+  } else {
+    TFileStream file(fileName, FileMode::OpenRead);
+    SetSource(fileName);
+    const bool whole = withClear || IsEmpty();
+    loaded = LoadSource(file, withClear, format);
+    if (loaded && whole) {
+      lastLoadFilePath_ = FileFolder(fileName);
+      SetLastFileName(fileName);
+      if (AfterLoadText) AfterLoadText();
+    }
+  }
+  StartUpdate(QXUPD_REFORMAT);
+  if (CheckHasBody()) TextCursor()->GetCharAttr();
+  FinishLoad();
+  return loaded;
+}
+
+// ---- Another editor ----
+
+void EditorFiles::Assign(const TPersistent* source) {
+  // Saving tells the source's linked editors, so it cannot be done through a constant.
+  auto* other = dynamic_cast<TQXCustomRtfEdit*>(const_cast<TPersistent*>(source));
+  if (!other) return EditorText::Assign(source);
+  if (other->RTFData() == RTFData()) return;
+  TMemoryStream text;
+  if (!other->SaveToStream(text, u"QUORILE-AllNumberstyles,-always_save_complete"))
+    throw Error("The text could not be copied");
+  text.SetPosition(0);
+
+  const EditorUpdate update(*this);
+  const TQXRTFDataBlock* shown = DisplayedText() ? DisplayedText() : other->DisplayedText();
+  const TQXPagePropertyKind kind = shown ? shown->Kind() : qxIsBody;
+  const TQXPagePropertyRange range = shown ? shown->Range() : qxraOnAllPages;
+  const std::u16string name = shown ? shown->Name() : std::u16string();
+  for (int number = 0; number <= qxFieldTextObjects; ++number) {
+    const auto special = static_cast<TQXSpecialCharacterAttrKind>(number);
+    RTFData()->SetSpecialTextAttr(special, *other->RTFData()->SpecialTextAttr(special));
+  }
+  Self().SetViewOptions(other->ViewOptions());
+  SetFormatOptions(other->FormatOptions());
+  SetFormatOptionsEx(other->FormatOptionsEx());
+  if (!LoadFromStream(text, u"QUORILE-AllNumberstyles", true)) throw Error("The text could not be copied");
+  if (TQXRTFDataBlock* block = RTFData()->Find(kind, range, name)) {
+    SetDisplayedText(block);
+    SetActiveText(block);
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,78 @@
+#include "editor/environment.h"
+
+#include <memory>
+#include <utility>
+
+#include "platform/canvas/canvas.h"
+#include "platform/graphics/measuring_context.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/engine/paint/engine_paint.h"
+
+namespace vexa {
+namespace {
+
+struct ReferenceDevice {
+  explicit ReferenceDevice(int resolution) : context(resolution) {}
+  MeasuringContext context;
+  TCanvas canvas{context};
+};
+
+TCanvas* ReferenceCanvas(std::unique_ptr<ReferenceDevice>& device, int resolution, bool locked) {
+  if (!device || device->context.DotsPerInch().x != resolution) {
+    if (locked) throw Error("failed GetScreenReference() - the global environment has been locked!");
+    device = std::make_unique<ReferenceDevice>(resolution);
+  }
+  return &device->canvas;
+}
+
+}  // namespace
+
+const ClassInfo TQuorileEnviroment::kClass{"TQuorileEnviroment", &TQuorileBasicEnviroment::kClass};
+
+int TQuorileEnviroment::ScreenResolution() const {
+  return QXLayoutResolution();
+}
+
+TCanvas* TQuorileEnviroment::GetScreenReference() {
+  thread_local std::unique_ptr<ReferenceDevice> screen;
+  return ReferenceCanvas(screen, ScreenResolution(), lockedDC);
+}
+
+TCanvas* TQuorileEnviroment::GetPrinterReference() {
+  thread_local std::unique_ptr<ReferenceDevice> printer;
+  if (printerResolution_ == kNotAsked) UpdatePrinterCanvas({});
+  const int resolution = printerResolution_;
+  return resolution > 0 ? ReferenceCanvas(printer, resolution, false) : GetScreenReference();
+}
+
+int TQuorileEnviroment::GetPrinterPX() const {
+  const int resolution = printerResolution_;
+  return resolution > 0 ? resolution : ScreenResolution();
+}
+
+void TQuorileEnviroment::UpdatePrinterCanvas(std::u16string_view printerName) {
+  printerResolution_ =
+      OnChoosePrinter && printerName != u"none" ? OnChoosePrinter(printerName).value_or(0) : 0;
+}
+
+bool TQuorileEnviroment::MayOpenDialog(TQXCustomRtfEdit& editor, TComponent* dialog) const {
+  bool allow = true;
+  if (BeforeExecuteDialog) BeforeExecuteDialog(editor, dialog, allow);
+  return allow;
+}
+
+void TQuorileEnviroment::DoBeforeShow(TQXCustomRtfEdit& editor, TComponent* dialog) const {
+  if (BeforeShowDialog) BeforeShowDialog(editor, dialog);
+}
+
+TQuorileEnviroment& EditorEnviroment() {
+  return Cast<TQuorileEnviroment>(QuorileGlobalEnviroment);
+}
+
+void StartEnviroment() {
+  auto environment = std::make_unique<TQuorileEnviroment>();
+  if (QuorileGlobalEnviroment) environment->Assign(QuorileGlobalEnviroment);
+  delete std::exchange(QuorileGlobalEnviroment, environment.release());
+}
+
+}  // namespace vexa

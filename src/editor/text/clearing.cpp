@@ -1,0 +1,64 @@
+// Emptying the document or parts of it, and its headers and footers.
+#include "editor/editor.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+void EditorText::ClearEx(EditorClearing how) {
+  Document& document = *RTFData();
+  Memo()->ClearPaintPages();
+  DoUpdateState(qxBeforeClear);
+  if (how.resetWritingAttr) document.DefaultAttr()->Clear();
+  if (how.dontClearStyles && RTFProps()->AttachedRTFDataCount() <= 1) RTFProps()->Attributes().Clear();
+  document.Clear({.styles = !how.dontClearStyles, .pageInfo = !how.dontResetPageSize});
+  if (how.resetWritingAttr) document.DefaultAttr()->Assign(document.ANSITextAttr());
+
+  Memo()->SetTopOffset(0);
+  Memo()->dBufferIsValid = false;
+  TextCursor()->HideSelection();
+  TextCursor()->SetPlace({});
+  DoUpdateState(qxAfterClear);
+  Invalidate();
+  SetFocusValues(WasFocusedLast());
+}
+
+void EditorText::ClearBody() {
+  BodyText()->Clear()->ClearProps();
+  Memo()->SetTopOffset(0);
+  Memo()->dBufferIsValid = false;
+  DelayedReformat(true);
+}
+
+void EditorText::ClearHeaderFooter() {
+  Document& document = *RTFData();
+  for (int index = document.Count() - 1; index >= 0; --index) {
+    TQXRTFDataBlock* block = document.Items(index);
+    if (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) document.DeleteRTFData(block);
+  }
+  DelayedReformat(true);
+}
+
+void EditorText::ClearSections() {
+  RTFData()->ClearSectionProps();
+  DelayedReformat(false);
+}
+
+TQXRTFDataBlock* EditorText::SpecialText(TQXPagePropertyKind kind, TQXPagePropertyRange range) {
+  const TParagraph* par = ActiveParagraph();
+  if (range == qxraOnGivenPageNr) return RTFData()->Get(kind, range, u"#" + IntToStr16(CPPage() + 1));
+  return RTFData()->Get(kind, range, u"", par ? par->CurrentSectionID() : 0);
+}
+
+void EditorText::AssignSpecialText(TQXPagePropertyKind kind, TQXPagePropertyRange range, TObject* source) {
+  if (source) {
+    auto* editor = As<EditorText>(source);
+    const TPersistent* text = editor ? editor->CheckActiveText(true) : &Cast<TPersistent>(source);
+    RTFData()->Get(kind, range)->Assign(text);
+  } else {
+    RTFData()->DeleteText(kind, range);
+  }
+  DelayedReformat(true);
+}
+
+}  // namespace vexa

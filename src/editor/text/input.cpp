@@ -1,0 +1,108 @@
+// Text, paragraphs, objects and sections that a program puts in at the cursor.
+#include <algorithm>
+
+#include "editor/editor.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+
+void EditorText::InputStringW(std::u16string_view text) {
+  constexpr std::u16string_view kKeys = u"\r\f\t\b\x7F";
+  constexpr bool kMendLayout = false;  // one layout follows for all of it
+  if (!CheckHasBody()) return;
+  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  do {
+    const size_t run = std::min(text.find_first_of(kKeys), text.size());
+    if (run > 0 || text.empty()) {
+      Memo()->InsertWideString(text.substr(0, run), kMendLayout);
+      text.remove_prefix(run);
+    } else {
+      Memo()->InputString(text.substr(0, 1), kMendLayout);
+      text.remove_prefix(text.starts_with(u"\r\n") ? 2 : 1);
+    }
+  } while (!text.empty());
+  DelayedReformat(false);
+}
+
+void EditorText::InputStringInt(int value) {
+  InputStringW(IntToStr16(value));
+}
+
+TParagraph* EditorText::NewParagraphAtCursor() {
+  if (IsEmpty() || !CheckHasBody()) return CheckActiveText(true)->AppendNewPar();
+  const TextPlace place = TextCursor()->Place();
+  if (place.par->IsTable()) {
+    TParagraph* table = place.par->ParagraphType() == qxIsTable ? place.par : place.par->ParentTable();
+    return table->SetNextPar(TParagraph::Create(table->RTFData()));
+  }
+  const bool inside = place.pos < place.par->CharCount();
+  const bool withUndo = Has(qxActivateUndo);
+  TParagraph* second = place.par->SplitAt(place.pos, withUndo);
+  if (inside) second->SplitAt(0, withUndo);
+  return second;
+}
+
+TParagraph* EditorText::InputParagraph(int count) {
+  TParagraph* par = nullptr;
+  {
+    const UndoStep step(*RTFData(), Has(qxActivateUndo));
+    for (; count > 0; --count) {
+      par = NewParagraphAtCursor();
+      par->Include(paprMustInit);
+      CheckHasBody();
+      TextCursor()->MoveTo(par, 0);
+    }
+  }
+  DelayedReformat(false);
+  return par;
+}
+
+TQXTextObj* EditorText::InputNewObject(TQXTextObjType type, ObjectHalf half, uint32_t charAttr) {
+  if (!CheckHasBody()) return nullptr;
+  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  TQXRTFDataCursor& cursor = *TextCursor();
+  const TextPlace place = cursor.Place();
+  if (Has(qxActivateUndo)) RTFData()->UndoBufferSaveTo(place.par, qxuReplaceParTotal, qxutInput, place.pos);
+  TQXTextObj* object = place.par->InsertNewObject(place.pos, type, half, charAttr);
+  if (Inserting()) cursor.SetActivePosInPar(place.pos + 1);
+  DelayedReformat(false);
+  return object;
+}
+
+TQXTextObj* EditorText::InputObject(std::unique_ptr<TQXObject> object) {
+  if (!object || !Changing() || !CheckHasBody()) return nullptr;
+  TQXTextObj* inserted = TextObjects()->Insert(std::move(object));
+  DelayedReformat(false);
+  return inserted;
+}
+
+TQXRTFSectionProps* EditorText::InputSection(TQXRTFSectionPropsSelect select, TQXInputSectionMode mode) {
+  if (!CheckHasBody() || !Changing()) return nullptr;
+  TParagraph* par = TextCursor()->ActiveParagraph();
+  const bool withUndo = !mode.Has(qxWithoutUNDO) && Has(qxActivateUndo);
+  TQXRTFSectionProps* section = nullptr;
+  {
+    const UndoStep step(*RTFData(), withUndo);
+    if (mode.Has(qxCreateParAtStartOfText) && !par->Prev()) {
+      TParagraph* first = par->SetPrevPar(TParagraph::Create(par->RTFData()));
+      if (withUndo) RTFData()->UndoBufferSaveTo(first, qxuDeletePar, qxutAny);
+    }
+    if (mode.Has(qxStartNewPage)) {
+      if (withUndo) RTFData()->UndoBufferSaveTo(par, qxuUpdatePROP, qxutAny);
+      par->IncludeProp(paprNewPage);
+    }
+    section = par->StartNewSection(withUndo);
+    if (section) section->SetSelect(select);
+  }
+  // A dynamic editor lays out when somebody asks for pages, so that many sections cost one layout.
+  if (IsDynamic())
+    DelayedReformat(false);
+  else
+    ReformatAll({}, true);
+  return section;
+}
+
+}  // namespace vexa
