@@ -3,8 +3,8 @@
 #include <mutex>
 #include <vector>
 
-#include "formats/css/css_attributes.h"
 #include "editor/environment.h"
+#include "formats/css/css_attributes.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
