@@ -5,6 +5,7 @@
 
 #include "editor/environment.h"
 #include "formats/css/css_attributes.h"
+#include "formats/native/native_format.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "wordproc/core/basics/localize.h"
@@ -42,6 +43,7 @@ std::vector<Unit> Units() {
       // Formats
       {StartCss, StopCss},
       {StartRtfReader, StopRtfReader},
+      {StartNativeFormat, StopNativeFormat},
       {StartPlainText, StopPlainText},
 
       // Editor, host objects and converter

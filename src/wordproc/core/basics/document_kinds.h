@@ -2,6 +2,8 @@
 // Members stand in their stored order: files and hosts hold their numbers.
 #pragma once
 
+#include <string_view>
+
 #include "platform/runtime/types.h"
 
 namespace vexa {
@@ -58,6 +60,13 @@ enum TQXPagePropertyRange : uint8_t {
   qxraTemporary,
 };
 using TQXPagePropertyRanges = Set<TQXPagePropertyRange>;
+// As files name them.
+constexpr std::u16string_view kBlockRangeNames[] = {
+    u"OnAllPages",     u"OnOddPages",    u"OnEvenPages",
+    u"OnFirstPage",    u"OnLastPage",    u"NotOnFirstAndLastPages",
+    u"NotOnLastPage",  u"Named",         u"Ignored",
+    u"NotOnFirstPage", u"OnGivenPageNr", u"Temporary",
+};
 
 // Paper sizes that have a name.
 enum TQXPageSettings : uint8_t {

@@ -2,6 +2,7 @@
 #include "wordproc/core/io/reader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -15,18 +16,10 @@
 namespace vexa {
 namespace {
 
-// In the order of TQXPagePropertyRange.
-constexpr std::u16string_view kRangeNames[] = {
-    u"OnAllPages",     u"OnOddPages",    u"OnEvenPages",
-    u"OnFirstPage",    u"OnLastPage",    u"NotOnFirstAndLastPages",
-    u"NotOnLastPage",  u"Named",         u"Ignored",
-    u"NotOnFirstPage", u"OnGivenPageNr", u"Temporary",
-};
-
 std::optional<TQXPagePropertyRange> RangeOfName(std::u16string_view name) {
   if (name.empty()) return qxraOnAllPages;
-  for (size_t i = 0; i < std::size(kRangeNames); ++i)
-    if (SameText(kRangeNames[i], name)) return static_cast<TQXPagePropertyRange>(i);
+  for (size_t i = 0; i < std::size(kBlockRangeNames); ++i)
+    if (SameText(kBlockRangeNames[i], name)) return static_cast<TQXPagePropertyRange>(i);
   return std::nullopt;
 }
 

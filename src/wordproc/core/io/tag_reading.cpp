@@ -187,7 +187,7 @@ class TQXCustomHTMLTag::Parser {
         if (--depth == 0) break;
         value += u"]]";
       } else {
-        value += static_cast<char16_t>(c_);
+        AppendCharacter(value);
       }
     }
     Next();

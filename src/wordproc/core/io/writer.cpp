@@ -2,10 +2,12 @@
 #include "wordproc/core/io/writer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
@@ -29,6 +31,7 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
   error_ = refused_ = writtenBody_ = false;
   openXmlTags_.clear();
   openCodes_.clear();
+  footnotes_.clear();
   CurrentStyle().Clear();
   rtfData_ = body_ = &block;
   bodyRange_ = range;
@@ -101,6 +104,17 @@ void TQXCustomTextWriter::SelectWholeBlock(TQXRTFDataBlock& block) {
   const bool beingWritten = std::ranges::count(keptRanges_, &block, &KeptRange::block) > 0;
   range_ = beingWritten || keptRanges_.size() > kMostNestedBlocks ? QXWriteRange{} : WholeBlock(block);
   rtfData_ = &block;
+}
+
+TQXRTFDataBlock* TQXCustomTextWriter::FindFootnote(std::u16string_view name) {
+  if (footnotes_.empty()) {
+    for (const auto& block : RTFDataCollection().Blocks())
+      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages && block->UsedForSectionID() == 0)
+        footnotes_.try_emplace(FoldAscii(block->Name()), block.get());
+    footnotes_.try_emplace(u"", nullptr);  // so that a document without any is searched only once
+  }
+  const auto found = footnotes_.find(FoldAscii(name));
+  return found == footnotes_.end() ? nullptr : found->second;
 }
 
 void TQXCustomTextWriter::RestoreSelection() {

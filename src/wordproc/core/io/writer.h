@@ -12,8 +12,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -171,6 +173,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // The range becomes a whole block, such as that of a text box in the middle of a paragraph, and goes back.
   void SelectWholeBlock(TQXRTFDataBlock& block);
   void RestoreSelection();
+  TQXRTFDataBlock* FindFootnote(std::u16string_view name);  // in constant time
   void SetTableLevel(int level) { tableLevel_ = level; }
   TStream* OutStream() const { return out_; }
 
@@ -214,6 +217,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
+  std::unordered_map<std::u16string, TQXRTFDataBlock*> footnotes_;  // by folded name
   size_t used_ = 0;
   char buffer_[kBufferSize];
 };

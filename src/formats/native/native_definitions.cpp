@@ -1,0 +1,139 @@
+// The tags that define what the text refers to: page layouts, variables, styles and looks of characters.
+#include "formats/native/native_reader.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/tag_parser.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+// Some older files lack the end of the font's name: CharFont:'Arial$...:$1100$;
+std::u16string RepairedStandardFont(std::u16string text) {
+  const size_t dollar = text.find(u'$'), colon = text.rfind(u':');
+  if (text.size() <= 2 || text[text.size() - 2] != u'$' || colon == text.npos || colon < dollar) return text;
+  text.resize(text.size() - 2);
+  return text.substr(0, dollar) + u"';CharFontSize:" + text.substr(std::min(colon + 2, text.size()));
+}
+
+std::string AttrTextOf(const TQXCustomHTMLTag& tag) {
+  return tag.NormalizedParamUTF8String(tag.HasParam(u"wsty") ? u"wsty" : u"qxsty");
+}
+
+}  // namespace
+
+// Styles, variables and blocks are each compared with all before them.
+bool TQUORILEReader::MayAddNamedThing() {
+  constexpr int kMostNamedThings = 20000;
+  if (++file_.namedThings > kMostNamedThings)
+    Fail(u"QUORILE READER: too many styles, variables and elements");
+  return !readingError_;
+}
+
+bool TQUORILEReader::ReadsPageFormats() const {
+  return !opt.noPageInfo && !load.bodyOnly && !LoadOptions().Has(loIgnorePageSize);
+}
+
+void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
+  if (!ReadsPageFormats()) return;
+  TQXRTFSectionProps& layout = file_.newSection ? *file_.newSection : *RTFDataCollection().Header();
+  layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
+  layout.RecalcLayout(true);
+}
+
+void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {
+  if (!ReadsPageFormats()) return;
+  TQXRTFSectionProps& layout = *RTFDataCollection().AddSectionProps();
+  layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
+  layout.RecalcLayout(true);
+  if (const int id = tag.ParamValue(u"id", 0); id > 0) file_.sections.try_emplace(id, layout.SectionID());
+}
+
+void TQUORILEReader::ReadStandardFont(const Tag& tag) {
+  if (opt.clipboardOperation || opt.noDefaultFont) return;
+  RTFDataCollection().ANSITextAttr()->ASetQXSS(
+      RepairedStandardFont(tag.NormalizedParamString(u"qxcss", {}, true)), {});
+}
+
+void TQUORILEReader::ReadVariable(const Tag& tag) {
+  TQXRTFExtraDataCollection& variables = *RTFDataCollection().RTFVariables();
+  const bool closed = tag.Typ() == qxXMLClosedTag;
+  if (opt.noVariables || LoadOptions().Has(loDontLoadRTFVariables) || variables.Locked()) return;
+  if ((closed && (opt.dontAddRTFVariables || opt.clipboardOperation)) || !MayAddNamedThing()) return;
+  const std::u16string name = tag.NormalizedParamString(u"name", {}, true);
+  if (closed || tag.ParamEqual(u"data", u"ansi")) {
+    TQXRTFExtraDataItem* known = variables.Find(name, qxxText);
+    (known ? known : variables.Add(name))->SetText(tag.NormalizedParamString(u"text"));
+  } else if (tag.ParamEqual(u"data", u"binary")) {
+    TMemoryStream& data = variables.AddStream(name);
+    data.Clear();
+    ReadBase64ToStream(data);
+    data.SetPosition(0);
+  }
+}
+
+void TQUORILEReader::ReadAttrText(TQXTextStyle& style, const Tag& tag) {
+  style.ASetQXSS(AttrTextOf(tag), {.abbreviated = tag.HasParam(u"wsty")});
+}
+
+void TQUORILEReader::ReadNumbering(TQXTextStyle& style, const Tag& tag) {
+  const int number = tag.ParamValue(u"nsty", style.AGetDef(attr::NumberStyle, -1));
+  if (number >= 0) style.ASet(attr::NumberStyle, MapNumber(number));
+}
+
+TQXTextStyle* TQUORILEReader::BaseStyleOf(const Tag& tag) const {
+  const auto found = file_.styles.find(tag.ParamValue(u"base", 0));
+  return found == file_.styles.end() ? nullptr : found->second;
+}
+
+void TQUORILEReader::ReadNumberStyle(const Tag& tag) {
+  const int id = tag.ParamValue(tag.ParamValue(u"nid", 0) > 0 ? u"nid" : u"id", 0);
+  if (id < 1 || !MayAddNamedThing()) return;
+  TQXRTFNumberStyleCollection& styles = RTFProps().NumberStyles();
+  TQXRTFNumberingStyle* style = styles.Add();
+  style->SetGroup(tag.ParamValue(tag.HasParam(u"ngroup") ? u"ngroup" : u"group", 0));
+  style->SetLevelInGroup(tag.ParamValue(u"level", 0));
+  style->SetName(tag.NormalizedParamString(u"name"));
+  ReadAttrText(style->TextStyle(), tag);
+  if (tag.ParamValue(u"abstract", 0) > 0) style->SetIsAbstract(true);
+  if (const TQXRTFStyleElement* equal =
+          style->Group() < 1 ? styles.FindEqual(style, styles.Count()) : nullptr) {
+    AddNumMap(id, equal->ID(), nullptr);
+    styles.DeleteItem(style);
+  } else {
+    AddNumMap(id, style->ID(), style);
+  }
+}
+
+void TQUORILEReader::ReadStyle(const Tag& tag) {
+  if (opt.onlyBody || !MayAddNamedThing()) return;
+  TQXRTFStyleCollection& styles = RTFProps().ParStyles();
+  const std::u16string name = tag.NormalizedParamString(u"name");
+  TQXRTFStyleElement* style = styles.FindStyle(name);
+  const bool ignored = opt.noStyles || LoadOptions().Has(loIgnoreStylesheet);
+  const bool kept = style && (opt.dontOverwriteStyles || LoadOptions().Has(loDontOverwriteExistingStyles) ||
+                              style->Locked().Has(qxLoadDoesNotOverride));
+  if (!style && !ignored && !LoadOptions().Has(loIgnoreUnknownStyles))
+    style = styles.GetStyle(styles.GetID(styles.AddStyle(name)));
+  if (const int number = tag.ParamValue(u"nr", 0); number > 0)
+    file_.styles[number] = style ? &style->TextStyle() : nullptr;
+  if (!style || kept || ignored) return;
+
+  ReadAttrText(style->TextStyle(), tag);
+  ReadNumbering(style->TextStyle(), tag);
+  if (const TQXTextStyle* base = BaseStyleOf(tag)) style->TextStyle().SetABaseStyle(base);
+  if (tag.ParamValue(u"default", 0) > 0) style->SetIsDefault(true);
+  style->SetNextStyleName(tag.NormalizedParamString(u"next"));
+}
+
+void TQUORILEReader::ReadCharAttrSet(const Tag& tag) {
+  Attr().ASetQXSS(AttrTextOf(tag), {.abbreviated = tag.HasParam(u"wsty")});
+  if (const TQXTextStyle* base = BaseStyleOf(tag)) Attr().SetCharStyleSheet(*base);
+  if (const int number = tag.ParamValue(u"nr", 0); number >= 0) file_.looks[number] = Attr().CharAttr();
+}
+
+}  // namespace vexa

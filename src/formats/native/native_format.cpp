@@ -1,0 +1,31 @@
+#include "formats/native/native_format.h"
+
+#include "formats/native/native_reader.h"
+#include "formats/native/native_writer.h"
+#include "wordproc/core/io/registry.h"
+
+namespace vexa {
+namespace {
+
+bool LooksNative(std::string_view firstBytes) {
+  return firstBytes.find(native::kSignature) != std::string_view::npos;
+}
+
+constexpr std::string_view kNativeNames[] = {"QUORILE", "VMQ"};
+const TQXReaderClass kNativeReaderClass{"TQUORILEReader", CreateReaderOf<TQUORILEReader>, kNativeNames,
+                                        LooksNative};
+const TQXWriterClass kNativeWriterClass{"TQUORILEWriter", CreateWriterOf<TQUORILEWriter>, kNativeNames};
+
+}  // namespace
+
+void StartNativeFormat() {
+  QuorileGlobalEnviroment->RegisterReader({&kNativeReaderClass});
+  QuorileGlobalEnviroment->RegisterWriter({&kNativeWriterClass});
+}
+
+void StopNativeFormat() {
+  QuorileGlobalEnviroment->UnRegisterReader({&kNativeReaderClass});
+  QuorileGlobalEnviroment->UnRegisterWriter({&kNativeWriterClass});
+}
+
+}  // namespace vexa
