@@ -94,7 +94,7 @@ class EditorFiles : public EditorText {
   int ParStylePaint(std::u16string_view styleName, TCanvas& canvas,
                     const TQXRect& rect);  // returns the height
   // These two return how many paragraphs have the style.
-  int ParStyleNormalizePar(std::u16string_view styleName);  // they lose their own attributes
+  int ParStyleNormalizePar(std::u16string_view styleName);  // their characters lose their own attributes
   int ParStyleMarkForReformat(std::u16string_view styleName);
   // These two select the paragraph that they find.
   bool ParStyleLocateFirst(std::u16string_view styleName, TParagraph* startPar = nullptr);

@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/text/code_pages.h"
+#include "support/editors.h"
+#include "support/pdf_readers.h"
+
+namespace vexa {
+namespace {
+
+using test::ReadFile;
+using test::TestFolder;
+
+size_t FilesIn(const TestFolder& folder) {
+  return std::ranges::distance(std::filesystem::directory_iterator(folder.Path("")));
+}
+
+TEST(EditorLoading, AnEmptyDocumentIsReplacedAndAnotherInsertedInto) {
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  EXPECT_TRUE(editor->LoadFromBuffer(RtfFile(R"(\paperw7000 ad)")));
+  editor->SetCPPosition(1);
+  EXPECT_TRUE(editor->LoadFromBuffer(RtfFile(R"(\paperw9000 bc)")));
+  EXPECT_EQ(BodyOf(*editor), "abcd");
+  EXPECT_EQ(editor->Header()->PageWidth(), 7000);
+  EXPECT_TRUE(editor->LoadFromBuffer(RtfFile(R"(\paperw9000 new)"), {}, true));
+  EXPECT_EQ(BodyOf(*editor), "new");
+  EXPECT_EQ(editor->Header()->PageWidth(), 9000);
+}
+
+TEST(EditorLoading, OnlyAWholeDocumentTakesTheNameOfItsFile) {
+  TestFolder folder;
+  test::WriteFile(folder.Path("a.rtf"), RtfFile("a"));
+  test::WriteFile(folder.Path("b.txt"), "b");
+  const std::u16string a = FromUtf8(folder.Path("a.rtf")), b = FromUtf8(folder.Path("b.txt"));
+  auto editor = EditorWith("old");
+  EXPECT_TRUE(editor->LoadFromFile(a));
+  editor->SetCPPosition(1);
+  EXPECT_TRUE(editor->LoadFromFile(b, false));
+  EXPECT_EQ(BodyOf(*editor), "ab");
+  EXPECT_EQ(editor->LastFileName(), a);
+  EXPECT_THROW(editor->LoadFromFile(a + u".missing"), StreamError);
+  EXPECT_EQ(BodyOf(*editor), "ab");
+}
+
+TEST(EditorLoading, TheSelectionIsReplacedAndWhatCameIsSelected) {
+  auto editor = EditorWith("one two three");
+  editor->SetSelPosLen(4, 3);
+  TMemoryStream stream(RtfFile(R"(2\par zwei)"));
+  EXPECT_TRUE(editor->LoadSelectionFromStream(stream, u"AUTO", true));
+  EXPECT_EQ(BodyOf(*editor), "one 2|zwei three");
+  EXPECT_EQ(editor->SelText(), u"2\rzwei");
+  editor->SetSelText(u"δύο");
+  EXPECT_EQ(BodyOf(*editor), "one δύο three");
+  EXPECT_EQ(editor->SelText(), u"δύο");
+}
+
+TEST(EditorLoading, NothingIsDeletedForATextThatNoReaderKnows) {
+  TQuorileBasicEnviroment withoutReaders;
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  editor->Memo()->SetEnvironment(&withoutReaders);
+  editor->InputString(u"kept");
+  editor->SelectAll();
+  EXPECT_THROW(editor->LoadFromString("new", {}, false), Error);
+  EXPECT_THROW(editor->LoadFromString("new", {}, true), Error);
+  EXPECT_EQ(BodyOf(*editor), "kept");
+}
+
+TEST(EditorSaving, AFileIsReplacedWithOrWithoutBackup) {
+  TestFolder folder;
+  const std::string path = folder.Path("letter.txt");
+  test::WriteFile(path, "old");
+  test::WriteFile(path + ".~1~", "older");
+  auto editor = EditorWith("first");
+  EXPECT_TRUE(editor->SaveToFile(FromUtf8(path)));
+  EXPECT_EQ(ReadFile(path), "first");
+  EXPECT_EQ(FilesIn(folder), 2u);
+  EXPECT_EQ(editor->LastFileName(), FromUtf8(path));
+
+  editor->SetEditOptionsEx2({qxSaveToFileCreatesBackupfile});
+  editor->SetSelPosLen(0, 3);
+  EXPECT_TRUE(editor->SaveToFile(FromUtf8(path), true));
+  EXPECT_EQ(ReadFile(path), "fir");
+  EXPECT_EQ(ReadFile(path + ".~2~"), "first");
+}
+
+TEST(EditorSaving, AFailureLeavesTheOlderFileAndNoNewOne) {
+  TestFolder folder;
+  const std::string path = folder.Path("letter.txt");
+  test::WriteFile(path, "old");
+
+  TQuorileBasicEnviroment withoutWriters;
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  editor->Memo()->SetEnvironment(&withoutWriters);
+  EXPECT_THROW(editor->SaveToFile(FromUtf8(path)), EQXNoWriterClassFound);
+  EXPECT_THROW(editor->SaveToFile(FromUtf8(folder.Path("new.txt"))), EQXNoWriterClassFound);
+
+  editor = EditorWith("new");
+  EXPECT_FALSE(editor->SaveToFile(u"/dev/full", false, u"ANSI"));
+  editor->RTFData()->BeforeSaveToStream = [](auto&&...) { throw Error("stop"); };
+  EXPECT_THROW(editor->SaveToFile(FromUtf8(path)), Error);
+  editor->BeforeOverwriteFile = [](auto, auto, auto, bool& abort) { abort = true; };
+  EXPECT_FALSE(editor->SaveToFile(FromUtf8(path)));
+
+  EXPECT_EQ(ReadFile(path), "old");
+  EXPECT_EQ(FilesIn(folder), 1u);
+  EXPECT_EQ(editor->LastFileName(), u"");
+}
+
+TEST(EditorStrings, UnicodeComesBackWhole) {
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  editor->SetTextLoadFormat(u"UNICODE");
+  editor->SetTextSaveFormat(u"UNICODE");
+  editor->SetAsString(u"Łódź €");
+  EXPECT_EQ(editor->AsString(), u"Łódź €");
+  EXPECT_EQ(editor->GetUNICODE(), u"Łódź €");
+  EXPECT_EQ(editor->Text(), u"?ód? €");
+  editor->SetText(u"é€");
+  EXPECT_EQ(BodyOf(*editor), "é€");
+}
+
+TEST(EditorStrings, AnotherEditorTakesTheWholeDocument) {
+  auto source = EditorWith(R"(\paperw7000{\header top}{\b one}\par two)");
+  auto editor = EditorWith("old");
+  editor->Assign(source.get());
+  EXPECT_EQ(BodyOf(*editor), "one|two");
+  EXPECT_EQ(PrintBlock(*editor->HeaderText(qxraOnAllPages)), "top");
+  EXPECT_EQ(editor->Header()->PageWidth(), 7000);
+}
+
+TEST(EditorStyles, TheSearchGoesRoundTheEnd) {
+  auto editor = EditorWith(R"({\stylesheet{\s1 Quote;}}{\s1\b a\par}\pard b\par{\s1 c\par}\pard d)");
+  for (const std::u16string_view expected : {u"c", u"a"}) {
+    EXPECT_TRUE(editor->ParStyleCPMoveTo(u"Quote"));
+    EXPECT_EQ(editor->TextCursor()->Selection().start.par->Text(), expected);
+  }
+  EXPECT_FALSE(editor->ParStyleCPMoveTo(u"None"));
+  EXPECT_EQ(editor->ParStyleNormalizePar(u"Quote"), 2);
+  EXPECT_FALSE(editor->FirstPar()->IsCharStyle(0, {afsBold}));
+}
+
+TEST(EditorPasting, TheModeSaysWhatRemains) {
+  struct Case {
+    TQXPasteTextMode mode;
+    std::string_view text;
+    bool bold;
+  };
+  for (const Case& each : {Case{qxPasteStandard, "a<m>b</m>|c", true}, Case{qxPasteSimplified, "ab|c", true},
+                           Case{qxPasteAsText, "ab|c", false}, Case{qxPasteAsInputString, "ab c", false}}) {
+    auto editor = EditorWith("");
+    editor->InternalBeforePasteText = [&](auto&, auto&, bool, auto&, TQXPasteTextMode& mode) {
+      mode = each.mode;
+    };
+    TMemoryStream stream(RtfFile(R"(\b a{\*\bkmkstart m}b{\*\bkmkend m}\par c)"));
+    editor->Memo()->LoadFromStream(stream, u"RTF",
+                                   {.insertText = true, .afterLoadEvent = [&](auto&&... arguments) {
+                                      editor->InsertClipboardData(arguments...);
+                                    }});
+    EXPECT_EQ(BodyOf(*editor), each.text);
+    EXPECT_EQ(editor->FirstPar()->IsCharStyle(0, {afsBold}), each.bold) << each.text;
+  }
+}
+
+}  // namespace
+}  // namespace vexa
