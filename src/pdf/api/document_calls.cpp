@@ -152,14 +152,14 @@ void EndOpenPage(TVEXA_Enviroment& e) {
   if (e.State == kWatermark) EndWatermark(e);
 }
 
-void StartPage(TVEXA_Enviroment& e, int32_t width, int32_t height, int32_t rotation) {
+void StartPage(TVEXA_Enviroment& e, double width, double height, int32_t rotation) {
   if (!VEXA_BeginDocRequired(e)) return;
   EndOpenPage(e);
   e.env->UseThumbNail = e.thumbnails;
   e.env->UseMonoThumbNail = e.MonoThumbnail;
   e.env->StartPage(static_cast<float>(width), static_cast<float>(height), e.PDFXRes, e.PDFYRes, rotation);
-  e.LastWidth = width;
-  e.LastHeight = height;
+  e.LastWidth = Round(width);
+  e.LastHeight = Round(height);
   e.State = kPage;
   ++e.PageNo;
   Attempt(e, [&] { DrawBackground(e); });

@@ -13,7 +13,7 @@ bool VEXA_DoBeginDoc(TVEXA_Enviroment& environment, std::u16string_view name, in
 bool VEXA_BeginDocStream(TVEXA_Enviroment& environment, TStream& stream);
 void VEXA_DoEndDoc(TVEXA_Enviroment& environment);
 
-void StartPage(TVEXA_Enviroment& environment, int32_t width, int32_t height, int32_t rotation);
+void StartPage(TVEXA_Enviroment& environment, double width, double height, int32_t rotation);
 void EndPage(TVEXA_Enviroment& environment);
 void StartWatermark(TVEXA_Enviroment& environment, std::u16string_view name, int32_t width, int32_t height);
 void EndWatermark(TVEXA_Enviroment& environment);

@@ -131,15 +131,7 @@ std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number) {
   return list.slots[static_cast<size_t>(number)];
 }
 
-int32_t AddEnvironment(const TVEXA_InitRecord* record) {
-  EnvironmentList& list = TheList();
-  {
-    std::shared_lock lock(list.lock);
-    for (const auto& slot : list.slots)
-      if (slot && slot->UseForAllSubsequent) return slot->Number;
-  }
-  if (record && record->RecordSize != sizeof(TVEXA_InitRecord)) return -1;
-
+std::shared_ptr<TVEXA_Enviroment> MakeEnvironment(const TVEXA_InitRecord* record) {
   auto environment = std::make_shared<TVEXA_Enviroment>();
   TVEXA_Enviroment& e = *environment;
   if (record) {
@@ -155,6 +147,20 @@ int32_t AddEnvironment(const TVEXA_InitRecord* record) {
   if (e.PDFWidth <= 0) e.PDFWidth = 576;
   if (e.PDFHeight <= 0) e.PDFHeight = 800;
   ApplyThreadDefaults(e);
+  return environment;
+}
+
+int32_t AddEnvironment(const TVEXA_InitRecord* record) {
+  EnvironmentList& list = TheList();
+  {
+    std::shared_lock lock(list.lock);
+    for (const auto& slot : list.slots)
+      if (slot && slot->UseForAllSubsequent) return slot->Number;
+  }
+  if (record && record->RecordSize != sizeof(TVEXA_InitRecord)) return -1;
+
+  std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment(record);
+  TVEXA_Enviroment& e = *environment;
 
   std::unique_lock lock(list.lock);
   if (list.slots.empty()) list.slots.emplace_back();

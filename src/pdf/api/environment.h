@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -68,6 +69,8 @@ std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number);
 int32_t AddEnvironment(const TVEXA_InitRecord* record);
 void RemoveEnvironment(int32_t number);
 void RemoveAllEnvironments();
+// A new one without a number, which no host can reach.
+std::shared_ptr<TVEXA_Enviroment> MakeEnvironment(const TVEXA_InitRecord* record = nullptr);
 // Shared with converters: guards what all environments share.
 extern std::recursive_mutex VEXA_Lock;
 

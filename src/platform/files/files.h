@@ -22,6 +22,11 @@ bool MakeFolders(std::u16string_view path);                   // with its parent
 bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view from, std::u16string_view to);  // in place of one that is there
 std::string ReadWholeFile(std::u16string_view path);                // raises a StreamError
+// All of the bytes, or a StreamError and the file as it was. Devices, pipes and files in a folder that takes
+// no new ones can only be written in place.
+void ReplaceFile(std::u16string_view path, std::string_view bytes);
+// An empty file that only this user can read, whose path starts so. Raises a StreamError.
+std::u16string CreateUniqueFile(std::u16string_view pathStart);
 
 std::u16string FileExtension(std::u16string_view path);  // with its dot, as written; empty when none
 std::u16string FileFolder(std::u16string_view path);     // without the last separator

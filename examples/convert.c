@@ -1,0 +1,68 @@
+/* convert IN OUT [OPTIONS]
+ *
+ * Makes a PDF of a document; vexa/convert.h lists the options. When OUT has another extension than .pdf, the
+ * document is saved in that format. */
+#include "vexa/convert.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <strings.h>
+
+static char reason[2048] = "the conversion failed";
+
+static void remember(void* context, const char* line) {
+  (void)context;
+  snprintf(reason, sizeof reason, "%s", line);
+}
+
+/* Arguments are UTF-8, and the library takes UTF-16. The caller frees the result. */
+static VEXA_Char* widen(const char* text) {
+  VEXA_Char* wide = calloc(2 * strlen(text) + 1, sizeof *wide);
+  if (!wide) exit(1);
+  VEXA_Char* out = wide;
+  for (const unsigned char* in = (const unsigned char*)text; *in;) {
+    int more = *in >= 0xF0 ? 3 : *in >= 0xE0 ? 2 : *in >= 0xC0 ? 1 : 0;
+    uint32_t code = *in++ & (more ? 0x3Fu >> more : 0xFFu);
+    for (; more && (*in & 0xC0) == 0x80; --more) code = code << 6 | (*in++ & 0x3Fu);
+    if (code >= 0x10000) {
+      *out++ = (VEXA_Char)(0xD800 + ((code - 0x10000) >> 10));
+      code = 0xDC00 + (code & 0x3FF);
+    }
+    *out++ = (VEXA_Char)code;
+  }
+  return wide;
+}
+
+static int names_pdf(const char* path) {
+  const char* dot = strrchr(path, '.');
+  return !dot || strchr(dot, '/') || strcasecmp(dot, ".pdf") == 0;
+}
+
+static int load_and_save(VEXA_Char* in, VEXA_Char* out) {
+  int32_t environment = VEXA_Initialize();
+  int done = VEXA_ExecCommand(environment, VEXA_CMD_LOAD_FILE, 0, in, 0) &&
+             VEXA_ExecCommand(environment, VEXA_CMD_SAVE_FILE, 0, out, 0);
+  VEXA_Finalize(environment);
+  return done;
+}
+
+int main(int count, char** arguments) {
+  if (count < 3 || count > 4) {
+    fprintf(stderr, "usage: convert IN OUT [OPTIONS]\n");
+    return 1;
+  }
+  VEXA_Char* in = widen(arguments[1]);
+  VEXA_Char* out = widen(arguments[2]);
+  VEXA_Char* options = widen(count > 3 ? arguments[3] : "CidFontMode=1");
+
+  vexa_SetLog(remember, NULL);
+  int done = names_pdf(arguments[2]) ? vexa_CreatePDFFromFile(in, 0, options, out, VEXA_SOURCE_IS_FILE) != 0
+                                     : load_and_save(in, out);
+  if (!done) fprintf(stderr, "convert: %s\n", reason);
+
+  free(in);
+  free(out);
+  free(options);
+  return done ? 0 : 1;
+}

@@ -1,0 +1,146 @@
+/* Turns documents into PDF: RTF, plain text and the other formats that the README lists.
+ *
+ *     vexa_CreatePDFFromFile(u"letter.rtf", 0, u"CidFontMode=1", u"letter.pdf", VEXA_SOURCE_IS_FILE);
+ *
+ * That is all for one document. Any number of threads may convert at the same time. To join several documents
+ * in one PDF, to change the page layout or to save in another format, see the commands below.
+ */
+#ifndef VEXA_CONVERT_H
+#define VEXA_CONVERT_H
+
+#include "vexa/vexa.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* ---- In one call ---- */
+
+#define VEXA_SOURCE_IS_BYTES 0 /* the source points to the document itself; null gives an empty page */
+#define VEXA_SOURCE_IS_FILE 1  /* it is the name of a file, and the length is not used */
+
+/* With the name of a PDF file it answers 1. Without (null) it answers a memory block of canvas.h, which holds
+ * the PDF's length in four bytes, least significant first, and then the PDF: free it with vexa_MemoryFree.
+ *
+ * It answers 0 when the source cannot be read, the PDF cannot be written or the margins leave no room on the
+ * page. The log says why. No file is made then, and an older one of that name stays as it was.
+ *
+ * The options may be null. They are entries name=value between commas, or between semicolons if there is one.
+ * An entry with blanks stands in double quotes. Names are in any letter case; unknown ones are ignored.
+ *
+ *   FORMAT=RTF                  how to read the source, when its first bytes should not decide
+ *   CidFontMode=1               as VEXA_I_CID_FONTS: with 1, text in all scripts can be searched and copied
+ *   Fontmode=1                  as VEXA_I_FONT_MODE
+ *   PDFAMode=2                  as VEXA_I_PDFA; such a PDF is also tagged
+ *   USERPASS=secret             encrypts; the password opens the PDF
+ *   OWNERPASS=secret            encrypts; the password lifts the restrictions:
+ *   PER_DisablePrinting=1  PER_DisableChanging=1  PER_DisableCopying=1  PER_DisableForms=1
+ *   PER_LowQualityPrintOnly=1   these five and the next count whatever their value
+ *   40bitSecurity=1             in place of keys of 128 bits
+ *
+ * The properties that the thread has set for environment 0 hold too. Title, author, subject and keywords come
+ * from the document, and its headings become the outline. */
+VEXA_API intptr_t vexa_CreatePDFFromFile(const void* source, int32_t length, const VEXA_Char* options,
+                                         const VEXA_Char* pdfFile, int32_t mode);
+/* The same with 8-bit texts of the system code page (1252). The last three arguments are not used. */
+VEXA_API intptr_t vexa_CreatePDFFromFileA(const void* source, int32_t length, const char* options,
+                                          const char* pdfFile, int32_t mode, int32_t reserved1,
+                                          const char* reserved2, const char* reserved3);
+
+/* ---- The log ---- */
+
+/* From now on the function gets every line that the library logs, in UTF-8, on the thread on which it arises.
+ * When a call fails, its last line is the reason. There is one log for the process; null switches it off. */
+typedef void (*VEXA_LogCallback)(void* context, const char* line);
+VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
+
+/* ---- Commands, for VEXA_ExecCommand ----
+ *
+ *     int32_t pdf = VEXA_Initialize();
+ *     VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_FILE, 0, u"report.rtf", 0);
+ *     VEXA_ExecCommand(pdf, VEXA_CMD_PAGES_PER_SHEET, 2, NULL, 0);
+ *     VEXA_BeginDoc(pdf, u"report.pdf", VEXA_TO_FILE);
+ *     VEXA_ExecCommand(pdf, VEXA_CMD_PRINT, 0, NULL, 0);
+ *     VEXA_EndDoc(pdf);
+ *     VEXA_Finalize(pdf);
+ *
+ * An environment has two editors, which the first of these commands makes. Commands mean the first editor
+ * unless they say otherwise, and answer 0 unless they say otherwise. Those marked (*) do nothing before the
+ * editors are there. Texts are UTF-16 and end with a zero; lengths are twips, 1/1440 inch. */
+
+/* value or pointer: an object with IQXDLLIntEvents (host/events.h). Both 0: no events, and no text either. */
+#define VEXA_CMD_SET_EVENTS 20
+#define VEXA_CMD_RESET 1000 /* drops all documents, and the settings of sheets; answers 1 */
+#define VEXA_CMD_CONVERTER_VERSION 1001
+
+/* Loading and saving. They answer 1, or 0 with the reason in the log. A failed load tells the error callback,
+ * too. Loading replaces the text and sets the PDF's title and the like, so it comes before VEXA_BeginDoc. */
+#define VEXA_CMD_LOAD_FILE 1002     /* pointer: its name */
+#define VEXA_CMD_APPEND_FILE 1003   /* pointer: its name */
+#define VEXA_CMD_SAVE_FILE 1006     /* pointer: its name, whose extension chooses the format */
+#define VEXA_CMD_STORE_TEXT 1007    /* keeps a copy of the text in the editor, */
+#define VEXA_CMD_RESTORE_TEXT 1008  /* and brings it back */
+#define VEXA_CMD_CLEAR 1009         /* both editors */
+#define VEXA_CMD_LOAD_MEMORY 1030   /* pointer, length: the bytes; length 0: up to a zero byte */
+#define VEXA_CMD_APPEND_MEMORY 1031 /* likewise */
+#define VEXA_CMD_LOAD_FORMAT 1023   /* pointer: how files are read from now on, as FORMAT above; answers 0 */
+
+/* The page, also of documents that are loaded later and name none. They answer the value before; a negative
+ * value only asks. */
+#define VEXA_CMD_PAGE_WIDTH 1010
+#define VEXA_CMD_PAGE_HEIGHT 1011
+#define VEXA_CMD_LEFT_MARGIN 1012
+#define VEXA_CMD_RIGHT_MARGIN 1013
+#define VEXA_CMD_TOP_MARGIN 1014
+#define VEXA_CMD_BOTTOM_MARGIN 1015
+#define VEXA_CMD_DECIMAL_TAB 1016 /* the character at which decimal tab stops align */
+
+/* The text */
+#define VEXA_CMD_HEADER 1018                /* (*) pointer: its text for all pages, plain or in any format */
+#define VEXA_CMD_FOOTER 1019                /* (*) likewise */
+#define VEXA_CMD_TYPE_TEXT 1032             /* pointer: typed at the cursor */
+#define VEXA_CMD_TYPE_CHARACTER 1033        /* value: its code */
+#define VEXA_CMD_FONT_NAME 1040             /* (*) pointer: the font for all of the text */
+#define VEXA_CMD_FONT_SIZE 1041             /* (*) value: points, for all of the text */
+#define VEXA_CMD_REMOVE_INDENTS 1042        /* (*) */
+#define VEXA_CMD_DEFAULT_FONT_SIZE 1043     /* value: points, of text without a size in all environments */
+#define VEXA_CMD_REMOVE_KEEP 1044           /* (*) paragraphs may be split between pages */
+#define VEXA_CMD_REMOVE_KEEP_WITH_NEXT 1045 /* (*) and be parted from the next one */
+
+/* Switches of the layout; value: 1 or 0 */
+#define VEXA_CMD_CONVERT_METAFILES \
+  1017 /* kept for hosts that set it: metafiles are always drawn as they are */
+#define VEXA_CMD_KEEP_WITH_NEXT 1026
+#define VEXA_CMD_KEEP_TABLES_TOGETHER 1027
+#define VEXA_CMD_AVOID_WIDOWS 1028 /* and orphans */
+#define VEXA_CMD_FIXED_TABLE_WIDTHS 1029
+
+/* How pages get onto the sheets of the PDF; each takes a value */
+#define VEXA_CMD_PAGES_PER_SHEET 1020   /* side by side, on a sheet that is so many times as wide */
+#define VEXA_CMD_ROTATION 1021          /* 0, 90, 180 or 270 */
+#define VEXA_CMD_ZOOM 1022              /* percent */
+#define VEXA_CMD_COLUMNS_PER_SHEET 1025 /* side by side, on pages that are so many times narrower */
+#define VEXA_CMD_FOLD_MARK 1050 /* (*) on the first page: how far down; negative: at a third; 0: none */
+
+/* Printing adds the pages to the environment's open PDF. It answers their number, or below 0 with the reason
+ * in the log and told to the error callback: -1 when the margins leave no room. */
+#define VEXA_CMD_PRINT 1100        /* -1 for every failure */
+#define VEXA_CMD_PRINT_FIRST 1305  /* -2 without editors, -3 for other failures */
+#define VEXA_CMD_PRINT_SECOND 1306 /* the same for the second editor */
+#define VEXA_CMD_REFORMAT 1200     /* measures and lays out everything anew; answers 1, or -1 */
+
+/* Objects of host/. They stay the environment's. */
+#define VEXA_CMD_GET_ATTR_HELPER 1307 /* an IQXAttrInterface with which to make attributes */
+
+/* What the callbacks of vexa.h are told */
+#define VEXA_MSG_LOADING 1001       /* buffer: the file's name */
+#define VEXA_MSG_PRINTING 1002      /* length: the number of pages */
+#define VEXA_MSG_PRINTING_PAGE 1003 /* length: which one, from 1 */
+#define VEXA_ERROR_LOAD_FILE 3      /* buffer: its name */
+#define VEXA_ERROR_LOAD_MEMORY 15
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

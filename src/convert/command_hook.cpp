@@ -1,0 +1,70 @@
+#include <algorithm>
+#include <utility>
+
+#include "convert/commands.h"
+#include "host/link/log.h"
+#include "pdf/api/command_entry.h"
+
+namespace vexa {
+namespace {
+
+VEXA_CommandHandler earlierHook = nullptr;
+
+const WordCommand* FindCommand(int32_t id) {
+  for (const auto table : {DocumentCommands, TextCommands, LayoutCommands}) {
+    const std::span<const WordCommand> commands = table();
+    if (const auto found = std::ranges::find(commands, id, &WordCommand::id); found != commands.end())
+      return &*found;
+  }
+  return nullptr;
+}
+
+// A conversion in one call keeps the document's own options, so the two may break pages differently.
+void SetCommandDefaults(TQXDllRichText& editor) {
+  editor.SetFormatOptions(
+      {qxDisableAutosizeTables, qxNoMinimumCellPadding, qxfAvoidWidows, qxUseHyphenation});
+  editor.SetFormatOptionsEx(editor.FormatOptionsEx() | TQXFormatOptionsEx{qxfDontIgnoreKeepNInTable});
+  editor.Header()->SetPageSize(qx_DinA4);
+}
+
+intptr_t HandleCommand(int32_t number, int32_t id, intptr_t value, void* pointer, int32_t length) {
+  if (const intptr_t answer = earlierHook ? earlierHook(number, id, value, pointer, length) : 0)
+    return answer;
+  const WordCommand* command = FindCommand(id);
+  const std::shared_ptr<TVEXA_Enviroment> environment = command ? VEXA_FindEnvironment(number) : nullptr;
+  if (!environment) return 0;
+
+  TVEXARtfEngine* engine =
+      command->use == EngineUse::Needed ? EngineFor(*environment) : ExistingEngine(*environment);
+  if (!engine && command->use != EngineUse::None) return command->withoutEngine;
+  intptr_t result = command->afterError;
+  Logged(u"", [&] { result = command->run({*environment, engine, value, pointer, length}); });
+  return result;
+}
+
+}  // namespace
+
+TVEXARtfEngine* ExistingEngine(const TVEXA_Enviroment& environment) {
+  return static_cast<TVEXARtfEngine*>(environment.rtf.get());
+}
+
+TVEXARtfEngine* EngineFor(TVEXA_Enviroment& environment) {
+  if (!environment.rtf) {
+    Logged(u"INIT RTFENGINE: ", [&] {
+      auto engine = std::make_shared<TVEXARtfEngine>(environment);
+      SetCommandDefaults(engine->RichText());
+      environment.rtf = std::move(engine);
+    });
+  }
+  return ExistingEngine(environment);
+}
+
+void StartConverter() {
+  earlierHook = VEXA_CommandHook.exchange(HandleCommand);
+}
+
+void StopConverter() {
+  VEXA_CommandHook = std::exchange(earlierHook, nullptr);
+}
+
+}  // namespace vexa

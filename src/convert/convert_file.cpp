@@ -1,0 +1,110 @@
+// The functions of convert.h. The PDF is made in memory and becomes a file only when it is complete.
+#include "convert/convert_options.h"
+#include "convert/converter_engine.h"
+#include "host/link/log.h"
+#include "pdf/api/document_calls.h"
+#include "platform/canvas/host_calls.h"
+#include "platform/files/files.h"
+#include "platform/text/code_pages.h"
+#include "vexa/convert.h"
+
+namespace vexa {
+namespace {
+
+struct Conversion {
+  const void* source;
+  int32_t length;
+  const char16_t* options;
+  bool sourceIsFile;
+};
+
+void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_view format) {
+  TQXDllRichText& editor = engine.RichText();
+  if (job.sourceIsFile) {
+    const std::u16string_view name = TextOf(static_cast<const char16_t*>(job.source));
+    if (!editor.LoadFromFile(name, true, format)) throw Error("Cannot read " + ToUtf8(name));
+  } else if (job.source) {
+    const auto* bytes = static_cast<const char*>(job.source);
+    if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
+      throw Error("Cannot read the document");
+  }
+  engine.UpdateInfo();
+}
+
+// What the device complains of does not end the work: a damaged picture costs only itself.
+void LogComplaints(TQXPDFDevice& device) {
+  device.FONInfo = [](TQXPDFDevice&, int32_t, int32_t, std::string_view text) {
+    LogAndDebug(FromSystem(text));
+  };
+}
+
+void Convert(const Conversion& job, TMemoryStream& pdf) {
+  const std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment();
+  TQXPDFDevice& device = *environment->env;
+  device.FCompressStreamMethod = qxCompressFastFlate;
+  LogComplaints(device);
+  const ConvertOptions options(TextOf(job.options));
+  if (job.options) options.ApplyTo(device);
+
+  TVEXARtfEngine engine(*environment);
+  LoadSource(engine, job, options.Format());
+  if (!VEXA_BeginDocStream(*environment, pdf)) throw Error("Cannot start the PDF");
+  if (!engine.PrintPages(engine.RichText())) throw Error(kNoRoomOnPage);
+  device.EndDoc();
+  if (device.OutputFailed()) throw Error("Cannot write the PDF");
+}
+
+Handle AsMemoryBlock(std::string_view pdf) {
+  const auto length = static_cast<uint32_t>(pdf.size());
+  if (pdf.size() > INT32_MAX - sizeof length) throw Error("The PDF is too large for a memory block");
+  auto block = std::make_shared<TMemoryStream>();
+  block->Reserve(sizeof length + length);
+  block->WriteBuffer(&length, sizeof length);
+  block->WriteText(pdf);
+  return RegisterHandle(HandleKind::Memory, block);
+}
+
+intptr_t ConvertTo(const Conversion& job, const char16_t* pdfFile) {
+  intptr_t result = 0;
+  Logged(u"", [&] {
+    TMemoryStream pdf;
+    Convert(job, pdf);
+    if (pdfFile) ReplaceFile(pdfFile, pdf.Bytes());
+    result = pdfFile ? 1 : AsMemoryBlock(pdf.Bytes());
+  });
+  return result;
+}
+
+}  // namespace
+}  // namespace vexa
+
+extern "C" {
+
+intptr_t vexa_CreatePDFFromFile(const void* source, int32_t length, const VEXA_Char* options,
+                                const VEXA_Char* pdfFile, int32_t mode) {
+  return vexa::GuardedCall([&] {
+    return vexa::ConvertTo({source, length, options, (mode & VEXA_SOURCE_IS_FILE) != 0}, pdfFile);
+  });
+}
+
+intptr_t vexa_CreatePDFFromFileA(const void* source, int32_t length, const char* options, const char* pdfFile,
+                                 int32_t mode, int32_t, const char*, const char*) {
+  return vexa::GuardedCall([&] {
+    auto widen = [](const char* text, std::u16string& storage) {
+      return text ? (storage = vexa::FromSystem(text)).c_str() : nullptr;
+    };
+    std::u16string name, wideOptions, pdfName;
+    if (mode & VEXA_SOURCE_IS_FILE) source = widen(static_cast<const char*>(source), name);
+    return vexa_CreatePDFFromFile(source, length, widen(options, wideOptions), widen(pdfFile, pdfName), mode);
+  });
+}
+
+void vexa_SetLog(VEXA_LogCallback callback, void* context) {
+  vexa::GuardedCall([&] {
+    if (!callback) return vexa::SetDebugOutputHook({});
+    vexa::SetDebugOutputHook(
+        [=](std::u16string_view line) { callback(context, vexa::ToUtf8(line).c_str()); });
+  });
+}
+
+}  // extern "C"

@@ -1,0 +1,173 @@
+#include "convert/converter_engine.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/locale.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/extra_data.h"
+
+namespace vexa {
+namespace {
+
+constexpr size_t kOwnDocuments = 2;
+
+// What a text looks like that says nothing of itself: Arial on A4, with margins of two centimetres.
+void PrepareOwnDocument(TQXRTFDataCollection& document) {
+  constexpr Colour kBlue = 0xFF0000;
+  constexpr int kMargin = 1134;
+  TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
+  links.SetTextColor(kBlue);
+  links.SetUnderlineColor(kBlue);
+  links.SetUseTextColor(true);
+  document.SpecialTextAttr(qxInsertpoints)->SetHidden(true);
+  document.settings.writeObjectMode = wobRTF;
+
+  TTextHeader& paper = *document.Header();
+  paper.SetDefaultPageSize(qx_DinA4);
+  paper.defaults.leftMargin = paper.defaults.rightMargin = kMargin;
+  paper.defaults.topMargin = paper.defaults.bottomMargin = kMargin;
+  paper.SetDecimalTabChar(HostDecimalSeparator());
+  document.ANSITextAttr()->SetFontName(u"Arial");
+  document.ANSITextAttr()->SetFontSize(11);
+}
+
+}  // namespace
+
+TVEXARtfEngine::TVEXARtfEngine(TVEXA_Enviroment& environment) : environment_(environment) {
+  AddRTFData(kFirstDocument, u"First");
+  AddRTFData(kSecondDocument, u"Second");
+  shown_ = {documents_[qxFirstEditor].document.get(), documents_[qxSecondEditor].document.get()};
+  for (HostDocument* document : shown_) PrepareOwnDocument(*document);
+  shown_[qxFirstEditor]->Header()->SetPrintHeaderFooterInPageMargins(true);
+  shown_[qxSecondEditor]->settings.dontCloseBordersAtPageEnd = true;
+  RichText().Memo()->PDFTag_MapNames = [this](std::u16string& tag, std::u16string_view name, bool& isList) {
+    MapTagName(tag, name, isList);
+  };
+}
+
+// The host hears nothing of the end. Editors go before the documents, and those before the properties.
+TVEXARtfEngine::~TVEXARtfEngine() {
+  events_ = {};
+  for (auto& editor : editors_) editor.reset();
+}
+
+TQXDllRichText& TVEXARtfEngine::Edit(bool second) {
+  const TCOMEditDataRange which = second ? qxSecondEditor : qxFirstEditor;
+  std::unique_ptr<TQXDllRichText>& editor = editors_[which];
+  if (!editor) {
+    editor = std::make_unique<TQXDllRichText>(*this, which);
+    editor->SetLayoutMode(qxlayFullLayout);
+    editor->SetEditOptions(editor->EditOptions() - TQXEditOptions{qxActivateUndo, qxActivateRedo});
+  }
+  return *editor;
+}
+
+// ---- Named documents ----
+
+std::vector<TVEXARtfEngine::NamedDocument>::iterator TVEXARtfEngine::FindDocument(std::u16string_view name) {
+  return std::ranges::find_if(documents_,
+                              [&](const NamedDocument& each) { return SameText(each.alias, name); });
+}
+
+TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std::u16string_view caption) {
+  if (const auto found = FindDocument(alias); found != documents_.end()) {
+    found->document->settings.caption = caption;
+    return found->document.get();
+  }
+  auto document = std::make_unique<HostDocument>();
+  document->SetRTFProps(&props_);
+  document->SetFormatOptionsEx(document->FormatOptionsEx() |
+                               TQXFormatOptionsEx{qxfStoreQXObjectsInRTFDataProps});
+  document->settings.name = alias;
+  document->settings.caption = caption;
+  // An editor that comes to show the document takes this over.
+  document->InternOnRequestHTTPImage = [this](auto&, auto*, std::u16string_view loadPath,
+                                              std::u16string_view url, TQXTextObj* image, bool& ok) {
+    RichText().AskHostForImage(loadPath, url, image, ok);
+  };
+  documents_.push_back({std::u16string(alias), std::move(document)});
+  return documents_.back().document.get();
+}
+
+bool TVEXARtfEngine::SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) {
+  const auto found = FindDocument(name);
+  if (found == documents_.end()) return false;
+  HostDocument* document = found->document.get();
+  if (std::exchange(shown_[editor], document) != document && editors_[editor]) {
+    editors_[editor]->RemoveRTFData();
+    editors_[editor]->SetRTFData(document);
+  }
+  return true;
+}
+
+void TVEXARtfEngine::DeleteRTFdata(std::u16string_view name) {
+  if (name == kAllDocuments) return DeleteAllDocuments();
+  const auto found = FindDocument(name);
+  if (found == documents_.end()) return;
+  if (shown_[qxFirstEditor] == found->document.get()) SetSelectedRTFData(qxFirstEditor, kFirstDocument);
+  if (shown_[qxSecondEditor] == found->document.get()) SetSelectedRTFData(qxSecondEditor, kSecondDocument);
+  if (found < documents_.begin() + kOwnDocuments)
+    found->document->Clear();
+  else
+    documents_.erase(found);
+}
+
+void TVEXARtfEngine::DeleteAllDocuments() {
+  SetSelectedRTFData(qxFirstEditor, kFirstDocument);
+  SetSelectedRTFData(qxSecondEditor, kSecondDocument);
+  documents_.resize(kOwnDocuments);
+  for (HostDocument* document : shown_) document->Clear();
+  props_.ClearAllQXObjects();
+  props_.ClearFonts();
+}
+
+// ---- Into the PDF ----
+
+void TVEXARtfEngine::MapTagName(std::u16string& tag, std::u16string_view name, bool& isList) const {
+  const auto& headings = environment_.PDFTag_Header_Names;
+  const auto heading = std::ranges::find_if(headings, [&](const auto& each) { return SameText(each, name); });
+  tag.clear();
+  isList = false;
+  if (name.empty()) return;
+  if (name == u"@@@IMAGE@@@") {
+    tag = environment_.PDFTag_Image_Name;
+  } else if (name == environment_.PDFTag_UL_Name || name == environment_.PDFTag_OL_Name) {
+    tag = name == environment_.PDFTag_UL_Name ? u"UL" : u"OL";
+    isList = true;
+  } else if (heading != headings.end()) {
+    tag = u"H" + IntToStr16(heading - headings.begin() + 1);
+  }
+}
+
+void TVEXARtfEngine::UpdateInfo() {
+  if (environment_.IgnoreUpdateInfoFromDocument) return;
+  const TQXRTFExtraDataCollection& variables = *RichText().RTFData()->RTFVariables();
+  TQXDeviceInfoBlock& info = environment_.env->Info;
+  if (variables.Find(u"Author", qxxText) || variables.Find(u"Company", qxxText)) {
+    const std::u16string both = variables.GetString(u"Author") + u"  " + variables.GetString(u"Company");
+    info.Author = Trim(std::u16string_view(both));
+  }
+  auto take = [&](std::u16string_view name, std::u16string& value) {
+    if (const TQXRTFExtraDataItem* item = variables.Find(name, qxxText)) value = item->Text();
+  };
+  take(u"Title", info.Title);
+  take(u"Subject", info.Subject);
+  take(u"Keywords", info.Keywords);
+}
+
+bool TVEXARtfEngine::PrintPages(TQXDllRichText& editor, int first, int last) {
+  return PrintDocument(editor, environment_, {first, last, sheets, foldLine});
+}
+
+std::u16string TVEXARtfEngine::AskFieldText(std::u16string_view name) const {
+  environment_.CallBackDataType = environment_.CallBackDataLen = 0;
+  environment_.CallBackData = nullptr;
+  environment_.env->FOnDLLGetTextResult.clear();
+  environment_.Tell(environment_.OnGetText, 0, name);
+  return environment_.env->FOnDLLGetTextResult;
+}
+
+}  // namespace vexa

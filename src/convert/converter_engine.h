@@ -1,0 +1,79 @@
+// The word processor of one PDF environment: two editors without windows, the named documents that they show,
+// and the way from their pages into the environment's PDF.
+#pragma once
+
+#include <array>
+#include <climits>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "convert/page_printing.h"
+#include "host/editor/host_document.h"
+#include "host/editor/host_editor.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+constexpr char kNoRoomOnPage[] = "The page size is too small: its margins leave no room for the text";
+
+class TVEXARtfEngine : public TQXDLLEventObj {
+ public:
+  static constexpr std::u16string_view kFirstDocument = u"@@FIRST@@", kSecondDocument = u"@@SECOND@@",
+                                       kAllDocuments = u"@@ALL@@";
+
+  explicit TVEXARtfEngine(TVEXA_Enviroment& environment);  // which must outlive it
+  ~TVEXARtfEngine() override;
+
+  TVEXA_Enviroment& Env() const { return environment_; }
+  TQXDllRichText& RichText() { return Edit(false); }
+  TQXDllRichText& RichText2() { return Edit(true); }
+  TQXRTFProps& RTFProps() { return props_; }  // all documents share them
+
+  // ---- The host link ----
+
+  HostEvents ParentEvents(EventSelector = EventSelector::Any) override { return events_; }
+  void SetEvents(HostEvents events) { events_ = std::move(events); }
+  TQXDllRichText& Edit(bool second) override;
+  TQXRTFDataCollection* SelectedRTFDataCol(TCOMEditDataRange editor) override { return shown_[editor]; }
+  int RTFDataCount() const override { return static_cast<int>(documents_.size()); }
+  TQXRTFDataCollection* RTFDataItem(int index) const { return documents_.at(index).document.get(); }
+  bool SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) override;
+  // Of one that exists it only changes the caption.
+  TQXRTFDataCollection* AddRTFData(std::u16string_view alias, std::u16string_view caption) override;
+  // The editors' own two are only cleared. An editor that shows another goes back to its own.
+  void DeleteRTFdata(std::u16string_view name) override;
+
+  // ---- Into the PDF ----
+
+  void UpdateInfo();  // title, author, subject and keywords, from the first editor's document
+  // Pages count from 0. False when the margins leave no room; see PrintDocument.
+  bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
+  // What the environment's callback answers for a merge field; empty keeps the field's text.
+  std::u16string AskFieldText(std::u16string_view name) const;
+
+  SheetLayout sheets;
+  int foldLine = 0;           // see PrintRequest
+  std::u16string lastAnswer;  // a command's text, which the host may read until its next command
+
+ private:
+  struct NamedDocument {
+    std::u16string alias;
+    std::unique_ptr<HostDocument> document;
+  };
+
+  std::vector<NamedDocument>::iterator FindDocument(std::u16string_view name);
+  void DeleteAllDocuments();
+  void MapTagName(std::u16string& tag, std::u16string_view name, bool& isList) const;
+
+  TVEXA_Enviroment& environment_;
+  HostEvents events_;
+  TQXRTFProps props_;
+  std::vector<NamedDocument> documents_;
+  // By TCOMEditDataRange. The second editor is made when it is first asked for.
+  std::array<HostDocument*, 2> shown_{};
+  std::array<std::unique_ptr<TQXDllRichText>, 2> editors_;
+};
+
+}  // namespace vexa

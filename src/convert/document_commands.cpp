@@ -1,0 +1,151 @@
+// The commands that load, save and clear the first editor's document.
+#include <climits>
+
+#include "convert/commands.h"
+#include "platform/text/code_pages.h"
+#include "vexa/convert.h"
+#include "wordproc/core/document/contents.h"
+
+namespace vexa {
+namespace {
+
+constexpr intptr_t kConverterVersion = 930;
+
+void FreeSharedObjects(TVEXARtfEngine& engine) {
+  engine.RichText().RTFData()->ClearAllQXObjects();
+  engine.RTFProps().ClearAllQXObjects();
+}
+
+// The images of all documents lie in the shared properties, and stay there while any may show them.
+bool OthersAreEmpty(TVEXARtfEngine& engine) {
+  for (int i = 0; i < engine.RTFDataCount(); ++i)
+    if (engine.RTFDataItem(i) != engine.RichText().RTFData() && !engine.RTFDataItem(i)->Empty()) return false;
+  return true;
+}
+
+intptr_t ClearEditors(const CommandCall& call) {
+  call.Editor().Clear();
+  call.engine->RichText2().Clear();
+  if (OthersAreEmpty(*call.engine)) FreeSharedObjects(*call.engine);
+  return 1;
+}
+
+intptr_t SetEvents(const CommandCall& call) {
+  if (void* object = call.value != 0 ? reinterpret_cast<void*>(call.value) : call.pointer) {
+    if (TVEXARtfEngine* engine = EngineFor(call.environment))
+      engine->SetEvents(HostEvents(static_cast<IUnknown*>(object)));
+  } else if (call.engine) {
+    call.engine->SetEvents({});
+    ClearEditors(call);
+  }
+  return 0;
+}
+
+intptr_t Reset(const CommandCall& call) {
+  if (!call.engine) return EngineFor(call.environment) != nullptr;
+  call.engine->DeleteRTFdata(TVEXARtfEngine::kAllDocuments);
+  ClearEditors(call);
+  call.engine->sheets = {};
+  call.environment.env->FDeviceModes.Add(qxWhiteBrushIsTransparent);
+  return 1;
+}
+
+enum class Loading : uint8_t { Replace, Append };
+
+template <class Read>
+void LoadText(const CommandCall& call, Loading how, Read read) {
+  TQXDllRichText& editor = call.Editor();
+  if (how == Loading::Append) {
+    editor.CheckHasBody();
+    editor.SetCPPosition(INT_MAX);
+    return read(editor, false);
+  }
+  if (OthersAreEmpty(*call.engine)) {
+    editor.Clear();
+    FreeSharedObjects(*call.engine);
+  }
+  read(editor, true);
+  editor.SetActiveText(editor.BodyText());
+  editor.SetCPPosition(0);
+  call.engine->UpdateInfo();
+}
+
+template <Loading how>
+intptr_t LoadFile(const CommandCall& call) {
+  TVEXA_Enviroment& environment = call.environment;
+  if (how == Loading::Replace) environment.Tell(environment.OnMessage, VEXA_MSG_LOADING, call.Text(), 0);
+  try {
+    LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+      if (!editor.LoadFromFile(call.Text(), withClear)) throw Error("Cannot read " + ToUtf8(call.Text()));
+    });
+  } catch (const std::exception&) {
+    environment.Tell(environment.OnError, VEXA_ERROR_LOAD_FILE, call.Text());
+    throw;
+  }
+  return 1;
+}
+
+template <Loading how>
+intptr_t LoadMemory(const CommandCall& call) {
+  try {
+    if (!call.pointer || call.length < 0) throw Error("There is no document to load");
+    const auto* start = static_cast<const char*>(call.pointer);
+    const auto bytes = call.length > 0 ? std::string_view(start, call.length) : std::string_view(start);
+    LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+      if (!editor.LoadFromBuffer(bytes, u"AUTO", withClear)) throw Error("Cannot read the document");
+    });
+  } catch (const std::exception&) {
+    call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");
+    throw;
+  }
+  return 1;
+}
+
+intptr_t SaveFile(const CommandCall& call) {
+  try {
+    call.Editor().ReformatAll();
+    if (!call.Editor().SaveToFile(call.Text())) throw Error("Cannot write " + ToUtf8(call.Text()));
+  } catch (const std::exception&) {
+    call.environment.Tell(call.environment.OnError, VEXA_ERROR_FILE, call.Text());
+    throw;
+  }
+  return 1;
+}
+
+intptr_t StoreText(const CommandCall& call) {
+  call.Editor().RTFText().Update();
+  return 1;
+}
+
+intptr_t RestoreText(const CommandCall& call) {
+  call.Editor().RTFText().Apply();
+  return 1;
+}
+
+intptr_t SetLoadFormat(const CommandCall& call) {
+  call.Editor().SetTextLoadFormat(call.Text());
+  return 0;
+}
+
+}  // namespace
+
+std::span<const WordCommand> DocumentCommands() {
+  using enum EngineUse;
+  static constexpr WordCommand kCommands[] = {
+      {VEXA_CMD_SET_EVENTS, None, SetEvents},
+      {VEXA_CMD_RESET, None, Reset},
+      {VEXA_CMD_CONVERTER_VERSION, None, [](const CommandCall&) { return kConverterVersion; }},
+      {VEXA_CMD_LOAD_FILE, Needed, LoadFile<Loading::Replace>},
+      {VEXA_CMD_APPEND_FILE, Needed, LoadFile<Loading::Append>},
+      {VEXA_CMD_LOAD_MEMORY, Needed, LoadMemory<Loading::Replace>},
+      {VEXA_CMD_APPEND_MEMORY, Needed, LoadMemory<Loading::Append>},
+      {VEXA_CMD_LOAD_FORMAT, Needed, SetLoadFormat},
+      {VEXA_CMD_SAVE_FILE, Needed, SaveFile},
+      {VEXA_CMD_STORE_TEXT, Needed, StoreText},
+      {VEXA_CMD_RESTORE_TEXT, Needed, RestoreText},
+      {VEXA_CMD_CLEAR, Needed, ClearEditors},
+  };
+  return kCommands;
+}
+
+}  // namespace vexa

@@ -1,0 +1,39 @@
+// Headings become the outline of a PDF. This knows which paragraphs are headings, and where in the tree each
+// belongs.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "wordproc/engine/base/engine_basis.h"
+
+namespace vexa {
+
+class TQXPDFDevice;
+
+struct Heading {
+  TParagraph* par;
+  int level;  // from 1
+  std::u16string caption;
+  int top;  // twips from the top of the page
+};
+
+// Those that start on a page of the body, which counts from 0.
+std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr);
+
+class OutlineLevels {
+ public:
+  static constexpr int kDeepest = 10;
+
+  // Makes an entry for a place on the open page, in points from its top left corner. Levels that are skipped
+  // get an entry without a caption. A level below 1 makes none.
+  void Add(TQXPDFDevice& device, int level, std::u16string_view caption, TQXPoint place);
+
+ private:
+  std::array<int, kDeepest + 1> lastEntry_{};  // of each level, by the device's number; 0 is the root
+  int level_ = 0;
+};
+
+}  // namespace vexa

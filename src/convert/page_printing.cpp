@@ -1,0 +1,178 @@
+#include "convert/page_printing.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "convert/outline_levels.h"
+#include "pdf/api/document_calls.h"
+#include "pdf/api/properties.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "vexa/convert.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/pages/page.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kFullSize = 100;  // percent
+constexpr int kPointsPerInch = 72;
+
+// The units of the environment while pages are printed, in which a host draws on them from its callback.
+TQXPoint PrintResolution(const TVEXA_Enviroment& environment) {
+  if (const auto reference = FindHandle<DeviceContext>(HandleKind::DeviceContext, environment.ReferenceDC))
+    if (const TQXPoint dots = reference->DotsPerInch(); dots.x > 0 && dots.y > 0) return dots;
+  return {QXScreenPixelsPerInch, QXScreenPixelsPerInch};
+}
+
+bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
+  editor.ReformatAll();
+  if (editor.RTFData()->state.pageSizeTooSmallError) return false;
+  // Fields that count pages now know how many there are.
+  editor.ReformatAll();
+  return true;
+}
+
+class SheetPrinter {
+ public:
+  SheetPrinter(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request)
+      : editor_(editor),
+        engine_(*editor.Memo()),
+        environment_(environment),
+        request_(request),
+        columns_(std::max(request.sheets.pageColumns, 1)),
+        zoom_(request.sheets.zoom > 0 ? request.sheets.zoom : kFullSize),
+        resolution_(PrintResolution(environment)) {}
+
+  void PrintPages() {
+    const Restored xRes(environment_.PDFXRes, resolution_.x);
+    const Restored yRes(environment_.PDFYRes, resolution_.y);
+    const int count = engine_.PaintPageCount();
+    environment_.Tell(environment_.OnMessage, VEXA_MSG_PRINTING, u"Printing " + IntToStr16(count) + u" pages",
+                      count);
+    const int first = std::max(request_.firstPage, 0);
+    const int last = std::min(std::max(request_.lastPage, 0), count - 1);
+    try {
+      for (int page = first; page <= last; ++page) {
+        const int column = (page - first) % columns_;
+        PrintPage(page, column);
+        if (column == columns_ - 1) EndOpenPage(environment_);
+      }
+    } catch (...) {
+      EndOpenPage(environment_);
+      throw;
+    }
+    if (first <= last) EndOpenPage(environment_);
+  }
+
+ private:
+  // A length of the document on the sheet.
+  double Units(int twips, int unitsPerInch) const {
+    return double(twips) * unitsPerInch * zoom_ / (kTwipsPerInch * kFullSize);
+  }
+
+  void PrintPage(int page, int column) {
+    if (environment_.OnMessage) {
+      const std::lock_guard lock(VEXA_Lock);
+      environment_.Tell(environment_.OnMessage, VEXA_MSG_PRINTING_PAGE,
+                        u"Brevolt5 Printing page " + IntToStr16(page + 1), page + 1);
+    }
+    const TQXSize twips = engine_.GetPaintPageWH(page);
+    const double width = Units(twips.cx, resolution_.x), height = Units(twips.cy, resolution_.y);
+    if (column == 0) {
+      columnWidth_ = width;
+      StartPage(environment_, width * columns_, height, request_.sheets.rotation);
+    }
+    environment_.x = Round(columnWidth_ * column);
+    TCanvas* canvas = VEXA_GetPageCanvas(environment_);
+    if (!canvas) return;  // the host has ended the page in its callback
+
+    if (page == 0 && request_.foldLine != 0) DrawFoldMark(*canvas, twips.cy);
+    AddHeadings(page, column);
+    PagePaintRequest paint{.paintPageNr = page,
+                           .x = environment_.x,
+                           .paintMode = {qxpInPaintForVexa},
+                           .destXRes = resolution_.x,
+                           .destYRes = resolution_.y};
+    if (zoom_ != kFullSize) {
+      paint.pw = std::max(Round(width), 1);
+      paint.ph = std::max(Round(height), 1);
+      paint.pageMode = {qxUseProvidedWidthHeight};
+    }
+    engine_.PaintRTFPage(*canvas, paint);
+  }
+
+  void DrawFoldMark(TCanvas& canvas, int pageHeight) const {
+    constexpr int kLength = 850, kGapToText = 36, kAboveThird = 360;  // twips
+    constexpr Colour kGrey = 0x808080;
+    const int length = std::min(kLength, editor_.Header()->LeftMargin() - kGapToText);
+    if (length <= 0) return;
+    const int top = request_.foldLine < 0 ? pageHeight / 3 - kAboveThird : request_.foldLine;
+    const int y = Round(Units(top, resolution_.y));
+    canvas.Pen().SetStyle(PenStyle::Solid);
+    canvas.Pen().SetColour(kGrey);
+    canvas.Pen().SetWidth(resolution_.y / kPointsPerInch);
+    canvas.MoveTo(1, y);
+    canvas.LineTo(Round(Units(length, resolution_.x)), y);
+  }
+
+  void AddHeadings(int page, int column) {
+    const TQXVirtPage* formatted = engine_.GetPaintPage(page);
+    if (!formatted) return;
+    const int left = Round(columnWidth_ * column * kPointsPerInch / resolution_.x +
+                           Units(formatted->Twips().left, kPointsPerInch));
+    for (const Heading& heading : HeadingsOnPage(engine_, engine_.PaintPage(page)->rtfPageNr - 1))
+      outline_.Add(*environment_.env, heading.level, heading.caption,
+                   {left, Trunc(Units(heading.top, kPointsPerInch))});
+  }
+
+  TQXCustomRtfEdit& editor_;
+  TQXRTFEnginePaint& engine_;
+  TVEXA_Enviroment& environment_;
+  const PrintRequest& request_;
+  const int columns_, zoom_;
+  const TQXPoint resolution_;
+  double columnWidth_ = 0;  // on the open sheet
+  OutlineLevels outline_;
+};
+
+bool LayOutAndPrint(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
+  if (!LayOutForPrinting(editor)) return false;
+  editor.RTFData()->settings.recodeJPEG = ConverterPageSwitch;
+  StartPdfRun(*editor.Memo(), *environment.env, environment.Last_VEXAParRun);
+  SheetPrinter(editor, environment, request).PrintPages();
+  return true;
+}
+
+}  // namespace
+
+void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastRun) {
+  if (device.FPDFAMode == vexaaOff) {
+    if (engine.vexaParRun != 0) lastRun = std::exchange(engine.vexaParRun, 0);
+  } else {
+    engine.vexaParRun = (engine.vexaParRun == 0 ? lastRun : engine.vexaParRun) + 1;
+    if (device.PDFTagParent.empty()) device.PDFTagParent = u"Document";
+  }
+  ++engine.RTFData()->state.pdfRun;
+}
+
+bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
+  if (environment.State == kClosed) throw Error("PDF not started with BeginDoc.");
+  if (request.sheets.pageColumns <= 1 || !request.sheets.smallColumns)
+    return LayOutAndPrint(editor, environment, request);
+
+  TTextHeader& paper = *editor.Header();
+  const int width = paper.PageWidth();
+  paper.SetPageWidth(std::max(width / request.sheets.pageColumns, 1));
+  try {
+    const bool printed = LayOutAndPrint(editor, environment, request);
+    paper.SetPageWidth(width);
+    return printed;
+  } catch (...) {
+    paper.SetPageWidth(width);
+    throw;
+  }
+}
+
+}  // namespace vexa
