@@ -6,10 +6,7 @@
 #include "convert/commands.h"
 #include "editor/environment.h"
 #include "formats/css/css_attributes.h"
-<<<<<<< HEAD
 #include "formats/native/native_format.h"
-    =======
->>>>>>> fe8a55c (Documents become PDFs)
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
 #include "host/link/log.h"
@@ -20,68 +17,68 @@
 #include "wordproc/engine/paint/page_painting.h"
 #include "wordproc/objects/objects.h"
 
-    namespace vexa {
-  namespace {
+namespace vexa {
+namespace {
 
-  struct Unit {
-    void (*start)();
-    void (*stop)() = nullptr;
+struct Unit {
+  void (*start)();
+  void (*stop)() = nullptr;
+};
+
+// In the order in which they start; they stop in reverse. Among readers and writers the first one that
+// accepts a file wins, among object classes the last.
+std::vector<Unit> Units() {
+  return {
+      // The document model
+      {StartLocalizing, StopLocalizing},
+      {StartCore, StopCore},
+      {StartEnviroment},
+
+      // Embedded objects
+      {StartObjects, StopObjects},
+
+      // Engines
+      {StartFieldTexts},
+      {StartFormatter, StopFormatter},
+      {StartPainter, StopPainter},
+
+      // Formats
+      {StartCss, StopCss},
+      {StartRtfReader, StopRtfReader},
+      {StartNativeFormat, StopNativeFormat},
+      {StartPlainText, StopPlainText},
+
+      // Editor, host objects and converter
+      {[] {}, StopLog},
+      {StartConverter, StopConverter},
   };
+}
 
-  // In the order in which they start; they stop in reverse. Among readers and writers the first one that
-  // accepts a file wins, among object classes the last.
-  std::vector<Unit> Units() {
-    return {
-        // The document model
-        {StartLocalizing, StopLocalizing},
-        {StartCore, StopCore},
-        {StartEnviroment},
+std::mutex startupLock;
+int startupCount = 0;
 
-        // Embedded objects
-        {StartObjects, StopObjects},
+}  // namespace
 
-        // Engines
-        {StartFieldTexts},
-        {StartFormatter, StopFormatter},
-        {StartPainter, StopPainter},
+void Startup() {
+  std::lock_guard lock(startupLock);
+  if (startupCount++ > 0) return;
+  for (const Unit& unit : Units()) unit.start();
+}
 
-        // Formats
-        {StartCss, StopCss},
-        {StartRtfReader, StopRtfReader},
-        {StartNativeFormat, StopNativeFormat},
-        {StartPlainText, StopPlainText},
+void Shutdown() {
+  std::lock_guard lock(startupLock);
+  if (startupCount == 0 || --startupCount > 0) return;
+  std::vector<Unit> units = Units();
+  for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
+    if (unit->stop) unit->stop();
+}
 
-        // Editor, host objects and converter
-        {[] {}, StopLog},
-        {StartConverter, StopConverter},
-    };
-  }
-
-  std::mutex startupLock;
-  int startupCount = 0;
-
-  }  // namespace
-
-  void Startup() {
-    std::lock_guard lock(startupLock);
-    if (startupCount++ > 0) return;
-    for (const Unit& unit : Units()) unit.start();
-  }
-
-  void Shutdown() {
-    std::lock_guard lock(startupLock);
-    if (startupCount == 0 || --startupCount > 0) return;
-    std::vector<Unit> units = Units();
-    for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
-      if (unit->stop) unit->stop();
-  }
-
-  void EnsureStarted() {
-    // Made after whatever the units make on first use, and so destroyed before it.
-    static const struct Running {
-      Running() { Startup(); }
-      ~Running() { Shutdown(); }
-    } running;
-  }
+void EnsureStarted() {
+  // Made after whatever the units make on first use, and so destroyed before it.
+  static const struct Running {
+    Running() { Startup(); }
+    ~Running() { Shutdown(); }
+  } running;
+}
 
 }  // namespace vexa
