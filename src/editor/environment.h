@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "editor/commands/command_types.h"
 #include "wordproc/core/io/registry.h"
 
 namespace vexa {
@@ -41,6 +42,8 @@ class TQuorileEnviroment : public TQuorileBasicEnviroment {
   void DoBeforeShow(TQXCustomRtfEdit& editor, TComponent* dialog) const;
   std::function<void(TQXCustomRtfEdit&, TComponent* dialog, bool& allow)> BeforeExecuteDialog;
   std::function<void(TQXCustomRtfEdit&, TComponent* dialog)> BeforeShowDialog;
+  // A spell checker for all editors that have none of their own.
+  std::function<void(TQXCustomRtfEdit&, TQXStartSpellcheckMode)> SpellEngine_OnStartSpellcheck;
 
  private:
   static constexpr int kNotAsked = -1;

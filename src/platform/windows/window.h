@@ -2,6 +2,8 @@
 // focus, and drops what it is asked to post or to time. A real one derives from it and calls its client back.
 #pragma once
 
+#include <string_view>
+
 #include "platform/runtime/types.h"
 
 namespace vexa {
@@ -38,6 +40,7 @@ class Window {
   virtual void SetSize(TQXSize /*size*/) {}
   virtual WindowAlign Align() const { return WindowAlign::None; }
   virtual TQXPoint ScreenToClient(TQXPoint point) const { return point; }
+  virtual TQXPoint ClientToScreen(TQXPoint point) const { return point; }
   virtual int MonitorPixelsPerInch() const { return 0; }  // 0 when it is on no monitor
 
   // ---- State ----
@@ -45,6 +48,9 @@ class Window {
   virtual bool Enabled() const { return false; }
   virtual bool Focused() const { return false; }
   virtual void SetFocus() {}
+  virtual int CursorShape() const { return 0; }  // of the mouse pointer; 0 is the usual one
+  virtual void SetCursorShape(int /*shape*/) {}
+  virtual void ShowMessage(std::u16string_view /*text*/) {}  // in a box, until the user closes it
 
   // ---- Painting ----
   virtual void Invalidate() {}  // it is painted when there is time

@@ -59,6 +59,7 @@ class TQXTextFinder {
   void SetFoundPosition(int position);
   int Position() const { return FoundPosition(); }
   void SetPosition(int position);  // makes the match empty there
+  void SetPlace(TextPlace place) { start_ = end_ = place; }
   TParagraph* FoundParagraph() const;
   void SetFoundParagraph(TParagraph* par) { start_ = {par, 0}; }
   int FoundPosInPar() const { return start_.pos; }

@@ -21,7 +21,8 @@ class DocumentUndo : public TComponent {
   bool Recording() const;
   bool InUndoOrRedo() const;
   void Forget();  // drops the records whatever is locked, when something that they refer to goes
-  int Level() const { return level_; }  // of the brackets that are open
+  int Level() const { return level_; }               // of the brackets that are open
+  bool TextChanged() const { return textChanged_; }  // by the last undo or redo
 
   // While a record restores its state, which must not be recorded in turn.
   class Restoring {

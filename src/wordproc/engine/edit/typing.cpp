@@ -129,6 +129,7 @@ bool Typist::MendLines() {
   TParagraph& par = Par();
   if (par.LineCount() == 0) return false;
   const int padding = par.layout.paddingL;
+  if (engine_.customSyntax) engine_.customSyntax->needFullReformat = false;
   engine_.InitializePar(par.RTFData(), &par, 0, par.CharCount());
   if (par.layout.paddingL != padding || (engine_.customSyntax && engine_.customSyntax->needFullReformat))
     return false;

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "platform/runtime/restored.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/engine/base/editor_control.h"
@@ -21,12 +22,6 @@ using Frame = TQXVirtPageRTFDataFrame;
 
 bool IsHeaderOrFooter(const TQXRTFDataBlock* block) {
   return block && (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter);
-}
-
-bool IsBandOrGroup(const TParagraph* par) {
-  constexpr TQXParagraphTypes kBands{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                     qxIsReportFooterBand};
-  return par && kBands.Has(par->ParagraphType());
 }
 
 class PagePasses {
@@ -117,7 +112,7 @@ class PagePasses {
       const PageLine line = PlacedLine(layer, i);
       if (!line.par) continue;
       Restored repeated(state_.marks.repeated, state_.marks.repeated || line.Has(lineflag::Inactive));
-      if (IsBandOrGroup(line.par)) {
+      if (IsReportBand(line.par)) {
         PaintBandMark(state_, layer, line);
       } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
         PaintTagMark(state_, layer, line);
