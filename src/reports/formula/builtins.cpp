@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "platform/runtime/numbers.h"
-#include "reports/formula/number_texts.h"
+#include "platform/text/number_texts.h"
 
 namespace vexa {
 namespace {

@@ -4,9 +4,9 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/number_texts.h"
 #include "reports/formula/function_node.h"
 #include "reports/formula/nodes.h"
-#include "reports/formula/number_texts.h"
 
 namespace vexa {
 

@@ -4,8 +4,8 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/number_texts.h"
 #include "platform/text/unicode.h"
-#include "reports/formula/number_texts.h"
 
 namespace vexa {
 

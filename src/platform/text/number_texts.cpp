@@ -1,4 +1,4 @@
-#include "reports/formula/number_texts.h"
+#include "platform/text/number_texts.h"
 
 #include <algorithm>
 #include <charconv>
