@@ -113,12 +113,15 @@ TEST(EditorView, TheLastUnlockBringsTheSelectionBack) {
   editor->SetSelPosLen(4, 3);
   editor->LockScreen({.keepCursor = true});
   editor->LockScreen();
-  editor->SetSelPosLen(0, 1);
+  ASSERT_EQ(editor->PageCount(), 1);
+  editor->SetSelPosLen(7, 0);
+  editor->InputString(u"\f");
   editor->UnLockScreen(true);
   EXPECT_TRUE(editor->Memo()->paintState.Has(qxLockPaint));
   editor->UnLockScreen(true);
   EXPECT_FALSE(editor->Memo()->paintState.Has(qxLockPaint));
   EXPECT_EQ(editor->SelText(), u"two");
+  EXPECT_EQ(editor->PageCount(), 2);
 }
 
 TEST(EditorView, AnEditBoxGrowsWithItsText) {

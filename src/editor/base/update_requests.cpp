@@ -79,8 +79,9 @@ void EditorBase::EndUpdate() {
 }
 
 void EditorBase::DelayedReformat(bool keepScrollPosition) {
-  if (locked_ > 0 || lockScreen_ > 0) return;
+  if (locked_ > 0) return;
   if (memo_->HasData()) RTFData()->NeedReformat();
+  if (lockScreen_ > 0) return;
   StartUpdate(QXUPD_REFORMAT);
   StartUpdate(QXUPD_ATTRIBUTES);
   if (!keepScrollPosition) StartUpdate(QXUPD_SHOWCURSOR);
