@@ -21,9 +21,14 @@ class TQXAbstractSuperMerge {
   virtual void InternalLeaveBand(TParagraph* par) = 0;
 };
 
+struct MergeRequest;
+
 class TQXRTFDataBlockEd : public TQXRTFDataBlock {
  public:
   using TQXRTFDataBlock::TQXRTFDataBlock;
+
+  // See merge/text_merge.h. True when a field got a value.
+  bool MergeText(const MergeRequest& request);
 
   int mergeFieldCount = 0;  // the fields that the last mail merge accepted
 };
