@@ -6,6 +6,9 @@
 #include "convert/commands.h"
 #include "editor/environment.h"
 #include "formats/css/css_attributes.h"
+#include "formats/docx/package.h"
+#include "formats/docx/read/docx_reader.h"
+#include "formats/docx/write/docx_writer.h"
 #include "formats/native/native_format.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/text/plain_text.h"
@@ -46,6 +49,9 @@ std::vector<Unit> Units() {
       {StartCss, StopCss},
       {StartRtfReader, StopRtfReader},
       {StartNativeFormat, StopNativeFormat},
+      {StartDocxPackages, StopDocxPackages},
+      {StartDocxReader, StopDocxReader},
+      {StartDocxWriter, StopDocxWriter},
       {StartPlainText, StopPlainText},
 
       // Editor, host objects and converter

@@ -1,0 +1,79 @@
+// Borders and shading of paragraphs, tables and cells.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kWidestLine = 96;  // eighths of a point
+
+// Values of attr::ShadingType.
+constexpr int kSolidShading = 0, kPlainShading = 1, kNoShading = 2;
+constexpr std::pair<std::string_view, int> kHatchings[] = {{"diagStripe", 3},  {"horzCross", 4},
+                                                           {"diagCross", 5},   {"reverseDiagStripe", 9},
+                                                           {"horzStripe", 13}, {"vertStripe", 14}};
+
+std::optional<TOneBorderType> SideOf(TQXDOCXItemType kind) {
+  switch (kind) {
+    case qxdocx_start:
+    case qxdocx_left: return BlLeft;
+    case qxdocx_top: return BlTop;
+    case qxdocx_end:
+    case qxdocx_right: return BlRight;
+    case qxdocx_bottom: return BLBottom;
+    case qxdocx_insideV: return BlInsideV;
+    case qxdocx_insideH: return BlInsideH;
+    default: return std::nullopt;
+  }
+}
+
+// Index 0 is none, and hides what a style or a row says.
+void SetShadingColour(TQXTextStyle& target, uint8_t code, Colour colour) {
+  if (colour == kNoColour)
+    target.ASet(code, 0);
+  else
+    target.ASetColor(code, colour);
+}
+
+}  // namespace
+
+void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    const std::optional<TOneBorderType> side = SideOf(tag.kind);
+    const std::string_view line = tag.Word();
+    if (!side || line == "none" || line == "nil") return;
+    const QXBorderCodes codes = QXBorderCodesOf(*side);
+    target.ASetAdd(attr::BorderFlags, codes.flag);
+    if (const auto type = QXDOCXIndexOf(QXDOCXBorderNames, line))
+      target.ASet(codes.type, *type == kLineThick ? kLineDouble : *type);
+    if (const int size = tag.Number("sz").value_or(0); size > 0)
+      target.ASet(codes.width, 2 * std::min(size, kWidestLine));
+    target.ASetColor(codes.colour, ColourOf(tag, "color"));
+  });
+}
+
+void ReadShading(const Tag& tag, TQXTextStyle& target) {
+  constexpr Colour kBlack = 0, kPaper = 0xFFFFFF;
+  const std::string_view pattern = tag.Word();
+  const int percent = pattern.starts_with("pct") ? std::min(StrToIntDef(pattern.substr(3), 0), 100) : 0;
+  Colour fill = ColourOf(tag, "fill");
+  const Colour ink = ColourOf(tag, "color");
+  // On bare paper it is the ink of the pattern that shows.
+  if (pattern == "solid" ? ink != kNoColour || fill == kNoColour
+                         : percent > 0 && (fill == kNoColour || fill == kPaper))
+    fill = ink != kNoColour ? ink : kBlack;
+
+  const auto hatching = std::ranges::find(kHatchings, pattern, &std::pair<std::string_view, int>::first);
+  const bool hatched = hatching != std::end(kHatchings);
+  SetShadingColour(target, attr::FGColor, fill);
+  SetShadingColour(target, attr::BGColor, hatched ? ink : fill);
+  if (percent > 0) target.ASet(attr::ShadingValue, percent);
+  target.ASet(attr::ShadingType, hatched              ? hatching->second
+                                 : pattern == "solid" ? kSolidShading
+                                 : pattern == "nil"   ? kNoShading
+                                                      : kPlainShading);
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,191 @@
+// Pictures and text boxes, as DrawingML and as the older VML.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/objects/image.h"
+#include "wordproc/objects/text_box.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int64_t kLargestEmu = 2'000'000'000;
+
+int TwipsOfEmu(std::optional<int64_t> emu) {
+  return QXEMUToTwips(std::clamp(emu.value_or(0), -kLargestEmu, kLargestEmu));
+}
+
+TQXTextObjFrames FrameOfLine(int64_t emu) {
+  if (emu <= 5000) return {};
+  if (emu <= 18000) return {qxframeFine};
+  if (emu <= 27000) return {qxframe1pt};
+  if (emu <= 35000) return {qxframe2pt};
+  return {qxframe1pt, qxframe2pt};
+}
+
+void TieToPage(Drawing& drawing) {
+  drawing.modes.Remove(qxobjRelativeToParagraph);
+  drawing.modes.Add(qxobjRelativeToPage);
+}
+
+void ReadWrapping(const Tag& tag, Drawing& drawing) {
+  constexpr std::pair<std::string_view, TTextObjWrap> kSides[] = {
+      {"largest", qxwrAutomatic}, {"left", qxwrLeft}, {"right", qxwrRight}, {"bothSides", qxwrBoth}};
+  if (tag.name == "wrapNone") drawing.wrap = qxwrNone;
+  if (tag.name != "wrapSquare" && tag.name != "wrapPolygon") return;
+  for (const auto& [side, wrap] : kSides)
+    if (tag.Word("wrapText") == side) drawing.wrap = wrap;
+}
+
+void SetSize(TQXTextObj& object, int width, int height) {
+  if (width > 0) object.SetWidth(width);
+  if (height > 0) object.SetHeight(height);
+}
+
+// Out of "position:absolute;width:120pt;height:3cm".
+int LengthInStyle(std::string_view style, std::string_view name) {
+  while (!style.empty()) {
+    const NameValue<char> declarations = SplitNameValue(style, ';');
+    const NameValue<char> first = SplitNameValue(declarations.name, ':');
+    const std::string_view length = Trim(first.value);
+    const bool hasUnit = length.find_first_not_of("0123456789.") != length.npos;  // in a group it has none
+    if (Trim(first.name) == name && hasUnit) return QXDOCXLength(length).value_or(0);
+    style = declarations.value;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void Reading::ReadDrawing(const Tag& tag) {
+  Drawing drawing;
+  if (tag.name == "anchor") {
+    drawing.modes.Add(qxobjRelativeToParagraph);
+    drawing.modes.Put(qxobjObjectUnderText, tag.IsTrue("behindDoc"));
+    drawing.simplePosition = tag.IsTrue("simplePos");
+  }
+  const Restored outer(drawing_, &drawing);
+  ReadContents(tag);
+  TQXTextObj* object = drawing.object;
+  if (!object) return;
+  object->SetMode(object->Mode() | drawing.modes);
+  object->SetWrap(drawing.wrap);
+  object->SetFrame(drawing.frame);
+  object->_SetRelXUntranslated(drawing.x);
+  object->_SetRelYUntranslated(drawing.y);
+  SetSize(*object, drawing.width, drawing.height);
+}
+
+void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
+  if (tag.Is(qxdoc_prefix_wp, "extent") || (tag.Is(qxdoc_prefix_a, "ext") && drawing.width == 0)) {
+    drawing.width = TwipsOfEmu(tag.Long("cx"));
+    drawing.height = TwipsOfEmu(tag.Long("cy"));
+  } else if (tag.Is(qxdoc_prefix_wp, "positionH") || tag.Is(qxdoc_prefix_wp, "positionV")) {
+    if (!drawing.simplePosition) ReadDrawingPosition(tag, drawing);
+  } else if (tag.Is(qxdoc_prefix_wp, "simplePos") && drawing.simplePosition) {
+    TieToPage(drawing);
+    drawing.x = TwipsOfEmu(tag.Long("x"));
+    drawing.y = TwipsOfEmu(tag.Long("y"));
+  } else if (tag.prefix == qxdoc_prefix_wp && tag.name.starts_with("wrap")) {
+    ReadWrapping(tag, drawing);
+  } else if (tag.Is(qxdoc_prefix_wps, "spPr")) {
+    xml_->ForChildren(tag, [&](const Tag& child) {
+      if (child.Is(qxdoc_prefix_a, "ln")) ReadOutline(child, drawing);
+    });
+  } else if (tag.Is(qxdoc_prefix_a, "blip")) {
+    TQXObject* picture =
+        drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));
+    if (picture) drawing.object = &PrintPicture(*picture);
+  } else {
+    ReadContents(tag);
+  }
+}
+
+void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
+  const bool across = tag.name == "positionH";
+  const std::string_view origin = tag.Word("relativeFrom");
+  if (across && (origin == "column" || origin == "margin")) drawing.modes.Add(qxobjPosHRelativeToLeftMargin);
+  if (across && origin == "outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
+  if (!across && (origin == "page" || origin == "margin")) TieToPage(drawing);
+  if (!across && origin == "margin") drawing.modes.Add(qxobjPosVRelativeToTopMargin);
+
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.Is(qxdoc_prefix_mc, "AlternateContent")) return;
+    const std::u16string_view text = Trim(xml_->TextOf(child));
+    if (child.name == "posOffset") (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
+    if (child.name != "align" || !across) return;
+    if (text == u"outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
+    if (text == u"right") drawing.modes.Add(qxobjPositionAtRight);
+    if (text == u"center") drawing.modes.Add(qxobjPositionAtCenter);
+  });
+}
+
+void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
+  drawing.frame = FrameOfLine(tag.Long("w").value_or(0));
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.Is(qxdoc_prefix_a, "noFill")) drawing.frame = {};
+  });
+}
+
+void Reading::ReadOldShape(const Tag& tag) {
+  const std::string_view style = tag.Word("style");
+  if (tag.name == "rect" && SameText(tag.Word("hralign"), "center")) {
+    TQXTextObj& line = PrintObject(qxobjHorizontalLine);
+    line.SetCParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
+  }
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.prefix != qxdoc_prefix_v || !SameText(child.name, "imagedata")) return ReadElement(child);
+    const std::u16string part = relations_.Target(xml_->Relation(child, "id"));
+    if (part.empty() || opt_.noImages || Loads(loIgnoreGraphics)) return;
+    TQXObject* picture = LoadPicture(part);
+    TQXTextObj& object = picture ? PrintPicture(*picture) : PrintObject(qxobjImage);
+    if (!picture) object.SetFrame({qxframeCrossedOut});
+    SetSize(object, LengthInStyle(style, "width"), LengthInStyle(style, "height"));
+  });
+}
+
+void Reading::ReadTextBox(const Tag& tag) {
+  // Without a drawing to show them, the paragraphs follow the one that they stand in.
+  if (!drawing_ || drawing_->object) return ReadContents(tag);
+  auto box = std::make_unique<TQXORTFTextBox>(&document_);
+  box->MakeUniqueName();
+  box->SetMinHeight(std::max(drawing_->height, 0));
+  box->SetWidthTW(drawing_->width);
+  box->SetHeightTW(drawing_->height);
+  TQXRTFDataBlock& block = *document_.Append(qxIsOwnerSelected, qxraNamed, box->ObjName());
+
+  drawing_->object = &PrintObject(qxobjImage);
+  drawing_->object->SetObjRef(std::move(box));
+  drawing_->modes.Add(qxobjCreateAutoName);
+  ReadBlock(tag, block);
+}
+
+// One that stands in many places is loaded once. nullptr when it is missing or of a kind that is not known.
+TQXObject* Reading::LoadPicture(const std::u16string& part) {
+  if (opt_.noImages || Loads(loIgnoreGraphics)) return nullptr;
+  const auto [known, isNew] = pictures_.try_emplace(part);
+  TMemoryStream bytes;
+  if (!isNew || !package_.Extract(part, bytes)) return known->second;
+  // By its contents, so that the name of a part cannot choose another class of objects.
+  const std::u16string extension = QXImageExtensionOf(bytes.Bytes());
+  std::unique_ptr<TQXObject> picture =
+      extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
+  bytes.SetPosition(0);
+  if (picture && picture->LoadFromStream(bytes)) known->second = document_.AdoptQXObject(std::move(picture));
+  return known->second;
+}
+
+TQXTextObj& Reading::PrintPicture(TQXObject& picture) {
+  TQXTextObj& object = PrintObject(qxobjImage);
+  object.SetObjRef(&picture);
+  SetSize(object, picture.ContentsWidth(), picture.ContentsHeight());
+  reader_.AddProcessedImage(&object);
+  return object;
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,224 @@
+// Fields, bookmarks and footnotes.
+//
+//   begin  instruction  separate  result  end          or   <fldSimple instr="instruction">result</fldSimple>
+//
+// Links, merge fields and the like become a pair of objects around their result. All others become one object
+// that keeps the result in its parameters, as long as that is a few words of plain text.
+#include <algorithm>
+#include <utility>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/hex_data.h"
+#include "wordproc/core/basics/string_builder.h"
+#include "wordproc/objects/band.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kLongestResult = 60;  // one object cannot be broken over lines
+
+constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
+    {u"MERGEFIELD", qxobjMergeField}, {u"BOOKMARK", qxobjBookmark}, {u"TEXTPROTECTION", qxobjTextProtection}};
+
+std::u16string_view Unquoted(std::u16string_view text) {
+  const bool quoted = text.size() >= 2 && text.front() == u'"' && text.find(u'"', 1) == text.size() - 1;
+  return quoted ? text.substr(1, text.size() - 2) : text;
+}
+
+// "address", "#mark", \l "mark", or "address" \l "mark".
+std::u16string LinkTarget(TQXStringBuilder& words) {
+  std::u16string address, mark;
+  for (std::u16string word; !(word = words.GetNext()).empty();) {
+    if (word == u"\\l")
+      mark = words.GetNext();
+    else if (word == u"\\o" || word == u"\\t" || word == u"\\*")
+      words.GetNext();
+    else if (address.empty() && !(word.size() == 2 && word[0] == u'\\'))
+      address = word;
+  }
+  for (size_t at = 0; (at = address.find(u"\\\\", at)) != address.npos; ++at) address.erase(at, 1);
+  if (address.starts_with(u'#')) return address.substr(1);
+  return address.empty() || mark.empty() ? address + mark : address + u'#' + mark;
+}
+
+bool ShowsDate(std::u16string_view instruction) {
+  const std::u16string folded = FoldAscii(instruction);
+  return folded.find(u"yy") != folded.npos || instruction.find(u"MM") != instruction.npos;
+}
+
+}  // namespace
+
+void Reading::ReadFieldCharacter(const Tag& tag) {
+  const std::string_view type = tag.Word("fldCharType");
+  if (type == "begin") return BeginField({});
+  if (flow_.fields.empty()) return;
+  if (type == "separate") BeginFieldResult(flow_.fields.back());
+  if (type == "end") EndField();
+}
+
+void Reading::ReadSimpleField(const Tag& tag) {
+  const size_t outerFields = flow_.fields.size();
+  BeginField(tag.Text("instr"));
+  BeginFieldResult(flow_.fields.back());
+  ReadContents(tag);
+  while (flow_.fields.size() > outerFields) EndField();
+}
+
+void Reading::BeginField(std::u16string instruction) {
+  const bool inert = !flow_.fields.empty() && (flow_.fields.back().inert || !flow_.fields.back().inResult);
+  flow_.fields.push_back({.instruction = std::move(instruction), .inert = inert});
+}
+
+bool Reading::InHiddenResult() const {
+  return !flow_.fields.empty() && (flow_.fields.back().inert || flow_.fields.back().isBand);
+}
+
+void Reading::BeginFieldResult(Field& field) {
+  if (std::exchange(field.inResult, true) || field.inert) return;
+  const std::u16string_view instruction = Trim(field.instruction);
+  if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
+  field.object = PrintField(instruction);
+  if (field.object) field.position = at_.par->CharCount() - 1;
+}
+
+// Returns nullptr where the result is to stay plain text.
+TQXTextObj* Reading::PrintField(std::u16string_view instruction) {
+  if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
+    return &PrintStoredObject(Trim(instruction.substr(0, own)),
+                              instruction.substr(own + kDocxObjectSwitch.size()));
+
+  TQXStringBuilder words;
+  words.Append(instruction);
+  const std::u16string word = words.GetFirstWord();
+  const auto open = [&](TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
+    const bool unwanted =
+        (type == qxobjMergeField && opt_.noMergeFields) || (type == qxobjHyperlink && opt_.noHyperlinks);
+    return unwanted ? nullptr : &PrintObject(type, name, Trim(source), ObjectHalf::Opening);
+  };
+  for (const auto& [pairWord, type] : kNamedPairs) {
+    if (word != pairWord) continue;
+    const std::u16string name = words.GetNext();
+    return open(type, name, words.GetRest());
+  }
+  if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words));
+  if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
+  if (word == u"TOC") return open(qxobjMergeField, kDocxContentsField, words.GetRest());
+  if (word == u"PAGEREF") return &PrintObject(qxobjReference, words.GetNext());
+
+  const std::u16string rest = words.GetRest();
+  const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
+  return &PrintObject(qxobjTextObject, word == u"TIME" && ShowsDate(source) ? u"DATE" : word,
+                      Unquoted(source));
+}
+
+TQXTextObj& Reading::PrintStoredObject(std::u16string_view name, std::u16string_view digits) {
+  std::string bytes;
+  int high = -1;
+  for (const char16_t c : digits) {
+    const int digit = QXHexDigit(c);
+    if (digit < 0) continue;
+    if (high >= 0) bytes += static_cast<char>(high << 4 | digit);
+    high = high >= 0 ? -1 : digit;
+  }
+  TQXTextObj& object = PrintObject(qxobjCustom, name);
+  object.ASetQXSS(IsValidUtf8(bytes) ? bytes : ToUtf8(DecodeText(bytes, 1252)));
+  const bool opens = object.Has(qxobjUsedPairwise) || object.Has(qxobjIsOpening);
+  object.SetMode(object.Mode() - TQXTextObjModes{qxobjUsedPairwise, qxobjIsOpening, qxobjIsClosing});
+  if (opens) object.Include(qxobjUsedPairwise);
+  return object;
+}
+
+bool Reading::MakeBand(std::u16string_view instruction) {
+  const std::u16string_view word = instruction.substr(0, instruction.find(u' '));
+  const auto known = std::ranges::find(QXDOCXBandFields, word, &QXDOCXBandField::word);
+  const bool endsGroup = word == kDocxGroupEnd;
+  if (!at_.par || at_.cell || (known == std::end(QXDOCXBandFields) && !endsGroup)) return false;
+  TParagraph& band = *at_.par;
+  band.SetParagraphType(endsGroup ? qxIsReportGroup : known->type);
+  if (band.ParagraphType() == qxIsReportGroup)
+    band.Include(endsGroup ? paprIsMergeCommandEnd : paprIsMergeCommandStart);
+  hasReportGroups_ |= endsGroup;
+  band.ADelAllIn({attr::FGColor, attr::BGColor, attr::ShadingType});  // the grey is for other programs
+  if (const size_t text = instruction.find(kDocxBandSwitch); text != instruction.npos)
+    GetBandObj(&band)->SetAsString(instruction.substr(text + kDocxBandSwitch.size()));
+  return true;
+}
+
+void Reading::EndField() {
+  BeginFieldResult(flow_.fields.back());
+  const Field field = std::move(flow_.fields.back());
+  flow_.fields.pop_back();
+  if (!field.object) return;
+  if (!field.object->Has(qxobjUsedPairwise)) {
+    if (TakeResult(field)) return;
+    field.object->SetObjType(qxobjCustom);
+  }
+  ClosePair(*field.object);
+}
+
+// Moves the text behind a single object into it. False when that text is more than the object could show.
+bool Reading::TakeResult(const Field& field) {
+  TQXTextObj& object = *field.object;
+  TParagraph& par = *object.ParentPar();
+  const int start = field.position + 1, length = par.CharCount() - start;
+  if (&par != at_.par || length > kLongestResult) return false;
+  std::u16string result;
+  for (int pos = start; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* inner = par.GetObjectRef(pos);
+    if (inner ? inner->ObjType() != qxobjBookmark : par.CharItem(pos) < u' ') return false;
+    if (!inner) result += par.CharItem(pos);
+  }
+  if (result.empty()) return true;
+
+  object.ObjType() == qxobjReference ? object.SetSource(result) : object.SetParams(result);
+  for (int pos = par.CharCount(); pos-- > start;) {
+    if (par.IsCharObject(pos)) continue;
+    par.SetCharAttr(field.position, CharAttrIndex(par.CharAttr(pos)));
+    par.DeleteChars(pos, 1);
+  }
+  return true;
+}
+
+// ---- Bookmarks
+
+void Reading::ReadBookmarkStart(const Tag& tag) {
+  const int64_t id = tag.Long("id").value_or(0);
+  at_.par ? StartBookmark(id, tag.Text("name"))
+          : void(flow_.waitingBookmarks.emplace_back(id, tag.Text("name")));
+}
+
+void Reading::StartBookmark(int64_t id, std::u16string_view name) {
+  if (const NameValue<char16_t> own = SplitNameValue(name);
+      own.hasValue && name.starts_with(kDocxNameBookmark)) {
+    for (const auto& [key, code] : QXDOCXNameKeys) {
+      if (own.name.substr(kDocxNameBookmark.size()) != key) continue;
+      return code == 0 ? at_.par->SetName(own.value) : at_.par->ASetStringProp(code, own.value);
+    }
+  }
+  if (!opt_.noBookmarks) flow_.bookmarks[id] = &PrintObject(qxobjBookmark, name);
+}
+
+void Reading::ReadBookmarkEnd(const Tag& tag) {
+  if (const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0))) ClosePair(*open.mapped());
+}
+
+// ---- Footnotes. Their texts are read when all references are known.
+
+void Reading::ReadFootnoteReference(const Tag& tag) {
+  constexpr std::u16string_view kPrefix = u"FOOT_";
+  if (readingFootnotes_) return;
+  if (lastFootnote_++ == 0)
+    lastFootnote_ =
+        ParseInteger(document_.UniqueName(qxIsFootnote, kPrefix).substr(kPrefix.size())).value_or(1);
+  const std::u16string name = std::u16string(kPrefix) + IntToStr16(lastFootnote_);
+  PrintObject(qxobjFootnote, name);
+  --paragraphsLeft_;
+  TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
+  if (!footnotes_.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
+}
+
+}  // namespace vexa::docx

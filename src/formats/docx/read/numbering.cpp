@@ -1,0 +1,150 @@
+// Lists: their definitions, and the numbers of their items.
+#include <algorithm>
+#include <utility>
+
+#include "formats/docx/read/reading.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+bool IsListLevel(int level) {
+  return level >= 0 && level < kOutlineLevels;
+}
+
+// "%1" to "%9" become the characters 0 to 8.
+std::u16string LevelPattern(std::u16string_view text) {
+  std::u16string pattern;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool number = text[i] == u'%' && i + 1 < text.size() && text[i + 1] >= u'1' && text[i + 1] <= u'9';
+    pattern += number ? static_cast<char16_t>(text[++i] - u'1') : text[i];
+  }
+  return pattern;
+}
+
+// Such codes mean something only in a font of symbols.
+bool IsSymbolCode(char16_t c) {
+  return c >> 8 == 0xF0;
+}
+
+}  // namespace
+
+void Reading::ReadNumbering(const Tag& root) {
+  xml_->ForChildren(root, [this](const Tag& tag) {
+    if (tag.kind == qxdocx_abstractNum) ReadListDefinition(tag);
+    if (tag.kind == qxdocx_num) ReadListInstance(tag);
+  });
+}
+
+void Reading::ReadListDefinition(const Tag& tag) {
+  ListDefinition& list = listDefinitions_[tag.Number("abstractNumId").value_or(0)];
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.kind == qxdocx_multiLevelType)
+      list.multilevel |= FoldAscii(child.Word()).ends_with("multilevel");
+    const int level = child.Number("ilvl").value_or(0);
+    if (child.kind != qxdocx_lvl || !IsListLevel(level)) return;
+    list.multilevel |= level > 0;
+    list.levels[level] = std::make_unique<TQXTextStyle>(&props_);
+    ReadListLevel(child, *list.levels[level]);
+  });
+}
+
+void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
+  std::string_view format;
+  std::optional<std::u16string> pattern;
+  ParagraphExtras extras;
+  TQXCharAttr look;
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.kind == qxdocx_numFmt) format = child.Word();
+    if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
+    if (child.kind == qxdocx_lvlText) pattern = LevelPattern(child.Text());
+    if (child.kind == qxdocx_pPr) ReadParagraphProperties(child, level, extras);
+    if (child.kind == qxdocx_rPr) ReadRunProperties(child, look);
+  });
+  ApplyLook(level, look);
+  ApplyTabChanges(level, extras.tabs);
+
+  if (pattern && format == "none") std::erase_if(*pattern, [](char16_t c) { return c < kOutlineLevels; });
+  if (pattern ? pattern->empty() : format == "none") return;  // a level without a mode shows nothing
+  const auto known = std::ranges::find(QXDOCXNumberFormats, format, &QXDOCXNumberFormat::name);
+  level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
+  if (!pattern) return;
+  level.ASetStringProp(attr::NumberTEXT, *pattern);
+  if (format == "bullet" && !look.Has(attr::CharFont) && IsSymbolCode(pattern->front()))
+    level.ASetFontName(u"Wingdings");
+}
+
+void Reading::ReadListInstance(const Tag& tag) {
+  ListInstance& instance = listInstances_[tag.Number("numId").value_or(0)];
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.kind == qxdocx_abstractNumId) instance.definition = child.Number().value_or(0);
+    const int level = child.Number("ilvl").value_or(0);
+    if (child.kind != qxdocx_lvlOverride || !IsListLevel(level)) return;
+    xml_->ForChildren(child, [&](const Tag& change) {
+      if (change.name == "startOverride") instance.restarts[level] = change.Number();
+    });
+  });
+}
+
+void Reading::AddNumberStyles(ListDefinition& list) {
+  list.added = true;
+  const int group = list.multilevel ? props_.NewOutlineGroup() : 0;
+  for (int level = 0; level < kOutlineLevels; ++level) {
+    if (!list.levels[level]) continue;
+    TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
+    style->SetTextStyle(list.levels[level].get());
+    if (group == 0) continue;
+    style->SetGroup(group);
+    style->SetLevelInGroup(level + 1);
+    style->TextStyle().ASet(attr::NumberLevel, level + 1);
+  }
+}
+
+void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras) {
+  const int level = extras.listLevel.value_or(0);
+  if (!IsListLevel(level)) return;
+  if (!extras.listNumber) {
+    if (extras.listLevel) target.ASet(attr::NumberLevel, level + 1);  // in the list of its base style
+    return;
+  }
+  if (extras.listNumber == 0) {
+    target.ASet(attr::NumberStyle, 0);  // out of that list
+    return;
+  }
+  const auto instance = listInstances_.find(*extras.listNumber);
+  if (instance == listInstances_.end()) return;
+  ListDefinition& list = listDefinitions_[instance->second.definition];
+  if (!list.added) AddNumberStyles(list);
+  const TQXRTFNumberingStyle* style = list.styles[level];
+  if (!style && level > 0) style = list.styles[level - 1];
+  if (!style) return;
+  target.ASet(attr::NumberStyle, style->Number());
+  if (list.multilevel) target.ASet(attr::NumberLevel, style->LevelInGroup());
+}
+
+// Here every list counts by itself, while the formatter has one counter for each level. An item that follows
+// those of another list is therefore told its number.
+void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
+  if (listDefinitions_.empty()) return;
+  const NumberingInfo numbering = par.GetNumberStyleEx();
+  const int level = numbering.level - 1, group = numbering.element ? numbering.element->Group() : 0;
+  const int mode = AGetDef(numbering.style, attr::NumberMode, 0);
+  if (group == 0 || mode == 0 || !IsListLevel(level)) return;
+
+  std::optional<int> restart;
+  if (const auto instance = listInstances_.find(listNumber.value_or(0)); instance != listInstances_.end())
+    restart = std::exchange(instance->second.restarts[level], std::nullopt);
+  std::array<int, kOutlineLevels>& counts = listCounts_[group];
+  const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 1);
+  counts[level] = restart.value_or(counts[level] == 0 ? first : counts[level] + 1);
+  std::fill(counts.begin() + level + 1, counts.end(), 0);
+
+  const int before = std::exchange(lastGroupAtLevel_[level], group);
+  for (int deeper = level + 1; deeper < kOutlineLevels; ++deeper)
+    if (lastGroupAtLevel_[deeper] != 0 && lastGroupAtLevel_[deeper] != group) lastGroupAtLevel_[deeper] = -1;
+  if (mode != kDocxBulletMode && (restart || (before != 0 && before != group)))
+    par.ASet(attr::NumberStart, counts[level]);
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,88 @@
+#include "formats/docx/read/package_index.h"
+
+#include "formats/docx/package.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/properties/extra_data.h"
+
+namespace vexa::docx {
+namespace {
+
+std::u16string_view FolderOfPart(std::u16string_view part) {
+  return part.substr(0, part.rfind(u'/') + 1);
+}
+
+std::u16string ResolveTarget(std::u16string_view folder, std::u16string_view target) {
+  if (target.starts_with(u'/')) return std::u16string(target);
+  while (target.starts_with(u"../") || target.starts_with(u"./")) {
+    if (target[1] == u'.' && folder.size() > 1) folder = FolderOfPart(folder.substr(0, folder.size() - 1));
+    target.remove_prefix(target.find(u'/') + 1);
+  }
+  return std::u16string(folder) + std::u16string(target);
+}
+
+// Strict files have other addresses that end alike.
+bool IsRelationOf(const QXDOCXPart& part, std::string_view type) {
+  return type.ends_with(part.relationType.substr(part.relationType.rfind('/')));
+}
+
+}  // namespace
+
+std::u16string Relations::Target(const std::u16string& id) const {
+  const auto found = byId.find(id);
+  return found != byId.end() ? found->second : std::u16string();
+}
+
+PackageIndex::PackageIndex(TStream& package) : zip_(NewZipAccess()), xml_(NewXmlAccess()) {
+  zip_->OpenRead(package);
+  parts_ = RelationsOf(u"/");
+  if (Load(u"[Content_Types].xml", u"Types")) {
+    for (const TQXDOCXPropType kind :
+         {qxdocx_DocumentXML, qxdocx_StylesXML, qxdocx_AppPropertiesXML, qxdocx_CorePropertiesXML})
+      if (xml_->NavigateTo(qxxmlFromRoot, u"Override", u"ContentType",
+                           FromUtf8(QXDOCXParts[kind].contentType)))
+        parts_.byKind[kind] = xml_->ReadValue(u"PartName");
+  }
+  if (PartOf(qxdocx_DocumentXML).empty()) parts_.byKind[qxdocx_DocumentXML] = u"/word/document.xml";
+}
+
+PackageIndex::~PackageIndex() {
+  xml_->Finalize();
+}
+
+bool PackageIndex::Load(std::u16string_view part, std::u16string_view root) {
+  return xml_->LoadFromString(zip_->ExtractToString(part)) && xml_->NavigateTo(qxxmlFromRoot, root, {}, {});
+}
+
+Relations PackageIndex::RelationsOf(std::u16string_view part) {
+  Relations relations;
+  const std::u16string folder(FolderOfPart(part)), name(part.substr(folder.size()));
+  if (!Load(folder + u"_rels/" + name + u".rels", u"Relationships")) return relations;
+  for (auto step = qxxmlInner; xml_->NavigateTo(step, u"Relationship", {}, {}); step = qxxmlSibling) {
+    if (xml_->ReadValue(u"TargetMode") == u"External") continue;
+    const std::u16string target = ResolveTarget(folder, xml_->ReadValue(u"Target"));
+    const std::string type = ToUtf8(xml_->ReadValue(u"Type"));
+    for (size_t kind = 0; kind < std::size(QXDOCXParts); ++kind)
+      if (IsRelationOf(QXDOCXParts[kind], type)) relations.byKind[kind] = target;
+    relations.byId.try_emplace(xml_->ReadValue(u"Id"), target);
+  }
+  return relations;
+}
+
+void PackageIndex::ReadProperties(TQXRTFExtraDataCollection& variables) {
+  for (const TQXDOCXPropType kind : {qxdocx_AppPropertiesXML, qxdocx_CorePropertiesXML}) {
+    if (!Load(PartOf(kind), kind == qxdocx_AppPropertiesXML ? u"Properties" : u"cp:coreProperties")) continue;
+    for (auto step = qxxmlFirstChild; xml_->NavigateTo(step, {}, {}, {}); step = qxxmlNextElement) {
+      const std::u16string name = xml_->ReadName();
+      for (const QXDOCXProperty& property : QXDOCXProperties)
+        if (property.element == name) variables.AddString(property.variable, xml_->ReadValue({}));
+    }
+  }
+}
+
+// No other program keeps its properties there.
+bool PackageIndex::WrittenByUs() const {
+  return PartOf(qxdocx_CorePropertiesXML) ==
+         u"/word/" + FromUtf8(QXDOCXParts[qxdocx_CorePropertiesXML].fileName);
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,47 @@
+// Finds the parts of a package. Names of parts are whole paths with a leading "/".
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "formats/docx/vocabulary.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+
+namespace vexa {
+
+class TQXRTFExtraDataCollection;
+
+namespace docx {
+
+// The parts that one part names. Targets outside the package are left out.
+struct Relations {
+  std::unordered_map<std::u16string, std::u16string> byId;
+  std::u16string byKind[std::size(QXDOCXParts)];
+
+  std::u16string Target(const std::u16string& id) const;  // empty when unknown
+};
+
+class PackageIndex {
+ public:
+  explicit PackageIndex(TStream& package);
+  ~PackageIndex();
+
+  bool Extract(std::u16string_view part, TStream& out) { return zip_->ExtractToStream(part, out); }
+  // The first that the content types list, else that of the package's own relationships; may be empty.
+  const std::u16string& PartOf(TQXDOCXPropType kind) const { return parts_.byKind[kind]; }
+  Relations RelationsOf(std::u16string_view part);
+  void ReadProperties(TQXRTFExtraDataCollection& variables);
+  bool WrittenByUs() const;
+
+ private:
+  bool Load(std::u16string_view part, std::u16string_view root);
+
+  std::unique_ptr<TQXIoZIPInterfaceAbstract> zip_;
+  std::unique_ptr<TQXIoXMLInterfaceAbstract> xml_;
+  Relations parts_;
+};
+
+}  // namespace docx
+}  // namespace vexa

@@ -1,0 +1,197 @@
+// Paragraphs, their runs, and how text and objects get into them.
+#include <algorithm>
+#include <utility>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr char16_t kSoftHyphen = 0xAD;
+constexpr char16_t kFirstEmojiPart = 0x200D;  // the joiner
+
+bool IsPlainCharacter(char16_t c) {
+  return c < kFirstEmojiPart && c != kSoftHyphen && (c >= u' ' || c == u'\t');
+}
+
+// Bookmarks and the marks of fields take no room.
+bool ShowsAnything(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (!object || !(object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
+  if (--paragraphsLeft_ < 0) throw Error("The package unfolds to too many paragraphs");
+  ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
+  made->SetParagraphType(type);
+  if (parent) return *parent->AppendChildren(std::move(made));
+  TParagraph& par = *flow_.block->TopLevel().Append(std::move(made));
+  if (flow_.block == reader_.RTFData()) JoinSection(par);
+  return par;
+}
+
+void Reading::ReadParagraph(const Tag& tag) {
+  // A cell must end with a paragraph; behind a table it takes no room.
+  const TParagraph* last = at_.cell ? at_.cell->LastChild() : nullptr;
+  if (tag.closed && last && last->IsTable()) return;
+
+  // The paragraphs of an old-style text box stand inside the one that they will follow.
+  TParagraph* outer = std::exchange(at_.par, nullptr);
+  ParagraphExtras outerExtras = std::exchange(at_.extras, {});
+  const bool outerHasRun = std::exchange(at_.hasRun, false);
+  StartParagraph();
+  ReadContents(tag);
+  FinishParagraph();
+  at_.par = outer;
+  at_.extras = std::move(outerExtras);
+  at_.hasRun = outerHasRun;
+}
+
+void Reading::StartParagraph() {
+  at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
+  at_.par->SetStyleNr(defaultStyle_);
+  reader_.lastWasHyphen_ = false;
+  TakeBreaks(*at_.par);
+  for (const auto& [id, name] : std::exchange(flow_.waitingBookmarks, {})) StartBookmark(id, name);
+}
+
+void Reading::TakeBreaks(TParagraph& par) {
+  if (std::exchange(flow_.newPage, false)) par.Include(paprNewPage);
+  if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
+}
+
+void Reading::ReadOwnProperties(const Tag& tag) {
+  if (!at_.par) return;
+  TParagraph& par = *at_.par;
+  ParagraphExtras& extras = at_.extras;
+  ReadParagraphProperties(tag, par, extras);
+  ApplyTabChanges(par, std::exchange(extras.tabs, {}));
+  ApplyNumbering(par, extras);
+  par.Put(paprRightToLeft, extras.rightToLeft.value_or(false));
+  if (extras.newPage.value_or(false) && !opt_.noPageBreaks) par.SetIsNewPage(true);
+}
+
+void Reading::FinishParagraph() {
+  TParagraph& par = *std::exchange(at_.par, nullptr);
+  const bool endsSection = at_.extras.endsSection && flow_.block == reader_.RTFData();
+  section_.ended |= endsSection;
+  // One that is there only to carry the end of its section.
+  if (endsSection && par.IsEmpty() && !par.ParentPar() && par.PrevPar() && &par != section_.start) {
+    par.UnlinkParagraph();
+    return;
+  }
+
+  if (par.ParagraphType() != qxIsSTDPar) return;
+  if (!at_.cell) ApplyDefaults(par);
+  CountListItem(par, at_.extras.listNumber);
+  par.SetLoadedCharAttr(props_.Attributes().GetIndex(at_.extras.mark));
+  // As attributes of the paragraph they would show through in all its runs.
+  if (!ShowsAnything(par)) ApplyLook(par, at_.extras.mark);
+  par.Optimize();
+}
+
+void Reading::ReadRun(const Tag& tag) {
+  at_.hasRun = true;
+  const TQXCharAttr outer = std::exchange(look_, RunDefaults());
+  xml_->ForChildren(tag, [this](const Tag& child) {
+    child.kind == qxdocx_rPr ? ReadRunProperties(child, look_) : ReadElement(child);
+  });
+  look_ = outer;
+}
+
+void Reading::ReadBreak(const Tag& tag) {
+  const std::string_view type = tag.Word("type");
+  if (type != "page" && type != "column") {
+    PrepareOutput();
+    return reader_.PrintChar(u'\n');
+  }
+  if ((type == "page" && opt_.noPageBreaks) || at_.cell || flow_.block != reader_.RTFData()) return;
+  // The document breaks only before paragraphs. Behind text the break waits for what comes next.
+  if (flow_.newPage || flow_.newColumn) PrepareOutput();
+  (type == "page" ? flow_.newPage : flow_.newColumn) = true;
+  if (at_.par && !ShowsAnything(*at_.par) && !at_.par->Has(paprNewPage) && at_.par->PrevPar())
+    TakeBreaks(*at_.par);
+}
+
+void Reading::ReadSymbol(const Tag& tag) {
+  const int code = StrToIntDef(u"$" + tag.Text("char"), u'?');
+  PrintObject(qxobjTextObject, u"SYMBOL", IntToStr16(code) + u" \\f \"" + tag.Text("font") + u"\" \\s");
+}
+
+// Returns the paragraph that the next character goes into.
+TParagraph& Reading::PrepareOutput() {
+  if (!at_.par) {
+    StartParagraph();
+  } else if (flow_.newPage || flow_.newColumn) {
+    // The rest of the paragraph becomes one of its own, without a second number.
+    TParagraph& before = *at_.par;
+    TParagraph& rest = AppendParagraph(at_.cell);
+    rest.SetWords(before.Words());
+    rest.SetTabWords(before.TabWords());
+    rest.SetStyleNr(before.Style());
+    rest.ADel(attr::COLUMNS);
+    rest.Put(paprRightToLeft, before.Has(paprRightToLeft));
+    if (ShowsAnything(before) && rest.IsNumbered()) rest.ASetAdd(attr::NumberFLAGS, kNumberSkip);
+    ApplyDefaults(before);
+    TakeBreaks(rest);
+    at_.par = &rest;
+  }
+  reader_.workRTFData_ = flow_.block;
+  reader_.currentParagraph_ = at_.par;
+  if (reader_.Attr().CA() != look_) reader_.Attr().SetCA(look_);
+  return *at_.par;
+}
+
+void Reading::PrintText(std::u16string_view text) {
+  if (text.empty() || InHiddenResult()) return;
+  PrepareOutput();
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();
+    reader_.PrintWideString(text.substr(at, end - at));
+    if ((at = end) == text.size()) break;
+    const char32_t c = NextCodePoint(text, at);
+    if (c == kSoftHyphen)
+      reader_.lastWasHyphen_ = true;
+    else if (c == u'\n')
+      reader_.PrintChar(u' ');
+    else if (c > u' ')
+      reader_.PrintUnicodeEntity(static_cast<int>(c));
+  }
+}
+
+TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
+                                 ObjectHalf half) {
+  // What takes no room stays before a waiting break.
+  const bool unseen = at_.par && (type == qxobjBookmark || half == ObjectHalf::Closing);
+  const bool newPage = unseen && std::exchange(flow_.newPage, false);
+  const bool newColumn = unseen && std::exchange(flow_.newColumn, false);
+  PrepareOutput();
+  flow_.newPage = newPage;
+  flow_.newColumn = newColumn;
+  return *reader_.PrintTextObj(type, name, source, half);
+}
+
+void Reading::ClosePair(TQXTextObj& opening) {
+  if (!opening.Has(qxobjIsOpening)) {
+    opening.SetMode(opening.Mode() | TQXTextObjModes{qxobjUsedPairwise, qxobjIsOpening});
+    opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
+  }
+  // Between paragraphs a pair ends with the one before.
+  TParagraph* last = at_.par ? nullptr : flow_.block->LastPar()->LastInnerChild();
+  if (last && last->IsTable()) last = opening.ParentPar();
+  if (last) at_.par = last;
+  PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing).SetTag(opening.NewTag());
+  if (last) at_.par = nullptr;
+}
+
+}  // namespace vexa::docx

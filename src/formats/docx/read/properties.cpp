@@ -1,0 +1,209 @@
+// The properties of paragraphs and runs, for the text, its styles, its list levels and its defaults.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kSingleLine = 240;
+constexpr int kLargestHalfPoints = 1310;  // in hundredths of a point, 16 bits
+constexpr int kWidestScale = 600;
+constexpr int kNoUnderline = 200;
+constexpr int kBodyTextLevel = 9;
+constexpr size_t kMostTabChanges = 256;
+
+void SetIfGiven(TQXTextStyle& target, uint8_t code, std::optional<int> value) {
+  if (value) target.ASet(code, *value);
+}
+
+void ReadIndents(const Tag& tag, TQXTextStyle& target) {
+  for (const std::string_view side : {"start", "left"}) SetIfGiven(target, attr::IndentLeft, tag.Twips(side));
+  for (const std::string_view side : {"end", "right"}) SetIfGiven(target, attr::IndentRight, tag.Twips(side));
+  const std::optional<int> hanging = tag.Twips("hanging");
+  SetIfGiven(target, attr::IndentFirst, hanging ? -*hanging : tag.Twips("firstLine"));
+}
+
+void ReadSpacing(const Tag& tag, TQXTextStyle& target) {
+  SetIfGiven(target, attr::SpaceBefore, tag.Twips("before"));
+  SetIfGiven(target, attr::SpaceAfter, tag.Twips("after"));
+  const std::optional<int> line = tag.Twips("line");
+  if (!line) return;
+  const std::string_view rule = tag.Word("lineRule");
+  if (rule == "auto" || rule.empty())
+    target.ASet(attr::LineHeight, MulDiv(std::abs(*line), 100, kSingleLine));
+  if (rule == "exact" || rule == "exactly") target.ASet(attr::SpaceBetween, -*line);
+  if (rule == "atLeast") target.ASet(attr::SpaceBetween, *line);
+}
+
+std::string_view AsLeftOrRight(std::string_view side) {
+  return side == "start" ? "left" : side == "end" ? "right" : side;
+}
+
+TabChange TabChangeOf(const Tag& tag) {
+  return {
+      {.position = std::clamp(tag.Twips("pos").value_or(0), kMinTabPosition, kMaxTabPosition),
+       .kind =
+           static_cast<TTabKind>(QXDOCXIndexOf(QXDOCXTabKinds, AsLeftOrRight(tag.Word())).value_or(tkLeft)),
+       .fill = static_cast<TTabFill>(QXDOCXIndexOf(QXDOCXTabFills, tag.Word("leader")).value_or(tkNoFill))},
+      tag.Word() == "clear"};
+}
+
+void Decide(TQXCharAttr& look, TOneWrtStyle style, bool on) {
+  look.DecideStyles({style}, on ? WrtStyle{style} : WrtStyle{});
+}
+
+}  // namespace
+
+Colour ColourOf(const Tag& tag, std::string_view attribute) {
+  return QXStringToColor(tag.Word(attribute), kNoColour);
+}
+
+// The stops of a file add to those of the base style; the document's take their place.
+void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes) {
+  if (changes.empty()) return;
+  const TQXTextStyle* giver =
+      target.FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; });
+  if (giver && giver != &target) target.TabstopAssign(giver);
+  for (const auto& [stop, clear] : changes)
+    clear ? target.TabstopDelete(stop.position) : target.TabstopAdd(stop.position, stop.kind, stop.fill);
+}
+
+void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
+  for (uint8_t code = 1; code <= attr::kLastChar; ++code) SetIfGiven(target, code, look.Get(code));
+}
+
+// ---- Paragraphs
+
+void Reading::ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras) {
+  xml_->ForChildren(parent, [&](const Tag& tag) { ReadParagraphProperty(tag, target, extras); });
+}
+
+void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras) {
+  switch (tag.kind) {
+    case qxdocx_pStyle:
+      if (const auto style = styleOfId_.find(tag.Text()); style != styleOfId_.end())
+        target.SetStyleNr(style->second);
+      return;
+    case qxdocx_ind: return ReadIndents(tag, target);
+    case qxdocx_spacing: return ReadSpacing(tag, target);
+    case qxdocx_jc:
+      return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));
+    case qxdocx_textAlignment:
+      return SetIfGiven(target, attr::VertAlignment, QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()));
+    case qxdocx_keepLines: target.ASet(attr::ParKeep, tag.IsOn()); return;
+    case qxdocx_keepNext: target.ASet(attr::ParKeepN, tag.IsOn()); return;
+    case qxdocx_outlineLvl: {
+      const int level = tag.Number().value_or(0);
+      target.ASet(attr::ParIsOutline, level >= 0 && level < kBodyTextLevel ? level + 1 : 0);
+      return;
+    }
+    case qxdocx_pBdr: return ReadBorders(tag, target);
+    case qxdocx_shd:
+      // The first paragraph of a cell is the cell, whose own colour it must not take away.
+      if (&target != at_.cell || target.AGetDef(attr::FGColor, 0) == 0) ReadShading(tag, target);
+      return;
+    case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
+    case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
+    case qxdocx_rPr: return ReadRunProperties(tag, extras.mark);
+    case qxdocx_tabs:
+      return xml_->ForChildren(tag, [&](const Tag& tab) {
+        if (tab.kind == qxdocx_tab && extras.tabs.size() < kMostTabChanges)
+          extras.tabs.push_back(TabChangeOf(tab));
+      });
+    case qxdocx_numPr:
+      return xml_->ForChildren(tag, [&](const Tag& child) {
+        if (child.kind == qxdocx_numId) extras.listNumber = child.Number();
+        if (child.kind == qxdocx_ilvl) extras.listLevel = child.Number();
+      });
+    case qxdocx_sectPr:
+      if (&target != at_.par) return;
+      ReadSection(tag);
+      extras.endsSection = true;
+      return;
+    default: return;
+  }
+}
+
+// ---- Runs
+
+void Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look) {
+  xml_->ForChildren(parent, [&](const Tag& tag) { ReadRunProperty(tag, look); });
+}
+
+void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
+  const auto setBackground = [&](Colour colour) {
+    look.Set(attr::CharBGColor, colour == kNoColour ? 0 : props_.AddVisibleColor(colour));
+  };
+  switch (tag.kind) {
+    case qxdocx_rFonts: return ReadFonts(tag, look);
+    case qxdocx_sz:
+      if (const int size = tag.Number().value_or(0);
+          size > 0 && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))
+        look.Set(attr::CharFontSize, 50 * std::min(size, kLargestHalfPoints));
+      return;
+    case qxdocx_w: return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kWidestScale));
+    case qxdocx_color: {
+      const Colour colour = ColourOf(tag, "val");
+      return look.Set(attr::CharColor, colour == kNoColour ? 0 : props_.AddColor(colour));
+    }
+    case qxdocx_highlight: {
+      const Colour named = QXDOCXHighlightColor(tag.Word());
+      return setBackground(named != kNoColour ? named : ColourOf(tag, "val"));
+    }
+    case qxdocx_shd:
+      // Highlighting lies over it.
+      if (const Colour fill = ColourOf(tag, "fill"); fill != kNoColour && look.Value(attr::CharBGColor) == 0)
+        setBackground(fill);
+      return;
+    case qxdocx_b: return Decide(look, afsBold, tag.IsOn());
+    case qxdocx_i: return Decide(look, afsItalic, tag.IsOn());
+    case qxdocx_strike: return Decide(look, afsStrikeOut, tag.IsOn());
+    case qxdocx_dstrike: return Decide(look, afsDoubleStrikeOut, tag.IsOn());
+    case qxdocx_vanish: return Decide(look, afsHidden, tag.IsOn());
+    case qxdocx_smallCaps: return Decide(look, afsSmallCaps, tag.IsOn());
+    case qxdocx_noProof: return Decide(look, afsNoProof, tag.IsOn());
+    case qxdocx_vertAlign:
+      Decide(look, afsSuper, tag.Word() == "superscript");
+      return Decide(look, afsSub, tag.Word() == "subscript");
+    case qxdocx_Caps: return ReadCapitals(tag, look);
+    case qxdocx_u: return ReadUnderline(tag, look);
+    default: return;
+  }
+}
+
+void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
+  std::u16string name = tag.Text("ascii");
+  if (name.empty()) name = tag.Text("hAnsi");
+  // The font of complex scripts is better than none, but not than that of a style or a theme.
+  if (name.empty() && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) && styleOfId_.empty())
+    name = tag.Text("cs");
+  if (name.empty() || opt_.ignoreFonts || Loads(loIgnoreFonts)) return;
+  const auto [font, isNew] = fonts_.try_emplace(name);
+  if (isNew) font->second = props_.AddFontName(name);
+  if (font->second >= 0) look.Set(attr::CharFont, font->second);
+}
+
+// Our files say "false" for lower case. Other programs only switch capitals off with it.
+void Reading::ReadCapitals(const Tag& tag, TQXCharAttr& look) const {
+  if (tag.Word() == "false" && package_.WrittenByUs())
+    Decide(look, afsLowercaseStyle, true);
+  else
+    Decide(look, afsUppercaseStyle, tag.IsOn());
+}
+
+void Reading::ReadUnderline(const Tag& tag, TQXCharAttr& look) {
+  const std::string_view name = tag.Raw("val").value_or("none");
+  if (const std::optional<int> mode = QXDOCXIndexOf(QXDOCXUnderlineNames, name)) {
+    look.Set(attr::UnderlineMode, name == "none" ? kNoUnderline : *mode);
+    Decide(look, afsUnderline, name != "none");
+  }
+  if (const Colour colour = ColourOf(tag, "color"); colour != kNoColour)
+    look.Set(attr::UnderlineColor, props_.AddVisibleColor(colour));
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,202 @@
+// The order of the parts, and what each element of a text leads to.
+#include "formats/docx/read/reading.h"
+
+#include <utility>
+
+#include "formats/docx/package.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int64_t kParagraphsOfAny = 250'000, kParagraphsPerByte = 4;
+
+// Elements that hold no text, or text that is no longer there.
+constexpr std::string_view kPassedOver[] = {"del",        "moveFrom", "sdtEndPr",
+                                            "smartTagPr", "rubyPr",   "background"};
+
+}  // namespace
+
+Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
+    : reader_(reader),
+      opt_(reader.opt),
+      document_(reader.RTFDataCollection()),
+      props_(reader.RTFProps()),
+      package_(package),
+      paragraphsLeft_(kParagraphsOfAny + kParagraphsPerByte * package.Size()),
+      defaultParAttr_(&props_) {
+  section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
+}
+
+void Reading::Run() {
+  const std::u16string& main = package_.PartOf(qxdocx_DocumentXML);
+  relations_ = package_.RelationsOf(main);
+  const auto parts = std::to_array(relations_.byKind);
+  const std::u16string& styles = parts[qxdocx_StylesXML];
+
+  ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
+  ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
+  ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
+  if (!ReadPart(main, &Reading::ReadDocument)) throw Error("The package holds no DOCX document");
+  ReadHeaders();
+  if (!footnotes_.empty()) {
+    relations_ = package_.RelationsOf(parts[qxdocx_FootnoteXML]);
+    ReadPart(parts[qxdocx_FootnoteXML], &Reading::ReadFootnotes);
+  }
+  for (const auto& [id, block] : footnotes_) block->FirstPar();
+
+  TQXRTFExtraDataCollection& variables = *document_.RTFVariables();
+  if (!reader_.load.bodyOnly && !opt_.noVariables && !Loads(loDontLoadRTFVariables) && !variables.Locked())
+    package_.ReadProperties(variables);
+
+  reader_.SetDestination(reader_.RTFData());
+  reader_.firstLoadedFirstPar_ = reader_.RTFData()->FirstPar();
+  if (hasReportGroups_) reader_.BuildReportGroupTree();
+}
+
+bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
+  TMemoryStream bytes;
+  if (!package_.Extract(name, bytes)) return false;
+  std::string storage;
+  TQXDOCXReadState xml(XmlAsUtf8(bytes.Bytes(), storage));
+  const std::optional<Tag> root = xml.Root();
+  if (!root) return false;
+  const Restored current(xml_, &xml);
+  (this->*readRoot)(*root);
+  if (xml.CutShort()) {
+    reader_.readingError_ = true;
+    reader_.Problems().Add(u"DOCX Reading error: " + std::u16string(name) + u" ends too early");
+  }
+  return true;
+}
+
+void Reading::ReadDocument(const Tag& root) {
+  if (root.kind != qxdocx_document) throw Error("The package holds no DOCX document");
+  try {
+    ReadBlock(root, *reader_.RTFData());
+  } catch (const Error& error) {
+    throw Error("DOCX Reading error at " + IntToStr(static_cast<int64_t>(xml_->Position())) + "\n" +
+                error.what());
+  }
+}
+
+void Reading::ReadSettings(const Tag& root) {
+  xml_->ForChildren(root, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
+    if (tag.kind != qxdocx_defaultTabStop || OnlyBody() || Loads(loIgnoreDefaultTabstop)) return;
+    if (const int width = tag.Twips("val").value_or(0); width > 0)
+      section_.props->Layout().deftabstop = width;
+  });
+}
+
+void Reading::ReadHeaders() {
+  for (const auto& [block, part] : std::exchange(headers_, {})) {
+    if (!part.empty()) {
+      relations_ = package_.RelationsOf(part);
+      flow_.block = block;
+      ReadPart(part, &Reading::ReadHeader);
+    }
+    block->FirstPar();
+  }
+}
+
+void Reading::ReadFootnotes(const Tag& root) {
+  readingFootnotes_ = true;
+  xml_->ForChildren(root, [&](const Tag& tag) {
+    const auto found =
+        tag.kind == qxdocx_footnote ? footnotes_.find(tag.Long("id").value_or(0)) : footnotes_.end();
+    if (found != footnotes_.end()) ReadBlock(tag, *found->second);
+  });
+}
+
+void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
+  Flow outerFlow = std::exchange(flow_, {&block});
+  Place outerPlace = std::exchange(at_, {});
+  const Restored outerDrawing(drawing_, static_cast<Drawing*>(nullptr));
+  ReadContents(parent);
+  while (!flow_.fields.empty()) EndField();
+  // A break at the very end still makes its page, and there is always a paragraph to stand in.
+  if (!block.LastPar() || flow_.newPage) StartParagraph();
+  if (at_.par) FinishParagraph();
+  flow_ = std::move(outerFlow);
+  at_ = std::move(outerPlace);
+}
+
+void Reading::ReadContents(const Tag& parent) {
+  xml_->ForChildren(parent, [this](const Tag& tag) { ReadElement(tag); });
+}
+
+// Any element may stand anywhere, and those that are unknown are looked into: no text is lost for its
+// wrapping.
+void Reading::ReadElement(const Tag& tag) {
+  switch (tag.kind) {
+    case qxdocx_p: return ReadParagraph(tag);
+    case qxdocx_pPr: return ReadOwnProperties(tag);
+    case qxdocx_r: return ReadRun(tag);
+    case qxdocx_t:
+      PrintText(xml_->TextOf(tag));
+      return ReadContents(tag);  // our older files have the end of a report's group in here
+    case qxdocx_tab: return PrintText(u"\t");
+    case qxdocx_br:
+    case qxdocx_cr: return ReadBreak(tag);
+    case qxdocx_noBreakHyphen: return PrintText(u"-");
+    case qxdocx_softHyphen: reader_.lastWasHyphen_ = true; return;
+    case qxdocx_sym: return ReadSymbol(tag);
+    case qxdocx_dayLong:
+    case qxdocx_dayShort: PrintObject(qxobjTextObject, u"DATE"); return;
+
+    case qxdocx_fldChar: return ReadFieldCharacter(tag);
+    case qxdocx_fldSimple: return ReadSimpleField(tag);
+    case qxdocx_instrText:
+      if (!flow_.fields.empty() && !flow_.fields.back().inResult)
+        flow_.fields.back().instruction += xml_->TextOf(tag);
+      return;
+    case qxdocx_bookmarkStart: return ReadBookmarkStart(tag);
+    case qxdocx_bookmarkEnd: return ReadBookmarkEnd(tag);
+    case qxdocx_footnoteReference: return ReadFootnoteReference(tag);
+    case qxdocx_footnoteRef: PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"); return;
+
+    case qxdocx_tbl: return ReadTable(tag);
+    case qxdocx_tr: return ReadRow(tag);
+    case qxdocx_tc: return ReadCell(tag);
+    case qxdocx_txbxContent: return ReadTextBox(tag);
+    case qxdocx_sectPr: return ReadSection(tag);
+
+    case qxdocx_rPr:
+      // Our older files have the look of a paragraph's end here.
+      if (at_.par && !at_.hasRun) ReadRunProperties(tag, at_.extras.mark);
+      return;
+    case qxdocx_sdtPr:
+    case qxdocx_customXmlPr:
+    case qxdocx_tblGrid:
+    case qxdocx_tblPrEx: return;
+    case qxdocx_UNDEFINED: return ReadOtherElement(tag);
+    default: return ReadContents(tag);
+  }
+}
+
+void Reading::ReadOtherElement(const Tag& tag) {
+  if (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name)) return;
+  if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
+  if (tag.Is(qxdoc_prefix_m, "t")) return PrintText(xml_->TextOf(tag));
+  if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);
+  if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);
+  if (tag.prefix == qxdoc_prefix_v) return ReadOldShape(tag);
+  drawing_ ? ReadDrawingElement(tag, *drawing_) : ReadContents(tag);
+}
+
+void Reading::ReadAlternatives(const Tag& tag) {
+  bool chosen = false;
+  xml_->ForChildren(tag, [&](const Tag& choice) {
+    if (chosen || (choice.name == "Choice" && !SameText(choice.Word("Requires"), "wps"))) return;
+    chosen = true;
+    ReadContents(choice);
+  });
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,255 @@
+// One reading of a package. Each ReadXxx is given a start tag and reads that element.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "formats/docx/read/docx_reader.h"
+#include "formats/docx/read/package_index.h"
+#include "formats/docx/read/scanner.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa::docx {
+
+using Tag = TQXDOCXHTMLTag;
+
+// A stop that is set, or one of the base style that is taken away.
+struct TabChange {
+  TabStop stop;
+  bool clear = false;
+};
+
+// What pPr says beside the attributes of its target.
+struct ParagraphExtras {
+  std::vector<TabChange> tabs;
+  std::optional<int> listNumber, listLevel;
+  std::optional<bool> newPage, rightToLeft;
+  TQXCharAttr mark;  // the look of the paragraph's end
+  bool endsSection = false;
+};
+
+// An abstractNum. The document gets its number styles when the first paragraph uses it.
+struct ListDefinition {
+  std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
+  bool multilevel = false;
+  OutlineLevels styles{};
+  bool added = false;
+};
+
+// A num, with the numbers at which it starts levels anew.
+struct ListInstance {
+  int definition = 0;
+  std::array<std::optional<int>, kOutlineLevels> restarts{};
+};
+
+struct Field {
+  std::u16string instruction;
+  bool inResult = false;
+  bool inert = false;  // it stands in the instruction of another field
+  bool isBand = false;
+  TQXTextObj* object = nullptr;
+  int position = 0;  // of the object in its paragraph
+};
+
+// The text that is being filled: the body, a header, a footer, a footnote or a text box.
+struct Flow {
+  TQXRTFDataBlock* block = nullptr;
+  std::vector<Field> fields = {};                                         // the open ones, innermost last
+  std::unordered_map<int64_t, TQXTextObj*> bookmarks = {};                // the open ones
+  std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
+  bool newPage = false, newColumn = false;                                // for the next paragraph or text
+};
+
+// Both are made with their first cell.
+struct TableInMaking {
+  TParagraph* table = nullptr;
+  TParagraph* row = nullptr;
+  bool inRow = false;
+};
+
+// Where in the flow's tree reading stands.
+struct Place {
+  TableInMaking* table = nullptr;  // outside its cells
+  TParagraph* cell = nullptr;
+  bool cellIsFresh = false;   // the first paragraph of a cell is the cell itself
+  TParagraph* par = nullptr;  // the open paragraph
+  ParagraphExtras extras = {};
+  bool hasRun = false;
+};
+
+struct Section {
+  TQXRTFSectionProps* props = nullptr;
+  TParagraph* start = nullptr;  // nullptr until its first paragraph is read
+  bool ended = false;           // the next paragraph starts another
+  int columns = 1;              // of the section before
+  // The parts of headers and footers, which hold until a later section names others.
+  std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
+};
+
+// A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
+struct Drawing {
+  TQXTextObjModes modes = {};
+  TQXTextObjFrames frame = {};
+  TTextObjWrap wrap = qxwrAutomatic;
+  int x = 0, y = 0, width = 0, height = 0;
+  bool simplePosition = false;
+  TQXTextObj* object = nullptr;
+};
+
+class Reading {
+ public:
+  Reading(TQXDOCXReader& reader, TMemoryStream& package);
+  void Run();
+
+ private:
+  using ElementReader = void (Reading::*)(const Tag&);
+
+  // ---- Parts (reading.cpp)
+  bool ReadPart(std::u16string_view name, ElementReader readRoot);  // false when it is missing
+  void ReadDocument(const Tag& root);
+  void ReadSettings(const Tag& root);
+  void ReadHeaders();
+  void ReadHeader(const Tag& root) { ReadBlock(root, *flow_.block); }
+  void ReadFootnotes(const Tag& root);
+  void ReadBlock(const Tag& parent, TQXRTFDataBlock& block);
+  void ReadContents(const Tag& parent);
+  void ReadElement(const Tag& tag);
+  void ReadOtherElement(const Tag& tag);
+  void ReadAlternatives(const Tag& tag);
+  bool Loads(TLoadOption option) const { return reader_.LoadOptions().Has(option); }
+  bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
+
+  // ---- Styles and defaults (styles.cpp)
+  struct StyleEntry;
+  void ReadStyles(const Tag& root);
+  void ReadDefaults(const Tag& parent);
+  void ReadStyle(const Tag& style, std::vector<StyleEntry>& entries);
+  void LinkStyles(std::vector<StyleEntry>& entries);
+  void ApplyDefaults(TParagraph& par) const;
+  TQXCharAttr RunDefaults() const;
+
+  // ---- Lists (numbering.cpp)
+  void ReadNumbering(const Tag& root);
+  void ReadListDefinition(const Tag& tag);
+  void ReadListLevel(const Tag& tag, TQXTextStyle& level);
+  void ReadListInstance(const Tag& tag);
+  void AddNumberStyles(ListDefinition& list);
+  void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
+  void CountListItem(TParagraph& par, std::optional<int> listNumber);
+
+  // ---- Properties (properties.cpp, borders_shading.cpp)
+  void ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras);
+  void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
+  void ReadRunProperties(const Tag& parent, TQXCharAttr& look);
+  void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
+  void ReadFonts(const Tag& tag, TQXCharAttr& look);
+  void ReadCapitals(const Tag& tag, TQXCharAttr& look) const;
+  void ReadUnderline(const Tag& tag, TQXCharAttr& look);
+  void ReadBorders(const Tag& parent, TQXTextStyle& target);
+
+  // ---- Paragraphs and runs (paragraphs.cpp)
+  TParagraph& AppendParagraph(TParagraph* parent, TQXParagraphType type = qxIsSTDPar);
+  void ReadParagraph(const Tag& tag);
+  void StartParagraph();
+  void ReadOwnProperties(const Tag& tag);
+  void FinishParagraph();
+  void TakeBreaks(TParagraph& par);
+  void ReadRun(const Tag& tag);
+  void ReadBreak(const Tag& tag);
+  void ReadSymbol(const Tag& tag);
+  TParagraph& PrepareOutput();
+  void PrintText(std::u16string_view text);
+  TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name = {}, std::u16string_view source = {},
+                          ObjectHalf half = ObjectHalf::Single);
+  void ClosePair(TQXTextObj& opening);
+
+  // ---- Sections (sections.cpp)
+  void ReadSection(const Tag& parent);
+  void ReadPageSetup(const Tag& tag);
+  void JoinSection(TParagraph& topLevel);
+  void AddHeaders(bool titlePage);
+
+  // ---- Fields, bookmarks and footnotes (fields.cpp)
+  void ReadFieldCharacter(const Tag& tag);
+  void ReadSimpleField(const Tag& tag);
+  void BeginField(std::u16string instruction);
+  void BeginFieldResult(Field& field);
+  TQXTextObj* PrintField(std::u16string_view instruction);
+  TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
+  bool MakeBand(std::u16string_view instruction);
+  void EndField();
+  bool TakeResult(const Field& field);
+  bool InHiddenResult() const;
+  void ReadBookmarkStart(const Tag& tag);
+  void StartBookmark(int64_t id, std::u16string_view name);
+  void ReadBookmarkEnd(const Tag& tag);
+  void ReadFootnoteReference(const Tag& tag);
+
+  // ---- Tables (tables.cpp)
+  void ReadTable(const Tag& tag);
+  void ReadTableProperties(const Tag& parent, TQXTextStyle& table);
+  void ReadRow(const Tag& tag);
+  void ReadRowProperties(const Tag& parent, TQXTextStyle& row);
+  void ReadCell(const Tag& tag);
+  void ReadCellProperties(const Tag& parent, TParagraph& cell);
+
+  // ---- Pictures and text boxes (drawings.cpp)
+  void ReadDrawing(const Tag& tag);
+  void ReadDrawingElement(const Tag& tag, Drawing& drawing);
+  void ReadDrawingPosition(const Tag& tag, Drawing& drawing);
+  void ReadOutline(const Tag& tag, Drawing& drawing);
+  void ReadOldShape(const Tag& tag);
+  void ReadTextBox(const Tag& tag);
+  TQXObject* LoadPicture(const std::u16string& part);
+  TQXTextObj& PrintPicture(TQXObject& picture);
+
+  TQXDOCXReader& reader_;
+  const QXFormatOptions& opt_;
+  TQXRTFDataCollectionBase& document_;
+  TQXRTFProps& props_;
+  PackageIndex package_;
+  int64_t paragraphsLeft_;  // a small package cannot fill the memory with them
+
+  // Of the part that is being read.
+  TQXDOCXReadState* xml_ = nullptr;
+  Relations relations_;
+
+  // What the parts before the text define.
+  TQXTextStyle defaultParAttr_;
+  TQXCharAttr defaultAttr_;
+  std::unordered_map<std::u16string, int> styleOfId_;
+  int defaultStyle_ = 0;
+  std::unordered_map<int, ListDefinition> listDefinitions_;
+  std::unordered_map<int, ListInstance> listInstances_;
+  bool evenAndOddHeaders_ = false;
+
+  Flow flow_;
+  Place at_;
+  TQXCharAttr look_;  // of the open run
+  Drawing* drawing_ = nullptr;
+  Section section_;
+  bool hasReportGroups_ = false;
+
+  std::unordered_map<int, std::array<int, kOutlineLevels>> listCounts_;  // by outline group
+  std::array<int, kOutlineLevels> lastGroupAtLevel_{};
+  std::unordered_map<std::u16string, int> fonts_;
+  std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part; nullptr for one that cannot be read
+
+  // Blocks that wait for their parts.
+  std::vector<std::pair<TQXRTFDataBlock*, std::u16string>> headers_;
+  std::unordered_map<int64_t, TQXRTFDataBlock*> footnotes_;
+  int64_t lastFootnote_ = 0;  // the number in its name
+  bool readingFootnotes_ = false;
+};
+
+void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
+void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
+void ReadShading(const Tag& tag, TQXTextStyle& target);
+Colour ColourOf(const Tag& tag, std::string_view attribute);  // no colour for "auto"
+
+}  // namespace vexa::docx

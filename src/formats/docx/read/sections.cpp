@@ -1,0 +1,118 @@
+// Sections: a sectPr describes the one that ends with it, its way of starting included.
+#include <algorithm>
+#include <utility>
+
+#include "formats/docx/read/reading.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kMostColumns = 64;
+constexpr int kColumnGap = 720;
+
+}  // namespace
+
+void Reading::JoinSection(TParagraph& topLevel) {
+  if (std::exchange(section_.ended, false)) {
+    if (!OnlyBody()) section_.props = topLevel.StartNewSection();
+    section_.start = &topLevel;
+  }
+  if (!section_.start) section_.start = &topLevel;
+}
+
+void Reading::ReadSection(const Tag& parent) {
+  if (flow_.block != reader_.RTFData()) return;
+  if (!section_.start || section_.ended) {
+    if (at_.par) return;
+    StartParagraph();
+    FinishParagraph();
+  }
+  auto begins = QXDOCXSectionStart::NextPage;
+  int columns = 1, gap = kColumnGap;
+  bool titlePage = false, namesHeaders = false;
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    switch (tag.kind) {
+      case qxdocx_type:
+        begins = static_cast<QXDOCXSectionStart>(QXDOCXIndexOf(QXDOCXSectionStarts, tag.Word()).value_or(0));
+        return;
+      case qxdocx_cols:
+        columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
+        gap = std::max(tag.Twips("space").value_or(kColumnGap), 0);
+        return;
+      case qxdocx_titlePg: titlePage = tag.IsOn(); return;
+      case qxdocx_headerReference:
+      case qxdocx_footerReference: {
+        const auto range = static_cast<TQXPagePropertyRange>(
+            QXDOCXIndexOf(QXDOCXRangeNames, tag.Word("type")).value_or(qxraOnAllPages));
+        const TQXPagePropertyKind kind = tag.kind == qxdocx_headerReference ? qxIsHeader : qxIsFooter;
+        section_.headers[{kind, range}] = relations_.Target(xml_->Relation(tag, "id"));
+        namesHeaders = true;
+        // Our older files have no switches for these.
+        titlePage |= range == qxraOnFirstPage && package_.WrittenByUs();
+        return;
+      }
+      default:
+        if (!OnlyBody() && !opt_.noPageInfo) ReadPageSetup(tag);
+    }
+  });
+
+  TParagraph& start = *section_.start;
+  if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
+  if (columns > 1) start.ASet(attr::COLUMN_X, gap);
+  if (start.PrevPar() && begins != QXDOCXSectionStart::Continuous)
+    start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
+  if (OnlyBody()) return;
+  section_.props->RecalcLayout(true);
+  // A section that says nothing goes on with the headers of the one before.
+  if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))
+    AddHeaders(titlePage);
+}
+
+void Reading::ReadPageSetup(const Tag& tag) {
+  TQXRTFSectionProps& section = *section_.props;
+  TQXLayout& layout = section.Layout();
+  const auto select = [&](TQXRTFSectionPropsSelectFlag group) {
+    section.SetSelect(section.Select() | TQXRTFSectionPropsSelect{group});
+  };
+  if (tag.kind == qxdocx_pgSz && !Loads(loIgnorePageSize)) {
+    const int width = tag.Twips("w").value_or(section.PageWidth()),
+              height = tag.Twips("h").value_or(section.PageHeight());
+    if (width <= 0 || height <= 0) return;
+    select(qxsec_PageSize);
+    layout.paperw = std::min(width, height);
+    layout.paperh = std::max(width, height);
+    layout.landscape = height < width;
+  } else if (tag.kind == qxdocx_pgMar && !Loads(loIgnorePageMargins)) {
+    select(qxsec_Margins);
+    // A negative margin says that headers and footers do not push the text.
+    for (const auto& [name, margin] :
+         {std::pair("top", &layout.margt), std::pair("bottom", &layout.margb),
+          std::pair("left", &layout.margl), std::pair("right", &layout.margr),
+          std::pair("header", &layout.marg_header), std::pair("footer", &layout.marg_footer)})
+      *margin = std::abs(tag.Twips(name).value_or(*margin));
+  }
+}
+
+// Files keep headers for first and even pages that are switched off. Switched on, a missing one is empty.
+void Reading::AddHeaders(bool titlePage) {
+  TQXRTFSectionProps& section = *section_.props;
+  section.SetSelect(section.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
+  const auto add = [&](TQXPagePropertyKind kind, TQXPagePropertyRange range, const std::u16string& part) {
+    TQXRTFDataBlock* block = document_.Find(kind, range, {}, section.SectionID());
+    if (!block) headers_.emplace_back(document_.Append(kind, range, {}, section.SectionID()), part);
+  };
+  const bool evenPages = evenAndOddHeaders_ || package_.WrittenByUs();
+  for (const auto& [use, part] : section_.headers) {
+    const auto [kind, range] = use;
+    if ((range != qxraOnFirstPage || titlePage) && (range != qxraOnEvenPages || evenPages))
+      add(kind, range, part);
+  }
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    if (!section_.headers.contains({kind, qxraOnAllPages})) continue;
+    if (titlePage) add(kind, qxraOnFirstPage, {});
+    if (evenAndOddHeaders_) add(kind, qxraOnEvenPages, {});
+  }
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,133 @@
+// Paragraph styles, and the defaults that lie under them.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr size_t kMostStyles = 5000;  // more than word processors allow; each is compared with all before it
+constexpr int kPageBreakBeforeFlag = 0x100;  // in attr::ParFlags
+
+// The id is the name, in which a blank would begin a CSS class.
+std::u16string NameOfStyle(std::u16string id) {
+  std::ranges::replace(id, u' ', u'_');
+  return id;
+}
+
+int CountBaseStyles(const TQXTextStyle& style) {
+  int count = 0;
+  style.FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
+  return count;
+}
+
+}  // namespace
+
+struct Reading::StyleEntry {
+  TQXTextStyle* style;
+  std::u16string basedOn;
+  std::vector<TabChange> tabs;
+};
+
+void Reading::ReadStyles(const Tag& root) {
+  std::vector<StyleEntry> entries;
+  xml_->ForChildren(root, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
+    if (tag.kind == qxdocx_style && tag.Word("type") == QXDOCXStyleTypes[1] &&
+        styleOfId_.size() < kMostStyles && !opt_.noStyles && !Loads(loIgnoreStylesheet))
+      ReadStyle(tag, entries);
+  });
+  LinkStyles(entries);
+  if (reader_.load.bodyOnly) return;
+  TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
+  plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
+}
+
+// Our older files have the properties directly in rPrDefault and pPrDefault.
+void Reading::ReadDefaults(const Tag& parent) {
+  xml_->ForChildren(parent, [&](const Tag& group) {
+    ParagraphExtras extras;
+    xml_->ForChildren(group, [&](const Tag& tag) {
+      if (tag.kind == qxdocx_rPr)
+        ReadRunProperties(tag, defaultAttr_);
+      else if (tag.kind == qxdocx_pPr)
+        ReadParagraphProperties(tag, defaultParAttr_, extras);
+      else if (group.kind == qxdocx_rPrDefault)
+        ReadRunProperty(tag, defaultAttr_);
+      else
+        ReadParagraphProperty(tag, defaultParAttr_, extras);
+    });
+    ApplyTabChanges(defaultParAttr_, extras.tabs);
+  });
+}
+
+void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
+  const std::u16string id = style.Text("styleId"), name = NameOfStyle(id);
+  if (id.empty() || styleOfId_.contains(id)) return;
+  TQXTextStyle holder(&props_);
+  ParagraphExtras extras;
+  TQXCharAttr look;
+  std::u16string next, basedOn;
+  xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_next) next = tag.Text();
+    if (tag.kind == qxdocx_basedOn) basedOn = tag.Text();
+    if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, holder, extras);
+    if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, look);
+  });
+
+  TQXRTFStyleElement* element = props_.ParStyles().FindStyle(name);
+  const bool keepsOwn = opt_.dontOverwriteStyles || Loads(loDontOverwriteExistingStyles);
+  if (!element && keepsOwn && Loads(loIgnoreUnknownStyles)) return;
+  if (!element || !(keepsOwn || element->Locked().Has(qxLoadDoesNotOverride))) {
+    ApplyLook(holder, look);
+    ApplyNumbering(holder, extras);
+    if (extras.newPage) holder.ASet(attr::ParFlags, *extras.newPage ? kPageBreakBeforeFlag : 0);
+    element = props_.ParStyles().Add(name);
+    element->SetTextStyle(&holder);
+    element->SetNextStyleName(NameOfStyle(next));
+    element->TextStyle().SetStyleNr(0);
+    entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
+  }
+  styleOfId_[id] = element->ID();
+  if (style.IsTrue("default")) defaultStyle_ = element->ID();
+}
+
+void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
+  for (const StyleEntry& entry : entries) {
+    if (const auto base = styleOfId_.find(entry.basedOn); base != styleOfId_.end())
+      entry.style->ASetBaseStyle(base->second);
+  }
+  std::erase_if(entries, [](const StyleEntry& entry) { return entry.tabs.empty(); });
+  std::ranges::stable_sort(entries, {},
+                           [](const StyleEntry& entry) { return CountBaseStyles(*entry.style); });
+  for (const StyleEntry& entry : entries) ApplyTabChanges(*entry.style, entry.tabs);
+}
+
+// The document has no place for them under its styles, so the paragraph takes what nobody else says.
+void Reading::ApplyDefaults(TParagraph& par) const {
+  const auto says = [&](uint8_t code) { return par.TQXTextStyle::AGetInherited(code).has_value(); };
+  for (const uint32_t word : defaultParAttr_.Words()) {
+    const uint8_t code = AttrCode(word);
+    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
+    if (AttrValue(word) != 0 &&
+        !(lineSpacing ? says(attr::LineHeight) || says(attr::SpaceBetween) : says(code)))
+      par.ASet(code, AttrValue(word));
+  }
+  if (defaultParAttr_.TabstopCount() > 0 &&
+      !par.FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; }))
+    par.TabstopAssign(&defaultParAttr_);
+}
+
+// A text that goes into another document cannot change that one's defaults, and carries its own in every run.
+TQXCharAttr Reading::RunDefaults() const {
+  if (!reader_.load.bodyOnly) return {};
+  TQXCharAttr look = defaultAttr_, ofStyle;
+  if (at_.par) at_.par->AGetCharProps(ofStyle);
+  for (int code = 1; code <= attr::kLastChar; ++code)
+    if (ofStyle.Has(code)) look.Remove(code);
+  return look;
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,163 @@
+// Tables, rows and cells. Rows and cells that stand outside their parents leave only their paragraphs.
+#include <algorithm>
+#include <utility>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/nesting.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kWholeWidth = 10000;  // the document counts hundredths of a percent
+constexpr int kLevelsOfTable = 4;   // table, row, cell and the cell's further paragraphs
+constexpr int64_t kWidestRow = 1'000'000;
+
+// Shares are fiftieths of a percent, or "50%".
+void ReadWidth(const Tag& tag, TQXTextStyle& target, uint8_t twipsCode, uint8_t shareCode) {
+  const std::string_view type = tag.Raw("type").value_or("dxa");
+  const int width = tag.Twips("w").value_or(0);
+  if (width <= 0) return;
+  if (tag.Word("w").ends_with('%'))
+    target.ASet(shareCode, 100 * std::min(width, 100));
+  else if (SameText(type, "pct"))
+    target.ASet(shareCode, 2 * width);
+  else if (SameText(type, "dxa"))
+    target.ASet(twipsCode, width);
+}
+
+int64_t SumOverCells(const TParagraph& row, uint8_t code) {
+  int64_t sum = 0;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) sum += cell->AGetDef(code, 0);
+  return sum;
+}
+
+void MakeSharesWhole(TParagraph& row) {
+  const auto sum = static_cast<double>(SumOverCells(row, attr::COLWIDTH_PC));
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (const auto share = cell->AGet(attr::COLWIDTH_PC))
+      cell->ASet(attr::COLWIDTH_PC, Round(*share / sum * kWholeWidth));
+}
+
+// A table is as wide as its cells. The formatter would stretch the last of them, or cut off what is too much.
+void FitToCells(TParagraph& table) {
+  int64_t widest = 0;
+  bool allStated = true;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    widest = std::max(widest, SumOverCells(*row, attr::COLWIDTH));
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+      allStated &= cell->AHasAttrib(attr::COLWIDTH);
+  }
+  if (allStated && widest > table.AGetDef(attr::BoxWidth, 0) && !table.AHasAttrib(attr::BoxWidth_PC))
+    table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
+}
+
+void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp following) {
+  const std::string_view value = tag.Raw("val").value_or("continue");
+  if (SameText(value, "restart")) cell.Include(first);
+  if (SameText(value, "continue")) cell.Include(following);
+}
+
+uint8_t PaddingCodeOf(TQXDOCXItemType side) {
+  switch (side) {
+    case qxdocx_start:
+    case qxdocx_left: return attr::PaddingLeft;
+    case qxdocx_end:
+    case qxdocx_right: return attr::PaddingRight;
+    case qxdocx_top: return attr::PaddingTop;
+    case qxdocx_bottom: return attr::PaddingBottom;
+    default: return 0;
+  }
+}
+
+}  // namespace
+
+void Reading::ReadTable(const Tag& tag) {
+  const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
+  TQXTextStyle format(&props_);
+  TableInMaking making;
+  const Restored outerTable(at_.table, fits ? &making : nullptr);
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    child.kind == qxdocx_tblPr ? ReadTableProperties(child, format) : ReadElement(child);
+  });
+  if (!making.table) return;
+  making.table->AMerge(&format, true);
+  FitToCells(*making.table);
+}
+
+void Reading::ReadTableProperties(const Tag& parent, TQXTextStyle& table) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_tblW) ReadWidth(tag, table, attr::BoxWidth, attr::BoxWidth_PC);
+    if (tag.kind == qxdocx_tblInd && tag.Word("type") == "dxa")
+      table.ASet(attr::BoxMarginLeft, tag.Twips("w").value_or(0));
+    if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, table);
+    if (tag.kind == qxdocx_shd) ReadShading(tag, table);
+  });
+}
+
+void Reading::ReadRow(const Tag& tag) {
+  TableInMaking* making = at_.table;
+  if (!making || making->inRow) return ReadContents(tag);
+  making->inRow = true;
+  TQXTextStyle format(&props_);
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    child.kind == qxdocx_trPr ? ReadRowProperties(child, format) : ReadElement(child);
+  });
+  making->inRow = false;
+  TParagraph* row = std::exchange(making->row, nullptr);
+  if (!row) return;
+  row->AMerge(&format, true);
+  MakeSharesWhole(*row);
+}
+
+void Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
+  ParagraphExtras extras;
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind != qxdocx_trHeight) return ReadParagraphProperty(tag, row, extras);
+    const std::string_view rule = tag.Raw("hRule").value_or("atLeast");
+    const int height = tag.Twips("val").value_or(0);
+    if (height <= 0 || SameText(rule, "auto")) return;
+    row.ASet(attr::BoxMinHeight, height);
+    if (SameText(rule, "exact")) row.ASet(attr::BoxMaxHeight, height);
+  });
+}
+
+void Reading::ReadCell(const Tag& tag) {
+  TableInMaking* making = at_.table;
+  if (!making || !making->inRow) return ReadContents(tag);
+  if (!making->table) {
+    at_.cellIsFresh = false;
+    making->table = &AppendParagraph(at_.cell, qxIsTable);
+    TakeBreaks(*making->table);
+  }
+  if (!making->row) making->row = &AppendParagraph(making->table, qxIsTableRow);
+  TParagraph& cell = AppendParagraph(making->row);
+  cell.Include(paprIsTable);
+
+  Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    child.kind == qxdocx_tcPr ? ReadCellProperties(child, cell) : ReadElement(child);
+  });
+  at_ = std::move(outer);
+}
+
+void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    switch (tag.kind) {
+      case qxdocx_tcW: return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
+      case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
+      case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
+      case qxdocx_tcBorders: return ReadBorders(tag, cell);
+      case qxdocx_shd: return ReadShading(tag, cell);
+      case qxdocx_tcMar:
+        return xml_->ForChildren(tag, [&](const Tag& side) {
+          if (const uint8_t code = PaddingCodeOf(side.kind)) cell.ASet(code, side.Twips("w").value_or(0));
+        });
+      default: return;
+    }
+  });
+}
+
+}  // namespace vexa::docx

@@ -1,0 +1,233 @@
+// The names of WordprocessingML (ECMA-376, transitional) that the reader and the writer share: kinds of
+// parts, elements, namespaces and values.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/images/bitmap.h"
+#include "wordproc/core/attributes/codes.h"
+#include "wordproc/core/basics/document_kinds.h"
+
+namespace vexa {
+
+// ---- Parts
+
+enum TQXDOCXPropType : uint8_t {
+  qxdocx_DocumentXML,
+  qxdocx_stylesWithEffectsXML,
+  qxdocx_StylesXML,
+  qxdocx_FooterXML,
+  qxdocx_HeaderXML,
+  qxdocx_FootnoteXML,
+  qxdocx_FontTableXML,
+  qxdocx_NumberingXML,
+  qxdocx_CorePropertiesXML,
+  qxdocx_AppPropertiesXML,
+  qxdocx_SettingsXML,
+};
+
+struct QXDOCXPart {
+  std::string_view fileName;  // below "word/"; of headers and footers, how it begins
+  std::string_view contentType;
+  std::string_view relationType;
+};
+extern const QXDOCXPart QXDOCXParts[qxdocx_SettingsXML + 1];
+constexpr std::string_view QXDOCXImageRelationType =
+    "http://schemas.openxmlformats.org/officeDocument/2006/relationships/image";
+
+// A variable of the document, and its element in one of the two parts of properties.
+struct QXDOCXProperty {
+  std::u16string_view variable;
+  std::u16string_view element;
+  TQXDOCXPropType part;
+};
+constexpr QXDOCXProperty QXDOCXProperties[] = {
+    {u"title", u"dc:title", qxdocx_CorePropertiesXML},
+    {u"author", u"dc:creator", qxdocx_CorePropertiesXML},
+    {u"subject", u"dc:subject", qxdocx_CorePropertiesXML},
+    {u"category", u"cp:category", qxdocx_CorePropertiesXML},
+    {u"keywords", u"cp:keywords", qxdocx_CorePropertiesXML},
+    {u"contentStatus", u"cp:contentStatus", qxdocx_CorePropertiesXML},
+    {u"doccomm", u"dc:description", qxdocx_CorePropertiesXML},
+    {u"lastModifiedBy", u"cp:lastModifiedBy", qxdocx_CorePropertiesXML},
+    {u"HyperlinkBase", u"HyperlinkBase", qxdocx_AppPropertiesXML},
+    {u"Company", u"Company", qxdocx_AppPropertiesXML},
+};
+
+// ---- Elements of the main namespace
+
+// clang-format off
+enum TQXDOCXItemType : uint8_t {
+  qxdocx_UNDEFINED, qxdocx_document, qxdocx_pgMar, qxdocx_p, qxdocx_t, qxdocx_r, qxdocx_i, qxdocx_b,
+  qxdocx_u, qxdocx_vertAlign, qxdocx_strike, qxdocx_dstrike, qxdocx_vanish, qxdocx_smallCaps, qxdocx_Caps,
+  qxdocx_highlight, qxdocx_bidi, qxdocx_pageBreakBefore, qxdocx_pBdr, qxdocx_shd, qxdocx_contextualSpacing,
+  qxdocx_top, qxdocx_left, qxdocx_right, qxdocx_between, qxdocx_bottom, qxdocx_insideH, qxdocx_insideV,
+  qxdocx_rPrDefault, qxdocx_pPrDefault, qxdocx_spacing, qxdocx_ind, qxdocx_pPr, qxdocx_rPr, qxdocx_jc,
+  qxdocx_textAlignment, qxdocx_lastRenderedPageBreak, qxdocx_style, qxdocx_styles, qxdocx_name, qxdocx_br,
+  qxdocx_cr, qxdocx_dayLong, qxdocx_dayShort, qxdocx_noBreakHyphen, qxdocx_softHyphen, qxdocx_sym,
+  qxdocx_rFonts, qxdocx_sz, qxdocx_w, qxdocx_szCs, qxdocx_lang, qxdocx_bCs, qxdocx_noProof, qxdocx_shadow,
+  qxdocx_rStyle, qxdocx_color, qxdocx_basedOn, qxdocx_keepNext, qxdocx_keepLines, qxdocx_qFormat,
+  qxdocx_next, qxdocx_pStyle, qxdocx_nfStyle, qxdocx_sdtPr, qxdocx_alias, qxdocx_font, qxdocx_charset,
+  qxdocx_embedBold, qxdocx_embedRegular, qxdocx_embedBoldItalic, qxdocx_altName, qxdocx_numbering,
+  qxdocx_num, qxdocx_numPr, qxdocx_numId, qxdocx_ilvl, qxdocx_abstractNum, qxdocx_abstractNumId,
+  qxdocx_nsid, qxdocx_multiLevelType, qxdocx_lvl, qxdocx_numFmt, qxdocx_lvlOverride, qxdocx_start,
+  qxdocx_end, qxdocx_isLgl, qxdocx_lvlText, qxdocx_lvlJc, qxdocx_tabs, qxdocx_tab, qxdocx_outlineLvl,
+  qxdocx_tbl, qxdocx_tblPr, qxdocx_tblPrEx, qxdocx_tblCellMar, qxdocx_tblBorders, qxdocx_tblInd,
+  qxdocx_tblW, qxdocx_tr, qxdocx_trPr, qxdocx_trHeight, qxdocx_tc, qxdocx_tcPr, qxdocx_tcMar, qxdocx_tcW,
+  qxdocx_tblGrid, qxdocx_gridCol, qxdocx_gridSpan, qxdocx_vMerge, qxdocx_hMerge, qxdocx_tblStylePr,
+  qxdocx_tcBorders, qxdocx_drawing, qxdocx_txbxContent, qxdocx_body, qxdocx_sectPr, qxdocx_pgSz,
+  qxdocx_type, qxdocx_cols, qxdocx_headerReference, qxdocx_footerReference, qxdocx_footnoteReference,
+  qxdocx_footnoteRef, qxdocx_smartTag, qxdocx_customXml, qxdocx_customXmlPr, qxdocx_attr, qxdocx_ftr,
+  qxdocx_hdr, qxdocx_footnote, qxdocx_endnote, qxdocx_endnotes, qxdocx_fldSimple, qxdocx_bookmarkStart,
+  qxdocx_bookmarkEnd, qxdocx_titlePg, qxdocx_fldChar, qxdocx_instrText, qxdocx_pict, qxdocx_docDefaults,
+  qxdocx_trackRevisions, qxdocx_defaultTabStop,
+};
+// clang-format on
+
+extern const std::string_view QXDOCXItemNames[qxdocx_defaultTabStop + 1];
+TQXDOCXItemType QXDOCXItemLookup(std::string_view localName);  // in any case of A to Z
+
+// ---- Namespaces
+
+enum TQXDOCXPrefix : uint8_t {
+  qxdoc_prefix_r,
+  qxdoc_prefix_w,
+  qxdoc_prefix_v,
+  qxdoc_prefix_o,
+  qxdoc_prefix_wp,
+  qxdoc_prefix_a,
+  qxdoc_prefix_pic,
+  qxdoc_prefix_mc,
+  qxdoc_prefix_wps,
+  qxdoc_prefix_m,
+  qxdoc_prefix_undefined,
+};
+
+struct QXDOCXNamespace {
+  std::string_view prefix;  // the usual one
+  std::string_view name;
+};
+constexpr QXDOCXNamespace QXDOCXNamespaces[qxdoc_prefix_undefined] = {
+    {"r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships"},
+    {"w", "http://schemas.openxmlformats.org/wordprocessingml/2006/main"},
+    {"v", "urn:schemas-microsoft-com:vml"},
+    {"o", "urn:schemas-microsoft-com:office:office"},
+    {"wp", "http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"},
+    {"a", "http://schemas.openxmlformats.org/drawingml/2006/main"},
+    {"pic", "http://schemas.openxmlformats.org/drawingml/2006/picture"},
+    {"mc", "http://schemas.openxmlformats.org/markup-compatibility/2006"},
+    {"wps", "http://schemas.microsoft.com/office/word/2010/wordprocessingShape"},
+    {"m", "http://schemas.openxmlformats.org/officeDocument/2006/math"},
+};
+
+// ---- Values. The index of a name is the document's value.
+
+// By TQXPagePropertyRange. The standard knows only "default", "even" and "first".
+constexpr std::string_view QXDOCXRangeNames[] = {
+    "default",       "odd",   "even",    "first",          "onLastPage",    "notOnFirstAndLastPages",
+    "notOnLastPage", "named", "ignored", "notOnFirstPage", "onGivenPageNr", "temporary"};
+enum class QXDOCXSectionStart : uint8_t { NextPage, Continuous, EvenPage, NextColumn, OddPage };
+constexpr std::string_view QXDOCXSectionStarts[] = {"nextPage", "continuous", "evenPage", "nextColumn",
+                                                    "oddPage"};
+constexpr std::string_view QXDOCXTabKinds[] = {"left", "right", "center", "decimal", "bar"};
+constexpr std::string_view QXDOCXTabFills[] = {"none",       "dot",   "middleDot", "hyphen",
+                                               "underscore", "heavy", "middleDot", "middleDot"};
+constexpr std::string_view QXDOCXUnderlineNames[] = {
+    "single",        "single",     "dotted", "dash",        "dotDash",     "dotDotDash",   "double",
+    "wavyHeavy",     "dashLong",   "thick",  "dottedHeavy", "dashedHeavy", "dashDotHeavy", "dashDotDotHeavy",
+    "dashLongHeavy", "wavyDouble", "words",  "wave",        "wave",        "none"};
+constexpr std::string_view QXDOCXBorderNames[] = {"single",
+                                                  "none",
+                                                  "double",
+                                                  "single",
+                                                  "double",
+                                                  "dotted",
+                                                  "dashed",
+                                                  "single",
+                                                  "inset",
+                                                  "dashSmallGap",
+                                                  "dotDash",
+                                                  "dotDotDash",
+                                                  "outset",
+                                                  "triple",
+                                                  "thickThinSmallGap",
+                                                  "thinThickSmallGap",
+                                                  "thinThickThinSmallGap",
+                                                  "thinThickMediumGap",
+                                                  "thickThinMediumGap",
+                                                  "thinThickThinMediumGap",
+                                                  "thickThinLargeGap",
+                                                  "thinThickLargeGap",
+                                                  "thinThickThinLargeGap",
+                                                  "wave",
+                                                  "doubleWave",
+                                                  "dashDotStroked",
+                                                  "threeDEmboss",
+                                                  "threeDEngrave",
+                                                  "dotted"};
+constexpr std::string_view QXDOCXStyleTypes[] = {"", "paragraph", "character", "table", "numbering"};
+constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
+constexpr std::string_view QXDOCXVertAlignments[] = {"top", "center", "bottom", "auto"};
+
+// The first entry with that name.
+std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::string_view name);
+
+// Values of attr::NumberMode.
+constexpr int kDocxDecimalMode = 1, kDocxCustomMode = 7, kDocxBulletMode = 24;
+struct QXDOCXNumberFormat {
+  std::string_view name;
+  int mode;
+};
+constexpr QXDOCXNumberFormat QXDOCXNumberFormats[] = {{"decimal", kDocxDecimalMode},
+                                                      {"upperRoman", 2},
+                                                      {"lowerRoman", 3},
+                                                      {"upperLetter", 4},
+                                                      {"lowerLetter", 5},
+                                                      {"ordinal", 6},
+                                                      {"custom", kDocxCustomMode},
+                                                      {"ordinalText", 8},
+                                                      {"decimalZero", 23},
+                                                      {"bullet", kDocxBulletMode},
+                                                      {"bullet", 19}};
+
+// RRGGBB, or "auto" for no colour.
+std::string QXDOCXColorText(Colour colour);
+// Highlighting has sixteen named colours. Empty, and no colour, for all others.
+std::string_view QXDOCXHighlightName(Colour colour);
+Colour QXDOCXHighlightColor(std::string_view name);
+
+// ---- What only this library's files hold
+
+// In the instruction of a field, before the attribute text of a text object in hexadecimal digits.
+constexpr std::u16string_view kDocxObjectSwitch = u"\\* QUORILE";
+// The merge field that stands around a table of contents.
+constexpr std::u16string_view kDocxContentsField = u"__TOC__";
+
+// A band of a report is a paragraph that holds one such field; a group has another behind its last band.
+struct QXDOCXBandField {
+  TQXParagraphType type;
+  std::u16string_view word, label;
+};
+constexpr QXDOCXBandField QXDOCXBandFields[] = {{qxIsReportGroup, u"REPORT_GROUP_START", u"Group"},
+                                                {qxIsReportHeaderBand, u"REPORT_HEADERBAND", u"Header/"},
+                                                {qxIsReportDataBand, u"REPORT_DATABAND", u"Data/"},
+                                                {qxIsReportFooterBand, u"REPORT_FOOTERBAND", u"Footer/"}};
+constexpr std::u16string_view kDocxGroupEnd = u"REPORT_GROUP_END";
+constexpr std::u16string_view kDocxBandSwitch = u"\\* QXREPORT ";  // before the text form of the band
+
+// Bookmarks named "qx$key=value" carry the names of a paragraph. Files hold the three m.
+constexpr std::u16string_view kDocxNameBookmark = u"qx$";
+struct QXDOCXNameKey {
+  std::u16string_view key;
+  uint8_t code;  // 0 for the paragraph's own name
+};
+constexpr QXDOCXNameKey QXDOCXNameKeys[] = {{u"par_basename", 0},
+                                            {u"par_name", attr::PAR_NAME},
+                                            {u"par_commmand", attr::PAR_COMMAND},
+                                            {u"par_caption", attr::ParCaption}};
+
+}  // namespace vexa

@@ -1,0 +1,199 @@
+// Writes a document as a DOCX package (ECMA-376, transitional). Only what the text uses is written.
+//
+//   word/document.xml                 the body, with a sectPr at the end of each section
+//   word/header_default_3.xml ...     each header and footer that a section names
+//   word/footnotes.xml                in the order of their references
+//   word/img/img_id0.png ...          each picture once
+//   word/styles.xml  numbering.xml  settings.xml  docProp/core.xml  docProp/app.xml
+//   [Content_Types].xml and the relationships of each part
+//
+// Text objects that the format lacks travel as fields with their attribute text, the names of paragraphs as
+// bookmarks. Shapes, attached files without a picture and headers for the last page are left out.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "formats/docx/write/element_stream.h"
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/border_types.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+#include "wordproc/core/io/writer.h"
+
+namespace vexa {
+
+class TQXDOCXWriter : public TQXCustomTextWriter {
+ public:
+  explicit TQXDOCXWriter(TQXRTFDataCollectionBase& document);
+  void SetOptions(std::u16string_view format) override;
+
+  struct Options {
+    bool lockFields = false;            // readers do not update them
+    bool dontWriteQXATStrings = false;  // no bookmarks for the names of paragraphs
+    bool activateTrackChanges = false;
+  } docxOpt;
+
+ protected:
+  bool WriteHeader() override;
+  void WriteMainText() override;
+  bool WriteFooter() override;
+  bool WriteTable(TParagraph& table, bool start) override;
+  bool WriteRow(TParagraph& row, bool start) override;
+  bool WriteCell(TParagraph& cell, bool start) override;
+  bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
+  bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
+  bool WriteLevelEnd(TParagraph& par) override;
+  bool WriteParText(TParagraph& par, int first, int last, uint32_t index) override;
+  bool WriteObject(TQXTextObj& object, TParagraph& par, int pos) override;
+
+ private:
+  // A part with the relationships that it needs.
+  struct Part {
+    TQXDOCXWriterOut out;
+    std::string relations;
+    std::unordered_set<std::string> relationIds;
+
+    void Relate(const std::string& id, std::string_view type, std::string_view target);
+  };
+  struct OpenTable {
+    size_t depth;           // of the elements around it
+    std::vector<int> grid;  // the right edges of all its cells, in twips
+    const TParagraph* table;
+    int x = 0;  // where the next cell begins
+  };
+  // Of the text that is being written; a text box has its own.
+  struct Text {
+    std::vector<OpenTable> tables;
+    std::vector<size_t> cells;    // the depth around each open one
+    std::vector<int> openFields;  // their tags
+    bool endsWithParagraph = false;
+    TQXCharAttr paragraphLook;  // the paragraph's own, which the format has only in runs
+  };
+  struct Section {
+    int id = 0;
+    int columns = 1, columnDistance = 720;
+    QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
+    bool hasText = false;
+  };
+  struct Image {
+    std::string id, target;  // empty for one without data
+  };
+  // An outline group, or a number style outside of any.
+  struct UsedList {
+    const TQXRTFNumberingStyle* member;
+    int instance = 0;  // the one that simply counts on; from 1
+  };
+  struct ListInstance {
+    int list, level;
+    std::optional<int> start;
+  };
+  // All that one saving gathers.
+  struct Saving {
+    std::unique_ptr<TQXIoZIPInterfaceAbstract> package;
+    Part document;
+    std::string contentTypes;
+    std::set<std::string> imageTypes;
+    std::unordered_map<const TQXObject*, Image> images;
+    int drawings = 0;
+    std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>>
+        headers;  // by id; nullptr is empty
+    std::set<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>> referredHeaders;
+    std::unordered_set<int> describedSections;
+    bool evenAndOddHeaders = false;
+    std::vector<TQXRTFDataBlock*> footnotes;
+    std::unordered_set<std::u16string> bookmarkNames;
+    std::unordered_map<int, int> bookmarkOfTag;
+    int bookmarks = 0;
+    std::vector<const TQXTextStyle*> usedStyles;
+    std::unordered_set<const TQXTextStyle*> knownStyles;
+    std::vector<UsedList> usedLists;
+    std::unordered_map<int, int> listOfKey;  // by the number of a style, or minus that of a group
+    std::vector<ListInstance> listInstances;
+    Section section;
+  };
+
+  TQXDOCXWriterOut& Out() const { return part_->out; }
+
+  // ---- Parts (docx_writer.cpp)
+  void OpenRoot(TQXDOCXItemType root);
+  void Store(Part& part, TQXDOCXPropType kind, std::string_view fileName);
+  void StoreText(std::string_view name, std::string_view xml);
+  void WritePart(TQXDOCXPropType kind, void (TQXDOCXWriter::*write)());
+  void WriteHeaderParts();
+  void WriteFootnotes();
+  void WriteSettings();
+  void WriteProperties(TQXDOCXPropType kind);
+  void WritePackageIndex();
+  void WriteRange();
+  void WriteSubText(TQXRTFDataBlock& block);
+
+  // ---- Styles and lists (styles.cpp)
+  void UseStyle(const TQXTextStyle* style);
+  void WriteStyles();
+  void WriteNumberReference(const TQXTextStyle& style);
+  void WriteNumbering();
+  void WriteListLevel(const TQXRTFNumberingStyle& style, int index);
+
+  // ---- Paragraphs (paragraphs.cpp)
+  void OpenParagraph(TParagraph& par);
+  void CloseParagraph();
+  void ReachBlockLevel();
+  void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
+  void WriteTabs(const TQXTextStyle& style);
+  void WriteShading(const TQXTextStyle& style);
+  void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style);
+  void WriteParNameBookmarks(const TParagraph& par);
+
+  // ---- Sections (sections.cpp)
+  bool ChangesSection(const TParagraph& par) const;
+  void ChangeSection(const TParagraph& par);
+  void WriteSectPr();
+  bool WriteHeaderReferences(const TQXRTFSectionProps& section);
+  bool WritesHeaders() const;
+
+  // ---- Runs (runs.cpp)
+  TQXCharAttr LookOf(uint32_t index) const;
+  void OpenRun(const TQXCharAttr& look, std::u16string_view font = {});
+  void WriteRunProps(const TQXCharAttr& look, std::u16string_view font = {});  // the font in place of its own
+  void WriteCharStyles(const TQXCharAttr& look);
+  void WriteRunText(std::u16string_view text);
+  void WriteRun(const TQXCharAttr& look, std::u16string_view text);
+
+  // ---- Tables (tables.cpp)
+  void StartTable(const TParagraph* table, const TParagraph* firstRow);
+  void EndTable();
+  void WriteCellProps(const TParagraph& cell);
+
+  // ---- Text objects (fields.cpp, images.cpp)
+  void CollectBookmarkNames();
+  void WriteBookmark(const TQXTextObj& object);
+  void WriteBookmarkMark(TQXDOCXItemType mark, int id, std::u16string_view name = {});
+  void WriteFootnoteReference(const TQXTextObj& object, const TQXCharAttr& look);
+  void WriteSingleField(const TQXTextObj& object, const TQXCharAttr& look);
+  void WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look);
+  void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
+  void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
+                  std::string_view attributeText = {});
+  void WriteFieldChar(const TQXCharAttr& look, std::string_view type);
+  std::u16string LinkTarget(const TQXTextObj& link) const;
+  void WriteBandField(TParagraph& par, bool groupEnd);
+  void WriteRule(const TQXTextObj& object);
+  void WritePicture(const TQXTextObj& object, const TQXCharAttr& look);
+  const Image& StoreImage(const TQXObject& picture);
+  void WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look);
+  void OpenDrawing(const TQXTextObj& object, const TQXCharAttr& look, TQXDOCXPrefix content);
+  void CloseDrawing(const TQXTextObj& object);
+
+  std::unique_ptr<Saving> saving_;
+  Part* part_ = nullptr;
+  Text text_;
+};
+
+void StartDocxWriter();
+void StopDocxWriter();
+
+}  // namespace vexa

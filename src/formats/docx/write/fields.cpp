@@ -1,0 +1,201 @@
+// Text objects that are no pictures: bookmarks, footnotes, symbols, and fields for all others.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/objects/band.h"
+
+namespace vexa {
+namespace {
+
+std::u16string CleanBookmarkName(std::u16string_view name) {
+  std::u16string clean(name.substr(std::min(name.find_first_not_of(u'_'), name.size())));
+  std::ranges::replace_if(
+      clean, [](char16_t c) { return c == u'|' || c == u'-' || c == u'#'; }, u'x');
+  return clean;
+}
+
+std::u16string AsOneWord(const std::u16string& name) {
+  return name.find(u' ') == name.npos && !name.empty() ? name : u'"' + name + u'"';
+}
+
+std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
+  return rest.empty() ? first : first + u' ' + rest;
+}
+
+}  // namespace
+
+bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
+  if (Out().Innermost() != qxdocx_p) OpenParagraph(par);
+  const TQXCharAttr look = LookOf(par.CharAttr(pos));
+  switch (object.ObjType()) {
+    case qxobjImage:
+      if (QXTextObjGetDataBlock(&object))
+        WriteTextBox(object, look);
+      else if (object.ObjRef() && !opt.noImages)
+        WritePicture(object, look);
+      break;
+    case qxobjFootnote: WriteFootnoteReference(object, look); break;
+    case qxobjBookmark: WriteBookmark(object); break;
+    case qxobjHorizontalLine: WriteRule(object); break;
+    case qxobjTextObject:
+      object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
+                                               : WriteSingleField(object, look);
+      break;
+    default: WriteObjectAsField(object, look);
+  }
+  return true;
+}
+
+// ---- Bookmarks and footnotes
+
+void TQXDOCXWriter::CollectBookmarkNames() {
+  RTFDataCollection().LoopAllObj([this](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+    if (object->ObjType() == qxobjBookmark && !object->IsEndTag())
+      saving_->bookmarkNames.insert(CleanBookmarkName(object->Name()));
+  });
+}
+
+void TQXDOCXWriter::WriteBookmark(const TQXTextObj& object) {
+  if (object.IsEndTag()) {
+    if (const auto open = saving_->bookmarkOfTag.extract(object.Tag()))
+      WriteBookmarkMark(qxdocx_bookmarkEnd, open.mapped());
+    return;
+  }
+  const int id = saving_->bookmarks++;
+  WriteBookmarkMark(qxdocx_bookmarkStart, id, CleanBookmarkName(object.Name()));
+  if (object.IsStartTag())
+    saving_->bookmarkOfTag[object.Tag()] = id;
+  else
+    WriteBookmarkMark(qxdocx_bookmarkEnd, id);
+}
+
+void TQXDOCXWriter::WriteBookmarkMark(TQXDOCXItemType mark, int id, std::u16string_view name) {
+  WAttributes attributes("id", id);
+  Out().WriteProperty(mark, mark == qxdocx_bookmarkStart ? attributes("name", name) : attributes);
+}
+
+// The format has footnotes only in the body's own text.
+void TQXDOCXWriter::WriteFootnoteReference(const TQXTextObj& object, const TQXCharAttr& look) {
+  TQXRTFDataBlock* block =
+      rtfData_ == body_ ? RTFDataCollection().Find(qxIsFootnote, qxraOnAllPages, object.Name()) : nullptr;
+  if (!block) return;
+  saving_->footnotes.push_back(block);
+  OpenRun(look);
+  Out().WriteProperty(qxdocx_footnoteReference, WAttributes("id", std::ssize(saving_->footnotes)));
+  Out().CloseWTag(qxdocx_r);
+}
+
+// ---- Fields
+
+void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr& look) {
+  if (object.Name() == u"SYMBOL") return WriteSymbol(object, look);
+  if (object.Name() == u"UNICODEC")
+    return WriteRun(look, std::u16string(1, static_cast<char16_t>(object.CParam())));
+  BeginField(look, Joined(object.Name(), object.Source()));
+  WriteRun(look, object.Params());
+  WriteFieldChar(look, "end");
+}
+
+void TQXDOCXWriter::WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look) {
+  const TQXWordCommands words(object.Source());
+  const std::u16string symbol = words.GetSymbol(), font = words.GetValue(u"f");
+  // Emojis, and all else that is no code of a font of its own, are text.
+  const bool isText = font.empty() || symbol.size() != 1 || SameText(font, QXEmojiFontName());
+  OpenRun(look, isText ? font : u"");
+  if (object.Source() == u"FOOTNR")
+    Out().WriteProperty(qxdocx_footnoteRef);
+  else if (isText)
+    WriteRunText(symbol + TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false));
+  else
+    Out().WriteProperty(qxdocx_sym, WAttributes("font", font)("char", IntToHex(symbol[0], 4)));
+  Out().CloseWTag(qxdocx_r);
+}
+
+// The text between a pair is the result of its field.
+void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look) {
+  if (object.IsEndTag()) {
+    const auto open = std::ranges::find(text_.openFields, object.Tag());
+    if (open == text_.openFields.end()) return;
+    text_.openFields.erase(open);
+    return WriteFieldChar(look, "end");
+  }
+  const std::u16string& source = object.StoredSource();
+  std::u16string result = object.Params();
+  switch (object.ObjType()) {
+    case qxobjReference:
+      BeginField(look, u"PAGEREF " + AsOneWord(CleanBookmarkName(object.Name())) + u" \\h");
+      result = source.empty() ? u"#" : source;
+      break;
+    case qxobjMergeField:
+      BeginField(look, Joined(object.Name() == kDocxContentsField ? u"TOC"
+                                                                  : u"MERGEFIELD " + AsOneWord(object.Name()),
+                              source.starts_with(u'\\') ? source : u""));
+      break;
+    case qxobjTextProtection: BeginField(look, u"TEXTPROTECTION " + AsOneWord(object.Name())); break;
+    case qxobjHyperlink: BeginField(look, u"HYPERLINK \"" + LinkTarget(object) + u'"'); break;
+    default:
+      BeginField(look, Joined(object.Name(), source) + u' ' + std::u16string(kDocxObjectSwitch) + u' ',
+                 object.AGetQXSS());
+  }
+  if (object.IsStartTag()) return text_.openFields.push_back(object.Tag());
+  WriteRun(look, result);
+  WriteFieldChar(look, "end");
+}
+
+void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
+                               std::string_view attributeText) {
+  WriteFieldChar(look, "begin");
+  OpenRun(look);
+  Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
+  Out().WriteTranslatedString(instruction);
+  Out().WriteHexString(attributeText);
+  Out().CloseWTag(qxdocx_instrText);
+  Out().CloseWTag(qxdocx_r);
+  WriteFieldChar(look, "separate");
+}
+
+void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type) {
+  WAttributes attributes("fldCharType", type);
+  if (docxOpt.lockFields && type == "begin") attributes("fldLock", "true");
+  OpenRun(look);
+  Out().WriteProperty(qxdocx_fldChar, attributes);
+  Out().CloseWTag(qxdocx_r);
+}
+
+void TQXDOCXWriter::WriteBandField(TParagraph& par, bool groupEnd) {
+  const QXDOCXBandField& field =
+      *std::ranges::find(QXDOCXBandFields, par.ParagraphType(), &QXDOCXBandField::type);
+  const TQXBand& band = *GetBandObj(&par);
+  std::u16string instruction(groupEnd ? kDocxGroupEnd : field.word);
+  if (!groupEnd) instruction.append(u" ").append(kDocxBandSwitch).append(band.AsString());
+  std::u16string label = std::u16string(groupEnd ? u"</" : u"<").append(field.label);
+  if (field.type == qxIsReportGroup && !band.alias.empty()) label += u" \"" + band.alias + u'"';
+
+  TQXCharAttr look;
+  look.DecideStyles({afsBold, afsUnderline}, {afsBold, afsUnderline});
+  Out().OpenWTag(qxdocx_fldSimple, WAttributes("instr", instruction)("fldLock", "true"));
+  WriteRun(look, label + u'>');
+  Out().CloseWTag(qxdocx_fldSimple);
+}
+
+std::u16string TQXDOCXWriter::LinkTarget(const TQXTextObj& link) const {
+  constexpr std::u16string_view kLaunch = u"launch:";
+  std::u16string address = link.Source();
+  if (const std::u16string mark = CleanBookmarkName(address); saving_->bookmarkNames.contains(mark))
+    address = u'#' + mark;
+  if (StartsWithText(address, u"www.")) address.insert(0, u"http://");
+  if (StartsWithText(address, kLaunch)) address.replace(0, kLaunch.size(), u"file:");
+
+  std::u16string target;
+  for (const char16_t c : address) target += c == u'\\' ? u"\\\\" : c == u'"' ? u"%22" : std::u16string(1, c);
+  return target;
+}
+
+}  // namespace vexa

@@ -1,0 +1,164 @@
+// Pictures and text boxes as DrawingML, and rules as VML.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/document/text_block.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/objects/image.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLongestSide = 3'000'000;  // twips; in EMU it still fits 32 bits
+constexpr int kThinnestLineEmu = 9525;
+
+std::string Emu(int twips) {
+  return IntToStr(QXTwipsToEMU(std::clamp(twips, -kLongestSide, kLongestSide)));
+}
+
+std::string ExtentOf(const TQXTextObj& object) {
+  return " cx=\"" + Emu(std::max(object.Width(), 0)) + "\" cy=\"" + Emu(std::max(object.Height(), 0)) +
+         "\"/>";
+}
+
+std::string RectangleOf(const TQXTextObj& object) {
+  return R"(<a:xfrm><a:off x="0" y="0"/><a:ext)" + ExtentOf(object) +
+         R"(</a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom>)";
+}
+
+bool Floats(const TQXTextObj& object) {
+  return object.Has(qxobjRelativeToParagraph) || object.Has(qxobjRelativeToPage);
+}
+
+std::string PositionOf(const TQXTextObj& object) {
+  const auto offset = [](const std::string& emu) { return "<wp:posOffset>" + emu + "</wp:posOffset>"; };
+  const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
+  std::string across =
+      (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated()));
+  if (object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
+  if (object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
+  if (object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
+  const std::string origin = !object.Has(qxobjRelativeToPage)           ? "paragraph"
+                             : object.Has(qxobjPosVRelativeToTopMargin) ? "margin"
+                                                                        : "page";
+  return R"(<wp:simplePos x="0" y="0"/><wp:positionH relativeFrom=)" + across +
+         R"(</wp:positionH><wp:positionV relativeFrom=")" + origin + "\">" +
+         offset(Emu(object.RelYUntranslated())) + "</wp:positionV>";
+}
+
+std::string_view WrappingOf(TTextObjWrap wrap) {
+  switch (wrap) {
+    case qxwrAutomatic: return R"(<wp:wrapSquare wrapText="largest"/>)";
+    case qxwrLeft:
+    case qxwrUseWholeLine: return R"(<wp:wrapSquare wrapText="left"/>)";
+    case qxwrRight: return R"(<wp:wrapSquare wrapText="right"/>)";
+    case qxwrBoth: return R"(<wp:wrapSquare wrapText="bothSides"/>)";
+    default: return "<wp:wrapNone/>";
+  }
+}
+
+std::string OutlineOf(TQXTextObjFrames frame) {
+  const int steps = frame.HasAny({qxframe1pt, qxframe2pt})
+                        ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
+                        : frame.Has(qxframeFine);
+  return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + "\">" +
+         (steps == 0 ? "<a:noFill/>" : R"(<a:solidFill><a:srgbClr val="000000"/></a:solidFill>)") +
+         R"(<a:miter lim="800000"/><a:headEnd/><a:tailEnd/></a:ln>)";
+}
+
+}  // namespace
+
+void TQXDOCXWriter::WriteRule(const TQXTextObj& object) {
+  Out().WriteString(R"(<w:r><w:pict><v:rect style="width:0;height:)" + IntToStr(object.Height() / 20 + 1) +
+                    R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
+                    QXColorToString(object.CParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict></w:r>)");
+}
+
+void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& look, TQXDOCXPrefix content) {
+  TQXDOCXWriterOut& out = Out();
+  OpenRun(look);
+  out.OpenWTag(qxdocx_drawing);
+  constexpr std::string_view kDistances = R"( distT="0" distB="0" distL="0" distR="0")";
+  out.WriteString(Floats(object) ? "<wp:anchor" : "<wp:inline");
+  out.WriteString(kDistances);
+  if (Floats(object)) {
+    out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
+    out.WriteString(
+        R"( allowOverlap="1" layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
+    const bool inHeader = rtfData_->Kind() == qxIsHeader || rtfData_->Kind() == qxIsFooter;
+    out.WriteString(PositionOf(object) + "<wp:extent" + ExtentOf(object) +
+                    R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");
+    out.WriteString(WrappingOf(inHeader ? qxwrNone : object.Wrap()));
+  } else {
+    out.WriteString("><wp:extent" + ExtentOf(object));
+  }
+  const TQXObject& embedded = *object.ObjRef();
+  const std::u16string& name = !embedded.ObjName().empty()    ? embedded.ObjName()
+                               : !embedded.FileName().empty() ? embedded.FileName()
+                                                              : embedded.StreamName();
+  out.WriteString("<wp:docPr id=\"" + IntToStr(++saving_->drawings) + "\" name=\"" + QXDOCXXMLEncode(name) +
+                  "\"/>");
+  out.WriteString(
+      std::string("<a:graphic><a:graphicData uri=\"").append(QXDOCXNamespaces[content].name).append("\">"));
+}
+
+void TQXDOCXWriter::CloseDrawing(const TQXTextObj& object) {
+  Out().WriteString("</a:graphicData></a:graphic>");
+  Out().WriteString(Floats(object) ? "</wp:anchor>" : "</wp:inline>");
+  Out().CloseWTag(qxdocx_drawing);
+  Out().CloseWTag(qxdocx_r);
+}
+
+const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject& picture) {
+  const auto [known, isNew] = saving_->images.try_emplace(&picture);
+  Image& image = known->second;
+  TMemoryStream bytes;
+  if (!isNew || !picture.SaveToStream(bytes)) return image;
+  const std::string extension = FoldAscii(ToUtf8(QXImageExtensionOf(bytes.Bytes())));
+  if (extension.empty()) return image;
+  image.id = "id" + IntToStr(std::ssize(saving_->images) - 1);
+  image.target = "img/img_" + image.id + "." + extension;
+  saving_->package->AddFromStream(FromUtf8("word/" + image.target), bytes);
+  saving_->imageTypes.insert(extension);
+  return image;
+}
+
+void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& look) {
+  const Image& image = StoreImage(*object.ObjRef());
+  if (image.id.empty()) return;
+  part_->Relate(image.id, QXDOCXImageRelationType, image.target);
+  OpenDrawing(object, look, qxdoc_prefix_pic);
+  Out().WriteString("<pic:pic><pic:nvPicPr><pic:cNvPr id=\"" + IntToStr(saving_->drawings) +
+                    "\" name=\"Picture " + QXDOCXXMLEncode(object.ObjRef()->StreamName()) +
+                    "\"/><pic:cNvPicPr/></pic:nvPicPr>" + "<pic:blipFill><a:blip r:embed=\"" + image.id +
+                    "\"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr>" +
+                    RectangleOf(object) + "</pic:spPr></pic:pic>");
+  CloseDrawing(object);
+}
+
+void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look) {
+  TQXDOCXWriterOut& out = Out();
+  TQXRTFDataBlock& block = *QXTextObjGetDataBlock(&object);
+  out.WriteString(R"(<mc:AlternateContent><mc:Choice Requires="wps">)");
+  OpenDrawing(object, look, qxdoc_prefix_wps);
+  out.WriteString(
+      R"(<wps:wsp><wps:cNvSpPr txBox="1"><a:spLocks noChangeArrowheads="1"/></wps:cNvSpPr><wps:spPr bwMode="auto">)" +
+      RectangleOf(object) + OutlineOf(object.Frame()) + "</wps:spPr><wps:txbx>");
+  out.OpenWTag(qxdocx_txbxContent);
+  WriteSubText(block);
+  out.CloseWTag(qxdocx_txbxContent);
+  out.WriteString(
+      R"(</wps:txbx><wps:bodyPr rot="0" vert="horz" wrap="square" lIns="20000" tIns="20000" rIns="20000")"
+      R"( bIns="20000" anchor="t" anchorCtr="0" upright="1"><a:noAutofit/></wps:bodyPr></wps:wsp>)");
+  CloseDrawing(object);
+  out.WriteString("</mc:Choice><mc:Fallback>");
+  WriteRun({}, block.AsWidestring(u"\n"));
+  out.WriteString("</mc:Fallback></mc:AlternateContent>");
+}
+
+}  // namespace vexa

@@ -1,0 +1,244 @@
+// Paragraphs and their properties, in the order that the format demands.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr TQXParagraphTypes kBandTypes{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                       qxIsReportFooterBand};
+constexpr std::string_view kBandShading = R"( w:val="clear" w:color="auto" w:fill="E0E0E0")";
+constexpr int kBreakBeforeFlag = 0x100;  // in attr::ParFlags
+constexpr int kLongestLength = 31680;    // twips
+constexpr int kSingleSpacing = 240;
+constexpr int kOutlineLevelCount = 9;
+
+// By attr::ShadingType.
+constexpr std::string_view kPatterns[] = {
+    "clear",      "clear",      "nil",        "diagStripe", "horzCross",
+    "diagCross",  "diagStripe", "horzCross",  "diagCross",  "reverseDiagStripe",
+    "horzStripe", "vertStripe", "diagStripe", "horzStripe", "vertStripe"};
+constexpr int kShadingSteps[] = {5,  10, 12, 15, 20, 25, 30, 35, 37, 40, 45, 50,
+                                 55, 60, 62, 65, 70, 75, 80, 85, 87, 90, 95};
+
+int Bounded(int twips) {
+  return std::clamp(twips, -kLongestLength, kLongestLength);
+}
+
+WAttributes SpacingOf(const TQXTextStyle& style) {
+  WAttributes spacing;
+  if (const auto before = style.AGet(attr::SpaceBefore)) spacing("before", std::max(Bounded(*before), 0));
+  if (const auto after = style.AGet(attr::SpaceAfter)) spacing("after", std::max(Bounded(*after), 0));
+  const std::optional<int> percent = style.AGet(attr::LineHeight), between = style.AGet(attr::SpaceBetween);
+  if (percent > 0)
+    spacing("line", Bounded(MulDiv(*percent, kSingleSpacing, 100)))("lineRule", "auto");
+  else if (between)
+    spacing("line", std::abs(Bounded(*between)))("lineRule", *between < 0 ? "exact" : "atLeast");
+  else if (percent)
+    spacing("line", kSingleSpacing)("lineRule", "auto");
+  return spacing;
+}
+
+WAttributes IndentsOf(const TQXTextStyle& style) {
+  WAttributes indents;
+  if (const auto left = style.AGet(attr::IndentLeft)) indents("left", Bounded(*left));
+  if (const auto right = style.AGet(attr::IndentRight)) indents("right", Bounded(*right));
+  if (const auto first = style.AGet(attr::IndentFirst))
+    indents(*first < 0 ? "hanging" : "firstLine", std::abs(Bounded(*first)));
+  return indents;
+}
+
+WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side) {
+  constexpr int kThinnest = 2, kThickest = 96;  // eighths of a point
+  const QXBorderCodes codes = QXBorderCodesOf(side);
+  const auto value = [&](uint8_t own, uint8_t common, int missing) {
+    return style.AGetDefOrStyle(own, style.AGetDefOrStyle(common, missing));
+  };
+  const auto type = static_cast<size_t>(value(codes.type, attr::BorderType, 0));
+  const int colour = value(codes.colour, attr::BorderColor, -1);
+  return WAttributes("val", QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0])(
+      "sz", std::clamp(value(codes.width, attr::BorderWidth, 0) / 2, kThinnest, kThickest))("space", 0)(
+      "color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
+}
+
+// In a table the break stands at the row, and the format wants it in the row's first paragraph.
+bool BreaksPage(const TParagraph& par) {
+  for (const TParagraph* starter = &par;; starter = starter->ParentPar()) {
+    if (starter->Has(paprNewPage)) return true;
+    if (starter->PrevPar() || !starter->ParentPar() || !starter->ParentPar()->IsTable()) return false;
+  }
+}
+
+}  // namespace
+
+// ---- Opening and closing
+
+bool TQXDOCXWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
+  // These only hold other paragraphs.
+  const bool holder =
+      type != qxIsSTDPar && !kBandTypes.Has(type) && par.CharCount() == 0 && par.HasChildren();
+  if (!holder) OpenParagraph(par);
+  return true;
+}
+
+bool TQXDOCXWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) {
+  CloseParagraph();
+  return true;
+}
+
+bool TQXDOCXWriter::WriteLevelEnd(TParagraph& par) {
+  if (par.ParagraphType() != qxIsReportGroup) return true;
+  ReachBlockLevel();
+  Out().OpenWTag(qxdocx_p);
+  Out().WriteIfFilled(qxdocx_pPr, [this] { Out().WriteProperty(qxdocx_shd, kBandShading); });
+  WriteBandField(par, true);
+  CloseParagraph();
+  return true;
+}
+
+void TQXDOCXWriter::CloseParagraph() {
+  if (Out().Innermost() != qxdocx_p) return;
+  Out().CloseWTag(qxdocx_p);
+  text_.endsWithParagraph = true;
+}
+
+// A paragraph that stands directly in a table or a row gets a cell to stand in.
+void TQXDOCXWriter::ReachBlockLevel() {
+  CloseParagraph();
+  if (Out().Innermost() == qxdocx_tbl) Out().OpenWTag(qxdocx_tr);
+  if (Out().Innermost() == qxdocx_tr) Out().OpenWTag(qxdocx_tc);
+}
+
+void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
+  ReachBlockLevel();
+  ChangeSection(par);
+  TQXDOCXWriterOut& out = Out();
+  const bool isBand = kBandTypes.Has(par.ParagraphType());
+  text_.paragraphLook = {};
+  par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
+
+  out.OpenWTag(qxdocx_p);
+  out.WriteIfFilled(qxdocx_pPr, [&] {
+    WriteParProps(par, &par);
+    WriteRunProps(LookOf(par.CharCount() == 0 ? par.LoadedCharAttr() : 0));
+  });
+  if (par.Has(paprNewColumn) && saving_->section.hasText)
+    out.WriteString(R"(<w:r><w:br w:type="column"/></w:r>)");
+  if (part_ == &saving_->document) saving_->section.hasText = true;
+  if (isBand) WriteBandField(par, false);
+  WriteParNameBookmarks(par);
+}
+
+void TQXDOCXWriter::WriteParNameBookmarks(const TParagraph& par) {
+  if (docxOpt.dontWriteQXATStrings) return;
+  for (const auto& [key, code] : QXDOCXNameKeys) {
+    const std::u16string value = code == 0 ? par.Name() : par.AGetDefStringProp(code, {});
+    if (value.empty()) continue;
+    const int id = saving_->bookmarks++;
+    WriteBookmarkMark(qxdocx_bookmarkStart, id, std::u16string(kDocxNameBookmark).append(key) + u'=' + value);
+    WriteBookmarkMark(qxdocx_bookmarkEnd, id);
+  }
+}
+
+// ---- Properties
+
+// Without a paragraph it is a style.
+void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* par) {
+  TQXDOCXWriterOut& out = Out();
+  if (const TQXTextStyle* base = par && !opt.noStyles ? style.ABaseStyle() : nullptr) {
+    out.WriteValue(qxdocx_pStyle, base->Name());
+    UseStyle(base);
+  }
+  if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
+  if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
+  const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
+                           : style.AGetDef(attr::ParFlags, 0) & kBreakBeforeFlag;
+  if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
+  WriteNumberReference(style);
+
+  // Those of a cell are the cell's.
+  if (!par || !par->Has(paprIsTable) || text_.cells.empty()) {
+    WriteBorders(qxdocx_pBdr, style);
+    par&& kBandTypes.Has(par->ParagraphType()) ? out.WriteProperty(qxdocx_shd, kBandShading)
+                                               : WriteShading(style);
+  }
+  out.WriteIfFilled(qxdocx_tabs, [&] { WriteTabs(style); });
+  if (par && par->Has(paprRightToLeft)) out.WriteProperty(qxdocx_bidi);
+  if (const WAttributes spacing = SpacingOf(style); !spacing.Empty())
+    out.WriteProperty(qxdocx_spacing, spacing);
+  if (const WAttributes indents = IndentsOf(style); !indents.Empty()) out.WriteProperty(qxdocx_ind, indents);
+
+  const auto writeNamed = [&](TQXDOCXItemType tag, uint8_t code, std::span<const std::string_view> names) {
+    if (const auto value = static_cast<size_t>(style.AGetDef(code, -1)); value < names.size())
+      out.WriteValue(tag, names[value]);
+  };
+  writeNamed(qxdocx_jc, attr::Alignment, QXDOCXAlignments);
+  writeNamed(qxdocx_textAlignment, attr::VertAlignment, QXDOCXVertAlignments);
+  // The format counts from 0, and has plain text behind the last level.
+  if (const auto level = style.AGet(attr::ParIsOutline))
+    out.WriteValue(qxdocx_outlineLvl,
+                   *level > 0 ? std::min(*level, kOutlineLevelCount) - 1 : kOutlineLevelCount);
+}
+
+// Own stops take the place of the base style's, which must therefore be cleared.
+void TQXDOCXWriter::WriteTabs(const TQXTextStyle& style) {
+  if (style.TabstopCount() == 0) return;
+  const TQXTextStyle* base = style.ABaseStyle();
+  if (base) base = base->FindInChain([](const TQXTextStyle& above) { return above.TabstopCount() > 0; });
+  for (int i = 0; base && i < base->TabstopCount(); ++i) {
+    const int position = base->TabstopGet(i).position;
+    if (style.TabstopFind(position) < 0)
+      Out().WriteProperty(qxdocx_tab, WAttributes("val", "clear")("pos", Bounded(position)));
+  }
+  for (int i = 0; i < style.TabstopCount(); ++i) {
+    const TabStop stop = style.TabstopGet(i);
+    const int position = stop.position == kRightMostTabPosition ? style.TextAreaWidth() : stop.position;
+    Out().WriteProperty(qxdocx_tab,
+                        WAttributes("val", QXDOCXTabKinds[stop.kind <= tkBarTab ? stop.kind : tkLeft])(
+                            "leader", QXDOCXTabFills[stop.fill])("pos", Bounded(position)));
+  }
+}
+
+void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
+  const int foreground = style.AGetDef(attr::FGColor, 0), background = style.AGetDef(attr::BGColor, 0);
+  const auto type = static_cast<size_t>(style.AGetDef(attr::ShadingType, 0));
+  const int percent = style.AGetDef(attr::ShadingValue, 100);
+  std::string pattern(type < std::size(kPatterns) ? kPatterns[type] : "clear");
+  if ((foreground <= 0 && background <= 0) || pattern == "nil") return;
+
+  const auto text = [this](int index) {
+    return QXDOCXColorText(index > 0 ? RTFProps().GetColorTable(index) : kNoColour);
+  };
+  std::string fill = text(foreground > 0 && percent > 0 ? foreground : background), ink = "auto";
+  if (pattern != "clear") {
+    ink = text(background);
+  } else if (percent >= kShadingSteps[0] && percent <= std::end(kShadingSteps)[-1]) {
+    // A share of the colour on bare paper.
+    pattern = "pct" + IntToStr(std::ranges::upper_bound(kShadingSteps, percent)[-1]);
+    std::swap(fill, ink);
+  }
+  Out().WriteProperty(qxdocx_shd, WAttributes("val", pattern)("color", ink)("fill", fill));
+}
+
+void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
+  constexpr int kBoxFlag = 0x200, kOuterFlags = 0xF;
+  constexpr std::pair<TQXDOCXItemType, TOneBorderType> kSides[] = {
+      {qxdocx_top, BlTop},     {qxdocx_left, BlLeft},       {qxdocx_bottom, BLBottom},
+      {qxdocx_right, BlRight}, {qxdocx_insideH, BlInsideH}, {qxdocx_insideV, BlInsideV}};
+  int flags =
+      tag == qxdocx_pBdr ? style.AGetDef(attr::BorderFlags, 0) : style.AGetDefOrStyle(attr::BorderFlags, 0);
+  if (flags == 0) return;
+  if (flags & kBoxFlag) flags |= kOuterFlags;
+  if (tag != qxdocx_tblBorders) flags &= kOuterFlags;
+  Out().WriteIfFilled(tag, [&] {
+    for (const auto& [element, side] : kSides)
+      if (flags & QXBorderCodesOf(side).flag) Out().WriteProperty(element, BorderParams(style, side));
+  });
+}
+
+}  // namespace vexa

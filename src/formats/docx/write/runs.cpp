@@ -1,0 +1,133 @@
+// Runs of text and their properties.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLargestSize = 3276;  // half points
+constexpr int kLargestScale = 600;
+constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;  // "none"
+constexpr size_t kLongestFontName = 31;
+
+}  // namespace
+
+// The attributes of the paragraph and of a character style have no other place than the run.
+TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
+  const TQXCharAttr& own = RTFProps().Attributes().GetCharAttr(index);
+  TQXCharAttr below = text_.paragraphLook;
+  if (own.Has(attr::CharStyleSheet))
+    if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))
+      style->AGetCharProps(below);
+  return below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
+}
+
+bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t index) {
+  if (Out().Innermost() != qxdocx_p) OpenParagraph(par);
+  OpenRun(LookOf(index));
+  for (int start = first, end; start <= last; start = end) {
+    if (par.CharAttr(start) & kCharHyphen) Out().WriteProperty(qxdocx_softHyphen);
+    for (end = start + 1; end <= last && !(par.CharAttr(end) & kCharHyphen);) ++end;
+    WriteRunText(par.CharItem().substr(start, end - start));
+  }
+  Out().CloseWTag(qxdocx_r);
+  return true;
+}
+
+void TQXDOCXWriter::OpenRun(const TQXCharAttr& look, std::u16string_view font) {
+  Out().OpenWTag(qxdocx_r);
+  WriteRunProps(look, font);
+}
+
+void TQXDOCXWriter::WriteRun(const TQXCharAttr& look, std::u16string_view text) {
+  if (text.empty()) return;
+  OpenRun(look);
+  WriteRunText(text);
+  Out().CloseWTag(qxdocx_r);
+}
+
+void TQXDOCXWriter::WriteRunText(std::u16string_view text) {
+  TQXDOCXWriterOut& out = Out();
+  while (!text.empty()) {
+    const std::u16string_view plain(text.begin(),
+                                    std::ranges::find_if(text, [](char16_t c) { return c < u' '; }));
+    if (!plain.empty()) {
+      out.OpenWTag(qxdocx_t, plain.find_first_of(u" \u00A0") != plain.npos ? R"( xml:space="preserve")" : "");
+      out.WriteTranslatedString(plain);
+      out.CloseWTag(qxdocx_t);
+    }
+    if (plain.size() == text.size()) return;
+    if (text[plain.size()] == u'\t') out.WriteProperty(qxdocx_tab);
+    if (text[plain.size()] == u'\n') out.WriteProperty(qxdocx_br, R"( w:type="textWrapping")");
+    text.remove_prefix(plain.size() + 1);
+  }
+}
+
+void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view font) {
+  if (look.Empty() && font.empty()) return;
+  TQXDOCXWriterOut& out = Out();
+  const TQXRTFProps& props = RTFProps();
+  const auto colourOf = [&](int code) {
+    return look.Value(code) > 0 ? props.GetColorTable(look.Value(code)) : kNoColour;
+  };
+  out.WriteIfFilled(qxdocx_rPr, [&] {
+    if (font.empty()) font = props.GetFontName(look.GetDef(attr::CharFont, -1));
+    font = font.substr(0, kLongestFontName);
+    if (!font.empty()) out.WriteProperty(qxdocx_rFonts, WAttributes("ascii", font)("hAnsi", font));
+    WriteCharStyles(look);
+    if (look.Has(attr::CharColor)) out.WriteValue(qxdocx_color, QXDOCXColorText(colourOf(attr::CharColor)));
+    if (const int scale = look.Value(attr::CharWidth); scale > 0)
+      out.WriteValue(qxdocx_w, std::min(scale, kLargestScale));
+    if (const int size = look.Value(attr::CharFontSize); size > 0)
+      out.WriteValue(qxdocx_sz, std::clamp(size / 50, 2, kLargestSize));
+
+    const Colour background = colourOf(attr::CharBGColor);
+    const std::string_view highlight = QXDOCXHighlightName(background);
+    if (!highlight.empty()) out.WriteValue(qxdocx_highlight, highlight);
+
+    const int mode = std::min(look.Value(attr::UnderlineMode), kLastUnderline);
+    if (look.StyleMask().Has(afsUnderline) || mode > 0) {
+      const bool off = look.StyleMask().Has(afsUnderline) && !look.StylesOn().Has(afsUnderline) && mode == 0;
+      WAttributes line("val", QXDOCXUnderlineNames[off ? kLastUnderline : mode]);
+      if (const Colour colour = colourOf(attr::UnderlineColor); colour != kNoColour)
+        line("color", QXDOCXColorText(colour));
+      out.WriteProperty(qxdocx_u, line);
+    }
+    if (background != kNoColour && highlight.empty())
+      out.WriteProperty(qxdocx_shd,
+                        WAttributes("val", "clear")("color", "auto")("fill", QXDOCXColorText(background)));
+
+    if (const WrtStyle on = look.StylesOn(); look.StyleMask().HasAny({afsSuper, afsSub}))
+      out.WriteValue(qxdocx_vertAlign, on.Has(afsSuper) ? "superscript"
+                                       : on.Has(afsSub) ? "subscript"
+                                                        : "baseline");
+  });
+}
+
+// Also those that are switched off, against the paragraph's style.
+void TQXDOCXWriter::WriteCharStyles(const TQXCharAttr& look) {
+  constexpr std::pair<TOneWrtStyle, TQXDOCXItemType> kSwitches[] = {{afsBold, qxdocx_b},
+                                                                    {afsItalic, qxdocx_i},
+                                                                    {afsUppercaseStyle, qxdocx_Caps},
+                                                                    {afsSmallCaps, qxdocx_smallCaps},
+                                                                    {afsStrikeOut, qxdocx_strike},
+                                                                    {afsDoubleStrikeOut, qxdocx_dstrike},
+                                                                    {afsNoProof, qxdocx_noProof},
+                                                                    {afsHidden, qxdocx_vanish}};
+  const WrtStyle decided = look.StyleMask();
+  WrtStyle on = look.StylesOn() & decided;
+  if (on.Has(afsSmallCaps)) on.Remove(afsUppercaseStyle);
+  if (on.Has(afsStrikeOut)) on.Remove(afsDoubleStrikeOut);
+  for (const auto& [style, tag] : kSwitches) {
+    if (tag == qxdocx_Caps && on.Has(afsLowercaseStyle) && !on.HasAny({afsUppercaseStyle, afsSmallCaps}))
+      Out().WriteValue(tag, "false");  // which our reader takes for lower case
+    else if (decided.Has(style))
+      Out().WriteSwitch(tag, on.Has(style));
+  }
+}
+
+}  // namespace vexa

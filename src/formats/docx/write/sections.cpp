@@ -1,0 +1,130 @@
+// Sections. The format describes each at its end, and has the number of columns among their properties.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLargestPage = 31680;  // twips
+constexpr int kMostColumnsWritten = 45;
+
+// A table starts what its first row starts.
+template <class Test>
+const TParagraph* Starter(const TParagraph& par, Test test) {
+  if (test(par)) return &par;
+  const TParagraph* row = par.ParagraphType() == qxIsTable ? par.ChildPar() : nullptr;
+  return row && test(*row) ? row : nullptr;
+}
+
+const TParagraph* SectionStarter(const TParagraph& par) {
+  return Starter(par, [](const TParagraph& candidate) {
+    return candidate.Has(paprNewSection) && candidate.SectionID() > 0;
+  });
+}
+
+int ColumnsOf(const TParagraph& par, int before) {
+  return std::clamp(par.AGetDef(attr::COLUMNS, before), 1, kMostColumnsWritten);
+}
+
+}  // namespace
+
+bool TQXDOCXWriter::ChangesSection(const TParagraph& par) const {
+  const Section& section = saving_->section;
+  const TParagraph* starter = opt.noPageInfo ? nullptr : SectionStarter(par);
+  return (starter && starter->SectionID() != section.id) ||
+         ColumnsOf(par, section.columns) != section.columns;
+}
+
+void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
+  if (Out().Innermost() != qxdocx_body || !ChangesSection(par)) return;
+  Section& section = saving_->section;
+  if (section.hasText) {
+    Out().OpenWTag(qxdocx_p);
+    Out().WriteIfFilled(qxdocx_pPr, [this] { WriteSectPr(); });
+    Out().CloseWTag(qxdocx_p);
+    const bool newPage = Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprNewPage); });
+    section.start =
+        newPage && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage : QXDOCXSectionStart::Continuous;
+    section.hasText = false;
+  }
+  if (const TParagraph* starter = SectionStarter(par)) section.id = starter->SectionID();
+  section.columns = ColumnsOf(par, section.columns);
+  if (par.AHasAttrib(attr::COLUMNS))
+    section.columnDistance = par.AGetDef(attr::COLUMN_X, Section().columnDistance);
+}
+
+void TQXDOCXWriter::WriteSectPr() {
+  TQXDOCXWriterOut& out = Out();
+  const Section& section = saving_->section;
+  const TQXRTFSectionProps* own = RTFDataCollection().FindSectionProps(section.id);
+  const TQXRTFSectionProps& props = own ? *own : *RTFDataCollection().Header();
+  const auto length = [](int twips) { return std::clamp(twips, 0, kLargestPage); };
+
+  out.OpenWTag(qxdocx_sectPr);
+  const bool titlePage = WritesHeaders() && WriteHeaderReferences(props);
+  out.WriteValue(qxdocx_type, QXDOCXSectionStarts[static_cast<int>(section.start)]);
+  WAttributes size = WAttributes("w", length(props.PageWidth()))("h", length(props.PageHeight()));
+  out.WriteProperty(qxdocx_pgSz, props.Landscape() ? size("orient", "landscape") : size);
+  out.WriteProperty(
+      qxdocx_pgMar,
+      WAttributes("top", length(props.TopMargin()))("right", length(props.RightMargin()))(
+          "bottom", length(props.BottomMargin()))("left", length(props.LeftMargin()))(
+          "header", length(props.MarginHeader()))("footer", length(props.MarginFooter()))("gutter", 0));
+  out.WriteProperty(qxdocx_cols,
+                    WAttributes("num", section.columns)("space", length(section.columnDistance)));
+  if (titlePage) out.WriteProperty(qxdocx_titlePg);
+  out.CloseWTag(qxdocx_sectPr);
+}
+
+bool TQXDOCXWriter::WritesHeaders() const {
+  return !opt.noPageInfo && !opt.onlyBody && (!save.onlySelection || opt.writeHeaderFooter);
+}
+
+// The format knows the first page, even pages and all others. Returns whether the first page has its own.
+bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  const int id = section.SectionID();
+  // Where only the columns have changed, the pages go on as they were.
+  if (!saving_->describedSections.insert(id).second) return false;
+  const auto find = [&](TQXPagePropertyKind kind, std::initializer_list<TQXPagePropertyRange> ranges) {
+    for (const TQXPagePropertyRange range : ranges)
+      if (TQXRTFDataBlock* block = document.Find(kind, range, u"*", id)) return block;
+    return static_cast<TQXRTFDataBlock*>(nullptr);
+  };
+  const auto hasTitlePage = [&](TQXPagePropertyKind kind) {
+    return find(kind, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) != nullptr;
+  };
+  const bool titlePage = hasTitlePage(qxIsHeader) || hasTitlePage(qxIsFooter);
+
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    const auto refer = [&](TQXPagePropertyRange type, TQXPagePropertyRange special) {
+      TQXRTFDataBlock* block = find(kind, {special});
+      if (!block && type != qxraOnFirstPage)
+        block = find(kind, {qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
+      if (!block) block = find(kind, {qxraOnAllPages, qxraNotOnLastPage});
+      if (!block && type == qxraOnFirstPage) block = find(kind, {qxraOnOddPages});
+      // Without a reference the section would show that of the one before.
+      const bool inherits = saving_->referredHeaders.contains({kind, type});
+      if (!block && !(inherits && section.Select().Has(qxsec_SelectHeaderFooter))) return;
+      saving_->referredHeaders.insert({kind, type});
+      const std::string relation = block                ? "eId" + IntToStr(block->ID())
+                                   : kind == qxIsHeader ? "noHeader"
+                                                        : "noFooter";
+      saving_->headers.try_emplace(relation, kind, block);
+      Out().WriteProperty(
+          kind == qxIsHeader ? qxdocx_headerReference : qxdocx_footerReference,
+          std::string(WAttributes("type", QXDOCXRangeNames[type])) + " r:id=\"" + relation + '"');
+    };
+    refer(qxraOnAllPages, qxraOnOddPages);
+    if (saving_->evenAndOddHeaders) refer(qxraOnEvenPages, qxraOnEvenPages);
+    if (titlePage) refer(qxraOnFirstPage, qxraOnFirstPage);
+  }
+  return titlePage;
+}
+
+}  // namespace vexa

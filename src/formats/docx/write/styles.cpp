@@ -1,0 +1,173 @@
+// The styles and the lists that the text has used.
+#include <algorithm>
+
+#include "formats/docx/write/docx_writer.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+struct LevelFormat {
+  std::string_view format;
+  std::u16string text;
+};
+
+std::u16string NumberOfLevel(int index) {
+  return {u'%', static_cast<char16_t>(u'1' + index)};
+}
+
+LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGroup) {
+  const int mode = level.AGetDef(attr::NumberMode, 0);
+  if (mode == 0) return {"none", {}};
+  const auto known = std::ranges::find(QXDOCXNumberFormats, mode, &QXDOCXNumberFormat::mode);
+  // "custom" would need a format that the document does not have.
+  LevelFormat result{
+      known != std::end(QXDOCXNumberFormats) && mode != kDocxCustomMode ? known->name : "decimal", {}};
+  const bool bullet = result.format == "bullet";
+  const std::u16string pattern = level.AGetDefStringProp(attr::NumberTEXT, {});
+  for (const char16_t c : pattern) {
+    if (c >= kOutlineLevels)
+      result.text += c;
+    else if (!bullet)
+      result.text += NumberOfLevel(inGroup ? c : 0);
+  }
+  if (!pattern.empty() && !result.text.empty()) return result;
+
+  result.text = level.AGetDefStringProp(attr::NumberTEXTB, {});
+  const bool withOuter = inGroup && level.AGetFlag(attr::NumberFLAGS, kNumberUsePrev) == tsTRUE;
+  for (int outer = 0; withOuter && !bullet && outer < index; ++outer)
+    result.text += NumberOfLevel(outer) + u'.';
+  if (!bullet) result.text += NumberOfLevel(index);
+  result.text += level.AGetDefStringProp(attr::NumberTEXTA, {});
+  if (result.text.empty()) result.text = QXBulletChar;
+  return result;
+}
+
+TQXCharAttr OwnLook(const TQXTextStyle& style) {
+  TQXCharAttr look;
+  style.AGetCharProps(look, {.useInherited = false});
+  return look;
+}
+
+}  // namespace
+
+void TQXDOCXWriter::UseStyle(const TQXTextStyle* style) {
+  if (style && saving_->knownStyles.insert(style).second) saving_->usedStyles.push_back(style);
+}
+
+void TQXDOCXWriter::WriteStyles() {
+  TQXDOCXWriterOut& out = Out();
+  OpenRoot(qxdocx_styles);
+  TQXCharAttr plainText = RTFDataCollection().ANSITextAttr()->CA();
+  if (!plainText.Has(attr::CharFont)) plainText.Set(attr::CharFont, 0);
+  if (!plainText.Has(attr::CharFontSize))
+    plainText.Set(attr::CharFontSize, static_cast<int>(QXDefaultFontSize * 100));
+  out.OpenWTag(qxdocx_docDefaults);
+  out.WriteIfFilled(qxdocx_rPrDefault, [&] { WriteRunProps(plainText); });
+  out.WriteString(
+      R"(<w:pPrDefault><w:pPr><w:spacing w:before="0" w:after="0"/><w:ind w:left="0" w:right="0"/>)"
+      "</w:pPr></w:pPrDefault>");
+  out.CloseWTag(qxdocx_docDefaults);
+
+  // Base styles join the list meanwhile.
+  for (size_t i = 0; i < saving_->usedStyles.size(); ++i) {
+    const TQXTextStyle& style = *saving_->usedStyles[i];
+    out.OpenWTag(qxdocx_style, WAttributes("type", QXDOCXStyleTypes[1])("styleId", style.Name()));
+    out.WriteValue(qxdocx_name, style.Name());
+    if (const TQXTextStyle* base = style.ABaseStyle()) out.WriteValue(qxdocx_basedOn, base->Name());
+    UseStyle(style.ABaseStyle());
+    if (const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {}); !next.empty())
+      out.WriteValue(qxdocx_next, next);
+    out.WriteProperty(qxdocx_qFormat);
+    out.WriteIfFilled(qxdocx_pPr, [&] { WriteParProps(style); });
+    WriteRunProps(OwnLook(style));
+    out.CloseWTag(qxdocx_style);
+  }
+}
+
+// A paragraph that is told its number gets an instance of the list that starts there.
+void TQXDOCXWriter::WriteNumberReference(const TQXTextStyle& style) {
+  const std::optional<int> start = style.AGet(attr::NumberStart);
+  const NumberingInfo numbering = style.GetNumberStyleEx();
+  const bool own = style.AHasAttrib(attr::NumberStyle) || style.AHasAttrib(attr::NumberLevel) || start;
+  const bool ofStyle = style.ABaseStyle() && style.ABaseStyle()->IsNumbered();
+  int instance = 0, level = 0;
+  if (numbering.element && !numbering.skipNumber) {
+    const int group = numbering.element->Group();
+    const auto [known, isNew] = saving_->listOfKey.try_emplace(group > 0 ? -group : numbering.element->ID(),
+                                                               static_cast<int>(saving_->usedLists.size()));
+    if (isNew) saving_->usedLists.push_back({numbering.element});
+    UsedList& list = saving_->usedLists[known->second];
+    level = group > 0 ? std::clamp(numbering.element->LevelInGroup(), 1, kOutlineLevels) - 1 : 0;
+    if (list.instance == 0 || start) {
+      saving_->listInstances.push_back({known->second, level, start});
+      if (list.instance == 0 && !start) list.instance = static_cast<int>(saving_->listInstances.size());
+    }
+    instance = start ? static_cast<int>(saving_->listInstances.size()) : list.instance;
+    if (!own && ofStyle) return;
+  } else if (!ofStyle) {
+    return;
+  }
+  Out().OpenWTag(qxdocx_numPr);
+  Out().WriteValue(qxdocx_ilvl, level);
+  Out().WriteValue(qxdocx_numId, instance);
+  Out().CloseWTag(qxdocx_numPr);
+}
+
+void TQXDOCXWriter::WriteNumbering() {
+  TQXDOCXWriterOut& out = Out();
+  OpenRoot(qxdocx_numbering);
+  int number = 0;
+  for (const UsedList& list : saving_->usedLists) {
+    const int group = list.member->Group();
+    out.OpenWTag(qxdocx_abstractNum, WAttributes("abstractNumId", number++));
+    out.WriteValue(qxdocx_multiLevelType, group > 0 ? "multilevel" : "singleLevel");
+    if (group <= 0) WriteListLevel(*list.member, 0);
+    for (int index = 0; group > 0 && index < kOutlineLevels; ++index)
+      if (const TQXRTFNumberingStyle* level = RTFProps().NumberStyles().FindLevel(group, index + 1))
+        WriteListLevel(*level, index);
+    out.CloseWTag(qxdocx_abstractNum);
+  }
+  number = 0;
+  for (const ListInstance& instance : saving_->listInstances) {
+    out.OpenWTag(qxdocx_num, WAttributes("numId", ++number));
+    out.WriteValue(qxdocx_abstractNumId, instance.list);
+    if (instance.start) {
+      out.OpenWTag(qxdocx_lvlOverride, WAttributes("ilvl", instance.level));
+      out.WriteString(
+          std::string("<w:startOverride").append(WAttributes("val", *instance.start)).append("/>"));
+      out.CloseWTag(qxdocx_lvlOverride);
+    }
+    out.CloseWTag(qxdocx_num);
+  }
+}
+
+void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index) {
+  TQXDOCXWriterOut& out = Out();
+  const TQXTextStyle& level = style.TextStyle();
+  const auto [format, text] = GetNumberLevelFormat(level, index, style.Group() > 0);
+  out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
+  out.WriteValue(qxdocx_start, level.AGetDef(attr::Number_STARTAT, 1));
+  out.WriteValue(qxdocx_numFmt, format);
+  out.WriteValue(qxdocx_lvlText, text);
+  out.WriteValue(qxdocx_lvlJc, "left");
+
+  const int room = format == "none" ? 0 : level.AGetDef(attr::NumberINDENT, QXBulletIndent);
+  const int first = level.AGetDef(attr::IndentFirst, -room);
+  out.OpenWTag(qxdocx_pPr);
+  out.WriteProperty(qxdocx_ind, WAttributes("left", level.AGetDef(attr::IndentLeft, room))(
+                                    first < 0 ? "hanging" : "firstLine", std::abs(first)));
+  out.CloseWTag(qxdocx_pPr);
+
+  TQXCharAttr look = OwnLook(level);
+  if (format != "bullet" && RTFProps().GetFontIsSymbol(look.GetDef(attr::CharFont, -1)))
+    look.Remove(attr::CharFont);
+  WriteRunProps(look, format == "bullet" && !look.Has(attr::CharFont) ? QXBulletFont() : u"");
+  out.CloseWTag(qxdocx_lvl);
+}
+
+}  // namespace vexa
