@@ -22,8 +22,7 @@ extern "C" {
 /* With the name of a PDF file it answers 1. Without (null) it answers a memory block of canvas.h, which holds
  * the PDF's length in four bytes, least significant first, and then the PDF: free it with vexa_MemoryFree.
  *
- * It answers 0 when the source cannot be read, the PDF cannot be written or the margins leave no room on the
- * page. The log says why. No file is made then, and an older one of that name stays as it was.
+ * It answers 0 when the source cannot be read, the PDF cannot be written or a page has no room for a line. The log says why. No file is made then, and an older one of that name stays as it was.
  *
  * The options may be null. They are entries name=value between commas, or between semicolons if there is one.
  * An entry with blanks stands in double quotes. Names are in any letter case; unknown ones are ignored.
@@ -39,7 +38,7 @@ extern "C" {
  *   40bitSecurity=1             in place of keys of 128 bits
  *
  * The properties that the thread has set for environment 0 hold too. Title, author, subject and keywords come
- * from the document, and its headings become the outline. */
+ * from the document, and paragraphs with an outline level (in RTF: \toc1 to \toc10) become the outline. */
 VEXA_API intptr_t vexa_CreatePDFFromFile(const void* source, int32_t length, const VEXA_Char* options,
                                          const VEXA_Char* pdfFile, int32_t mode);
 /* The same with 8-bit texts of the system code page (1252). The last three arguments are not used. */
@@ -123,7 +122,7 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_FOLD_MARK 1050 /* (*) on the first page: how far down; negative: at a third; 0: none */
 
 /* Printing adds the pages to the environment's open PDF. It answers their number, or below 0 with the reason
- * in the log and told to the error callback: -1 when the margins leave no room. */
+ * in the log and told to the error callback: -1 when a page has no room for a line. */
 #define VEXA_CMD_PRINT 1100        /* -1 for every failure */
 #define VEXA_CMD_PRINT_FIRST 1305  /* -2 without editors, -3 for other failures */
 #define VEXA_CMD_PRINT_SECOND 1306 /* the same for the second editor */

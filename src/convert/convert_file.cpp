@@ -48,6 +48,10 @@ void Convert(const Conversion& job, TMemoryStream& pdf) {
 
   TVEXARtfEngine engine(*environment);
   LoadSource(engine, job, options.Format());
+  // Room that stays unused costs nothing, and growing copies everything. A block of this size also keeps
+  // the heap from giving its pages back to the system after each conversion.
+  constexpr int64_t kForFonts = 1 << 20, kForCharacter = 2;
+  pdf.Reserve(kForFonts + kForCharacter * engine.RichText().BodyText()->TextLength());
   if (!VEXA_BeginDocStream(*environment, pdf)) throw Error("Cannot start the PDF");
   if (!engine.PrintPages(engine.RichText())) throw Error(kNoRoomOnPage);
   device.EndDoc();

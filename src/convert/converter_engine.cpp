@@ -29,6 +29,7 @@ void PrepareOwnDocument(TQXRTFDataCollection& document) {
   paper.SetDefaultPageSize(qx_DinA4);
   paper.defaults.leftMargin = paper.defaults.rightMargin = kMargin;
   paper.defaults.topMargin = paper.defaults.bottomMargin = kMargin;
+  paper.Clear();  // takes these defaults
   paper.SetDecimalTabChar(HostDecimalSeparator());
   document.ANSITextAttr()->SetFontName(u"Arial");
   document.ANSITextAttr()->SetFontSize(11);

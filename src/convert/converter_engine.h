@@ -16,7 +16,7 @@
 
 namespace vexa {
 
-constexpr char kNoRoomOnPage[] = "The page size is too small: its margins leave no room for the text";
+constexpr char kNoRoomOnPage[] = "The page size is too small for a line of the text";
 
 class TVEXARtfEngine : public TQXDLLEventObj {
  public:
@@ -48,7 +48,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   // ---- Into the PDF ----
 
   void UpdateInfo();  // title, author, subject and keywords, from the first editor's document
-  // Pages count from 0. False when the margins leave no room; see PrintDocument.
+  // Pages count from 0. False when a page has no room for a line; see PrintDocument.
   bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
   // What the environment's callback answers for a merge field; empty keeps the field's text.
   std::u16string AskFieldText(std::u16string_view name) const;

@@ -27,10 +27,13 @@ TQXPoint PrintResolution(const TVEXA_Enviroment& environment) {
 }
 
 bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
-  editor.ReformatAll();
-  if (editor.RTFData()->state.pageSizeTooSmallError) return false;
-  // Fields that count pages now know how many there are.
-  editor.ReformatAll();
+  try {
+    editor.ReformatAll();
+    editor.ReformatAll();  // fields that count pages now know how many there are
+  } catch (const Error&) {
+    if (!editor.RTFData()->state.pageSizeTooSmallError) throw;
+    return false;
+  }
   return true;
 }
 
@@ -124,7 +127,7 @@ class SheetPrinter {
                            Units(formatted->Twips().left, kPointsPerInch));
     for (const Heading& heading : HeadingsOnPage(engine_, engine_.PaintPage(page)->rtfPageNr - 1))
       outline_.Add(*environment_.env, heading.level, heading.caption,
-                   {left, Trunc(Units(heading.top, kPointsPerInch))});
+                   {left, Round(Units(heading.top, kPointsPerInch))});
   }
 
   TQXCustomRtfEdit& editor_;

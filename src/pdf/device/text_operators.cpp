@@ -128,12 +128,13 @@ void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   const auto write = [&](std::string_view codes) {
     if (!hex) return buffer.AppendClean(codes);
     constexpr char kDigits[] = "0123456789ABCDEF";
-    room.digits.clear();
+    if (room.digits.size() < codes.size() * 2) room.digits.resize(codes.size() * 2);
+    char* digit = room.digits.data();
     for (char byte : codes) {
-      room.digits += kDigits[static_cast<uint8_t>(byte) >> 4];
-      room.digits += kDigits[byte & 15];
+      *digit++ = kDigits[static_cast<uint8_t>(byte) >> 4];
+      *digit++ = kDigits[byte & 15];
     }
-    buffer.Append(room.digits);
+    buffer.Append(std::string_view(room.digits.data(), digit));
   };
   if (!adjusted) {
     buffer.Append(hex ? "[<" : "(");

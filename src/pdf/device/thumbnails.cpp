@@ -12,8 +12,15 @@ constexpr int32_t kMostHeight = 100 * kThumbnailWidth;  // of the thumbnail of a
 
 void Fill(TBitmap& bitmap, const TQXRect& area, Colour colour) {
   int32_t right = std::min(area.right, bitmap.Width()), bottom = std::min(area.bottom, bitmap.Height());
-  for (int32_t y = std::max(area.top, 0); y < bottom; ++y)
-    for (int32_t x = std::max(area.left, 0); x < right; ++x) bitmap.SetPixel(x, y, colour);
+  const int32_t left = std::max(area.left, 0), top = std::max(area.top, 0);
+  constexpr int32_t kPixelSize = 3;
+  for (int32_t y = top; y < bottom && left < right; ++y) {
+    if (y > top && bitmap.Format() == PixelFormat::Bit24)
+      std::copy(bitmap.Row(top) + left * kPixelSize, bitmap.Row(top) + right * kPixelSize,
+                bitmap.Row(y) + left * kPixelSize);
+    else
+      for (int32_t x = left; x < right; ++x) bitmap.SetPixel(x, y, colour);
+  }
 }
 
 TBitmap Turned(const TBitmap& upright, bool clockwise) {

@@ -30,7 +30,10 @@ std::vector<uint8_t> SubsetWithGlyphNumbers(FontBytes file, const std::vector<bo
   if (!font.Usable()) return {};
   const std::vector<bool> kept = WithParts(font, used);
   FontProgramWriter writer;
-  for (uint32_t glyph = 0; glyph < font.Count(); ++glyph) {
+  // Only a table of characters could still name the glyphs behind the last one that is kept.
+  uint32_t count = font.Count();
+  while (!withCharacters && count > 1 && !kept[count - 1]) --count;
+  for (uint32_t glyph = 0; glyph < count; ++glyph) {
     if (kept[glyph])
       writer.Add(font.Glyph(glyph), font.Advance(glyph), font.LeftSide(glyph));
     else

@@ -80,6 +80,8 @@ std::string_view RestOfStream(TStream& stream, std::string& storage) {
     return memory->Bytes().substr(start);
   }
   constexpr size_t kFirstRoom = 0x10000;
+  // The size of a file is a hint, with one byte more to find its end.
+  if (auto* file = dynamic_cast<TFileStream*>(&stream)) storage.resize(static_cast<size_t>(file->Size()) + 1);
   size_t size = 0;
   for (int64_t count = 1; count > 0; size += std::max<int64_t>(count, 0)) {
     if (size == storage.size()) storage.resize(std::max(size * 2, kFirstRoom));

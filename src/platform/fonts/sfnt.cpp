@@ -77,7 +77,10 @@ std::vector<uint8_t> WriteFontFile(std::vector<FontTable> tables) {
   const auto count = static_cast<uint32_t>(tables.size());
   const uint32_t searched = std::bit_floor(count);
 
+  size_t size = kHeaderSize;
+  for (const FontTable& table : tables) size += kEntrySize + (table.bytes.size() + 3) / 4 * 4;
   std::vector<uint8_t> out;
+  out.reserve(size);
   AppendBig32(out, cff ? FontTag("OTTO") : 0x00010000);
   AppendBig16(out, count);
   AppendBig16(out, searched * kEntrySize);

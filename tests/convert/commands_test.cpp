@@ -1,0 +1,192 @@
+#include "convert/commands.h"
+
+#include "convert/conversion.h"
+#include "pdf/api/host_fixture.h"
+#include "vexa/host/events.h"
+
+namespace vexa::test {
+namespace {
+
+class Commands : public DrawingApi {
+ protected:
+  Commands() { VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, 1); }
+
+  intptr_t Run(int32_t command, intptr_t value = 0) { return VEXA_ExecCommand(pdf, command, value, nullptr, 0); }
+  intptr_t Run(int32_t command, std::u16string text) { return VEXA_ExecCommand(pdf, command, 0, text.data(), 0); }
+  intptr_t Run(int32_t command, std::string bytes) {
+    return VEXA_ExecCommand(pdf, command, 0, bytes.data(), std::ssize(bytes));
+  }
+  void Load(const std::string& text) { ASSERT_EQ(Run(VEXA_CMD_LOAD_MEMORY, Rtf(text)), 1); }
+  std::string Printed() {
+    VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+    EXPECT_GT(Run(VEXA_CMD_PRINT), 0);
+    return End();
+  }
+  TVEXARtfEngine& Engine() { return *EngineFor(*VEXA_FindEnvironment(pdf)); }
+};
+
+TEST_F(Commands, TwoPagesShareASheet) {
+  Load(R"(one\par\page\toc1 two\par\pard\page three)");
+  Run(VEXA_CMD_PAGES_PER_SHEET, 2);
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfInfo(file), "1200 x 800 pts"));
+  EXPECT_TRUE(Holds(PdfText(file, 2), "three"));
+  EXPECT_NEAR(PlaceOf(file, "one").left, 72, 0.3);
+  EXPECT_NEAR(PlaceOf(file, "two").left, 672, 0.3);
+  EXPECT_EQ(Outline(file), "two @1 672,728\n");
+}
+
+TEST_F(Commands, NarrowColumnsLoseNoText) {
+  std::string text;
+  for (int i = 0; i < 1500; ++i) text += "word ";
+  Load(text + "end");
+  Run(VEXA_CMD_COLUMNS_PER_SHEET, 2);
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfInfo(file), "600 x 800 pts"));
+  EXPECT_TRUE(Holds(PdfText(file), "end"));
+  EXPECT_GT(RenderPdf(file).Ink(372, 72, 528, 700), 0.05);
+  EXPECT_EQ(RenderPdf(file).Ink(232, 0, 368, 800), 0);
+  EXPECT_EQ(Run(VEXA_CMD_PAGE_WIDTH, -1), 12000);
+}
+
+TEST_F(Commands, ZoomRotationAndFoldMark) {
+  Load(R"(\toc1 small)");
+  Run(VEXA_CMD_ZOOM, 50);
+  Run(VEXA_CMD_FOLD_MARK, 8000);
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfInfo(file), "300 x 400 pts"));
+  EXPECT_NEAR(PlaceOf(file, "small").left, 36, 0.3);
+  EXPECT_EQ(Outline(file), "small @1 36,364\n");
+  EXPECT_GT(RenderPdf(file).Ink(2, 198, 20, 202), 0.1);
+  Run(VEXA_CMD_ROTATION, 90);
+  EXPECT_EQ(RenderPdf(Printed()).width, 400);
+}
+
+TEST_F(Commands, DocumentsJoinThePagesThatTheHostDraws) {
+  VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, OnText<VEXA_ON_MESSAGE>);
+  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+  Load("first");
+  EXPECT_EQ(Run(VEXA_CMD_APPEND_MEMORY, Rtf(R"(-appended\page more)")), 1);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT_FIRST), 2);
+  Load("second");
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
+  VEXA_StartPageEx(pdf, 400, 300, 0);
+  const std::string file = End();
+  EXPECT_TRUE(Holds(PdfText(file, 1), "first-appended"));
+  EXPECT_TRUE(PdfText(file, 3).starts_with("second"));
+  EXPECT_EQ(RenderPdf(file, 4).width, 400);  // the host has its own units back
+  EXPECT_EQ(std::ranges::count(told, Told{VEXA_ON_MESSAGE, VEXA_MSG_PRINTING, 2, u"Printing 2 pages"}), 1);
+  EXPECT_EQ(std::ranges::count(told, VEXA_MSG_PRINTING_PAGE, &Told::number), 3);
+}
+
+TEST_F(Commands, AHostWritesItsOwnText) {
+  EXPECT_EQ(Run(VEXA_CMD_LEFT_MARGIN, 2000), 1134);
+  EXPECT_EQ(Run(VEXA_CMD_PAGE_HEIGHT, 6000), 16838);
+  Run(VEXA_CMD_TYPE_TEXT, u"typed\rtwic");
+  Run(VEXA_CMD_TYPE_CHARACTER, u'e');
+  Run(VEXA_CMD_HEADER, u"Ωmega");
+  Run(VEXA_CMD_FOOTER, u"{\\rtf1 Жук \\chpgn}");
+  Run(VEXA_CMD_FONT_NAME, u"Courier New");
+  Run(VEXA_CMD_FONT_SIZE, 30);
+  const std::string file = Printed();
+  for (auto text : {"Ωmega", "typed\ntwice", "Жук 1"}) EXPECT_TRUE(Holds(PdfText(file), text));
+  EXPECT_NEAR(PlaceOf(file, "twice").left, 100, 0.3);
+  EXPECT_GT(PlaceOf(file, "typed").height, 20);
+  EXPECT_TRUE(Holds(Ask(file, "pdffonts $F"), "CourierNew"));
+  EXPECT_EQ(RenderPdf(file).height, 300);
+
+  // The page holds for the next text that names none.
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_MEMORY, std::string("plain")), 1);
+  EXPECT_EQ(Run(VEXA_CMD_LEFT_MARGIN, -1), 2000);
+}
+
+TEST_F(Commands, IndentsCanBeRemoved) {
+  Load(R"(\li2000\fi500 indented)");
+  EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 197, 0.3);
+  Run(VEXA_CMD_REMOVE_INDENTS);
+  EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 72, 0.3);
+}
+
+TEST_F(Commands, TheTextIsSaved) {
+  TestFolder folder;
+  WriteFile(folder.Path("a.rtf"), Rtf(R"({\b bold} text)"));
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("a.rtf"))), 1);
+  EXPECT_EQ(Run(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("a.txt"))), 1);
+  EXPECT_TRUE(ReadFile(folder.Path("a.txt")).starts_with("bold text"));
+  EXPECT_EQ(Run(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("no/a.txt"))), 0);
+}
+
+TEST_F(Commands, FailuresAreAnsweredToldAndLogged) {
+  LogLines log;
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_FILE, u"/no/such.rtf"), 0);
+  EXPECT_TRUE(Holds(log.last, "/no/such.rtf"));
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_MEMORY), 0);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), -1);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT_SECOND), -3);
+  Load(R"(\fs200 text)");
+  Run(VEXA_CMD_TOP_MARGIN, 14000);
+  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT_FIRST), -1);
+  EXPECT_TRUE(Holds(log.last, "too small"));
+  EXPECT_EQ(Errors(), (std::vector{VEXA_ERROR_LOAD_FILE, VEXA_ERROR_LOAD_MEMORY, VEXA_ERROR_NO_DOCUMENT,
+                                   VEXA_ERROR_NO_DOCUMENT, VEXA_ERROR_TEXT}));
+  Run(VEXA_CMD_TOP_MARGIN, 1000);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT_FIRST), 1);
+}
+
+TEST_F(Commands, EditorsExchangeNamedDocuments) {
+  TVEXARtfEngine& engine = Engine();
+  Load("own");
+  TQXRTFDataCollection* extra = engine.AddRTFData(u"extra", u"One");
+  EXPECT_EQ(engine.AddRTFData(u"extra", u"Two"), extra);
+  EXPECT_FALSE(engine.SetSelectedRTFData(qxFirstEditor, u"unknown"));
+  EXPECT_TRUE(engine.SetSelectedRTFData(qxFirstEditor, u"extra"));
+  Load("other");
+  EXPECT_TRUE(PdfText(Printed()).starts_with("other"));
+
+  engine.SetSelectedRTFData(qxSecondEditor, u"extra");
+  EXPECT_EQ(engine.RichText2().RTFData(), extra);
+  engine.DeleteRTFdata(u"extra");
+  EXPECT_TRUE(engine.RichText2().IsEmpty());
+  EXPECT_TRUE(PdfText(Printed()).starts_with("own"));
+
+  engine.AddRTFData(u"extra", u"");
+  EXPECT_EQ(Run(VEXA_CMD_RESET), 1);
+  EXPECT_EQ(engine.RTFDataCount(), 2);
+  EXPECT_TRUE(engine.RichText().IsEmpty());
+}
+
+struct LayoutHost : EventHandler {
+  int32_t AddRef() override { return ++references; }
+  int32_t Release() override { return --references; }
+  void OnGetSpecialText(int32_t, int32_t page, int32_t, int32_t& block) override {
+    if (page == 2) block = 0;
+  }
+  void OnMeasurePage(int32_t, int32_t page, IQXMeasurePageParam*) override {
+    lastPage = std::max(lastPage, page);
+  }
+  void OnInitializePar(int32_t, IQXParInterface*) override { throw std::runtime_error("the host's fault"); }
+
+  int references = 0, lastPage = 0;
+};
+
+TEST_F(Commands, TheHostTakesPartInTheLayout) {
+  LayoutHost host;
+  LogLines log;
+  Run(VEXA_CMD_SET_EVENTS, reinterpret_cast<intptr_t>(&host));
+  Load(R"({\header head {\field{\*\fldinst PAGE}{\fldrslt 9}}\par}a\page b\page c)");
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfText(file, 1), "head 1"));
+  EXPECT_FALSE(Holds(PdfText(file, 2), "head"));
+  EXPECT_TRUE(Holds(PdfText(file, 3), "head 3"));
+  EXPECT_EQ(host.lastPage, 3);
+  EXPECT_EQ(log.last, "Exception BeforeInitializePar = the host's fault");
+
+  EXPECT_EQ(host.references, 1);
+  Run(VEXA_CMD_SET_EVENTS);
+  EXPECT_EQ(host.references, 0);
+  EXPECT_TRUE(Engine().RichText().IsEmpty());
+}
+
+}  // namespace
+}  // namespace vexa::test

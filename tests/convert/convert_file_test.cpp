@@ -1,0 +1,182 @@
+#include <malloc.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+#include <thread>
+
+#include "convert/conversion.h"
+
+namespace vexa::test {
+namespace {
+
+intptr_t ConvertFile(const std::string& source, const std::string& target) {
+  return vexa_CreatePDFFromFile(FromUtf8(source).c_str(), 0, nullptr, FromUtf8(target).c_str(),
+                                VEXA_SOURCE_IS_FILE);
+}
+
+int FilesIn(const TestFolder& folder) {
+  return std::distance(std::filesystem::directory_iterator(folder.Path("")), {});
+}
+
+TEST(Conversion, TheReportHasItsTextInformationAndLinks) {
+  const std::string pdf = Converted(Report());
+  EXPECT_EQ(CheckPdf(pdf), "");
+  const std::string info = PdfInfo(pdf);
+  for (auto line : {"A year at Westmere Harbour", "The Harbour Trust", "Annual report", "harbour, report",
+                    "595.3 x 841.9 pts (A4)"})
+    EXPECT_TRUE(Holds(info, line));
+  for (auto text : {"Page 2 of 3", "Tromsø", "643,140", "The longest stay"})
+    EXPECT_TRUE(Holds(PdfText(pdf, 2), text));
+  EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "3  Annotation    https://example.org/westmere"));
+  // The link within the document leads to the last page.
+  EXPECT_TRUE(Holds(Ask(pdf, "pdftohtml -xml -i -stdout -l 1 $F"), "#3\">"));
+}
+
+TEST(Conversion, HeadingsBecomeTheOutline) {
+  auto heading = [](int level, const std::string& text) {
+    return R"(\pard\sl-400\toc)" + std::to_string(level) + " " + text + R"(\par )";
+  };
+  const std::string pdf =
+      Converted(Rtf(heading(1, "A") + heading(3, "B") + heading(2, "C") + R"(\pard plain\par\page )" +
+                    heading(1, "D") + heading(3, "E") + heading(3, "F") + heading(2, "G")));
+  // The page is 800 points high, with margins of 72 and lines of 20.
+  EXPECT_EQ(Outline(pdf),
+            "A @1 72,728\n  @1 72,708\n  B @1 72,708\n C @1 72,688\n"
+            "D @2 72,728\n  @2 72,708\n  E @2 72,708\n  F @2 72,688\n G @2 72,668\n");
+}
+
+TEST(Conversion, OptionsChooseTheEncryption) {
+  struct Case {
+    const char16_t* options;
+    const char* password;
+    std::vector<const char*> shown;
+  };
+  for (const Case& each : std::vector<Case>{
+           {u"userpass=a,b;PER_DisableCopying=0;40bitSecurity", "a,b",
+            {"R = 3", "extract for any purpose: not", "print high resolution: allowed"}},
+           {u"USERPASS=one two,USERPASS=three,40bitSecurity=", "one", {"R = 2"}},
+           {u"\"USERPASS=one two\",PER_DisablePrinting=1,PER_LowQualityPrintOnly=1", "one two",
+            {"print low resolution: allowed", "print high resolution: not"}},
+           {u"OWNERPASS=boss,PER_DisableChanging=1", "boss", {"is owner password", "modify other: not"}},
+       }) {
+    const std::string pdf = Converted(Rtf("secret"), each.options);
+    const std::string password = std::string("'") + each.password + "'";
+    const std::string said = Ask(pdf, "qpdf --show-encryption --password=" + password + " $F");
+    for (const char* line : each.shown) EXPECT_TRUE(Holds(said, line));
+    EXPECT_TRUE(Holds(Ask(pdf, "pdftotext -upw " + password + " -opw " + password + " $F -"), "secret"));
+  }
+  EXPECT_FALSE(Holds(PdfText(Converted(Rtf("secret"), u"USERPASS=a")), "secret"));
+}
+
+TEST(Conversion, ArchivesAreTagged) {
+  const std::string pdf = Converted(Report(), u"PDFAMode=1,CidFontMode=1");
+  EXPECT_EQ(CheckPdf(pdf), "");
+  const std::string tree = PdfInfo(pdf, "-struct");
+  EXPECT_TRUE(tree.starts_with("Document")) << tree;
+  for (auto tag : {"\n  H1", "\n  H2", "\n      TD"}) EXPECT_TRUE(Holds(tree, tag));
+}
+
+TEST(Conversion, SourcesAreBytesFilesOrNothing) {
+  EXPECT_TRUE(Holds(PdfInfo(TakePdf(vexa_CreatePDFFromFile(nullptr, 0, nullptr, nullptr, 0))), "(A4)"));
+  EXPECT_TRUE(Holds(PdfText(Converted(Rtf("shown"), u"FORMAT=ANSI")), "{\\rtf1"));
+
+  const std::string text = "K\xE4se, plain";
+  EXPECT_TRUE(Holds(PdfText(TakePdf(vexa_CreatePDFFromFileA(text.data(), std::ssize(text), nullptr, nullptr, 0, 0,
+                                                            nullptr, nullptr))), "Käse, plain"));
+  TestFolder folder;
+  WriteFile(folder.Path("ä.rtf"), Rtf("from a file"));
+  EXPECT_EQ(vexa_CreatePDFFromFileA(folder.Path("\xE4.rtf").c_str(), 0, "CidFontMode=1",
+                                    folder.Path("\xF6.pdf").c_str(), 1, 0, nullptr, nullptr), 1);
+  EXPECT_TRUE(Holds(PdfText(ReadFile(folder.Path("ö.pdf"))), "from a file"));
+}
+
+TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
+  TestFolder folder;
+  LogLines log;
+  WriteFile(folder.Path("good.rtf"), Report());
+  WriteFile(folder.Path("narrow.rtf"), R"({\rtf1\paperw2000\paperh2000\margt800\margb800\fs200 x})");
+  WriteFile(folder.Path("old.pdf"), "older");
+  struct Case {
+    const char *source, *target, *reason;
+  };
+  for (const Case& each : {Case{"missing.rtf", "old.pdf", "missing.rtf"},
+                           Case{"", "new.pdf", "Cannot"},
+                           Case{"narrow.rtf", "old.pdf", "too small"},
+                           Case{"narrow.rtf", "new.pdf", "too small"},
+                           Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
+    log.last.clear();
+    EXPECT_EQ(ConvertFile(folder.Path(each.source), folder.Path(each.target)), 0) << each.source;
+    EXPECT_TRUE(Holds(log.last, each.reason));
+  }
+
+  // A disk that is full after the first thousand bytes.
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{1000, before.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  const intptr_t answer = ConvertFile(folder.Path("good.rtf"), folder.Path("old.pdf"));
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_EQ(answer, 0);
+  EXPECT_EQ(ConvertFile(folder.Path("good.rtf"), "/dev/full"), 0);
+
+  EXPECT_EQ(ReadFile(folder.Path("old.pdf")), "older");
+  EXPECT_EQ(FilesIn(folder), 3);
+}
+
+TEST(Conversion, AnOlderFileKeepsItsLinkAndItsRights) {
+  namespace fs = std::filesystem;
+  TestFolder folder;
+  WriteFile(folder.Path("a.rtf"), Rtf("newer"));
+  WriteFile(folder.Path("old.pdf"), "older");
+  fs::permissions(folder.Path("old.pdf"), fs::perms(0640));
+  fs::create_symlink("old.pdf", folder.Path("link.pdf"));
+  EXPECT_EQ(ConvertFile(folder.Path("a.rtf"), folder.Path("link.pdf")), 1);
+  EXPECT_TRUE(Holds(PdfText(ReadFile(folder.Path("old.pdf"))), "newer"));
+  EXPECT_EQ(fs::status(folder.Path("old.pdf")).permissions(), fs::perms(0640));
+}
+
+TEST(Conversion, TheHostsSharedEnvironmentIsNotTouched) {
+  const int32_t shared = VEXA_Initialize();
+  VEXA_SetIProp(shared, VEXA_I_USE_FOR_ALL, 1);
+  EXPECT_NE(Converted(Rtf("text")), "");
+  EXPECT_EQ(VEXA_ExecCommand(shared, VEXA_CMD_VERSION, 0, nullptr, 0), 500);
+  VEXA_Finalize(shared);
+}
+
+TEST(Conversion, TheProcessDoesNotGrow) {
+  const std::string document = Rtf(R"({\header h\chpgn}text\par\trowd\cellx900\intbl cell\cell\row)");
+  auto usedAfter = [&](int count) {
+    for (int i = 0; i < count; ++i) Converted(document);
+    return static_cast<int64_t>(mallinfo2().uordblks);
+  };
+  const int64_t early = usedAfter(50);
+  constexpr int kCount = 400, kSmallestBlock = 32;
+  EXPECT_LT(usedAfter(kCount) - early, kCount * kSmallestBlock);
+}
+
+TEST(Conversion, EightThreadsMakeWhatOneMakes) {
+  const std::string report = Report();
+  std::vector<std::string> pdfs(8);
+  {
+    std::vector<std::jthread> threads;
+    for (size_t i = 0; i < pdfs.size(); ++i)
+      threads.emplace_back([&, i] {
+        for (int round = 0; round < 3; ++round) Converted(report, i % 2 ? u"PDFAMode=1" : u"USERPASS=a");
+        const int32_t environment = VEXA_Initialize();
+        VEXA_ExecCommand(environment, VEXA_CMD_LOAD_MEMORY, 0, const_cast<char*>(report.c_str()), 0);
+        VEXA_BeginDoc(environment, nullptr, VEXA_TO_MEMORY);
+        EXPECT_EQ(VEXA_ExecCommand(environment, VEXA_CMD_PRINT, 0, nullptr, 0), 3);
+        VEXA_Finalize(environment);
+        pdfs[i] = Converted(report);
+      });
+  }
+  const std::string alone = Converted(report);
+  for (const std::string& pdf : pdfs) EXPECT_EQ(PdfText(pdf), PdfText(alone));
+  EXPECT_EQ(RenderPdf(pdfs[0]).pixels, RenderPdf(alone).pixels);
+}
+
+}  // namespace
+}  // namespace vexa::test
