@@ -251,7 +251,7 @@ void EditorBase::DoClear() {
 }
 
 void EditorBase::DoChangeCursorPos() {
-  CheckEditFieldFocus();
+  if (memo_->EditOptionsEx2().Has(qxAlwaysTriggerFieldFocusEvent)) CheckEditFieldFocus();
   if (memo_->Has(qxInvertActiveRow)) {
     const TParagraph* par = TextCursor()->ActiveParagraph();
     const TParagraph* row = par ? par->ParentRow() : nullptr;
