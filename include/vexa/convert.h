@@ -22,7 +22,8 @@ extern "C" {
 /* With the name of a PDF file it answers 1. Without (null) it answers a memory block of canvas.h, which holds
  * the PDF's length in four bytes, least significant first, and then the PDF: free it with vexa_MemoryFree.
  *
- * It answers 0 when the source cannot be read, the PDF cannot be written or a page has no room for a line. The log says why. No file is made then, and an older one of that name stays as it was.
+ * It answers 0 when the source cannot be read, the PDF cannot be written or a page has no room for a line.
+ * The log says why. No file is made then, and an older one of that name stays as it was.
  *
  * The options may be null. They are entries name=value between commas, or between semicolons if there is one.
  * An entry with blanks stands in double quotes. Names are in any letter case; unknown ones are ignored.

@@ -11,8 +11,12 @@ class Commands : public DrawingApi {
  protected:
   Commands() { VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, 1); }
 
-  intptr_t Run(int32_t command, intptr_t value = 0) { return VEXA_ExecCommand(pdf, command, value, nullptr, 0); }
-  intptr_t Run(int32_t command, std::u16string text) { return VEXA_ExecCommand(pdf, command, 0, text.data(), 0); }
+  intptr_t Run(int32_t command, intptr_t value = 0) {
+    return VEXA_ExecCommand(pdf, command, value, nullptr, 0);
+  }
+  intptr_t Run(int32_t command, std::u16string text) {
+    return VEXA_ExecCommand(pdf, command, 0, text.data(), 0);
+  }
   intptr_t Run(int32_t command, std::string bytes) {
     return VEXA_ExecCommand(pdf, command, 0, bytes.data(), std::ssize(bytes));
   }

@@ -67,7 +67,9 @@ inline WordPlace PlaceOf(const std::string& pdf, const std::string& word) {
   const std::string line = Ask(pdf, "pdftotext -bbox $F - | grep -m1 '>" + word + "<'");
   double right = 0, bottom = 0;
   EXPECT_EQ(std::sscanf(line.c_str(), R"( <word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf")", &place.left,
-                        &place.top, &right, &bottom), 4) << word;
+                        &place.top, &right, &bottom),
+            4)
+      << word;
   place.height = bottom - place.top;
   return place;
 }

@@ -53,10 +53,12 @@ TEST(Conversion, OptionsChooseTheEncryption) {
     std::vector<const char*> shown;
   };
   for (const Case& each : std::vector<Case>{
-           {u"userpass=a,b;PER_DisableCopying=0;40bitSecurity", "a,b",
+           {u"userpass=a,b;PER_DisableCopying=0;40bitSecurity",
+            "a,b",
             {"R = 3", "extract for any purpose: not", "print high resolution: allowed"}},
            {u"USERPASS=one two,USERPASS=three,40bitSecurity=", "one", {"R = 2"}},
-           {u"\"USERPASS=one two\",PER_DisablePrinting=1,PER_LowQualityPrintOnly=1", "one two",
+           {u"\"USERPASS=one two\",PER_DisablePrinting=1,PER_LowQualityPrintOnly=1",
+            "one two",
             {"print low resolution: allowed", "print high resolution: not"}},
            {u"OWNERPASS=boss,PER_DisableChanging=1", "boss", {"is owner password", "modify other: not"}},
        }) {
@@ -82,12 +84,14 @@ TEST(Conversion, SourcesAreBytesFilesOrNothing) {
   EXPECT_TRUE(Holds(PdfText(Converted(Rtf("shown"), u"FORMAT=ANSI")), "{\\rtf1"));
 
   const std::string text = "K\xE4se, plain";
-  EXPECT_TRUE(Holds(PdfText(TakePdf(vexa_CreatePDFFromFileA(text.data(), std::ssize(text), nullptr, nullptr, 0, 0,
-                                                            nullptr, nullptr))), "Käse, plain"));
+  EXPECT_TRUE(Holds(PdfText(TakePdf(vexa_CreatePDFFromFileA(text.data(), std::ssize(text), nullptr, nullptr,
+                                                            0, 0, nullptr, nullptr))),
+                    "Käse, plain"));
   TestFolder folder;
   WriteFile(folder.Path("ä.rtf"), Rtf("from a file"));
   EXPECT_EQ(vexa_CreatePDFFromFileA(folder.Path("\xE4.rtf").c_str(), 0, "CidFontMode=1",
-                                    folder.Path("\xF6.pdf").c_str(), 1, 0, nullptr, nullptr), 1);
+                                    folder.Path("\xF6.pdf").c_str(), 1, 0, nullptr, nullptr),
+            1);
   EXPECT_TRUE(Holds(PdfText(ReadFile(folder.Path("ö.pdf"))), "from a file"));
 }
 
@@ -100,11 +104,10 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
   struct Case {
     const char *source, *target, *reason;
   };
-  for (const Case& each : {Case{"missing.rtf", "old.pdf", "missing.rtf"},
-                           Case{"", "new.pdf", "Cannot"},
-                           Case{"narrow.rtf", "old.pdf", "too small"},
-                           Case{"narrow.rtf", "new.pdf", "too small"},
-                           Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
+  for (const Case& each :
+       {Case{"missing.rtf", "old.pdf", "missing.rtf"}, Case{"", "new.pdf", "Cannot"},
+        Case{"narrow.rtf", "old.pdf", "too small"}, Case{"narrow.rtf", "new.pdf", "too small"},
+        Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
     log.last.clear();
     EXPECT_EQ(ConvertFile(folder.Path(each.source), folder.Path(each.target)), 0) << each.source;
     EXPECT_TRUE(Holds(log.last, each.reason));

@@ -1,4 +1,6 @@
 // A small picture of each page, drawn while the page is. It stands upright until the page ends.
+#include <algorithm>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"

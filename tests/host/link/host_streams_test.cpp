@@ -23,11 +23,15 @@ struct BufferedHostStream : QXDispatch<IQXStream> {
     *written = bytes.Write(transfer, count);
     return kStatusOk;
   }
-  Status FreeBuffer() override { return Guard([&] { ++freed; }); }
+  Status FreeBuffer() override {
+    return Guard([&] { ++freed; });
+  }
   Status Seek(int32_t offset, int32_t origin, int32_t* position) override {
     return Answer(position, [&] { return bytes.Seek(offset, SeekOrigin(origin)); });
   }
-  Status GetErrorText(char16_t** text) override { return Answer(text, [] { return u"no paper"; }); }
+  Status GetErrorText(char16_t** text) override {
+    return Answer(text, [] { return u"no paper"; });
+  }
   Status Reserved5() override { return kStatusNotImplemented; }
   Status Reserved7() override { return kStatusNotImplemented; }
   IUnknown* Face() { return static_cast<IQXStream*>(this); }
