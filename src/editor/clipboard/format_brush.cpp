@@ -44,16 +44,18 @@ CarriedFormat EditorClipboard::FormatAtCursor(TQXFormatBrushMode mode, const TPa
 void EditorClipboard::ApplyFormat(const CarriedFormat& format) {
   const bool withUndo = TextCursor()->RecordsUndo();
   const UndoStep step(*RTFData(), withUndo);
+  if (format.styleName) SetActiveStyleName(*format.styleName);  // first, since it may clear attributes
   TQXSelectedTextAttrInterface& target = IsSelected() ? SelectedTextAttr() : WritingAttr();
   if (format.charAttr) target.ASetQXSS(*format.charAttr, {.merge = true});
   if (format.parAttr && IsSelected()) {
     target.SelParSetQXSS(FromUtf8(*format.parAttr));
   } else if (TParagraph* par = format.parAttr ? ActiveParagraph() : nullptr) {
     if (withUndo) UndoBufferSaveTo(par, qxuReplaceParText, qxutChangeAttributes);
+    const int style = par->Style();
     par->ASetQXSS(*format.parAttr);
+    par->SetStyleNr(style);
     par->MarkStale();
   }
-  if (format.styleName) SetActiveStyleName(*format.styleName);
 }
 
 // ---- The brush

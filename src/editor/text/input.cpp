@@ -11,20 +11,22 @@ namespace vexa {
 
 void EditorText::InputStringW(std::u16string_view text) {
   constexpr std::u16string_view kKeys = u"\r\f\t\b\x7F";
-  constexpr bool kMendLayout = false;  // one layout follows for all of it
+  const bool mendLayout = text.size() == 1;  // for more, one layout follows
   if (!CheckHasBody()) return;
   if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
   do {
     const size_t run = std::min(text.find_first_of(kKeys), text.size());
     if (run > 0 || text.empty()) {
-      Memo()->InsertWideString(text.substr(0, run), kMendLayout);
+      Memo()->InsertWideString(text.substr(0, run), mendLayout);
       text.remove_prefix(run);
     } else {
-      Memo()->InputString(text.substr(0, 1), kMendLayout);
+      Memo()->InputString(text.substr(0, 1), mendLayout);
       text.remove_prefix(text.starts_with(u"\r\n") ? 2 : 1);
     }
   } while (!text.empty());
-  DelayedReformat(false);
+  if (!mendLayout || Memo()->typing.needFullReformat) return DelayedReformat(false);
+  StartUpdate(QXUPD_ATTRIBUTES);
+  ShowCursor();
 }
 
 void EditorText::InputStringInt(int value) {

@@ -72,6 +72,7 @@ TQXTextObj* TQXRTFEngineEdit::InputFootnote(std::u16string_view initText, TQXInp
   if (!mark) return nullptr;
   TQXRTFDataBlock& note = NewFootnoteText(document, initText, mode);
   mark->SetName(note.Name());
+  document.BroadcastToEngines(EngineMessage::Reformat);
   if (mode.Has(qxPlaceCursorInFootnote)) {
     ReformatAll();
     Cursor()->MoveTo(EndOfParagraph(note.FirstPar()));

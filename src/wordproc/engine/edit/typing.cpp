@@ -64,6 +64,11 @@ void TypeInCodePage(TQXRTFDataCollectionBase& document, int codePage) {
   document.DefaultAttr()->SetFontCharSet(charset == kDefaultSet ? kUndefined : charset);
 }
 
+bool SizesItsColumn(const TParagraph& par) {
+  const TParagraph* table = par.ParentParentTable();
+  return table && !par.Document()->Has(qxDisableAutosizeTables) && !table->Has(paprDisableAutoFit);
+}
+
 void AskForLayout(TQXRTFEngineEdit& engine) {
   engine.dBufferIsValid = false;
   engine.Repaint();
@@ -127,7 +132,7 @@ void Typist::Key(std::u16string_view key) {
 bool Typist::MendLines() {
   if (!handlePaint_ || !cursor_.Place() || engine_.editBoxModes.Has(qxemAutoSizeHeight)) return false;
   TParagraph& par = Par();
-  if (par.LineCount() == 0) return false;
+  if (par.LineCount() == 0 || document_.RTFEngineParams.needReformat || SizesItsColumn(par)) return false;
   const int padding = par.layout.paddingL;
   if (engine_.customSyntax) engine_.customSyntax->needFullReformat = false;
   engine_.InitializePar(par.RTFData(), &par, 0, par.CharCount());

@@ -1,0 +1,142 @@
+#include <gtest/gtest.h>
+
+#include "platform/images/formats.h"
+#include "platform/text/code_pages.h"
+#include "support/edited_in_editor.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/undo/undo_stack.h"
+
+namespace vexa {
+namespace {
+
+TEST(Clipboard, CutAndPasteKeepAttributesTablesAndPictures) {
+  const struct {
+    const char* name;
+    TQXClipboardOptions options;
+    TQXSecurityModes security;
+  } ways[] = {{"native", {}, {}}, {"private", {}, {qxSecDontUseGlobalSettings, qxSecOnlyInternalClipboard}}};
+  for (const auto& way : ways) {
+    SCOPED_TRACE(way.name);
+    auto source =
+        EditorWith(R"({\fonttbl{\f1 Courier New;}}{\colortbl;\red255\green0\blue0;}keep {\f1\b\cf1 red}\par)"
+                   R"(\trowd\cellx2000\cellx5000\intbl a\cell\qr b\cell\row\pard end rest)");
+    source->TextCursor()->MoveTo(source->LastPar(), 3);
+    source->TextObjects()->InsertCopy(TPicture::FromBitmap(TBitmap(30, 20)), {.width = 900, .height = 600});
+    source->SetSelPosLen(5, source->CPPosition() - 5);
+    source->clipboardOptions = way.options;
+    source->securityOptions = way.security;
+    ASSERT_TRUE(source->CutToClipboard());
+    EXPECT_EQ(source->GetUNICODE().substr(0, 5), u"keep ");
+    EXPECT_EQ(source->CountWords(), 2);
+    EXPECT_EQ(GetClipboard()->contains(kClipboardUnicodeText), way.security.Empty());
+    source.reset();
+
+    EditedInEditor target(u"(^)");
+    const std::string before = target.Fingerprint();
+    ASSERT_TRUE(target.editor.PasteFromClipboard());
+    ASSERT_EQ(target.Print(), "(red|[[a|b]]|end</>^)");
+    const auto look = target.Par(u"(red")->GetCharAttrInterface(1);
+    EXPECT_EQ(look->GetFontName(), u"Courier New");
+    EXPECT_EQ(look->GetColor(), 0x0000FFu);
+    EXPECT_TRUE(look->HasAStyle(afsBold));
+    EXPECT_EQ(target.Par(u"b")->Align(), 2);
+    EXPECT_NEAR(target.Par(u"b")->IsWidthTw(), 3000, 5);
+    const TQXTextObj* picture = target.cursor.ObjBeforeCP();
+    EXPECT_TRUE(picture->IsBitmap());
+    EXPECT_EQ(picture->Width(), 900);
+    target.editor.Undo();
+    EXPECT_EQ(target.Fingerprint(), before);
+  }
+}
+
+TEST(Clipboard, ACutThatCannotCopyDeletesNothing) {
+  const std::function<void(TQXCustomRtfEdit&)> obstacles[] = {
+      [](auto& editor) {
+        editor.securityOptions = {qxSecDontUseGlobalSettings, qxSecDontAllowCopy};
+      },
+      [](auto& editor) { editor.BeforeCutText = [](bool& doIt) { doIt = false; }; },
+      [](auto& editor) {
+        editor.clipboardOptions = {qxcoDontCopyRTF, qxcoDontCopyANSI, qxcoDontCopyUNICODE,
+                                   qxcoDontCopyQUORILE};
+      },
+      [](auto& editor) {
+        editor.clipboardOptions = {qxcoDontCopyProtectedText};
+        editor.SetProtectedProp({ppParProtected});
+        editor.FirstPar()->SetParProtected(true);
+      },
+  };
+  for (const auto& obstruct : obstacles) {
+    SetClipboard({{kClipboardText, "earlier"}});
+    EditedInEditor text(u"a‹b›c");
+    obstruct(text.editor);
+    EXPECT_FALSE(text.editor.CutToClipboard());
+    EXPECT_EQ(text.Print(), "a‹b›c");
+    EXPECT_EQ(GetClipboard()->at(kClipboardText), "earlier");
+  }
+}
+
+TEST(Clipboard, PastedWordsGetTheirSpaceAndAreOneStep) {
+  const struct {
+    std::u16string_view text;
+    std::string pasted;
+    std::string_view result;
+  } cases[] = {
+      {u"^b", "a", "a ^b"}, {u"^.", "a", "a^."}, {u"^b", "a ", "a ^b"}, {u"x‹y|z›", "a\r\nb", "xa|b^"}};
+  for (const auto& each : cases) {
+    for (const bool asStream : {false, true}) {
+      SetClipboard({{kClipboardText, each.pasted + '\0' + "unread"}});
+      EditedInEditor text(each.text);
+      text.editor.clipboardOptionsEx.Put(qxcoUndoModeIsSaveAsStream, asStream);
+      text.ExpectEdit([&] { text.editor.PasteFromClipboard(); }, each.result);
+      EXPECT_FALSE(text.document.UndoStack()->InGroup());
+    }
+  }
+}
+
+TEST(Clipboard, APrivateBlockWithAWrongLengthIsIgnored) {
+  using namespace std::string_literals;
+  for (const std::string& block : {"\x05\0\0\0abcd"s, "\xFF\xFF\xFF\xFF!"s, "\0\0\0\0"s, "\x01"s}) {
+    SetClipboard({{TQXCustomRtfEdit::FormatQXTSec(), block}});
+    EditedInEditor text(u"‹a›");
+    EXPECT_FALSE(text.editor.PasteFromClipboard());
+    EXPECT_EQ(text.Print(), "‹a›");
+  }
+}
+
+TEST(Clipboard, ALargePictureIsFittedToThePage) {
+  const auto bytes = WriteBmp(TBitmap(2000, 100));
+  SetClipboard({{kClipboardBitmap, std::string(bytes.begin(), bytes.end())}});
+  auto editor = EditorWith(R"(\paperw10000\margl2000\margr2000 a)");
+  ASSERT_TRUE(editor->PasteFromClipboard());
+  EXPECT_EQ(editor->TextCursor()->ObjBeforeCP()->Width(), 6000);
+  EXPECT_EQ(editor->TextCursor()->ObjBeforeCP()->Height(), 300);
+}
+
+TEST(FormatBrush, CarriesAttributesToAnotherEditor) {
+  for (const bool byClipboard : {false, true}) {
+    auto source = EditorWith("slanted"), target = EditorWith("plain");
+    source->SetActiveStyleName(u"Überschrift");
+    source->FirstPar()->SetIndentLeft(700);
+    source->WritingAttr().IncludeStyle(afsItalic);
+    target->SelectAll();
+    const TQXFormatBrushMode all{qxBrushStyle, qxBrushCharProp, qxBrushParProp};
+    byClipboard ? source->CopyToClipboardAttr(all) : source->BrushStart(all);
+    byClipboard ? void(target->PasteFromClipboard()) : target->BrushApply();
+    EXPECT_FALSE(target->BrushActive());
+    EXPECT_EQ(target->FirstPar()->IndentLeft(), 700);
+    EXPECT_TRUE(target->FirstPar()->IsCharStyle(2, {afsItalic}));
+    EXPECT_EQ(target->FirstPar()->ABaseStyleName(), u"Überschrift");
+  }
+}
+
+TEST(FontList, FavouritesComeFirst) {
+  auto editor = EditorWith(R"({\fonttbl{\f1 Zapf;}}\f1 some \f0 text)");
+  TStringList list;
+  EXPECT_EQ(editor->FontListAssign(list, {qxfla_Favorites, qxfla_Seperator, qxfla_Screen}), 3);
+  EXPECT_EQ(list.Line(0) + list.Line(1), u"ArialZapf");
+  EXPECT_GT(list.IndexOf(u"Liberation Sans"), 2);
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,229 @@
+// Seeded runs of the editor's commands, with layouts in between. A new command gets a line in kCommands.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "platform/runtime/numbers.h"
+#include "support/editors.h"
+#include "support/painting.h"
+#include "wordproc/core/textobjects/object_env.h"
+
+namespace vexa {
+namespace {
+
+class Dice {
+ public:
+  explicit Dice(unsigned seed) : numbers_(seed) {}
+  int Below(int limit) { return static_cast<int>(numbers_() % static_cast<unsigned>(limit)); }
+  bool Toss() { return Below(2) == 0; }
+  template <class T>
+  T OneOf(std::initializer_list<T> choices) {
+    return choices.begin()[Below(static_cast<int>(choices.size()))];
+  }
+
+ private:
+  std::mt19937 numbers_;
+};
+
+using Editor = TQXCustomRtfEdit;
+
+struct RandomCommand {
+  const char* name;
+  void (*run)(Editor&, Dice&);
+  bool asksReadonly = true;  // the engine and the commands for programs write whatever the user may do
+};
+
+const RandomCommand kCommands[] = {
+    {"type",
+     [](Editor& e, Dice& d) {
+       e.Memo()->InputString(d.OneOf({u"a", u" ", u"one word ", u"\t", u"x\ny", u"\U0001F600", u"a\rb"}));
+     },
+     false},
+    {"break",
+     [](Editor& e, Dice& d) {
+       e.Memo()->InputString(d.OneOf({u"\r", u"\r", u"\r\r", u"\f"}));
+     },
+     false},
+    {"delete",
+     [](Editor& e, Dice& d) {
+       e.Memo()->InputString(std::u16string(d.OneOf({1, 1, 2, 7}), d.Toss() ? kBackspaceKey : kDeleteKey));
+     },
+     false},
+    {"write",
+     [](Editor& e, Dice& d) {
+       e.InputString(d.OneOf({u"written\tby a\r\nprogram", u"W", u"\b"}));
+     },
+     false},
+    {"footnote",
+     [](Editor& e, Dice& d) {
+       if (d.Toss()) e.Memo()->InputFootnote(u"note", {});
+     },
+     false},
+    {"join tables", [](Editor& e, Dice& d) { e.Memo()->CombineAdjacentTables(nullptr, d.Toss()); }, false},
+    {"delete page", [](Editor& e, Dice& d) { e.UpdateLayout(), e.Memo()->DeletePage(d.Below(12)); }, false},
+    {"overwrite", [](Editor& e, Dice& d) { e.SetInserting(d.Below(4) > 0); }},
+    {"move", [](Editor& e, Dice& d) { e.MovePosition(TQXMoveMode(d.Below(qxmPrevLayer + 1)), d.Toss()); }},
+    {"jump", [](Editor& e, Dice& d) { e.HideSelection(), e.SetCPPosition(d.Below(e.GetTextLen() + 1)); }},
+    {"item",
+     [](Editor& e, Dice& d) { e.CPMoveToItem(TQXMoveItemMode(d.Below(qxMoveSectionBreak + 1)), d.Toss()); }},
+    {"click",
+     [](Editor& e, Dice& d) {
+       e.UpdateLayout();
+       e.Memo()->MoveCursor({d.Below(2), {d.Below(7000), d.Below(6000)}}, false);
+       e.Memo()->GetCursorXYWH();
+     }},
+    {"select", [](Editor& e, Dice& d) { e.SetSelPosLen(d.Below(e.GetTextLen() + 1), d.Below(60)); }},
+    {"copy",
+     [](Editor& e, Dice& d) {
+       e.clipboardOptions.Put(qxcoDontCopyQUORILE, d.Toss());
+       e.clipboardOptions.Put(qxcoDontCopyRTF, d.Below(4) == 0);
+       e.CopyToClipboard();
+     }},
+    {"cut", [](Editor& e, Dice&) { e.CutToClipboard(); }},
+    {"paste",
+     [](Editor& e, Dice& d) {
+       e.clipboardOptions.Put(qxcoPasteAsNestedTable, d.Toss());
+       e.PasteFromClipboard(d.OneOf({qxPasteStandard, qxPasteStandard, qxPasteAsText, qxPasteSimplified}));
+     }},
+    {"find",
+     [](Editor& e, Dice& d) {
+       e.FindTextMethod({u"word", TQXFindTextMethodOptions::FromBits(d.Below(16))});
+     }},
+    {"replace",
+     [](Editor& e, Dice& d) {
+       e.ReplaceTextMethod({d.OneOf({u"word", u"e ", u"o*r"}), d.OneOf({u"", u"words", u"x\ry"}),
+                            TQXReplaceTextMethodOptions::FromBits(d.Below(d.Toss() ? 32 : 1024)), u'*',
+                            u"Found"});
+     }},
+    {"word", [](Editor& e, Dice& d) { d.Toss() ? e.SetCPWord(u"word") : e.Spell_ReplaceWord(u"spelt"); }},
+    {"paragraph", [](Editor& e, Dice&) { e.InsertPar(); }},
+    {"style",
+     [](Editor& e, Dice& d) {
+       e.SetParStyle(d.OneOf({u"", u"Quote"}));
+     }},
+    {"brush",
+     [](Editor& e, Dice& d) {
+       d.Toss() ? e.BrushStart({qxBrushCharProp, qxBrushParProp}) : e.BrushApply();
+     }},
+};
+
+std::unique_ptr<Editor> EditorForRun() {
+  const std::string table = R"(\trowd\cellx1500\cellx3000\intbl one\cell {\i two}\par words\cell\row)"
+                            R"(\trowd\cellx1500\cellx3000\intbl three\cell\cell\row\pard )";
+  auto editor = EditorWith(
+      R"(\paperw7000\paperh6000\margl900\margr900\margt1100\margb900{\header A word above})"
+      R"(Some {\b bold words} and {\*\bkmkstart m}a mark\par\qc over two{\*\bkmkend m} paragraphs\par\pard )" +
+      table +
+      R"(A {\field{\*\fldinst MERGEFIELD name}{\fldrslt merged word}} and a note{\footnote more words}\par\par )" +
+      table + "the last words of a paragraph that is long enough to need a second line");
+  editor->TextObjects()->InsertCopy(TPicture::FromBitmap(TBitmap(8, 8)));
+  editor->SetEditOptions({qxActivateUndo, qxActivateRedo, qxObjectDeletion});
+  editor->ReformatAll();
+  editor->UndoClear();
+  editor->BrushEnd();
+  SetClipboard({{kClipboardText, "pasted"}});
+  return editor;
+}
+
+// Of the blocks that were there at the start; those of later footnotes outlive their marks.
+std::string StateOfText(Editor& editor, const std::vector<int>& blockIds) {
+  std::string state;
+  for (const int id : blockIds) {
+    const TQXRTFDataBlock* block = editor.RTFData()->FindItemID(id);
+    if (!block) continue;
+    state += PrintBlock(*block) + '\n';
+    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      state += IntToStr(par->Style()) + (par->Has(paprNewPage) ? " page " : " ") + par->AGetQXSS();
+      for (const uint32_t word : par->CharAttr()) state += ' ' + IntToStr(CharAttrIndex(word));
+      state += '\n';
+    }
+  }
+  return state;
+}
+
+std::vector<int> BlockIdsOf(Editor& editor) {
+  std::vector<int> ids;
+  for (const auto& block : editor.RTFData()->Blocks()) ids.push_back(block->ID());
+  return ids;
+}
+
+std::vector<std::array<int, 3>> LinesOfBody(Editor& editor) {
+  std::vector<std::array<int, 3>> lines;
+  for (const TParagraph* par = editor.BodyText()->_FirstPar(); par; par = par->Next())
+    for (const TLine& line : par->Lines()) lines.push_back({line.charStart, line.charPLen, line.pageNum});
+  return lines;
+}
+
+void RunCommands(unsigned seed) {
+  constexpr int kSteps = 60;
+  Dice dice(seed);
+  const auto editor = EditorForRun();
+  const std::vector<int> blocks = BlockIdsOf(*editor);
+  const std::string first = StateOfText(*editor, blocks);
+  std::string history = "seed " + IntToStr(seed) + ":";
+  for (int step = 0; step < kSteps; ++step) {
+    const RandomCommand& command = kCommands[dice.Below(std::size(kCommands))];
+    SCOPED_TRACE((history += ' ') += command.name);
+    const std::string before = StateOfText(*editor, blocks);
+    editor->NewUndolevel();
+    editor->StartUndolevel();
+    command.run(*editor, dice);
+    editor->EndUndolevel();
+    ASSERT_EQ(CheckDocument(*editor->RTFData(), true), "");
+    const std::string after = StateOfText(*editor, blocks);
+
+    if (dice.Toss()) {
+      editor->UpdateLayout();
+      const auto mended = LinesOfBody(*editor);
+      editor->ReformatAll({.initializeAll = true});
+      ASSERT_EQ(mended, LinesOfBody(*editor));
+    }
+    if (after == before || dice.Toss()) continue;
+    ASSERT_TRUE(editor->Undo());
+    ASSERT_EQ(StateOfText(*editor, blocks), before);
+    ASSERT_TRUE(editor->Redo());
+    ASSERT_EQ(StateOfText(*editor, blocks), after);
+    ASSERT_EQ(CheckDocument(*editor->RTFData(), true), "");
+  }
+
+  SCOPED_TRACE(history);
+  editor->UpdateLayout();
+  PaintedBitmap(*editor->Memo(), 0, 20);
+  const std::string last = StateOfText(*editor, blocks);
+  while (editor->CanUndo()) editor->Undo();
+  ASSERT_EQ(StateOfText(*editor, blocks), first);
+  while (editor->CanRedo()) editor->Redo();
+  ASSERT_EQ(StateOfText(*editor, blocks), last);
+  ASSERT_EQ(CheckDocument(*editor->RTFData(), true), "");
+}
+
+// VEXA_RUNS=5000 asks for more of them.
+TEST(RandomEditing, TheDocumentStaysSoundAndUndoGivesBackWhatWas) {
+  const char* wanted = std::getenv("VEXA_RUNS");
+  const int runs = wanted ? std::atoi(wanted) : 25;
+  for (int seed = 1; seed <= runs; ++seed) RunCommands(seed);
+}
+
+TEST(RandomEditing, AReadOnlyEditorStaysAsItIs) {
+  Dice dice(1);
+  const auto editor = EditorForRun();
+  editor->InputString(u"to be undone");
+  editor->SetReadonly(true);
+  const std::vector<int> blocks = BlockIdsOf(*editor);
+  const std::string before = StateOfText(*editor, blocks);
+  for (int step = 0; step < 1000; ++step) {
+    const RandomCommand& command = kCommands[dice.Below(std::size(kCommands))];
+    if (command.asksReadonly) command.run(*editor, dice);
+    editor->Undo();
+    editor->SetCPChar(u'?');
+    editor->SetCPCharAttr(0);
+    editor->SetCPPar(u"?");
+    editor->SetCPLine(u"?");
+    editor->PasteAttr("CharFontSize:900;");
+    ASSERT_EQ(StateOfText(*editor, blocks), before) << command.name;
+  }
+}
+
+}  // namespace
+}  // namespace vexa
