@@ -9,8 +9,10 @@
 #include "formats/docx/package.h"
 #include "formats/docx/read/docx_reader.h"
 #include "formats/docx/write/docx_writer.h"
+#include "formats/mail/mail.h"
 #include "formats/native/native_format.h"
 #include "formats/rtf/rtf_reader.h"
+#include "formats/tags/markup_tags.h"
 #include "formats/text/plain_text.h"
 #include "host/link/log.h"
 #include "wordproc/core/basics/localize.h"
@@ -52,6 +54,10 @@ std::vector<Unit> Units() {
       {StartDocxPackages, StopDocxPackages},
       {StartDocxReader, StopDocxReader},
       {StartDocxWriter, StopDocxWriter},
+      {StartMail, StopMail},
+      {StartHtmlReader, StopHtmlReader},
+      {StartHtmlWriter, StopHtmlWriter},
+      {StartMarkupTags, StopMarkupTags},
       {StartPlainText, StopPlainText},
 
       // Editor, host objects and converter

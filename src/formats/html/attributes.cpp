@@ -1,0 +1,214 @@
+// How an element gets its look. From weakest to strongest: what it inherits, the style of its tag or class,
+// its parameters, its style attribute.
+#include <algorithm>
+
+#include "formats/html/reading.h"
+#include "platform/http/download.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/hex_data.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa::html {
+namespace {
+
+std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
+  const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
+  return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
+}
+
+std::string WithoutPercentEscapes(std::string_view text) {
+  std::string bytes;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool room = text[i] == '%' && i + 2 < text.size();
+    const int high = room ? QXHexDigit(text[i + 1]) : -1, low = room ? QXHexDigit(text[i + 2]) : -1;
+    bytes += high < 0 || low < 0 ? text[i] : static_cast<char>(high << 4 | low);
+    if (high >= 0 && low >= 0) i += 2;
+  }
+  return bytes;
+}
+
+// Without what a paragraph takes from its parents.
+std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
+  return style.TQXTextStyle::AGetInherited(code);
+}
+
+}  // namespace
+
+int TwipsOfPixels(int pixels) {
+  constexpr int kMostPixels = 100'000;
+  return MulDiv(std::clamp(pixels, -kMostPixels, kMostPixels), kTwipsPerInch, QXCSSPixelsPerInch);
+}
+
+Extent ExtentOf(std::u16string_view text) {
+  const size_t percent = text.find(u'%');
+  return {StrToIntDef(Trim(text.substr(0, percent)), 0), percent != text.npos};
+}
+
+void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
+  if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
+  // The codes of a group come together or not at all.
+  const auto take = [&](std::initializer_list<uint8_t> group) {
+    if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); }))
+      return;
+    for (uint8_t code : group)
+      if (const std::optional<int> value = OwnOrOfStyle(outer, code)) style.ASet(code, *value);
+  };
+  for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) take({code});
+  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  if (const int added = bits(outer, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
+    style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(outer, attr::CharStyleON) & added));
+    style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
+  }
+  if (what == Inherit::Characters) return;
+  take({attr::Alignment});
+  take({attr::LineHeight, attr::SpaceBetween});
+  if (what == Inherit::Lines) return;
+  take({attr::IndentLeft});
+  take({attr::IndentRight});
+  take({attr::BGColor, attr::FGColor, attr::ShadingValue});
+}
+
+// ---- Parameters
+
+std::u16string Reading::Param(const Tag& tag, std::u16string_view name) const {
+  const int index = tag.ParamIndex(name);
+  if (index < 0) return {};
+  // An apostrophe at one end only is part of the value: style="font-family:'Arial'".
+  std::u16string value = tag.Params()[index].value;
+  if (value.size() >= 2 && value.front() == u'\'' && value.back() == u'\'')
+    value = value.substr(1, value.size() - 2);
+  const auto isByte = [](char16_t c) { return c <= 0xFF; };
+  if (!reader_.opt.utf8 && !IsAscii(value) && std::ranges::all_of(value, isByte))
+    value = Decoded(std::string(value.begin(), value.end()));
+  if (value.find(u'&') == value.npos) return value;
+  Tag quoted;
+  quoted.AddParam(name, u'"' + value + u'"');
+  return quoted.NormalizedParamString(name, {}, true);
+}
+
+// An address on the web keeps its escapes: "%26" in a query is not "&".
+std::u16string Reading::GetURLParam(const Tag& tag, std::u16string_view name) const {
+  std::u16string url(Trim(std::u16string_view(Param(tag, name))));
+  if (url.find(u'%') == url.npos || IsWebAddress(url) || StartsWithText(url, u"mailto:")) return url;
+  const std::string bytes = WithoutPercentEscapes(ToUtf8(url));
+  return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromSystem(bytes);
+}
+
+TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) const {
+  return Has(loIgnoreStyleParameter) || !tag.HasParam(u"style") ? TQXCSSParserStyle()
+                                                                : TQXCSSParserStyle(Param(tag, u"style"));
+}
+
+void Reading::ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle) {
+  TQXCSSParserStyleQX{InlineStyle(tag), isCharStyle, &reader_}.ApplyToPar(props_, style);
+}
+
+void Reading::ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable) {
+  constexpr int kBoxAlignments[] = {kBoxLeft, kBoxCentred, kBoxRight, 0};
+  const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right", u"justify"});
+  const auto valign = IndexOfWord(tag.ParamString(u"valign"), {u"top", u"middle", u"bottom"});
+  if (align)
+    isTable ? style.ASet(attr::Box_Align, kBoxAlignments[*align]) : style.ASet(attr::Alignment, *align);
+  if (valign) style.ASet(attr::VertAlignment, *valign);
+  if (tag.HasParam(u"align") || tag.HasParam(u"valign")) style.ASetAdd(attr::HTMLSyntax, kSyntaxAlignment);
+}
+
+void Reading::ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable) {
+  if (tag.ParamCount() == 0) return;
+  if (!Has(loIgnoreStdHTMLParams)) {
+    ReadAlignment(tag, style, isTable);
+    if (const std::u16string colour = Param(tag, u"bgcolor"); !colour.empty() && !Has(loIgnoreShading)) {
+      style.ASetColorString(attr::BGColor, colour);
+      style.ASetColorString(attr::FGColor, colour);
+      if (style.AHasAttrib(attr::BGColor)) style.ASet(attr::ShadingValue, 100);
+      style.ASetAdd(attr::HTMLSyntax, kSyntaxColour);
+    }
+  }
+  ApplyInlineStyle(tag, style);
+  ApplyClass(tag, style);
+  if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
+}
+
+// ---- Named styles
+
+const TQXRTFStyleElement* Reading::FindStyle(const std::u16string& name, std::u16string_view cssClass) {
+  if (name.empty() || props_.ParStyles().Count() == 0) return nullptr;
+  const auto [found, isNew] = foundStyles_.try_emplace((name + u'<').append(cssClass));
+  if (isNew) found->second = props_.ParStyles().FindStyle(name, cssClass);
+  return found->second;
+}
+
+void Reading::ApplyClass(const Tag& tag, TQXTextStyle& style) {
+  std::u16string name = Param(tag, u"class");
+  if (name.empty()) return;
+  if (reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
+    reader_.rules->MapName(qxreadruleStyle, name, flow_.text);
+  const TQXRTFStyleElement* found = FindStyle(name, UpperAscii(tag.Name()));
+  if (!found) found = FindStyle(name);
+  if (!found) found = FindStyle(tag.LowercaseName());
+  style.ASetBaseStyle(found ? found->ID() : 0);
+}
+
+void Reading::ApplyNamedStyle(const Tag& tag, TQXTextStyle& style) {
+  const std::u16string& element = tag.LowercaseName();
+  const TQXRTFStyleElement* found = nullptr;
+  if (const std::u16string name = Param(tag, u"class"); !name.empty()) {
+    found = FindStyle(element + u'.' + name);
+    if (!found) found = FindStyle(name);
+  } else if (const std::u16string id = Param(tag, u"id"); !id.empty()) {
+    found = FindStyle(element + u'#' + id);
+    if (!found) found = FindStyle(u'#' + id);
+    if (!found) found = FindStyle(id);
+  }
+  if (!found) found = FindStyle(element);
+  if (found) {
+    style.ASetBaseStyle(found->ID());
+    if (found->TextStyle().AHasAttrib(attr::BorderFlags))
+      style.AMerge(&found->TextStyle(), true, attr::kFirstBorder, attr::BorderFlags);
+    return;
+  }
+  const auto [known, isNew] = styleTemplates_.try_emplace(element);
+  if (isNew) known->second = document_.RequestStyle(element);
+  if (known->second && (known->second->ACountAttr() > 0 || known->second->TabstopCount() > 0))
+    style.Assign(known->second.get());
+}
+
+// ---- Style sheets
+
+void Reading::ApplyStyleSheet(std::u16string_view css) {
+  TQXCSSParser sheet;
+  sheet.SetAsString(css);
+  foundStyles_.clear();
+  for (const TQXCSSParserStyle& rule : sheet.Styles()) {
+    std::u16string_view name = rule.Name;
+    while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
+    if (name.empty() || SameText(name, u"table")) continue;
+    const TQXCSSParserStyleQX meaning{rule, false, &reader_};
+    if (!SameText(name, u"body")) {
+      const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
+      if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
+      meaning.ApplyToPar(props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    } else if (!reader_.load.bodyOnly) {
+      TQXTextStyle body(&props_);
+      meaning.ApplyToPar(props_, body);
+      for (uint8_t code = 1; code <= attr::kLastChar; ++code)
+        if (const std::optional<int> value = body.AGet(code))
+          document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
+    }
+  }
+}
+
+void Reading::LoadLinkedStyleSheet(const Tag& tag) {
+  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet)) return;
+  const std::string bytes = document_.RequestHTTPString(&reader_, reader_.load.path, Param(tag, u"href"));
+  ApplyStyleSheet(bytes.starts_with("\xEF\xBB\xBF") ? FromUtf8(bytes.substr(3)) : FromSystem(bytes));
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,239 @@
+// Paragraphs, and the elements that make them: divisions, headings, lists and quotations.
+#include <algorithm>
+#include <utility>
+
+#include "formats/html/reading.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/nesting.h"
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa::html {
+namespace {
+
+constexpr int kListIndent = 360;  // twips
+constexpr int kMostListIndents = 20;
+
+TQXNumberStyle NumberingOfType(std::u16string_view type) {
+  if (type == u"A" || type == u"a") return type == u"A" ? qx_lg_a : qx_a;
+  if (type == u"I" || type == u"i") return type == u"I" ? qx_lg_i : qx_i;
+  if (type == u"bullet" || type == u"disk" || type == u"square") return qx_bullet;
+  return type == u"circle" ? qx_circle : qx_1;
+}
+
+bool HasRoomBelow(const TParagraph& par) {
+  return par.Depth() < kMaxNesting - 1;
+}
+
+}  // namespace
+
+TParagraph& Reading::AppendParagraph(TParagraph* parent) {
+  reader_.currentParagraph_ = parent;
+  TParagraph& par = parent ? *reader_.NewChildParagraph() : *reader_.NewParagraph();
+  if (options_.doNotSetHTMLParState) return par;
+  par.Include(qxstLoadedFromHTML);
+  if (divTree_) par.Include(qxstIsDivTreeParagraph);
+  return par;
+}
+
+// A paragraph without attributes for the text that follows.
+TParagraph& Reading::StartBlock() {
+  TParagraph* last = flow_.text;
+  if (last && flow_.unused && last != flow_.container) {
+    last->ClearProps();
+    last->SetStyleNr(0);
+    last->SetAClass({});
+  } else {
+    flow_.text = &AppendParagraph(flow_.container);
+    // The opening halves of links would hold an empty line open.
+    if (last && flow_.unused && last->CharCount() > 0) {
+      last->MoveChar(0, last->CharCount(), *flow_.text, 0);
+      flow_.lastWritten = flow_.text;
+    }
+  }
+  if (std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
+  flow_.unused = true;
+  flow_.ended = flow_.lineHasText = pendingSpace_ = false;
+  return *flow_.text;
+}
+
+void Reading::EnsureParagraph() {
+  if (!flow_.text || flow_.ended) {
+    const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+    const bool intoCell =
+        flow_.text && flow_.text == flow_.container && flow_.unused && (!around || around->plain);
+    flow_.ended = false;
+    if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par && around) {
+      par->TQXTextStyle::Assign(around->style.get());
+      par->SetStyleNr(around->style->Style());
+    }
+  }
+  if (flow_.unused && std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
+  reader_.currentParagraph_ = flow_.lastWritten = flow_.text;
+}
+
+// Unlike the end of a block, it leaves an empty line where nothing was written.
+void Reading::EndLine() {
+  EnsureParagraph();
+  flow_.text->Exclude(qxstLoadedFromHTML);
+  if (flow_.unused) flow_.text->SetLoadedCharAttr(attr_.CharAttr());
+  flow_.unused = false;
+  EndBlock();
+}
+
+void Reading::EndBlock() {
+  flow_.ended = true;
+  flow_.lineHasText = pendingSpace_ = false;
+}
+
+// In a tree, what follows goes into the paragraph of the element.
+void Reading::Enter(TParagraph& par, OpenTag& open) {
+  open.savedContainer = flow_.container;
+  if (divTree_ && HasRoomBelow(par)) flow_.container = &par;
+}
+
+void Reading::Leave(const OpenTag& open) {
+  EndBlock();
+  if (!divTree_) return;
+  // A table that no tag opened ends with the element around it.
+  while (Table() && Table()->implicit &&
+         (!open.savedContainer || open.savedContainer->Contains(Table()->table)))
+    EndTable();
+  flow_.container = open.savedContainer;
+  flow_.text = nullptr;
+}
+
+// A block at the very start of a list item stands behind the item's number.
+bool Reading::InEmptyItem() const {
+  return flow_.text && flow_.unused && !flow_.ended && flow_.text->ParagraphType() == qxIsHTML_LI;
+}
+
+void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
+  if (divTree_) return OpenParagraph(tag, open);
+  auto style = std::make_unique<TQXTextStyle>(&props_);
+  ApplyNamedStyle(tag, *style);
+  ReadStdAttributes(tag, *style);
+  if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, 1);
+
+  // Breaks belong to the division as a whole and not to each of its paragraphs.
+  const int breaks = style->AGetDef(attr::ParFlags, 0);
+  style->ADel(attr::ParFlags);
+  pendingPageBreak_ |= (breaks & kBreakBefore) != 0;
+  open.breaksPageAfter = (breaks & kBreakAfter) != 0;
+
+  bool plain = style->ACountAttr() == 0 && style->Style() == 0;
+  if (!flow_.blockStyles.empty()) {
+    InheritFrom(*flow_.blockStyles.back().style, *style, Inherit::All);
+    plain = plain && flow_.blockStyles.back().plain;
+  }
+  if (InEmptyItem())
+    InheritFrom(*style, *flow_.text, Inherit::Lines);
+  else
+    EndBlock();
+  flow_.blockStyles.push_back({std::move(style), plain});
+}
+
+void Reading::CloseDivision(const OpenTag& open) {
+  if (divTree_) return CloseParagraph(open);
+  const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
+  if (flow_.blockStyles.size() > ofOuterElements) flow_.blockStyles.pop_back();
+  pendingPageBreak_ |= open.breaksPageAfter;
+  EndBlock();
+}
+
+void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
+  const Element element = open.info.element;
+  if (element != Element::Division) attr_.Clear();
+  open.savedContainer = flow_.container;
+  if (element != Element::Item && InEmptyItem()) return ReadStdAttributes(tag, *flow_.text);
+
+  TParagraph& par = StartBlock();
+  par.SetAClass(tag.LowercaseName());
+  ApplyNamedStyle(tag, par);
+  ReadStdAttributes(tag, par);
+  if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, 1);
+  if (element == Element::Item) MakeItem(par);
+  if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
+    InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
+  open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kBreakAfter) != 0;
+  Enter(par, open);
+}
+
+void Reading::CloseParagraph(const OpenTag& open) {
+  // An empty paragraph is not laid out, and so cannot break the page itself.
+  if (open.breaksPageAfter && flow_.text && flow_.unused) {
+    flow_.text->ADel(attr::ParFlags);
+    pendingPageBreak_ = true;
+  }
+  Leave(open);
+}
+
+void Reading::MakeItem(TParagraph& par) {
+  const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0) par.ASet(attr::IndentLeft, depth * kListIndent);
+  par.ASet(attr::IndentFirst, -kListIndent);
+  if (flow_.lists.empty()) return;
+  OpenList& list = flow_.lists.back();
+  par.ASet(attr::NumberStyle, list.numberStyle);
+  if (list.level == 0) return;
+  par.ASet(attr::NumberLevel, list.level);
+  // Lists of one kind share their style, and would go on counting.
+  if (!std::exchange(list.hasItems, true)) par.ASet(attr::NumberStart, 1);
+}
+
+void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
+  const bool numbered = tag.NameEqual(u"ol");
+  const TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
+  const std::u16string bulletFont = QXBulletFont();
+  NumberStyleRequest request{.kind = kind, .textA = u")", .indent = kListIndent};
+  if (kind == qx_bullet || kind == qx_circle)
+    request = {.kind = kind, .textB = {&QXBulletChar, 1}, .font = bulletFont, .indent = kListIndent};
+
+  OpenList list{.numberStyle = props_.NumberStyles().AddNumberStyle(request)};
+  list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
+  if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
+  flow_.lists.push_back(list);
+  if (!divTree_) return EndBlock();
+
+  TParagraph& par = StartBlock();
+  ApplyNamedStyle(tag, par);
+  ReadStdAttributes(tag, par);
+  par.SetAClass(tag.LowercaseName());
+  par.ASet(attr::NumberStyle, list.numberStyle);
+  if (numbered) par.ASet(attr::NumberLevel, list.level);
+  Enter(par, open);
+  flow_.text = nullptr;
+}
+
+void Reading::OpenPre() {
+  ++preDepth_;
+  EndBlock();
+  attr_.Clear();
+  attr_.SetFontName(u"Courier New");
+  attr_.SetFontSize(10);
+  // A line end right behind the tag is no line of the text.
+  for (std::string_view lineEnd : {"\r", "\n"})
+    if (reader_.Rest().starts_with(lineEnd)) reader_.SkipBytes(1);
+}
+
+void Reading::OpenQuote(const Tag& tag, OpenTag& open) {
+  // Code belongs to the paragraph that it interrupts, and so keeps that one's look.
+  TParagraph* interrupted = flow_.ended ? nullptr : flow_.text;
+  const bool isCode = tag.NameEqual(u"code");
+  open.savedContainer = flow_.container;
+  if (isCode && InEmptyItem()) return;
+  TQXTextStyle look(&props_);
+  if (interrupted && isCode) InheritFrom(*interrupted, look, Inherit::All);
+  if (!flow_.blockStyles.empty()) InheritFrom(*flow_.blockStyles.back().style, look, Inherit::All);
+  TParagraph& par = StartBlock();
+  par.TQXTextStyle::Assign(&look);
+  par.SetAClass(tag.LowercaseName());
+  Enter(par, open);
+}
+
+void Reading::LineBreak() {
+  pendingSpace_ = false;
+  Print(u"\n");
+  flow_.lineHasText = false;
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,68 @@
+// What each tag is for, and the stack of those that are open.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "wordproc/core/attributes/char_attr.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa::html {
+
+// clang-format off
+enum class Element : uint8_t {
+  Unknown,
+  Html, Head, Body, Title, Script, Style, Link, Meta, NoFrames, Skipped,   // the document
+  Division, Paragraph, Item, List, Pre, Quote, Break, Rule,                // blocks
+  Table, TableBody, Row, Cell,                                             // tables
+  CharStyle, Font, Span,                                                   // characters
+  Anchor, Image, Input, MergeField, TextObject, TextBox, Tab,              // objects
+  PageNumber, PageCount, PageReference, PageBreak, Page, Section,          // pages
+};
+// clang-format on
+constexpr size_t kElementCount = static_cast<size_t>(Element::Section) + 1;
+
+struct ElementInfo {
+  Element element = Element::Unknown;
+  bool isEmpty = false;          // it has no closing tag
+  TOneWrtStyle style = afsBold;  // of Element::CharStyle
+};
+ElementInfo ElementOfName(std::u16string_view lowercaseName);
+
+// An element between its tags, with what its closing has to take back.
+struct OpenTag {
+  std::u16string name;
+  ElementInfo info;
+  bool acted = false;  // an opening that was ignored has no closing either
+  bool closed = false;
+  bool breaksPageAfter = false;
+  TQXCharAttr savedAttr = {};
+  TParagraph* savedContainer = nullptr;
+  TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
+};
+
+// Every question takes constant time, however many elements a page leaves open.
+class OpenTags {
+ public:
+  static constexpr int kNone = -1;
+
+  int Count() const { return static_cast<int>(tags_.size()); }
+  int Innermost(const std::u16string& name) const;
+  int Innermost(std::initializer_list<Element> elements) const;
+
+  void Push(OpenTag tag);
+  OpenTag Pop();
+  OpenTag TakeOut(int index);  // the innermost of its element, from beneath others that stay open
+
+ private:
+  std::vector<OpenTag> tags_;
+  std::unordered_map<std::u16string, std::vector<int>> ofName_;
+  std::array<std::vector<int>, kElementCount> ofElement_;
+};
+
+}  // namespace vexa::html

@@ -1,0 +1,126 @@
+#include "formats/html/html_reader.h"
+
+#include <algorithm>
+
+#include "formats/html/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/io/registry.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kHtmlReaderNames[] = {"HTML", "HTM"};
+const TQXReaderClass kHtmlReaderClass{"TQXHTMLReader", CreateReaderOf<TQXHTMLReader>, kHtmlReaderNames,
+                                      TQXHTMLReader::UseForContents};
+
+struct StyleCode {
+  std::u16string_view name;
+  TOneWrtStyle style;
+};
+constexpr StyleCode kStyleCodes[] = {
+    {u"b", afsBold}, {u"k", afsBold}, {u"i", afsItalic}, {u"u", afsUnderline}, {u"s", afsStrikeOut}};
+
+// The parameter of the tag is the value of the code between these two texts.
+struct TagCode {
+  std::u16string_view name, tag, parameter = {}, before = {}, after = {};
+};
+constexpr TagCode kTagCodes[] = {{u"color", u"font", u"color"},
+                                 {u"size", u"font", u"size", {}, u"pt"},
+                                 {u"align", u"div", u"align"},
+                                 {u"center", u"div", u"align"},
+                                 {u"left", u"div", u"align"},
+                                 {u"right", u"div", u"align"},
+                                 {u"justify", u"div", u"align"},
+                                 {u"list", u"ol", u"type"},
+                                 {u"*", u"li"},
+                                 {u"url", u"a", u"href"},
+                                 {u"email", u"a", u"href", u"mailto:"}};
+
+std::string Utf8OfUnits(TQXCustomTextReader& reader, bool highByteFirst) {
+  std::u16string text;
+  for (int unit; (unit = highByteFirst ? reader.ReadWordBE() : reader.ReadWordLE()) >= 0;)
+    text += static_cast<char16_t>(unit);
+  return (text.starts_with(u'\uFEFF') ? "" : "\xEF\xBB\xBF") + ToUtf8(text);
+}
+
+}  // namespace
+
+// One short tag of nothing but letters is the proof.
+bool TQXHTMLReader::UseForContents(std::string_view firstBytes) {
+  constexpr size_t kShortTag = 20;
+  if (firstBytes.starts_with("{\\rtf") || firstBytes.starts_with("%PDF-") ||
+      firstBytes.find("<!Quorile_Format") != firstBytes.npos)
+    return false;
+  const auto plain = [](char c) { return c == ' ' || c == '/' || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z'); };
+  for (size_t start, end = 0; (start = firstBytes.find_first_of("<>", end)) != firstBytes.npos; ++end) {
+    end = firstBytes.find_first_of("<>", start + 1);
+    if (firstBytes[start] != '<' || end == firstBytes.npos || firstBytes[end] != '>') return false;
+    const std::string_view tag = firstBytes.substr(start + 1, end - start - 1);
+    if (tag.size() < kShortTag && std::ranges::all_of(tag, plain)) return true;
+  }
+  return false;
+}
+
+void TQXHTMLReader::SetOptions(std::u16string_view format) {
+  const QXOptionWords words(format);
+  htmlOpt = {.useBBCodes = words.Has(u"-usebbcodes,"),
+             .useCR = words.Has(u"-usecr,"),
+             .use2CR = words.Has(u"-use2cr,"),
+             .ignoreHTML = words.Has(u"-ignorehtml,"),
+             .doNotSetHTMLParState = words.Has(u"-donotsethtmlparstate,"),
+             .spanObjects = words.Has(u"-spanobjects,"),
+             .ignoreSpan = words.Has(u"-ignorespan,"),
+             .ignoreEmptySpan = words.Has(u"-ignoreemptyspan,"),
+             .onlyInBodyTag = words.Has(u"-onlyinbodytag,")};
+  TQXCustomTextReader::SetOptions(format);
+}
+
+TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
+  TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  // The reading knows bytes only.
+  const bool highByteFirst = Rest().starts_with("\xFE\xFF");
+  const bool wide = opt.unicode || highByteFirst || Rest().starts_with("\xFF\xFE");
+  TMemoryStream narrowed(wide ? Utf8OfUnits(*this, highByteFirst) : std::string());
+  const Restored bytes(opt.unicode, false);
+  if (wide) SetInputStream(narrowed);
+  try {
+    html::Reading(*this).Run();
+  } catch (const std::exception& error) {
+    readingError_ = true;
+    Problems().Add(FromUtf8(error.what()));
+  }
+  SyncStreamPosition();
+  if (wide) SetInputStream(stream);
+  return loaded;
+}
+
+bool TQXHTMLReader::ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag) {
+  const bool closing = code.starts_with(u'/');
+  const auto parts = SplitNameValue(code.substr(closing));
+  const std::u16string name = FoldAscii(parts.name);
+  if (const auto style = std::ranges::find(kStyleCodes, name, &StyleCode::name);
+      style != std::end(kStyleCodes)) {
+    closing ? Attr().ExcludeStyle(style->style) : Attr().IncludeStyle(style->style);
+    return true;
+  }
+  const auto known = std::ranges::find(kTagCodes, name, &TagCode::name);
+  if (known == std::end(kTagCodes)) return false;
+  tag.emplace(known->tag, closing ? qxXMLClosingTag : qxXMLOpeningTag);
+  const std::u16string_view value = known->tag == u"div" && name != u"align" ? name : parts.value;
+  if (!value.empty())
+    tag->AddParam(known->parameter, std::u16string(known->before).append(value).append(known->after));
+  if (name == u"email") tag->AddParam(u"class", u"maillink");
+  return true;
+}
+
+void StartHtmlReader() {
+  QuorileGlobalEnviroment->RegisterReader({&kHtmlReaderClass});
+}
+
+void StopHtmlReader() {
+  QuorileGlobalEnviroment->UnRegisterReader({&kHtmlReaderClass});
+}
+
+}  // namespace vexa

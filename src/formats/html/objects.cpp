@@ -1,0 +1,270 @@
+// Tags that become text objects or change the page: links, fields, images, text boxes, rules and sections.
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "formats/html/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/objects/text_box.h"
+
+namespace vexa::html {
+namespace {
+
+constexpr int kUnknownImageSize = 180;  // twips
+constexpr int kDefaultImagePixels = 16;
+constexpr int kDefaultBoxSize = 1440;  // twips
+constexpr int kLargestObject = 1'500'000;
+constexpr size_t kMostNestedBoxes = 8;
+
+std::atomic<int> lastTextBoxNr{0};
+
+struct DataKind {
+  std::u16string_view start, kind;
+};
+constexpr DataKind kDataKinds[] = {
+    {u"data:image/jpeg;base64", u"JPEG"}, {u"data:image/png;base64", u"PNG"},
+    {u"data:image/gif;base64", u"GIF"},   {u"data:image/bmp;base64", u"BMP"},
+    {u"data:image/svg;base64", u"SVG"},   {u"data:image/svg+xml;base64", u"SVG"}};
+
+int TextWidth(const TQXRTFSectionProps& page) {
+  return page.PageWidth() - page.LeftMargin() - page.RightMargin();
+}
+
+int TextHeight(const TQXRTFSectionProps& page) {
+  return page.PageHeight() - page.TopMargin() - page.BottomMargin();
+}
+
+int WithinBounds(int twips) {
+  return std::clamp(twips, 0, kLargestObject);
+}
+
+// In twips; a percentage is one of the whole.
+std::optional<int> LengthParam(const Tag& tag, std::u16string_view name, int whole, int defaultPixels) {
+  const std::u16string text = tag.ParamString(name);
+  const Extent extent = ExtentOf(text);
+  if (text.empty() || SameText(text, u"auto") || (extent.percent && extent.number <= 0)) return std::nullopt;
+  return WithinBounds(extent.percent ? MulDiv(whole, extent.number, 100)
+                                     : TwipsOfPixels(tag.ParamValue(name, defaultPixels)));
+}
+
+void ApplyPageStyle(const TQXCSSParserStyle& rule, TQXRTFSectionProps& page,
+                    const TQXRTFSectionProps& standard) {
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    const auto length = [&](int fallback) { return WithinBounds(d.GetTwipValue(0, fallback)); };
+    switch (d.CSS()) {
+      case qxcss_width: page.SetPageWidth(length(standard.PageWidth())); break;
+      case qxcss_height: page.SetPageHeight(length(standard.PageHeight())); break;
+      case qxcss_margin_left: page.SetLeftMargin(length(standard.LeftMargin())); break;
+      case qxcss_margin_right: page.SetRightMargin(length(standard.RightMargin())); break;
+      case qxcss_margin_top: page.SetTopMargin(length(standard.TopMargin())); break;
+      case qxcss_margin_bottom: page.SetBottomMargin(length(standard.BottomMargin())); break;
+      case qxcss_pageRotate:
+        page.SetLandscape(d.IsEqualTo(u"yes") || d.IsEqualTo(u"true") ||
+                          (standard.Landscape() && !d.IsEqualTo(u"no") && !d.IsEqualTo(u"false")));
+        break;
+      default: break;
+    }
+  }
+}
+
+}  // namespace
+
+TQXTextObj* Reading::AddObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
+  return PrepareContent() ? reader_.PrintTextObj(type, name, source) : nullptr;
+}
+
+// ---- Pairs
+
+TQXTextObj* Reading::OpenPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
+  if (DropsText()) return nullptr;
+  EnsureParagraph();
+  PrintPendingSpace();
+  TQXTextObj* object = reader_.PrintTextObj(type, name, source, ObjectHalf::Opening);
+  object->NewTag();
+  return object;
+}
+
+// The closing half stands behind the last text, and never makes a line of its own.
+void Reading::ClosePair(const TQXTextObj& opening) {
+  const bool sameText = opening.ParentPar()->RTFData() == flow_.block;
+  reader_.currentParagraph_ = sameText ? flow_.lastWritten : opening.ParentPar();
+  const bool named = opening.ObjType() == qxobjHyperlink || opening.ObjType() == qxobjBookmark;
+  reader_
+      .PrintTextObj(opening.ObjType(), named ? opening.Name() : u"", named ? opening.Source() : u"",
+                    ObjectHalf::Closing)
+      ->SetTag(opening.Tag());
+}
+
+void Reading::StylePair(const Tag& tag, TQXTextObj& object) {
+  if (tag.HasParam(u"style") && !Has(loIgnoreStyleParameter))
+    ApplyInlineStyle(tag, *object.MakeStyle(), true);
+  const std::u16string name = Param(tag, u"class"), id = Param(tag, u"id");
+  object.SetStyleName(name.empty() && !id.empty() ? tag.LowercaseName() + u'#' + id : name);
+}
+
+TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
+  const std::u16string name = Param(tag, u"name"), title = Param(tag, u"title");
+  TQXTextObj* object = name.empty() ? OpenPair(qxobjHyperlink, title, GetURLParam(tag, u"href"))
+                                    : OpenPair(qxobjBookmark, name, title);
+  if (!object) return nullptr;
+  if (!name.empty() && reader_.ModesEx.Has(qxhtmDontExpectBookmarkPair)) {
+    ClosePair(*object);
+    return nullptr;
+  }
+  for (std::u16string_view extra : {u"target", u"rel", u"type"}) tag.AddExtraParamToObject(extra, *object);
+  StylePair(tag, *object);
+  return object;
+}
+
+TQXTextObj* Reading::OpenSpanObject(const Tag& tag) {
+  const std::u16string style = Param(tag, u"style");
+  if (options_.ignoreEmptySpan && style.empty() && Param(tag, u"class").empty() && Param(tag, u"id").empty())
+    return nullptr;
+  TQXTextObj* object = OpenPair(qxobjSPANStyle, Param(tag, u"name"), style);
+  if (object) StylePair(tag, *object);
+  return object;
+}
+
+TQXTextObj* Reading::OpenMergeField(const Tag& tag) {
+  if (!PrepareContent()) return nullptr;
+  TQXTextObj* object = OpenPair(qxobjMergeField, Param(tag, u"name"), Param(tag, u"command"));
+  if (tag.ParamEqual(u"editable", u"1")) object->Include(qxobjWithinEditable);
+  return object;
+}
+
+TQXTextObj* Reading::AddField(const Tag& tag) {
+  TQXTextObj* object = AddObject(qxobjTextObject, Param(tag, u"name"), Param(tag, u"source"));
+  if (object) object->SetIParam(tag.ParamValue(u"iparam", 0));
+  return object;
+}
+
+// ---- Text boxes. Where there can be none, their text stays in the paragraph.
+
+bool Reading::OpenTextBox(const Tag& tag) {
+  if (reader_.load.bodyOnly || outerFlows_.size() == kMostNestedBoxes || DropsText()) return false;
+  // The name is all that ties a box to its text, so no two may share one.
+  std::u16string name = Param(tag, u"name");
+  while (name.empty() || !boxNames_.insert(FoldAscii(name)).second)
+    name = u"TOBJ" + IntToStr16(++lastTextBoxNr);
+
+  TQXTextObj& object = *AddObject(qxobjImage, name);
+  object.SetWidth(WithinBounds(tag.ParamValue(u"w", kDefaultBoxSize)));
+  object.SetHeight(WithinBounds(tag.ParamValue(u"h", kDefaultBoxSize)));
+  object.SetMode({qxobjRelativeToParagraph});
+  object.SetRelX(std::clamp(tag.ParamValue(u"x", 0), -kLargestObject, kLargestObject));
+  object.SetRelY(std::clamp(tag.ParamValue(u"y", 0), -kLargestObject, kLargestObject));
+  auto box = std::make_unique<TQXORTFTextBox>(&document_);
+  box->SetObjName(name);
+  object.SetObjRef(std::move(box));
+
+  attr_.Clear();
+  reader_.SelectDestinationFromTag(tag, qxIsOwnerSelected, false, name);
+  outerFlows_.push_back(std::exchange(flow_, {.block = reader_.workRTFData_}));
+  return true;
+}
+
+void Reading::CloseTextBox() {
+  while (Table()) EndTable();
+  flow_ = std::move(outerFlows_.back());
+  outerFlows_.pop_back();
+  reader_.SetDestination(flow_.block);
+  pendingSpace_ = false;
+}
+
+// ---- Images
+
+void Reading::ReadImage(const Tag& tag) {
+  TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
+  if (!image) return;
+  LoadPicture(*image, GetURLParam(tag, u"src"));
+  reader_.AddProcessedImage(image);
+  SizeImage(tag, *image);
+  const bool right = tag.ParamEqual(u"align", u"right"), centre = tag.ParamEqual(u"align", u"center");
+  if (right || centre || tag.ParamEqual(u"align", u"left")) image->Include(qxobjRelativeToParagraph);
+  if (right || centre) image->Include(right ? qxobjPositionAtRight : qxobjPositionAtCenter);
+  image->SetStyleName(Param(tag, u"class"));
+}
+
+void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
+  for (const DataKind& data : kDataKinds) {
+    if (!StartsWithText(source, data.start)) continue;
+    TMemoryStream base64(ToUtf8(std::u16string_view(source).substr(data.start.size())));
+    image.LoadVCLBase64(data.kind, base64);
+    return;
+  }
+  image.SetSource(source);
+  if (document_.RequestHTTPImage(&reader_, reader_.load.path, source, &image) || !reader_.load.defaultImage)
+    return;
+  image.LoadObjFromGraphic(*std::exchange(reader_.load.defaultImage, std::nullopt));
+  image.SetSource({});
+}
+
+void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
+  const TQXRTFSectionProps& page = *document_.Header();
+  std::optional<int> width = LengthParam(tag, u"width", TextWidth(page), kDefaultImagePixels);
+  std::optional<int> height = LengthParam(tag, u"height", TextHeight(page), kDefaultImagePixels);
+  const TQXCSSParserStyle style = InlineStyle(tag);
+  for (const TQXCSSParserStyleElement& d : style.Elements()) {
+    const int twips = d.GetTwipValue(0, -1);
+    if (twips >= 0 && d.CSS() == qxcss_width) width = WithinBounds(twips);
+    if (twips >= 0 && d.CSS() == qxcss_height) height = WithinBounds(twips);
+  }
+  const TQXSize natural = image.ObjRef() ? image.ObjRef()->GetContentsWH(false) : TQXSize{};
+  const bool known = natural.cx > 0 && natural.cy > 0;
+  // The formatter would put the natural size in place of one that is in proportion to it.
+  if (known ? !width && !height : !width || !height) image.Include(qxobjSizeToContents);
+  if (!width && !height) width = known ? natural.cx : kUnknownImageSize;
+  if (!width) width = known ? MulDiv(natural.cx, *height, natural.cy) : 0;
+  if (!height && known) height = MulDiv(natural.cy, *width, natural.cx);
+  image.SetWidth(WithinBounds(*width));
+  image.SetHeight(WithinBounds(height.value_or(tag.HasParam(u"width") ? 0 : kUnknownImageSize)));
+}
+
+// ---- Rules, tabs and pages
+
+void Reading::ReadRule(const Tag& tag) {
+  if (!OutsideTableStructure() && Table()->row) Table()->row->ASetAdd(attr::BorderFlags, kTopSide);
+  if (DropsText()) return;
+  EndBlock();
+  TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
+  flow_.text->ADel(attr::Alignment);
+  rule.SetWidth(LengthParam(tag, u"width", TextWidth(*document_.Header()), 0).value_or(0));
+  rule.SetHeight(WithinBounds(tag.HasParam(u"size") ? MulDiv(tag.ParamValue(u"size", 1), 20, 1)
+                                                    : TwipsOfPixels(tag.ParamValue(u"height", 0))));
+  EndBlock();
+}
+
+void Reading::ReadTab(const Tag& tag) {
+  constexpr std::u16string_view kKinds[] = {u"left", u"right", u"center", u"decimal"};  // as TTabKind counts
+  if (DropsText()) return;
+  Print(u"\t");
+  if (tag.HasParam(u"clear")) flow_.text->TabstopClear();
+  for (int i = 0; i < tag.ParamCount(); ++i)
+    if (const auto kind = std::ranges::find(kKinds, tag.ParamName(i)); kind != std::end(kKinds))
+      flow_.text->TabstopAdd(std::clamp(tag.ParamValue(i, 0), 0, kMaxTabPosition),
+                             static_cast<TTabKind>(kind - kKinds));
+}
+
+void Reading::ReadPage(const Tag& tag, bool newSection) {
+  const TParagraph* first = flow_.block->_FirstPar();
+  if (first && (first != flow_.text || !flow_.unused)) {
+    pendingPageBreak_ = true;
+    EndBlock();
+  }
+  TQXRTFSectionProps* page = document_.Header();
+  if (newSection) {
+    if (DropsText()) return;
+    EnsureParagraph();
+    page = document_.AddSectionProps();
+    flow_.text->SetSectionID(page->SectionID());
+    flow_.text->Include(paprNewSection);
+  } else if (reader_.load.bodyOnly) {
+    return;
+  }
+  ApplyPageStyle(TQXCSSParserStyle(Param(tag, u"style")), *page, *document_.Header());
+}
+
+}  // namespace vexa::html

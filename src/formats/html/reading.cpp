@@ -1,0 +1,223 @@
+// The loop over the input, and what becomes of its text.
+#include "formats/html/reading.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "formats/html/charsets.h"
+#include "formats/xml/html_symbols.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/html_entities.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa::html {
+namespace {
+
+constexpr int kPageMargin = 360;  // twips
+constexpr int kFragmentLookAhead = 500;
+constexpr size_t kLongestEntity = 32;
+
+bool IsAsciiLetter(char c) {
+  return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
+}
+
+bool IsEntityCharacter(char c) {
+  return IsAsciiLetter(c) || (c >= '0' && c <= '9') || c == '#';
+}
+
+}  // namespace
+
+Reading::Reading(TQXHTMLReader& reader)
+    : reader_(reader),
+      document_(reader.RTFDataCollection()),
+      props_(reader.RTFProps()),
+      attr_(reader.Attr()),
+      options_(reader.htmlOpt),
+      divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)) {}
+
+void Reading::Run() {
+  Begin();
+  while (!reader_.Rest().empty()) {
+    const char c = reader_.Rest()[0];
+    if (c == '<' && !options_.ignoreHTML)
+      ReadTag();
+    else if (c == '&')
+      ReadEntity();
+    else if (c == '[' && options_.useBBCodes)
+      ReadBBCode();
+    else
+      ReadText();
+  }
+  Finish();
+}
+
+void Reading::Begin() {
+  ignoreText_ = Has(loIgnoreTextOutsideOfHTMLTag) || Has(loIgnoreTextOutsideOfBodyTag);
+  waitForFragment_ =
+      reader_.opt.waitForFragment && reader_.LookAheadContains(u"StartFragment", kFragmentLookAhead);
+  // A few bytes can ask for a hundred cells. This keeps their number in step with the input.
+  spanCellsLeft_ = 20'000 + std::ssize(reader_.Rest()) / 8;
+  if (!reader_.load.bodyOnly) {
+    document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
+    attr_.Clear();
+  }
+  if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
+  reader_.SetNowUTF8(reader_.opt.utf8);
+  charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
+  reader_.SelectDestination(qxIsBody, qxraIgnored);
+  flow_.block = reader_.RTFData();
+}
+
+void Reading::Finish() {
+  CloseFrom(0);
+  while (Table()) EndTable();
+  TParagraph* last = flow_.text;
+  if (last && last->IsEmpty() && last->PrevPar() && !last->Has(paprNewSection)) last->DeleteParagraph();
+  reader_.SetDestination(flow_.block);
+  if (!flow_.block->_FirstPar()) reader_.NewParagraph();
+}
+
+std::u16string Reading::Decoded(std::string_view bytes) const {
+  if (reader_.opt.utf8) return FromUtf8(bytes);
+  const bool ascii = std::ranges::all_of(bytes, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
+  return ascii ? std::u16string(bytes.begin(), bytes.end())
+               : QXMultiByteToString(reader_.opt.codePage, bytes);
+}
+
+void Reading::UseCharset(std::u16string_view charset) {
+  const std::optional<int> codePage = CodePageOfCharset(ToUtf8(charset));
+  if (!codePage || charsetIsFixed_) return;
+  if (*codePage != kUtf8CodePage) {
+    reader_.opt.codePage = *codePage;
+    return;
+  }
+  reader_.opt.utf8 = true;
+  reader_.SetNowUTF8(true);
+}
+
+void Reading::ReadText() {
+  const std::string_view rest = reader_.Rest();
+  const auto special = [this](char c) { return c == '<' || c == '&' || (c == '[' && options_.useBBCodes); };
+  const size_t length = std::find_if(rest.begin() + 1, rest.end(), special) - rest.begin();
+  reader_.SkipBytes(length);
+  Text(Decoded(rest.substr(0, length)));
+}
+
+void Reading::ReadEntity() {
+  const std::string_view rest = reader_.Rest().substr(1, kLongestEntity);
+  const std::string_view name(rest.begin(), std::ranges::find_if_not(rest, IsEntityCharacter));
+  int code = -1;
+  if (rest.substr(name.size()).starts_with(';')) {
+    code = QXNamedEntityLookup(name);
+    if (code < 0) code = HtmlSymbolOf(name);
+  }
+  if (code <= 0 || code > 0x10FFFF) return ReadText();
+  reader_.SkipBytes(name.size() + 2);
+  returnsInARow_ = 0;
+  if (code >= 0x80 && code < 0xA0) code = QXAnsiCharacter(static_cast<uint8_t>(code));
+
+  if (captured_) {
+    *captured_ += QXCodePointToString(code);
+  } else if (code == u'\u00AD') {
+    reader_.lastWasHyphen_ = true;
+  } else if (code < ' ' && code != '\t' && code != '\n') {
+    pendingSpace_ = true;
+  } else if (PrepareContent()) {
+    reader_.PrintUnicodeEntity(code);
+  }
+}
+
+void Reading::ReadTag() {
+  std::string_view name = reader_.Rest().substr(1, 2);
+  const bool declaration = name.starts_with('!') || name.starts_with('?');
+  if (name.starts_with('/')) name.remove_prefix(1);
+  if (!declaration && (name.empty() || !IsAsciiLetter(name[0]))) return ReadText();
+  reader_.SkipBytes(1);
+  returnsInARow_ = 0;
+  Tag tag = Tag::ReadCreate(reader_);
+  tag.Typ() == qxXMLUndefined ? Text(u"<") : Dispatch(tag);
+}
+
+void Reading::ReadBBCode() {
+  const std::string_view rest = reader_.Rest();
+  const size_t end = rest.find_first_of("[]\r\n", 1);
+  if (end == rest.npos || rest[end] != ']') return ReadText();
+  PrintPendingSpace();
+  std::optional<Tag> tag;
+  if (!reader_.ProcessBBCode(Decoded(rest.substr(1, end - 1)), tag)) return ReadText();
+  reader_.SkipBytes(end + 1);
+  returnsInARow_ = 0;
+  if (!tag) return;
+  if (tag->NameEqual(u"div") || tag->NameEqual(u"ol")) inBBCodeBlock_ = tag->Typ() == qxXMLOpeningTag;
+  Dispatch(*tag);
+}
+
+std::u16string Reading::ReadRawText(std::string_view endTag) {
+  const std::string_view rest = reader_.Rest();
+  size_t end = rest.find('<');
+  while (end != rest.npos && !StartsWithText(rest.substr(end), endTag)) end = rest.find('<', end + 1);
+  reader_.SkipBytes(std::min(end, rest.size()));
+  return Decoded(rest.substr(0, end));
+}
+
+bool Reading::DropsText() const {
+  return readingHead_ || ignoreText_ || waitForFragment_ || !OutsideTableStructure();
+}
+
+void Reading::Text(std::u16string_view text) {
+  if (captured_) *captured_ += text;
+  if (!Trim(text).empty()) LeaveImplicitTable();
+  if (captured_ || DropsText()) return;
+  while (!text.empty()) {
+    if (IsBlank(text[0])) {
+      WhiteSpace(text[0]);
+      text.remove_prefix(1);
+      continue;
+    }
+    // Words with single blanks between them go in as one run.
+    size_t end = 1;
+    while (end < text.size() &&
+           (!IsBlank(text[end]) || (text[end] == u' ' && end + 1 < text.size() && !IsBlank(text[end + 1]))))
+      ++end;
+    returnsInARow_ = 0;
+    Print(text.substr(0, end));
+    text.remove_prefix(end);
+  }
+}
+
+void Reading::WhiteSpace(char16_t c) {
+  if (preDepth_ > 0) {
+    if (c == u'\n') EndLine();
+    if (c == u' ' || c == u'\t') Print({&c, 1});
+    return;
+  }
+  pendingSpace_ = true;
+  if (c != u'\n') returnsInARow_ = c == u'\r' ? returnsInARow_ + 1 : 0;
+  if (c != u'\r' || inBBCodeBlock_ || !(options_.useCR || (options_.use2CR && returnsInARow_ > 1))) return;
+  returnsInARow_ = 0;
+  if (flow_.lastWritten) EndLine();
+}
+
+void Reading::Print(std::u16string_view text) {
+  if (PrepareContent()) reader_.PrintWideString(text);
+}
+
+bool Reading::PrepareContent() {
+  if (DropsText()) return false;
+  EnsureParagraph();
+  PrintPendingSpace();
+  flow_.unused = false;
+  flow_.lineHasText = true;
+  return true;
+}
+
+void Reading::PrintPendingSpace() {
+  if (!std::exchange(pendingSpace_, false) || !std::exchange(flow_.lineHasText, false)) return;
+  reader_.currentParagraph_ = flow_.text;
+  reader_.PrintChar(u' ');
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,232 @@
+// One pass of the HTML reader over its input.
+//
+// Paragraphs are made when something needs one, as the last child of the container: the block, a cell, or
+// with
+// "-divtree" the paragraph of the enclosing element. Without that option divisions make no paragraph; their
+// attributes wait on a stack for the paragraphs inside them.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "formats/css/css_attributes.h"
+#include "formats/html/elements.h"
+#include "formats/html/html_reader.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/tag_parser.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::html {
+
+using Tag = TQXCustomHTMLTag;
+
+// Bits of attr::HTMLSyntax: what came from a parameter and not from CSS.
+constexpr uint32_t kSyntaxAlignment = 1, kSyntaxColour = 2, kSyntaxWidth = 8;
+constexpr int kBoxLeft = 2, kBoxCentred = 8, kBoxRight = 16;  // in attr::Box_Align
+constexpr int kTopSide = 2, kAllSides = 15;                   // in attr::BorderFlags
+constexpr int kBreakBefore = 0x100, kBreakAfter = 0x2000;     // in attr::ParFlags
+
+int TwipsOfPixels(int pixels);
+// The whole number of "50" or of "50%"; 0 for all else.
+struct Extent {
+  int number = 0;
+  bool percent = false;
+};
+Extent ExtentOf(std::u16string_view text);
+
+// What the paragraphs in a division or cell start with.
+struct BlockStyle {
+  std::unique_ptr<TQXTextStyle> style;
+  bool plain = true;  // it says nothing that the cell around it does not
+};
+
+struct TQXHTMLReaderTableDef {
+  TParagraph* table = nullptr;  // none for one that lies too deep: its cells are plain paragraphs
+  TParagraph* row = nullptr;    // these two while they are open
+  TParagraph* cell = nullptr;
+  TParagraph* outerContainer = nullptr;
+  std::vector<int> rowSpan = {};  // for each column, how many more rows the cell above covers
+  int colSpan = 0;                // how many more columns the open cell covers
+  size_t blockStyles = 0;         // how many there were when it opened
+  bool hasBorder = false;
+  bool implicit = false;  // no tag opened it
+};
+
+struct OpenList {
+  int numberStyle = 0;
+  int level = 0;  // among the numbered lists; 0 for bullets
+  int numberedDepth = 0;
+  bool hasItems = false;
+};
+
+// Where text goes: the body, or a text box.
+struct Flow {
+  TQXRTFDataBlock* block = nullptr;
+  TParagraph* container = nullptr;
+  TParagraph* text = nullptr;         // the container itself or its last child
+  TParagraph* lastWritten = nullptr;  // takes the closing halves of pairs
+  bool ended = false;                 // the next text needs another paragraph
+  bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
+  bool lineHasText = false;           // a blank would be seen
+  std::vector<BlockStyle> blockStyles = {};
+  std::vector<TQXHTMLReaderTableDef> tables = {};
+  std::vector<OpenList> lists = {};
+};
+
+class Reading {
+ public:
+  explicit Reading(TQXHTMLReader& reader);
+  void Run();
+
+ private:
+  // ---- Text (reading.cpp)
+  void Begin();
+  void Finish();
+  void ReadText();
+  void ReadEntity();
+  void ReadTag();
+  void ReadBBCode();
+  std::u16string ReadRawText(std::string_view endTag);
+  std::u16string Decoded(std::string_view bytes) const;
+  void UseCharset(std::u16string_view charset);
+  bool DropsText() const;
+  void Text(std::u16string_view text);
+  void WhiteSpace(char16_t c);
+  void Print(std::u16string_view text);
+  bool PrepareContent();  // false where nothing can be shown
+  void PrintPendingSpace();
+
+  // ---- Tags (tags.cpp)
+  void Dispatch(Tag& tag);
+  bool PassesFragment(const Tag& tag);
+  void CloseImplied(Element opening);
+  void CloseByName(const Tag& tag, Element element);
+  void CloseFrom(int index);
+  void Empty(const Tag& tag, Element element);
+  bool Open(const Tag& tag, OpenTag& open);
+  void Close(const OpenTag& open);
+  void LeaveHead();
+  void ReadMeta(const Tag& tag);
+  void SetVariable(std::u16string_view name, std::u16string_view text);
+  void OpenCharStyle(TOneWrtStyle style);
+  void CloseCharStyle(const OpenTag& open);
+  void OpenFont(const Tag& tag);
+  bool IgnoresSpans() const;
+  bool SpansAreObjects() const;
+
+  // ---- Paragraphs (blocks.cpp)
+  TParagraph& AppendParagraph(TParagraph* parent);
+  TParagraph& StartBlock();
+  void EnsureParagraph();
+  void EndLine();
+  void EndBlock();
+  void Enter(TParagraph& par, OpenTag& open);
+  void Leave(const OpenTag& open);
+  bool InEmptyItem() const;
+  void OpenDivision(const Tag& tag, OpenTag& open);
+  void CloseDivision(const OpenTag& open);
+  void OpenParagraph(const Tag& tag, OpenTag& open);
+  void CloseParagraph(const OpenTag& open);
+  void MakeItem(TParagraph& par);
+  void OpenListTag(const Tag& tag, OpenTag& open);
+  void OpenPre();
+  void OpenQuote(const Tag& tag, OpenTag& open);
+  void LineBreak();
+
+  // ---- Tables (tables.cpp)
+  TQXHTMLReaderTableDef* Table() { return flow_.tables.empty() ? nullptr : &flow_.tables.back(); }
+  bool OutsideTableStructure() const;  // not between the cells of a table
+  TQXHTMLReaderTableDef& StartTable();
+  void OpenTable(const Tag& tag);
+  void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
+  void CloseTable();
+  void EndTable();
+  void LeaveImplicitTable();
+  void StartRow();
+  void OpenRow(const Tag& tag);
+  void EndRow();
+  TParagraph& StartCell();
+  void OpenCell(const Tag& tag);
+  void EndCell();
+  TParagraph* AppendSpanCell();
+  void AddRowSpanCells();
+  void AddColSpanCells(TParagraph& first);
+  void Repaired(std::u16string_view message);
+
+  // ---- Attributes and style sheets (attributes.cpp)
+  std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
+  std::u16string GetURLParam(const Tag& tag, std::u16string_view name) const;
+  TQXCSSParserStyle InlineStyle(const Tag& tag) const;
+  void ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle = false);
+  void ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable);
+  void ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable = false);
+  void ApplyClass(const Tag& tag, TQXTextStyle& style);
+  void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
+  const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
+  void ApplyStyleSheet(std::u16string_view css);
+  void LoadLinkedStyleSheet(const Tag& tag);
+
+  // ---- Objects and pages (objects.cpp)
+  TQXTextObj* AddObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {});
+  TQXTextObj* OpenPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
+  void ClosePair(const TQXTextObj& opening);
+  void StylePair(const Tag& tag, TQXTextObj& object);
+  TQXTextObj* OpenAnchor(const Tag& tag);
+  TQXTextObj* OpenSpanObject(const Tag& tag);
+  TQXTextObj* OpenMergeField(const Tag& tag);
+  TQXTextObj* AddField(const Tag& tag);
+  bool OpenTextBox(const Tag& tag);
+  void CloseTextBox();
+  void ReadImage(const Tag& tag);
+  void LoadPicture(TQXTextObj& image, const std::u16string& source);
+  void SizeImage(const Tag& tag, TQXTextObj& image);
+  void ReadRule(const Tag& tag);
+  void ReadTab(const Tag& tag);
+  void ReadPage(const Tag& tag, bool newSection);
+
+  bool Has(TLoadHTMLOption option) const { return reader_.LoadHTMLOptions().Has(option); }
+
+  TQXHTMLReader& reader_;
+  TQXRTFDataCollectionBase& document_;
+  TQXRTFProps& props_;
+  TQXStoredCharAttrInterface& attr_;
+  const ReadOptions& options_;
+  const bool divTree_;
+
+  Flow flow_;
+  std::vector<Flow> outerFlows_;
+  OpenTags open_;
+
+  bool charsetIsFixed_ = false;
+  bool pendingSpace_ = false;
+  bool pendingPageBreak_ = false;
+  bool ignoreText_ = false;
+  bool readingHead_ = false;
+  bool waitForFragment_ = false;
+  bool inBBCodeBlock_ = false;
+  int preDepth_ = 0;
+  int returnsInARow_ = 0;
+  int64_t spanCellsLeft_ = 0;
+  std::u16string skipUntil_;                // every tag is dropped until this one closes
+  std::optional<std::u16string> captured_;  // takes the text in place of the document
+
+  std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
+  std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
+  std::unordered_set<std::u16string> boxNames_;
+};
+
+// Gives the style what it does not say itself and takes from the element around it.
+enum class Inherit : uint8_t {
+  Characters,
+  Lines,  // and their alignment and height
+  All,    // and indents and background
+};
+void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
+
+}  // namespace vexa::html

@@ -1,0 +1,257 @@
+// Tables. A cell that spans columns or rows is followed by empty cells in all the places that it covers.
+#include <algorithm>
+#include <utility>
+
+#include "formats/html/reading.h"
+#include "wordproc/core/nesting.h"
+
+namespace vexa::html {
+namespace {
+
+constexpr int kMostSpannedColumns = 100;
+constexpr int kTableRepairStatus = 20;
+constexpr int kLevelsOfTable = 4;  // itself, its rows, their cells and their paragraphs
+
+void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relative) {
+  if (extent.number <= 0) return;
+  par.ASet(extent.percent ? relative : absolute,
+           extent.percent ? std::min(extent.number, 100) * 100 : TwipsOfPixels(extent.number));
+}
+
+const TParagraph* CellAbove(const TParagraph& cell) {
+  const TParagraph* row = cell.ParentPar();
+  return row->PrevPar() ? row->PrevPar()->Children(row->ChildrenCount() - 1) : nullptr;
+}
+
+bool HasWidth(const TParagraph& cell) {
+  return cell.AHasAttrib(attr::COLWIDTH) || cell.AHasAttrib(attr::COLWIDTH_PC);
+}
+
+// Each row is laid out by itself, so columns only line up when every cell has its width. For a row's last
+// cell.
+void TakeWidthFromAbove(TParagraph& cell) {
+  if (const TParagraph* above = CellAbove(cell); above && !HasWidth(cell))
+    cell.AMerge(above, true, attr::COLWIDTH_PC, attr::COLWIDTH);
+}
+
+}  // namespace
+
+bool Reading::OutsideTableStructure() const {
+  return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell;
+}
+
+void Reading::Repaired(std::u16string_view message) {
+  document_.StatusMsg(kTableRepairStatus, message);
+}
+
+// ---- Tables
+
+TQXHTMLReaderTableDef& Reading::StartTable() {
+  if (!OutsideTableStructure()) StartCell();
+  TQXHTMLReaderTableDef def{.outerContainer = flow_.container, .blockStyles = flow_.blockStyles.size()};
+  if (!flow_.container || flow_.container->Depth() + kLevelsOfTable <= kMaxNesting) {
+    if (flow_.text && flow_.text->CharCount() > 0) flow_.unused = false;
+    def.table = &StartBlock();
+    def.table->SetParagraphType(qxIsTable);
+    def.table->Exclude(qxstLoadedFromHTML);
+    def.table->Include(paprReadFromHTML);
+    flow_.text = nullptr;
+  }
+  EndBlock();
+  return flow_.tables.emplace_back(std::move(def));
+}
+
+void Reading::OpenTable(const Tag& tag) {
+  TQXHTMLReaderTableDef& def = StartTable();
+  if (!def.table) return;
+  ApplyNamedStyle(tag, *def.table);
+  ReadTableParameters(tag, def);
+  const auto widths = [&] {
+    return std::pair(def.table->AGet(attr::BoxWidth), def.table->AGet(attr::BoxWidth_PC));
+  };
+  const auto ofParameter = widths();
+  ReadStdAttributes(tag, *def.table, true);
+  if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
+  def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
+}
+
+void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
+  TParagraph& table = *def.table;
+  if (const std::u16string width = tag.ParamString(u"width"); !width.empty()) {
+    SetExtent(table, ExtentOf(width), attr::BoxWidth, attr::BoxWidth_PC);
+    table.ASetAdd(attr::HTMLSyntax, kSyntaxWidth);
+  }
+  const auto setPixels = [&](std::u16string_view name, std::initializer_list<uint8_t> codes) {
+    const int pixels = ExtentOf(tag.ParamString(name)).number;
+    if (!tag.HasParam(name) || pixels < 0) return;
+    for (uint8_t code : codes) table.ASet(code, TwipsOfPixels(pixels));
+  };
+  setPixels(u"cellspacing", {attr::paresE});
+  setPixels(u"cellpadding", {attr::paresD, attr::PaddingAll});
+  if (const int border = tag.ParamValue(u"border", 0); border > 0) {
+    def.hasBorder = true;
+    table.ASet(attr::BorderWidth, TwipsOfPixels(border));
+    if (reader_.opt.useHTMLStruct) table.ASet(attr::BorderFlags, kAllSides);
+  }
+}
+
+void Reading::CloseTable() {
+  while (Table() && Table()->implicit) EndTable();
+  if (!Table()) return;
+  if (Table()->cell) Repaired(u"</Table> is not in correct level");
+  if (Table()->row) Repaired(u"</tr> is missing");
+  EndTable();
+}
+
+void Reading::EndTable() {
+  EndRow();
+  TParagraph* table = Table()->table;
+  flow_.container = Table()->outerContainer;
+  flow_.tables.pop_back();
+  EndBlock();
+  if (!table) return;
+  flow_.text = nullptr;
+  if (table->HasChildren()) return;
+  table->SetParagraphType(qxIsSTDPar);
+  table->ClearProps();
+  if (!options_.doNotSetHTMLParState) table->Include(qxstLoadedFromHTML);
+  flow_.text = table;
+  flow_.unused = true;
+}
+
+// A table that no tag opened has none that closes it: it ends with the first thing that is no row.
+void Reading::LeaveImplicitTable() {
+  if (Table() && Table()->implicit && !Table()->row) EndTable();
+}
+
+// ---- Rows
+
+void Reading::StartRow() {
+  EndRow();
+  TQXHTMLReaderTableDef& def = *Table();
+  def.row = &AppendParagraph(def.table);
+  def.row->SetParagraphType(qxIsTableRow);
+  def.row->Exclude(qxstLoadedFromHTML);
+  def.row->Include(paprReadFromHTML);
+}
+
+void Reading::OpenRow(const Tag& tag) {
+  if (!Table()) StartTable().implicit = true;
+  if (!Table()->table) return EndBlock();
+  StartRow();
+  TParagraph& row = *Table()->row;
+  ApplyNamedStyle(tag, row);
+  ApplyInlineStyle(tag, row);
+  InheritFrom(*Table()->table, row, Inherit::Characters);
+}
+
+void Reading::EndRow() {
+  if (!Table() || !Table()->row) return;
+  EndCell();
+  AddRowSpanCells();
+  TQXHTMLReaderTableDef& def = *Table();
+  // Spans that lie beyond the end of a short row pass it by.
+  for (size_t column = def.row->ChildrenCount(); column < def.rowSpan.size(); ++column)
+    def.rowSpan[column] = 0;
+  if (!def.row->HasChildren()) def.row->UnlinkParagraph();
+  def.row = reader_.currentParagraph_ = nullptr;
+}
+
+// ---- Cells
+
+TParagraph& Reading::StartCell() {
+  EndCell();
+  if (!Table()->row) StartRow();
+  AddRowSpanCells();
+  TQXHTMLReaderTableDef& def = *Table();
+  def.cell = flow_.container = flow_.text = &AppendParagraph(def.row);
+  def.cell->Include(paprIsTable);
+  flow_.unused = true;
+  flow_.ended = flow_.lineHasText = pendingSpace_ = false;
+  flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
+  def.blockStyles = flow_.blockStyles.size();
+  flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_)});
+  return *def.cell;
+}
+
+void Reading::OpenCell(const Tag& tag) {
+  attr_.Clear();
+  if (!Table() || !Table()->table) return EndBlock();
+  TQXHTMLReaderTableDef& def = *Table();
+  if (!def.row) Repaired(def.table->HasChildren() ? u"Forgotten <TR>" : u"Wrong Table closings");
+  TParagraph& cell = StartCell();
+  cell.Put(paprIsHeader, tag.NameEqual(u"th"));
+  ApplyNamedStyle(tag, cell);
+  if (def.hasBorder) cell.ASet(attr::BorderFlags, kAllSides);
+
+  if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {
+    def.colSpan = std::clamp(tag.ParamValue(u"colspan", 1), 1, kMostSpannedColumns - column) - 1;
+    def.rowSpan.resize(std::max<size_t>(def.rowSpan.size(), column + def.colSpan + 1));
+    std::fill_n(def.rowSpan.begin() + column, def.colSpan + 1,
+                std::max(tag.ParamValue(u"rowspan", 1), 1) - 1);
+  }
+  if (const Extent height = ExtentOf(tag.ParamString(u"height")); !height.percent && height.number > 0)
+    def.row->ASet(attr::BoxMinHeight,
+                  std::max(TwipsOfPixels(height.number), def.row->AGetDef(attr::BoxMinHeight, 0)));
+  SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
+  ReadStdAttributes(tag, cell);
+  if (!cell.TQXTextStyle::AGetInherited(attr::VertAlignment))
+    cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, 1));
+  InheritFrom(*def.row, cell, Inherit::Lines);
+  InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
+}
+
+void Reading::EndCell() {
+  EndBlock();
+  if (!Table() || !Table()->cell) return;
+  TQXHTMLReaderTableDef& def = *Table();
+  AddColSpanCells(*std::exchange(def.cell, nullptr));
+  flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
+  flow_.container = def.outerContainer;
+  flow_.text = nullptr;
+}
+
+// ---- Spans
+
+TParagraph* Reading::AppendSpanCell() {
+  if (spanCellsLeft_ == 0) return nullptr;
+  --spanCellsLeft_;
+  TParagraph& cell = AppendParagraph(Table()->row);
+  cell.Include(paprIsTable);
+  return &cell;
+}
+
+void Reading::AddRowSpanCells() {
+  TQXHTMLReaderTableDef& def = *Table();
+  for (size_t column = def.row->ChildrenCount(); column < def.rowSpan.size() && def.rowSpan[column] > 0;
+       ++column) {
+    TParagraph* cell = AppendSpanCell();
+    const TParagraph* above = cell ? CellAbove(*cell) : nullptr;
+    if (!above) return;
+    --def.rowSpan[column];
+    cell->Include(paprRowMerge);
+    cell->Put(paprColMerge, column > 0 && above->Has(paprColMerge));
+    cell->AMerge(above, true, attr::kFirstBorder, attr::BorderFlags);
+    TakeWidthFromAbove(*cell);
+  }
+}
+
+void Reading::AddColSpanCells(TParagraph& first) {
+  const int count = std::exchange(Table()->colSpan, 0);
+  // A width of its own is that of all its columns together.
+  const bool ownWidth = HasWidth(first);
+  for (uint8_t code : {attr::COLWIDTH, attr::COLWIDTH_PC})
+    if (const std::optional<int> width = first.AGet(code); width && count > 0)
+      first.ASet(code, std::max(*width / (count + 1), 1));
+  TakeWidthFromAbove(first);
+  for (int i = 0; i < count; ++i) {
+    TParagraph* cell = AppendSpanCell();
+    if (!cell) return;
+    cell->Include(paprColMerge);
+    cell->SetStyleNr(first.Style());
+    cell->AMerge(&first, true, attr::kFirstBorder, attr::BorderFlags);
+    ownWidth ? cell->AMerge(&first, true, attr::COLWIDTH_PC, attr::COLWIDTH) : TakeWidthFromAbove(*cell);
+  }
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,296 @@
+// Which elements a tag opens and closes, and the tags of the document and of characters.
+#include <algorithm>
+#include <utility>
+
+#include "formats/html/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa::html {
+
+using enum Element;
+
+void Reading::Dispatch(Tag& read) {
+  if (!PassesFragment(read)) return;
+  if (!skipUntil_.empty()) {
+    if (read.Typ() == qxXMLClosingTag && read.NameEqual(skipUntil_)) skipUntil_.clear();
+    return;
+  }
+  ElementInfo info = ElementOfName(read.LowercaseName());
+  if (info.isEmpty && read.Typ() == qxXMLOpeningTag) read.SetTyp(qxXMLClosedTag);
+
+  Tag* tag = &read;
+  bool handled = false;
+  document_.EvaluateXMLTag(reader_, tag, handled);
+  if (handled || !tag) return;
+  if (document_.OnEvaluateXMLTag) info = ElementOfName(tag->LowercaseName());
+  if (info.element == TableBody) return;
+  if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
+
+  if (tag->Typ() == qxXMLCDATA) {
+    AddObject(qxobjCDATA, u"CDATA", tag->Text());
+  } else if (tag->Typ() == qxXMLClosingTag) {
+    CloseByName(*tag, info.element);
+  } else if (tag->Typ() == qxXMLClosedTag && info.element != Cell && info.element != Anchor) {
+    Empty(*tag, info.element);
+  } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
+    CloseImplied(info.element);
+    OpenTag open{tag->LowercaseName(), info};
+    open.acted = Open(*tag, open);
+    if (tag->Typ() == qxXMLClosedTag)
+      Close(open);
+    else if (info.element != Skipped)
+      open_.Push(std::move(open));
+  }
+}
+
+bool Reading::PassesFragment(const Tag& tag) {
+  if (!reader_.opt.waitForFragment) return true;
+  if (tag.Typ() == qxXMLStartFragment) ignoreText_ = false;
+  if (tag.Typ() == qxXMLStartFragment || tag.Typ() == qxXMLOpeningTag) waitForFragment_ = false;
+  if (tag.Typ() == qxXMLEndFragment) waitForFragment_ = true;
+  return !waitForFragment_;
+}
+
+// HTML lets many closing tags be left out.
+void Reading::CloseImplied(Element opening) {
+  const auto closeInside = [this](std::initializer_list<Element> what,
+                                  std::initializer_list<Element> limits) {
+    if (const int index = open_.Innermost(what); index > open_.Innermost(limits)) CloseFrom(index);
+  };
+  switch (opening) {
+    case Division:
+    case Paragraph:
+      if (InEmptyItem()) break;
+      [[fallthrough]];
+    case Item:
+      closeInside({Paragraph}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
+      closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
+      break;
+    case Row: closeInside({Row}, {Element::Table, TextBox}); [[fallthrough]];
+    case Cell: closeInside({Cell}, {Element::Table, TextBox}); break;
+    case Body:
+    case Element::Table:
+    case List: break;
+    default: return;
+  }
+  if (readingHead_) LeaveHead();
+}
+
+void Reading::LeaveHead() {
+  CloseFrom(std::max(open_.Innermost({Head}), 0));
+}
+
+void Reading::CloseByName(const Tag& tag, Element element) {
+  const int index = open_.Innermost(tag.LowercaseName());
+  if (element == Font || element == Span) {
+    if (index != OpenTags::kNone) Close(open_.TakeOut(index));
+    return;
+  }
+  // A stray closing tag does not break out of a table or a division.
+  const bool ofTable = element == Element::Table || element == Row || element == Cell;
+  const int limit = element == Element::Table || element == TextBox ? OpenTags::kNone
+                    : element == Row                                ? open_.Innermost({Element::Table})
+                    : ofTable || element == Division                ? open_.Innermost({Element::Table, Row})
+                                                     : open_.Innermost({Element::Table, Row, Division});
+  if (index > limit) CloseFrom(index);
+}
+
+void Reading::CloseFrom(int index) {
+  while (open_.Count() > index) Close(open_.Pop());
+}
+
+void Reading::Empty(const Tag& tag, Element element) {
+  switch (element) {
+    case Meta: return ReadMeta(tag);
+    case Link: return LoadLinkedStyleSheet(tag);
+    case Paragraph: return EndBlock();
+    case Break: return LineBreak();
+    case Rule: return ReadRule(tag);
+    case Input:
+      if (!tag.ParamEqual(u"type", u"image")) return;
+      [[fallthrough]];
+    case Image: return ReadImage(tag);
+    case Tab: return ReadTab(tag);
+    case TextObject: AddField(tag); return;
+    case PageNumber: AddObject(qxobjTextObject, u"PAGE"); return;
+    case PageCount: AddObject(qxobjTextObject, u"NUMPAGES"); return;
+    case PageReference: AddObject(qxobjReference, Param(tag, u"name"), Param(tag, u"text")); return;
+    case PageBreak: pendingPageBreak_ = true; return;
+    case Page:
+    case Section: return ReadPage(tag, element == Section);
+    default: return;
+  }
+}
+
+// False when the tag is ignored.
+bool Reading::Open(const Tag& tag, OpenTag& open) {
+  const Element element = open.info.element;
+  open.savedAttr = attr_.CA();
+  if (element >= Division && element <= Quote && !OutsideTableStructure()) {
+    if (tag.NameEqual(u"center")) Table()->table->ASet(attr::Box_Align, kBoxCentred);
+    return false;
+  }
+  switch (element) {
+    case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
+    case Head: return !std::exchange(readingHead_, true);
+    case Body:
+      if (const std::u16string font = Param(tag, u"basefont"); !font.empty() && !reader_.load.bodyOnly)
+        document_.ANSITextAttr()->SetFontName(font);
+      attr_.Clear();
+      [[fallthrough]];
+    case NoFrames: ignoreText_ = pendingSpace_ = false; return true;
+    case Title:
+      if (captured_ || (!readingHead_ && !reader_.ModesEx.Has(qxhtmReadTitleAnywhere))) return false;
+      captured_.emplace();
+      return true;
+    case Script:
+      SetVariable(u"Script_" + tag.ParamString(u"language", u"JavaScript"), ReadRawText("</script"));
+      return true;
+    case Style:
+      if (const std::u16string css = ReadRawText("</style"); !Has(loIgnoreEmbeddedScript))
+        ApplyStyleSheet(css);
+      return true;
+    case Skipped: skipUntil_ = tag.LowercaseName(); return true;
+
+    case Division: OpenDivision(tag, open); return true;
+    case Paragraph:
+    case Item: OpenParagraph(tag, open); return true;
+    case List: OpenListTag(tag, open); return true;
+    case Pre: OpenPre(); return true;
+    case Quote: OpenQuote(tag, open); return true;
+    case Element::Table: OpenTable(tag); return true;
+    case Row: OpenRow(tag); return true;
+    case Cell: OpenCell(tag); return true;
+
+    case CharStyle: OpenCharStyle(open.info.style); return true;
+    case Span:
+      if (IgnoresSpans()) return false;
+      if (SpansAreObjects()) return (open.object = OpenSpanObject(tag));
+      [[fallthrough]];
+    case Font: OpenFont(tag); return true;
+
+    case Anchor: return (open.object = OpenAnchor(tag));
+    case MergeField: return (open.object = OpenMergeField(tag));
+    case TextBox: return OpenTextBox(tag);
+    case TextObject:
+      if (captured_ || !(open.object = AddField(tag))) return false;
+      captured_.emplace();
+      return true;
+    default: return false;
+  }
+}
+
+void Reading::Close(const OpenTag& open) {
+  if (!open.acted) return;
+  switch (open.info.element) {
+    case Html: ignoreText_ = Has(loIgnoreTextOutsideOfHTMLTag); return;
+    case Head: readingHead_ = false; return;
+    case Body:
+    case NoFrames: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return;
+    case Title: return SetVariable(u"Title", *std::exchange(captured_, std::nullopt));
+    case TextObject: return open.object->SetParams(*std::exchange(captured_, std::nullopt));
+
+    case Division: return CloseDivision(open);
+    case Paragraph:
+    case Item: return CloseParagraph(open);
+    case List: flow_.lists.pop_back(); return Leave(open);
+    case Pre:
+      --preDepth_;
+      attr_.Clear();
+      return EndBlock();
+    case Quote:
+      if (divTree_ || open.name == u"blockquote") Leave(open);
+      return;
+    case Element::Table: return CloseTable();
+    case Row:
+      if (Table() && Table()->cell) Repaired(u"missing </TD> or </TH>");
+      return EndRow();
+    case Cell: return EndCell();
+
+    case CharStyle: return CloseCharStyle(open);
+    case Font:
+    case Span:
+    case Anchor:
+    case MergeField: return open.object ? ClosePair(*open.object) : attr_.SetCA(open.savedAttr);
+    case TextBox: CloseTextBox(); return attr_.SetCA(open.savedAttr);
+    default: return;
+  }
+}
+
+// ---- The document
+
+void Reading::ReadMeta(const Tag& tag) {
+  if (!tag.HasParam(u"content")) return UseCharset(Param(tag, u"charset"));
+  constexpr std::u16string_view kWord = u"charset";
+  const std::u16string content = FoldAscii(Param(tag, u"content"));
+  const size_t word = content.find(kWord);
+  const size_t name = word == content.npos ? word : content.find_first_not_of(u" =\"'", word + kWord.size());
+  if (name != content.npos) UseCharset(content.substr(name));
+}
+
+void Reading::SetVariable(std::u16string_view name, std::u16string_view text) {
+  if (!document_.RTFVariables()->Locked()) document_.RTFVariables()->SetString(name, text);
+}
+
+// ---- Characters
+
+namespace {
+
+WrtStyle WithRival(TOneWrtStyle style) {
+  return style == afsSub || style == afsSuper ? WrtStyle{afsSub, afsSuper} : WrtStyle{style};
+}
+
+int PointsOfFontSize(const Tag& tag) {
+  constexpr int kPoints[] = {8, 10, 12, 14, 18, 24, 36};
+  const std::u16string size = tag.ParamString(u"size");
+  if (const size_t unit = size.find(u"pt"); unit != size.npos) return StrToIntDef(size.substr(0, unit), 0);
+  const int step = tag.ParamValue(u"size", 0);
+  return step >= 1 && step <= std::ssize(kPoints) ? kPoints[step - 1] : 0;
+}
+
+}  // namespace
+
+void Reading::OpenCharStyle(TOneWrtStyle style) {
+  PrintPendingSpace();
+  TQXCharAttr now = attr_.CA();
+  now.DecideStyles(WithRival(style), {style});
+  attr_.SetCA(now);
+}
+
+// The style is again what it was outside: bold text in a heading does not end the heading's own weight.
+void Reading::CloseCharStyle(const OpenTag& open) {
+  const WrtStyle styles = WithRival(open.info.style);
+  TQXCharAttr now = attr_.CA();
+  const WrtStyle mask = (now.StyleMask() - styles) | (open.savedAttr.StyleMask() & styles);
+  const WrtStyle on = (now.StylesOn() - styles) | (open.savedAttr.StylesOn() & styles);
+  now.Remove(attr::CharStyleMask);
+  now.Remove(attr::CharStyleON);
+  if (!mask.Empty()) now.DecideStyles(mask, on);
+  attr_.SetCA(now);
+}
+
+void Reading::OpenFont(const Tag& tag) {
+  PrintPendingSpace();
+  TQXCharAttr now = attr_.CA();
+  if (const TQXRTFStyleElement* named = FindStyle(Param(tag, u"class")))
+    named->TextStyle().AGetCharProps(now);
+  TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, now);
+  attr_.SetCA(now);
+  if (const int points = PointsOfFontSize(tag); points > 0) attr_.SetFontSize(static_cast<float>(points));
+  if (tag.HasParam(u"color")) attr_.SetColorString(Param(tag, u"color"));
+  if (tag.HasParam(u"bgcolor")) attr_.SetBGColorString(Param(tag, u"bgcolor"));
+  if (const std::u16string face = Param(tag, u"face"); !face.empty()) attr_.SetFontName(face);
+}
+
+bool Reading::IgnoresSpans() const {
+  return options_.ignoreSpan || Has(loIgnoreSPANTag);
+}
+
+bool Reading::SpansAreObjects() const {
+  return options_.spanObjects && !Has(loDoNotCreateSPANObjects);
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,320 @@
+// The tags of paragraphs, lists and tables.
+#include <algorithm>
+#include <utility>
+
+#include "formats/htmlwriter/harmless.h"
+#include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kNumberLevelIndent = 360;  // twips
+constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
+
+std::string PixelsOf(int twips) {
+  return IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch));
+}
+
+bool IsCellOfRow(const TParagraph& par) {
+  return par.Has(paprIsTable) && par.ParentPar() && par.ParentPar()->ParagraphType() == qxIsTableRow;
+}
+
+bool ContinuesColumns(const TParagraph& cell) {
+  return cell.Has(paprColMerge) && cell.PrevPar() && cell.IsEmpty();
+}
+
+bool ContinuesAnother(const TParagraph& cell) {
+  return ContinuesColumns(cell) || (cell.Has(paprRowMerge) && cell.ParentPar()->PrevPar());
+}
+
+// The sides that all cells draw in one colour, where only the last row may add its lower side.
+std::optional<int> UniformBorder(const TParagraph& table) {
+  constexpr int kRightSide = 4, kLowerSide = 8;
+  std::optional<int> sides, colour;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      const int flags = cell->AGetDefInherited(attr::BorderFlags, 0);
+      if (!sides) sides = flags;
+      const bool closes = !row->NextPar() && (flags & ~kLowerSide) == *sides && (flags & kRightSide);
+      if (flags != *sides && !closes) return std::nullopt;
+      for (uint8_t code : {attr::BorderColor, attr::BorderColorL, attr::BorderColorR, attr::BorderColorT,
+                           attr::BorderColorB}) {
+        const std::optional<int> own = row->NextPar() ? std::nullopt : cell->AGet(code);
+        if (own && colour && own != colour) return std::nullopt;
+        if (own) colour = own;
+      }
+    }
+  }
+  return sides.value_or(0);
+}
+
+}  // namespace
+
+bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
+  CloseCharAttrTags();
+  SuspendPairs(0);
+  if (!open_.empty() && std::exchange(open_.back().hasOpenItem, false)) WriteString("</li>");
+  lastChar_ = 0;
+  lastCharAttrIndex_ = kNoCharAttr;
+  UpdateCharAttrEx(par.CharCount() == 0 ? CharAttrIndex(par.LoadedCharAttr()) : 0, &par, -1);
+
+  if (type == qxIsHTML_UOL) {
+    CloseLists(OuterLists());
+    const std::string_view closing = OpenList(par, par.GetNumberStyle());
+    open_.push_back({.tag = std::string(closing.substr(2, 2)), .lists = lists_.size(), .isList = true});
+  } else if (type == qxIsTable && par.HasChildren()) {
+    open_.push_back(StartTable(par));
+  } else if (type == qxIsTableRow) {
+    open_.push_back(StartRow(par));
+  } else if (IsCellOfRow(par) && ContinuesAnother(par)) {
+    open_.push_back({.lists = lists_.size()});
+    ++lockWriting_;
+  } else {
+    open_.push_back(IsCellOfRow(par) ? StartCell(par) : StartText(par));
+    // Without it a browser gives an empty paragraph no height.
+    const bool hiddenWhenEmpty = par.Has(qxstLoadedFromHTML) && !IsCellOfRow(par);
+    if (par.IsEmpty() && par.Next() && !hiddenWhenEmpty && !htmlOpt.noAutoNBSP && !Stores(spDontWriteNBSP))
+      WriteChar(u'\u00A0');
+  }
+  return true;
+}
+
+bool TQXHTMLWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) {
+  if (open_.empty()) return true;
+  CloseCharAttrTags();
+  SuspendPairs(0);
+  const OpenElement element = std::move(open_.back());
+  open_.pop_back();
+  if (element.hasOpenItem) WriteString("</li>");
+  CloseLists(element.lists);
+  lastChar_ = 0;
+  if (!element.tag.empty()) return WriteString("</" + element.tag + ">\r\n");
+  --lockWriting_;
+  return true;
+}
+
+std::u16string TQXHTMLWriter::ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const {
+  const int number = par.Style() != 0 || !rtfData_ ? par.Style() : rtfData_->StyleNr();
+  const TQXRTFStyleElement* style = RTFProps().ParStyles().GetStyle(number);
+  std::u16string name = style ? style->NameNoSpace() : std::u16string();
+  if (!name.empty() && rule && rules && rules->HandleTypes.Has(*rule)) rules->MapName(*rule, name, &par);
+  return name;
+}
+
+// ---- Lists
+
+// Answers the closing tag.
+std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextStyle* numbering) {
+  const int bullet = NumberModeOf(qx_bullet);
+  const int mode = numbering ? numbering->AGetDefInherited(attr::NumberMode, bullet)
+                             : par.AGetDef(attr::NumberMode, bullet);
+  const bool counts = mode >= kNumberDecimal && mode <= kNumberLowerLetter;
+  if (mode == bullet || mode == NumberModeOf(qx_circle) || (htmlOpt.dontWriteListType && !counts)) {
+    WriteString(htmlOpt.dontWriteListType ? "<ul>\r\n"
+                : mode == bullet          ? "<ul style=\"list-style-type:disc;\">"
+                                          : "<ul style=\"list-style-type:circle;\">");
+    return "</ul>\r\n";
+  }
+  WriteString("<ol");
+  if (!htmlOpt.dontWriteListType)
+    WriteParam("type", std::string_view("1IiAa").substr(counts ? mode - 1 : 0, 1));
+  // A list goes on counting behind the paragraphs that interrupt it.
+  if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
+  WriteString(htmlOpt.dontWriteListType ? ">\r\n" : ">");
+  return "</ol>";
+}
+
+void TQXHTMLWriter::CloseLists(size_t staying) {
+  for (; lists_.size() > staying; lists_.pop_back()) WriteString(lists_.back().closedTag);
+}
+
+// A deeper level leaves the list around it open.
+void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level) {
+  const auto isOwn = [&](const TQXHTNumberRef& list) {
+    return list.numStyle == numbering && list.numLevel == level;
+  };
+  while (lists_.size() > OuterLists() && !isOwn(lists_.back()) &&
+         (!numbering || level <= lists_.back().numLevel))
+    CloseLists(lists_.size() - 1);
+  if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
+    lists_.push_back({numbering, level, OpenList(par, numbering)});
+}
+
+// ---- Paragraphs
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
+  std::u16string className = ClassName(par, qxwriteruleStyle), tag = par.AClass();
+  const size_t dot = className.find(u'.');
+  if (dot != className.npos && IsTextBlockTag(className.substr(0, dot))) tag = className.substr(0, dot);
+  if (dot != className.npos) className.erase(0, dot + 1);
+
+  const bool inList = !open_.empty() && open_.back().isList;
+  const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
+  ArrangeLists(par, numbering.style, numbering.level);
+  const bool isItem =
+      numbering.style || (par.ParagraphType() == qxIsHTML_LI && (inList || !htmlOpt.writeNumbers));
+  OpenElement element{.tag = isItem                ? "li"
+                             : IsTextBlockTag(tag) ? ToUtf8(FoldAscii(tag))
+                                                   : "div",
+                      .lists = lists_.size()};
+  // A browser ends a "p" at the first block inside it.
+  if (element.tag == "p" && par.HasChildren()) element.tag = "div";
+
+  WriteString('<' + element.tag);
+  if (!opt.noStyles) WriteTextAttributes(par, className, isItem);
+  WriteString('>');
+  if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
+  return element;
+}
+
+void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem) {
+  WriteClassAttribute(className);
+  const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
+  std::string css = Css(par, {.addBorderProps = !par.Cell(),
+                              .ignoreMargins = isItem,
+                              .ignoreIndentFirst = numberInText,
+                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0});
+  if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
+    const TQXCharAttr& mark = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
+    if (mark.Has(attr::CharFont) && !par.AHasAttrib(attr::CharFont))
+      css += "font-family:" + CssString(RTFProps().GetFontName(mark.Value(attr::CharFont))) + ';';
+    if (mark.Has(attr::CharFontSize) && !par.AHasAttrib(attr::CharFontSize))
+      css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
+  }
+  if (par.Has(paprNewPage)) css += kBreakBeforeCss;
+
+  constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};
+  const int alignment = par.AGetDef(attr::Alignment, -1);
+  if (!htmlOpt.dontWriteStyleParam)
+    WriteStyleParam(css);
+  else if (alignment >= 0 && alignment < std::ssize(kAlignments))
+    WriteBareParam("align", kAlignments[alignment]);
+  WriteParam("name", par.Name());
+}
+
+void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
+  const NumberText number = par.GetNumberText();
+  if (number.text.empty()) return;
+  const std::u16string font = number.style ? number.style->AGetFontName() : std::u16string();
+  if (!font.empty()) {
+    WriteString("<span");
+    WriteStyleParam("font-family:" + CssString(font));
+    WriteString('>');
+  }
+  WriteEscaped(number.text + u'\t');
+  if (!font.empty()) WriteString("</span>");
+}
+
+// ---- Tables
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
+  CloseLists(OuterLists());
+  OpenElement element{.tag = "table", .lists = lists_.size()};
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
+    element.maxCol = std::max(element.maxCol, row->ChildrenCount());
+
+  WriteString("<table");
+  WriteClassAttribute(ClassName(table, qxreadruleStyle));
+  std::string css = Css(table, {.addBorderProps = true});
+  if (css.empty()) css = "padding:0px;margin:0px;";
+  if (const auto margin = table.AGet(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(*margin) + ';';
+  if (table.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (!xhtml_) WriteString(" cellpadding=\"0\" cellspacing=\"0\"");
+  if (const std::optional<int> sides = htmlOpt.writeBorderAsStyle ? std::nullopt : UniformBorder(table)) {
+    WriteBareParam("border", *sides < 1 ? "0" : "1");
+    element.dontWriteCellBrd = true;
+  }
+
+  const int twips = table.AGetDef(attr::BoxWidth, 0), share = table.AGetDef(attr::BoxWidth_PC, 0);
+  const std::string percent = IntToStr(share > 0 ? share / 100 : 100) + '%';
+  if (htmlOpt.dontWriteStyleParam || (twips <= 0 && share <= 0))
+    WriteParam("width", twips > 0 ? PixelsOf(twips) : percent);
+  else
+    css += "width:" + (twips > 0 ? CssLength(twips) : percent) + ';';
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  WriteParam("name", table.Name());
+  WriteString('>');
+  return element;
+}
+
+void TQXHTMLWriter::WriteVerticalAlignment(int alignment) {
+  constexpr std::string_view kNames[] = {"top", "middle", "bottom", "middle"};
+  if (alignment >= 0 && alignment < std::ssize(kNames)) WriteParam("valign", kNames[alignment]);
+}
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
+  const OpenElement table = open_.empty() ? OpenElement{} : open_.back();
+  WriteString("<tr");
+  WriteClassAttribute(ClassName(row, std::nullopt));
+  WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
+  std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
+  if (row.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  WriteParam("name", row.Name());
+  WriteString('>');
+  return {.tag = "tr",
+          .lists = lists_.size(),
+          .maxCol = table.maxCol,
+          .dontWriteCellBrd = table.dontWriteCellBrd};
+}
+
+void TQXHTMLWriter::WriteCellWidth(const TParagraph& cell, int columns, std::string& css) {
+  int64_t twips = 0, share = 0, laidOut = 0;
+  const TParagraph* part = &cell;
+  for (int i = 0; i < columns; ++i, part = part->NextPar()) {
+    twips += part->AGetDef(attr::COLWIDTH, 0);
+    share += part->AGetDef(attr::COLWIDTH_PC, 0);
+    if (htmlOpt.writeAllColWidths) laidOut += part->IsWidthTw();
+  }
+  if (twips <= 0 && share <= 0) twips = laidOut;
+  if (twips <= 0 && share <= 0) return;
+  const int width = static_cast<int>(std::min<int64_t>(twips, INT32_MAX));
+  const std::string percent = IntToStr(share / 100) + '%';
+  if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
+    WriteParam("width", twips > 0 ? PixelsOf(width) : percent);
+  else
+    css += "width:" + (twips > 0 ? CssLength(width) : percent) + ';';
+}
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
+  const OpenElement row = open_.empty() ? OpenElement{} : open_.back();
+  int columns = 1;
+  const TParagraph* next = cell.NextPar();
+  for (; next && ContinuesColumns(*next); next = next->NextPar()) ++columns;
+
+  WriteString("<td");
+  std::string css = Css(cell, {.addBorderProps = !row.dontWriteCellBrd});
+  WriteCellWidth(cell, columns, css);
+  // The last cell stretches over the columns that its row lacks.
+  if (!next) columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
+  if (columns > 1) WriteParam("colspan", IntToStr(columns));
+  WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
+  if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  WriteClassAttribute(ClassName(cell, qxreadruleStyle));
+  WriteParam("name", cell.Name());
+  WriteString('>');
+
+  OpenElement element{.tag = "td", .lists = lists_.size()};
+  if (htmlOpt.writeNumbers) {
+    WriteNumberText(cell);
+  } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
+    lists_.push_back({numbering.style, numbering.level, OpenList(cell, numbering.style)});
+    WriteString("<li>");
+    element.hasOpenItem = true;
+  }
+  return element;
+}
+
+}  // namespace vexa

@@ -1,0 +1,154 @@
+// Text, and the tags around a run of it: those of styles outermost, then a span, then a font tag.
+#include <algorithm>
+#include <utility>
+
+#include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kBlanksOfLeadingTab = 8;
+
+constexpr TOneWrtStyle kTaggedStyles[] = {afsUnderline, afsStrikeOut, afsItalic, afsBold, afsSuper, afsSub};
+constexpr std::string_view kStyleTagNames[] = {"b", "i", "u", "s", "sup", "sub"};  // as TOneWrtStyle counts
+
+// Of a font tag, from 1 to 7; 0 for a size between two of them.
+int FontSizeNumber(int hundredthsOfPoints) {
+  constexpr std::pair<int, int> kPoints[] = {{0, 8},   {9, 10},  {11, 12}, {13, 16},
+                                             {17, 22}, {23, 28}, {29, 255}};
+  for (int i = 0; i < std::ssize(kPoints); ++i)
+    if (hundredthsOfPoints >= kPoints[i].first * 100 && hundredthsOfPoints <= kPoints[i].second * 100)
+      return i + 1;
+  return 0;
+}
+
+}  // namespace
+
+bool TQXHTMLWriter::WriteChar(char16_t c) {
+  if (c == u'\r') return true;
+  OpenCharAttrTags();
+  const auto writeFixedBlanks = [this](int count) {
+    for (int i = 0; i < count; ++i) WriteString(xhtml_ ? "&#160;" : "&nbsp;");
+  };
+  if (c == u'\n')
+    WriteString("<br/>");
+  else if (c == u'\u00A0' || (c == u' ' && lastChar_ == u' ' && !htmlOpt.noAutoNBSP))
+    writeFixedBlanks(1);
+  else if (c == u'\t' && writingPosInPar_ == 0)
+    writeFixedBlanks(kBlanksOfLeadingTab);
+  else
+    WriteEscaped(c);
+  lastChar_ = c;
+  return !error_;
+}
+
+bool TQXHTMLWriter::WriteHyphen() {
+  return WriteString(xhtml_ ? "&#173;" : "&shy;");
+}
+
+bool TQXHTMLWriter::UpdateCharAttrEx(uint32_t index, TParagraph* par, int) {
+  runAttr_ = index;
+  runPar_ = par;
+  runIsOpen_ = false;
+  return true;
+}
+
+bool TQXHTMLWriter::CloseCharAttrTags() {
+  CloseFontTags();
+  SwitchStyleTags({});
+  runIsOpen_ = false;
+  return true;
+}
+
+void TQXHTMLWriter::OpenCharAttrTags() {
+  if (runIsOpen_) return;
+  ResumePairs();
+  const TQXCharAttr attributes = CompletedAttributes();
+  CloseFontTags();
+  SwitchStyleTags(attributes.StylesOn());
+  if (!htmlOpt.dontWriteFontParams) OpenFontTags(attributes);
+  runIsOpen_ = true;
+}
+
+TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
+  TQXCharAttr attributes = RTFProps().Attributes().GetCharAttr(runAttr_);
+  const TQXCharAttr& standard = RTFDataCollection().ANSITextAttr()->CA();
+  for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) {
+    // What the style of a span or link says is written there, and must not be covered up.
+    std::optional<int> around;
+    for (const OpenPair& pair : pairs_)
+      if (const TQXTextStyle* style = pair.object->Style();
+          style && style->AHasAttrib(code) && !htmlOpt.dontWriteStyleParam)
+        around = style->AGet(code);
+    if (around && attributes.Get(code) == around) attributes.Remove(code);
+    if (around || attributes.Has(code) || htmlOpt.useDefaultFont) continue;
+    std::optional<int> value =
+        runPar_ && code != attr::CharBGColor ? runPar_->AGetInherited(code) : std::nullopt;
+    if (value || (value = standard.Get(code))) attributes.Set(code, *value);
+  }
+  if (!htmlOpt.useDefaultFont)
+    attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask(), standard.StylesOn());
+  return attributes;
+}
+
+void TQXHTMLWriter::SwitchStyleTags(WrtStyle styles) {
+  const auto isOpen = [this](TOneWrtStyle style) { return std::ranges::count(styleTags_, style) > 0; };
+  if (std::ranges::all_of(kTaggedStyles,
+                          [&](TOneWrtStyle style) { return isOpen(style) == styles.Has(style); }))
+    return;
+  const auto ends = [&](TOneWrtStyle style) { return !styles.Has(style) || xhtml_ || Stores(soStrictXHTML); };
+  for (; std::ranges::any_of(styleTags_, ends); styleTags_.pop_back())
+    WriteString(std::string("</").append(kStyleTagNames[styleTags_.back()]) + '>');
+  for (TOneWrtStyle style : kTaggedStyles) {
+    if (!styles.Has(style) || isOpen(style)) continue;
+    WriteString(std::string("<").append(kStyleTagNames[style]) + '>');
+    styleTags_.push_back(style);
+  }
+}
+
+void TQXHTMLWriter::CloseFontTags() {
+  if (std::exchange(fontOpen_, false)) WriteString("</font>");
+  if (std::exchange(spanOpen_, false)) WriteString("</span>");
+}
+
+void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
+  const auto colourOf = [&](uint8_t code) {
+    return QXColorToString(RTFProps().GetColor(attributes.Value(code)));
+  };
+  const std::optional<int> size = attributes.Get(attr::CharFontSize);
+  const std::string colour = attributes.Has(attr::CharColor) ? colourOf(attr::CharColor) : "";
+  std::u16string font =
+      attributes.Has(attr::CharFont) ? RTFProps().GetFontName(attributes.Value(attr::CharFont)) : u"";
+  const bool inSpan = htmlOpt.writeSPAN || Stores(soSPANInsteadOfFontTag);
+
+  std::string css;
+  if (attributes.Value(attr::CharBGColor) > 0) css = "background-color:" + colourOf(attr::CharBGColor) + ';';
+  if (inSpan) {
+    if (font.empty() && htmlOpt.writeAllFontNames) font = DefaultFontName();
+    if (!colour.empty()) css += "color:" + colour + ';';
+    if (!font.empty()) css += "font-family:" + CssString(font) + ';';
+    if (size) css += "font-size:" + QXFloatToStr(*size / 100.0) + "pt;";
+  }
+  if ((spanOpen_ = !css.empty())) {
+    WriteString("<span");
+    WriteStyleParam(css);
+    WriteString('>');
+  }
+  const int sizeNumber = size ? FontSizeNumber(*size) : 0;
+  if (!(fontOpen_ = !inSpan && (!font.empty() || sizeNumber > 0 || !colour.empty()))) return;
+  WriteString("<font");
+  WriteParam("face", font);
+  if (sizeNumber > 0) WriteParam("size", IntToStr(sizeNumber));
+  WriteParam("color", colour);
+  WriteString('>');
+}
+
+}  // namespace vexa

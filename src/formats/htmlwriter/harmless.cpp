@@ -1,0 +1,99 @@
+#include "formats/htmlwriter/harmless.h"
+
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+// clang-format off
+constexpr std::u16string_view kTextBlockTags[] = {
+    u"div", u"p", u"h1", u"h2", u"h3", u"h4", u"h5", u"h6", u"h7", u"center", u"blockquote", u"code", u"pre",
+    u"address", u"dl", u"dt", u"dd"};
+constexpr std::u16string_view kOtherShowingTags[] = {
+    u"a", u"abbr", u"b", u"big", u"br", u"caption", u"cite", u"del", u"em", u"font", u"hr", u"i", u"img", u"ins",
+    u"li", u"mark", u"ol", u"q", u"s", u"small", u"span", u"strike", u"strong", u"sub", u"sup", u"table",
+    u"tbody", u"td", u"tfoot", u"th", u"thead", u"tr", u"u", u"ul", u"wbr"};
+// clang-format on
+
+bool IsWordCharacter(char16_t c) {
+  return (c >= u'0' && c <= u'9') || (FoldAscii(c) >= u'a' && FoldAscii(c) <= u'z');
+}
+
+// A browser passes over these inside the scheme of an address.
+std::u16string FoldedWithoutBlanks(std::u16string_view text) {
+  std::u16string bare = FoldAscii(text);
+  std::erase_if(bare, IsBlank<char16_t>);
+  return bare;
+}
+
+// The parameters are: name, name="value" or name=word, with blanks between them.
+bool AreHarmlessParams(std::u16string_view rest) {
+  const auto word = [&rest](std::u16string_view also) {
+    const auto end = std::ranges::find_if_not(
+        rest, [&](char16_t c) { return IsWordCharacter(c) || also.find(c) != also.npos; });
+    const std::u16string_view taken(rest.begin(), end);
+    rest.remove_prefix(taken.size());
+    return taken;
+  };
+  while (!(rest = TrimLeft(rest)).empty() && rest != u"/") {
+    const std::u16string_view name = word(u"-");
+    if (name.empty() || StartsWithText(name, u"on")) return false;
+    if (!rest.starts_with(u'=')) continue;
+    rest.remove_prefix(1);
+    if (!rest.starts_with(u'"') && !rest.starts_with(u'\'')) {
+      if (word(u"#%-._").empty() || (!rest.empty() && !IsBlank(rest[0]) && rest != u"/")) return false;
+      continue;
+    }
+    const size_t end = rest.find(rest[0], 1);
+    if (end == rest.npos) return false;
+    // An entity could spell a scheme.
+    const std::u16string_view value = rest.substr(1, end - 1);
+    if (!IsHarmlessAddress(value) || value.find(u'&') < value.find_first_of(u"/?")) return false;
+    rest.remove_prefix(end + 1);
+  }
+  return true;
+}
+
+}  // namespace
+
+bool IsTextBlockTag(std::u16string_view name) {
+  return std::ranges::count(kTextBlockTags, FoldAscii(name)) > 0;
+}
+
+bool IsHarmlessAddress(std::u16string_view url) {
+  const std::u16string bare = FoldedWithoutBlanks(url);
+  return !bare.starts_with(u"javascript:") && !bare.starts_with(u"vbscript:") && !bare.starts_with(u"data:");
+}
+
+bool IsHarmlessMarkup(std::u16string_view markup) {
+  for (size_t start; (start = markup.find(u'<')) != markup.npos;) {
+    const size_t end = markup.find(u'>', start);
+    if (end == markup.npos) return false;
+    std::u16string_view tag = markup.substr(start + 1, end - start - 1);
+    if (tag.starts_with(u'/')) tag.remove_prefix(1);
+    const std::u16string name = FoldAscii({tag.begin(), std::ranges::find_if_not(tag, IsWordCharacter)});
+    tag.remove_prefix(name.size());
+    if (!IsTextBlockTag(name) && std::ranges::count(kOtherShowingTags, name) == 0) return false;
+    if ((!tag.empty() && !IsBlank(tag[0]) && tag != u"/") || !AreHarmlessParams(tag)) return false;
+    markup.remove_prefix(end + 1);
+  }
+  return true;
+}
+
+std::u16string EscapedSelector(std::u16string_view name) {
+  std::u16string selector;
+  for (char16_t c : name) {
+    if (IsWordCharacter(c) || c > 0x7F || std::u16string_view(u"_-.#").find(c) != name.npos)
+      selector += c;
+    else
+      selector += FromUtf8('\\' + IntToHex(c, 2) + ' ');
+  }
+  return selector;
+}
+
+}  // namespace vexa

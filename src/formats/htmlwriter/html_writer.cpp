@@ -1,0 +1,254 @@
+// The head and foot of the page, and the small pieces that all its elements are made of.
+#include "formats/htmlwriter/html_writer.h"
+
+#include "formats/htmlwriter/harmless.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kHtmlWriterNames[] = {"HTML", "XHTML", "HTM"};
+const TQXWriterClass kHtmlWriterClass{"TQXHTMLWriter", CreateWriterOf<TQXHTMLWriter>, kHtmlWriterNames};
+
+// Entities mean nothing in a style element; it has escapes of its own.
+std::string AsciiCss(std::u16string_view css) {
+  std::string ascii;
+  for (size_t i = 0; i < css.size();) {
+    const char32_t c = NextCodePoint(css, i);
+    ascii += c < 0x80 && c != '>' ? std::string(1, static_cast<char>(c)) : '\\' + IntToHex(c, 2) + ' ';
+  }
+  return ascii;
+}
+
+}  // namespace
+
+TQXHTMLWriter::TQXHTMLWriter(TQXRTFDataCollectionBase& document) : TQXCustomTextWriter(document) {
+  walk_ = {.modes = {qxqxUpdateCharAttrAtParEnd},
+           .needEndParInSelections = true,
+           .dontSeparateTables = true,
+           .hyperlinkNoAttr = true};
+}
+
+void TQXHTMLWriter::SetOptions(std::u16string_view format) {
+  const size_t dash = format.find(u'-');
+  if (const QXOptionWords words(format); dash != format.npos) {
+    htmlOpt = {
+        .useDefaultFont = words.Has(u"-usedefaultfont,"),
+        .writeBaseFont = words.Has(u"-writebasefont,"),
+        .writeAllFontNames = words.Has(u"-writeallfontnames,"),
+        .dontWriteFontParams = words.Has(u"-dontwritefontparams,"),
+        .writeSPAN = !words.Has(u"-writefont,"),
+        .pageInfo = words.Has(u"-pageinfo,"),
+        .dontEmbedImages = words.Has(u"-dontembedimages,"),
+        .prependCID = words.Has(u"-prependcid,"),
+        .writePXValues = words.Has(u"-writepxvalues,"),
+        .dontWriteStyleParam = words.Has(u"-dontwritestyleparam,"),
+        .useSTDWidthHeight = words.Has(u"-usestdwidthheight,"),
+        .writeAllColWidths = words.Has(u"-writeallcolwidths,"),
+        .writeBorderAsStyle = words.Has(u"-writeborderasstyle,") || !words.Has(u"-dontwriteborderasstyle,"),
+        .noAutoNBSP = words.Has(u"-noautonbsp,"),
+        .ignoreHeaderFooter = words.Has(u"-ignoreheaderfooter,"),
+        .dontWriteListType = words.Has(u"-dontwritelisttype,"),
+        .writeNumbers = words.Has(u"-writenumbers,")};
+  }
+  xhtml_ = SameText(format.substr(0, dash), u"xhtml");
+  if (xhtml_) {
+    htmlOpt.writeSPAN = true;
+    htmlOpt.useSTDWidthHeight = false;
+  }
+  TQXCustomTextWriter::SetOptions(format);
+}
+
+// ---- Head and foot
+
+bool TQXHTMLWriter::WriteHeader() {
+  if (!beforeHeader_.empty()) WriteString(beforeHeader_ + "\r\n");
+  if (!OnlyBody()) {
+    WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\">\r\n"
+                       : "<html>\r\n");
+    WriteHead();
+    WriteBodyTag();
+  }
+  if (opt.clipboardOperation || Stores(soWriteFragmentCode)) WriteString("<!--StartFragment-->");
+  if (htmlOpt.useDefaultFont && (htmlOpt.writeBaseFont || Stores(soWriteBasefontTag))) {
+    WriteString("<basefont");
+    WriteStyleParam("font-family:" + CssString(DefaultFontName()) + ";font-size:" + DefaultFontSize() + ';');
+    WriteString("/>");
+  }
+  return true;
+}
+
+void TQXHTMLWriter::WriteHead() {
+  WriteString("<head>");
+  if (xhtml_ || opt.utf8) WriteString("<meta charset=\"utf-8\"/>\r\n");
+  const TQXRTFExtraDataCollection& variables = *RTFDataCollection().RTFVariables();
+  std::u16string title = variables.GetString(u"Title");
+  if (title.empty()) title = variables.GetString(u"Subject");
+  if (!title.empty() || xhtml_) {
+    WriteString("<title>");
+    WriteEscaped(title);
+    WriteString(title.empty() ? "</title>\r\n" : "</title>");
+  }
+  if (!opt.cssPath.empty()) {
+    WriteString("<link rel=\"stylesheet\"");
+    WriteParam("href", opt.cssPath);
+    WriteString("/>");
+  } else if (!Stores(soDontWriteStyleSheet) && HasStyleSheet()) {
+    // To a reader of XML the comment would be one.
+    WriteString(xhtml_ ? "\r\n<style>\r\n" : "\r\n<style><!--\r\n");
+    WriteStyleSheet();
+    WriteString(xhtml_ ? "\r\n</style>" : "\r\n--></style>");
+  }
+  WriteString("</head>");
+}
+
+void TQXHTMLWriter::WriteBodyTag() {
+  WriteString("<body");
+  if (!BodyExtra.empty()) {
+    WriteString(opt.utf8 && !opt.unicode ? ' ' + ToUtf8(BodyExtra) : ' ' + ToSystem(BodyExtra));
+  } else {
+    std::string css;
+    if (const TQXRTFSectionProps& page = *RTFDataCollection().Header(); htmlOpt.pageInfo)
+      css = "margin-left:" + QXTwipsToInchStr(page.LeftMargin()) +
+            ";margin-right:" + QXTwipsToInchStr(page.RightMargin()) +
+            ";margin-top:" + QXTwipsToInchStr(page.TopMargin()) +
+            ";margin-bottom:" + QXTwipsToInchStr(page.BottomMargin());
+    if (htmlOpt.useDefaultFont && !htmlOpt.writeBaseFont && !Stores(soWriteBasefontTag))
+      css += (css.empty() ? "font-family:" : ";font-family:") + ToUtf8(DefaultFontName()) +
+             ";font-size:" + DefaultFontSize();
+    WriteStyleParam(css);
+  }
+  WriteString(">\r\n");
+}
+
+bool TQXHTMLWriter::HasStyleSheet() const {
+  return RTFProps().ParStyles().Count() > 0;
+}
+
+void TQXHTMLWriter::WriteStyleSheet() {
+  const auto writeRule = [this](const std::u16string& selector, const std::string& css) {
+    WriteString(AsciiCss(selector + u'{' + FromUtf8(css) + u"}\r\n"));
+  };
+  const TQXRTFStyleCollection& styles = RTFProps().ParStyles();
+  bool hasDiv = false;
+  for (int i = 0; i < styles.Count(); ++i) {
+    const std::u16string name = styles.Items(i)->NameNoSpace();
+    if (name.empty()) continue;
+    const bool isSelector = name.find_first_of(u".#") != name.npos;
+    writeRule((isSelector ? u"" : u".") + EscapedSelector(name),
+              Css(styles.Items(i)->TextStyle(), {.addBorderProps = true}));
+    hasDiv |= SameText(name, u"div");
+  }
+  if (!hasDiv)
+    writeRule(u"div",
+              "font-family:" + CssString(DefaultFontName()) + ";font-size:" + DefaultFontSize() + ';');
+}
+
+bool TQXHTMLWriter::WriteElementStart(TQXRTFDataBlock& block) {
+  const TQXPagePropertyKind kind = block.Kind();
+  if ((!writtenBody_ && kind != qxIsHeader) || block.Empty() || htmlOpt.ignoreHeaderFooter ||
+      kind == qxIsLoadedBody || kind == qxIsOwnerSelected)
+    return false;
+  CloseLists(0);
+  pairs_.clear();
+  if (kind == qxIsFootnote) {
+    WriteString("<a");
+    WriteParam("name", u"FNT_" + block.Name());
+    WriteString("></a>");
+  }
+  return true;
+}
+
+bool TQXHTMLWriter::WriteElementEnd(TQXRTFDataBlock&) {
+  CloseLists(0);
+  pairs_.clear();
+  return true;
+}
+
+bool TQXHTMLWriter::WriteFooter() {
+  CloseLists(0);
+  pairs_.clear();
+  if (opt.clipboardOperation || Stores(soWriteFragmentCode)) WriteString("<!--EndFragment-->");
+  return OnlyBody() || WriteString("</body></html>");
+}
+
+// ---- Small pieces
+
+std::u16string TQXHTMLWriter::DefaultFontName() const {
+  return RTFDataCollection().ANSITextAttr()->GetFontName().value_or(QXDefaultFontName());
+}
+
+std::string TQXHTMLWriter::DefaultFontSize() const {
+  return QXFloatToStr(RTFDataCollection().ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize)) + "pt";
+}
+
+void TQXHTMLWriter::WriteEscaped(char16_t c) {
+  // Not even as references may these stand in a page.
+  if ((c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE) return;
+  const bool hasNoNameInXml = xhtml_ && !opt.utf8 && (c == u'\u00A0' || c == u'\u00A3');
+  if (c == u'"' || hasNoNameInXml)
+    WriteString("&#" + IntToStr(c) + ';');
+  else
+    WriteHTMLChar(c);
+}
+
+void TQXHTMLWriter::WriteEscaped(std::u16string_view text) {
+  for (char16_t c : text) WriteEscaped(c);
+}
+
+void TQXHTMLWriter::WriteParam(std::string_view name, std::u16string_view value) {
+  if (value.empty()) return;
+  WriteString(' ');
+  WriteString(name);
+  WriteString("=\"");
+  for (char16_t c : value) c == u'\'' ? void(WriteString('\'')) : WriteEscaped(c);
+  WriteString('"');
+}
+
+void TQXHTMLWriter::WriteParam(std::string_view name, std::string_view value) {
+  WriteParam(name, FromUtf8(value));
+}
+
+void TQXHTMLWriter::WriteBareParam(std::string_view name, std::string_view value) {
+  if (xhtml_) return WriteParam(name, value);
+  WriteString((' ' + std::string(name) + '=').append(value));
+}
+
+void TQXHTMLWriter::WriteStyleParam(std::string_view css) {
+  WriteParam("style", css);
+}
+
+void TQXHTMLWriter::WriteClassAttribute(std::u16string_view name) {
+  if (const size_t hash = name.find(u'#'); hash != name.npos) return WriteParam("id", name.substr(hash + 1));
+  WriteParam("class", name.substr(name.starts_with(u'.')));
+}
+
+std::string TQXHTMLWriter::Css(const TQXTextStyle& style, CSSWriting options) const {
+  options.writePXValues = htmlOpt.writePXValues;
+  return ToUtf8(style.AGet_CSS(options));
+}
+
+std::string TQXHTMLWriter::CssLength(int twips) const {
+  return htmlOpt.writePXValues ? QXTwipsToPixelStr(twips) : QXTwipsToInchStr(twips);
+}
+
+void StartHtmlWriter() {
+  QuorileGlobalEnviroment->RegisterWriter({&kHtmlWriterClass});
+}
+
+void StopHtmlWriter() {
+  QuorileGlobalEnviroment->UnRegisterWriter({&kHtmlWriterClass});
+}
+
+}  // namespace vexa

@@ -1,0 +1,151 @@
+// Writes a document as HTML or XHTML: headers, then the main text, then footers and footnotes.
+//
+// Tags always nest: a link that reaches over several paragraphs is closed and opened again. Whatever comes
+// from the document is escaped or checked (harmless.h), so that no document can put a script into the page.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "wordproc/core/attributes/char_attr.h"
+#include "wordproc/core/attributes/style_flags.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+#include "wordproc/core/io/writer.h"
+
+namespace vexa {
+
+// Set by the option words of the same names.
+struct QXHTMLWriteOptions {
+  bool useDefaultFont = false;  // it is written once, and runs do not repeat their paragraph's font
+  bool writeBaseFont = false;   // as a basefont tag in place of a style of the body
+  bool writeAllFontNames = false, dontWriteFontParams = false;
+  bool writeSPAN = true;  // "-writefont" asks for font tags
+  bool pageInfo = false;
+  bool dontEmbedImages = false, prependCID = false;
+  bool writePXValues = false;
+  bool dontWriteStyleParam = false, useSTDWidthHeight = false, writeAllColWidths = false;
+  bool writeBorderAsStyle = true;  // unless "-dontwriteborderasstyle"
+  bool noAutoNBSP = false;
+  bool ignoreHeaderFooter = false;
+  bool dontWriteListType = false, writeNumbers = false;
+};
+
+class TQXHTMLWriter : public TQXCustomTextWriter {
+ public:
+  explicit TQXHTMLWriter(TQXRTFDataCollectionBase& document);
+  void SetOptions(std::u16string_view format) override;
+  bool WriteChar(char16_t c) override;
+
+  QXHTMLWriteOptions htmlOpt;
+  std::u16string BodyExtra;  // the host's own parameters of the body tag, written as they are
+
+ protected:
+  bool WriteHeader() override;
+  bool WriteFooter() override;
+  bool WriteElementStart(TQXRTFDataBlock& block) override;
+  bool WriteElementEnd(TQXRTFDataBlock& block) override;
+  bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
+  bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
+  bool UpdateCharAttrEx(uint32_t index, TParagraph* par, int pos) override;
+  bool CloseCharAttrTags() override;
+  bool WriteHyphen() override;
+  bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;
+  virtual bool HasStyleSheet() const;
+  virtual void WriteStyleSheet();
+
+  std::string beforeHeader_;  // a line before everything else
+
+ private:
+  // A paragraph between its start and its end.
+  struct OpenElement {
+    std::string tag = {};  // empty for a cell that continues another, of which nothing is written
+    size_t lists = 0;      // those that were open before it, and stay open
+    bool isList = false;
+    bool hasOpenItem = false;       // a numbered cell
+    int maxCol = 0;                 // of a table: the cells of its longest row
+    bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
+  };
+  // A list that numbered paragraphs have opened.
+  struct TQXHTNumberRef {
+    const TQXTextStyle* numStyle;
+    int numLevel;
+    std::string_view closedTag;
+  };
+  struct OpenPair {
+    const TQXTextObj* object;
+    bool written;
+  };
+
+  // ---- Head and small pieces (html_writer.cpp)
+  void WriteHead();
+  void WriteBodyTag();
+  bool OnlyBody() const { return opt.onlyBody || Stores(soOnlyHTMLBody); }
+  bool Stores(THTMLStoreOption option) const { return save.htmlStoreOptions.Has(option); }
+  std::u16string DefaultFontName() const;
+  std::string DefaultFontSize() const;
+  void WriteEscaped(char16_t c);
+  void WriteEscaped(std::u16string_view text);
+  void WriteParam(std::string_view name, std::u16string_view value);  // nothing for an empty value
+  void WriteParam(std::string_view name, std::string_view value);
+  void WriteBareParam(std::string_view name, std::string_view value);  // quoted only in XHTML
+  void WriteStyleParam(std::string_view css);                          // in UTF-8
+  void WriteClassAttribute(std::u16string_view name);
+  std::string Css(const TQXTextStyle& style, CSSWriting options) const;
+  std::string CssLength(int twips) const;
+
+  // ---- Paragraphs, lists and tables (blocks.cpp)
+  size_t OuterLists() const { return open_.empty() ? 0 : open_.back().lists; }
+  std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
+  std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering);
+  void CloseLists(size_t staying);
+  void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level);
+  OpenElement StartText(TParagraph& par);
+  void WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem);
+  void WriteNumberText(const TParagraph& par);
+  OpenElement StartTable(TParagraph& table);
+  OpenElement StartRow(TParagraph& row);
+  OpenElement StartCell(TParagraph& cell);
+  void WriteCellWidth(const TParagraph& cell, int columns, std::string& css);
+  void WriteVerticalAlignment(int alignment);
+
+  // ---- Characters (characters.cpp)
+  void OpenCharAttrTags();
+  TQXCharAttr CompletedAttributes() const;
+  void SwitchStyleTags(WrtStyle styles);
+  void CloseFontTags();
+  void OpenFontTags(const TQXCharAttr& attributes);
+
+  // ---- Objects (objects.cpp)
+  bool WrittenByClass(TQXTextObj& object);
+  void WritePairHalf(const TQXTextObj& object);
+  void SuspendPairs(size_t from);
+  void ResumePairs();
+  void WriteOpeningTag(const TQXTextObj& object);
+  void WriteSingleObject(TQXTextObj& object);
+  void WriteField(const TQXTextObj& object);
+  void WriteSymbol(const TQXTextObj& object);
+  void WriteImage(TQXTextObj& object);
+  void WriteEmbeddedImage(const TQXTextObj& object);
+  void WriteSize(const TQXTextObj& object);
+  void WriteAlign(const TQXTextObj& object);
+  void WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& block);
+
+  bool xhtml_ = false;
+  std::vector<OpenElement> open_;
+  std::vector<TQXHTNumberRef> lists_;
+  std::vector<OpenPair> pairs_;
+
+  // The tags of a run are written with its first character.
+  uint32_t runAttr_ = 0;
+  const TParagraph* runPar_ = nullptr;
+  bool runIsOpen_ = false;
+  std::vector<TOneWrtStyle> styleTags_;
+  bool spanOpen_ = false, fontOpen_ = false;
+  char16_t lastChar_ = 0;
+};
+
+void StartHtmlWriter();
+void StopHtmlWriter();
+
+}  // namespace vexa

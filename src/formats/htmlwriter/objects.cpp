@@ -1,0 +1,321 @@
+// The tags of text objects: links, bookmarks, fields, symbols, footnote marks, images and text boxes.
+#include <algorithm>
+#include <utility>
+
+#include "formats/htmlwriter/harmless.h"
+#include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/base64.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/engine/base/text_object_classes.h"
+
+namespace vexa {
+namespace {
+
+constexpr size_t kMostOpenPairs = 16;  // each is written anew in every paragraph
+
+struct ImageType {
+  std::u16string_view kind;
+  std::string_view mediaType;
+};
+constexpr ImageType kImageTypes[] = {{u"JPG", "jpeg"}, {u"JPEG", "jpeg"}, {u"PNG", "png"},
+                                     {u"GIF", "gif"},  {u"BMP", "bmp"},   {u"SVG", "svg+xml"}};
+
+// Empty for the kinds that are not written.
+std::string_view TagOfPair(const TQXTextObj& object) {
+  switch (object.ObjType()) {
+    case qxobjHyperlink:
+    case qxobjBookmark: return "a";
+    case qxobjSPANStyle: return "span";
+    case qxobjMergeField: return "mergefield";
+    default: return {};
+  }
+}
+
+std::u16string WithoutDoubleQuotes(std::u16string_view text) {
+  const bool quoted = text.size() >= 2 && text.front() == u'"' && text.back() == u'"';
+  return std::u16string(quoted ? text.substr(1, text.size() - 2) : text);
+}
+
+// RTF writes a link to a bookmark as: \l "name".
+std::u16string AddressOf(const TQXTextObj& link) {
+  const std::u16string source = link.Source();
+  const bool local = source.size() >= 4 && source.starts_with(u"\\l") && IsBlank(source[2]);
+  const std::u16string address =
+      local ? u'#' + WithoutDoubleQuotes(source.substr(3)) : WithoutDoubleQuotes(source);
+  return IsHarmlessAddress(address) ? address : std::u16string();
+}
+
+}  // namespace
+
+bool TQXHTMLWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  TQXTextObj* object = &textObj;
+  if (document.BeforeSaveTextObject) document.BeforeSaveTextObject(*this, object);
+  if (!object) return true;
+  if (!WrittenByClass(*object)) {
+    const bool isHalf = object->Has(qxobjUsedPairwise) && (object->IsStartTag() || object->IsEndTag());
+    isHalf ? WritePairHalf(*object) : WriteSingleObject(*object);
+  }
+  lastChar_ = 0;
+  if (document.AfterSaveTextObject) document.AfterSaveTextObject(*this, object);
+  return true;
+}
+
+bool TQXHTMLWriter::WrittenByClass(TQXTextObj& object) {
+  const auto* classes = dynamic_cast<const TQXTextObjectClasses*>(textObjectClasses);
+  const TQXTextObjectClass* own = classes ? classes->Find(nullptr, nullptr, object) : nullptr;
+  if (!own || !own->OnObjectClassWrite) return false;
+  object.Has(qxobjUsedPairwise) ? void(CloseCharAttrTags()) : OpenCharAttrTags();
+  bool handled = false;
+  own->OnObjectClassWrite(*this, *own, object, object.IsEndTag() ? object.StartTag() : nullptr, handled);
+  return handled;
+}
+
+// ---- Pairs
+
+void TQXHTMLWriter::WritePairHalf(const TQXTextObj& object) {
+  if (TagOfPair(object).empty()) return;
+  CloseCharAttrTags();
+  if (object.IsStartTag()) {
+    if (pairs_.size() == kMostOpenPairs) return;
+    pairs_.push_back({&object, false});
+    return ResumePairs();
+  }
+  const auto partner = std::find_if(pairs_.rbegin(), pairs_.rend(), [&](const OpenPair& pair) {
+    return pair.object->ObjType() == object.ObjType() && pair.object->Tag() == object.Tag();
+  });
+  if (partner == pairs_.rend()) return;
+  const size_t index = pairs_.rend() - partner - 1;
+  SuspendPairs(index);
+  if (object.ObjType() != qxobjBookmark) pairs_.erase(pairs_.begin() + index);
+}
+
+// A bookmark has marked its place, and is not opened again.
+void TQXHTMLWriter::SuspendPairs(size_t from) {
+  for (size_t i = pairs_.size(); i-- > from;) {
+    const TQXTextObj& object = *pairs_[i].object;
+    if (std::exchange(pairs_[i].written, false))
+      WriteString(std::string("</").append(TagOfPair(object)) + '>');
+    if (object.ObjType() == qxobjBookmark) pairs_.erase(pairs_.begin() + i);
+  }
+}
+
+void TQXHTMLWriter::ResumePairs() {
+  for (OpenPair& pair : pairs_)
+    if (!std::exchange(pair.written, true)) WriteOpeningTag(*pair.object);
+}
+
+void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
+  WriteString(std::string("<").append(TagOfPair(object)));
+  const bool hasStyle = object.Style() && !htmlOpt.dontWriteStyleParam;
+  switch (object.ObjType()) {
+    case qxobjMergeField:
+      WriteParam("name", object.Name());
+      WriteParam("command", object.Source());
+      if (object.Has(qxobjWithinEditable)) WriteParam("editable", "1");
+      WriteString('>');
+      return;
+    case qxobjHyperlink:
+      WriteParam("href", AddressOf(object));
+      WriteParam("title", WithoutDoubleQuotes(object.Name()));
+      for (std::string_view extra : {"rel", "target", "type"})
+        WriteParam(extra, WithoutDoubleQuotes(object.GetExtraProp(FromUtf8(extra))));
+      break;
+    case qxobjBookmark:
+      WriteParam("name", object.Name());
+      WriteParam("title", object.Source());
+      break;
+    default:
+      WriteParam("title", object.Name());
+      if (!hasStyle) WriteParam("style", object.Source());
+  }
+  WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()));
+  if (hasStyle) WriteParam("style", object.Style()->AGet_CSS({.addBorderProps = true}));
+  WriteString('>');
+}
+
+// ---- Single objects
+
+void TQXHTMLWriter::WriteSingleObject(TQXTextObj& object) {
+  if (TQXRTFDataBlock* block = QXTextObjGetDataBlock(&object)) return WriteTextBox(object, *block);
+  OpenCharAttrTags();
+  switch (object.ObjType()) {
+    case qxobjImage: return WriteImage(object);
+    case qxobjTextObject: return object.Name() == u"SYMBOL" ? WriteSymbol(object) : WriteField(object);
+    case qxobjHorizontalLine: WriteString("<hr/>"); return;
+    case qxobjFootnote:
+      WriteString("<footnote><sup><a");
+      WriteParam("name", u"FNN_" + object.Name());
+      WriteParam("href", u"#FNT_" + object.Name());
+      WriteString('>' + IntToStr(object.CParam()) + "</a></sup></footnote>");
+      return;
+    default: return;
+  }
+}
+
+void TQXHTMLWriter::WriteField(const TQXTextObj& object) {
+  if (object.Name() == u"HTMLCODE") {
+    const std::u16string markup = object.Source();
+    if (!IsHarmlessMarkup(markup)) return WriteEscaped(markup);
+    for (char16_t c : markup) c < 0x80 ? void(WriteString(static_cast<char>(c))) : WriteEscaped(c);
+    return;
+  }
+  if (object.Name() == u"UNICODEC") {
+    // Older files hold the hexadecimal codes of the dashes as decimal numbers.
+    const bool dash = object.CParam() == 2013 || object.CParam() == 2014;
+    return WriteEscaped(dash ? u"-" : QXCodePointToString(object.CParam()));
+  }
+  WriteString("<textobj");
+  WriteParam("name", object.Name());
+  WriteParam("source", object.Source());
+  if (object.IParam() > 0) WriteParam("iparam", IntToStr(object.IParam()));
+  WriteString(object.Params().empty() ? "/>" : ">");
+  if (object.Params().empty()) return;
+  const bool leadsBack =
+      rtfData_->Kind() == qxIsFootnote && object.NameIs(u"SYMBOL") && SameText(object.Source(), u"FOOTNR");
+  if (leadsBack) {
+    WriteString("<a");
+    WriteParam("href", u"#FNN_" + rtfData_->Name());
+    WriteString('>');
+  }
+  WriteEscaped(object.Params());
+  WriteString(leadsBack ? "</a></textobj>" : "</textobj>");
+}
+
+void TQXHTMLWriter::WriteSymbol(const TQXTextObj& object) {
+  if (object.Source() == u"FOOTNR") {
+    WriteString("<sup>");
+    WriteEscaped(object.Params());
+    WriteString("</sup>)");
+    return;
+  }
+  const TQXWordCommands words(object.Source());
+  const std::u16string font = words.GetValue(u"f");
+  if (!font.empty()) {
+    WriteString("<span");
+    WriteStyleParam("font-family:" + CssString(font));
+    WriteString('>');
+  }
+  WriteEscaped(words.GetSymbol());
+  if (words.GetNumber() >= 0xFFFF) {
+    std::u16string modifier = TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
+    if (!font.empty() && !modifier.ends_with(u'\uFE0F')) modifier += u'\uFE0F';
+    WriteEscaped(modifier);
+  }
+  if (!font.empty()) WriteString("</span>");
+}
+
+// ---- Images and text boxes
+
+void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
+  const QXImageReference reference = PrepareImageFileName(object);
+  if (reference.dontSave) return;
+  AddProcessedImage(&object);
+  const TQXObject* picture = object.ObjRef();
+  std::u16string source = reference.fileName.empty() ? object.Source() : reference.fileName;
+  if (source.empty() && picture)
+    source = picture->FileName().empty() ? picture->StreamName() : picture->FileName();
+  if (source.empty() || (opt.alwaysEmbed && !opt.useImageElements)) return WriteEmbeddedImage(object);
+
+  // A mail program finds a part only by "cid:".
+  const bool namesPart = opt.useImageElements && picture && picture->LocationURL().empty();
+  if ((htmlOpt.prependCID || namesPart) && !source.starts_with(u"cid:")) source.insert(0, u"cid:");
+  WriteString("<img");
+  if (IsHarmlessAddress(source)) WriteParam("src", source);
+  WriteSize(object);
+  WriteAlign(object);
+  WriteString("/>");
+}
+
+void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
+  const TQXObject* picture = object.ObjRef();
+  if (!picture || htmlOpt.dontEmbedImages) return;
+  std::optional<QXCompressedImage> drawn;
+  if (picture->DataIs(u"WMF") || picture->DataIs(u"EMF"))
+    drawn = picture->CompressEx({.extension = picture->FileExtension(),
+                                 .metafilesToo = true,
+                                 .dpi = QXCSSPixelsPerInch,
+                                 .textObj = &object});
+  const auto type = std::ranges::find_if(kImageTypes, [&](const ImageType& each) {
+    return drawn ? SameText(drawn->extension, each.kind) : picture->DataIs(each.kind);
+  });
+  TMemoryStream data;
+  if (type == std::end(kImageTypes) || (!drawn && !picture->SaveToStream(data))) return;
+
+  WriteString("<img");
+  WriteAlign(object);
+  WriteSize(object);
+  WriteString(std::string(" src=\"data:image/").append(type->mediaType) + ";base64,\r\n");
+  const std::string_view bytes = drawn ? drawn->bytes : data.Bytes();
+  opt.unicode ? WriteString(EncodeBase64(bytes)) : WriteBase64Encoded(bytes);
+  WriteString("\"/>");
+}
+
+void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
+  WriteParam("border", "0");
+  std::string css;
+  for (const auto& [name, twips] :
+       {std::pair("width", object.Width()), std::pair("height", object.Height())}) {
+    if (twips <= 0) continue;  // that of a picture which was never loaded
+    if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
+      WriteParam(name, IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch)));
+    else
+      css += name + (':' + CssLength(twips)) + ';';
+  }
+  WriteStyleParam(css);
+}
+
+void TQXHTMLWriter::WriteAlign(const TQXTextObj& object) {
+  if (!object.Has(qxobjRelativeToParagraph) && !object.Has(qxobjRelativeToPage)) return;
+  const TQXRTFSectionProps& page = *RTFDataCollection().Header();
+  const int64_t free = int64_t{page.PageWidth()} - page.LeftMargin() - page.RightMargin() - object.Width();
+  WriteParam("align", object.Has(qxobjPositionAtRight)    ? "right"
+                      : object.Has(qxobjPositionAtCenter) ? "center"
+                      : object.RelX() > free / 2          ? "right"
+                                                          : "left");
+}
+
+// A browser shows the text in a table, whose tags our own reader skips. They cross those around them, which
+// XML does not allow.
+void TQXHTMLWriter::WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& block) {
+  CloseCharAttrTags();
+  SuspendPairs(0);
+  WriteString("<textbox");
+  WriteParam("name", object.Name());
+  WriteParam("w", IntToStr(object.Width()));
+  WriteParam("h", IntToStr(object.Height()));
+  WriteParam("x", IntToStr(object.RelX()));
+  WriteParam("y", IntToStr(object.RelY()));
+  if (!xhtml_) {
+    WriteString("><textcode><table border=0 style=\"padding:0;margins:0\"");
+    WriteAlign(object);
+  }
+  WriteString(xhtml_ ? ">" : "><tr><td></textcode>");
+  {
+    const Restored outerPairs(pairs_, {});
+    const Restored outerElements(open_, {OpenElement{.lists = lists_.size()}});
+    const Restored outerPar(runPar_);
+    const Restored outerAttr(runAttr_);
+    SelectWholeBlock(block);
+    WriteParagraphs();
+    RestoreSelection();
+    CloseLists(OuterLists());
+  }
+  lastCharAttrIndex_ = kNoCharAttr;
+  WriteString(xhtml_ ? "</textbox>" : "<textcode></td></tr></table></textcode></textbox>");
+}
+
+}  // namespace vexa

@@ -1,0 +1,105 @@
+#include <algorithm>
+
+#include "formats/mail/mail.h"
+#include "formats/text/plain_text.h"
+#include "platform/files/files.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/texts.h"
+#include "wordproc/core/document/document.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kMailNames[] = {"MIME", "MHT", "MSG", "EML"};
+const TQXReaderClass kMailReaderClass{"TQXMimeReader", CreateReaderOf<TQXMimeReader>, kMailNames,
+                                      TQXMimeReader::UseForContents};
+const TQXWriterClass kMailWriterClass{"TQXMimeWriter", CreateWriterOf<TQXMimeWriter>, kMailNames};
+
+TMimePart TextPart(std::string_view subtype, std::string_view text) {
+  return {.secondary = std::string(subtype),
+          .charset = "UTF-8",
+          .disposition = "inline",
+          .description = u"Message text",
+          .encoding = TransferEncoding::QuotedPrintable,
+          .data = std::string(text)};
+}
+
+TMimePart PicturePart(const TQXTextReaderWriterEmbeddedData& element) {
+  constexpr std::string_view kImageTypes[] = {"gif", "bmp", "emf", "wmf", "jpeg", "png"};
+  std::string type = ToUtf8(FoldAscii(FileExtension(element.fileName)));
+  std::erase_if(type, [](char c) { return (c < 'a' || c > 'z') && (c < '0' || c > '9'); });
+  if (type == "jpg") type = "jpeg";
+  return {.primary = std::ranges::count(kImageTypes, type) > 0 ? "image" : "application",
+          .secondary = type.empty() ? "octet-stream" : type,
+          .disposition = "inline",
+          .description = element.description,
+          .location = element.location.empty() ? element.fileName : element.location,
+          .contentID = element.cid,
+          .encoding = TransferEncoding::Base64,
+          .data = std::string(element.data.Bytes())};
+}
+
+}  // namespace
+
+TQXMimeWriter::TQXMimeWriter(TQXRTFDataCollectionBase& document) : TQXHTMLWriter(document) {
+  MimeHeader.mailer = FromUtf8(QXProductName);
+  opt.useImageElements = true;
+  beforeHeader_ = "<!DOCTYPE HTML PUBLIC \"-//W3C//DTD HTML 4.0 Transitional//EN\">";
+}
+
+void TQXMimeWriter::SetOptions(std::u16string_view format) {
+  if (const QXOptionWords words(format); format.find(u'-') != format.npos) {
+    OptNoHTML = words.Has(u"-nohtml,");
+    OptNoPLAIN = words.Has(u"-noplain,");
+  }
+  TQXHTMLWriter::SetOptions(format);
+}
+
+// The HTML is written in any case, because that collects the pictures.
+bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
+  TMemoryStream html;
+  opt.unicode = false;
+  if (!TQXHTMLWriter::WriteText(html, block, range)) return false;
+
+  TMimeMess message{
+      .header = {},
+      .messagePart = {.primary = "multipart", .secondary = "mixed", .description = u"Multipart message"}};
+  std::list<TMimePart>& parts = message.messagePart.subParts;
+  if (!OptNoHTML) parts.push_back(TextPart("html", html.Bytes()));
+  if (!OptNoPLAIN) parts.push_back(TextPart("plain", PlainText(block, range)));
+  RTFDataCollection().FinalizeMIME(*this);
+  for (const auto& element : EmbeddedElements())
+    if (element->data.Size() > 0) parts.push_back(PicturePart(*element));
+  message.header = MimeHeader;
+
+  const std::string bytes = message.EncodeMessage();
+  SetOutStream(out);
+  WriteBuffer(bytes);
+  return CloseOutStream();
+}
+
+std::string TQXMimeWriter::PlainText(TQXRTFDataBlock& block, QXWriteRange range) {
+  TQXTextWriter writer(RTFDataCollection());
+  writer.opt.codePage = kUtf8CodePage;  // "-utf8" would put a mark in front
+  writer.save.imagePlaceholder = true;
+  writer.save.onlySelection = save.onlySelection;
+  writer.save.cellSelection = save.cellSelection;
+  TMemoryStream text;
+  writer.WriteText(text, block, range);
+  return std::string(text.Bytes());
+}
+
+void StartMail() {
+  QXMimeAvailable = true;
+  QuorileGlobalEnviroment->RegisterReader({&kMailReaderClass});
+  QuorileGlobalEnviroment->RegisterWriter({&kMailWriterClass});
+}
+
+void StopMail() {
+  QXMimeAvailable = false;
+  QuorileGlobalEnviroment->UnRegisterReader({&kMailReaderClass});
+  QuorileGlobalEnviroment->UnRegisterWriter({&kMailWriterClass});
+}
+
+}  // namespace vexa

@@ -1,0 +1,122 @@
+#include <algorithm>
+
+#include "formats/tags/markup_tags.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/html_entities.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/io/tag_parser.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+
+TQXRTFDataBlock* TQXHTMLTagReader::Parse(TStream& stream) {
+  TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  opt.unicode = false;
+  opt.utf8 |= SkipUTF8BOM();
+  SetNowUTF8(opt.utf8);
+  SelectDestination(qxIsBody);
+  NewParagraph();
+  while (!Rest().empty() && Rest()[0] != '\0') {
+    const char c = Rest()[0];
+    if (c == '\r' || c == '\n') {
+      SkipBytes(Rest().starts_with("\r\n") ? 2 : 1);
+      NewParagraph();
+    } else {
+      c == '<' ? ReadTag() : c == '&' ? ReadEntity() : ReadText();
+    }
+  }
+  SyncStreamPosition();
+  return loaded;
+}
+
+std::u16string TQXHTMLTagReader::Decoded(std::string_view bytes) const {
+  return opt.utf8 ? FromUtf8(bytes) : QXMultiByteToString(opt.codePage, bytes);
+}
+
+void TQXHTMLTagReader::ReadText() {
+  const std::string_view bytes = Rest().substr(0, Rest().find_first_of({"<&\r\n", 5}, 1));
+  SkipBytes(bytes.size());
+  std::u16string text = Decoded(bytes);
+  std::erase_if(text, [](char16_t c) { return c < u' ' && c != u'\t'; });
+  PrintWideString(text);
+}
+
+void TQXHTMLTagReader::ReadEntity() {
+  constexpr size_t kLongestName = 32;
+  const std::string_view ahead = Rest().substr(1, kLongestName);
+  const size_t end = ahead.find(';');
+  const int code = end == ahead.npos ? -1 : QXNamedEntityLookup(ahead.substr(0, end));
+  if (code < '\t') return ReadText();
+  SkipBytes(end + 2);
+  PrintWideString(QXCodePointToString(code >= 0x80 && code < 0xA0 ? QXAnsiCharacter(code) : code));
+}
+
+void TQXHTMLTagReader::ReadTag() {
+  SkipBytes(1);
+  const std::string_view ahead = Rest();
+  const TQXCustomHTMLTag tag = TQXCustomHTMLTag::ReadCreate(*this);
+  if (tag.Typ() == qxXMLUndefined) return PrintChar(u'<');
+  // From the input itself, where names have their case and values their quotes.
+  std::u16string written = Decoded(ahead.substr(0, ahead.size() - Rest().size()));
+  if (written.ends_with(u'>')) written.pop_back();
+
+  const auto addCode = [&](std::u16string_view name, size_t start, std::u16string_view end) {
+    if (written.ends_with(end)) written.resize(written.size() - end.size());
+    PrintTextObj(qxobjCode, name, std::u16string_view(written).substr(std::min(start, written.size())));
+  };
+  if (written.starts_with(u"!--")) return addCode(u"!--", 3, u"--");
+  if (written.starts_with(u"![CDATA[")) return addCode(u"![CDATA[", 8, u"]]");
+  if (written.starts_with(u'!')) return addCode(u"!", 1, {});
+  if (written.starts_with(u'?')) {
+    const std::u16string name = written.substr(0, written.find_first_of(u" \t\r\n?", 1));
+    return addCode(name == u"?xml" ? u"xml" : name, name.size() + 1, u"?");
+  }
+  if (tag.NameEqual(u"symbol")) {
+    if (tag.Typ() != qxXMLClosingTag)
+      PrintTextObj(qxobjTextObject, u"SYMBOL", tag.NormalizedParamString(u"name", {}, true));
+  } else if (tag.NameEqual(u"footnote") && !load.bodyOnly) {
+    if (tag.Typ() == qxXMLOpeningTag && footnoteDepth_++ == 0) OpenFootnote();
+    if (tag.Typ() == qxXMLClosingTag && footnoteDepth_ > 0 && --footnoteDepth_ == 0) CloseFootnote();
+  } else {
+    AddElement(tag, written);
+  }
+}
+
+void TQXHTMLTagReader::AddElement(const TQXCustomHTMLTag& tag, std::u16string_view written) {
+  if (written.starts_with(u'/')) written.remove_prefix(1);
+  if (tag.Typ() == qxXMLClosedTag && written.ends_with(u'/')) written.remove_suffix(1);
+  const std::u16string name(written.begin(), std::ranges::find_if(written, IsBlank<char16_t>));
+  const bool single =
+      tag.Typ() == qxXMLClosedTag || tag.NameEqual(u"hr") || tag.NameEqual(u"br") || tag.NameEqual(u"img");
+  const bool closing = tag.Typ() == qxXMLClosingTag;
+  TQXTextObj* code = PrintTextObj(qxobjCode, name, Trim(written.substr(name.size())),
+                                  single    ? ObjectHalf::Single
+                                  : closing ? ObjectHalf::Closing
+                                            : ObjectHalf::Opening);
+  if (single) return;
+  if (std::vector<int>& open = openTags_[tag.LowercaseName()]; !closing) {
+    open.push_back(code->NewTag());
+  } else if (!open.empty()) {
+    code->SetTag(open.back());
+    open.pop_back();
+  }
+  // A line end of the input itself does the same, and the two would add up with every save.
+  const bool endsLine = tag.NameEqual(u"table") || (closing && (tag.NameEqual(u"tr") || tag.NameEqual(u"p")));
+  if (endsLine && !Rest().starts_with('\r') && !Rest().starts_with('\n')) NewParagraph();
+}
+
+void TQXHTMLTagReader::OpenFootnote() {
+  const std::u16string name = RTFDataCollection().UniqueName(qxIsFootnote, u"FOOT_");
+  PrintTextObj(qxobjFootnote, name, {});
+  SetDestination(RTFDataCollection().Append(qxIsFootnote, qxraNamed, name));
+  NewParagraph();
+}
+
+void TQXHTMLTagReader::CloseFootnote() {
+  SelectDestination(qxIsBody);
+  currentParagraph_ = rtfData_->LastPar();
+}
+
+}  // namespace vexa

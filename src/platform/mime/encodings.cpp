@@ -1,0 +1,76 @@
+#include "platform/mime/encodings.h"
+
+#include <charconv>
+
+#include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
+#include "platform/text/base64.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+namespace {
+
+constexpr size_t kLongestBodyLine = 76;
+
+}  // namespace
+
+std::string EncodeQuotedPrintable(std::string_view bytes) {
+  std::string text;
+  size_t lineStart = 0;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    if (bytes.substr(i).starts_with("\r\n")) {
+      lineStart = text.append("\r\n").size();
+      ++i;
+      continue;
+    }
+    const auto byte = static_cast<uint8_t>(bytes[i]);
+    const bool endsLine = i + 1 == bytes.size() || bytes[i + 1] == '\r';
+    const bool plain = (byte > ' ' && byte <= '~' && byte != '=') || (byte == ' ' && !endsLine);
+    if (text.size() - lineStart + (plain ? 1 : 3) >= kLongestBodyLine)
+      lineStart = text.append("=\r\n").size();
+    plain ? text += bytes[i] : text += '=' + IntToHex(byte, 2);
+  }
+  return text;
+}
+
+std::string EncodeBase64Lines(std::string_view bytes) {
+  constexpr size_t kBytesOfLine = kLongestBodyLine / 4 * 3;
+  std::string text;
+  for (size_t at = 0; at < bytes.size(); at += kBytesOfLine)
+    text.append(at > 0 ? "\r\n" : "").append(EncodeBase64(bytes.substr(at, kBytesOfLine)));
+  return text;
+}
+
+std::string DecodeQuotedPrintable(std::string_view text) {
+  std::string bytes;
+  for (size_t sign; (sign = text.find('=')) != text.npos;) {
+    bytes += text.substr(0, sign);
+    text.remove_prefix(sign + 1);
+    uint8_t byte = 0;
+    const size_t next = text.find_first_not_of(" \t\r");
+    if (text.size() >= 2 && std::from_chars(text.data(), text.data() + 2, byte, 16).ptr == text.data() + 2) {
+      bytes += static_cast<char>(byte);
+      text.remove_prefix(2);
+    } else if (next == text.npos || text[next] == '\n') {
+      text.remove_prefix(next == text.npos ? text.size() : next + 1);
+    } else {
+      bytes += '=';
+    }
+  }
+  return bytes.append(text);
+}
+
+std::string EncodeHeaderText(std::u16string_view text) {
+  constexpr size_t kLongestPlainText = 900, kBytesOfWord = 39;
+  const std::string bytes = ToUtf8(text);
+  if (IsPrintableAscii(text) && bytes.size() <= kLongestPlainText) return bytes;
+  std::string words;
+  for (size_t at = 0, end; at < bytes.size(); at = end) {
+    // A word holds whole characters.
+    for (end = std::min(at + kBytesOfWord, bytes.size()); (bytes[end] & 0xC0) == 0x80;) --end;
+    words += (at > 0 ? "\r\n =?UTF-8?B?" : "=?UTF-8?B?") + EncodeBase64(bytes.substr(at, end - at)) + "?=";
+  }
+  return words;
+}
+
+}  // namespace vexa

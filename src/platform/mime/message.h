@@ -1,0 +1,61 @@
+// A mail message or web archive: a tree of parts, each of header lines, an empty line and a body.
+//
+//   Content-Type: multipart/mixed; boundary="b"      the body of a multipart part is its parts
+//
+//   --b
+//   Content-Type: image/png
+//   Content-Transfer-Encoding: base64
+//
+//   iVBORw0KGgo...
+//   --b--
+//
+// Reading refuses nothing. Lines may end with LF alone, and a message inside a message is one part.
+#pragma once
+
+#include <list>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/runtime/dates.h"
+
+namespace vexa {
+
+enum class TransferEncoding { None, QuotedPrintable, Base64 };
+
+struct TMimePart {
+  bool Is(std::string_view type, std::string_view subtype) const {
+    return primary == type && secondary == subtype;
+  }
+  bool IsMultipart() const { return primary == "multipart"; }
+
+  std::string primary = "text", secondary = "plain";  // in lower case
+  std::string charset = {};
+  std::string disposition = {};  // "inline" or "attachment"
+  std::u16string description = {}, fileName = {}, location = {};
+  std::u16string contentID = {};  // without angle brackets
+  TransferEncoding encoding = TransferEncoding::None;
+  std::string data = {};  // decoded
+  std::list<TMimePart> subParts = {};
+};
+
+// What is empty is not written. An address is "a@b.org" or "Name <a@b.org>".
+struct TMessHeader {
+  std::u16string from, replyTo;
+  std::vector<std::u16string> to, cc;
+  std::u16string subject, organization, messageID, mailer;
+  std::vector<std::u16string> customHeaders;  // "Name: value"
+  DateTime date = 0;                          // local time; 0 for the time of writing
+  int priority = 0;                           // from 1, the highest, to 5
+};
+
+struct TMimeMess {
+  // Throws an Error for a line break in a value of the header, which would start a line of its own.
+  std::string EncodeMessage() const;
+  void DecodeMessage(std::string_view bytes);  // fills the parts and not the header
+
+  TMessHeader header;
+  TMimePart messagePart;
+};
+
+}  // namespace vexa

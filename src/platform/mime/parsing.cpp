@@ -1,0 +1,143 @@
+// Bytes as a message.
+#include <algorithm>
+
+#include "platform/mime/encodings.h"
+#include "platform/mime/message.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/base64.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kDeepestPart = 20;  // what lies deeper is not taken apart
+
+// Without its end, which is taken too.
+std::string_view TakeLine(std::string_view& rest) {
+  std::string_view line = rest.substr(0, rest.find('\n'));
+  rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+  while (line.ends_with('\r')) line.remove_suffix(1);
+  return line;
+}
+
+// The header lines of a part, with their continuations joined.
+class Fields {
+ public:
+  // Leaves the body in the text.
+  explicit Fields(std::string_view& rest) {
+    for (std::string_view ahead = rest; !ahead.empty(); rest = ahead) {
+      const std::string_view line = TakeLine(ahead);
+      const auto [name, value, hasColon] = SplitNameValue(line, ':');
+      if (line.empty()) {
+        rest = ahead;
+        return;
+      }
+      if (IsBlank(line[0]) && !fields_.empty())
+        fields_.back().second += line;
+      else if (hasColon)
+        fields_.emplace_back(Trim(name), value);
+      else if (fields_.empty() && !line.starts_with("From "))  // that one parts the messages of a mailbox
+        return;
+    }
+  }
+
+  std::string_view operator[](std::string_view name) const {
+    const auto found =
+        std::ranges::find_if(fields_, [name](const auto& field) { return SameText(field.first, name); });
+    return found == fields_.end() ? std::string_view() : Trim(std::string_view(found->second));
+  }
+
+ private:
+  std::vector<std::pair<std::string_view, std::string>> fields_;
+};
+
+std::string FirstWord(std::string_view value) {
+  return FoldAscii(value.substr(0, value.find_first_of("; \t(")));
+}
+
+// From: text/plain; name=value; name="value"
+std::string_view Parameter(std::string_view rest, std::string_view name) {
+  for (size_t sign; (sign = rest.find('=')) != rest.npos;) {
+    std::string_view key = Trim(rest.substr(0, sign));
+    key.remove_prefix(key.find_last_of("; \t") + 1);
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t", sign + 1), rest.size()));
+    const bool quoted = rest.starts_with('"');
+    const std::string_view value = rest.substr(quoted, rest.find(quoted ? '"' : ';', quoted) - quoted);
+    if (SameText(key, name)) return Trim(value);
+    rest.remove_prefix(value.size() + quoted);
+  }
+  return {};
+}
+
+// A missing last boundary is the end of the text.
+std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string_view boundary) {
+  std::vector<std::string_view> parts;
+  const char* start = nullptr;
+  while (!rest.empty()) {
+    const char* lineStart = rest.data();
+    const std::string_view line = TakeLine(rest);
+    if (!line.starts_with("--") || !line.substr(2).starts_with(boundary)) continue;
+    const std::string_view tail = Trim(line.substr(2 + boundary.size()));
+    if (!tail.empty() && tail != "--") continue;
+    if (start) {
+      // The line end before a boundary belongs to it.
+      std::string_view part(start, lineStart);
+      for (char end : {'\n', '\r'})
+        if (part.ends_with(end)) part.remove_suffix(1);
+      parts.push_back(part);
+    }
+    if (!tail.empty()) return parts;
+    start = rest.data();
+  }
+  if (start) parts.emplace_back(start, rest.data());
+  return parts;
+}
+
+void ReadNames(const Fields& fields, TMimePart& part) {
+  const std::string_view type = fields["Content-Type"], disposition = fields["Content-Disposition"];
+  const std::string mediaType = FirstWord(type);
+  if (const auto halves = SplitNameValue(std::string_view(mediaType), '/'); halves.hasValue) {
+    part.primary = halves.name;
+    part.secondary = halves.value;
+  }
+  part.charset = Parameter(type, "charset");
+  part.disposition = FirstWord(disposition);
+  part.fileName = FromUtf8(Parameter(disposition, "filename"));
+  if (part.fileName.empty()) part.fileName = FromUtf8(Parameter(type, "name"));
+  part.description = FromUtf8(fields["Content-Description"]);
+  part.location = FromUtf8(fields["Content-Location"]);
+  std::string_view id = fields["Content-ID"];
+  if (id.starts_with('<') && id.ends_with('>')) id = id.substr(1, id.size() - 2);
+  part.contentID = FromUtf8(id);
+}
+
+TMimePart ReadPart(std::string_view rest, int depth) {
+  const Fields fields(rest);
+  TMimePart part;
+  ReadNames(fields, part);
+  if (part.IsMultipart() && depth < kDeepestPart) {
+    for (std::string_view sub : SplitAtBoundary(rest, Parameter(fields["Content-Type"], "boundary")))
+      if (!sub.empty()) part.subParts.push_back(ReadPart(sub, depth + 1));
+    if (!part.subParts.empty()) return part;
+    // It names a boundary that never comes.
+    part.primary = "text";
+    part.secondary = "plain";
+  }
+  const std::string encoding = FirstWord(fields["Content-Transfer-Encoding"]);
+  if (encoding == "base64") part.encoding = TransferEncoding::Base64;
+  if (encoding == "quoted-printable") part.encoding = TransferEncoding::QuotedPrintable;
+  part.data = part.encoding == TransferEncoding::Base64            ? DecodeBase64(rest)
+              : part.encoding == TransferEncoding::QuotedPrintable ? DecodeQuotedPrintable(rest)
+                                                                   : std::string(rest);
+  return part;
+}
+
+}  // namespace
+
+void TMimeMess::DecodeMessage(std::string_view bytes) {
+  if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
+  messagePart = ReadPart(bytes, 0);
+}
+
+}  // namespace vexa
