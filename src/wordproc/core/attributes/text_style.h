@@ -110,6 +110,7 @@ class TQXTextStyle : public TObject {
 
   // The attribute interface that somebody made for this object. It ends with it.
   std::unique_ptr<TObject>& StyInterface() { return styInterface_; }
+  std::unique_ptr<TObject> hostTicket;  // while a host knows this object by a number; never copied
 
   // ---- Reading: the own words or the template's
 

@@ -4,8 +4,10 @@
 // Objects travel as std::unique_ptr until the document or its properties take them.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -117,6 +119,8 @@ class TQXObject : public TComponent {
 
   TQXRTFDataCollectionBase* ParentDataCollection() const { return document_; }
   void SetParentDataCollection(TQXRTFDataCollectionBase* document) { document_ = document; }
+
+  std::unique_ptr<TObject> hostTicket;  // while a host knows this object by a number; never copied
 
   // Names.
   const std::u16string& ObjName() const { return objName_; }

@@ -226,6 +226,8 @@ class TQXTextObj : public TObject {
   std::function<void(TQXTextObj& sender)> OnDestroy;
   std::function<bool(EngineLink& engine, TQXTextObj& sender)> OnCheckProtection;
 
+  std::unique_ptr<TObject> hostTicket;  // while a host knows this object by a number; never copied
+
  protected:
   virtual std::unique_ptr<TQXTextObj> NewOfSameClass() const;
 

@@ -1,0 +1,117 @@
+// A text object as a host calls it. Which one it stands for is decided anew on every call.
+#pragma once
+
+#include <string>
+
+#include "host/references/references.h"
+#include "vexa/host/text_object.h"
+#include "wordproc/core/interfaces/component.h"
+
+namespace vexa {
+
+class TQXCustomRtfEdit;
+
+class TQXCurrObjInterface final : public QXDispatch<IQXTextObj> {
+ public:
+  enum class Binding {
+    Dynamic,   // the bound object
+    Cursor,    // the bound object, else the one at the editor's cursor
+    Selected,  // the one that the editor's selection covers
+  };
+
+  explicit TQXCurrObjInterface(TQXCustomRtfEdit* editor = nullptr, Binding binding = Binding::Dynamic)
+      : editor_(editor), binding_(binding) {}
+  const ClassInfo& Class() const override { return kClass; }
+  static inline const ClassInfo kClass{"TQXCurrObjInterface", &TQXComponent::kClass};
+
+  TQXTextObj* GetObj() const;
+  TQXTextObj* ThisObj() const { return thisObj_.Get(); }
+  void SetThisObj(TQXTextObj* object);
+
+  Status _SetObjType(int32_t type) override;
+  Status MoveCursor(int32_t mode) override;
+  Status Get_EmbeddedText(char16_t** value) override;
+  Status Set_EmbeddedText(const char16_t* value) override;
+  Status Get_StyleName(char16_t** value) override;
+  Status Set_StyleName(const char16_t* value) override;
+  Status Get_Name(char16_t** value) override;
+  Status Set_Name(const char16_t* value) override;
+  Status Get_Command(char16_t** value) override;
+  Status Set_Command(const char16_t* value) override;
+  Status LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) override;
+  Status LoadFromFile(const char16_t* fileName, WordBool* done) override;
+  Status Get_Width(int32_t* value) override;
+  Status Set_Width(int32_t value) override;
+  Status Get_Height(int32_t* value) override;
+  Status Set_Height(int32_t value) override;
+  Status Get_RelX(int32_t* value) override;
+  Status Set_RelX(int32_t value) override;
+  Status Get_RelY(int32_t* value) override;
+  Status Set_RelY(int32_t value) override;
+  Status Get_PositionMode(int32_t* value) override;
+  Status Set_PositionMode(int32_t value) override;
+  Status Get_Wrap(int32_t* value) override;
+  Status Set_Wrap(int32_t value) override;
+  Status Get_Frame(int32_t* value) override;
+  Status Set_Frame(int32_t value) override;
+  Status Select(int32_t mode) override;
+  Status Get_Params(char16_t** value) override;
+  Status Set_Params(const char16_t* value) override;
+  Status Get_Mode(int32_t* value) override;
+  Status Set_Mode(int32_t value) override;
+  Status Contents_Width(int32_t* width) override;
+  Status Contents_Height(int32_t* height) override;
+  Status Contents_Edit(WordBool* done) override;
+  Status Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) override;
+  Status Get_Contents_Filename(char16_t** value) override;
+  Status Set_Contents_Filename(const char16_t* value) override;
+  Status SetProp(int32_t id, const char16_t* value) override;
+  Status GetProp(int32_t id, char16_t** value) override;
+  Status ScaleSize(int32_t width, int32_t height, int32_t percent) override;
+  Status MoveToPage(int64_t unused1, int64_t unused2, int64_t unused3, WordBool* moved) override;
+  Status Clear() override;
+  Status GetPtr(int64_t* object) override;
+  Status MakeEndTag(int64_t object, WordBool* done) override;
+  Status SetPtr(int64_t object, WordBool* done) override;
+  Status GetEmbText(const char16_t* format, char16_t** text) override;
+  Status SetEmbText(const char16_t* text, const char16_t* format) override;
+  Status GetParentParPtr(int64_t* paragraph) override;
+  Status GetParentParPos(int32_t* pos) override;
+  Status Get_QXCSS(char16_t** value) override;
+  Status Set_QXCSS(const char16_t* value) override;
+  Status Get_ObjType(int32_t* value) override;
+  Status ShowHint() override;
+  Status Get_IntParam(int32_t* value) override;
+  Status Set_IntParam(int32_t value) override;
+  Status DeleteObj() override;
+  Status GetContentsID(int64_t* contents) override;
+  Status SetContentsID(int64_t contents, WordBool* done) override;
+  Status SetFieldProp(int32_t id, const char16_t* value) override;
+  Status GetFieldProp(int32_t id, char16_t** value, WordBool* found) override;
+  Status ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) override;
+  Status Contents_LoadFromFile(const char16_t* fileName, WordBool* done) override;
+
+ private:
+  template <class Work>
+  Status Change(Work work) const {
+    return Guard([&] {
+      if (TQXTextObj* object = GetObj()) work(*object);
+    });
+  }
+  template <class Result, class Work>
+  Status Read(Result* result, Work work) const {
+    return Answer(result, [&] {
+      TQXTextObj* object = GetObj();
+      return object ? work(*object) : decltype(work(*object)){};
+    });
+  }
+  void Remove(bool keepMarkedCharacters);
+
+  TQXCustomRtfEdit* editor_;
+  Binding binding_;
+  Watched<TQXTextObj> thisObj_;
+  const TQXRTFDataCollectionBase* lastDocument_ = nullptr;  // only compared
+  std::u16string thisSource_;                               // the command, while there is no object
+};
+
+}  // namespace vexa
