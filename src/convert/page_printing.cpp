@@ -29,7 +29,8 @@ TQXPoint PrintResolution(const TVEXA_Enviroment& environment) {
 bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
   try {
     editor.ReformatAll();
-    editor.ReformatAll();  // fields that count pages now know how many there are
+    // Fields that count pages now know how many there are.
+    if (editor.RTFData()->LoopAllObj([](auto...) {}) > 0) editor.ReformatAll();
   } catch (const Error&) {
     if (!editor.RTFData()->state.pageSizeTooSmallError) throw;
     return false;
