@@ -3,6 +3,7 @@
 // A link and its editors belong to one thread at a time.
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "host/link/errors.h"
@@ -10,6 +11,7 @@
 
 namespace vexa {
 
+class ReportObject;
 class TQXDllRichText;
 class TQXRTFDataCollection;
 
@@ -31,6 +33,13 @@ class TQXDLLEventObj {
   // These two throw unless they are overridden.
   virtual HostEvents ParentEvents(EventSelector selector = EventSelector::Any);  // empty when nobody listens
   virtual TQXDllRichText& Edit(bool second);
+
+  // ---- Mail merge and reports ----
+
+  ReportObject& Reports();  // made when it is first asked for
+  // What the event that is under way has handed over.
+  IQXFieldContents* eventField = nullptr;
+  IQXReportBand* eventBand = nullptr;
 
   // ---- Named documents, of which each editor shows one ----
 
@@ -54,6 +63,9 @@ class TQXDLLEventObj {
 
   // With a width, first pages have two columns with a fold between them. Pixels of 600 an inch.
   int pixFoldWidth = 0, pixFoldMarg = 0;
+
+ private:
+  std::shared_ptr<ReportObject> reports_;
 };
 
 }  // namespace vexa

@@ -179,4 +179,10 @@ std::u16string_view BandStyleName(TQXMrgStyle style) {
   return kNames[style];
 }
 
+TQXParagraphType BandParagraphType(TQXMrgStyle style) {
+  constexpr TQXParagraphType kTypes[] = {qxIsReportGroup, qxIsReportDataBand, qxIsReportHeaderBand,
+                                         qxIsReportFooterBand, qxIsReportGroup};
+  return kTypes[style];
+}
+
 }  // namespace vexa

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/properties/string_list.h"
+#include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/objects/band_variable.h"
 
@@ -120,5 +121,6 @@ TQXBand* GetBandObj(TParagraph* par);
 TQXBand* FindBandObj(const TParagraph* par);  // makes none
 
 std::u16string_view BandStyleName(TQXMrgStyle style);
+TQXParagraphType BandParagraphType(TQXMrgStyle style);
 
 }  // namespace vexa

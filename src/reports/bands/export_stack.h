@@ -1,0 +1,125 @@
+// Where a running report stands: one entry for the top level and one for each group that is open.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/basics/string_builder.h"
+#include "wordproc/objects/band.h"
+
+namespace vexa {
+
+class TQXSuperMerge;
+class TQXTextCombineStack;
+
+using TParagraphProperty = TQXTextStyle;
+using TQXOnRetrieveStringDataEvent =
+    std::function<void(TQXTextCombineStack& stack, std::u16string_view dataName)>;
+
+// A text block of the result. It is named and not pointed at, since a handler may clear the result.
+struct ReportTarget {
+  TQXPagePropertyKind kind = qxIsBody;
+  TQXPagePropertyRange range = qxraOnAllPages;
+  std::u16string name = {};
+  int sectionID = 0;
+};
+
+// The first and the last paragraph or row that was printed for something.
+struct PrintedRange {
+  TParagraph* start = nullptr;
+  TParagraph* end = nullptr;
+  explicit operator bool() const { return start && end; }
+};
+
+class TQXTextCombineStack {
+ public:
+  TQXTextCombineStack(TQXSuperMerge& engine, TQXTextCombineStack* previous);
+
+  TQXTextCombineStack* Previous() const { return previous_; }  // of the group around
+  TQXTextCombineStack* Next() const { return next_; }
+  int Count() const { return count_; }  // the number of the run, from 1
+  bool IsLastRun() const { return isLastRun_; }
+
+  // ---- In the template
+  TQXRTFDataBlock* SourceText() const;
+  TParagraph* CurrentGroup() const { return group_; }  // nullptr at the top level
+  TParagraph* CurrentBand() const { return band_; }
+  TParagraph* CurrentParagraph() const { return paragraph_; }
+  TParagraph* StartedParagraph() const { return started_; }  // for which the prepare event was fired
+  TQXBand* GroupBand() const { return FindBandObj(group_); }
+  TQXBand* Band() const { return FindBandObj(band_); }
+  std::vector<TParagraph*> HeaderList() const { return BandsOfType(qxIsReportHeaderBand); }
+  std::vector<TParagraph*> FooterList() const { return BandsOfType(qxIsReportFooterBand); }
+  std::vector<TParagraph*> DataList() const;  // with the group's first child, whatever it is
+  const std::vector<TParagraph*>& ProcessedList() const { return processed_; }  // printed in this run
+
+  // ---- In the result
+  TQXRTFDataBlock* DestRTFData() const;  // nullptr while nothing is printed
+  PrintedRange BandRange() const { return bandRange_; }
+  PrintedRange GroupRange() const { return groupRange_; }
+  TParagraphProperty& ParProps() { return parProps_; }  // are laid over every printed paragraph
+
+  // From now on the text is collected and not printed. The event gets it when the name changes, when it is
+  // removed, and when the group ends.
+  void AddTextToStringBuilder(TQXOnRetrieveStringDataEvent retrieve, std::u16string_view dataName);
+  void RemoveStringBuilder();
+  TQXStringBuilder* DestStringBuilder() const { return builder_.get(); }
+
+  void Abort();  // the report ends before its next paragraph
+
+  // ---- For handlers
+  int copies = 0;  // the runs that remain; 0 when nobody counts
+  bool groupStartCodeResult = false;
+  bool pagebreakAtGroupEnd = false;  // after each run
+  bool pagebreakAfterThisGroup = false;
+  bool resetCharAttr = false;  // printed paragraphs lose the attributes of their characters
+  std::unique_ptr<TObject> dataObject;
+  TObject* groupBookmark = nullptr;
+
+ private:
+  friend class TQXSuperMerge;
+  friend class BandExpansion;
+  friend class BandPrinter;
+
+  std::vector<TParagraph*> BandsOfType(TQXParagraphType type) const;
+  // While a header or footer of the group is printed in the midst of another band.
+  void SetBandAside(TParagraph* marker);
+  void ResumeBand();
+  bool Forget(const TParagraph* dying);  // true when the run cannot go on without it
+
+  TQXSuperMerge& engine_;
+  TQXTextCombineStack* previous_;
+  TQXTextCombineStack* next_ = nullptr;
+  bool heldByRun_ = false;
+  bool repeats_ = false;  // it was made for its group, and does not just stand inside one
+
+  TParagraph* group_ = nullptr;
+  TParagraph* band_ = nullptr;
+  TParagraph* paragraph_ = nullptr;
+  TParagraph* started_ = nullptr;
+  std::vector<TParagraph*> processed_;
+  int count_ = 1;
+  bool isLastRun_ = false;
+  bool hasDataInGroup_ = false;  // it has printed content of its own
+  bool hasDataInside_ = false;   // it has, or a group inside
+  bool abort_ = false;
+
+  std::optional<ReportTarget> target_;
+  PrintedRange bandRange_, groupRange_;
+  struct {
+    TParagraph* band = nullptr;
+    TParagraph* started = nullptr;
+    PrintedRange range;
+  } aside_;
+  TParagraph* printed_ = nullptr;  // the copy that is being filled
+  TParagraphProperty parProps_;
+  std::unique_ptr<TQXStringBuilder> builder_;
+  TQXOnRetrieveStringDataEvent retrieve_;
+};
+
+}  // namespace vexa
