@@ -111,6 +111,14 @@ TEST_F(Commands, IndentsCanBeRemoved) {
   EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 72, 0.3);
 }
 
+TEST_F(Commands, TheTextIsStoredAndBroughtBack) {
+  Load("kept");
+  EXPECT_EQ(Run(VEXA_CMD_STORE_TEXT), 1);
+  Load("passing");
+  EXPECT_EQ(Run(VEXA_CMD_RESTORE_TEXT), 1);
+  EXPECT_TRUE(PdfText(Printed()).starts_with("kept\n"));
+}
+
 TEST_F(Commands, TheTextIsSaved) {
   TestFolder folder;
   WriteFile(folder.Path("a.rtf"), Rtf(R"({\b bold} text)"));

@@ -66,6 +66,31 @@ void TQXDllRichText::SetFocus() {
   Logged(u"Exception SetFocus = ", [&] { TQXCustomRtfEdit::SetFocus(); });
 }
 
+bool TQXDllRichText::CopyToClipboard(bool completeText) {
+  bool done = false;
+  Logged(u"Exception CopyToClipboard  = ", [&] { done = TQXCustomRtfEdit::CopyToClipboard(completeText); });
+  return done;
+}
+
+bool TQXDllRichText::CutToClipboard() {
+  bool done = false;
+  Logged(u"Exception CutToClipboard  = ", [&] { done = TQXCustomRtfEdit::CutToClipboard(); });
+  return done;
+}
+
+bool TQXDllRichText::PasteFromClipboard(TQXPasteTextMode mode) {
+  bool done = false;
+  Logged(u"Exception PasteFromClipboard  = ", [&] { done = TQXCustomRtfEdit::PasteFromClipboard(mode); });
+  return done;
+}
+
+int TQXDllRichText::FontListAssign(TStringList& list, TQXFontListAssignMode modes) {
+  const int favourites = TQXCustomRtfEdit::FontListAssign(list, modes);
+  for (int i = list.Count() - 1; i >= favourites && presetFontList.Count() > 0; --i)
+    if (presetFontList.IndexOf(list.Line(i)) < 0) list.Delete(i);
+  return favourites;
+}
+
 void TQXDllRichText::ProcessUpdate(int code, int param) {
   Logged(u"Exception DoUpdate ", [&] {
     LogUpdateRequest(u"START", code, param);

@@ -29,6 +29,10 @@ class TQXDllRichText : public TQXCustomRtfEdit {
 
   void Clear() override;  // keeps the styles that other documents share
   void SetFocus() override;
+  bool CopyToClipboard(bool completeText = false) override;
+  bool CutToClipboard() override;
+  bool PasteFromClipboard(TQXPasteTextMode mode = qxPasteStandard) override;
+  int FontListAssign(TStringList& list, TQXFontListAssignMode modes) override;
   void ProcessUpdate(int code, int param = 0) override;
   void DoChangeScrollPosition(bool horizontal, bool& ignore) override;
   void Suspend(bool suspend) { suspended += suspend ? 1 : -1; }
