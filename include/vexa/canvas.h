@@ -37,7 +37,8 @@ VEXA_API void *vexa_MemoryData(intptr_t memory); /* stays in place until the blo
 VEXA_API int32_t vexa_MemorySize(intptr_t memory);
 VEXA_API void vexa_MemoryFree(intptr_t memory);
 
-/* Metafiles: recorded drawings, enhanced (.emf) or old-style (.wmf). */
+/* Metafiles: recorded drawings, enhanced (.emf) or old-style (.wmf). vexa.h says which of the commands in
+ * their comments count. */
 VEXA_API intptr_t vexa_MetafileCreate(const void *bytes, int32_t length);
 VEXA_API int32_t vexa_MetafileSize(intptr_t metafile, int32_t *width, int32_t *height); /* in 0.01 mm */
 VEXA_API intptr_t vexa_MetafileToMemory(intptr_t metafile); /* the bytes of an .emf file as a new memory block */

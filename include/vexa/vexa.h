@@ -14,7 +14,8 @@
  * zero. Coordinates are 1/72 inch from the top left corner of the page unless the environment was made with
  * other units. Colours are 0x00BBGGRR.
  *
- * A function that cannot do its work answers 0 or nothing. Why is told to the error callback.
+ * What goes wrong is told to the error callback: set one. Functions that answer a number or 1 answer 0 then;
+ * commands answer as each of them says.
  *
  * What is drawn by the functions from VEXA_TextOut on, and through canvas.h, lies above the pictures that
  * VEXA_Draw... places on the same page.
@@ -145,7 +146,12 @@ VEXA_API intptr_t VEXA_DC(int32_t environment);
 /* ---- Pictures ---- */
 
 /* Metafiles (canvas.h makes them), stretched into a rectangle; width and height 0: as large as they are. The
- * resolution is that of the drawing they hold, 0: as they say. The third one takes a memory block. */
+ * resolution is that of the drawing they hold, 0: as they say. The third one takes a memory block.
+ *
+ * Metafiles can carry commands for the PDF in their comments. In those recorded through canvas.h all of them
+ * count. In bytes that a host hands over (also with VEXA_CMD_PLAY_...) only links to addresses and names,
+ * bookmarks, outlines, marks and pictures with their bytes do: nothing that names a file, runs something or
+ * writes raw syntax. In files loaded by name and in pictures of documents none does. */
 VEXA_API void VEXA_DrawMetafile(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w,
                                 int32_t h);
 VEXA_API void VEXA_DrawMetafileEx(int32_t environment, intptr_t metafile, int32_t x, int32_t y, int32_t w,
@@ -232,21 +238,21 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_S_KEYWORDS 7
 #define VEXA_S_EMBEDDED_FONTS 9  /* fonts to embed, between commas */
 #define VEXA_S_EXCLUDED_FONTS 10 /* fonts never to embed */
-#define VEXA_S_OWNER_PASSWORD 11 /* lifts all restrictions */
-#define VEXA_S_USER_PASSWORD 12  /* opens the document */
+#define VEXA_S_OWNER_PASSWORD 11 /* lifts all restrictions; both need VEXA_PERMIT_ENCRYPT */
+#define VEXA_S_USER_PASSWORD 12  /* opens it; 40 bits unless VEXA_I_SECURITY is set */
 #define VEXA_S_INPUT_FILE 13     /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
-#define VEXA_S_MAIL_MERGE_START 14
+#define VEXA_S_MAIL_MERGE_START 14 /* how the fields begin that VEXA_ON_GET_TEXT is asked for */
 #define VEXA_S_GET_TEXT_RESULT 15  /* as VEXA_SetResult with type 1 */
 #define VEXA_S_METAFILE_DUMPS 16   /* a folder for VEXA_CMD_DUMP_METAFILES */
 #define VEXA_S_BACKGROUND_IMAGE 17 /* a picture file behind every page */
-#define VEXA_S_XMP_INFO 18         /* XML to add to the document's metadata, and its schema */
-#define VEXA_S_XMP_SCHEMA 19
-#define VEXA_S_LANGUAGE 20
+#define VEXA_S_XMP_INFO 18         /* XML to add to the document's metadata */
+#define VEXA_S_XMP_SCHEMA 19 /* that schema */
+#define VEXA_S_LANGUAGE 20 /* of the document, as "en-GB" */
 #define VEXA_S_TAG_HEADING_1 21 /* to 27: names of tags in converted documents */
-#define VEXA_S_TAG_IMAGE 30
-#define VEXA_S_TAG_PARENT 31
-#define VEXA_S_TAG_BULLETS 32
-#define VEXA_S_TAG_NUMBERING 33
+#define VEXA_S_TAG_IMAGE 30 /* the tag of pictures */
+#define VEXA_S_TAG_PARENT 31 /* the tag around all others; "Document" */
+#define VEXA_S_TAG_BULLETS 32 /* the style of lists with bullets, */
+#define VEXA_S_TAG_NUMBERING 33 /* and with numbers */
 #define VEXA_S_SIGNER 40 /* of signatures that are added from now on */
 #define VEXA_S_SIGNATURE_REASON 41
 
@@ -254,76 +260,178 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_ENCODE 1    /* 0 none, 1 ASCII85, 2 hexadecimal */
 #define VEXA_I_COMPRESS 2  /* 0 none, 1 small, 2 run lengths, 3 fast */
 #define VEXA_I_PAGE_MODE 3 /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
-#define VEXA_I_FONT_MODE                                                     \
-  4 /* 0 by name, 1 embedded, 2 only symbols embedded, 3 the standard fonts, \
-       4 embedded by charset, 5 as far as used, 6 as drawings, 7 for all scripts */
-#define VEXA_I_PERMISSIONS                                                           \
-  5 /* added: 1 encrypt, 2 print, 4 change, 8 copy, 16 add notes, 32 print coarsely, \
-       64 arrange pages, 128 fill forms, 256 read aloud, 512 metadata in clear */
-#define VEXA_I_INPUT_MODE                                                 \
-  6 /* new pages stand 1: behind those of the input file, 4: before them. \
-       2: its pages are watermarks "inpage1", "inpage2" and so on;        \
-       3: and each new page lies on its own */
-#define VEXA_I_MONO_THUMBNAIL 7
+#define VEXA_I_FONT_MODE 4 /* one of VEXA_FONTS_... */
+#define VEXA_I_PERMISSIONS 5 /* a sum of VEXA_PERMIT_... */
+#define VEXA_I_INPUT_MODE 6 /* one of VEXA_INPUT_... */
+#define VEXA_I_MONO_THUMBNAIL 7 /* 1: the thumbnail in work turns black and white */
 #define VEXA_I_JPEG 8    /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
-#define VEXA_I_OPTIONS 9 /* the bits of TVEXA_InitRecord.Options, and more device modes from bit 11 on */
-#define VEXA_I_DEVICE_MODES 10
-#define VEXA_I_DEVICE_OPTIONS 11
-#define VEXA_I_THUMBNAILS 12        /* 0 none, 1 in colour, 2 black and white */
-#define VEXA_I_SECURITY 13          /* 0: 40 bits, 1: 128 bits, 2 and 3: AES with 256 bits */
+#define VEXA_I_OPTIONS 9 /* the bits of TVEXA_InitRecord.Options; bits 11 to 24 are modes 13 to 26 */
+#define VEXA_I_DEVICE_MODES 10 /* a sum of VEXA_MODE_..., in place of those that are set */
+#define VEXA_I_DEVICE_OPTIONS 11 /* a sum of VEXA_OPTION_... */
+#define VEXA_I_THUMBNAILS 12        /* 0 none, 1 in colour, 2 black and white; they cost time */
+#define VEXA_I_SECURITY 13          /* one of VEXA_SECURITY_...; 40 bits unless it is set */
 #define VEXA_I_OUTLINE_CODE_PAGE 14 /* of 8-bit outline titles; 65001 is UTF-8 */
 #define VEXA_I_USE_FOR_ALL 20       /* 1: VEXA_Initialize answers this environment from now on */
-#define VEXA_I_MANAGED_METAFILES 21
-#define VEXA_I_CID_FONTS 22 /* 1: texts in all scripts can be searched and copied, 2 only symbols, 3 small \
-                             */
-#define VEXA_I_PDFA 23      /* 0 off, 1 PDF/A-1a, 2 PDF/A-1b, 3 PDF/A-3b, 5 PDF/A-2b */
-#define VEXA_I_REPORT_LEAKS 24
-#define VEXA_I_ABORT 25
+#define VEXA_I_MANAGED_METAFILES 21 /* 1: metafiles have the frames that managed runtimes write */
+#define VEXA_I_CID_FONTS 22 /* 0 off, 1 all scripts as text, 2 only symbols, 3 as 1 but smaller */
+#define VEXA_I_PDFA 23      /* one of VEXA_PDFA_... */
+#define VEXA_I_REPORT_LEAKS 24 /* accepted, without effect */
+#define VEXA_I_ABORT 25 /* 1: the metafile in play stops at its next record */
 #define VEXA_I_REFERENCE_DC 26       /* a context that the environment frees */
 #define VEXA_I_COORDINATE_DIVISOR 28 /* of metafiles that are drawn in finer units; 1 */
-#define VEXA_I_CJK 29
-#define VEXA_I_SCRIPT_OUTLINES \
-  30 /* drawn as shapes, which no search finds: 0 none, 1 Arabic and Hebrew, 2 all */
-#define VEXA_I_BRIGHTNESS 31
-#define VEXA_I_NO_METAFILE_OFFSET 32
-#define VEXA_I_ADD_MODES 33
-#define VEXA_I_REMOVE_MODES 34
-#define VEXA_I_CONVERTER_PAGES 35
-#define VEXA_I_MODES_EX 36
-#define VEXA_I_ADD_MODES_EX 37
-#define VEXA_I_REMOVE_MODES_EX 38
-#define VEXA_I_ADD_VIEWER_OPTION                                                   \
-  39 /* 1 no toolbar, 2 no menu, 3 no window frame, 4 window as large as the page, \
-        5 window in the middle, 6 title in the window, 7 paper tray by the page */
-#define VEXA_I_REMOVE_VIEWER_OPTION 40
+#define VEXA_I_CJK 29 /* the character set of ideographs: 128, 129, 134 (the default) or 136 */
+#define VEXA_I_SCRIPT_OUTLINES 30 /* drawn as shapes: 0 none, 1 Arabic and Hebrew, 2 all */
+#define VEXA_I_BRIGHTNESS 31 /* percent that are added to every colour */
+#define VEXA_I_NO_METAFILE_OFFSET 32 /* 1: the corner of a metafile's frame does not move it */
+#define VEXA_I_ADD_MODES 33 /* VEXA_MODE_... to switch on, */
+#define VEXA_I_REMOVE_MODES 34 /* and off */
+#define VEXA_I_CONVERTER_PAGES 35 /* a switch of the converter, for all environments */
+#define VEXA_I_MODES_EX 36 /* a sum of VEXA_MODE_EX_..., in place of those that are set; */
+#define VEXA_I_ADD_MODES_EX 37 /* to switch on, */
+#define VEXA_I_REMOVE_MODES_EX 38 /* and off */
+#define VEXA_I_ADD_VIEWER_OPTION 39 /* one of VEXA_VIEWER_... to switch on, */
+#define VEXA_I_REMOVE_VIEWER_OPTION 40 /* and off */
 #define VEXA_I_KEEP_INFO 41 /* converted documents don't change the title and the like */
-#define VEXA_I_P_VALUE 42
-#define VEXA_I_ENCRYPT_PDFA 43
+#define VEXA_I_P_VALUE 42 /* the permission number of the file itself; -1: from VEXA_I_PERMISSIONS */
+#define VEXA_I_ENCRYPT_PDFA 43 /* 1: encrypt all the same, so that the file is no PDF/A any more */
 #define VEXA_I_PDF_VERSION 44      /* 7: PDF 1.7; 0: as the document needs */
-#define VEXA_I_TEXT_TO_BASELINE 45 /* 45 to 48 hold for all environments */
-#define VEXA_I_ALTERNATIVE_HEIGHTS 46
-#define VEXA_I_HEIGHTS_BY_METRICS 47
-#define VEXA_I_HEIGHTS_BY_STEPS 48
+#define VEXA_I_TEXT_TO_BASELINE 45 /* 1 (default): texts are placed by their baseline; for all */
+#define VEXA_I_ALTERNATIVE_HEIGHTS 46 /* 1: a font's height includes its leading; for all */
+#define VEXA_I_HEIGHTS_BY_METRICS 47 /* accepted, without effect */
+#define VEXA_I_HEIGHTS_BY_STEPS 48 /* accepted, without effect */
 #define VEXA_I_LOCK_SECURITY 1013 /* as VEXA_I_SECURITY, and for good */
+
+/* Every script can be searched and copied with VEXA_I_CID_FONTS 1 and VEXA_I_SCRIPT_OUTLINES 0. Without them,
+ * East Asian and Arabic letters are drawn as shapes, which no search finds. */
+#define VEXA_FONTS_BY_NAME 0
+#define VEXA_FONTS_EMBEDDED 1
+#define VEXA_FONTS_SYMBOLS_EMBEDDED 2
+#define VEXA_FONTS_STANDARD 3 /* those that every reader has */
+#define VEXA_FONTS_SUBSET_BY_CHARSET 4
+#define VEXA_FONTS_SUBSET_AS_USED 5
+#define VEXA_FONTS_AS_DRAWINGS 6
+#define VEXA_FONTS_ALL_SCRIPTS 7
+
+#define VEXA_PERMIT_ENCRYPT 1 /* without it, neither passwords nor the other bits have any effect */
+#define VEXA_PERMIT_PRINT 2
+#define VEXA_PERMIT_CHANGE 4
+#define VEXA_PERMIT_COPY 8
+#define VEXA_PERMIT_NOTES 16
+#define VEXA_PERMIT_COARSE_PRINT_ONLY 32
+#define VEXA_PERMIT_ARRANGE_PAGES 64
+#define VEXA_PERMIT_FILL_FORMS 128
+#define VEXA_PERMIT_READ_ALOUD 256
+#define VEXA_PERMIT_METADATA_IN_CLEAR 512
+
+#define VEXA_SECURITY_40_BITS 0
+#define VEXA_SECURITY_128_BITS 1
+#define VEXA_SECURITY_AES_256_FIRST 2 /* its first revision */
+#define VEXA_SECURITY_AES_256 3
+
+/* The input file may be the output file: it is replaced once the new one is complete. */
+#define VEXA_INPUT_PAGES_FIRST 1
+#define VEXA_INPUT_AS_WATERMARKS 2 /* "inpage1", "inpage2" and so on */
+#define VEXA_INPUT_BENEATH 3 /* those, and each new page lies on its own */
+#define VEXA_INPUT_PAGES_LAST 4
+
+/* An archive is not encrypted, and only PDF/A-3 takes attachments; the error callback is told of both. */
+#define VEXA_PDFA_OFF 0
+#define VEXA_PDFA_1A 1
+#define VEXA_PDFA_1B 2
+#define VEXA_PDFA_3B 3
+#define VEXA_PDFA_2B 5
+
+#define VEXA_VIEWER_NO_TOOLBAR 1
+#define VEXA_VIEWER_NO_MENU 2
+#define VEXA_VIEWER_NO_FRAME 3
+#define VEXA_VIEWER_FIT_WINDOW 4
+#define VEXA_VIEWER_CENTRE_WINDOW 5
+#define VEXA_VIEWER_SHOW_TITLE 6
+#define VEXA_VIEWER_TRAY_BY_PAGE 7
+
+/* How drawings are played. */
+#define VEXA_MODE_NO_BITBLT_FILL_RECT 0x1u
+#define VEXA_MODE_NEVER_FILL 0x2u
+#define VEXA_MODE_WHITE_BRUSH_IS_TRANSPARENT 0x4u
+#define VEXA_MODE_EXACT_TEXT_POSITIONING 0x8u
+#define VEXA_MODE_NO_TEXT_RECT_CLIPPING 0x10u
+#define VEXA_MODE_CLIP_RECT_SUPPORT 0x20u
+#define VEXA_MODE_DONT_STACK_WORLD_MODIFICATIONS 0x40u
+#define VEXA_MODE_DONT_ADJUST_TEXT_SPACING 0x80u
+#define VEXA_MODE_DONT_CROP_BITMAPS 0x100u
+#define VEXA_MODE_ALLOW_TRANSPARENT_BIT 0x200u
+#define VEXA_MODE_ALWAYS_HIGH_RES_PDF 0x400u
+#define VEXA_MODE_NEVER_HIGH_RES_PDF 0x800u
+#define VEXA_MODE_USE_FONT_WIDTH_ARGUMENT 0x1000u
+#define VEXA_MODE_NO_TEXT_SCALING 0x2000u
+#define VEXA_MODE_META_IS_MANAGED 0x4000u
+#define VEXA_MODE_INPUT_IS_WMF_DATA 0x8000u
+#define VEXA_MODE_HATCH_BRUSH_IS_SOLID 0x10000u
+#define VEXA_MODE_TEST_IF_WE_HAVE_CID 0x20000u
+#define VEXA_MODE_TEXT_AS_GLYPHS 0x40000u
+#define VEXA_MODE_DISABLE_AUTO_GLYPHS 0x80000u
+#define VEXA_MODE_USE_OLD_FONT_SUBSETTING 0x100000u
+#define VEXA_MODE_SIMULATE_BOLD_FONTS 0x200000u
+#define VEXA_MODE_CONVERT_COLORS_TO_CMYK 0x400000u
+#define VEXA_MODE_WRITE_TO_UNICODE_CMAP 0x800000u
+#define VEXA_MODE_DETAILED_GRADIENTS 0x1000000u
+#define VEXA_MODE_OUTLINE_NUMBER_DETECTION 0x2000000u
+#define VEXA_MODE_NO_AUTO_TAGS_FOR_PDFA 0x4000000u
+#define VEXA_MODE_ARABIC_ALWAYS_AS_OUTLINE 0x8000000u
+#define VEXA_MODE_HEBREW_ALWAYS_AS_OUTLINE 0x10000000u
+#define VEXA_MODE_NO_OUTLINES_FOR_ASIAN_IN_PDFA 0x20000000u
+#define VEXA_MODE_DONT_SIMULATE_ITALIC_FONTS 0x40000000u
+#define VEXA_MODE_PRESERVE_BOOKMARK_NAMES 0x80000000u
+
+/* More of them. */
+#define VEXA_MODE_EX_DONT_RECREATE_CLIP_LEVEL 0x1u
+#define VEXA_MODE_EX_WRITE_NEED_APPEARANCES 0x2u
+#define VEXA_MODE_EX_PROHIBIT_STRETCH_DIBITS_WITH_MASK 0x4u
+#define VEXA_MODE_EX_DONT_SEARCH_FOR_IMAGE_DUPLICATES 0x8u
+#define VEXA_MODE_EX_DONT_DETECT_HORIZONTAL_DISTORTION 0x10u
+#define VEXA_MODE_EX_PRINT_TEXT_WORD_BY_WORD 0x20u
+#define VEXA_MODE_EX_THAI_ALWAYS_AS_OUTLINE 0x40u
+#define VEXA_MODE_EX_MOVE_TOP_ALIGNED_TEXT_TO_BASELINE 0x80u
+#define VEXA_MODE_EX_DISABLE_ROTATION_ALIGN_CORRECTION 0x100u
+#define VEXA_MODE_EX_RENDER_TEXT_IN_PATH_AS_GLYPH 0x200u
+#define VEXA_MODE_EX_DONT_WRITE_OUTLINE_COUNT_PROPERTY 0x400u
+#define VEXA_MODE_EX_CONVERT_COLORS_TO_GRAY 0x800u
+#define VEXA_MODE_EX_USE_NEGATIVE_WND_EXT 0x1000u
+#define VEXA_MODE_EX_SAVE_PENSTYLE_BEFORE_CLIPRECT 0x2000u
+
+/* Options of the document. */
+#define VEXA_OPTION_CREATE_AUTO_LINKS 0x1u
+#define VEXA_OPTION_HIDE_TOOLBAR 0x2u
+#define VEXA_OPTION_HIDE_MENU_BAR 0x4u
+#define VEXA_OPTION_HIDE_WINDOW_UI 0x8u
+#define VEXA_OPTION_CMYK_MODE 0x10u
+#define VEXA_OPTION_DISABLE_AUTO_BOLD_SIMULATION 0x20u
+#define VEXA_OPTION_ALL_SYMBOL_FONTS_AS_GLYPH 0x40u
+#define VEXA_OPTION_SCALING_NONE 0x80u
+#define VEXA_OPTION_FIT_WINDOW 0x100u
+#define VEXA_OPTION_CENTER_WINDOW 0x200u
+#define VEXA_OPTION_DISPLAY_DOC_TITLE 0x400u
+#define VEXA_OPTION_PICK_TRAY_BY_PDF_SIZE 0x800u
 
 /* ---- Commands ---- */
 
-/* What has no function of its own; see VEXA_CMD_.... Answers 0 for what it does not know. */
+/* What has no function of its own; see VEXA_CMD_.... A command answers 0 unless its line says otherwise, also
+ * when it works or is not known. Failures are told to the error callback. */
 VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                          int32_t length);
 VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                    int32_t length);
 
-#define VEXA_CMD_VERSION 1
-#define VEXA_CMD_STAMP 2        /* pointer, length: a TPDFAuto_Link for every page, null: none */
+#define VEXA_CMD_VERSION 1 /* answers 500 */
+#define VEXA_CMD_STAMP 2        /* pointer, length: a TPDFAuto_Link for every page, null: none; 1 when set */
 #define VEXA_CMD_FIELD 5        /* pointer: a TVEXA_Field */
 #define VEXA_CMD_OUTLINE 6      /* pointer: a TVEXA_OutlineEntry; answers its number */
-#define VEXA_CMD_SCRIPT 7       /* pointer: 8-bit text "name=script" */
-#define VEXA_CMD_SCRIPT_EVENT 8 /* pointer: 8-bit text "OPENACTION=name" */
+#define VEXA_CMD_SCRIPT 7       /* pointer: 8-bit text "name=script"; answers its number or -1 */
+#define VEXA_CMD_SCRIPT_EVENT 8 /* pointer: 8-bit text "OPENACTION=name"; answers -1 */
 #define VEXA_CMD_RICH_EDIT 9    /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
-#define VEXA_CMD_INPUT_PAGES 10 /* pages of the input file */
+#define VEXA_CMD_INPUT_PAGES 10 /* answers the pages of the input file */
 #define VEXA_CMD_INPUT_SIZE 11  /* value: a page, counted from 0; answers width * 10000 + height */
-#define VEXA_CMD_RICH_EDIT_COLUMNS 12
+#define VEXA_CMD_RICH_EDIT_COLUMNS 12 /* value: the columns of VEXA_CMD_RICH_EDIT */
 #define VEXA_CMD_PLAY_METAFILE 13  /* pointer, length: the bytes of an .emf file, value: its dots an inch */
 #define VEXA_CMD_PLAY_MEMORY 14    /* the same from a memory block, which the pointer names */
 #define VEXA_CMD_RESET_DRAWING 15  /* pens, brushes, fonts and transforms as on a new page */
@@ -332,10 +440,10 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_DUMP_METAFILES 18 /* a help in finding faults: see VEXA_S_METAFILE_DUMPS */
 #define VEXA_CMD_RESULT_SIZE 21    /* documents made in memory: their size, -1 for others */
 #define VEXA_CMD_RESULT 22 /* pointer: a buffer, value: its size; null: answers the address of the bytes */
-#define VEXA_CMD_RESULT_CLEAR 23
-#define VEXA_CMD_SIGNATURE 101  /* a signature for the reason of the properties, see signing.h */
+#define VEXA_CMD_RESULT_CLEAR 23 /* frees the bytes; answers how many they were */
+#define VEXA_CMD_SIGNATURE 101  /* see signing.h; with a pointer it takes signer and reason, and answers 1 */
 #define VEXA_CMD_ANNOTATION 102 /* pointer: a TVEXA_Annotation; answers its number */
-#define VEXA_CMD_SIGNATURE_FIELD 103
+#define VEXA_CMD_SIGNATURE_FIELD 103 /* pointer: a TVEXA_Annotation, the field of the last signature */
 #define VEXA_CMD_MASK 104           /* the next bitmap is the transparency of the one after it */
 #define VEXA_CMD_ATTACHMENT 105     /* pointer: a TVEXA_Attachment */
 #define VEXA_CMD_LAYOUT_ELEMENT 120 /* pointer: 8-bit text that defines a tag, value: its number */

@@ -67,6 +67,17 @@ std::string CheckPdf(std::string_view pdf, std::string_view password) {
   return result.status == 0 ? "" : "qpdf answers " + std::to_string(result.status) + ": " + result.output;
 }
 
+std::string CheckArchive(std::string_view pdf) {
+  TestFolder folder;
+  WriteFile(folder.Path("a.pdf"), pdf);
+  std::string classes;
+  for (const char* jar : {"preflight", "pdfbox2", "xmpbox", "fontbox2", "commons-logging", "javax.activation", "jaxb-api"})
+    classes.append("/usr/share/java/").append(jar).append(".jar:");
+  const CommandResult result =
+      RunCommand("java -cp " + classes + " org.apache.pdfbox.preflight.Validator_A1b " + folder.Path("a.pdf"));
+  return result.output.find("is a valid PDF/A-1b") != std::string::npos ? "" : "Preflight: " + result.output;
+}
+
 std::string PdfText(std::string_view pdf, int page, std::string_view password) {
   TestFolder folder;
   WriteFile(folder.Path("a.pdf"), pdf);

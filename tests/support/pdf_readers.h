@@ -32,6 +32,8 @@ std::string ReadFile(const std::string& path);
 
 // Empty when qpdf finds neither an error nor a warning, else what it says.
 std::string CheckPdf(std::string_view pdf, std::string_view password = {});
+// Empty when Preflight accepts it as PDF/A-1b, else what it says.
+std::string CheckArchive(std::string_view pdf);
 // The text as people read it, in UTF-8; page 0 is all pages.
 std::string PdfText(std::string_view pdf, int page = 0, std::string_view password = {});
 std::string PdfInfo(std::string_view pdf, std::string_view options = {});

@@ -12,6 +12,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "platform/runtime/blanks.h"
 
 namespace vexa {
 
@@ -57,8 +58,8 @@ void AddField(TVEXA_Enviroment& e, const void* pointer) {
 intptr_t AddOutline(TVEXA_Enviroment& e, void* pointer) {
   if (!pointer) return 0;
   auto record = CopyOf<TVEXA_OutlineEntry>(pointer);
-  if (record.LevelMode == 4) {
-    record.LevelMode = 6;
+  if (record.LevelMode == kOutlineBelowLast) {
+    record.LevelMode = kOutlineBelowNumber;
     std::memcpy(pointer, &record, sizeof(record));
   }
   auto text = [](const auto& field) { return FromSystem({field, strnlen(field, sizeof(field))}); };
@@ -79,9 +80,9 @@ intptr_t AddOutline(TVEXA_Enviroment& e, void* pointer) {
 std::optional<std::pair<std::u16string, std::u16string>> NameAndValue(const void* pointer) {
   if (!pointer) return std::nullopt;
   std::u16string text = FromSystem(static_cast<const char*>(pointer));
-  size_t equals = text.find(u'=');
-  if (equals == text.npos) return std::nullopt;
-  return std::pair(text.substr(0, equals), text.substr(equals + 1));
+  const auto [name, value, hasValue] = SplitNameValue(text);
+  if (!hasValue) return std::nullopt;
+  return std::pair(std::u16string(name), std::u16string(value));
 }
 
 intptr_t AddScript(TVEXA_Enviroment& e, const void* pointer) {
@@ -105,7 +106,7 @@ intptr_t InputPageSize(TVEXA_Enviroment& e, intptr_t page) {
 
 void PlayRecords(TVEXA_Enviroment& e, const void* records, int64_t size, int32_t resolution) {
   if (records && size > 0)
-    e.env->PlayMetafile({static_cast<const uint8_t*>(records), static_cast<size_t>(size)}, 0, 0, 0, 0,
+    e.env->PlayMetafile({static_cast<const uint8_t*>(records), static_cast<size_t>(size)}, CommandTrust::Harmless, 0, 0, 0, 0,
                         resolution, resolution);
 }
 
@@ -146,10 +147,10 @@ void AddAttachment(TVEXA_Enviroment& e, const void* pointer) {
   if (record.Data && record.Length >= 0)
     e.env->AddFileAttachment(TextOf(record.Name), TextOf(record.Description),
                              {static_cast<const char*>(record.Data), static_cast<size_t>(record.Length)},
-                             mime, record.Modified, record.Created, u"Alternative");
+                             mime, record.Modified, record.Created, e.env->_CurrAFRelationship);
   else
     e.env->AddFileAttachmentFromFile(TextOf(record.Name), TextOf(record.Description), TextOf(record.File),
-                                     mime, record.Modified, record.Created, u"Alternative");
+                                     mime, record.Modified, record.Created, e.env->_CurrAFRelationship);
 }
 
 }  // namespace
@@ -158,45 +159,45 @@ intptr_t ExecuteCommand(TVEXA_Enviroment& e, int32_t command, intptr_t value, vo
   auto number = static_cast<int32_t>(value);
   auto* result = dynamic_cast<TMemoryStream*>(e.OutStream.get());
   switch (command) {
-    case 1: return kInterfaceVersion;
-    case 2: return SetStamp(e, pointer, length);
-    case 5: AddField(e, pointer); return 0;
-    case 6: return AddOutline(e, pointer);
-    case 7: return AddScript(e, pointer);
-    case 8: return SelectScript(e, pointer);
-    case 9: {
+    case VEXA_CMD_VERSION: return kInterfaceVersion;
+    case VEXA_CMD_STAMP: return SetStamp(e, pointer, length);
+    case VEXA_CMD_FIELD: AddField(e, pointer); return 0;
+    case VEXA_CMD_OUTLINE: return AddOutline(e, pointer);
+    case VEXA_CMD_SCRIPT: return AddScript(e, pointer);
+    case VEXA_CMD_SCRIPT_EVENT: return SelectScript(e, pointer);
+    case VEXA_CMD_RICH_EDIT: {
       const void* control = value != 0 ? reinterpret_cast<const void*>(value) : pointer;
       PrintRichEdit(e, static_cast<const VEXA_RichEdit*>(control), HalfInchMargins(e));
       return 0;
     }
-    case 10: return e.env->FInputFilePageCount;
-    case 11: return InputPageSize(e, value);
-    case 12: e.RichEditColumns = number; return 0;
-    case 13: PlayRecords(e, pointer, length, number); return 0;
-    case 14:
+    case VEXA_CMD_INPUT_PAGES: return e.env->FInputFilePageCount;
+    case VEXA_CMD_INPUT_SIZE: return InputPageSize(e, value);
+    case VEXA_CMD_RICH_EDIT_COLUMNS: e.RichEditColumns = number; return 0;
+    case VEXA_CMD_PLAY_METAFILE: PlayRecords(e, pointer, length, number); return 0;
+    case VEXA_CMD_PLAY_MEMORY:
       if (auto memory = FindHandle<TMemoryStream>(HandleKind::Memory, reinterpret_cast<intptr_t>(pointer)))
         PlayRecords(e, memory->Memory(), std::min<int64_t>(length, memory->Size()), number);
       return 0;
-    case 15: e.env->InitDC(); return 0;
-    case 16: PlayCanvas(e); return 0;
-    case 17:
+    case VEXA_CMD_RESET_DRAWING: e.env->InitDC(); return 0;
+    case VEXA_CMD_PLAY_CANVAS: PlayCanvas(e); return 0;
+    case VEXA_CMD_METAFILE_PAGE:
       if (auto metafile = FindHandle<Metafile>(HandleKind::Metafile, value))
         AddMetafilePage(e, *metafile, length);
       return 0;
-    case 18: DumpAllEMF = true; return 0;
-    case 21: return result ? result->Size() : -1;
-    case 22: return result ? ReadResult(*result, pointer, value) : 0;
-    case 23: {
+    case VEXA_CMD_DUMP_METAFILES: DumpAllEMF = true; return 0;
+    case VEXA_CMD_RESULT_SIZE: return result ? result->Size() : -1;
+    case VEXA_CMD_RESULT: return result ? ReadResult(*result, pointer, value) : 0;
+    case VEXA_CMD_RESULT_CLEAR: {
       intptr_t size = result ? result->Size() : -1;
       if (result) result->Clear();
       return size;
     }
-    case 101: return AddSignature(e, pointer);
-    case 102: return AddAnnotation(e, pointer, std::nullopt);
-    case 103: AddAnnotation(e, pointer, 1); return 0;
-    case 104: e.env->NextAddBitmapIsMask(-1); return 0;
-    case 105: AddAttachment(e, pointer); return 0;
-    case 120:
+    case VEXA_CMD_SIGNATURE: return AddSignature(e, pointer);
+    case VEXA_CMD_ANNOTATION: return AddAnnotation(e, pointer, std::nullopt);
+    case VEXA_CMD_SIGNATURE_FIELD: AddAnnotation(e, pointer, 1); return 0;
+    case VEXA_CMD_MASK: e.env->NextAddBitmapIsMask(-1); return 0;
+    case VEXA_CMD_ATTACHMENT: AddAttachment(e, pointer); return 0;
+    case VEXA_CMD_LAYOUT_ELEMENT:
       if (pointer) e.env->DefineLayoutElement(FromSystem(static_cast<const char*>(pointer)), number);
       return 0;
     default: return 0;

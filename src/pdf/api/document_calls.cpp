@@ -75,7 +75,7 @@ void Attempt(TVEXA_Enviroment& e, Step step) {
 
 void DrawInputPage(TVEXA_Enviroment& e) {
   int32_t count = e.env->FInputFilePageCount;
-  if (count < 1 || e.env->InputFileMode != 3) return;
+  if (count < 1 || e.env->InputFileMode != kInputPagesBeneath) return;
   // Pages past the end of the input file repeat its last one.
   std::string name = "inpage" + std::to_string(std::min(e.PageNo, count));
   e.env->DrawXForm(FromUtf8(name), 0, 0, MulDiv(e.LastWidth, 72, e.PDFXRes),
@@ -134,6 +134,7 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
 }
 
 void VEXA_DoEndDoc(TVEXA_Enviroment& e) {
+  if (e.State == kClosed) return;
   Attempt(e, [&] { EndOpenPage(e); });
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
@@ -204,7 +205,7 @@ TCanvas* VEXA_GetPageCanvas(TVEXA_Enviroment& e) {
 
 void PlayCanvas(TVEXA_Enviroment& e) {
   if (!e.Canvas.IsOpen()) return;
-  e.env->PlayMetafile(e.Canvas.Finish(), 0, 0, e.LastWidth, e.LastHeight, kReferenceDotsPerInch,
+  e.env->PlayMetafile(e.Canvas.Finish(), CommandTrust::All, 0, 0, e.LastWidth, e.LastHeight, kReferenceDotsPerInch,
                       kReferenceDotsPerInch);
 }
 

@@ -110,27 +110,24 @@ void WriteRecord(TCanvas& canvas, uint32_t command, const TQXRect& rect, std::u1
                      ascii ? CommandText::SystemPage : CommandText::Utf8);
 }
 
-constexpr uint32_t kLink = 501, kDestination = 502, kOutlineBeside = 503, kOutlineBelow = 504,
-                   kOutlineAbove = 505;
-
 // Levels are steps: an empty record for each, then the entry where they lead.
 void WriteOutline(TCanvas& canvas, int32_t level, const TQXRect& place, const VEXA_Char* name,
                   const VEXA_Char* title) {
   constexpr int32_t kMostLevels = 100;
   level = std::clamp(level, -kMostLevels, kMostLevels);
-  if (name && title) WriteRecord(canvas, kDestination, place, name);
+  if (name && title) WriteRecord(canvas, record::Destination, place, name);
   if (!title) {
-    uint32_t command = level == 0 ? kOutlineBeside : level > 0 ? kOutlineBelow : kOutlineAbove;
+    uint32_t command = level == 0 ? record::Outline : level > 0 ? record::OutlineDown : record::OutlineUp;
     for (int32_t i = 0; i < std::max(std::abs(level), 1); ++i) WriteRecord(canvas, command, place, {});
     return;
   }
   std::u16string entry = std::u16string(TextOf(name)) + u"=" + title;
   if (level < 0) {
-    for (; level < -1; ++level) WriteRecord(canvas, kOutlineAbove, place, {});
-    WriteRecord(canvas, kOutlineAbove, place, entry);
+    for (; level < -1; ++level) WriteRecord(canvas, record::OutlineUp, place, {});
+    WriteRecord(canvas, record::OutlineUp, place, entry);
   } else {
-    for (; level > 0; --level) WriteRecord(canvas, kOutlineBelow, place, {});
-    WriteRecord(canvas, kOutlineBeside, place, entry);
+    for (; level > 0; --level) WriteRecord(canvas, record::OutlineDown, place, {});
+    WriteRecord(canvas, record::Outline, place, entry);
   }
 }
 
@@ -263,7 +260,7 @@ void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t size, in
                           int32_t h, int32_t xResolution, int32_t yResolution) {
   WithDocument(environment, [&](TVEXA_Enviroment& e) {
     if (auto block = FindHandle<TMemoryStream>(HandleKind::Memory, memory))
-      e.env->PlayMetafile(BytesOf(block->Memory(), std::min<int64_t>(size, block->Size())), x, y, w, h,
+      e.env->PlayMetafile(BytesOf(block->Memory(), std::min<int64_t>(size, block->Size())), CommandTrust::Harmless, x, y, w, h,
                           xResolution, yResolution);
   });
 }
@@ -401,13 +398,13 @@ void VEXA_RichEditPrint(int32_t environment, const VEXA_RichEdit* control, doubl
 void VEXA_Hyperlink(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
                     const VEXA_Char* target) {
   WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) {
-    WriteRecord(canvas, kLink, BoxOf(x, y, w, h), TextOf(target));
+    WriteRecord(canvas, record::Link, BoxOf(x, y, w, h), TextOf(target));
   });
 }
 
 void VEXA_Bookmark(int32_t environment, int32_t x, int32_t y, const VEXA_Char* name) {
   WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) {
-    WriteRecord(canvas, kDestination, {x, y, x, y}, TextOf(name));
+    WriteRecord(canvas, record::Destination, {x, y, x, y}, TextOf(name));
   });
 }
 
@@ -434,9 +431,8 @@ int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value) {
     return WithEnvironment(environment,
                            [&](TVEXA_Enviroment& e) -> int32_t { return VEXA_ApplyIProp(e, id, value); });
   // A device context belongs to one environment alone.
-  constexpr int32_t kReferenceContext = 26;
   if (id < 0 || id > kLastDefaultId) return 0;
-  if (id != kReferenceContext)
+  if (id != VEXA_I_REFERENCE_DC)
     VEXA_ThreadDefaults().numbers[static_cast<size_t>(id)] = static_cast<int32_t>(value);
   return 1;
 }
@@ -444,7 +440,14 @@ int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value) {
 intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                 int32_t length) {
   if (VEXA_CommandHandler hook = VEXA_CommandHook) {
-    intptr_t answer = GuardedCall([&] { return hook(environment, command, value, pointer, length); });
+    const intptr_t answer = GuardedCall([&]() -> intptr_t {
+      try {
+        return hook(environment, command, value, pointer, length);
+      } catch (const std::exception& error) {
+        WithEnvironment(environment, [&](TVEXA_Enviroment& e) { e.env->Error(qxeText, FromUtf8(error.what())); });
+        return 0;
+      }
+    });
     if (answer != 0) return answer;
   }
   return WithEnvironment(

@@ -65,7 +65,10 @@ void DrawPicture(TVEXA_Enviroment& e, int32_t number, int32_t x, int32_t y, int3
 
 int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, int32_t h,
                         std::u16string_view file) {
-  if (!FileExists(file)) return 0;
+  if (!IsRegularFile(file)) {
+    e.env->Error(qxeText, u"Cannot open the picture " + std::u16string(file));
+    return 0;
+  }
   std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
   if (extension == u".bmp" && e.State >= kPage) {
     TBitmap bitmap = ReadBmpFile(file);
@@ -77,7 +80,10 @@ int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, in
     PlayMetafileFile(e, file, x, y, w, h);
     return 0;
   }
-  if (extension != u".jpg" && extension != u".jpeg") return 0;
+  if (extension != u".jpg" && extension != u".jpeg") {
+    e.env->Error(qxeInvalidBitmap, file);
+    return 0;
+  }
 
   JpegFile picture = AddJpegFile(e, file);
   if (w == 0) w = picture.width;

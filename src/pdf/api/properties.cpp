@@ -23,7 +23,7 @@ void PutMode(TQXPDFDevice& device, TQXDevMode mode, bool on) {
   device.FDeviceModes.Put(mode, on);
 }
 
-// Property 9: the device modes from 13 on follow the shared option bits.
+// VEXA_I_OPTIONS: the device modes from 13 on follow the shared option bits.
 void ApplyModeBits(TVEXA_Enviroment& e, uint32_t value) {
   TQXPDFDevice& device = *e.env;
   device.FDeviceModes = {qxArabicAlwaysAsOutline};
@@ -95,37 +95,37 @@ void ApplyJpegCompression(TVEXA_Enviroment& e, int32_t value, bool above5IsBest)
 
 bool VEXA_ApplySProp(TVEXA_Enviroment& e, int32_t id, std::u16string_view text) {
   TQXPDFDeviceEX& device = *e.env;
-  if (id >= 21 && id <= 27) {
-    e.PDFTag_Header_Names[static_cast<size_t>(id - 21)] = text;
+  if (id >= VEXA_S_TAG_HEADING_1 && id < VEXA_S_TAG_HEADING_1 + std::ssize(e.PDFTag_Header_Names)) {
+    e.PDFTag_Header_Names[static_cast<size_t>(id - VEXA_S_TAG_HEADING_1)] = text;
     return true;
   }
   switch (id) {
-    case 1: device.Info.Author = text; break;
-    case 2: device.Info.Date = text; break;
-    case 3: device.Info.ModDate = text; break;
-    case 4: device.Info.Producer = text; break;
-    case 5: device.Info.Title = text; break;
-    case 6: device.Info.Subject = text; break;
-    case 7: device.Info.Keywords = text; break;
-    case 9: device.IncludedFonts = CommaItems(text); break;
-    case 10: device.ExcludedFonts = CommaItems(text); break;
-    case 11: device.OwnerPassword = text; break;
-    case 12: device.UserPassword = text; break;
-    case 13: device.InputFile = text; break;
-    case 14: device.FMailMergeStart = text; break;
-    case 15: device.FOnDLLGetTextResult = text; break;
-    case 16: device.EMFDebugPath = text; break;
-    case 17:
+    case VEXA_S_AUTHOR: device.Info.Author = text; break;
+    case VEXA_S_DATE: device.Info.Date = text; break;
+    case VEXA_S_MOD_DATE: device.Info.ModDate = text; break;
+    case VEXA_S_PRODUCER: device.Info.Producer = text; break;
+    case VEXA_S_TITLE: device.Info.Title = text; break;
+    case VEXA_S_SUBJECT: device.Info.Subject = text; break;
+    case VEXA_S_KEYWORDS: device.Info.Keywords = text; break;
+    case VEXA_S_EMBEDDED_FONTS: device.IncludedFonts = CommaItems(text); break;
+    case VEXA_S_EXCLUDED_FONTS: device.ExcludedFonts = CommaItems(text); break;
+    case VEXA_S_OWNER_PASSWORD: device.OwnerPassword = text; break;
+    case VEXA_S_USER_PASSWORD: device.UserPassword = text; break;
+    case VEXA_S_INPUT_FILE: device.InputFile = text; break;
+    case VEXA_S_MAIL_MERGE_START: device.FMailMergeStart = text; break;
+    case VEXA_S_GET_TEXT_RESULT: device.FOnDLLGetTextResult = text; break;
+    case VEXA_S_METAFILE_DUMPS: device.EMFDebugPath = text; break;
+    case VEXA_S_BACKGROUND_IMAGE:
       e.BackgroundImagePathEx = text;
       e.BackgroundImageID = 0;
       break;
-    case 18: device.XMPInfoExtension = ToUtf8(text); break;
-    case 19: device.XMPInfoSchemaExtension = ToUtf8(text); break;
-    case 20: device.Info.Lang = text; break;
-    case 30: e.PDFTag_Image_Name = text; break;
-    case 31: device.PDFTagParent = text; break;
-    case 32: e.PDFTag_UL_Name = text; break;
-    case 33: e.PDFTag_OL_Name = text; break;
+    case VEXA_S_XMP_INFO: device.XMPInfoExtension = ToUtf8(text); break;
+    case VEXA_S_XMP_SCHEMA: device.XMPInfoSchemaExtension = ToUtf8(text); break;
+    case VEXA_S_LANGUAGE: device.Info.Lang = text; break;
+    case VEXA_S_TAG_IMAGE: e.PDFTag_Image_Name = text; break;
+    case VEXA_S_TAG_PARENT: device.PDFTagParent = text; break;
+    case VEXA_S_TAG_BULLETS: e.PDFTag_UL_Name = text; break;
+    case VEXA_S_TAG_NUMBERING: e.PDFTag_OL_Name = text; break;
     case VEXA_S_SIGNER: e.SignerName = text; break;
     case VEXA_S_SIGNATURE_REASON: e.SignatureReason = text; break;
     default: return false;
@@ -139,57 +139,57 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
   auto bits = static_cast<uint32_t>(value);
   bool flag = value != 0;
   switch (id) {
-    case 1: device.FEncodeStreamMethod = MemberOf(value, qxASCIIHexEncode); break;
-    case 2: device.FCompressStreamMethod = MemberOf(value, qxCompressFastFlate); break;
-    case 3: device.FPageMode = MemberOf(value, qxFullScreen); break;
-    case 4: device.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
-    case 5: device.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits)); break;
-    case 6: device.InputFileMode = number; break;
-    case 7:
+    case VEXA_I_ENCODE: device.FEncodeStreamMethod = MemberOf(value, qxASCIIHexEncode); break;
+    case VEXA_I_COMPRESS: device.FCompressStreamMethod = MemberOf(value, qxCompressFastFlate); break;
+    case VEXA_I_PAGE_MODE: device.FPageMode = MemberOf(value, qxFullScreen); break;
+    case VEXA_I_FONT_MODE: device.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
+    case VEXA_I_PERMISSIONS: device.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits)); break;
+    case VEXA_I_INPUT_MODE: device.InputFileMode = number; break;
+    case VEXA_I_MONO_THUMBNAIL:
       if (!device.FThumbNail) break;
       e.MonoThumbnail = flag;
       device.FThumbNail->SetFormat(flag ? PixelFormat::Bit1 : PixelFormat::Bit24);
       break;
-    case 8: ApplyJpegCompression(e, number, false); break;
-    case 9: ApplyModeBits(e, bits); break;
-    case 10: device.FDeviceModes = TQXDevModes::FromBits(bits); break;
-    case 11: device.FOptions = TVEXAOptions::FromBits(bits & 0xFFF); break;
-    case 12: ApplyThumbnails(e, number); break;
-    case 13:
+    case VEXA_I_JPEG: ApplyJpegCompression(e, number, false); break;
+    case VEXA_I_OPTIONS: ApplyModeBits(e, bits); break;
+    case VEXA_I_DEVICE_MODES: device.FDeviceModes = TQXDevModes::FromBits(bits); break;
+    case VEXA_I_DEVICE_OPTIONS: device.FOptions = TVEXAOptions::FromBits(bits & 0xFFF); break;
+    case VEXA_I_THUMBNAILS: ApplyThumbnails(e, number); break;
+    case VEXA_I_SECURITY:
       if (!e.FLockedSecurity) device.SetSecurity(static_cast<uint8_t>(value));
       break;
-    case 14: device.OutlineCharset = number; break;
-    case 20: e.UseForAllSubsequent = flag; break;
-    case 21: device.MetaIsDOTNETEMF = flag; break;
-    case 22: device.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
-    case 23: device.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
-    case 24: break;  // leaks are the business of sanitizers
-    case 25: device.FAbortTask = flag; break;
-    case 26: e.SetReferenceDC(value); break;
-    case 28: device.QuickZoomLevelDefault = std::max(number, 1); break;
-    case 29: device.CJK_PRESELECT = number; break;
-    case 30: ApplyOutlineScripts(device, value); break;
-    case 31: device.FGlobalBrightness = number; break;
-    case 32: device.NoOffsetEMF = flag; break;
-    case 33: device.FDeviceModes = device.FDeviceModes | TQXDevModes::FromBits(bits); break;
-    case 34: device.FDeviceModes = device.FDeviceModes - TQXDevModes::FromBits(bits); break;
-    case 35: ConverterPageSwitch = flag; break;
-    case 36: device.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case 37: device.FDeviceModesEx = device.FDeviceModesEx | TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case 38: device.FDeviceModesEx = device.FDeviceModesEx - TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case 39:
-    case 40:
-      if (auto option = ViewerOption(value)) device.FOptions.Put(*option, id == 39);
+    case VEXA_I_OUTLINE_CODE_PAGE: device.OutlineCharset = number; break;
+    case VEXA_I_USE_FOR_ALL: e.UseForAllSubsequent = flag; break;
+    case VEXA_I_MANAGED_METAFILES: device.MetaIsDOTNETEMF = flag; break;
+    case VEXA_I_CID_FONTS: device.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
+    case VEXA_I_PDFA: device.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
+    case VEXA_I_REPORT_LEAKS: break;  // leaks are the business of sanitizers
+    case VEXA_I_ABORT: device.FAbortTask = flag; break;
+    case VEXA_I_REFERENCE_DC: e.SetReferenceDC(value); break;
+    case VEXA_I_COORDINATE_DIVISOR: device.QuickZoomLevelDefault = std::max(number, 1); break;
+    case VEXA_I_CJK: device.CJK_PRESELECT = number; break;
+    case VEXA_I_SCRIPT_OUTLINES: ApplyOutlineScripts(device, value); break;
+    case VEXA_I_BRIGHTNESS: device.FGlobalBrightness = number; break;
+    case VEXA_I_NO_METAFILE_OFFSET: device.NoOffsetEMF = flag; break;
+    case VEXA_I_ADD_MODES: device.FDeviceModes = device.FDeviceModes | TQXDevModes::FromBits(bits); break;
+    case VEXA_I_REMOVE_MODES: device.FDeviceModes = device.FDeviceModes - TQXDevModes::FromBits(bits); break;
+    case VEXA_I_CONVERTER_PAGES: ConverterPageSwitch = flag; break;
+    case VEXA_I_MODES_EX: device.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
+    case VEXA_I_ADD_MODES_EX: device.FDeviceModesEx = device.FDeviceModesEx | TQXDevModesEx::FromBits(bits & 0xFFFF); break;
+    case VEXA_I_REMOVE_MODES_EX: device.FDeviceModesEx = device.FDeviceModesEx - TQXDevModesEx::FromBits(bits & 0xFFFF); break;
+    case VEXA_I_ADD_VIEWER_OPTION:
+    case VEXA_I_REMOVE_VIEWER_OPTION:
+      if (auto option = ViewerOption(value)) device.FOptions.Put(*option, id == VEXA_I_ADD_VIEWER_OPTION);
       break;
-    case 41: e.IgnoreUpdateInfoFromDocument = flag; break;
-    case 42: device.CalculatedPValue = number; break;
-    case 43: device.AlsoEncryptPDFA = flag; break;
-    case 44: device.FPDFVersion = number; break;
-    case 45: TextGlobals.GlobalTextToBaseline = flag; break;
-    case 46: TextGlobals.GlobalFontHeightFromTM = flag; break;
-    case 47:
-    case 48: break;  // a positive font height is always that of the cell
-    case 1013:
+    case VEXA_I_KEEP_INFO: e.IgnoreUpdateInfoFromDocument = flag; break;
+    case VEXA_I_P_VALUE: device.CalculatedPValue = number; break;
+    case VEXA_I_ENCRYPT_PDFA: device.AlsoEncryptPDFA = flag; break;
+    case VEXA_I_PDF_VERSION: device.FPDFVersion = number; break;
+    case VEXA_I_TEXT_TO_BASELINE: TextGlobals.GlobalTextToBaseline = flag; break;
+    case VEXA_I_ALTERNATIVE_HEIGHTS: TextGlobals.GlobalFontHeightFromTM = flag; break;
+    case VEXA_I_HEIGHTS_BY_METRICS:
+    case VEXA_I_HEIGHTS_BY_STEPS: break;  // a positive font height is always that of the cell
+    case VEXA_I_LOCK_SECURITY:
       e.FLockedSecurity = true;
       device.SetSecurity(static_cast<uint8_t>(value));
       break;

@@ -9,20 +9,19 @@
 #include "pdf/fonts/resources.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
-#include "platform/graphics/command_numbers.h"
+#include "platform/graphics/command_records.h"
 #include "platform/metafile/records.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {
 
-constexpr uint32_t kSystemText = 0x1D5CD, kUtf8Text = 0x1D5CE;
 constexpr size_t kHeadSize = 28;
 constexpr int32_t kFirstLogical = 2000, kFirstWithBytes = 3000;
-constexpr int32_t kRegisterImage = 3001;  // its rectangle holds numbers that are no coordinates
 
 std::string_view Chars(std::span<const uint8_t> bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -31,10 +30,10 @@ std::string_view Chars(std::span<const uint8_t> bytes) {
 // "Name=Value", or a name that nobody gave.
 struct NamedValue {
   explicit NamedValue(std::u16string_view text) {
-    size_t equals = text.find(u'=');
-    if (equals == text.npos) return;
-    name = text.substr(0, equals);
-    value = text.substr(equals + 1);
+    const auto parts = SplitNameValue(text);
+    if (!parts.hasValue) return;
+    name = parts.name;
+    value = parts.value;
   }
   std::u16string_view name = u"UNKNOWN", value;
 };
@@ -45,16 +44,9 @@ std::u16string PayloadText(std::span<const uint8_t> payload, bool isUtf8) {
   return text;
 }
 
-int32_t WidthOf(const TQXRect& R) {
-  return Round(double(R.right) - R.left);
-}
-int32_t HeightOf(const TQXRect& R) {
-  return Round(double(R.bottom) - R.top);
-}
-
 void PlaceImage(TQXPDFDevice& device, const TQXRect& R, int32_t image) {
   device.DrawXObject(image, static_cast<float>(R.left), static_cast<float>(R.top),
-                     static_cast<float>(WidthOf(R)), static_cast<float>(HeightOf(R)), false);
+                     static_cast<float>(R.Width()), static_cast<float>(R.Height()), false);
 }
 
 // A picture without a number could not be made.
@@ -69,25 +61,25 @@ void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::
   NamedValue entry(s);
   auto add = [&](int32_t mode, int32_t level) {
     device.AddOutlineNode(TQXPDFOutlineNode::CreateStd(&device, entry.value, entry.name, 0, R.left, R.top,
-                                                       WidthOf(R), HeightOf(R), 0),
+                                                       R.Width(), R.Height(), 0),
                           mode, level);
   };
   if (command == record::Outline) {
     int32_t level = std::exchange(device.DevOutLevel, 0);
-    level == 0 ? add(1, 0) : add(3, level);
+    level == 0 ? add(kOutlineBesideLast, 0) : add(kOutlineByLevels, level);
   } else if (command == record::OutlineDown) {
     if (entry.value.empty()) {
       ++device.DevOutLevel;
     } else {
-      add(4, 0);
+      add(kOutlineBelowLast, 0);
       device.DevOutLevel = 0;
     }
   } else if (s.empty()) {
-    add(2, 1);
+    add(kOutlineUp, 1);
   } else if (entry.value.empty()) {
     --device.DevOutLevel;
   } else {
-    add(2, 0);
+    add(kOutlineUp, 0);
     device.DevOutLevel = 0;
   }
 }
@@ -137,10 +129,11 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
   }
 
   int32_t command = record.I32(0);
-  uint32_t signature = record.U32(4), length = record.U32(24);
-  if ((signature != kSystemText && signature != kUtf8Text) || !record.Holds(kHeadSize, length, 1)) return;
+  const CommandText signature{record.U32(4)};
+  uint32_t length = record.U32(24);
+  if ((signature != CommandText::SystemPage && signature != CommandText::Utf8) || !record.Holds(kHeadSize, length, 1)) return;
   TQXRect R = record.Rect(8);
-  if (FStack->fBottomUpY && command != kRegisterImage) {
+  if (FStack->fBottomUpY && command != record::RegisterImage) {
     R.top = Round(-double(R.top));
     R.bottom = Round(-double(R.bottom));
   }
@@ -151,7 +144,7 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
   std::span<const uint8_t> payload = record.Span(kHeadSize, length);
   bool handled = false;
   if (command < kFirstWithBytes)
-    PSCommand(R, command, PayloadText(payload, signature == kUtf8Text), handled);
+    PSCommand(R, command, PayloadText(payload, signature == CommandText::Utf8), handled);
   else
     PSBinCommand(R, command, payload, handled);
 }
@@ -166,7 +159,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     command += record::Link - record::SecondLink;
   if (handled) return;
 
-  int32_t w = WidthOf(R), h = HeightOf(R);
+  int32_t w = R.Width(), h = R.Height();
   switch (command) {
     case record::Link:
       if (!std::exchange(FIgnoreNextLink, false)) PSCreateHyperLink(R.left, R.top, w, h, s, {});
@@ -217,7 +210,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
 void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<const uint8_t> Data,
                                 bool& handled) {
   switch (command) {
-    case kRegisterImage:
+    case record::RegisterImage:
       FJPEGImageName = u"QuorileJIF_" + IntToStr16(R.left);
       AddXBitmapData(nullptr, Chars(Data), R.top, R.right, R.bottom);
       handled = true;
@@ -229,7 +222,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
       break;
     case record::Attachment:
     case record::UnicodeAttachment:
-      if (FPDFAMode == vexaaOff || AlwaysAttachFiles)
+      if ((FPDFAMode != vexaaLevel3B || AlwaysAttachFiles) && MayAttachFiles())
         AddFileAttachment(R, Data, command == record::UnicodeAttachment, FAddFileAttachmentName);
       handled = true;
       FAddFileAttachmentName.clear();
@@ -243,8 +236,8 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
     case record::EndMark:
     case record::EndInnerMark: EndMarkedContent(); break;
     case record::MemoryRaster: AddMemoryRaster(*this, Data); break;
-    case record::PlacePng: PlaceImageFile(*this, R, u"memory.png", Data); break;
-    case record::PlaceJpeg: PlaceImageFile(*this, R, u"memory.jpg", Data); break;
+    case record::PlacePng: 
+    case record::PlaceJpeg: PlaceImageFile(*this, R, {}, Data); break;
     case record::Type3FontsOn: ++FUseType3Fonts; break;
     case record::Type3FontsOff: --FUseType3Fonts; break;
     default: TQXGenericPSDevice::PSBinCommand(R, command, Data, handled);

@@ -31,7 +31,7 @@ void TQXPDFDevice::StartXForm(std::u16string_view aName, int32_t w, int32_t h, i
   FStack->DeviceXOff = 0;
   FStack->DeviceYOff = Round(CurrentPageSize72.cy);
 
-  LastStream = LastXForm = AddXFORM(aName, w, h, XRes, YRes, 0, {}, {});
+  LastStream = LastXForm = AddXFORM(aName, w, h, XRes, YRes, FPDFAMode == vexaaOff ? 0 : Resource->BeginFormResources().AsReferenceNr(), {}, {});
   LastXForm->FIsForm = true;
   FPageIsOpen = true;
   FWorkOnWatermark = true;
@@ -45,7 +45,6 @@ TQXPDFStream* TQXPDFDevice::AddXFORM(std::u16string_view aName, int32_t w, int32
   std::u16string number = u"vmq" + IntToStr16(std::ssize(Resource->FXObject) + 1);
   std::u16string name(aName.empty() ? number : aName);
   auto form = std::make_unique<TQXPDFStream>(this, 'T');
-  // Pages keep the form that they were drawn with when its name is given to another one.
   form->FObjName = IsFreeResourceName(*this, name) ? name : number;
   form->BoxW = MulDiv(w, 72, ResX);
   form->BoxH = MulDiv(h, 72, ResY);

@@ -16,6 +16,7 @@
 #include "pdf/device/gdi_types.h"
 #include "pdf/device/modes.h"
 #include "platform/runtime/dates.h"
+#include "platform/graphics/command_trust.h"
 
 namespace vexa {
 
@@ -28,7 +29,7 @@ class TQXGenericDevice {
 
   virtual void InitDC();
   // True when a page was opened for it. Raises an Error when the bytes are no enhanced metafile.
-  virtual bool PlayEnhMetaFile(std::span<const uint8_t> metafile, int32_t X, int32_t Y, int32_t W, int32_t H,
+  bool PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X, int32_t Y, int32_t W, int32_t H,
                                bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes);
   virtual bool AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes);
   virtual void AutoEndPage(bool Started);
@@ -148,8 +149,6 @@ class TQXGenericDevice {
   Colour FTransparentBitColor = 0xFFFFFF;
   bool FEMFErrorDuringCreation = false;
   std::atomic<bool> FAbortTask = false;  // a host may set it from elsewhere: playing stops at the next record
-  // Content from outside: its comments are pictures of another program and execute nothing.
-  bool FForeignContent = false;
   DateTime FStartDate = 0;
 
   std::unique_ptr<TQXDCStack> FStack;

@@ -20,6 +20,8 @@ std::span<const uint8_t> BytesOf(std::string_view data) {
   return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
 }
 
+constexpr int kConvertedQuality = 92;
+
 std::u16string ClonesKey(std::u16string_view imageName) {
   return u"AUTO__" + UpperAscii(imageName);
 }
@@ -138,6 +140,13 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
     Error(qxeInvalidBitmap, u"Unknow data format");
     return -1;
   }
+  // The output intent of an archive is RGB.
+  if (FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
+    const auto rgb = jpeg ? WriteJpeg(ReadJpeg(BytesOf(data)), kConvertedQuality) : std::vector<uint8_t>();
+    if (jpeg) return AddBitmapJPEG({reinterpret_cast<const char*>(rgb.data()), rgb.size()}, w, h);
+    Error(qxeText, u"A PDF/A file cannot hold CMYK samples");
+    return -1;
+  }
   TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(BytesOf(data)).Digest();
   if (int32_t number = FindPicture(*this, key)) return number;
 
@@ -168,6 +177,7 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
   if (auto known = clone.Known()) return *known;
   std::string file;
   if (data.empty()) {
+    if (!IsRegularFile(filename)) throw vexa::Error("Cannot open file " + ToUtf8(filename));
     file = ReadWholeFile(filename);
     data = BytesOf(file);
   }

@@ -97,7 +97,7 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
   try {
     switch (record.Type()) {
       case EMR_GDICOMMENT:
-        if (!device_.FForeignContent && record.Holds(12, record.U32(8), 1))
+        if (record.Holds(12, record.U32(8), 1) && MayExecute(trust_, record.Span(12, record.U32(8))))
           device_.GDIComment(record.Span(12, record.U32(8)));
         break;
       case EMR_BITBLT:
@@ -115,6 +115,14 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
   }
 }
 
+std::optional<DibInfo> MetafilePlay::AffordableDib(const std::optional<RecordBitmap>& bitmap) {
+  if (!bitmap || pixelBudget_ < 0) return std::nullopt;
+  const std::optional<DibInfo> dib = ReadDibInfo(bitmap->info);
+  if (!dib || (pixelBudget_ -= dib->width * dib->height) >= 0) return dib;
+  device_.MetafileDamaged(number_);
+  return std::nullopt;
+}
+
 void MetafilePlay::PlayTransfer(const RecordView& record) {
   uint32_t type = record.Type(), operation = record.U32(40);
   int32_t x = record.I32(24), y = record.I32(28), width = record.I32(32), height = record.I32(36);
@@ -123,7 +131,7 @@ void MetafilePlay::PlayTransfer(const RecordView& record) {
     return;
   }
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 84);
-  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  std::optional<DibInfo> dib = AffordableDib(bitmap);
   if (!dib) return;
   bool stretched = type != EMR_BITBLT;
   TQXRect part = PartOrWhole(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : width,
@@ -140,7 +148,7 @@ void MetafilePlay::PlayTransfer(const RecordView& record) {
 
 void MetafilePlay::PlayDib(const RecordView& record) {
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 48);
-  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  std::optional<DibInfo> dib = AffordableDib(bitmap);
   if (!dib) return;
   TQXRect part = PartOrWhole(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
   int32_t width = record.I32(72), height = record.I32(76);
@@ -160,7 +168,7 @@ int32_t MetafilePlay::CreateImageBrush(const RecordView& record) {
   constexpr float kPixel = 30;
   constexpr uint32_t kTextColours = 2;
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 16);
-  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
+  std::optional<DibInfo> dib = AffordableDib(bitmap);
   if (!dib) return 0;
   std::vector<uint8_t> info(bitmap->info.begin(), bitmap->info.end());
   bool inTextColours = dib->bitCount == 1 && dib->entrySize == 4 &&
@@ -215,7 +223,7 @@ void MetafilePlay::PlayGradient(const RecordView& record) {
   // A line of pixels, stretched across.
   constexpr int32_t kMostSteps = 500;
   bool downward = record.U32(32) == 1;
-  int32_t steps = std::clamp(std::abs(downward ? height : width), 2, kMostSteps);
+  int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
   TBitmap line(downward ? 1 : steps, downward ? steps : 1);
   for (int32_t i = 0; i < steps; ++i) {
     auto part = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * i / (steps - 1)); };

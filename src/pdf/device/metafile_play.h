@@ -11,12 +11,13 @@
 
 #include "pdf/device/generic_device.h"
 #include "platform/metafile/records.h"
+#include "platform/images/dib.h"
 
 namespace vexa {
 
 class MetafilePlay {
  public:
-  MetafilePlay(TQXGenericDevice& device, uint32_t handles) : device_(device), handles_(handles + 1) {}
+  MetafilePlay(TQXGenericDevice& device, uint32_t handles, CommandTrust trust) : device_(device), trust_(trust), handles_(handles + 1) {}
   void Play(std::span<const uint8_t> metafile, uint32_t records);
 
  private:
@@ -44,11 +45,14 @@ class MetafilePlay {
 
   void PlayClipRegion(const RecordView& record);
 
+  std::optional<DibInfo> AffordableDib(const std::optional<RecordBitmap>& bitmap);
   void PlayTransfer(const RecordView& record);
   void PlayDib(const RecordView& record);
   void PlayGradient(const RecordView& record);
 
   TQXGenericDevice& device_;
+  const CommandTrust trust_;
+  int64_t pixelBudget_ = 25'000'000;  // compressed pictures of a few bytes can be as large as they like
   int32_t number_ = 0;            // of the record in play
   std::vector<int32_t> handles_;  // of the metafile's objects, in the device's table
   std::vector<TQXPoint> points_;

@@ -114,7 +114,7 @@ bool HasItsFields(const RecordView& record) {
 
 }  // namespace
 
-bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, int32_t X, int32_t Y, int32_t W,
+bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X, int32_t Y, int32_t W,
                                        int32_t H, bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes) {
   if (metafile.empty()) return false;
   DumpMetafile(metafile, EMFDebugPath);
@@ -135,7 +135,7 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, int32_
       SaveDC();
       SaveDCLevel = FStack->Depth();
       StartFresh(*this, units);
-      MetafilePlay(*this, header->handles).Play(metafile, header->records);
+      MetafilePlay(*this, header->handles, trust).Play(metafile, header->records);
     }
   } catch (...) {
     problem = std::current_exception();
@@ -163,6 +163,8 @@ void TQXGenericDevice::MetafileDamaged(int32_t record) {
 }
 
 void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
+  constexpr int64_t kPixelsPerByte = 64;
+  pixelBudget_ += kPixelsPerByte * std::ssize(metafile);
   RecordReader reader(metafile);
   reader.Next();  // the header
   for (number_ = 1; !device_.FAbortTask; ++number_) {

@@ -131,6 +131,16 @@ enum TVEXAPermissionFlag : uint8_t {
 using TVEXAPermission = Set<TVEXAPermissionFlag, uint16_t>;
 enum TVEXASecurity : uint8_t { qxp40bit, qxp128bit, qxpAES256, qxpAES256V2 };
 
+// What becomes of the pages of an input file.
+enum TQXInputFileMode : int32_t {
+  kNoInputFile,
+  kInputPagesFirst,
+  kInputPagesAsForms,  // named "inpage1", "inpage2" and so on
+  kInputPagesBeneath,  // forms too, and each new page lies on its own
+  kInputPagesLast,
+  kInputOnlyRead,
+};
+
 // What the engine reports through TQXPDFDevice::Error.
 enum TQXPDFErrorCode : int32_t {
   qxeNoBookmark = 1,

@@ -8,19 +8,19 @@
 #include "pdf/objects/structure_tree.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/graphics/command_numbers.h"
 
 namespace vexa {
 namespace {
 
 // Pages of tagged documents have at least one element: an empty paragraph.
 void MarkParagraph(TQXPDFDevice& device) {
-  constexpr int32_t kMakeElement = 8, kTypeP = 'P';
-  constexpr int32_t mark[8] = {0, 0, kMakeElement, 0, kTypeP};
+  constexpr int32_t mark[8] = {0, 0, record::FindOrCreate, 0, 'P'};
   std::array<uint8_t, sizeof mark> payload;
   std::memcpy(payload.data(), mark, sizeof mark);
   bool handled = false;
-  device.PSBinCommand({}, 3014, payload, handled);
-  device.PSBinCommand({}, 3015, payload, handled);
+  device.PSBinCommand({}, record::BeginMark, payload, handled);
+  device.PSBinCommand({}, record::EndMark, payload, handled);
 }
 
 }  // namespace
@@ -106,6 +106,7 @@ void TQXPDFDevice::EndPage() {
 
 void TQXPDFDevice::EndXForm() {
   if (!LastXForm) return;
+  Resource->EndFormResources();
   LastStream = std::exchange(LastXForm, nullptr);
   FPageIsOpen = false;
   FinishCurrentStream();

@@ -14,6 +14,8 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/files/files.h"
+#include "platform/runtime/record_view.h"
 
 namespace vexa {
 
@@ -21,7 +23,9 @@ TQXPDFDevice::TQXPDFDevice() {
   Info.Creator = u"Vexa";
 }
 
-TQXPDFDevice::~TQXPDFDevice() = default;
+TQXPDFDevice::~TQXPDFDevice() {
+  if (!FDraftFile.empty()) RemoveFile(FDraftFile);
+}
 
 bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resolution, int32_t /*Rotate*/) {
   if (FStreamIsOpen) EndDoc();
@@ -65,10 +69,14 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
       FCatalog->FOutputIntents->FNoStartEndCodes = true;
       PSAddColorSpace(u"C1", 1, {}, 3, {});
     }
-    ReadInputFile();
+    // Without its old pages the document must not take the place of the input file.
+    if (!ReadInputFile() && !FDraftFile.empty()) {
+      CloseDocument(false);
+      return false;
+    }
     if (ReadPDFMode == 0) WriteFileStartCodes();
   } catch (...) {
-    CloseDocument();
+    CloseDocument(false);
     if (FOutputFailed) return false;  // reported already
     throw;
   }
@@ -83,9 +91,11 @@ bool TQXPDFDevice::OpenOutput() {
     if (Filename.empty() || ReadPDFMode != 0) {
       FOwnOutStream = std::make_unique<TMemoryStream>();
     } else {
+      if (SameFile(InputFile, Filename)) FDraftFile = Filename + u"." + FromUtf8(IntToHex(RecordView(CreateGuid()).U32(0), 8));
       try {
-        FOwnOutStream = std::make_unique<TFileStream>(Filename, FileMode::Create);
+        FOwnOutStream = std::make_unique<TFileStream>(FDraftFile.empty() ? Filename : FDraftFile, FileMode::Create);
       } catch (const StreamError&) {
+        FDraftFile.clear();
         if (!std::exchange(FTestFile, false)) Error(qxeCannotOpenFile, Filename);
         return false;
       }
@@ -97,18 +107,20 @@ bool TQXPDFDevice::OpenOutput() {
   return true;
 }
 
-void TQXPDFDevice::ReadInputFile() {
+// False when there is one that cannot be read.
+bool TQXPDFDevice::ReadInputFile() {
   FInputFilePageCount = 0;
-  if (InputFile.empty() || InputFileMode < 1 || InputFileMode > 5) return;
+  if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
   try {
     ReadPDFFile(InputFile);
     if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, 4, InputFile.c_str(), FInputFilePageCount);
   } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
     Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
-    InputFileMode = 0;
+    InputFileMode = kNoInputFile;
   }
   if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 2, FInputFilePageCount, nullptr);
+  return InputFileMode != kNoInputFile;
 }
 
 void TQXPDFDevice::EndDoc() {
@@ -129,16 +141,20 @@ void TQXPDFDevice::EndDoc() {
       FlushOutput();
     }
   } catch (...) {
-    CloseDocument();
+    CloseDocument(false);
     if (FOutputFailed) return;  // reported already
     throw;
   }
-  CloseDocument();
+  CloseDocument(true);
 }
 
-void TQXPDFDevice::CloseDocument() {
+void TQXPDFDevice::CloseDocument(bool complete) {
   // A file is done; what was made in memory waits for the host.
   if (dynamic_cast<TFileStream*>(FOwnOutStream.get())) SetOutStream(nullptr);
+  if (const std::u16string draft = std::exchange(FDraftFile, {}); !draft.empty()) {
+    if (complete && !RenameFile(draft, FOutputFile)) Error(qxeCannotOpenFile, FOutputFile);
+    RemoveFile(draft);
+  }
   FStreamIsOpen = FPageIsOpen = FOutputIsOpen = false;
   FCurrMemStream = nullptr;
   LastPage = nullptr;

@@ -63,7 +63,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   void StartIncrementalUpdate();
 
   // Playing metafiles. A failure is reported as error 4.
-  void PlayMetafile(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h,
+  void PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w, int32_t h,
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
   void PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
@@ -121,6 +121,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
                          std::u16string_view relationship);
   void AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8,
                          std::u16string_view name);
+  bool MayAttachFiles();  // tells the host when the standard of the document forbids it
   void SetSecurity(int32_t value);
 
   // Comments of metafiles that carry commands.
@@ -285,13 +286,13 @@ class TQXPDFDevice : public TQXGenericPSDevice {
 
  private:
   bool OpenOutput();
-  void ReadInputFile();
-  void CloseDocument();
+  bool ReadInputFile();
+  void CloseDocument(bool complete);
   void FinishCurrentStream();
   void FinishThumbnail();
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
-  void PlayOnThumbnail(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h);
+  void PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h);
   TStream* FOutStream = nullptr;
   std::unique_ptr<TStream> FOwnOutStream;
   void SendOutput(std::string_view bytes, bool toSystem);
@@ -299,6 +300,7 @@ class TQXPDFDevice : public TQXGenericPSDevice {
   std::string FOutputPending;
   bool FOutputFailed = false;
   std::u16string FOutputFile;
+  std::u16string FDraftFile;  // takes the place of the input file once it is complete
   std::unique_ptr<TQXPDFString> FFieldResource;
 };
 

@@ -6,12 +6,14 @@
 
 namespace vexa {
 
-void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h,
+void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w, int32_t h,
                                 int32_t MetaXRes, int32_t MetaYRes) {
   if (records.empty()) return;
   if (!FOutputIsOpen) InitDC();
   try {
-    PlayEnhMetaFile(records, x, y, w, h, false, MetaXRes, MetaYRes);
+    PlayOnThumbnail(records, x, y, w, h);
+    Restored lock(FThumbNailLock, true);
+    PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
   } catch (const std::exception& problem) {
     if (!FOutputFailed) Error(qxeMetafile, FromUtf8(problem.what()));
   }
@@ -19,10 +21,7 @@ void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, int32_t x, int
 
 void TQXPDFDevice::PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                                 int32_t MetaXRes, int32_t MetaYRes) {
-  PlayOnThumbnail(metafile, x, y, w, h);
-  Restored lock(FThumbNailLock, true);
-  Restored foreign(FForeignContent, FForeignContent || !metafile.trustedCommands);
-  PlayMetafile(metafile.Bytes(), x, y, w, h, MetaXRes, MetaYRes);
+  PlayMetafile(metafile.Bytes(), metafile.trust, x, y, w, h, MetaXRes, MetaYRes);
 }
 
 void TQXPDFDevice::MetafileDamaged(int32_t record) {

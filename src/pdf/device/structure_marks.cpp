@@ -10,11 +10,11 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "platform/graphics/command_numbers.h"
+#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {
-
-enum : uint32_t { kNoProperties = 1, kFlat = 2, kArtifact = 4, kMakeElement = 8 };
 
 struct StructurePayload {
   explicit StructurePayload(std::span<const uint8_t> data);
@@ -54,7 +54,7 @@ StructurePayload::StructurePayload(std::span<const uint8_t> data) {
   std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
   type = bytes.substr(std::min(kTypeAt, bytes.size()), kPropertiesAt - kTypeAt);
   type = type.substr(0, type.find('\0'));
-  if (flags & kNoProperties || bytes.size() <= kPropertiesAt) return;
+  if (flags & record::NoProperties || bytes.size() <= kPropertiesAt) return;
   bytes.remove_prefix(kPropertiesAt);
   while (!bytes.empty()) Read(TakeProperty(bytes));
 }
@@ -65,15 +65,13 @@ void StructurePayload::Read(std::string_view property) {
     layout = StrToIntDef(property.substr(kLayout.size(), 8), 0);
     return;
   }
-  size_t equals = property.find('=');
-  if (equals == property.npos) return;
-  std::string_view name = property.substr(0, equals);
+  const auto [name, text, hasValue] = SplitNameValue(property);
   std::u16string* value = SameText(name, "T")            ? &title
                           : SameText(name, "Alt")        ? &alternative
                           : SameText(name, "ActualText") ? &actualText
                           : SameText(name, "Lang")       ? &language
                                                          : nullptr;
-  if (value && value->empty()) *value = FromUtf8(property.substr(equals + 1));
+  if (hasValue && value && value->empty()) *value = FromUtf8(text);
 }
 
 void Describe(TQXPDFStructElement& element, const StructurePayload& payload, std::string_view type) {
@@ -113,28 +111,29 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
   TVEXALayoutElement* layout = payload.layout ? root.FindLayoutElement(*payload.layout) : nullptr;
   if (layout) layout->Used = true;
 
-  if (command == 3016) {
+  if (command == record::StartDocument) {
     root.StartDocument(payload.title);
-  } else if (command == 3017) {
-    root.StartChapter(payload.title, payload.flags & kFlat);
-  } else if (command == 3013) {
-    if (payload.flags & kMakeElement && known(payload.element)) return;
+  } else if (command == record::StartChapter) {
+    root.StartChapter(payload.title, payload.flags & record::FlatChapter);
+  } else if (command == record::StructureElement) {
+    if (payload.flags & record::FindOrCreate && known(payload.element)) return;
     TQXPDFStructElement* parent = CurrentPage ? known(payload.parent) : nullptr;
     TQXPDFStructElement* element = parent ? parent->AddChild(CurrentPage.get()) : root.Add();
     Describe(*element, payload, payload.type);
     FAllGroupElements[payload.element] = element;
   } else {
-    TQXPDFStructElement* element = known(payload.element);
-    if (!element && payload.flags & kMakeElement) {
+    const bool artifact = payload.flags & record::Artifact;  // is no part of the structure
+    TQXPDFStructElement* element = artifact ? nullptr : known(payload.element);
+    if (!element && !artifact && payload.flags & record::FindOrCreate) {
       element = root.Add();
-      Describe(*element, payload, payload.flags & kArtifact ? "Span" : payload.type);
+      Describe(*element, payload, payload.type);
       FAllGroupElements[payload.element] = element;
     }
     if (element && layout) {
       element->FStyle = layout;
       element->FC = layout->name;
     }
-    BeginMarkedContent(*this, element, payload.type, payload.flags & kArtifact);
+    BeginMarkedContent(*this, element, payload.type, artifact);
   }
 }
 

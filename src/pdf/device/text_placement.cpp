@@ -11,6 +11,7 @@
 #include "pdf/device/text_call.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "platform/graphics/outline_text.h"
 
 namespace vexa {
 namespace {
@@ -99,7 +100,7 @@ void TQXTextCall::MeasureAgain() {
   if (advances.empty() || options & kTextGlyphIndex) return;
   std::vector<int32_t> measured(advances.begin(), advances.end());
   for (size_t i = 0; i < text.size(); ++i)
-    if (text[i] > ' ') measured[i] = Round(font->TextWidth(text.substr(i, 1)) * size * scaling / kEm);
+    if (text[i] > ' ') measured[i] = Round(OutlineWidth(font, text.substr(i, 1)) * size * scaling / kEm);
   room.decodedAdvances = std::move(measured);
   advances = room.decodedAdvances;
 }
@@ -112,7 +113,7 @@ double TQXTextCall::Width(size_t from, size_t to) const {
   if (options & kTextGlyphIndex)
     for (char16_t glyph : text.substr(from, to - from)) own += font->GlyphAdvance(glyph);
   else
-    own = font->TextWidth(text.substr(from, to - from));
+    own = OutlineWidth(font, text.substr(from, to - from));
   return own * size * scaling / kEm;
 }
 

@@ -20,6 +20,8 @@ enum Charset : uint8_t {
   kDefault = 1,
   kSymbol = 2,
   kHangul = 129,
+  kChinese = 134,
+  kVietnamese = 163,
   kHebrew = 177,
   kArabic = 178,
   kThai = 222,
@@ -34,7 +36,7 @@ constexpr char16_t kFirstLetter = 0x370;
 constexpr Script kScripts[] = {
     {0x0370, 0x03FF, 161},         {0x0400, 0x052F, 204},         {0x0590, 0x05FF, kHebrew},
     {0x0600, 0x06FF, kArabic},     {0x0750, 0x077F, kArabic},     {0x0E00, 0x0E7F, kThai},
-    {0x1100, 0x11FF, kHangul},     {0x2E80, 0x3000, kIdeographs}, {0x3002, 0x312F, kIdeographs},
+    {0x1100, 0x11FF, kHangul}, {0x1EA0, 0x1EF9, kVietnamese}, {0x2E80, 0x3000, kIdeographs}, {0x3002, 0x300D, kChinese}, {0x300E, 0x3040, kIdeographs}, {0x3041, 0x30FF, kChinese}, {0x3100, 0x312F, kIdeographs},
     {0x3130, 0x318F, kHangul},     {0x3190, 0x9FFF, kIdeographs}, {0xAC00, 0xD7A3, kHangul},
     {0xF900, 0xFAFF, kIdeographs}, {0xFB1D, 0xFB4F, kHebrew},     {0xFB50, 0xFDFF, kArabic},
     {0xFE30, 0xFE4F, kIdeographs}, {0xFE70, 0xFEFC, kArabic},     {0xFF00, 0xFFEF, kIdeographs},
@@ -61,7 +63,7 @@ int32_t CharsetOf(char32_t character, const TQXGenericPSDevice& device) {
     if (PageHas(kAnsi, character)) return 0;
     const auto latin = std::find_if(std::begin(kLatinCharsets), std::end(kLatinCharsets),
                                     [=](int32_t charset) { return PageHas(charset, character); });
-    return latin == std::end(kLatinCharsets) ? 0 : *latin;
+    return latin == std::end(kLatinCharsets) ? kVietnamese : *latin;  // whose font takes any letter
   }
   for (const Script& script : kScripts)
     if (character >= script.first && character <= script.last)
@@ -79,7 +81,7 @@ bool WritesCodes(const TQXGenericPSDevice& device) {
 // font. Hosts that want them nevertheless forbid the outlines, which are seen everywhere. The joined forms of
 // Arabic letters have no codes.
 bool HasCodesFor(int32_t charset, const TQXGenericPSDevice& device) {
-  if (charset == kArabic) return false;
+  if (charset == kArabic || charset == kVietnamese) return false;
   return !IsEastAsian(charset) || device.FDeviceModes.Has(qxNoOutlinesForASIANInPDFA);
 }
 
@@ -177,16 +179,20 @@ void TQXTextCall::JoinAccents() {
 
 void TQXTextCall::ChooseCharset(int32_t set) {
   script = set;
+  bool borrowed = false;  // asking for the character set would change the face of all letters
   if (set <= kDefault && !plain && !(options & kTextGlyphIndex)) {
     for (char16_t character : text) {
       const int32_t found = character < 0x100 ? 0 : CharsetOf(character, device);
       if (found == 0) continue;
       script = found;
+      uint16_t glyph = kMissingGlyph;
+      font->GlyphIndexes({&character, 1}, &glyph);
+      borrowed = glyph == kMissingGlyph && !IsEastAsian(script);
       break;
     }
   }
   const bool byCode = WritesCodes(device);
-  if (byCode && HasCodesFor(script, device)) set = script;
+  if (byCode && !borrowed && HasCodesFor(script, device)) set = script;
   if (IsEastAsian(set) && !(byCode && HasCodesFor(set, device))) {
     // The face that the system found for the character set shows all its letters without it.
     face.emplace(state.faFontName, font->FaceName());
@@ -207,7 +213,7 @@ void TQXTextCall::ChooseType3() {
 bool TQXTextCall::SignsAsGlyphs() const {
   if (!device.FOptions.Has(qxAllSymbolFontsAsGlyph)) return false;
   const std::u16string_view name = state.faFontName;
-  return font->IsSymbol() || SameText(name, u"Cambria Math") || StartsWithText(name, u"Segoe UI");
+  return font->IsSymbol() || SameText(name, u"Cambria Math") || SameText(name, u"Segoe UI") || SameText(name, u"Segoe UI Symbol");
 }
 
 bool TQXTextCall::IsOutlined() const {
@@ -236,10 +242,11 @@ std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character
   const int32_t set = CharsetOf(character, device);
   const bool byCode = WritesCodes(device);
   const bool arabic = set == kArabic && !device.FDeviceModes.Has(qxArabicAlwaysAsOutline);
-  if (byCode && !arabic && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
+  if (byCode && !arabic && set != kVietnamese && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
 
   LogFont request = font->Request();
-  request.lfCharSet = static_cast<uint8_t>(set == kAnsi ? kDefault : set);
+  // Ideographs are an em wide in any face. Other letters come from the face that they were measured with.
+  if (IsEastAsian(set)) request.lfCharSet = static_cast<uint8_t>(set);
   const std::shared_ptr<const Font> other = Font::Create(request);
   std::u16string sample;
   AppendCodePoint(sample, character);

@@ -12,6 +12,7 @@
 namespace vexa {
 namespace {
 
+constexpr char16_t kFirstIdeograph = 0x2E80;
 constexpr double kSlant = 0.15;
 constexpr size_t kLongestPart = 1000;  // readers have a limit, and so has the search for fonts
 
@@ -126,7 +127,10 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
     const bool replaced = !HasGlyph(*font, text[from]);
     const auto after = text.begin() + static_cast<ptrdiff_t>(next);
     const auto end = std::find_if(after, text.begin() + static_cast<ptrdiff_t>(to), [&](char16_t c) {
-      return (!latin && IsLetterOfLatinText(c)) || (replaced && c > u' ' && HasGlyph(*font, c));
+      if (!replaced) return !latin && IsLetterOfLatinText(c);
+      if (c <= u' ' || HasGlyph(*font, c)) return true;
+      const auto other = c < kFirstIdeograph ? ChoiceFor(c) : choice;
+      return !other || other->face != choice->face;
     });
     Restored name(state.faFontName, std::move(choice->face));
     Restored set(state.fFontData.lfCharSet, static_cast<uint8_t>(choice->charset));

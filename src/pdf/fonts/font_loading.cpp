@@ -12,7 +12,7 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kArabicCharset = 178;
+constexpr int32_t kVietnameseCharset = 163, kArabicCharset = 178;
 
 bool IsAsianCharset(int32_t charset) {
   return charset == 128 || charset == 129 || charset == 134 || charset == 136;
@@ -131,8 +131,11 @@ void TQXPDFFont::MeasureCodes() {
 TQXPDFCidFontMode TQXPDFFont::ChooseCIDMode(bool NoCID) const {
   if (NoCID) return qxCIDOff;
   const TQXPDFCidFontMode mode = Owner->CidFontMode();
-  // The joined forms of letters are in no code page.
-  if (CharSet == kArabicCharset && (mode == qxCIDOff || mode == qxCIDSymbolOnly)) return qxCIDCompressed;
+  // Joined Arabic letters and Vietnamese ones with two accents are in no code page, and an archive allows a
+  // simple font no other than the Western one.
+  const bool beyondCodes = CharSet == kArabicCharset || CharSet == kVietnameseCharset ||
+                           (Owner->FPDFAMode != vexaaOff && CharSet > kSymbolCharset && CodePage != 1252 && !FPlatformFont->IsSymbol());
+  if (beyondCodes && (mode == qxCIDOff || mode == qxCIDSymbolOnly)) return qxCIDCompressed;
   if (mode != qxCIDSymbolOnly) return mode;
   return CharSet == kSymbolCharset || FPlatformFont->IsSymbol() ? qxCIDUnicode : qxCIDOff;
 }

@@ -32,7 +32,7 @@ TQXPDFResource::~TQXPDFResource() = default;
 int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {
   FXObject.push_back({std::u16string(name), std::move(object)});
   auto number = static_cast<int32_t>(FXObject.size());
-  if (!name.empty()) FFormNumbers[UpperAscii(name)] = number;
+  if (!name.empty()) FFormNumbers.try_emplace(UpperAscii(name), number);
   return number;
 }
 
@@ -52,8 +52,21 @@ TQXPDFStream* TQXPDFResource::FindPattern(std::u16string_view name) const {
 void TQXPDFResource::WriteIt() {
   WriteNew(FEncodingVectors);
   WriteNew(FFont);
-  UpdateXRef();
-  Owner->RawWriteLN(ObjStart());
+  WriteDictionary(*this, FXObject.size(), FXObject.size());
+  for (const auto& [object, form, end] : formResources) WriteDictionary(*object, form, end);
+}
+
+TQXCustomPDFType& TQXPDFResource::BeginFormResources() {
+  return *formResources.emplace_back(std::make_unique<TQXCustomPDFType>(Owner), FXObject.size(), 0).object;
+}
+
+void TQXPDFResource::EndFormResources() {
+  if (!formResources.empty()) formResources.back().end = FXObject.size();
+}
+
+void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end) {
+  object.UpdateXRef();
+  Owner->RawWriteLN(object.ObjStart());
   Owner->RawWriteLN("/ProcSet [/PDF/Text/ImageC]");
 
   if (!FFont.empty()) {
@@ -84,7 +97,7 @@ void TQXPDFResource::WriteIt() {
     Owner->RawWriteLN(spaces += ">>");
   }
   std::vector<TQXCustomPDFType*> objects;
-  for (const auto& [name, object] : FXObject) objects.push_back(object.get());
+  for (size_t i = 0; i < end; ++i) objects.push_back(i == without ? nullptr : FXObject[i].object.get());
   WriteListResReferences("XObject", "/vmq", objects, 1);
   Owner->RawWriteLN(">>\r\nendobj");
 }

@@ -31,6 +31,9 @@ class TQXPDFResource : public TQXCustomPDFType {
   explicit TQXPDFResource(TQXPDFDevice* owner);
   ~TQXPDFResource() override;
   void WriteIt() override;
+  // An archive lets no form hold itself, so each has resources of its own: all that was there when it ended.
+  TQXCustomPDFType& BeginFormResources();
+  void EndFormResources();
 
   // Finds or makes the font, makes it the current one and answers its number from 1. Raises an Error when no
   // font can be found at all.
@@ -77,6 +80,13 @@ class TQXPDFResource : public TQXCustomPDFType {
   } FTextFont;
 
  private:
+  struct FormResources {
+    std::unique_ptr<TQXCustomPDFType> object;
+    size_t form, end;  // places in FXObject
+  };
+  std::vector<FormResources> formResources;
+  void WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end);
+
   struct FontRequest {
     std::u16string name, original;
     int32_t charset, width;

@@ -31,15 +31,16 @@ class FieldFont {
     // The fonts that every reader has know the letters of western Europe alone.
     bool lost = false;
     EncodeText(text, kWinAnsi, &lost);
-    if (lost && installed_.empty()) installed_ = u"Arial";
-    resource_ = look.font == u"Times" || look.font == u"Cour" || look.font == u"ZaDb" ? ToUtf8(look.font)
+        resource_ = look.font == u"Times" || look.font == u"Cour" || look.font == u"ZaDb" ? ToUtf8(look.font)
                                                                                       : std::string("Helv");
+    // An archive embeds every font that it shows.
+    if ((lost || device.FPDFAMode != vexaaOff) && installed_.empty()) installed_ = StandardFace();
     request_.lfHeight = -1000;
     request_.lfCharSet = static_cast<uint8_t>(look.charset > 1 ? look.charset : 1);
     request_.SetFaceName(installed_.empty() ? StandardFace() : std::u16string_view(installed_));
     measured_ = Font::Create(request_);
     // Fonts that are drawn letter by letter have no codes to tell.
-    if (IsInstalled() && ShowOnPage(text).font.empty()) installed_.clear();
+    if (IsInstalled() && !text.empty() && ShowOnPage(text).font.empty()) installed_.clear();
   }
 
   bool IsInstalled() const { return !installed_.empty(); }
@@ -47,6 +48,7 @@ class FieldFont {
 
   // Parts of one font each.
   std::vector<ShownText> Show(std::u16string_view text) {
+    if (text.empty() && IsInstalled()) return {};
     if (!IsInstalled()) return {{resource_, EncodeText(text, kWinAnsi)}};
     std::vector<ShownText> parts{ShowOnPage(text)};
     if (parts[0].codes.size() == text.size() * (device_.FCurrFontIsCID ? 2 : 1)) return parts;
@@ -223,6 +225,10 @@ std::string DrawTextAppearance(TQXPDFDeviceEX& device, std::u16string_view text,
       content);
 }
 
+std::string DrawEmptyAppearance(TQXPDFDeviceEX& device) {
+  return Write(device, "/Type/XObject/Subtype/Form" + BoxOf(1, 1) + "/Resources <<>>", {});
+}
+
 std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t height,
                                  const TQXFieldLook& look) {
   const std::string w = IntToStr(width), h = IntToStr(height);
@@ -238,7 +244,7 @@ std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t 
                             " " + top + " l S 3 " + top + " m " + right + " 3 l S\r";
   std::string looks =
       "/Yes " + Write(device, dictionary, "q " + ground + cross + (look.border ? border : "") + " Q\r");
-  if (look.border) looks += " /Off " + Write(device, dictionary, "q " + ground + border + " Q\r");
+  if (look.border || device.FPDFAMode != vexaaOff) looks += " /Off " + Write(device, dictionary, "q " + ground + (look.border ? border : "") + " Q\r");
   return looks;
 }
 

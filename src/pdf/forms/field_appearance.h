@@ -26,4 +26,7 @@ std::string DrawTextAppearance(TQXPDFDeviceEX& device, std::u16string_view text,
 std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t height,
                                  const TQXFieldLook& look);
 
+// For a widget that shows nothing.
+std::string DrawEmptyAppearance(TQXPDFDeviceEX& device);
+
 }  // namespace vexa

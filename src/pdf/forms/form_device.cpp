@@ -12,6 +12,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {
@@ -28,12 +29,6 @@ T ValueAt(std::span<const uint8_t> data, size_t at) {
   T value;
   std::memcpy(&value, data.data() + at, sizeof(value));
   return value;
-}
-
-std::pair<std::u16string_view, std::u16string_view> NameAndValue(std::u16string_view text) {
-  size_t equals = text.find(u'=');
-  if (equals == text.npos) return {text, {}};
-  return {text.substr(0, equals), text.substr(equals + 1)};
 }
 
 bool IsStandardFont(std::u16string_view name) {
@@ -63,8 +58,7 @@ void TQXPDFDeviceEX::GDIComment(std::span<const uint8_t> data) {
 
 // The commands of forms and scripts; false for others.
 bool TQXPDFDeviceEX::FormCommand(const TQXRect& R, int32_t command, std::u16string_view s) {
-  auto [name, value] = NameAndValue(s);
-  bool hasValue = s.find(u'=') != s.npos;
+  const auto [name, value, hasValue] = SplitNameValue(s);
   switch (command) {
     case record::NumberedFormElement:
       AddFormElement(R, std::u16string(s) + u"/T(Field" + IntToStr16(FieldNo) + u")", {});
@@ -119,8 +113,7 @@ void TQXPDFDeviceEX::DrawJpegRecord(const TQXRect& R, std::span<const uint8_t> D
 
 void TQXPDFDeviceEX::PSBinCommand(const TQXRect& R, int32_t command, std::span<const uint8_t> Data,
                                   bool& handled) {
-  constexpr int32_t kJpegPicture = 3005;
-  if (command != kJpegPicture) return TQXPDFDevice::PSBinCommand(R, command, Data, handled);
+  if (command != record::JpegPicture) return TQXPDFDevice::PSBinCommand(R, command, Data, handled);
   DrawJpegRecord(R, Data);
   handled = true;
 }
@@ -181,6 +174,10 @@ int32_t TQXPDFDeviceEX::AddAnnotation(std::string_view Subtype, int32_t LinkedId
   std::string& entries = annotation->FValueStr;
   if (size_t at = entries.find(Subtype); FEncryptInfo && at != entries.npos)
     entries.replace(at, Subtype.size(), EncipherStrings(*annotation, Subtype));
+  // In an archive everything is printed, and a widget brings its own look.
+  if (FPDFAMode != vexaaOff && NumberOfKey(entries, "/F") == 0) entries += "/F 4";
+  if (FPDFAMode != vexaaOff && entries.find("/Widget") != entries.npos && entries.find("/AP") == entries.npos)
+    entries += "/AP <</N " + DrawEmptyAppearance(*this) + ">>";
   // The field of the last signature comes with the update that signs.
   if (auto& signatures = FCatalog->FDocMDP; (Flags & kSignatureField) && !signatures.empty()) {
     annotation->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());

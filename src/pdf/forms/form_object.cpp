@@ -36,6 +36,7 @@ void TVEXAAcroForm::WriteFieldResource() {
       {"Helv", "Helvetica"}, {"Cour", "Courier"}, {"Times", "Times-Roman"}, {"ZaDb", "ZapfDingbats"}};
   std::string list;
   for (auto [name, base] : kFonts) {
+    if (Owner->FPDFAMode != vexaaOff) break;  // an archive names no font that it does not hold
     TQXPDFString font(Owner, u"");
     font.AsPDFCode = true;
     std::string entries =

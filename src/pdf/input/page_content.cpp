@@ -11,6 +11,7 @@ namespace {
 // What all contents together may take once they are decoded: pages can share streams, and damaged files do it
 // without end.
 constexpr int64_t kDecodedPerByte = 1000;
+constexpr int64_t kMostOfOnePage = 1 << 28;
 
 std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary) {
   InputValue filter = file.Resolve(dictionary.Find("Filter"));
@@ -26,33 +27,42 @@ std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary)
 InputContentReader::InputContentReader(TQXPDFDevice& device, const InputPdf& file)
     : device(device), file(file), budget(file.Size() * kDecodedPerByte) {}
 
-std::vector<InputObject> InputContentReader::Streams(const InputPage& page) const {
+void InputContentReader::Spend(size_t bytes) {
+  budget -= static_cast<int64_t>(bytes);
+  if (budget < 0) throw Error("The contents of the pages are too large");
+}
+
+std::vector<InputObject> InputContentReader::Streams(const InputPage& page) {
   std::vector<InputObject> streams;
   InputValue contents = page.entries.Find("Contents");
   InputValue array = file.Resolve(contents);
+  Spend(array.text.size());
   InputScanner scanner(array.kind == InputValue::Array ? array.Inside() : contents.text);
   for (InputValue part = scanner.Value(); part.kind != InputValue::None; part = scanner.Value()) {
     InputObject stream = file.Object(part);
+    Spend(stream.value.text.size());
     if (stream.isStream && !stream.data.empty()) streams.push_back(stream);
   }
   return streams;
 }
 
-std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {
+// These are made for pictures.
+bool InputContentReader::HasPredictor(const InputObject& stream) const {
   InputDictionary dictionary(stream.value);
   InputValue parameters = file.Resolve(dictionary.Find("DecodeParms"));
   if (parameters.kind == InputValue::Array)
     parameters = file.Resolve(InputScanner(parameters.Inside()).Value());
-  // These are made for pictures.
-  if (file.Resolve(InputDictionary(parameters).Find("Predictor")).AsInteger() > 1)
-    throw Error("The contents of a page have a predictor");
+  return file.Resolve(InputDictionary(parameters).Find("Predictor")).AsInteger() > 1;
+}
+
+std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {
+  if (HasPredictor(stream)) throw Error("The contents of a page have a predictor");
   TQXPDFStream decoder(&device, 'I');
   decoder.FContents = data;
-  decoder.FFilters = FilterNames(file, dictionary);
+  decoder.FFilters = FilterNames(file, InputDictionary(stream.value));
   if (decoder.FFilters.find("/LZW") != std::string::npos) throw Error("LZWDecode is not supported!");
-  decoder.DecodeInputFilters();
-  budget -= std::ssize(decoder.FContents);
-  if (budget < 0) throw Error("The contents of the pages are too large");
+  decoder.DecodeInputFilters(std::min(budget, kMostOfOnePage));
+  Spend(decoder.FContents.size());
   return std::move(decoder.FContents);
 }
 
@@ -65,7 +75,7 @@ void InputContentReader::Check(const InputPage& page) {
       // The first code, of nine bits, clears the table.
       if (stream.data.size() < 2 || stream.data[0] != '\x80' || (stream.data[1] & 0x80))
         throw Error("The contents of a page are damaged");
-    } else if (filters.find("/LZW") == std::string::npos) {
+    } else if (filters.find("/LZW") == std::string::npos && !HasPredictor(stream)) {
       Decode(stream, stream.data.substr(0, kStart));
     }
   }

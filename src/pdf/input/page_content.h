@@ -24,7 +24,9 @@ class InputContentReader {
   std::string Decoded(const InputPage& page);
 
  private:
-  std::vector<InputObject> Streams(const InputPage& page) const;
+  std::vector<InputObject> Streams(const InputPage& page);
+  bool HasPredictor(const InputObject& stream) const;
+  void Spend(size_t bytes);
   std::string Decode(const InputObject& stream, std::string_view data);
   TQXPDFDevice& device;
   const InputPdf& file;

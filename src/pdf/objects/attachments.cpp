@@ -44,6 +44,7 @@ void AddElement(TVEXAEmbeddedFiles& files, std::unique_ptr<TVEXAEmbeddedFile> fi
 
 void AttachToDocument(TQXPDFDevice& device, std::u16string_view name, std::u16string_view description,
                       std::u16string_view relationship, std::unique_ptr<TVEXAEmbeddedFile> file) {
+  if (!device.MayAttachFiles()) return;
   auto files = std::make_unique<TVEXAEmbeddedFiles>(&device);
   files->InAFArray = true;
   files->FFileSpecNameStr = name;
@@ -190,6 +191,12 @@ void TVEXAEmbeddedFiles::WriteAnnotation() {
   files.WriteIt();
 }
 
+bool TQXPDFDevice::MayAttachFiles() {
+  if (FPDFAMode == vexaaOff || FPDFAMode == vexaaLevel3B || AlwaysAttachFiles) return true;
+  Error(qxeText, u"The file is not attached: of the PDF/A standards, only PDF/A-3 allows that");
+  return false;
+}
+
 void TQXPDFDevice::AddFileAttachment(std::u16string_view name, std::u16string_view description,
                                      std::string_view data, std::string_view mime, DateTime modified,
                                      DateTime created, std::u16string_view relationship) {
@@ -229,6 +236,7 @@ void TQXPDFDevice::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> 
   std::u16string packageName = NameText(FixedText(head, 0, kNameSize));
   auto files = std::make_unique<TVEXAEmbeddedFiles>(this);
   files->IsUTF8 = isUTF8;
+  files->AFRelationship = _CurrAFRelationship;
   files->FFileSpecNameStr = name.empty() ? packageName : name;
   uint8_t icon = head.U8(kIconAt);
   files->FIcon = icon <= qxemTag ? static_cast<TPDFEmbeddedFileElementIcon>(icon) : qxemNone;

@@ -126,10 +126,11 @@ std::string RunLengthEncode(std::string_view data) {
   return out.size() < data.size() ? out : std::string();
 }
 
-std::string RunLengthDecode(std::string_view data) {
+std::string RunLengthDecode(std::string_view data, int64_t limit) {
   std::string out;
   for (size_t i = 0; i < data.size();) {
     auto length = static_cast<unsigned char>(data[i++]);
+    if (std::ssize(out) > limit) throw Error("The decompressed data are too long");
     if (length == 128 || i == data.size()) break;
     if (length < 128) {
       out.append(data, i, size_t(length) + 1);

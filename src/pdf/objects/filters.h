@@ -24,7 +24,7 @@ std::string ZCompress(std::string_view data, int32_t level);
 std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 
 std::string RunLengthEncode(std::string_view data);  // empty when it would not get shorter
-std::string RunLengthDecode(std::string_view data);
+std::string RunLengthDecode(std::string_view data, int64_t limit = int64_t(1) << 30);  // raises behind it
 std::string ASCII85Encode(std::string_view data);
 std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error", as the next one
 std::string ASCIIHexEncode(std::string_view data);

@@ -107,6 +107,7 @@ void TQXCustomPDFType::WriteListResReferences(std::string_view name, std::string
   std::string text = "/";
   text.append(name).append(" << ");
   for (size_t i = 0; i < list.size(); ++i) {
+    if (!list[i]) continue;
     if (i > 0) text += "\r\n";
     if (!itemnames.empty()) {
       if (list[i]->FObjName.empty())

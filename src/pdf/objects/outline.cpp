@@ -134,11 +134,11 @@ int32_t TQXPDFDevice::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, in
   if (named && !named->FParent) named = last;
 
   switch (levelmode) {
-    case 2:  // one level up; with a level the entry itself is left out
+    case kOutlineUp:
       if (last && last->ParentNode) outline.FLastNode = last->ParentNode;
       if (level == 0) outline.Add(outline.FLastNode, entry);
       break;
-    case 3: {  // so many levels deeper or higher
+    case kOutlineByLevels: {
       constexpr int32_t kMostEmptyLevels = 100;
       for (int32_t i = 1; i < std::min(level, kMostEmptyLevels); ++i)
         outline.AddChild(outline.FLastNode,
@@ -149,11 +149,11 @@ int32_t TQXPDFDevice::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, in
         outline.Add(Above(last, -int64_t(level)), entry);
       break;
     }
-    case 4: outline.AddChild(last, entry); break;
-    case 5:  // behind the entry with that number
+    case kOutlineBelowLast: outline.AddChild(last, entry); break;
+    case kOutlineBehindNumber:
       outline.Add(level == 0 ? nullptr : Above(named, -int64_t(level)), entry);
       break;
-    case 6:  // below the entry with that number
+    case kOutlineBelowNumber:
       level == 0 ? outline.Add(nullptr, entry) : outline.AddChild(named, entry);
       break;
     default: outline.Add(last, entry);

@@ -7,6 +7,16 @@
 
 namespace vexa {
 
+// Where a new entry goes, and what its level says.
+enum OutlinePlace : int32_t {
+  kOutlineBesideLast = 1,
+  kOutlineUp = 2,        // one level; with a level the entry itself is left out
+  kOutlineByLevels = 3,  // so many levels deeper or higher
+  kOutlineBelowLast = 4,
+  kOutlineBehindNumber = 5,  // the level is the number of an entry
+  kOutlineBelowNumber = 6,
+};
+
 class TQXPDFOutlineNode : public TQXCustomPDFType {
  public:
   // Modes 0 to 7: /XYZ, /Fit, /FitV, /FitH, /FitR, /FitB, /FitBV, /FitBH. Points from the top of the page.

@@ -44,11 +44,10 @@ void Compress(TQXPDFStream& stream, TQXCompressStreamMethod method) {
   stream.IsBinary = true;
 }
 
-std::string Inflate(std::string_view data) {
-  constexpr int64_t kLimit = 1 << 28;  // more than any page has to draw
+std::string Inflate(std::string_view data, int64_t limit) {
   bool damaged = false;
   try {
-    std::string plain = ZDecompress(data, kLimit, &damaged);
+    std::string plain = ZDecompress(data, limit, &damaged);
     if (!damaged || !plain.empty()) return plain;  // half a page is better than none
   } catch (const EZLibError&) {
   }
@@ -57,11 +56,11 @@ std::string Inflate(std::string_view data) {
 
 struct Decoder {
   std::string_view name, shortName;
-  std::string (*decode)(std::string_view data);
+  std::string (*decode)(std::string_view data, int64_t limit);
 };
 constexpr Decoder kDecoders[] = {
-    {"ASCII85Decode", "A85", ASCII85Decode},
-    {"ASCIIHexDecode", "AHx", ASCIIHexDecode},
+    {"ASCII85Decode", "A85", [](std::string_view data, int64_t) { return ASCII85Decode(data); }},
+    {"ASCIIHexDecode", "AHx", [](std::string_view data, int64_t) { return ASCIIHexDecode(data); }},
     {"RunLengthDecode", "RL", RunLengthDecode},
     {"FlateDecode", "Fl", Inflate},
 };
@@ -120,7 +119,7 @@ void TQXPDFStream::AddCCITTFaxDecodeFilter() {
   AddFilter(*this, "/CCITTFaxDecode");
 }
 
-void TQXPDFStream::DecodeInputFilters() {
+void TQXPDFStream::DecodeInputFilters(int64_t limit) {
   while (!FFilters.empty()) {
     size_t start = FFilters.find('/');
     if (start == std::string::npos) break;
@@ -130,7 +129,7 @@ void TQXPDFStream::DecodeInputFilters() {
       return SameText(name, known.name) || SameText(name, known.shortName);
     });
     if (decoder == std::end(kDecoders)) throw Error("Unknown filter " + std::string(name));
-    FContents = decoder->decode(FContents);
+    FContents = decoder->decode(FContents, limit);
     FFilters.erase(0, std::min(end, FFilters.size()));
   }
   FFilters.clear();

@@ -30,7 +30,7 @@ class TQXPDFStream : public TQXCustomPDFType {
   void AddCCITTFaxDecodeFilter();
   // Undoes the filters named in FFilters as far as they are known, and takes each of them off the list.
   // Raises an Error for damaged data and for filters that it does not know.
-  void DecodeInputFilters();
+  void DecodeInputFilters(int64_t limit = 1 << 28);  // of the decoded bytes: more than any page has to draw
 
   std::string FContents;
   std::string FFilters;         // as written, the one applied last first: "/ASCII85Decode/FlateDecode"

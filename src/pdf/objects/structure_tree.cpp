@@ -31,7 +31,9 @@ TQXPDFStructElement* AddKid(TQXPDFStructElement* parent) {
 }
 
 TQXPDFStructElement* OpenDocument(TQXPDFStructTreeRoot& root) {
-  if (!root.FDocument) root.StartDocument({})->FS = root.Owner->PDFTagParent;
+  if (root.FDocument) return root.FDocument;
+  root.StartDocument({});
+  if (!root.Owner->PDFTagParent.empty()) root.FDocument->FS = root.Owner->PDFTagParent;
   return root.FDocument;
 }
 
@@ -66,6 +68,14 @@ std::string Contents(const TQXPDFStructElement& element) {
   if (items == 0) return {};
   bool single = items == 1 && element.FKids.empty();
   return single ? "/K " + text : "/K [" + text + "]";
+}
+
+// Readers know these without a role.
+bool IsStandardType(std::u16string_view name) {
+  constexpr std::u16string_view kTypes =
+      u" Document Part Art Sect Div BlockQuote Caption TOC TOCI Index NonStruct Private P H H1 H2 H3 H4 H5 H6 L LI "
+      u"Lbl LBody Table TR TH TD Span Quote Note Reference BibEntry Code Link Figure Formula Form ";
+  return name.find(u' ') == name.npos && kTypes.find(u" " + std::u16string(name) + u" ") != kTypes.npos;
 }
 
 // The tree that leads from the key of a page to its elements.
@@ -105,6 +115,7 @@ TQXPDFStructElement* TQXPDFStructElement::AddChild(TQXPDFPage* page) {
 
 void TQXPDFStructElement::WriteIt() {
   for (const auto& kid : FKids) kid->WriteIt();
+  if (FS == u"UL" || FS == u"OL") FRoot->FUsesListTypes = true;
   UpdateXRef();
   std::string text =
       ObjStart() + " /Type/StructElem/S/" + (FS.empty() ? "NonStruct" : MakeNamePDFConform(FS));
@@ -198,8 +209,11 @@ void TQXPDFStructTreeRoot::WriteIt() {
     if (!layout->Used) continue;
     layout->WriteIt();
     classes.AddReference(layout->name, layout.get());
-    if (layout->Role != layout->name) roles.AddName(layout->name, layout->Role);  // no type stands for itself
+    if (!IsStandardType(layout->name)) roles.AddName(layout->name, layout->Role);
   }
+  for (const std::u16string_view list : {u"UL", u"OL"})
+    if (const TVEXALayoutElement* own = FindLayoutElement(list); FUsesListTypes && !(own && own->Used))
+      roles.AddName(list, u"L");
   if (!classes.FNames.empty()) classes.WriteIt();
   if (!roles.FNames.empty()) roles.WriteIt();
 

@@ -82,6 +82,7 @@ class TQXPDFStructTreeRoot : public TQXCustomPDFType {
   std::vector<std::unique_ptr<TVEXALayoutElement>> FAllLayoutElements;  // by name in upper case
   TQXPDFStructElement* FDocument = nullptr;
   TQXPDFStructElement* FChapter = nullptr;
+  bool FUsesListTypes = false;  // "UL" or "OL", which need a role
 };
 
 }  // namespace vexa

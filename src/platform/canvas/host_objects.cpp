@@ -74,7 +74,7 @@ intptr_t vexa_MetafileCreate(const void* bytes, int32_t length) {
     if (!bytes || length <= 0) return 0;
     std::shared_ptr<Metafile> metafile =
         Metafile::FromBytes({static_cast<const uint8_t*>(bytes), static_cast<size_t>(length)});
-    metafile->trustedCommands = true;
+    metafile->trust = CommandTrust::Harmless;
     return RegisterHandle(HandleKind::Metafile, metafile);
   });
 }
@@ -146,7 +146,7 @@ intptr_t vexa_DcEndRecording(intptr_t dc) {
     auto* recording = dynamic_cast<HostRecording*>(context.get());
     if (!recording) return 0;
     auto metafile = std::make_shared<Metafile>(recording->TakeBytes());
-    metafile->trustedCommands = true;
+    metafile->trust = CommandTrust::All;
     ReleaseHandle(HandleKind::DeviceContext, dc);
     return RegisterHandle(HandleKind::Metafile, metafile);
   });

@@ -42,6 +42,7 @@ enum Command : int32_t {
   PlaceImageFile = 2006,
   UnmappedLink = 2501,   // also swallows the Link that follows it for older readers
   RegisterImage = 3001,  // left: its number, top: the kind of data, right and bottom: its size
+  JpegPicture = 3005,    // a head with its kind and size, and its bytes
   AttachmentName = 3009,
   Attachment = 3010,
   UnicodeAttachment = 3011,

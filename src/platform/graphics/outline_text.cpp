@@ -8,7 +8,7 @@
 namespace vexa {
 namespace {
 
-constexpr char16_t kFirstHebrew = 0x590;
+constexpr char16_t kFirstBeyondLatin = 0x100, kFirstHebrew = 0x590;
 constexpr size_t kMaxFaces = 8;
 
 bool IsRightToLeft(char16_t c) {
@@ -25,11 +25,14 @@ uint16_t GlyphOf(const Font& face, char32_t character) {
 
 // The place of a face that has the character; 0, the selected one, when none has it.
 uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t character) {
-  for (size_t i = 0; i < faces.size(); ++i)
-    if (GlyphOf(*faces[i], character) != kMissingGlyph) return static_cast<uint16_t>(i);
-  if (faces.size() == kMaxFaces) return 0;
+  if (GlyphOf(*faces.front(), character) != kMissingGlyph) return 0;
+  // It depends on the character alone, so that a text is drawn as it was measured, however it is cut.
   std::u16string family = FamilyForCharacter(character);
   if (family.empty()) return 0;
+  for (size_t i = 1; i < faces.size(); ++i)
+    if (faces[i]->Request().FaceName() == family && GlyphOf(*faces[i], character) != kMissingGlyph)
+      return static_cast<uint16_t>(i);
+  if (faces.size() == kMaxFaces) return 0;
   LogFont request = faces.front()->Request();
   request.SetFaceName(family);
   request.lfCharSet = 1;
@@ -47,12 +50,12 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
 bool IsPlain(const Font& face, std::u16string_view text) {
   uint16_t glyphs[64];
   for (size_t i = 0; i < text.size();) {
-    if (text[i] < kFirstHebrew) {
+    if (text[i] < kFirstBeyondLatin) {
       ++i;
       continue;
     }
     size_t end = i;
-    while (end < text.size() && text[end] >= kFirstHebrew && end - i < std::size(glyphs)) {
+    while (end < text.size() && text[end] >= kFirstBeyondLatin && end - i < std::size(glyphs)) {
       if (IsRightToLeft(text[end]) || IsHighSurrogate(text[end]) || IsLowSurrogate(text[end])) return false;
       ++end;
     }
@@ -114,7 +117,7 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
 void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                      int32_t* advances) {
   uint16_t beyond = 0;
-  for (char16_t c : text) beyond |= static_cast<uint16_t>(c >= kFirstHebrew);
+  for (char16_t c : text) beyond |= static_cast<uint16_t>(c >= kFirstBeyondLatin);
   if (!beyond || IsPlain(*selected, text)) {
     selected->Advances(text, advances);
     return;
@@ -122,6 +125,13 @@ void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string
   std::fill_n(advances, text.size(), 0);
   for (const OutlineText::Glyph& glyph : OutlineGlyphs(selected, text, false).glyphs)
     advances[glyph.unit] += glyph.advance;
+}
+
+int64_t OutlineWidth(const std::shared_ptr<const Font>& selected, std::u16string_view text) {
+  if (IsPlain(*selected, text)) return selected->TextWidth(text);
+  int64_t width = 0;
+  for (const OutlineText::Glyph& glyph : OutlineGlyphs(selected, text, false).glyphs) width += glyph.advance;
+  return width;
 }
 
 }  // namespace vexa

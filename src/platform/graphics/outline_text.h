@@ -30,4 +30,6 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
 void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                      int32_t* advances);
 
+int64_t OutlineWidth(const std::shared_ptr<const Font>& selected, std::u16string_view text);
+
 }  // namespace vexa

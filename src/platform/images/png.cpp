@@ -85,8 +85,9 @@ struct PngReader {
     image.colourType = png_get_color_type(png, info);
     image.bitDepth = png_get_bit_depth(png, info);
     image.dotsPerInch = Round(png_get_pixels_per_meter(png, info) * 0.0254);
-    // Deflate makes at most 1032 bytes of one; the smallest pixels are bits.
-    soundSize = IsSizeSound(image.width, image.height, 32, dataBytes, 1032 * 8);
+    // Deflate makes at most 1032 bytes of one. Pixels of one bit could be eight times as many, but only
+    // in a picture that shows nothing.
+    soundSize = IsSizeSound(image.width, image.height, 32, dataBytes, 1032);
   }
   void MakeRows() { rows.assign(rowBytes * image.height, 0xFF); }
 };

@@ -10,6 +10,7 @@
 
 #include "platform/images/bitmap.h"
 #include "platform/metafile/records.h"
+#include "platform/graphics/command_trust.h"
 
 namespace vexa {
 
@@ -28,8 +29,7 @@ class Metafile {
   int32_t WidthPixels() const;  // at 96 dots an inch
   int32_t HeightPixels() const;
   bool WasOldStyle() const { return wasOldStyle_; }
-  // Command records count only in what the library recorded itself and in what a host handed over.
-  bool trustedCommands = false;
+  CommandTrust trust = CommandTrust::None;  // set by whoever knows where it came from
 
  private:
   std::vector<uint8_t> bytes_;

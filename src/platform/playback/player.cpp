@@ -61,7 +61,7 @@ bool RecordPlayer::PlayState(const RecordView& record) {
     case EMR_SAVEDC: dc_.Save(); return true;
     case EMR_RESTOREDC: dc_.Restore(record.I32(8)); return true;
     case EMR_GDICOMMENT:
-      if (withComments_ && record.Holds(12, record.U32(8), 1)) dc_.Comment(record.Span(12, record.U32(8)));
+      if (record.Holds(12, record.U32(8), 1) && MayExecute(trust_, record.Span(12, record.U32(8)))) dc_.Comment(record.Span(12, record.U32(8)));
       return true;
     default: return false;
   }
@@ -90,7 +90,7 @@ bool RecordPlayer::PlayMapping(const RecordView& record) {
 }
 
 bool PlayRecords(std::span<const uint8_t> emf, DeviceContext& target, const TQXRect& rect,
-                 bool withComments) {
+                 CommandTrust trust) {
   std::optional<EmfHeader> header = ReadEmfHeader(emf);
   if (!header) return false;
   RectF frame = FrameInPixels(*header);
@@ -113,11 +113,11 @@ bool PlayRecords(std::span<const uint8_t> emf, DeviceContext& target, const TQXR
   };
   target.BeginPlay(ownToTarget, DotsPerInch(*header));
   Playing playing{target};
-  return RecordPlayer(target, withComments).Play(emf);
+  return RecordPlayer(target, trust).Play(emf);
 }
 
-bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target, bool withComments) {
-  return PlayRecords(emf, *this, target, withComments);
+bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
+  return PlayRecords(emf, *this, target, trust);
 }
 
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {

@@ -13,7 +13,7 @@ namespace vexa {
 
 class RecordPlayer {
  public:
-  RecordPlayer(DeviceContext& target, bool withComments) : dc_(target), withComments_(withComments) {}
+  RecordPlayer(DeviceContext& target, CommandTrust trust) : dc_(target), trust_(trust) {}
   bool Play(std::span<const uint8_t> emf);
 
  private:
@@ -60,7 +60,7 @@ class RecordPlayer {
   std::vector<TQXRect> RegionRects(const RecordView& record, uint64_t at) const;
 
   DeviceContext& dc_;
-  bool withComments_;
+  CommandTrust trust_;
   bool widened_ = false;  // the path is that of a line's outline
   std::vector<Object> objects_;
   std::vector<TQXPoint> points_;

@@ -24,8 +24,12 @@ struct TQXRect {
   int32_t top = 0;
   int32_t right = 0;
   int32_t bottom = 0;
-  int32_t Width() const { return right - left; }
-  int32_t Height() const { return bottom - top; }
+  int32_t Width() const { return Span(left, right); }
+  int32_t Height() const { return Span(top, bottom); }
+  // Corners come from files, and can be further apart than a number can say.
+  static int32_t Span(int64_t from, int64_t to) {
+    return static_cast<int32_t>(to - from > INT32_MAX ? INT32_MAX : to - from < -INT32_MAX ? -INT32_MAX : to - from);
+  }
   bool operator==(const TQXRect&) const = default;
 };
 

@@ -37,4 +37,10 @@ class TQXEvalException : public Error {
   std::u16string Line;  // the line of the formula that holds the position
 };
 
+// A formula that doubles a text must not use up the memory.
+constexpr int32_t kLongestEvalText = 1 << 24;
+inline void CheckTextLength(size_t length) {
+  if (length > kLongestEvalText) throw Error("The text is too long");
+}
+
 }  // namespace vexa

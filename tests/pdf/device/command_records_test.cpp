@@ -95,7 +95,7 @@ std::string FileOf(Drawing draw, bool trusted = true, TQXPDFAMode mode = vexaaOf
   RecordingContext page(21000, 29700);
   draw(page);
   Metafile metafile(page.TakeBytes());
-  metafile.trustedCommands = trusted;
+  metafile.trust = trusted ? CommandTrust::All : CommandTrust::None;
   pdf.PlayMetafile(metafile, 0, 0, 0, 0);
   pdf.EndPage();
   pdf.EndDoc();

@@ -32,7 +32,7 @@ std::vector<double> LastBox(const std::string& content) {
 
 std::string Played(const std::vector<uint8_t>& metafile, int32_t x = 0, int32_t y = 0, int32_t w = 0,
                    int32_t h = 0) {
-  return Drawn([&](Device& device) { device.PlayEnhMetaFile(metafile, x, y, w, h, false, 0, 0); },
+  return Drawn([&](Device& device) { device.PlayEnhMetaFile(metafile, CommandTrust::All, x, y, w, h, false, 0, 0); },
                kPlayedHeight);
 }
 
@@ -209,7 +209,7 @@ TEST(MetafilePlayer, EndsAtDamage) {
     Put(metafile, 108 + 24 + 4, c.size);
     std::string content = Drawn(
         [&](Device& device) {
-          device.PlayEnhMetaFile(metafile, 0, 0, 0, 0, false, 0, 0);
+          device.PlayEnhMetaFile(metafile, CommandTrust::All, 0, 0, 0, 0, false, 0, 0);
           EXPECT_TRUE(device.FEMFErrorDuringCreation) << c.name;
         },
         kPlayedHeight);
@@ -221,12 +221,12 @@ TEST(MetafilePlayer, EndsAtDamage) {
     });
     whole.resize(whole.size() - 20);  // without its last record
     Put(whole, 52, 2u);
-    device.PlayEnhMetaFile(whole, 0, 0, 0, 0, false, 0, 0);
+    device.PlayEnhMetaFile(whole, CommandTrust::All, 0, 0, 0, 0, false, 0, 0);
     EXPECT_FALSE(device.FEMFErrorDuringCreation);
 
     std::vector<uint8_t> bytes(200);
-    EXPECT_THROW(device.PlayEnhMetaFile(bytes, 0, 0, 0, 0, false, 0, 0), Error);
-    EXPECT_FALSE(device.PlayEnhMetaFile({}, 0, 0, 0, 0, false, 0, 0));
+    EXPECT_THROW(device.PlayEnhMetaFile(bytes, CommandTrust::All, 0, 0, 0, 0, false, 0, 0), Error);
+    EXPECT_FALSE(device.PlayEnhMetaFile({}, CommandTrust::All, 0, 0, 0, 0, false, 0, 0));
   });
 }
 
@@ -254,7 +254,7 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
         [&](Device& device) {
           device.SelectObject(device.CreatePen(0, 3, 0xFF0000));
           device.MoveToEx(5, 5);
-          for (int i = 0; i < times; ++i) device.PlayEnhMetaFile(metafile, 10, 10, 200, 300, false, 0, 0);
+          for (int i = 0; i < times; ++i) device.PlayEnhMetaFile(metafile, CommandTrust::All, 10, 10, 200, 300, false, 0, 0);
           EXPECT_EQ(device.FStack->Depth(), 1);
           EXPECT_EQ(device.fJustTextBreakExtra, 0);
           EXPECT_EQ(device.FStack->FDeviceXRes, 72);
@@ -354,7 +354,7 @@ TEST(MetafilePlayer, PicturesAreCutToTheirPart) {
     Listener device;
     std::string content;
     device.PSStartOutput(content);
-    device.PlayEnhMetaFile(metafile, 0, 0, 0, 0, false, 0, 0);
+    device.PlayEnhMetaFile(metafile, CommandTrust::All, 0, 0, 0, 0, false, 0, 0);
     EXPECT_EQ(device.target, (TQXRect{10, 20, 30, 40})) << c.name;
     EXPECT_EQ(device.part, c.part) << c.name;
     EXPECT_EQ(device.transparent, c.type == EMR_TRANSPARENTBLT) << c.name;
@@ -372,8 +372,7 @@ TEST(MetafilePlayer, ForeignCommentsExecuteNothing) {
     Listener device;
     std::string content;
     device.PSStartOutput(content);
-    device.FForeignContent = foreign;
-    device.PlayEnhMetaFile(metafile, 0, 0, 0, 0, false, 0, 0);
+    device.PlayEnhMetaFile(metafile, foreign ? CommandTrust::None : CommandTrust::All, 0, 0, 0, 0, false, 0, 0);
     EXPECT_EQ(device.heard, std::string("h\0\0\0", foreign ? 0 : 4));
   }
 }

@@ -137,8 +137,8 @@ TEST_F(PageCycle, MetafilesOpenTheirOwnPage) {
   pdf.PlayMetafile(metafile, 50, 50, 210, 297);
   EXPECT_EQ(pdf.PageXResolution, 72);
   std::vector<uint8_t> damaged(metafile.Bytes().begin(), metafile.Bytes().end() - 20);
-  pdf.PlayMetafile(damaged, 0, 0, 0, 0);
-  pdf.PlayMetafile(std::vector<uint8_t>(100), 0, 0, 0, 0);
+  pdf.PlayMetafile(damaged, CommandTrust::All, 0, 0, 0, 0);
+  pdf.PlayMetafile(std::vector<uint8_t>(100), CommandTrust::All, 0, 0, 0, 0);
   EXPECT_EQ(reports, (std::vector<int32_t>{qxeMetafile, qxeMetafile}));
   pdf.EndDoc();
   std::string file = File(pdf);

@@ -147,7 +147,7 @@ constexpr FontMode kModes[] = {
 
 RenderedPage Render(const std::vector<uint8_t>& metafile, const TextPage::Settings& settings) {
   TextPage page(settings);
-  page.pdf.PlayMetafile(metafile, 0, 0, 595, 842);
+  page.pdf.PlayMetafile(metafile, CommandTrust::All, 0, 0, 595, 842);
   const std::string file = page.File();
   EXPECT_EQ(CheckPdf(file), "");
   return RenderPdf(file, 1, kDotsPerInch);

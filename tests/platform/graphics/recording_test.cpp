@@ -188,7 +188,7 @@ TEST(Recording, CommentsStayAsTheyAre) {
   EXPECT_TRUE(page.PlayMetafile(file, {0, 0, 50, 50}));
   EXPECT_EQ(0u, comments(page.Finish()).size());
   page.Restart(10000, 10000);
-  EXPECT_TRUE(page.PlayMetafile(file, {0, 0, 50, 50}, true));
+  EXPECT_TRUE(page.PlayMetafile(file, {0, 0, 50, 50}, CommandTrust::All));
   EXPECT_EQ(1u, comments(page.Finish()).size());
 }
 

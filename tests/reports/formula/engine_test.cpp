@@ -37,6 +37,13 @@ TEST(EvalEngine, AnswersOfPrograms) {
   EXPECT_EQ(engine.Execute(u"1 + 1").StringValue(), u"2");
 }
 
+TEST(EvalEngine, ATextCannotDoubleForever) {
+  TQXCustomEvalEngine engine;
+  std::u16string doubling = u"s := 'aa';";
+  for (int i = 0; i < 40; ++i) doubling += u"s := s + s;";
+  EXPECT_EQ(ErrorOf(engine, doubling), kEvalArithmetic);
+}
+
 TEST(EvalEngine, GlobalVariables) {
   TQXCustomEvalEngine engine;
   std::string errors, writes;

@@ -23,7 +23,7 @@ class ObjectsInPdf : public testing::Test {
   std::string Pdf() {
     recorded = recording.Finish();
     Metafile page({recorded.begin(), recorded.end()});
-    page.trustedCommands = true;
+    page.trust = CommandTrust::All;
     FormDocument out;
     out.pdf.PlayMetafile(page, 0, 0, 595, 842);
     return out.Finish();

@@ -1,0 +1,18 @@
+// Command records can open files, add scripts and write raw syntax into a PDF. Whoever plays a metafile says
+// where it came from, and so which of its records count.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace vexa {
+
+enum class CommandTrust : uint8_t {
+  None,      // pictures of documents, and files loaded by name
+  Harmless,  // what a host hands over: links to addresses and names, outlines, marks, pictures with their bytes
+  All,       // our own recordings
+};
+
+bool MayExecute(CommandTrust trust, std::span<const uint8_t> comment);
+
+}  // namespace vexa

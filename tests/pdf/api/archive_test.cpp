@@ -1,0 +1,76 @@
+// PDF/A as a validator sees it, and texts in faces that lack their letters.
+#include <cstring>
+
+#include "host_fixture.h"
+#include "vexa/signing.h"
+
+namespace vexa::test {
+namespace {
+
+TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
+  VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1B);
+  vexa_SetSigner([](void*, const void*, int64_t, void* signature, int32_t) { return std::memset(signature, 7, 9), 9; },
+                 nullptr);
+  ASSERT_EQ(VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY), 1);
+  VEXA_StartWatermark(pdf, u"draft");
+  VEXA_TextOut(pdf, 20, 200, u"Draft");
+  VEXA_EndWatermark(pdf);
+  VEXA_StartPage(pdf);
+  VEXA_DrawWatermark(pdf, u"draft", 0);
+  VEXA_TextOut(pdf, 20, 20, u"Latin Ελληνικά Привет zażółć");
+  for (int32_t kind : {0, 1}) {
+    TVEXA_Field field{.X = 20, .Y = 60 + 30 * kind, .W = 100, .H = 20, .Kind = kind, .Value = u"filled"};
+    VEXA_ExecCommand(pdf, VEXA_CMD_FIELD, 0, &field, 0);
+  }
+#pragma pack(push, 1)
+  struct {
+    TVEXA_Annotation head{.Type = "/Subtype/Widget/FT/Sig", .Parameters = u"T=Buyer", .CoordinateCount = 4};
+    int32_t corners[4] = {50, 150, 150, 180};
+  } signature;
+#pragma pack(pop)
+  VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE, 0, &signature, 0);
+  VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE_FIELD, 0, &signature, 0);
+  const std::string file = End();
+  vexa_SetSigner(nullptr, nullptr);
+  EXPECT_EQ(Errors(), std::vector<int32_t>());
+  EXPECT_EQ(CheckArchive(file), "");
+  EXPECT_NE(PdfText(file).find("Latin Ελληνικά Привет zażółć"), std::string::npos) << PdfText(file);
+}
+
+TEST_F(DrawingApi, WhatAnArchiveForbidsIsTold) {
+  VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"secret");
+  TVEXA_Attachment attachment{.Name = u"order.xml", .Data = "<a/>", .Length = 4};
+  for (const auto& [mode, errors] : {std::pair(VEXA_PDFA_1B, 2u), {VEXA_PDFA_3B, 1u}}) {
+    told.clear();
+    VEXA_SetIProp(pdf, VEXA_I_PDFA, mode);
+    Begin();
+    VEXA_ExecCommand(pdf, VEXA_CMD_ATTACHMENT, 0, &attachment, 0);
+    EXPECT_EQ(End().find("/EmbeddedFile") != std::string::npos, mode == VEXA_PDFA_3B);
+    EXPECT_EQ(Errors().size(), errors);
+  }
+}
+
+TEST_F(DrawingApi, BorrowedLettersStayWords) {
+  for (int32_t cidFonts : {0, 1}) {
+    VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, cidFonts);
+    Begin();
+    VEXA_SetTextDefaultAttr(pdf, u"Caladea", 18);
+    VEXA_TextOut(pdf, 20, 20, u"one Ελληνικά Привет two");
+    VEXA_SetTextDefaultAttr(pdf, u"Arial", 18);
+    VEXA_TextOut(pdf, 20, 60, u"Tiếng Việt được");
+    const std::string text = PdfText(End());
+    EXPECT_NE(text.find("one Ελληνικά Привет two"), text.npos) << text;
+    EXPECT_NE(text.find("Tiếng Việt được"), text.npos) << text;
+  }
+}
+
+TEST_F(DrawingApi, ThumbnailsShowThePageCanvas) {
+  VEXA_SetIProp(pdf, VEXA_I_THUMBNAILS, 1);
+  Begin();
+  VEXA_SetBrushAttr(pdf, VEXA_BRUSH_SOLID, 0x123456);
+  VEXA_Rectangle(pdf, 0, 0, 400, 300);
+  EXPECT_NE(Plain(End()).find("\x56\x34\x12\x56\x34\x12"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace vexa::test
