@@ -5,6 +5,7 @@ namespace vexa {
 
 class TQXGenericDevice;
 class TQXGenericPSDevice;
+class TQXPDFFile;
 class TQXPDFDevice;
 class TQXPDFDeviceWorkBuffer;
 class TQXDCStack;

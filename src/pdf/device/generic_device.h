@@ -12,15 +12,15 @@
 #include <string_view>
 #include <vector>
 
-#include "pdf/device/dc_state.h"
-#include "pdf/device/gdi_types.h"
-#include "pdf/device/modes.h"
+#include "pdf/device/state/dc_state.h"
+#include "pdf/settings/gdi_types.h"
+#include "pdf/settings/engine_settings.h"
 #include "platform/runtime/dates.h"
 #include "platform/graphics/command_trust.h"
 
 namespace vexa {
 
-class TQXGenericDevice {
+class TQXGenericDevice : public virtual TQXEngineSettings {
  public:
   TQXGenericDevice();
   TQXGenericDevice(const TQXGenericDevice&) = delete;
@@ -142,22 +142,16 @@ class TQXGenericDevice {
   std::u16string EMFDebugPath;  // a folder: every metafile that is played is kept there
   int32_t QuickZoomLevelDefault = 1;
   int32_t QuickZoomLevel = 1;  // coordinates are divided by it
-  TQXDevModes FDeviceModes;
-  TQXDevModesEx FDeviceModesEx;
-  TQXPDFAMode FPDFAMode = vexaaOff;
   bool FTransparentBIT = false;
   Colour FTransparentBitColor = 0xFFFFFF;
   bool FEMFErrorDuringCreation = false;
   std::atomic<bool> FAbortTask = false;  // a host may set it from elsewhere: playing stops at the next record
-  DateTime FStartDate = 0;
 
   std::unique_ptr<TQXDCStack> FStack;
   std::unique_ptr<TQXGenericDeviceObjects> FGDIObjects;
   std::vector<TQXWriterStackVar> FWrittenData;  // the last one is in force
 
   // The path writer's state.
-  bool FNeedStrokeFill = false;  // a path waits for its painting operator
-  bool FPathHasAttr = false;
   TQXPSFigureMode fPathState = qxsNoFigure;
   int32_t fPathLevel = 0;
 
@@ -168,9 +162,16 @@ class TQXGenericDevice {
   bool FUseTextRotation = false;
   double TextRotationAngle = 0;  // radians
   int32_t CoordinateYOff = 0, CoordinateXOff = 0, PDFCoordinateYOff = 0;
-  double FCurrentFontMult = 1;
   bool FWorkOnWatermark = false;
   bool MetaIsDOTNETEMF = false, NoOffsetEMF = false;
+
+ protected:
+  friend class MetafilePlay;
+  friend struct TQXTextCall;
+
+  bool FNeedStrokeFill = false;  // a path waits for its painting operator
+  double FCurrentFontMult = 1;
+  bool FPathHasAttr = false;
 };
 
 // Every metafile played is written to a file, for the search of faults.

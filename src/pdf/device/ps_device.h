@@ -1,8 +1,5 @@
 // Turns drawing into page content: keeps the content stream's graphics state in step with the drawing context
 // and writes a path and one painting operator for each figure.
-//
-// ps_device.cpp output and "q" levels    world_transform.cpp    pen_and_brush.cpp    clipping.cpp
-// lines.cpp    curves.cpp    text_*.cpp texts    command_records.cpp comments
 #pragma once
 
 #include <atomic>
@@ -12,7 +9,7 @@
 #include <vector>
 
 #include "pdf/device/generic_device.h"
-#include "pdf/device/work_buffer.h"
+#include "pdf/device/state/work_buffer.h"
 #include "pdf/fonts/type3.h"
 #include "platform/fonts/font.h"
 #include "platform/graphics/matrix.h"
@@ -21,9 +18,6 @@ namespace vexa {
 
 enum TVEXAPSMode : uint8_t { qxsUndefined, qxsText, qxsGraphic };
 
-using TQXPDF_CallBack = std::function<void(void* parent, int32_t msgid, int32_t value, void* ptr)>;
-// Number of the host's environment, message, text, its length or a value.
-using TVEXADLLMessage = std::function<void(int32_t number, int32_t id, const char16_t* text, int32_t length)>;
 
 // Switches of the whole process, set through host properties.
 struct TQXTextGlobals {
@@ -33,8 +27,6 @@ struct TQXTextGlobals {
   std::atomic<int32_t> CJK_PRESELECT = 134;
 };
 extern TQXTextGlobals TextGlobals;
-std::u16string GlobalSansSerifReplacement();
-void SetGlobalSansSerifReplacement(std::u16string_view face);
 
 // Where texts are taken apart. It is kept from one text to the next, so that a page of them needs no new
 // memory for each.
@@ -150,6 +142,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                                TQXPDFDeviceWorkBuffer& aBuffer, double XScale, double YScale, double XOff,
                                double YOff);
   TQXPoint PointToDevice(int32_t x, int32_t y);
+  TQXRect RectToDevice(const TQXRect& R);
 
   // Texts.
   void TextOut(int32_t X, int32_t Y, std::string_view text, const TQXRect* R = nullptr);
@@ -165,52 +158,40 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                      TQXPDFDeviceWorkBuffer& buffer);
 
-  TQXPDFCidFontMode CidFontMode() const { return FFontMode == qxEmbedCIDFonts ? qxCIDUnicode : FCidFontMode; }
-  void SetCidFontMode(TQXPDFCidFontMode mode) { FCidFontMode = mode; }
 
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
   int32_t FGlobalBrightness = 0;  // percent, on every colour
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
-  bool FOutputIsOpen = false;
-  std::string* FCurrMemStream = nullptr;
   TVEXAPSMode FPSMode = qxsUndefined;
-  TQXPSFigureMode FFigureMode = qxsNoFigure;
   std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
-  bool FClipPathDIFF = false;
-  bool FNeedMoveTo = false;
-  int32_t FCurrentXPos = 0, FCurrentYPos = 0;
-  int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;  // behind the last text
-  int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
-  bool FHasFigureStartPoint = false;
-  TVEXAOptions FOptions;
   bool FIsQuorileData = false;  // the content comes from the word processor
 
-  TQXPDFCidFontMode FCidFontMode = qxCIDOff;
-  TQXPDFFontMode FFontMode = qxUseTrueTypeFonts;
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;
   bool FCurrFontIsCID = false;                     // its codes have two bytes
   std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
   int32_t FUseType3Fonts = 0;
   float FontWidthMult = 0;
-  bool SPACE_NO_WIDTH = false;
   int32_t iOverRideCharset = 0;
   int32_t CJK_PRESELECT = 134;
 
-  std::u16string FTextForNonAsianElements;
   bool FAllwaysExactText = false;  // letters stand where they were measured, to the last unit
   int32_t FAutoExactTextDetection = 0;
   bool FWordByWord = false;  // each word has its own place
 
-  // Hooks of the embedding program.
-  void* ParentPtr = nullptr;
-  TQXPDF_CallBack QXGlobalEvent;
-  TVEXADLLMessage FOnDLLMessage, FOnDLLErrorMessage, FOnDLLGetText;
-  int32_t FOnDLLGetTextNr = 0;
-  std::u16string FOnDLLGetTextResult, FMailMergeStart;
-  int32_t FDLLNumber = 0;
 
  protected:
+  bool FOutputIsOpen = false;
+  bool FNeedMoveTo = false;
+  int32_t FCurrentXPos = 0, FCurrentYPos = 0;
+  int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;  // behind the last text
+  std::string* FCurrMemStream = nullptr;
+  TQXPSFigureMode FFigureMode = qxsNoFigure;
+  bool FClipPathDIFF = false;
+  int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
+  bool FHasFigureStartPoint = false;
+  std::u16string FTextForNonAsianElements;
+
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 
  private:

@@ -1,4 +1,4 @@
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 

@@ -4,7 +4,7 @@
 //   [128 /Djecyrillic/Gjecyrillic/quotesinglbase ... ]/BaseEncoding/WinAnsiEncoding
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

@@ -1,7 +1,7 @@
 // What a new font of the document takes from the system: its measures, its form and its program.
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"

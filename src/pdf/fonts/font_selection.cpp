@@ -1,7 +1,7 @@
 // From a face name, a style and a character set to a font of the document.
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/type3.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/log_font.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/font_program.h"
 #include "pdf/fonts/subset.h"
 #include "platform/fonts/font.h"
@@ -24,7 +24,7 @@ bool HasNoInk(int32_t code, bool symbol) {
 
 }  // namespace
 
-TQXPDFFontStream::TQXPDFFontStream(TQXPDFDevice* owner) : TQXPDFStream(owner, 'F') {}
+TQXPDFFontStream::TQXPDFFontStream(TQXPDFFile* owner) : TQXPDFStream(owner, 'F') {}
 TQXPDFFontStream::~TQXPDFFontStream() = default;
 
 uint8_t TQXPDFFontStream::InitTable() {

@@ -7,7 +7,7 @@
 #include <span>
 #include <string>
 
-#include "pdf/device/modes.h"
+#include "pdf/settings/modes.h"
 #include "pdf/fonts/truetype_tables.h"
 #include "pdf/objects/stream.h"
 
@@ -17,7 +17,7 @@ class Font;
 
 class TQXPDFFontStream : public TQXPDFStream {
  public:
-  explicit TQXPDFFontStream(TQXPDFDevice* owner);
+  explicit TQXPDFFontStream(TQXPDFFile* owner);
   ~TQXPDFFontStream() override;
 
   // Reads the tables of FProcessFontData. 0 usable, 1 damaged, 4 no TrueType data.

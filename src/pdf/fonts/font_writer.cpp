@@ -4,7 +4,7 @@
 //   font        /Subtype/Type0      /Encoding/Identity-H /DescendantFonts[..] /ToUnicode ..
 //   descendant  /Subtype/CIDFontType2  /W .. /DW 1000 /CIDToGIDMap .. /FontDescriptor ..
 //   descriptor  /FontFile2 ..
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/type3.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
@@ -19,7 +19,7 @@ constexpr std::string_view kAsianEncodings[] = {"", "90msp-RKSJ-H", "KSCms-UHC-H
 
 }  // namespace
 
-TQXPDFFont::TQXPDFFont(TQXPDFDevice* owner, std::string_view text, bool isType3) : TQXPDFName(owner, text) {
+TQXPDFFont::TQXPDFFont(TQXPDFFile* owner, std::string_view text, bool isType3) : TQXPDFName(owner, text) {
   if (!isType3) return;
   FType3Font = std::make_unique<TVEXA_Type3>();
   FType3Font->Device = owner;

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "pdf/device/modes.h"
+#include "pdf/settings/modes.h"
 #include "pdf/fonts/font_stream.h"
 #include "pdf/objects/stream.h"
 #include "platform/fonts/font.h"
@@ -34,7 +34,7 @@ struct TFontWidthsE {
 // The used characters of a CID font. As an object of the file it is the list of their widths.
 class TQXPDFWArray : public TQXCustomPDFType {
  public:
-  explicit TQXPDFWArray(TQXPDFDevice* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
+  explicit TQXPDFWArray(TQXPDFFile* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
   std::string AsString() override;
 
   // Where a character has its entry. Those beyond U+FFFF get places among the halves of pairs, which are no
@@ -67,7 +67,7 @@ class TQXPDFWArray : public TQXCustomPDFType {
 
 class TQXCIDToGID : public TQXPDFStream {
  public:
-  explicit TQXCIDToGID(TQXPDFDevice* owner) : TQXPDFStream(owner, 'G') {}
+  explicit TQXCIDToGID(TQXPDFFile* owner) : TQXPDFStream(owner, 'G') {}
   void WriteStart() override {}  // filled before
   void Put(int32_t code, uint16_t glyph);
 };
@@ -75,7 +75,7 @@ class TQXCIDToGID : public TQXPDFStream {
 // Leads from the codes of a font back to characters, so that text can be searched and copied.
 class TQXCMapString : public TQXPDFStream {
  public:
-  explicit TQXCMapString(TQXPDFDevice* owner);
+  explicit TQXCMapString(TQXPDFFile* owner);
   void WriteStart() override {}  // begun by the constructor
   // Each code of a simple font stands for a character of MapString, from FirstChar on.
   void WriteSimpleMap();
@@ -96,7 +96,7 @@ class TQXCMapString : public TQXPDFStream {
 
 class TQXFontDescriptor : public TQXCustomPDFType {
  public:
-  explicit TQXFontDescriptor(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXFontDescriptor(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override;
   std::string FontName() const;  // with the mark of a subset
   void SetAsianFont(TQXAsianFont kind, TFontStyles style);
@@ -118,7 +118,7 @@ class TQXFontDescriptor : public TQXCustomPDFType {
 
 class TQXPDFFont : public TQXPDFName {
  public:
-  TQXPDFFont(TQXPDFDevice* owner, std::string_view text, bool isType3);
+  TQXPDFFont(TQXPDFFile* owner, std::string_view text, bool isType3);
   ~TQXPDFFont() override;
   std::string AsReferenceArrayString() override;
   void WriteIt() override;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/type3.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -26,7 +26,7 @@ void WriteNew(const List& objects) {
 
 }  // namespace
 
-TQXPDFResource::TQXPDFResource(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFResource::TQXPDFResource(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
 TQXPDFResource::~TQXPDFResource() = default;
 
 int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {

@@ -28,7 +28,7 @@ enum TVEXAFontMessageState : uint8_t {
 
 class TQXPDFResource : public TQXCustomPDFType {
  public:
-  explicit TQXPDFResource(TQXPDFDevice* owner);
+  explicit TQXPDFResource(TQXPDFFile* owner);
   ~TQXPDFResource() override;
   void WriteIt() override;
   // An archive lets no form hold itself, so each has resources of its own: all that was there when it ended.

@@ -1,7 +1,7 @@
 // How wide texts are, as a reader of the file will place them, and which characters they use.
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {

@@ -35,7 +35,7 @@ std::string HexCode(int32_t code, int digits) {
 
 }  // namespace
 
-TQXCMapString::TQXCMapString(TQXPDFDevice* owner) : TQXPDFStream(owner, 'M') {
+TQXCMapString::TQXCMapString(TQXPDFFile* owner) : TQXPDFStream(owner, 'M') {
   FContents =
       "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
       "<</Registry (Adobe)/Ordering(UCS)/Supplement 0>> def\n/CMapType 2 def\n";

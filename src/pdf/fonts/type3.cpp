@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/symbol_characters.h"
 #include "platform/fonts/char_map.h"
@@ -79,11 +79,11 @@ int32_t TVEXA_Type3::Find(std::u16string_view text, int32_t charset, int32_t& Ch
 void TVEXA_Type3CharProcs::Init(LogFont fontdata, std::u16string_view text) {
   fontdata.lfEscapement = 0;
   fontdata.lfUnderline = fontdata.lfStrikeOut = 0;
-  TQXPDFDeviceWorkBuffer buffer(100);
-  FWidth = TQXGenericPSDevice::RenderGlyphOutlines(text, fontdata, buffer);
-  FPSCode = buffer.Contents();
+  auto drawing = Owner->DrawGlyphs(text, fontdata);
+  FWidth = drawing.width;
+  FPSCode = std::move(drawing.path);
   if (!FPSCode.empty()) FPSCode += "f\n";
-  bbox = buffer.bbox;
+  bbox = drawing.box;
 }
 
 void TVEXA_Type3CharProcs::WriteStart() {

@@ -15,7 +15,7 @@ namespace vexa {
 
 class TVEXA_Type3CharProcs : public TQXPDFStream {
  public:
-  explicit TVEXA_Type3CharProcs(TQXPDFDevice* owner) : TQXPDFStream(owner, '3') {}
+  explicit TVEXA_Type3CharProcs(TQXPDFFile* owner) : TQXPDFStream(owner, '3') {}
   void Init(LogFont fontdata, std::u16string_view text);  // captures the glyph
   void WriteStart() override;
   int32_t FWidth = 0;  // thousandths of the font size
@@ -29,7 +29,7 @@ class TVEXA_Type3Element : public TQXPDFStream {
   static constexpr int32_t kFirstCode = 33;
   static constexpr size_t kMostGlyphs = 66;
 
-  TVEXA_Type3Element(TQXPDFDevice* owner, std::u16string_view font)
+  TVEXA_Type3Element(TQXPDFFile* owner, std::u16string_view font)
       : TQXPDFStream(owner, '\0'), FFontName(font) {}
   void WriteStart() override;
 
@@ -55,7 +55,7 @@ class TVEXA_Type3 {
 
   std::u16string FontName;
   std::vector<std::unique_ptr<TVEXA_Type3Element>> FElements;
-  TQXPDFDevice* Device = nullptr;
+  TQXPDFFile* Device = nullptr;
 };
 
 }  // namespace vexa

@@ -38,7 +38,7 @@ bool IsStandardFont(std::u16string_view name) {
 }  // namespace
 
 TQXPDFDeviceEX::TQXPDFDeviceEX() {
-  FQXPDFCatalogClass = [](TQXPDFDevice& owner) { return std::make_unique<TQXPDFCatalogEx>(&owner); };
+  FQXPDFCatalogClass = [](TQXPDFFile& owner) { return std::make_unique<TQXPDFCatalogEx>(&owner); };
   Need14 = true;
 }
 

@@ -15,7 +15,7 @@ struct TQXFieldLook;
 
 class TQXPDFAction : public TQXCustomPDFType {
  public:
-  explicit TQXPDFAction(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFAction(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override { return {}; }
   void WriteIt() override;
   std::u16string FActionCode;

@@ -11,7 +11,7 @@ namespace vexa {
 
 class TVEXAAcroForm : public TQXCustomPDFType {
  public:
-  explicit TVEXAAcroForm(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TVEXAAcroForm(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override { return {}; }
   void WriteIt() override;
   bool NotEmpty() const;  // something belongs to this update of the file or an earlier one

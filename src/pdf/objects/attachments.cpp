@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
@@ -28,7 +28,7 @@ std::string Relationship(const TVEXAEmbeddedFiles& files, std::string_view key) 
 }
 
 // The look of an attachment without an icon: a form with nothing in it.
-void MakeEmptyLook(TQXPDFDevice& device) {
+void MakeEmptyLook(TQXPDFFile& device) {
   if (device.Nopin) return;
   device.Nopin = std::make_unique<TQXPDFStream>(&device, 'N');
   device.Nopin->AnyStreamParams =
@@ -42,7 +42,7 @@ void AddElement(TVEXAEmbeddedFiles& files, std::unique_ptr<TVEXAEmbeddedFile> fi
   files.FOwnElements.push_back(std::move(file));
 }
 
-void AttachToDocument(TQXPDFDevice& device, std::u16string_view name, std::u16string_view description,
+void AttachToDocument(TQXPDFFile& device, std::u16string_view name, std::u16string_view description,
                       std::u16string_view relationship, std::unique_ptr<TVEXAEmbeddedFile> file) {
   if (!device.MayAttachFiles()) return;
   auto files = std::make_unique<TVEXAEmbeddedFiles>(&device);
@@ -54,7 +54,7 @@ void AttachToDocument(TQXPDFDevice& device, std::u16string_view name, std::u16st
   device.OpenCatalog().FAttachedFiles.push_back(std::move(files));
 }
 
-std::unique_ptr<TVEXAEmbeddedFile> NewFile(TQXPDFDevice& device, std::string_view mime, DateTime modified,
+std::unique_ptr<TVEXAEmbeddedFile> NewFile(TQXPDFFile& device, std::string_view mime, DateTime modified,
                                            DateTime created) {
   device.OpenCatalog();
   auto file = std::make_unique<TVEXAEmbeddedFile>(&device);
@@ -76,7 +76,7 @@ std::u16string NameText(std::string_view bytes) {
   return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromSystem(bytes);
 }
 
-std::unique_ptr<TVEXAEmbeddedFile> ReadFileRecord(TQXPDFDevice& device, const RecordView& record) {
+std::unique_ptr<TVEXAEmbeddedFile> ReadFileRecord(TQXPDFFile& device, const RecordView& record) {
   using namespace attachment_package;
   enum Kind { Dos = 3, Mac, Unix };
   enum Form { Raw, Unchanged, Flate, Lzw };
@@ -107,7 +107,7 @@ TVEXAEmbeddedFile* FindAttachedFile(const TQXPDFCatalog& catalog, std::u16string
 
 }  // namespace
 
-TVEXAEmbeddedFile::TVEXAEmbeddedFile(TQXPDFDevice* owner) : TQXPDFStream(owner, 'E'), ModDate(Now()) {}
+TVEXAEmbeddedFile::TVEXAEmbeddedFile(TQXPDFFile* owner) : TQXPDFStream(owner, 'E'), ModDate(Now()) {}
 
 void TVEXAEmbeddedFile::LoadFromFile(std::u16string_view path) {
   FEmbeddedContents = ReadWholeFile(path);
@@ -191,13 +191,13 @@ void TVEXAEmbeddedFiles::WriteAnnotation() {
   files.WriteIt();
 }
 
-bool TQXPDFDevice::MayAttachFiles() {
+bool TQXPDFFile::MayAttachFiles() {
   if (FPDFAMode == vexaaOff || FPDFAMode == vexaaLevel3B || AlwaysAttachFiles) return true;
   Error(qxeText, u"The file is not attached: of the PDF/A standards, only PDF/A-3 allows that");
   return false;
 }
 
-void TQXPDFDevice::AddFileAttachment(std::u16string_view name, std::u16string_view description,
+void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description,
                                      std::string_view data, std::string_view mime, DateTime modified,
                                      DateTime created, std::u16string_view relationship) {
   auto file = NewFile(*this, mime, modified, created);
@@ -205,7 +205,7 @@ void TQXPDFDevice::AddFileAttachment(std::u16string_view name, std::u16string_vi
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
-void TQXPDFDevice::AddFileAttachmentFromFile(std::u16string_view name, std::u16string_view description,
+void TQXPDFFile::AddFileAttachmentFromFile(std::u16string_view name, std::u16string_view description,
                                              std::u16string_view path, std::string_view mime,
                                              DateTime modified, DateTime created,
                                              std::u16string_view relationship) {
@@ -215,7 +215,7 @@ void TQXPDFDevice::AddFileAttachmentFromFile(std::u16string_view name, std::u16s
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
-void TQXPDFDevice::AddFileAttachment(std::u16string_view name, std::u16string_view description,
+void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description,
                                      TStream& stream, std::string_view mime, DateTime modified,
                                      DateTime created, std::u16string_view relationship) {
   auto file = NewFile(*this, mime, modified, created);
@@ -223,7 +223,7 @@ void TQXPDFDevice::AddFileAttachment(std::u16string_view name, std::u16string_vi
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
-void TQXPDFDevice::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8,
+void TQXPDFFile::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8,
                                      std::u16string_view name) {
   using namespace attachment_package;
   TQXPDFPage* page = CurrentPage ? CurrentPage.get() : LastPage;
@@ -267,8 +267,7 @@ void TQXPDFDevice::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> 
   }
   if (files->FElements.empty()) return;
 
-  TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
-  files->FRectStr = AnnotationRect(*this, {corner.x, corner.y, opposite.x, opposite.y});
+  files->FRectStr = AnnotationRect(*this, R);
   files->parentpage = page;
   page->AddToAnnots(files.get());
   FAllAnnots.push_back(std::move(files));

@@ -14,7 +14,7 @@ namespace vexa {
 
 class TVEXAEmbeddedFile : public TQXPDFStream {
  public:
-  explicit TVEXAEmbeddedFile(TQXPDFDevice* owner);
+  explicit TVEXAEmbeddedFile(TQXPDFFile* owner);
   void WriteStart() override;
   void WriteParams() override;
   void LoadData(std::string_view data) { FEmbeddedContents = data; }
@@ -32,7 +32,7 @@ class TVEXAEmbeddedFile : public TQXPDFStream {
 
 class TVEXAFileSpec : public TQXCustomPDFType {
  public:
-  explicit TVEXAFileSpec(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TVEXAFileSpec(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override { return FValue; }
   std::string FValue;
 };
@@ -40,7 +40,7 @@ class TVEXAFileSpec : public TQXCustomPDFType {
 // A file specification: an attachment of the document, or an annotation with its icon.
 class TVEXAEmbeddedFiles : public TQXCustomPDFType {
  public:
-  explicit TVEXAEmbeddedFiles(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TVEXAEmbeddedFiles(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
 
   std::u16string FFileSpecNameStr;

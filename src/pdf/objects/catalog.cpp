@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/attachments.h"
 #include "pdf/objects/colour_space.h"
 #include "pdf/objects/destinations.h"
@@ -27,7 +27,7 @@ constexpr struct {
     {qxHideWindowUI, "/HideWindowUI true"},       {qxScalingNone, "/PrintScaling /None"},
 };
 
-void WriteViewerPreferences(TQXPDFDevice& device) {
+void WriteViewerPreferences(TQXPDFFile& device) {
   std::string entries;
   for (const auto& preference : kViewerPreferences)
     if (device.FOptions.Has(preference.option)) entries += preference.entry;
@@ -52,7 +52,7 @@ std::string_view ZoomDestination(TQXPDFZoomModes mode) {
 }
 
 // The AES-256 ciphers came after version 1.7, as extensions of it.
-void WriteExtensionLevel(TQXPDFDevice& device) {
+void WriteExtensionLevel(TQXPDFFile& device) {
   if (!device.FEncryptInfo || device.FSecurity < qxpAES256) return;
   std::string_view level = device.FSecurity == qxpAES256 ? "3" : "8";
   device.RawWrite("/Extensions<</ADBE<</BaseVersion/1.7/ExtensionLevel ");
@@ -62,7 +62,7 @@ void WriteExtensionLevel(TQXPDFDevice& device) {
 
 }  // namespace
 
-TQXPDFCatalog::TQXPDFCatalog(TQXPDFDevice* owner)
+TQXPDFCatalog::TQXPDFCatalog(TQXPDFFile* owner)
     : TQXCustomPDFType(owner),
       FPages(std::make_unique<TQXPDFPages>(owner)),
       FOutline(std::make_unique<TQXPDFOutline>(owner)),

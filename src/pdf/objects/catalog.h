@@ -10,7 +10,7 @@ namespace vexa {
 
 class TQXPDFCatalog : public TQXCustomPDFType {
  public:
-  explicit TQXPDFCatalog(TQXPDFDevice* owner);
+  explicit TQXPDFCatalog(TQXPDFFile* owner);
   ~TQXPDFCatalog() override;
 
   void WriteIt() override;
@@ -44,7 +44,7 @@ class TQXPDFCatalog : public TQXCustomPDFType {
 // A dictionary of names: the class map and the role map of the structure tree.
 class TQXPDFArrayObj : public TQXCustomPDFType {
  public:
-  explicit TQXPDFArrayObj(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFArrayObj(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
   void AddReference(std::u16string_view name, TQXCustomPDFType* object);
   void AddName(std::u16string_view name, std::u16string_view value);

@@ -1,6 +1,6 @@
 #include "pdf/objects/colour_space.h"
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/formats.h"
@@ -31,7 +31,7 @@ std::string TQXPDFOutputIntents::AsString() {
   return EncipherStrings(*this, text);
 }
 
-void TQXPDFDevice::PSAddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
+void TQXPDFFile::AddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
                                    std::string_view AText) {
   if (Resource->FindColorSpace(name)) return;
   auto stream = std::make_unique<TQXPDFColorSpaceStream>(this);

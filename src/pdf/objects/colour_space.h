@@ -10,7 +10,7 @@ namespace vexa {
 
 class TQXPDFColorSpaceStream : public TQXPDFStream {
  public:
-  explicit TQXPDFColorSpaceStream(TQXPDFDevice* owner) : TQXPDFStream(owner, 'C') {}
+  explicit TQXPDFColorSpaceStream(TQXPDFFile* owner) : TQXPDFStream(owner, 'C') {}
   void WriteEnd() override;
   int32_t N = 3;
   std::string AText;
@@ -18,14 +18,14 @@ class TQXPDFColorSpaceStream : public TQXPDFStream {
 
 class TQXPDFOutputIntents : public TQXCustomPDFType {
  public:
-  explicit TQXPDFOutputIntents(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFOutputIntents(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override;
 };
 
 class TQXPDFPatternStream : public TQXPDFStream {
  public:
-  static std::unique_ptr<TQXPDFPatternStream> Create(TQXPDFDevice* owner, int32_t BrushStyle, float Matrix);
-  static std::unique_ptr<TQXPDFPatternStream> CreateImg(TQXPDFDevice* owner, int32_t ImageNr);
+  static std::unique_ptr<TQXPDFPatternStream> Create(TQXPDFFile* owner, int32_t BrushStyle, float Matrix);
+  static std::unique_ptr<TQXPDFPatternStream> CreateImg(TQXPDFFile* owner, int32_t ImageNr);
   void WriteEnd() override;
   int32_t FPatternType = 1;
   std::string FMatrix, FParams;
@@ -33,7 +33,7 @@ class TQXPDFPatternStream : public TQXPDFStream {
   int32_t FImageNr = 0;
 
  private:
-  explicit TQXPDFPatternStream(TQXPDFDevice* owner) : TQXPDFStream(owner, 'P') {}
+  explicit TQXPDFPatternStream(TQXPDFFile* owner) : TQXPDFStream(owner, 'P') {}
 };
 
 }  // namespace vexa

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -17,7 +17,7 @@ namespace vexa {
 namespace {
 
 // The place that a name gets now. Between two pages it belongs to the one before.
-TVEXADestName CurrentPlace(const TQXPDFDevice& device, int32_t x, int32_t y) {
+TVEXADestName CurrentPlace(const TQXPDFFile& device, int32_t x, int32_t y) {
   TQXPDFPage* page = device.CurrentPage ? device.CurrentPage.get() : device.LastPage;
   return {.FDestObject = page, .FDestX = x, .FDestY = y};
 }
@@ -114,13 +114,13 @@ void TQXPDFNames::WriteIt() {
   Owner->RawWriteLN(">>\r\nendobj");
 }
 
-void TQXPDFDevice::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name) {
+void TQXPDFFile::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name) {
   TQXPDFCatalog& catalog = OpenCatalog();
   if (store_name || FDeviceModes.Has(qxPreserveBookmarkNames)) catalog.FPDFNamedDest->Add(dest_name, x, y);
   FBookmarkNames.Add(dest_name, CurrentPlace(*this, x, y));
 }
 
-std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,
+std::string TQXPDFFile::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,
                                      int32_t h, int32_t zoom, std::u16string_view name, bool NoDestPrefix) {
   if (!name.empty()) {
     int32_t index = FBookmarkNames.Find(name);
@@ -132,7 +132,8 @@ std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t 
     DestObj = target.FDestObject;
     x = target.FDestX;
     y = target.FDestY;
-    Mode = zoom = 0;
+    Mode = kShowPlace;
+    zoom = 0;
   }
   // What got its place before the first page lies on that one: without a page it would lead nowhere.
   if (!DestObj && !OpenCatalog().FPages->FList.empty()) DestObj = FCatalog->GetPage(0);
@@ -141,16 +142,16 @@ std::string TQXPDFDevice::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t 
   std::string text = NoDestPrefix ? "" : "/Dest [ ";
   if (DestObj) text += DestObj->AsReferenceString() + " ";
   switch (Mode) {
-    case 0: text += "/XYZ " + left + " " + top + " " + IntToStr(zoom); break;
-    case 1: text += "/Fit "; break;
-    case 2: text += "/FitV " + left; break;
-    case 3: text += "/FitH " + top; break;
-    case 4:
+    case kShowPlace: text += "/XYZ " + left + " " + top + " " + IntToStr(zoom); break;
+    case kShowPage: text += "/Fit "; break;
+    case kShowHeight: text += "/FitV " + left; break;
+    case kShowWidth: text += "/FitH " + top; break;
+    case kShowRectangle:
       text += "/FitR " + left + " " + IntToStr(Round(height - y - h)) + " " + IntToStr(int64_t(x) + w) + " " +
               top;
       break;
-    case 6: text += "/FitBV " + left; break;
-    case 7: text += "/FitBH " + top; break;
+    case kShowInkHeight: text += "/FitBV " + left; break;
+    case kShowInkWidth: text += "/FitBH " + top; break;
     default: text += "/FitB ";
   }
   return NoDestPrefix ? text : text + "]";

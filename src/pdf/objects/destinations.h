@@ -10,6 +10,9 @@
 
 namespace vexa {
 
+// What a reader shows of a destination's page.
+enum DestinationMode : int32_t { kShowPlace, kShowPage, kShowHeight, kShowWidth, kShowRectangle, kShowInk, kShowInkHeight, kShowInkWidth };
+
 // What a name stands for: a place on a page in points from its top, or an object.
 struct TVEXADestName {
   TQXPDFPage* FDestObject = nullptr;
@@ -38,7 +41,7 @@ class TQXNameMap {
 
 class TQXPDFNamedDest : public TQXCustomPDFType {
  public:
-  explicit TQXPDFNamedDest(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFNamedDest(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
   int32_t Find(std::u16string_view aName) const;
   // On the current page. False when the name is taken.
@@ -60,7 +63,7 @@ class TQXPDFNamedDest : public TQXCustomPDFType {
 // The dictionary that leads to both name trees.
 class TQXPDFNames : public TQXCustomPDFType {
  public:
-  explicit TQXPDFNames(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFNames(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
 };
 

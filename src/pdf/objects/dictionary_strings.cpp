@@ -4,7 +4,7 @@
 
 #include <utility>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

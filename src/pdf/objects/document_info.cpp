@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/byte_text.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/text/code_pages.h"

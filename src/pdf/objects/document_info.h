@@ -36,7 +36,7 @@ class TQXDeviceInfoBlock : public TPersistent {
 
 class TQXPDFInfo : public TQXCustomPDFType {
  public:
-  explicit TQXPDFInfo(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFInfo(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override;
 };
 

@@ -12,7 +12,7 @@
 #include <algorithm>
 
 #include "pdf/crypto/digests.h"
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/files/system.h"
 #include "platform/runtime/error.h"
@@ -67,7 +67,7 @@ void RC4TwentyTimes(const std::string& key, std::string& data) {
   }
 }
 
-Entries MakeRC4Entries(TQXPDFDevice& device, int32_t permissions) {
+Entries MakeRC4Entries(TQXPDFFile& device, int32_t permissions) {
   bool shortKey = device.FSecurity == qxp40bit;
   size_t keyLength = shortKey ? 5 : 16;
   int rounds = shortKey ? 1 : 51;
@@ -128,7 +128,7 @@ std::string HashPassword(bool hardened, const std::string& password, std::string
   }
 }
 
-Entries MakeAesEntries(TQXPDFDevice& device, int32_t permissions) {
+Entries MakeAesEntries(TQXPDFFile& device, int32_t permissions) {
   constexpr size_t kLongestPassword = 127, kSalt = 8;
   bool hardened = device.FSecurity == qxpAES256V2;
   std::string vector(16, '\0');
@@ -202,7 +202,7 @@ void TQXCustomPDFType::Encrypt(std::string& bytes) {
   RC4(Md5Text(key).substr(0, length), bytes);
 }
 
-void TQXPDFDevice::SetSecurity(int32_t value) {
+void TQXPDFFile::SetSecurity(int32_t value) {
   FSecurity = value >= qxp40bit && value <= qxpAES256V2 ? static_cast<TVEXASecurity>(value) : qxp128bit;
 }
 

@@ -9,7 +9,7 @@ namespace vexa {
 
 class TVEXAEncryptInfo : public TQXCustomPDFType {
  public:
-  explicit TVEXAEncryptInfo(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TVEXAEncryptInfo(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   int32_t PValue() const;
   std::string AsString() override;  // makes the key of the file, before anything is enciphered
 };

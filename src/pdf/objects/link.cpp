@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
@@ -77,11 +77,11 @@ std::string Action(TQXPDFLink& link, Target kind, std::u16string_view text,
 
 }  // namespace
 
-int32_t FromBottom(const TQXPDFDevice& device, int32_t y) {
+int32_t FromBottom(const TQXPDFFile& device, int32_t y) {
   return Round(double(device.CurrentPageSize72.cy) - y);
 }
 
-std::string AnnotationRect(const TQXPDFDevice& device, const TQXRect& R) {
+std::string AnnotationRect(const TQXPDFFile& device, const TQXRect& R) {
   return "/Rect [" + IntToStr(R.left) + " " + IntToStr(FromBottom(device, R.bottom)) + " " +
          IntToStr(R.right) + " " + IntToStr(FromBottom(device, R.top)) + "]";
 }
@@ -95,7 +95,7 @@ TQXPDFLink* PlaceAnnotation(std::unique_ptr<TQXPDFLink> annotation, TQXPDFPage* 
   return placed;
 }
 
-TQXPDFLink::TQXPDFLink(TQXPDFDevice* owner) : TQXCustomPDFType(owner), FID(++owner->FAnnotID) {}
+TQXPDFLink::TQXPDFLink(TQXPDFFile* owner) : TQXCustomPDFType(owner), FID(++owner->FAnnotID) {}
 
 std::string TQXPDFLink::AsString() {
   std::string text = FValueStr;
@@ -148,13 +148,6 @@ TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) 
   widget->FValueStr += FieldText;
   ++Owner->FieldNo;
   return widget;
-}
-
-void TQXPDFDevice::PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h, std::u16string_view url,
-                                     std::u16string_view custom_action) {
-  if (LastXForm) return;  // a form has no place for annotations
-  if (!CurrentPage) throw vexa::Error("No page active!");
-  CurrentPage->AddIndexLink({x, y, Round(double(x) + w), Round(double(y) + h)}, url, custom_action);
 }
 
 }  // namespace vexa

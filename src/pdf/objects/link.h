@@ -13,7 +13,7 @@ namespace vexa {
 
 class TQXPDFLink : public TQXCustomPDFType {
  public:
-  explicit TQXPDFLink(TQXPDFDevice* owner);
+  explicit TQXPDFLink(TQXPDFFile* owner);
   std::string AsString() override;
   void WriteIt() override;
 
@@ -36,8 +36,8 @@ class TQXPDFLink : public TQXCustomPDFType {
 // Gives an annotation to the document, and to the page that shows it, when there is one.
 TQXPDFLink* PlaceAnnotation(std::unique_ptr<TQXPDFLink> annotation, TQXPDFPage* page);
 // A distance from the top of the page in points, counted from its bottom.
-int32_t FromBottom(const TQXPDFDevice& device, int32_t y);
+int32_t FromBottom(const TQXPDFFile& device, int32_t y);
 // "/Rect [left bottom right top]" of a rectangle in points from the top of the page.
-std::string AnnotationRect(const TQXPDFDevice& device, const TQXRect& R);
+std::string AnnotationRect(const TQXPDFFile& device, const TQXRect& R);
 
 }  // namespace vexa

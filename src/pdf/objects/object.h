@@ -31,7 +31,7 @@ struct XRefEntry {
 
 class TQXCustomPDFType {
  public:
-  explicit TQXCustomPDFType(TQXPDFDevice* owner) : Owner(owner) {}
+  explicit TQXCustomPDFType(TQXPDFFile* owner) : Owner(owner) {}
   TQXCustomPDFType(const TQXCustomPDFType&) = delete;
   TQXCustomPDFType& operator=(const TQXCustomPDFType&) = delete;
   virtual ~TQXCustomPDFType() = default;
@@ -60,7 +60,7 @@ class TQXCustomPDFType {
   std::string EncryptClean(std::u16string_view text, bool nouni = false, bool swap = true,
                            bool allwaysUnicode = false);
 
-  TQXPDFDevice* Owner;
+  TQXPDFFile* Owner;
   int32_t FWasWrittenInIncUpdate = 0;
   int32_t FWriteInUpdateNr = 0;  // the update section it belongs to; before that section it gets no number
   int32_t FObjNumber = 0;
@@ -84,7 +84,7 @@ std::vector<TQXCustomPDFType*> PointersOf(const List& list) {
 
 class TQXPDFString : public TQXCustomPDFType {
  public:
-  TQXPDFString(TQXPDFDevice* owner, std::u16string_view value) : TQXCustomPDFType(owner), Value(value) {}
+  TQXPDFString(TQXPDFFile* owner, std::u16string_view value) : TQXCustomPDFType(owner), Value(value) {}
   std::string AsString() override;
   std::u16string Value;
   bool AsPDFCode = false;  // Value is syntax, written as it stands
@@ -92,7 +92,7 @@ class TQXPDFString : public TQXCustomPDFType {
 
 class TQXPDFNumArray : public TQXCustomPDFType {
  public:
-  explicit TQXPDFNumArray(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFNumArray(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override;
   void Append(int32_t number) { FList.push_back(number); }
   void Clear() { FList.clear(); }
@@ -104,7 +104,7 @@ class TQXPDFNumArray : public TQXCustomPDFType {
 // Its elements belong to somebody else, or to itself through Own.
 class TQXPDFArray : public TQXCustomPDFType {
  public:
-  explicit TQXPDFArray(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFArray(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void Append(TQXCustomPDFType* element) { FList.push_back(element); }
   void Own(std::unique_ptr<TQXCustomPDFType> element);
   std::vector<TQXCustomPDFType*> FList;
@@ -115,14 +115,14 @@ class TQXPDFArray : public TQXCustomPDFType {
 
 class TQXPDFDictionary : public TQXCustomPDFType {
  public:
-  explicit TQXPDFDictionary(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFDictionary(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void Append(std::unique_ptr<TQXCustomPDFType> key, std::unique_ptr<TQXCustomPDFType> value);
   std::vector<std::unique_ptr<TQXCustomPDFType>> FList;  // keys and values in turn
 };
 
 class TQXEncodingVector : public TQXCustomPDFType {
  public:
-  TQXEncodingVector(TQXPDFDevice* owner, int32_t charset, std::string_view value)
+  TQXEncodingVector(TQXPDFFile* owner, int32_t charset, std::string_view value)
       : TQXCustomPDFType(owner), CharSet(charset), Value(value) {}
   std::string AsString() override { return Value; }
   int32_t CharSet;
@@ -137,7 +137,7 @@ class TQXPDFNull : public TQXCustomPDFType {
 
 class TQXPDFName : public TQXCustomPDFType {
  public:
-  TQXPDFName(TQXPDFDevice* owner, std::string_view value) : TQXCustomPDFType(owner), Value(value) {}
+  TQXPDFName(TQXPDFFile* owner, std::string_view value) : TQXCustomPDFType(owner), Value(value) {}
   std::string AsString() override { return "/" + Value; }
   std::string Value;  // syntax behind the "/", not escaped
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/byte_text.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
@@ -30,7 +30,7 @@ TQXPDFOutlineNode* Following(TQXPDFOutlineNode* node) {
 
 }  // namespace
 
-TQXPDFOutlineNode::TQXPDFOutlineNode(TQXPDFDevice* owner, std::u16string_view Title,
+TQXPDFOutlineNode::TQXPDFOutlineNode(TQXPDFFile* owner, std::u16string_view Title,
                                      std::u16string_view DestName, int32_t Mode, int32_t x, int32_t y,
                                      int32_t w, int32_t h, int32_t z)
     : TQXCustomPDFType(owner),
@@ -44,7 +44,7 @@ TQXPDFOutlineNode::TQXPDFOutlineNode(TQXPDFDevice* owner, std::u16string_view Ti
       FDestZoom(z),
       FDestName(DestName) {}
 
-std::unique_ptr<TQXPDFOutlineNode> TQXPDFOutlineNode::CreateStd(TQXPDFDevice* owner,
+std::unique_ptr<TQXPDFOutlineNode> TQXPDFOutlineNode::CreateStd(TQXPDFFile* owner,
                                                                 std::u16string_view Title,
                                                                 std::u16string_view DestName, int32_t Mode,
                                                                 int32_t x, int32_t y, int32_t w, int32_t h,
@@ -114,7 +114,7 @@ void TQXPDFOutline::AddChild(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node)
   Append(parent, node);
 }
 
-int32_t TQXPDFDevice::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int32_t levelmode,
+int32_t TQXPDFFile::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int32_t levelmode,
                                      int32_t level) {
   TQXPDFOutline& outline = *OpenCatalog().FOutline;
   auto take = [this](std::unique_ptr<TQXPDFOutlineNode> entry) {

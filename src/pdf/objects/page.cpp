@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/resources.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/stream.h"
@@ -23,7 +23,7 @@ void WritePending(List& list, size_t& done) {
 
 }  // namespace
 
-TQXPDFPage::TQXPDFPage(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFPage::TQXPDFPage(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
 TQXPDFPage::~TQXPDFPage() = default;
 
 TQXPDFStream* TQXPDFPage::AddContent(std::unique_ptr<TQXPDFStream> stream) {

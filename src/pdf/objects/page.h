@@ -12,7 +12,7 @@ namespace vexa {
 
 class TQXPDFPages : public TQXCustomPDFType {
  public:
-  explicit TQXPDFPages(TQXPDFDevice* owner);
+  explicit TQXPDFPages(TQXPDFFile* owner);
   ~TQXPDFPages() override;
   void WriteIt() override;
   void AddPage(std::unique_ptr<TQXPDFPage> page);
@@ -29,7 +29,7 @@ class TQXPDFPages : public TQXCustomPDFType {
 
 class TQXPDFPage : public TQXCustomPDFType {
  public:
-  explicit TQXPDFPage(TQXPDFDevice* owner);
+  explicit TQXPDFPage(TQXPDFFile* owner);
   ~TQXPDFPage() override;
   void WriteIt() override;
 

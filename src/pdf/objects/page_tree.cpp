@@ -1,10 +1,10 @@
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
 
-TQXPDFPages::TQXPDFPages(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFPages::TQXPDFPages(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
 TQXPDFPages::~TQXPDFPages() = default;
 
 void TQXPDFPages::AddPage(std::unique_ptr<TQXPDFPage> page) {

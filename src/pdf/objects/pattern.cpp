@@ -1,9 +1,10 @@
 // Tiling patterns: hatches that take the colour of their brush, and pictures.
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/colour_space.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/graphics/device_state.h"
 
 namespace vexa {
 namespace {
@@ -15,12 +16,12 @@ std::string HatchLines(int32_t style) {
   constexpr const char* kFalling = "110 -10 m -10 110 l 10 -10 m -10 10 l 110 90 m 90 110 l ";
   constexpr const char* kRising = "-10 -10 m 110 110 l 90 -10 m 110 10 l -10 90 m 10 110 l ";
   std::string lines = "10 w ";
-  switch (style) {
-    case 0: lines += kAcross; break;
-    case 1: lines += kDown; break;
-    case 2: lines += kFalling; break;
-    case 3: lines += kRising; break;
-    case 4: lines.append(kAcross).append(kDown); break;
+  switch (static_cast<Hatch>(style)) {
+    case Hatch::Horizontal: lines += kAcross; break;
+    case Hatch::Vertical: lines += kDown; break;
+    case Hatch::ForwardDiagonal: lines += kFalling; break;
+    case Hatch::BackwardDiagonal: lines += kRising; break;
+    case Hatch::Cross: lines.append(kAcross).append(kDown); break;
     default: lines.append(kFalling).append(kRising); break;
   }
   return lines += "S ";
@@ -28,7 +29,7 @@ std::string HatchLines(int32_t style) {
 
 }  // namespace
 
-std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::Create(TQXPDFDevice* owner, int32_t BrushStyle,
+std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::Create(TQXPDFFile* owner, int32_t BrushStyle,
                                                                  float Matrix) {
   std::unique_ptr<TQXPDFPatternStream> pattern(new TQXPDFPatternStream(owner));
   pattern->WriteStart();
@@ -40,7 +41,7 @@ std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::Create(TQXPDFDevice* o
   return pattern;
 }
 
-std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::CreateImg(TQXPDFDevice* owner, int32_t ImageNr) {
+std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::CreateImg(TQXPDFFile* owner, int32_t ImageNr) {
   std::unique_ptr<TQXPDFPatternStream> pattern(new TQXPDFPatternStream(owner));
   pattern->WriteStart();
   pattern->FImageNr = ImageNr;
@@ -65,30 +66,6 @@ void TQXPDFPatternStream::WriteEnd() {
     AnyStreamParams += "/Resources << /XObject << " + Owner->ImageResourceName(FImageNr) + " " +
                        Owner->ImageReference(FImageNr) + ">> >>";
   TQXPDFStream::WriteEnd();
-}
-
-void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
-  if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
-  // Drawings in fine units have the hatches of the screen. With smaller ones readers would take long.
-  constexpr float kSmallest = 0.8F;
-  const TQXXFORM& world = FStack->World();
-  float scale = std::max(std::hypot(world.eM11, world.eM12) * 1.1F, kSmallest);
-  std::string name = Mode == kImageBrush
-                         ? "tile" + IntToStr(id)
-                         : "winbrush" + IntToStr(Mode) + "_" + IntToStr(Trunc(double(scale) * 1000));
-  std::u16string key = FromUtf8(name);
-  if (!Resource->FindPattern(key)) {
-    auto pattern = Mode == kImageBrush ? TQXPDFPatternStream::CreateImg(this, id)
-                                       : TQXPDFPatternStream::Create(this, Mode, scale);
-    Resource->FPattern.push_back({key, std::move(pattern)});
-  }
-  const auto* pattern = static_cast<const TQXPDFPatternStream*>(Resource->FindPattern(key));
-  if (pattern->FColored) {
-    aBuffer.Append("/Pattern cs /" + name + " scn ");
-    return;
-  }
-  aBuffer.Append("/Brush cs ");
-  aBuffer.AppendColor(color, FFillColor, qxsFillColor, " /" + name + " scn ");
 }
 
 }  // namespace vexa

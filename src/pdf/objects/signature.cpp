@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
@@ -223,7 +223,7 @@ void TQXPDFDocMDP::FinishSigning() {
   file.SetPosition(end);
 }
 
-TQXPDFDocMDP* TQXPDFDevice::AddSignature() {
+TQXPDFDocMDP* TQXPDFFile::AddSignature() {
   auto& signatures = OpenCatalog().FDocMDP;
   signatures.push_back(std::make_unique<TQXPDFDocMDP>(this));
   signatures.back()->M = Now();
@@ -232,7 +232,7 @@ TQXPDFDocMDP* TQXPDFDevice::AddSignature() {
 }
 
 // Numbering goes on, but only objects that are written from now on get a line in the new table.
-void TQXPDFDevice::StartIncrementalUpdate() {
+void TQXPDFFile::StartIncrementalUpdate() {
   ++FIncUpd;
   size_t count = FXRef.back().size();
   FXRef.emplace_back(count);

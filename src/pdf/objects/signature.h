@@ -54,7 +54,7 @@ void SetDefaultCertificate(std::u16string_view file, std::u16string_view passwor
 // readers then show its fields as not signed.
 class TQXPDFDocMDP : public TQXCustomPDFType {
  public:
-  explicit TQXPDFDocMDP(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFDocMDP(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   void WriteIt() override;
   void FinishSigning();  // when its update section is complete
 

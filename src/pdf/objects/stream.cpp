@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/filters.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -75,7 +75,7 @@ void TQXPDFStream::WriteIt() {
 void TQXPDFStream::WriteStart() {
   FContents.clear();
   if (FTypC == 'T') {
-    Owner->FStack->NothingIsOK();  // the new stream knows nothing of transforms written before
+    Owner->ContentStreamBegins();
     FFilters.clear();
   }
 }

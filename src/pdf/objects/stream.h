@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "pdf/device/gdi_types.h"
+#include "pdf/settings/gdi_types.h"
 #include "pdf/objects/object.h"
 
 namespace vexa {
@@ -16,7 +16,7 @@ using TSHA256Digest = std::array<uint8_t, 32>;
 
 class TQXPDFStream : public TQXCustomPDFType {
  public:
-  TQXPDFStream(TQXPDFDevice* owner, char typ) : TQXCustomPDFType(owner), FTypC(typ) {}
+  TQXPDFStream(TQXPDFFile* owner, char typ) : TQXCustomPDFType(owner), FTypC(typ) {}
 
   void WriteIt() override;  // WriteStart and WriteEnd
 

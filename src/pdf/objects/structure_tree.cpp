@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
@@ -143,7 +143,7 @@ void TQXPDFParentTreeArr::WriteIt() {
   Owner->RawWriteLN(text += "]\r\nendobj");
 }
 
-TQXPDFStructTreeRoot::TQXPDFStructTreeRoot(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+TQXPDFStructTreeRoot::TQXPDFStructTreeRoot(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
 TQXPDFStructTreeRoot::~TQXPDFStructTreeRoot() = default;
 
 TQXPDFStructElement* TQXPDFStructTreeRoot::StartDocument(std::u16string_view title) {

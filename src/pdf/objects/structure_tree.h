@@ -14,7 +14,7 @@ namespace vexa {
 // A named set of layout attributes that structure elements refer to as their class.
 class TVEXALayoutElement : public TQXCustomPDFType {
  public:
-  explicit TVEXALayoutElement(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TVEXALayoutElement(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   std::string AsString() override { return "/O/Layout" + Values; }
   int32_t id = 0;
   std::u16string name;
@@ -25,7 +25,7 @@ class TVEXALayoutElement : public TQXCustomPDFType {
 
 class TQXPDFStructElement : public TQXCustomPDFType {
  public:
-  explicit TQXPDFStructElement(TQXPDFDevice* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXPDFStructElement(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
   ~TQXPDFStructElement() override;
   void WriteIt() override;
 
@@ -54,7 +54,7 @@ class TQXPDFStructElement : public TQXCustomPDFType {
 // The elements of one page by marked-content id.
 class TQXPDFParentTreeArr : public TQXCustomPDFType {
  public:
-  explicit TQXPDFParentTreeArr(TQXPDFDevice* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
+  explicit TQXPDFParentTreeArr(TQXPDFFile* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
   void WriteIt() override;
   TQXPDFPage* FRef = nullptr;
   int32_t FNum = 0;
@@ -63,7 +63,7 @@ class TQXPDFParentTreeArr : public TQXCustomPDFType {
 
 class TQXPDFStructTreeRoot : public TQXCustomPDFType {
  public:
-  explicit TQXPDFStructTreeRoot(TQXPDFDevice* owner);
+  explicit TQXPDFStructTreeRoot(TQXPDFFile* owner);
   ~TQXPDFStructTreeRoot() override;
   void WriteIt() override;
 

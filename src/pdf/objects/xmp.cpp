@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <array>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -143,7 +143,7 @@ std::vector<std::string> AddFurtherTexts(TQXXMPString& xmp, const TQXDeviceInfoB
 
 }  // namespace
 
-TQXXMPString::TQXXMPString(TQXPDFDevice* owner) : TQXPDFStream(owner, 'T') {
+TQXXMPString::TQXXMPString(TQXPDFFile* owner) : TQXPDFStream(owner, 'T') {
   FContents =
       "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>\n"
       "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\" x:xmptk=\"3.1-701\">\n"

@@ -12,7 +12,7 @@ enum TQXXMPXMPMode : uint8_t { qxxmpStd, qxxmpSeq, qxxmpAlt, qxxmpBag };
 
 class TQXXMPString : public TQXPDFStream {
  public:
-  explicit TQXXMPString(TQXPDFDevice* owner);
+  explicit TQXXMPString(TQXPDFFile* owner);
   void WriteStart() override {}  // the packet is filled before
   void WriteEnd() override;
 

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "pdf/device/pdf_device.h"
-#include "pdf/device/work_buffer.h"
+#include "pdf/device/state/work_buffer.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 

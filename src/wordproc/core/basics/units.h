@@ -1,4 +1,4 @@
-// Lengths of people as lengths of documents: twips, 1440 an inch.
+// Converts inches, centimetres and points to and from twips, of which an inch has 1440.
 #pragma once
 
 #include <cstdint>

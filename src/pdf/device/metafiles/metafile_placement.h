@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "pdf/device/dc_state.h"
+#include "pdf/device/state/dc_state.h"
 #include "platform/metafile/records.h"
 
 namespace vexa {

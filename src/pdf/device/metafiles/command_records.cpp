@@ -115,6 +115,11 @@ void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
 
 }  // namespace
 
+TQXRect TQXGenericPSDevice::RectToDevice(const TQXRect& R) {
+  const TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
+  return {corner.x, corner.y, opposite.x, opposite.y};
+}
+
 void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
   RecordView record(data);
   if (data.size() < kHeadSize) return;
@@ -137,10 +142,7 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
     R.top = Round(-double(R.top));
     R.bottom = Round(-double(R.bottom));
   }
-  if (command < kFirstLogical) {
-    TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
-    R = {corner.x, corner.y, opposite.x, opposite.y};
-  }
+  if (command < kFirstLogical) R = RectToDevice(R);
   std::span<const uint8_t> payload = record.Span(kHeadSize, length);
   bool handled = false;
   if (command < kFirstWithBytes)
@@ -223,7 +225,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
     case record::Attachment:
     case record::UnicodeAttachment:
       if ((FPDFAMode != vexaaLevel3B || AlwaysAttachFiles) && MayAttachFiles())
-        AddFileAttachment(R, Data, command == record::UnicodeAttachment, FAddFileAttachmentName);
+        AddFileAttachment(RectToDevice(R), Data, command == record::UnicodeAttachment, FAddFileAttachmentName);
       handled = true;
       FAddFileAttachmentName.clear();
       break;

@@ -1,5 +1,5 @@
 // Bitmaps of metafiles and hosts as image objects.
-#include "pdf/device/pictures.h"
+#include "pdf/device/pictures/pictures.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"

@@ -131,4 +131,13 @@ bool TQXPDFDevice::PSCheckOutput() {
   return LastStream != nullptr;
 }
 
+void TQXPDFDevice::CheckPageStarted() {
+  if (!FStreamIsOpen) throw vexa::Error("Device is not open!");
+  if (!FPageIsOpen) throw vexa::Error("Page has not been started!");
+}
+
+void TQXPDFDevice::Finish() {
+  SetOutStream(nullptr);
+}
+
 }  // namespace vexa

@@ -164,6 +164,12 @@ bool TQXPDFDevice::PSPrepareType3Text(std::u16string_view text, std::span<int32_
   return true;
 }
 
+TQXPDFFile::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {
+  TQXPDFDeviceWorkBuffer buffer(100);
+  const int32_t width = RenderGlyphOutlines(text, font, buffer);
+  return {std::string(buffer.Contents()), buffer.bbox, width};
+}
+
 const Font* TQXPDFDevice::PSPlatformFont() {
   const TQXPDFFont* font = CurrentFont(*this);
   return font ? font->FPlatformFont.get() : nullptr;

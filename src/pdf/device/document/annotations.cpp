@@ -59,11 +59,6 @@ std::string PageEntry(TQXPDFPage* page) {
 
 }  // namespace
 
-TQXPDFCatalog& TQXPDFDevice::OpenCatalog() {
-  if (!FCatalog) throw vexa::Error("Device is not open!");
-  return *FCatalog;
-}
-
 TQXPDFLink* TQXPDFDevice::AddAnnot(std::span<const TQXPoint> pts, std::string_view FieldType, int32_t Mode,
                                    std::u16string_view Params) {
   OpenCatalog();
@@ -97,6 +92,13 @@ TQXPDFLink* TQXPDFDevice::AddSigAnnot(const TQXRect& R, std::string_view FieldTy
   }
   ++FieldNo;
   return PlaceAnnotation(std::move(field), CurrentPage.get());
+}
+
+void TQXPDFDevice::PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h, std::u16string_view url,
+                                     std::u16string_view custom_action) {
+  if (LastXForm) return;  // a form has no place for annotations
+  if (!CurrentPage) throw vexa::Error("No page active!");
+  CurrentPage->AddIndexLink({x, y, Round(double(x) + w), Round(double(y) + h)}, url, custom_action);
 }
 
 }  // namespace vexa

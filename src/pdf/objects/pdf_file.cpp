@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/files/files.h"
 #include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "pdf/fonts/font_stream.h"
+#include "pdf/objects/encryption.h"
+#include "pdf/objects/outline.h"
+#include "pdf/objects/page.h"
 
 namespace vexa {
 namespace {
@@ -50,27 +54,18 @@ int64_t ReadFromStart(TStream& stream, void* buffer, int64_t length) {
 
 }  // namespace
 
-void TQXPDFDevice::CheckPageStarted() {
-  if (!FStreamIsOpen) throw vexa::Error("Device is not open!");
-  if (!FPageIsOpen) throw vexa::Error("Page has not been started!");
-}
-
-void TQXPDFDevice::Finish() {
-  SetOutStream(nullptr);
-}
-
-void TQXPDFDevice::SetOutStream(TStream* stream) {
+void TQXPDFFile::SetOutStream(TStream* stream) {
   FOutputPending.clear();
   FOwnOutStream.reset();
   FOutStream = stream;
 }
 
-TStream* TQXPDFDevice::OutStream() {
+TStream* TQXPDFFile::OutStream() {
   if (!FOutputPending.empty()) FlushOutput();
   return FOutStream;
 }
 
-void TQXPDFDevice::StartOutput() {
+void TQXPDFFile::StartOutput() {
   FOutputPending.clear();
   FOutputFailed = false;
   FOutputPosition = 0;
@@ -81,7 +76,7 @@ void TQXPDFDevice::StartOutput() {
   }
 }
 
-void TQXPDFDevice::SendOutput(std::string_view bytes, bool toSystem) {
+void TQXPDFFile::SendOutput(std::string_view bytes, bool toSystem) {
   constexpr char kRefused[] = "Stream write error";
   if (FOutputFailed) throw StreamError(kRefused);
   std::string reason = kRefused;
@@ -101,13 +96,13 @@ void TQXPDFDevice::SendOutput(std::string_view bytes, bool toSystem) {
   throw StreamError(reason);
 }
 
-void TQXPDFDevice::FlushOutput() {
+void TQXPDFFile::FlushOutput() {
   if (!FOutStream) return;
   SendOutput(FOutputPending, true);
   FOutputPending.clear();
 }
 
-void TQXPDFDevice::RawWrite(std::string_view text) {
+void TQXPDFFile::RawWrite(std::string_view text) {
   if (!FStreamIsOpen || !FOutStream) throw vexa::Error("Device not open");
   if (FOutputFailed) throw StreamError("Stream write error");
   if (FOutputPending.size() + text.size() > kPendingLimit) {
@@ -121,48 +116,48 @@ void TQXPDFDevice::RawWrite(std::string_view text) {
   FOutputPosition += static_cast<int64_t>(text.size());
 }
 
-void TQXPDFDevice::RawWriteLN(std::string_view text) {
+void TQXPDFFile::RawWriteLN(std::string_view text) {
   RawWrite(text);
   RawWrite("\r\n");
 }
 
-void TQXPDFDevice::RawWriteW(std::u16string_view text) {
+void TQXPDFFile::RawWriteW(std::u16string_view text) {
   RawWrite(UTF16BEBytes(text));
 }
 
-void TQXPDFDevice::RawWriteFloat(double value) {
+void TQXPDFFile::RawWriteFloat(double value) {
   RawWrite(PDFFloatFixed3(value));
 }
 
-void TQXPDFDevice::RawWriteMediabox(double w, double h) {
+void TQXPDFFile::RawWriteMediabox(double w, double h) {
   RawWriteLN("/MediaBox [0 0 " + PDFFloatFixed3(w) + " " + PDFFloatFixed3(h) + "]");
 }
 
-void TQXPDFDevice::WriteString(TQXCustomPDFType& object, std::string_view key, std::string_view value) {
+void TQXPDFFile::WriteString(TQXCustomPDFType& object, std::string_view key, std::string_view value) {
   if (value.empty()) return;
   std::string text = "/";
   RawWriteLN(text.append(key).append("(").append(CleanString(object.EncryptStr(value))).append(")"));
 }
 
-void TQXPDFDevice::WriteStringW(TQXCustomPDFType& object, std::string_view key, std::u16string_view value) {
+void TQXPDFFile::WriteStringW(TQXCustomPDFType& object, std::string_view key, std::u16string_view value) {
   WriteString(object, key, UTF16BEBytes(value));
 }
 
-int64_t TQXPDFDevice::GetSize() {
+int64_t TQXPDFFile::GetSize() {
   return FOutStream ? FOutputPosition : 0;
 }
 
-int64_t TQXPDFDevice::WriteToBuffer(void* buffer, int64_t length) {
+int64_t TQXPDFFile::WriteToBuffer(void* buffer, int64_t length) {
   length = std::min(length, GetSize());
   if (length <= 0 || !buffer || ReadPDFMode != 0) return 0;
   return ReadFromStart(*OutStream(), buffer, length);
 }
 
-int64_t TQXPDFDevice::GetBuf(int64_t maxlength, void* buffer) {
+int64_t TQXPDFFile::GetBuf(int64_t maxlength, void* buffer) {
   return buffer ? WriteToBuffer(buffer, maxlength) : GetSize();
 }
 
-void TQXPDFDevice::WriteToFile(std::u16string_view path) {
+void TQXPDFFile::WriteToFile(std::u16string_view path) {
   if (FOutputFailed) throw StreamError("Stream read error");  // there is no whole file to copy
   TStream* output = OutStream();
   if (auto* memory = dynamic_cast<TMemoryStream*>(output)) {
@@ -185,12 +180,12 @@ void TQXPDFDevice::WriteToFile(std::u16string_view path) {
   }
 }
 
-void TQXPDFDevice::WriteToStream(TStream& stream) {
+void TQXPDFFile::WriteToStream(TStream& stream) {
   auto* memory = dynamic_cast<TMemoryStream*>(OutStream());
   if (memory && ReadPDFMode == 0) memory->SaveToStream(stream);
 }
 
-void TQXPDFDevice::Error(int32_t code, std::u16string_view text) {
+void TQXPDFFile::Error(int32_t code, std::u16string_view text) {
   std::u16string message = ErrorMessage(code, text);
   auto length = static_cast<int32_t>(message.size());
   if (code == qxeStartPage) {
@@ -202,13 +197,36 @@ void TQXPDFDevice::Error(int32_t code, std::u16string_view text) {
   if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 1, code, message.data());
 }
 
-void TQXPDFDevice::PDFDebugOut(std::u16string_view text, bool flag) {
+void TQXPDFFile::PDFDebugOut(std::u16string_view text, bool flag) {
   if (flag) DebugOutput(text);
 }
 
-TQXPDFString& TQXPDFDevice::FieldResource() {
+TQXPDFString& TQXPDFFile::FieldResource() {
   if (!FFieldResource) FFieldResource = std::make_unique<TQXPDFString>(this, u"");
   return *FFieldResource;
 }
+
+TQXPDFCatalog& TQXPDFFile::OpenCatalog() {
+  if (!FCatalog) throw vexa::Error("Device is not open!");
+  return *FCatalog;
+}
+
+std::string TQXPDFFile::ImageReference(int32_t n) const {
+  TQXPDFStream* image = Resource->XObject(n);
+  return image ? image->AsReferenceString() : "null";
+}
+
+std::string TQXPDFFile::ImageResourceName(int32_t n) const {
+  const TQXPDFStream* image = Resource->XObject(n);
+  return image && !image->FObjName.empty() ? "/" + MakeNamePDFConform(image->FObjName) : "/vmq" + IntToStr(n);
+}
+
+std::string TQXPDFFile::ImageBoxSize(int32_t n) const {
+  const TQXPDFStream* image = Resource->XObject(n);
+  return image ? IntToStr(image->BoxW) + " " + IntToStr(image->BoxH) : "0 0";
+}
+
+TQXPDFFile::TQXPDFFile() = default;
+TQXPDFFile::~TQXPDFFile() = default;
 
 }  // namespace vexa

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/code_pages.h"

@@ -9,7 +9,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"

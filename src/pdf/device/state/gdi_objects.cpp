@@ -1,6 +1,6 @@
 #include <string>
 
-#include "pdf/device/dc_state.h"
+#include "pdf/device/state/dc_state.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

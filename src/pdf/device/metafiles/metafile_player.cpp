@@ -1,8 +1,8 @@
 // Plays a metafile: what frames it, and the records that set the state of the drawing context.
 #include "pdf/device/generic_device.h"
-#include "pdf/device/metafile_dump.h"
-#include "pdf/device/metafile_placement.h"
-#include "pdf/device/metafile_play.h"
+#include "pdf/device/metafiles/metafile_dump.h"
+#include "pdf/device/metafiles/metafile_placement.h"
+#include "pdf/device/metafiles/metafile_play.h"
 #include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "pdf/device/gdi_types.h"
+#include "pdf/settings/gdi_types.h"
 #include "pdf/fwd.h"
 #include "platform/fonts/log_font.h"
 

@@ -1,4 +1,4 @@
-#include "pdf/device/metafile_placement.h"
+#include "pdf/device/metafiles/metafile_placement.h"
 
 #include <cmath>
 

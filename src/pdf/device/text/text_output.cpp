@@ -1,39 +1,14 @@
 // Texts: the way in, the text objects of the content stream, and the face that a text is measured with.
 
 #include <cstring>
-#include <mutex>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
 
 TQXTextGlobals TextGlobals;
-
-namespace {
-
-struct SansSerifReplacement {
-  std::mutex lock;
-  std::u16string face = u"Microsoft Sans Serif";
-};
-
-SansSerifReplacement& TheReplacement() {
-  static SansSerifReplacement& replacement = *new SansSerifReplacement;
-  return replacement;
-}
-
-}  // namespace
-
-std::u16string GlobalSansSerifReplacement() {
-  std::lock_guard guard(TheReplacement().lock);
-  return TheReplacement().face;
-}
-
-void SetGlobalSansSerifReplacement(std::u16string_view face) {
-  std::lock_guard guard(TheReplacement().lock);
-  TheReplacement().face = face;
-}
 
 TQXTextCall::TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect)
     : device(target),

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "pdf/device/pictures.h"
+#include "pdf/device/pictures/pictures.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/canvas/picture.h"
 #include "platform/files/files.h"
@@ -283,21 +283,6 @@ bool TQXPDFDevice::GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const {
   return w > 0 && h > 0;
 }
 
-std::string TQXPDFDevice::ImageReference(int32_t n) const {
-  TQXPDFStream* image = Resource->XObject(n);
-  return image ? image->AsReferenceString() : "null";
-}
-
-std::string TQXPDFDevice::ImageResourceName(int32_t n) const {
-  const TQXPDFStream* image = Resource->XObject(n);
-  return image && !image->FObjName.empty() ? "/" + MakeNamePDFConform(image->FObjName) : "/vmq" + IntToStr(n);
-}
-
-std::string TQXPDFDevice::ImageBoxSize(int32_t n) const {
-  const TQXPDFStream* image = Resource->XObject(n);
-  return image ? IntToStr(image->BoxW) + " " + IntToStr(image->BoxH) : "0 0";
-}
-
 void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) {
   constexpr float kSmallest = 0.01F;
   if (id == 0 && !FJPEGImageName.empty()) {
@@ -326,6 +311,30 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   content.Append(ImageResourceName(id));
   content.Append(" Do Q\n");
   PutBeforePath(from);
+}
+
+void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
+  if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
+  // Drawings in fine units have the hatches of the screen. With smaller ones readers would take long.
+  constexpr float kSmallest = 0.8F;
+  const TQXXFORM& world = FStack->World();
+  float scale = std::max(std::hypot(world.eM11, world.eM12) * 1.1F, kSmallest);
+  std::string name = Mode == kImageBrush
+                         ? "tile" + IntToStr(id)
+                         : "winbrush" + IntToStr(Mode) + "_" + IntToStr(Trunc(double(scale) * 1000));
+  std::u16string key = FromUtf8(name);
+  if (!Resource->FindPattern(key)) {
+    auto pattern = Mode == kImageBrush ? TQXPDFPatternStream::CreateImg(this, id)
+                                       : TQXPDFPatternStream::Create(this, Mode, scale);
+    Resource->FPattern.push_back({key, std::move(pattern)});
+  }
+  const auto* pattern = static_cast<const TQXPDFPatternStream*>(Resource->FindPattern(key));
+  if (pattern->FColored) {
+    aBuffer.Append("/Pattern cs /" + name + " scn ");
+    return;
+  }
+  aBuffer.Append("/Brush cs ");
+  aBuffer.AppendColor(color, FFillColor, qxsFillColor, " /" + name + " scn ");
 }
 
 }  // namespace vexa

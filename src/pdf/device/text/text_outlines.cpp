@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "platform/graphics/outline_text.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"

@@ -1,6 +1,6 @@
 // Texts in fonts whose codes have two bytes. The font gives each character its code and says how wide it is.
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "platform/fonts/char_map.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"

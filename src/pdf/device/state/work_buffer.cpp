@@ -1,4 +1,4 @@
-#include "pdf/device/work_buffer.h"
+#include "pdf/device/state/work_buffer.h"
 
 #include <algorithm>
 #include <array>

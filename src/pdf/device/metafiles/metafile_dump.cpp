@@ -1,4 +1,4 @@
-#include "pdf/device/metafile_dump.h"
+#include "pdf/device/metafiles/metafile_dump.h"
 
 #include <atomic>
 

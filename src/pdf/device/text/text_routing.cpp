@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"

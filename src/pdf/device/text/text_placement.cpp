@@ -8,7 +8,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "pdf/device/text_call.h"
+#include "pdf/device/text/text_call.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "platform/graphics/outline_text.h"

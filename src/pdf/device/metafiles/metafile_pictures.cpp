@@ -9,7 +9,7 @@
 #include <cstring>
 #include <utility>
 
-#include "pdf/device/metafile_play.h"
+#include "pdf/device/metafiles/metafile_play.h"
 #include "platform/graphics/device_context.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"

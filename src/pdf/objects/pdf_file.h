@@ -1,0 +1,170 @@
+// The file that objects belong to: it writes their bytes, gives them numbers, holds the key that enciphers them,
+// and reports to the host. It knows nothing of drawing; TQXPDFDevice adds that.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pdf/fonts/resources.h"
+#include "pdf/objects/attachments.h"
+#include "pdf/objects/catalog.h"
+#include "pdf/objects/destinations.h"
+#include "pdf/objects/document_info.h"
+#include "pdf/settings/engine_settings.h"
+#include "platform/files/stream.h"
+#include "platform/properties/string_list.h"
+
+namespace vexa {
+
+using TVEXAInfoEvent =
+    std::function<void(TQXPDFFile& Sender, int32_t id, int32_t num, std::string_view text)>;
+using TOnWriteObjectEvent = std::function<void(TQXPDFFile& Device, TQXCustomPDFType& obj)>;
+using TVEXAFontMessage = std::function<void(TQXPDFFile& Sender, TVEXAFontMessageState State,
+                                            std::u16string& FontName, TFontStyles FontStyle)>;
+using TVEXAEmbedFontMessage =
+    std::function<void(TQXPDFFile& Sender, std::u16string_view OriginalFontName,
+                       std::u16string_view ReplacementFontName, TFontStyles FontStyle)>;
+using TQXPDFCatalogFactory = std::function<std::unique_ptr<TQXPDFCatalog>(TQXPDFFile& owner)>;
+
+class TQXPDFFile : public virtual TQXEngineSettings {
+ public:
+  TQXPDFFile();
+  virtual ~TQXPDFFile();
+
+  // What objects need of the drawing device.
+  virtual void ContentStreamBegins() = 0;
+  virtual std::unique_ptr<TQXPDFStream> AddBitmapHandle(const TBitmap& bitmap, int32_t flags) = 0;  // 1: a thumbnail
+  virtual bool UseType3Font(std::u16string_view FontName) const = 0;
+  // The outlines of a text as segments of a path, 1000 units an em.
+  struct GlyphDrawing {
+    std::string path;
+    TQXRect box;
+    int32_t width;
+  };
+  virtual GlyphDrawing DrawGlyphs(std::u16string_view text, const LogFont& font) = 0;
+
+  // Bytes. All raise an Error "Device not open" without a document.
+  void RawWrite(std::string_view text);
+  void RawWriteLN(std::string_view text);
+  void RawWriteW(std::u16string_view text);
+  void RawWriteFloat(double value);
+  void RawWriteMediabox(double w, double h);
+  void WriteString(TQXCustomPDFType& object, std::string_view key, std::string_view value);
+  void WriteStringW(TQXCustomPDFType& object, std::string_view key, std::u16string_view value);
+  int64_t OutputPosition() const { return FOutputPosition; }
+  int64_t GetSize();
+  int64_t WriteToBuffer(void* buffer, int64_t length);
+  void WriteToFile(std::u16string_view path);
+  void WriteToStream(TStream& stream);
+  int64_t GetBuf(int64_t maxlength, void* buffer);
+  void SetOutStream(TStream* stream);  // the caller keeps it
+  TStream* OutStream();                // with all bytes written so far
+  // Written bytes are gathered before they go to the stream. These two frame a document: BeginDoc calls the
+  // first when the stream is there (its position counts), EndDoc the second before it closes the file. A
+  // stream that refuses bytes makes RawWrite and FlushOutput raise a StreamError, now and from then on.
+  void StartOutput();
+  void FlushOutput();
+  void Error(int32_t code, std::u16string_view text);  // tells the host
+  void PDFDebugOut(std::u16string_view text, bool flag);
+  TQXPDFString& FieldResource();
+
+  // Numbers of objects: the sections of the cross-reference table, one for each update of the file.
+  std::vector<XRefEntry>& XRef() { return FXRef[FIncUpd]; }
+  bool OutputFailed() const { return FOutputFailed; }
+
+  // Names, outlines, signatures, attachments and pictures. Places are in points from the top of the page.
+  // Without a document all raise an Error "Device is not open!".
+  TQXPDFCatalog& OpenCatalog();
+  void AddDestName(std::u16string_view dest_name, int32_t x, int32_t y, bool store_name);
+  std::string DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h,
+                         int32_t zoom, std::u16string_view name, bool NoDestPrefix);
+  int32_t AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int32_t levelmode, int32_t level);
+  TQXPDFDocMDP* AddSignature();
+  void StartIncrementalUpdate();
+  void AddFileAttachment(std::u16string_view name, std::u16string_view description, std::string_view data,
+                         std::string_view mime, DateTime modified, DateTime created,
+                         std::u16string_view relationship);
+  void AddFileAttachmentFromFile(std::u16string_view name, std::u16string_view description,
+                                 std::u16string_view path, std::string_view mime, DateTime modified,
+                                 DateTime created, std::u16string_view relationship);
+  void AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& stream,
+                         std::string_view mime, DateTime modified, DateTime created,
+                         std::u16string_view relationship);
+  void AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8, std::u16string_view name);
+  void AddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N, std::string_view AText);
+  bool MayAttachFiles();  // tells the host when the standard of the document forbids it
+  void SetSecurity(int32_t value);
+  std::string ImageReference(int32_t n) const;
+  std::string ImageResourceName(int32_t n) const;  // as content streams write it, with its "/"
+  std::string ImageBoxSize(int32_t n) const;
+
+  // Settings.
+  TQXDeviceInfoBlock Info;
+  std::u16string Filename;  // empty: the file is made in memory
+  TQXEncodeStreamMethod FEncodeStreamMethod = qxEncodeNone;
+  TQXCompressStreamMethod FCompressStreamMethod = qxCompressFastFlate;
+  int32_t FPDFVersion = 0;  // minor version; 0: by what the file needs
+  bool Need14 = false;
+  TQXPDFPageModes FPageMode = pwUseNone;
+  TQXPDFZoomModes FZoomMode = qxDefaultZoom;
+  std::u16string OwnerPassword, UserPassword;
+  TVEXAPermission Permission;
+  int32_t CalculatedPValue = -1;
+  bool AlsoEncryptPDFA = false;
+  TVEXASecurity FSecurity = qxp40bit;
+  int32_t ReadPDFMode = 0;  // not 0: an input file is read, nothing is written
+  bool MsgEmbedFont = false;
+  bool FNoFontSubsets = false;
+  bool AlwaysAttachFiles = false;
+  std::string XMPInfoExtension, XMPInfoSchemaExtension;
+  std::u16string PDFTagParent;
+  bool FOpenOutlineItems = false;
+  int32_t OutlineCharset = 0;  // 65001: outline titles given as 8-bit text are UTF-8
+  std::vector<std::u16string> ExcludedFonts, IncludedFonts;
+  std::vector<std::pair<std::u16string, std::u16string>> FontReplace;  // a face and what stands in for it
+
+  TVEXAInfoEvent FONInfo;
+  TOnWriteObjectEvent FOnWriteObject;
+  TVEXAFontMessage FOnCheckFontMessage;
+  TVEXAEmbedFontMessage FOnEmbedFontError;
+
+  // The document in work; from BeginDoc to EndDoc.
+  std::unique_ptr<TQXPDFCatalog> FCatalog;
+  std::unique_ptr<TQXPDFResource> Resource;
+  std::unique_ptr<TQXPDFInfo> FInfoObj;
+  std::unique_ptr<TVEXAEncryptInfo> FEncryptInfo;  // set: every string and stream is enciphered
+  std::string FEncryptKey;
+  std::array<uint8_t, 16> FFileIdBuf{};
+  int32_t FIncUpd = 0;
+  std::unique_ptr<TQXPDFPage> CurrentPage;
+  TQXPDFPage* LastPage = nullptr;
+  TQXFSize InitialPageSize72, CurrentPageSize72;
+  TQXNameMap FBookmarkNames;
+  std::vector<std::unique_ptr<TQXCustomPDFType>> FAllAnnots;
+  std::vector<std::unique_ptr<TQXPDFFontStream>> FEmbeddedFontData;
+  std::unique_ptr<TQXPDFStream> Nopin;  // the empty look of an attachment without an icon
+  TQXPDFColorSpaceStream *FsRGBColorSpace = nullptr, *FSpecialColorSpace = nullptr;
+  std::u16string FDefaultCharFont;
+  int32_t FAnnotID = 0, FieldNo = 1, DevOutLevel = 0, CMapCount = 0;
+  std::u16string _CurrAFRelationship = u"Alternative";
+
+ protected:
+  std::vector<std::vector<XRefEntry>> FXRef;
+  std::vector<int64_t> FXRefPos;
+  bool FStreamIsOpen = false, FPageIsOpen = false;
+  std::vector<std::unique_ptr<TQXPDFOutlineNode>> FPDFAllOutlineNodes;
+
+  TStream* FOutStream = nullptr;
+  std::unique_ptr<TStream> FOwnOutStream;
+  void SendOutput(std::string_view bytes, bool toSystem);
+  int64_t FOutputPosition = 0;
+  std::string FOutputPending;
+  bool FOutputFailed = false;
+  std::u16string FOutputFile;
+  std::unique_ptr<TQXPDFString> FFieldResource;
+};
+
+}  // namespace vexa
