@@ -17,6 +17,7 @@ endfunction()
 vexa_unit(unit tests support)
 add_library(vexa_test_support OBJECT ${unit})
 vexa_as_test(vexa_test_support)
+target_compile_definitions(vexa_test_support PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/support/data")
 add_dependencies(sources vexa_test_support)
 
 function(vexa_test_program name folder)

@@ -33,7 +33,7 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
 
 // What the device complains of does not end the work: a damaged picture costs only itself.
 void LogComplaints(TQXPDFDevice& device) {
-  device.FONInfo = [](TQXPDFDevice&, int32_t, int32_t, std::string_view text) {
+  device.FONInfo = [](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
     LogAndDebug(FromSystem(text));
   };
 }

@@ -111,7 +111,7 @@ RenderedPage RenderPdf(std::string_view pdf, int page, int dotsPerInch) {
   TestFolder folder;
   WriteFile(folder.Path("a.pdf"), pdf);
   std::string number = std::to_string(page);
-  RunCommand("pdftoppm -singlefile -r " + std::to_string(dotsPerInch) + " -f " + number + " -l " + number +
+  RunCommand("FONTCONFIG_FILE=" VEXA_TEST_DATA "/fonts.conf pdftoppm -singlefile -r " + std::to_string(dotsPerInch) + " -f " + number + " -l " + number +
              " " + folder.Path("a.pdf") + " " + folder.Path("page"));
   RenderedPage result;
   if (!std::filesystem::exists(folder.Path("page.ppm"))) return result;

@@ -25,8 +25,9 @@ void Copy(Call& call, TQXEvalVarType) {
 }
 
 void FillStr(Call& call, TQXEvalVarType) {
+  constexpr int32_t kLongest = 1 << 24;  // a length from a formula must not use up the memory
   std::u16string text = call.GetParams(1).StringValue();
-  auto length = static_cast<size_t>(std::clamp(call.GetParams(2).IntValue(), 0, kLongestEvalText));
+  auto length = static_cast<size_t>(std::clamp(call.GetParams(2).IntValue(), 0, kLongest));
   std::u16string filler = call.ParamCount() > 2 ? call.GetParams(3).StringValue() : std::u16string();
   if (filler.empty()) filler = u" ";
   while (text.size() < length) text += filler;
@@ -40,7 +41,7 @@ void Char(Call& call, TQXEvalVarType) {
   for (int i = 1; i <= call.ParamCount(); ++i) {
     TQXEvalValue part = call.GetParams(i).Value();
     if (part.type == qxevString) {
-      CheckTextLength(text.size() + part.text.size());
+      if (text.size() + part.text.size() > kLongestEvalText) throw Error(kTextTooLong);
       text += part.text;
     } else {
       text += static_cast<char16_t>(ToInteger(part).value_or(0));

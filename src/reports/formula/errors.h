@@ -38,9 +38,7 @@ class TQXEvalException : public Error {
 };
 
 // A formula that doubles a text must not use up the memory.
-constexpr int32_t kLongestEvalText = 1 << 24;
-inline void CheckTextLength(size_t length) {
-  if (length > kLongestEvalText) throw Error("The text is too long");
-}
+constexpr size_t kLongestEvalText = 1 << 20;
+constexpr char kTextTooLong[] = "The text is too long";
 
 }  // namespace vexa

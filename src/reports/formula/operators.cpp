@@ -138,7 +138,7 @@ TQXEvalVarType KeptType(TQXEvalVarType kept, TQXEvalVarType found) {
 
 TQXEvalValue CombineTexts(TQXEvalOpCode opCode, std::u16string left, const std::u16string& right) {
   if (opCode == qxeoAdd || opCode == qxeoAssignAdd) {
-    CheckTextLength(left.size() + right.size());
+    if (left.size() + right.size() > kLongestEvalText) throw ArithmeticError(kTextTooLong);
     left += right;
   } else if (!right.empty() && opCode == qxeoSub) {
     while (left.ends_with(right)) left.erase(left.size() - right.size());

@@ -53,7 +53,7 @@ struct Dib {
 class Images : public ::testing::Test {
  protected:
   void SetUp() override {
-    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
     pdf.BeginDoc(400, 400, 72);
     pdf.StartPage(400, 400);
   }

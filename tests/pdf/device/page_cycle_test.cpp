@@ -16,7 +16,7 @@ class PageCycle : public testing::Test {
   PageCycle() { Listen(pdf); }
   void Listen(TQXPDFDevice& device) {
     device.FCompressStreamMethod = qxCompressNone;
-    device.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) {
+    device.FONInfo = [this](TQXPDFFile&, int32_t, int32_t code, std::string_view) {
       reports.push_back(code);
     };
   }

@@ -8,7 +8,7 @@ namespace {
 class FontSelection : public testing::Test {
  protected:
   void SetUp() override {
-    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t, std::string_view text) { messages += text; };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t, std::string_view text) { messages += text; };
     pdf.BeginDoc(595, 842, 72);
   }
   void TearDown() override { pdf.EndDoc(); }
@@ -68,13 +68,13 @@ TEST_F(FontSelection, HostsRenameFonts) {
   EXPECT_EQ(Choose(u"Courier New"), Choose(u"Corporate"));
 
   std::vector<TVEXAFontMessageState> states;
-  pdf.FOnCheckFontMessage = [&](TQXPDFDevice&, TVEXAFontMessageState state, std::u16string& name,
+  pdf.FOnCheckFontMessage = [&](TQXPDFFile&, TVEXAFontMessageState state, std::u16string& name,
                                 TFontStyles) {
     states.push_back(state);
     if (state == qxMapFont && name == u"Mine") name = u"TimesNewRoman";
   };
   std::u16string replaced;
-  pdf.FOnEmbedFontError = [&](TQXPDFDevice&, std::u16string_view asked, std::u16string_view found,
+  pdf.FOnEmbedFontError = [&](TQXPDFFile&, std::u16string_view asked, std::u16string_view found,
                               TFontStyles) { replaced.append(asked).append(u">").append(found); };
   EXPECT_EQ(ChooseFont(pdf, {u"Mine"}).WindowsFontName, u"Times New Roman");
   EXPECT_EQ(states, (std::vector{qxMapFont, qxAutoAdjustFontName, qxEmbedFontDataOK}));

@@ -16,7 +16,7 @@ struct FormDocument {
   explicit FormDocument(TVEXAPermission permission = {}) {
     pdf.FCompressStreamMethod = qxCompressNone;
     pdf.Permission = permission;
-    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
     pdf.BeginDoc(595, 842, 72);
     pdf.StartPage(595, 842);
   }

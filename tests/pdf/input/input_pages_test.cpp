@@ -46,7 +46,7 @@ class InputPages : public ::testing::Test {
     test::WriteFile(folder.Path("in.pdf"), input);
     pdf.InputFile = FromUtf8(folder.Path("in.pdf"));
     pdf.InputFileMode = mode;
-    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t code, std::string_view) { errors.push_back(code); };
     pdf.BeginDoc(400, 400, 72);
     if (pdf.ReadPDFMode != 0) return {};
     pdf.StartPage(400, 400);

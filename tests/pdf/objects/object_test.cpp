@@ -76,7 +76,7 @@ TEST(Objects, HostMayWriteThemItself) {
   TQXPDFNull object(&pdf), orphan(nullptr);
   EXPECT_THROW(orphan.WriteIt(), Error);
   TQXCustomPDFType* seen = nullptr;
-  pdf.FOnWriteObject = [&](TQXPDFDevice&, TQXCustomPDFType& written) { seen = &written; };
+  pdf.FOnWriteObject = [&](TQXPDFFile&, TQXCustomPDFType& written) { seen = &written; };
   object.WriteIt();
   EXPECT_EQ(seen, &object);
 }

@@ -31,7 +31,7 @@ struct Report {
 };
 
 std::vector<Report>& Listen(TQXPDFDevice& pdf, std::vector<Report>& reports) {
-  pdf.FONInfo = [&](TQXPDFDevice&, int32_t, int32_t code, std::string_view text) {
+  pdf.FONInfo = [&](TQXPDFFile&, int32_t, int32_t code, std::string_view text) {
     reports.push_back({code, std::string(text)});
   };
   return reports;

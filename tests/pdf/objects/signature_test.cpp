@@ -91,7 +91,7 @@ class Form : public TQXCustomPDFType {
 
 class CatalogWithForm : public TQXPDFCatalog {
  public:
-  explicit CatalogWithForm(TQXPDFDevice& owner) : TQXPDFCatalog(&owner), form(&owner) {}
+  explicit CatalogWithForm(TQXPDFFile& owner) : TQXPDFCatalog(&owner), form(&owner) {}
   TQXCustomPDFType* AcroForm() override { return &form; }
   void WriteExtra() override {
     if (!form.FWasWritten) return;
@@ -107,8 +107,8 @@ struct SignedDocument {
       if (setUp) setUp(*signer);
       return signer;
     });
-    pdf.FQXPDFCatalogClass = [](TQXPDFDevice& owner) { return std::make_unique<CatalogWithForm>(owner); };
-    pdf.FONInfo = [this](TQXPDFDevice&, int32_t, int32_t code, std::string_view text) {
+    pdf.FQXPDFCatalogClass = [](TQXPDFFile& owner) { return std::make_unique<CatalogWithForm>(owner); };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t code, std::string_view text) {
       errors += std::to_string(code) + " " + std::string(text) + "\n";
     };
   }
