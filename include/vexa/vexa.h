@@ -64,8 +64,9 @@ typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void* 
 #define VEXA_ERROR_TEXT 5         /* what is wrong stands in the buffer */
 #define VEXA_ERROR_INPUT_FILE 6   /* the PDF to take pages from cannot be read */
 #define VEXA_ERROR_NO_DOCUMENT 10 /* VEXA_BeginDoc comes first */
-#define VEXA_ERROR_NO_PAGE 11 /* VEXA_StartPage or VEXA_StartWatermark comes first, or what the buffer says \
-                               */
+#define VEXA_ERROR_NO_PAGE                                                         \
+  11 /* VEXA_StartPage or VEXA_StartWatermark comes first, or what the buffer says \
+      */
 #define VEXA_ERROR_NO_STREAM_WRITE 12 /* VEXA_TO_CALLBACK without VEXA_ON_STREAM_WRITE */
 #define VEXA_ERROR_STAMP_FILE 13
 #define VEXA_ERROR_STAMP 14
@@ -236,70 +237,70 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_S_TITLE 5
 #define VEXA_S_SUBJECT 6
 #define VEXA_S_KEYWORDS 7
-#define VEXA_S_EMBEDDED_FONTS 9  /* fonts to embed, between commas */
-#define VEXA_S_EXCLUDED_FONTS 10 /* fonts never to embed */
-#define VEXA_S_OWNER_PASSWORD 11 /* lifts all restrictions; both need VEXA_PERMIT_ENCRYPT */
-#define VEXA_S_USER_PASSWORD 12  /* opens it; 40 bits unless VEXA_I_SECURITY is set */
-#define VEXA_S_INPUT_FILE 13     /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
+#define VEXA_S_EMBEDDED_FONTS 9    /* fonts to embed, between commas */
+#define VEXA_S_EXCLUDED_FONTS 10   /* fonts never to embed */
+#define VEXA_S_OWNER_PASSWORD 11   /* lifts all restrictions; both need VEXA_PERMIT_ENCRYPT */
+#define VEXA_S_USER_PASSWORD 12    /* opens it; 40 bits unless VEXA_I_SECURITY is set */
+#define VEXA_S_INPUT_FILE 13       /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
 #define VEXA_S_MAIL_MERGE_START 14 /* how the fields begin that VEXA_ON_GET_TEXT is asked for */
 #define VEXA_S_GET_TEXT_RESULT 15  /* as VEXA_SetResult with type 1 */
 #define VEXA_S_METAFILE_DUMPS 16   /* a folder for VEXA_CMD_DUMP_METAFILES */
 #define VEXA_S_BACKGROUND_IMAGE 17 /* a picture file behind every page */
 #define VEXA_S_XMP_INFO 18         /* XML to add to the document's metadata */
-#define VEXA_S_XMP_SCHEMA 19 /* that schema */
-#define VEXA_S_LANGUAGE 20 /* of the document, as "en-GB" */
-#define VEXA_S_TAG_HEADING_1 21 /* to 27: names of tags in converted documents */
-#define VEXA_S_TAG_IMAGE 30 /* the tag of pictures */
-#define VEXA_S_TAG_PARENT 31 /* the tag around all others; "Document" */
-#define VEXA_S_TAG_BULLETS 32 /* the style of lists with bullets, */
-#define VEXA_S_TAG_NUMBERING 33 /* and with numbers */
-#define VEXA_S_SIGNER 40 /* of signatures that are added from now on */
+#define VEXA_S_XMP_SCHEMA 19       /* that schema */
+#define VEXA_S_LANGUAGE 20         /* of the document, as "en-GB" */
+#define VEXA_S_TAG_HEADING_1 21    /* to 27: names of tags in converted documents */
+#define VEXA_S_TAG_IMAGE 30        /* the tag of pictures */
+#define VEXA_S_TAG_PARENT 31       /* the tag around all others; "Document" */
+#define VEXA_S_TAG_BULLETS 32      /* the style of lists with bullets, */
+#define VEXA_S_TAG_NUMBERING 33    /* and with numbers */
+#define VEXA_S_SIGNER 40           /* of signatures that are added from now on */
 #define VEXA_S_SIGNATURE_REASON 41
 
 /* Numbers */
-#define VEXA_I_ENCODE 1    /* 0 none, 1 ASCII85, 2 hexadecimal */
-#define VEXA_I_COMPRESS 2  /* 0 none, 1 small, 2 run lengths, 3 fast */
-#define VEXA_I_PAGE_MODE 3 /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
-#define VEXA_I_FONT_MODE 4 /* one of VEXA_FONTS_... */
-#define VEXA_I_PERMISSIONS 5 /* a sum of VEXA_PERMIT_... */
-#define VEXA_I_INPUT_MODE 6 /* one of VEXA_INPUT_... */
+#define VEXA_I_ENCODE 1         /* 0 none, 1 ASCII85, 2 hexadecimal */
+#define VEXA_I_COMPRESS 2       /* 0 none, 1 small, 2 run lengths, 3 fast */
+#define VEXA_I_PAGE_MODE 3      /* readers show 0 the page, 1 outlines, 2 thumbnails, 3 the full screen */
+#define VEXA_I_FONT_MODE 4      /* one of VEXA_FONTS_... */
+#define VEXA_I_PERMISSIONS 5    /* a sum of VEXA_PERMIT_... */
+#define VEXA_I_INPUT_MODE 6     /* one of VEXA_INPUT_... */
 #define VEXA_I_MONO_THUMBNAIL 7 /* 1: the thumbnail in work turns black and white */
 #define VEXA_I_JPEG 8    /* pictures as JPEG: 0 off, 1 to 5 from small to good, -1 to -100 the quality */
 #define VEXA_I_OPTIONS 9 /* the bits of TVEXA_InitRecord.Options; bits 11 to 24 are modes 13 to 26 */
-#define VEXA_I_DEVICE_MODES 10 /* a sum of VEXA_MODE_..., in place of those that are set */
-#define VEXA_I_DEVICE_OPTIONS 11 /* a sum of VEXA_OPTION_... */
-#define VEXA_I_THUMBNAILS 12        /* 0 none, 1 in colour, 2 black and white; they cost time */
-#define VEXA_I_SECURITY 13          /* one of VEXA_SECURITY_...; 40 bits unless it is set */
-#define VEXA_I_OUTLINE_CODE_PAGE 14 /* of 8-bit outline titles; 65001 is UTF-8 */
-#define VEXA_I_USE_FOR_ALL 20       /* 1: VEXA_Initialize answers this environment from now on */
-#define VEXA_I_MANAGED_METAFILES 21 /* 1: metafiles have the frames that managed runtimes write */
-#define VEXA_I_CID_FONTS 22 /* 0 off, 1 all scripts as text, 2 only symbols, 3 as 1 but smaller */
-#define VEXA_I_PDFA 23      /* one of VEXA_PDFA_... */
-#define VEXA_I_REPORT_LEAKS 24 /* accepted, without effect */
-#define VEXA_I_ABORT 25 /* 1: the metafile in play stops at its next record */
+#define VEXA_I_DEVICE_MODES 10       /* a sum of VEXA_MODE_..., in place of those that are set */
+#define VEXA_I_DEVICE_OPTIONS 11     /* a sum of VEXA_OPTION_... */
+#define VEXA_I_THUMBNAILS 12         /* 0 none, 1 in colour, 2 black and white; they cost time */
+#define VEXA_I_SECURITY 13           /* one of VEXA_SECURITY_...; 40 bits unless it is set */
+#define VEXA_I_OUTLINE_CODE_PAGE 14  /* of 8-bit outline titles; 65001 is UTF-8 */
+#define VEXA_I_USE_FOR_ALL 20        /* 1: VEXA_Initialize answers this environment from now on */
+#define VEXA_I_MANAGED_METAFILES 21  /* 1: metafiles have the frames that managed runtimes write */
+#define VEXA_I_CID_FONTS 22          /* 0 off, 1 all scripts as text, 2 only symbols, 3 as 1 but smaller */
+#define VEXA_I_PDFA 23               /* one of VEXA_PDFA_... */
+#define VEXA_I_REPORT_LEAKS 24       /* accepted, without effect */
+#define VEXA_I_ABORT 25              /* 1: the metafile in play stops at its next record */
 #define VEXA_I_REFERENCE_DC 26       /* a context that the environment frees */
 #define VEXA_I_COORDINATE_DIVISOR 28 /* of metafiles that are drawn in finer units; 1 */
-#define VEXA_I_CJK 29 /* the character set of ideographs: 128, 129, 134 (the default) or 136 */
-#define VEXA_I_SCRIPT_OUTLINES 30 /* drawn as shapes: 0 none, 1 Arabic and Hebrew, 2 all */
-#define VEXA_I_BRIGHTNESS 31 /* percent that are added to every colour */
+#define VEXA_I_CJK 29                /* the character set of ideographs: 128, 129, 134 (the default) or 136 */
+#define VEXA_I_SCRIPT_OUTLINES 30    /* drawn as shapes: 0 none, 1 Arabic and Hebrew, 2 all */
+#define VEXA_I_BRIGHTNESS 31         /* percent that are added to every colour */
 #define VEXA_I_NO_METAFILE_OFFSET 32 /* 1: the corner of a metafile's frame does not move it */
-#define VEXA_I_ADD_MODES 33 /* VEXA_MODE_... to switch on, */
-#define VEXA_I_REMOVE_MODES 34 /* and off */
-#define VEXA_I_CONVERTER_PAGES 35 /* a switch of the converter, for all environments */
-#define VEXA_I_MODES_EX 36 /* a sum of VEXA_MODE_EX_..., in place of those that are set; */
-#define VEXA_I_ADD_MODES_EX 37 /* to switch on, */
-#define VEXA_I_REMOVE_MODES_EX 38 /* and off */
-#define VEXA_I_ADD_VIEWER_OPTION 39 /* one of VEXA_VIEWER_... to switch on, */
+#define VEXA_I_ADD_MODES 33          /* VEXA_MODE_... to switch on, */
+#define VEXA_I_REMOVE_MODES 34       /* and off */
+#define VEXA_I_CONVERTER_PAGES 35    /* a switch of the converter, for all environments */
+#define VEXA_I_MODES_EX 36           /* a sum of VEXA_MODE_EX_..., in place of those that are set; */
+#define VEXA_I_ADD_MODES_EX 37       /* to switch on, */
+#define VEXA_I_REMOVE_MODES_EX 38    /* and off */
+#define VEXA_I_ADD_VIEWER_OPTION 39  /* one of VEXA_VIEWER_... to switch on, */
 #define VEXA_I_REMOVE_VIEWER_OPTION 40 /* and off */
-#define VEXA_I_KEEP_INFO 41 /* converted documents don't change the title and the like */
-#define VEXA_I_P_VALUE 42 /* the permission number of the file itself; -1: from VEXA_I_PERMISSIONS */
-#define VEXA_I_ENCRYPT_PDFA 43 /* 1: encrypt all the same, so that the file is no PDF/A any more */
+#define VEXA_I_KEEP_INFO 41            /* converted documents don't change the title and the like */
+#define VEXA_I_P_VALUE 42          /* the permission number of the file itself; -1: from VEXA_I_PERMISSIONS */
+#define VEXA_I_ENCRYPT_PDFA 43     /* 1: encrypt all the same, so that the file is no PDF/A any more */
 #define VEXA_I_PDF_VERSION 44      /* 7: PDF 1.7; 0: as the document needs */
 #define VEXA_I_TEXT_TO_BASELINE 45 /* 1 (default): texts are placed by their baseline; for all */
 #define VEXA_I_ALTERNATIVE_HEIGHTS 46 /* 1: a font's height includes its leading; for all */
-#define VEXA_I_HEIGHTS_BY_METRICS 47 /* accepted, without effect */
-#define VEXA_I_HEIGHTS_BY_STEPS 48 /* accepted, without effect */
-#define VEXA_I_LOCK_SECURITY 1013 /* as VEXA_I_SECURITY, and for good */
+#define VEXA_I_HEIGHTS_BY_METRICS 47  /* accepted, without effect */
+#define VEXA_I_HEIGHTS_BY_STEPS 48    /* accepted, without effect */
+#define VEXA_I_LOCK_SECURITY 1013     /* as VEXA_I_SECURITY, and for good */
 
 /* Every script can be searched and copied with VEXA_I_CID_FONTS 1 and VEXA_I_SCRIPT_OUTLINES 0. Without them,
  * East Asian and Arabic letters are drawn as shapes, which no search finds. */
@@ -331,7 +332,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 /* The input file may be the output file: it is replaced once the new one is complete. */
 #define VEXA_INPUT_PAGES_FIRST 1
 #define VEXA_INPUT_AS_WATERMARKS 2 /* "inpage1", "inpage2" and so on */
-#define VEXA_INPUT_BENEATH 3 /* those, and each new page lies on its own */
+#define VEXA_INPUT_BENEATH 3       /* those, and each new page lies on its own */
 #define VEXA_INPUT_PAGES_LAST 4
 
 /* An archive is not encrypted, and only PDF/A-3 takes attachments; the error callback is told of both. */
@@ -422,7 +423,7 @@ VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, i
 VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                    int32_t length);
 
-#define VEXA_CMD_VERSION 1 /* answers 500 */
+#define VEXA_CMD_VERSION 1      /* answers 500 */
 #define VEXA_CMD_STAMP 2        /* pointer, length: a TPDFAuto_Link for every page, null: none; 1 when set */
 #define VEXA_CMD_FIELD 5        /* pointer: a TVEXA_Field */
 #define VEXA_CMD_OUTLINE 6      /* pointer: a TVEXA_OutlineEntry; answers its number */
@@ -441,12 +442,12 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_RESULT_SIZE 21    /* documents made in memory: their size, -1 for others */
 #define VEXA_CMD_RESULT 22 /* pointer: a buffer, value: its size; null: answers the address of the bytes */
 #define VEXA_CMD_RESULT_CLEAR 23 /* frees the bytes; answers how many they were */
-#define VEXA_CMD_SIGNATURE 101  /* see signing.h; with a pointer it takes signer and reason, and answers 1 */
-#define VEXA_CMD_ANNOTATION 102 /* pointer: a TVEXA_Annotation; answers its number */
+#define VEXA_CMD_SIGNATURE 101   /* see signing.h; with a pointer it takes signer and reason, and answers 1 */
+#define VEXA_CMD_ANNOTATION 102  /* pointer: a TVEXA_Annotation; answers its number */
 #define VEXA_CMD_SIGNATURE_FIELD 103 /* pointer: a TVEXA_Annotation, the field of the last signature */
-#define VEXA_CMD_MASK 104           /* the next bitmap is the transparency of the one after it */
-#define VEXA_CMD_ATTACHMENT 105     /* pointer: a TVEXA_Attachment */
-#define VEXA_CMD_LAYOUT_ELEMENT 120 /* pointer: 8-bit text that defines a tag, value: its number */
+#define VEXA_CMD_MASK 104            /* the next bitmap is the transparency of the one after it */
+#define VEXA_CMD_ATTACHMENT 105      /* pointer: a TVEXA_Attachment */
+#define VEXA_CMD_LAYOUT_ELEMENT 120  /* pointer: 8-bit text that defines a tag, value: its number */
 
 #pragma pack(push, 1)
 /* A picture and a link on every page. Its texts stay where they are until the stamp is taken away. */

@@ -71,10 +71,11 @@ std::string CheckArchive(std::string_view pdf) {
   TestFolder folder;
   WriteFile(folder.Path("a.pdf"), pdf);
   std::string classes;
-  for (const char* jar : {"preflight", "pdfbox2", "xmpbox", "fontbox2", "commons-logging", "javax.activation", "jaxb-api"})
+  for (const char* jar :
+       {"preflight", "pdfbox2", "xmpbox", "fontbox2", "commons-logging", "javax.activation", "jaxb-api"})
     classes.append("/usr/share/java/").append(jar).append(".jar:");
-  const CommandResult result =
-      RunCommand("java -cp " + classes + " org.apache.pdfbox.preflight.Validator_A1b " + folder.Path("a.pdf"));
+  const CommandResult result = RunCommand(
+      "java -cp " + classes + " org.apache.pdfbox.preflight.Validator_A1b " + folder.Path("a.pdf"));
   return result.output.find("is a valid PDF/A-1b") != std::string::npos ? "" : "Preflight: " + result.output;
 }
 
@@ -111,8 +112,9 @@ RenderedPage RenderPdf(std::string_view pdf, int page, int dotsPerInch) {
   TestFolder folder;
   WriteFile(folder.Path("a.pdf"), pdf);
   std::string number = std::to_string(page);
-  RunCommand("FONTCONFIG_FILE=" VEXA_TEST_DATA "/fonts.conf pdftoppm -singlefile -r " + std::to_string(dotsPerInch) + " -f " + number + " -l " + number +
-             " " + folder.Path("a.pdf") + " " + folder.Path("page"));
+  RunCommand("FONTCONFIG_FILE=" VEXA_TEST_DATA "/fonts.conf pdftoppm -singlefile -r " +
+             std::to_string(dotsPerInch) + " -f " + number + " -l " + number + " " + folder.Path("a.pdf") +
+             " " + folder.Path("page"));
   RenderedPage result;
   if (!std::filesystem::exists(folder.Path("page.ppm"))) return result;
   std::string picture = ReadFile(folder.Path("page.ppm"));

@@ -9,10 +9,10 @@
 #include "pdf/objects/signature.h"
 #include "platform/canvas/host_calls.h"
 #include "platform/files/files.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "platform/runtime/blanks.h"
 
 namespace vexa {
 
@@ -106,8 +106,8 @@ intptr_t InputPageSize(TVEXA_Enviroment& e, intptr_t page) {
 
 void PlayRecords(TVEXA_Enviroment& e, const void* records, int64_t size, int32_t resolution) {
   if (records && size > 0)
-    e.env->PlayMetafile({static_cast<const uint8_t*>(records), static_cast<size_t>(size)}, CommandTrust::Harmless, 0, 0, 0, 0,
-                        resolution, resolution);
+    e.env->PlayMetafile({static_cast<const uint8_t*>(records), static_cast<size_t>(size)},
+                        CommandTrust::Harmless, 0, 0, 0, 0, resolution, resolution);
 }
 
 intptr_t ReadResult(TMemoryStream& result, void* buffer, intptr_t most) {

@@ -205,8 +205,8 @@ TCanvas* VEXA_GetPageCanvas(TVEXA_Enviroment& e) {
 
 void PlayCanvas(TVEXA_Enviroment& e) {
   if (!e.Canvas.IsOpen()) return;
-  e.env->PlayMetafile(e.Canvas.Finish(), CommandTrust::All, 0, 0, e.LastWidth, e.LastHeight, kReferenceDotsPerInch,
-                      kReferenceDotsPerInch);
+  e.env->PlayMetafile(e.Canvas.Finish(), CommandTrust::All, 0, 0, e.LastWidth, e.LastHeight,
+                      kReferenceDotsPerInch, kReferenceDotsPerInch);
 }
 
 }  // namespace vexa

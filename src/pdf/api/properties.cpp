@@ -143,7 +143,9 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_COMPRESS: device.FCompressStreamMethod = MemberOf(value, qxCompressFastFlate); break;
     case VEXA_I_PAGE_MODE: device.FPageMode = MemberOf(value, qxFullScreen); break;
     case VEXA_I_FONT_MODE: device.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
-    case VEXA_I_PERMISSIONS: device.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits)); break;
+    case VEXA_I_PERMISSIONS:
+      device.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits));
+      break;
     case VEXA_I_INPUT_MODE: device.InputFileMode = number; break;
     case VEXA_I_MONO_THUMBNAIL:
       if (!device.FThumbNail) break;
@@ -175,8 +177,12 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_REMOVE_MODES: device.FDeviceModes = device.FDeviceModes - TQXDevModes::FromBits(bits); break;
     case VEXA_I_CONVERTER_PAGES: ConverterPageSwitch = flag; break;
     case VEXA_I_MODES_EX: device.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case VEXA_I_ADD_MODES_EX: device.FDeviceModesEx = device.FDeviceModesEx | TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case VEXA_I_REMOVE_MODES_EX: device.FDeviceModesEx = device.FDeviceModesEx - TQXDevModesEx::FromBits(bits & 0xFFFF); break;
+    case VEXA_I_ADD_MODES_EX:
+      device.FDeviceModesEx = device.FDeviceModesEx | TQXDevModesEx::FromBits(bits & 0xFFFF);
+      break;
+    case VEXA_I_REMOVE_MODES_EX:
+      device.FDeviceModesEx = device.FDeviceModesEx - TQXDevModesEx::FromBits(bits & 0xFFFF);
+      break;
     case VEXA_I_ADD_VIEWER_OPTION:
     case VEXA_I_REMOVE_VIEWER_OPTION:
       if (auto option = ViewerOption(value)) device.FOptions.Put(*option, id == VEXA_I_ADD_VIEWER_OPTION);

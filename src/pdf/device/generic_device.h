@@ -13,10 +13,10 @@
 #include <vector>
 
 #include "pdf/device/state/dc_state.h"
-#include "pdf/settings/gdi_types.h"
 #include "pdf/settings/engine_settings.h"
-#include "platform/runtime/dates.h"
+#include "pdf/settings/gdi_types.h"
 #include "platform/graphics/command_trust.h"
+#include "platform/runtime/dates.h"
 
 namespace vexa {
 
@@ -29,8 +29,8 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
 
   virtual void InitDC();
   // True when a page was opened for it. Raises an Error when the bytes are no enhanced metafile.
-  bool PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X, int32_t Y, int32_t W, int32_t H,
-                               bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes);
+  bool PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X, int32_t Y, int32_t W,
+                       int32_t H, bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes);
   virtual bool AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes);
   virtual void AutoEndPage(bool Started);
   virtual void MetafileDamaged(int32_t record);  // this one could not be played; what else was drawn stays

@@ -12,8 +12,11 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
+#include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/device/ps_device.h"
@@ -21,7 +24,6 @@
 #include "platform/playback/metafile.h"
 
 namespace vexa {
-
 
 class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
  public:
@@ -48,16 +50,17 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   bool PSCheckOutput() override;
 
   // Playing metafiles. A failure is reported as error 4.
-  void PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w, int32_t h,
-                    int32_t MetaXRes = 0, int32_t MetaYRes = 0);
+  void PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
+                    int32_t h, int32_t MetaXRes = 0, int32_t MetaYRes = 0);
   void PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
   void MetafileDamaged(int32_t record) override;
 
-
   void Error(int32_t code, std::u16string_view text) override { TQXPDFFile::Error(code, text); }
   void ContentStreamBegins() override { FStack->NothingIsOK(); }  // it knows no transform written before
-  bool UseType3Font(std::u16string_view FontName) const override { return TQXGenericPSDevice::UseType3Font(FontName); }
+  bool UseType3Font(std::u16string_view FontName) const override {
+    return TQXGenericPSDevice::UseType3Font(FontName);
+  }
   GlyphDrawing DrawGlyphs(std::u16string_view text, const LogFont& font) override;
 
   // Links, annotations, attachments. Places are in points from the top of the page. Without a document all
@@ -96,7 +99,9 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   void ReuseImageStream(TQXPDFStream& stream);
   void PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) override;
   void PSAddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
-                       std::string_view AText) override { AddColorSpace(name, typ, Data, N, AText); }
+                       std::string_view AText) override {
+    AddColorSpace(name, typ, Data, N, AText);
+  }
 
   // Forms: recorded drawings that are placed by name.
   void StartXForm(std::u16string_view aName, int32_t w, int32_t h, int32_t XRes = 0, int32_t YRes = 0,
@@ -135,7 +140,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   void InitThumbnail();
   void PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t h, Colour color) override;
 
-
   // Settings.
   std::u16string InputFile;
   int32_t InputFileMode = 0;
@@ -148,7 +152,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
 
   // The document in work; from BeginDoc to EndDoc.
   bool FNextTimeWriteAllTextAttr = false;
-  int32_t FBDCNesting = 0;                                               // open marked content
+  int32_t FBDCNesting = 0;  // open marked content
 
   // Pictures in work.
   std::map<std::u16string, int32_t> FImageClones;  // names in upper case
@@ -166,7 +170,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   std::vector<int64_t> FInputPDFList;
   bool FAllAborted = false;
   int32_t FReadPage = 0;
-
 
  protected:
   int32_t FPageCount = 0;

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,7 +18,6 @@
 namespace vexa {
 
 enum TVEXAPSMode : uint8_t { qxsUndefined, qxsText, qxsGraphic };
-
 
 // Switches of the whole process, set through host properties.
 struct TQXTextGlobals {
@@ -158,13 +158,12 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                      TQXPDFDeviceWorkBuffer& buffer);
 
-
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
   int32_t FGlobalBrightness = 0;  // percent, on every colour
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
   TVEXAPSMode FPSMode = qxsUndefined;
   std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
-  bool FIsQuorileData = false;  // the content comes from the word processor
+  bool FIsQuorileData = false;     // the content comes from the word processor
 
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;
@@ -178,7 +177,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FAllwaysExactText = false;  // letters stand where they were measured, to the last unit
   int32_t FAutoExactTextDetection = 0;
   bool FWordByWord = false;  // each word has its own place
-
 
  protected:
   bool FOutputIsOpen = false;

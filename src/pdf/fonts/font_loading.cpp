@@ -134,7 +134,8 @@ TQXPDFCidFontMode TQXPDFFont::ChooseCIDMode(bool NoCID) const {
   // Joined Arabic letters and Vietnamese ones with two accents are in no code page, and an archive allows a
   // simple font no other than the Western one.
   const bool beyondCodes = CharSet == kArabicCharset || CharSet == kVietnameseCharset ||
-                           (Owner->FPDFAMode != vexaaOff && CharSet > kSymbolCharset && CodePage != 1252 && !FPlatformFont->IsSymbol());
+                           (Owner->FPDFAMode != vexaaOff && CharSet > kSymbolCharset && CodePage != 1252 &&
+                            !FPlatformFont->IsSymbol());
   if (beyondCodes && (mode == qxCIDOff || mode == qxCIDSymbolOnly)) return qxCIDCompressed;
   if (mode != qxCIDSymbolOnly) return mode;
   return CharSet == kSymbolCharset || FPlatformFont->IsSymbol() ? qxCIDUnicode : qxCIDOff;

@@ -1,8 +1,8 @@
 // From a face name, a style and a character set to a font of the document.
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/type3.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/font_program.h"
 #include "pdf/fonts/subset.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/fonts/font.h"
 
 namespace vexa {

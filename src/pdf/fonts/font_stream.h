@@ -7,9 +7,9 @@
 #include <span>
 #include <string>
 
-#include "pdf/settings/modes.h"
 #include "pdf/fonts/truetype_tables.h"
 #include "pdf/objects/stream.h"
+#include "pdf/settings/modes.h"
 
 namespace vexa {
 

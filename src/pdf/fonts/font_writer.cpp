@@ -4,8 +4,8 @@
 //   font        /Subtype/Type0      /Encoding/Identity-H /DescendantFonts[..] /ToUnicode ..
 //   descendant  /Subtype/CIDFontType2  /W .. /DW 1000 /CIDToGIDMap .. /FontDescriptor ..
 //   descriptor  /FontFile2 ..
-#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/type3.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

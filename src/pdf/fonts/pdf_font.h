@@ -11,9 +11,9 @@
 #include <string>
 #include <vector>
 
-#include "pdf/settings/modes.h"
 #include "pdf/fonts/font_stream.h"
 #include "pdf/objects/stream.h"
+#include "pdf/settings/modes.h"
 #include "platform/fonts/font.h"
 #include "platform/fonts/font_style.h"
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/symbol_characters.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/fonts/char_map.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"

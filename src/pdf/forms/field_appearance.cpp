@@ -6,6 +6,8 @@
 // EMC
 #include "pdf/forms/field_appearance.h"
 
+#include <utility>
+
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/font.h"
 #include "platform/runtime/numbers.h"
@@ -31,7 +33,7 @@ class FieldFont {
     // The fonts that every reader has know the letters of western Europe alone.
     bool lost = false;
     EncodeText(text, kWinAnsi, &lost);
-        resource_ = look.font == u"Times" || look.font == u"Cour" || look.font == u"ZaDb" ? ToUtf8(look.font)
+    resource_ = look.font == u"Times" || look.font == u"Cour" || look.font == u"ZaDb" ? ToUtf8(look.font)
                                                                                       : std::string("Helv");
     // An archive embeds every font that it shows.
     if ((lost || device.FPDFAMode != vexaaOff) && installed_.empty()) installed_ = StandardFace();
@@ -244,7 +246,8 @@ std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t 
                             " " + top + " l S 3 " + top + " m " + right + " 3 l S\r";
   std::string looks =
       "/Yes " + Write(device, dictionary, "q " + ground + cross + (look.border ? border : "") + " Q\r");
-  if (look.border || device.FPDFAMode != vexaaOff) looks += " /Off " + Write(device, dictionary, "q " + ground + (look.border ? border : "") + " Q\r");
+  if (look.border || device.FPDFAMode != vexaaOff)
+    looks += " /Off " + Write(device, dictionary, "q " + ground + (look.border ? border : "") + " Q\r");
   return looks;
 }
 

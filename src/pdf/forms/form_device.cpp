@@ -1,5 +1,6 @@
 #include "pdf/forms/form_device.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "pdf/forms/field_appearance.h"
@@ -9,10 +10,10 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
 #include "platform/graphics/command_numbers.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {

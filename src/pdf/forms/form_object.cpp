@@ -1,5 +1,7 @@
 #include "pdf/forms/form_object.h"
 
+#include <algorithm>
+
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/files/files.h"
 #include "platform/metafile/records.h"
@@ -198,33 +198,32 @@ bool TQXPDFFile::MayAttachFiles() {
 }
 
 void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description,
-                                     std::string_view data, std::string_view mime, DateTime modified,
-                                     DateTime created, std::u16string_view relationship) {
+                                   std::string_view data, std::string_view mime, DateTime modified,
+                                   DateTime created, std::u16string_view relationship) {
   auto file = NewFile(*this, mime, modified, created);
   file->LoadData(data);
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
 void TQXPDFFile::AddFileAttachmentFromFile(std::u16string_view name, std::u16string_view description,
-                                             std::u16string_view path, std::string_view mime,
-                                             DateTime modified, DateTime created,
-                                             std::u16string_view relationship) {
+                                           std::u16string_view path, std::string_view mime, DateTime modified,
+                                           DateTime created, std::u16string_view relationship) {
   if (modified == 0) modified = FileModified(path).value_or(0);
   auto file = NewFile(*this, mime, modified, created);
   file->LoadFromFile(path);
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
-void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description,
-                                     TStream& stream, std::string_view mime, DateTime modified,
-                                     DateTime created, std::u16string_view relationship) {
+void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& stream,
+                                   std::string_view mime, DateTime modified, DateTime created,
+                                   std::u16string_view relationship) {
   auto file = NewFile(*this, mime, modified, created);
   file->LoadDataFromStream(stream);
   AttachToDocument(*this, name, description, relationship, std::move(file));
 }
 
 void TQXPDFFile::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8,
-                                     std::u16string_view name) {
+                                   std::u16string_view name) {
   using namespace attachment_package;
   TQXPDFPage* page = CurrentPage ? CurrentPage.get() : LastPage;
   if (!page) throw vexa::Error("Page not started");

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/attachments.h"
 #include "pdf/objects/colour_space.h"
 #include "pdf/objects/destinations.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/text_strings.h"

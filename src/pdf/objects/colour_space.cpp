@@ -1,7 +1,7 @@
 #include "pdf/objects/colour_space.h"
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/dictionary_strings.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
@@ -32,7 +32,7 @@ std::string TQXPDFOutputIntents::AsString() {
 }
 
 void TQXPDFFile::AddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
-                                   std::string_view AText) {
+                               std::string_view AText) {
   if (Resource->FindColorSpace(name)) return;
   auto stream = std::make_unique<TQXPDFColorSpaceStream>(this);
   stream->WriteStart();

@@ -8,8 +8,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 
@@ -121,7 +121,7 @@ void TQXPDFFile::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y
 }
 
 std::string TQXPDFFile::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,
-                                     int32_t h, int32_t zoom, std::u16string_view name, bool NoDestPrefix) {
+                                   int32_t h, int32_t zoom, std::u16string_view name, bool NoDestPrefix) {
   if (!name.empty()) {
     int32_t index = FBookmarkNames.Find(name);
     if (index < 0) {

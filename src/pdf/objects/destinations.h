@@ -11,7 +11,16 @@
 namespace vexa {
 
 // What a reader shows of a destination's page.
-enum DestinationMode : int32_t { kShowPlace, kShowPage, kShowHeight, kShowWidth, kShowRectangle, kShowInk, kShowInkHeight, kShowInkWidth };
+enum DestinationMode : int32_t {
+  kShowPlace,
+  kShowPage,
+  kShowHeight,
+  kShowWidth,
+  kShowRectangle,
+  kShowInk,
+  kShowInkHeight,
+  kShowInkWidth
+};
 
 // What a name stands for: a place on a page in points from its top, or an object.
 struct TVEXADestName {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/byte_text.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

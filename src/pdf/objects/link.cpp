@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/byte_text.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -44,8 +44,7 @@ TQXPDFOutlineNode::TQXPDFOutlineNode(TQXPDFFile* owner, std::u16string_view Titl
       FDestZoom(z),
       FDestName(DestName) {}
 
-std::unique_ptr<TQXPDFOutlineNode> TQXPDFOutlineNode::CreateStd(TQXPDFFile* owner,
-                                                                std::u16string_view Title,
+std::unique_ptr<TQXPDFOutlineNode> TQXPDFOutlineNode::CreateStd(TQXPDFFile* owner, std::u16string_view Title,
                                                                 std::u16string_view DestName, int32_t Mode,
                                                                 int32_t x, int32_t y, int32_t w, int32_t h,
                                                                 int32_t z) {
@@ -115,7 +114,7 @@ void TQXPDFOutline::AddChild(TQXPDFOutlineNode* parent, TQXPDFOutlineNode* node)
 }
 
 int32_t TQXPDFFile::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int32_t levelmode,
-                                     int32_t level) {
+                                   int32_t level) {
   TQXPDFOutline& outline = *OpenCatalog().FOutline;
   auto take = [this](std::unique_ptr<TQXPDFOutlineNode> entry) {
     entry->Owner = this;

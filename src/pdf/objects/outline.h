@@ -20,8 +20,8 @@ enum OutlinePlace : int32_t {
 class TQXPDFOutlineNode : public TQXCustomPDFType {
  public:
   // Modes 0 to 7: /XYZ, /Fit, /FitV, /FitH, /FitR, /FitB, /FitBV, /FitBH. Points from the top of the page.
-  TQXPDFOutlineNode(TQXPDFFile* owner, std::u16string_view Title, std::u16string_view DestName,
-                    int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h, int32_t z);
+  TQXPDFOutlineNode(TQXPDFFile* owner, std::u16string_view Title, std::u16string_view DestName, int32_t Mode,
+                    int32_t x, int32_t y, int32_t w, int32_t h, int32_t z);
   // With a title of 8-bit text in UTF-16 units, read as UTF-8 when the device's OutlineCharset says so.
   static std::unique_ptr<TQXPDFOutlineNode> CreateStd(TQXPDFFile* owner, std::u16string_view Title,
                                                       std::u16string_view DestName, int32_t Mode, int32_t x,

@@ -1,5 +1,5 @@
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {

@@ -1,10 +1,10 @@
 // Tiling patterns: hatches that take the colour of their brush, and pictures.
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/colour_space.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/graphics/device_state.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
-#include "platform/graphics/device_state.h"
 
 namespace vexa {
 namespace {

@@ -1,19 +1,20 @@
 // The bytes of the file on their way out, and what the host gets back: the finished file and numbered
 // reports.
+#include "pdf/objects/pdf_file.h"
+
 #include <algorithm>
 #include <cstring>
 
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/font_stream.h"
+#include "pdf/objects/encryption.h"
+#include "pdf/objects/outline.h"
+#include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/files/files.h"
 #include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
-#include "pdf/fonts/font_stream.h"
-#include "pdf/objects/encryption.h"
-#include "pdf/objects/outline.h"
-#include "pdf/objects/page.h"
 
 namespace vexa {
 namespace {

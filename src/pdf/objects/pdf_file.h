@@ -1,10 +1,11 @@
-// The file that objects belong to: it writes their bytes, gives them numbers, holds the key that enciphers them,
-// and reports to the host. It knows nothing of drawing; TQXPDFDevice adds that.
+// The file that objects belong to: it writes their bytes, gives them numbers, holds the key that enciphers
+// them, and reports to the host. It knows nothing of drawing; TQXPDFDevice adds that.
 #pragma once
 
 #include <array>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -36,7 +37,8 @@ class TQXPDFFile : public virtual TQXEngineSettings {
 
   // What objects need of the drawing device.
   virtual void ContentStreamBegins() = 0;
-  virtual std::unique_ptr<TQXPDFStream> AddBitmapHandle(const TBitmap& bitmap, int32_t flags) = 0;  // 1: a thumbnail
+  virtual std::unique_ptr<TQXPDFStream> AddBitmapHandle(const TBitmap& bitmap,
+                                                        int32_t flags) = 0;  // 1: a thumbnail
   virtual bool UseType3Font(std::u16string_view FontName) const = 0;
   // The outlines of a text as segments of a path, 1000 units an em.
   struct GlyphDrawing {
@@ -93,8 +95,10 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   void AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& stream,
                          std::string_view mime, DateTime modified, DateTime created,
                          std::u16string_view relationship);
-  void AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8, std::u16string_view name);
-  void AddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N, std::string_view AText);
+  void AddFileAttachment(const TQXRect& R, std::span<const uint8_t> package, bool isUTF8,
+                         std::u16string_view name);
+  void AddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
+                     std::string_view AText);
   bool MayAttachFiles();  // tells the host when the standard of the document forbids it
   void SetSecurity(int32_t value);
   std::string ImageReference(int32_t n) const;

@@ -14,9 +14,9 @@
 #include <algorithm>
 #include <mutex>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

@@ -11,8 +11,8 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/filters.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "pdf/settings/gdi_types.h"
 #include "pdf/objects/object.h"
+#include "pdf/settings/gdi_types.h"
 
 namespace vexa {
 

@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/page.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -73,7 +73,8 @@ std::string Contents(const TQXPDFStructElement& element) {
 // Readers know these without a role.
 bool IsStandardType(std::u16string_view name) {
   constexpr std::u16string_view kTypes =
-      u" Document Part Art Sect Div BlockQuote Caption TOC TOCI Index NonStruct Private P H H1 H2 H3 H4 H5 H6 L LI "
+      u" Document Part Art Sect Div BlockQuote Caption TOC TOCI Index NonStruct Private P H H1 H2 H3 H4 H5 "
+      u"H6 L LI "
       u"Lbl LBody Table TR TH TD Span Quote Note Reference BibEntry Code Link Figure Formula Form ";
   return name.find(u' ') == name.npos && kTypes.find(u" " + std::u16string(name) + u" ") != kTypes.npos;
 }

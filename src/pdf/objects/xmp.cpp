@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"

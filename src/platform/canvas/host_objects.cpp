@@ -1,4 +1,6 @@
 // Memory blocks, metafiles and bitmaps of a host, and the device contexts that it makes itself.
+#include <cstring>
+
 #include "platform/canvas/host_calls.h"
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/recording_context.h"

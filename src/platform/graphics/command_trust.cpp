@@ -46,9 +46,11 @@ bool MayExecute(CommandTrust trust, std::span<const uint8_t> comment) {
   constexpr size_t kPayloadAt = 28;
   const RecordView record(comment);
   const CommandText kind{record.U32(4)};
-  if ((kind != CommandText::SystemPage && kind != CommandText::Utf8) || !record.Holds(kPayloadAt, record.U32(24), 1))
+  if ((kind != CommandText::SystemPage && kind != CommandText::Utf8) ||
+      !record.Holds(kPayloadAt, record.U32(24), 1))
     return false;
-  return IsHarmless(record.I32(0), {reinterpret_cast<const char*>(comment.data()) + kPayloadAt, record.U32(24)});
+  return IsHarmless(record.I32(0),
+                    {reinterpret_cast<const char*>(comment.data()) + kPayloadAt, record.U32(24)});
 }
 
 }  // namespace vexa

@@ -9,7 +9,8 @@ namespace vexa {
 
 enum class CommandTrust : uint8_t {
   None,      // pictures of documents, and files loaded by name
-  Harmless,  // what a host hands over: links to addresses and names, outlines, marks, pictures with their bytes
+  Harmless,  // what a host hands over: links to addresses and names, outlines, marks, pictures with their
+             // bytes
   All,       // our own recordings
 };
 

@@ -8,9 +8,9 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/graphics/command_trust.h"
 #include "platform/images/bitmap.h"
 #include "platform/metafile/records.h"
-#include "platform/graphics/command_trust.h"
 
 namespace vexa {
 

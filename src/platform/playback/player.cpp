@@ -61,7 +61,8 @@ bool RecordPlayer::PlayState(const RecordView& record) {
     case EMR_SAVEDC: dc_.Save(); return true;
     case EMR_RESTOREDC: dc_.Restore(record.I32(8)); return true;
     case EMR_GDICOMMENT:
-      if (record.Holds(12, record.U32(8), 1) && MayExecute(trust_, record.Span(12, record.U32(8)))) dc_.Comment(record.Span(12, record.U32(8)));
+      if (record.Holds(12, record.U32(8), 1) && MayExecute(trust_, record.Span(12, record.U32(8))))
+        dc_.Comment(record.Span(12, record.U32(8)));
       return true;
     default: return false;
   }

@@ -28,7 +28,9 @@ struct TQXRect {
   int32_t Height() const { return Span(top, bottom); }
   // Corners come from files, and can be further apart than a number can say.
   static int32_t Span(int64_t from, int64_t to) {
-    return static_cast<int32_t>(to - from > INT32_MAX ? INT32_MAX : to - from < -INT32_MAX ? -INT32_MAX : to - from);
+    return static_cast<int32_t>(to - from > INT32_MAX    ? INT32_MAX
+                                : to - from < -INT32_MAX ? -INT32_MAX
+                                                         : to - from);
   }
   bool operator==(const TQXRect&) const = default;
 };

@@ -9,8 +9,9 @@ namespace {
 
 TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
   VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1B);
-  vexa_SetSigner([](void*, const void*, int64_t, void* signature, int32_t) { return std::memset(signature, 7, 9), 9; },
-                 nullptr);
+  vexa_SetSigner(
+      [](void*, const void*, int64_t, void* signature, int32_t) { return std::memset(signature, 7, 9), 9; },
+      nullptr);
   ASSERT_EQ(VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY), 1);
   VEXA_StartWatermark(pdf, u"draft");
   VEXA_TextOut(pdf, 20, 200, u"Draft");

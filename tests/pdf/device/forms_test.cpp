@@ -11,9 +11,7 @@ namespace {
 class Forms : public ::testing::Test {
  protected:
   void SetUp() override {
-    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
-      errors.emplace_back(text);
-    };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t, std::string_view text) { errors.emplace_back(text); };
     pdf.BeginDoc(400, 400, 72);
   }
   // 40 x 20 points, white but for its upper left quarter.

@@ -32,8 +32,9 @@ std::vector<double> LastBox(const std::string& content) {
 
 std::string Played(const std::vector<uint8_t>& metafile, int32_t x = 0, int32_t y = 0, int32_t w = 0,
                    int32_t h = 0) {
-  return Drawn([&](Device& device) { device.PlayEnhMetaFile(metafile, CommandTrust::All, x, y, w, h, false, 0, 0); },
-               kPlayedHeight);
+  return Drawn(
+      [&](Device& device) { device.PlayEnhMetaFile(metafile, CommandTrust::All, x, y, w, h, false, 0, 0); },
+      kPlayedHeight);
 }
 
 template <class T>
@@ -254,7 +255,8 @@ TEST(MetafilePlayer, LeavesNothingBehind) {
         [&](Device& device) {
           device.SelectObject(device.CreatePen(0, 3, 0xFF0000));
           device.MoveToEx(5, 5);
-          for (int i = 0; i < times; ++i) device.PlayEnhMetaFile(metafile, CommandTrust::All, 10, 10, 200, 300, false, 0, 0);
+          for (int i = 0; i < times; ++i)
+            device.PlayEnhMetaFile(metafile, CommandTrust::All, 10, 10, 200, 300, false, 0, 0);
           EXPECT_EQ(device.FStack->Depth(), 1);
           EXPECT_EQ(device.fJustTextBreakExtra, 0);
           EXPECT_EQ(device.FStack->FDeviceXRes, 72);
@@ -372,7 +374,8 @@ TEST(MetafilePlayer, ForeignCommentsExecuteNothing) {
     Listener device;
     std::string content;
     device.PSStartOutput(content);
-    device.PlayEnhMetaFile(metafile, foreign ? CommandTrust::None : CommandTrust::All, 0, 0, 0, 0, false, 0, 0);
+    device.PlayEnhMetaFile(metafile, foreign ? CommandTrust::None : CommandTrust::All, 0, 0, 0, 0, false, 0,
+                           0);
     EXPECT_EQ(device.heard, std::string("h\0\0\0", foreign ? 0 : 4));
   }
 }

@@ -68,8 +68,7 @@ TEST_F(FontSelection, HostsRenameFonts) {
   EXPECT_EQ(Choose(u"Courier New"), Choose(u"Corporate"));
 
   std::vector<TVEXAFontMessageState> states;
-  pdf.FOnCheckFontMessage = [&](TQXPDFFile&, TVEXAFontMessageState state, std::u16string& name,
-                                TFontStyles) {
+  pdf.FOnCheckFontMessage = [&](TQXPDFFile&, TVEXAFontMessageState state, std::u16string& name, TFontStyles) {
     states.push_back(state);
     if (state == qxMapFont && name == u"Mine") name = u"TimesNewRoman";
   };

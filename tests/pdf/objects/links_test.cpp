@@ -12,9 +12,7 @@ using test::Has;
 
 struct ErrorLog {
   explicit ErrorLog(TQXPDFDevice& pdf) {
-    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
-      texts.emplace_back(text);
-    };
+    pdf.FONInfo = [this](TQXPDFFile&, int32_t, int32_t, std::string_view text) { texts.emplace_back(text); };
   }
   std::vector<std::string> texts;
 };

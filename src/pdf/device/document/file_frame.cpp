@@ -159,7 +159,8 @@ void TQXPDFDevice::WriteFileStartCodes() {
     FEncryptInfo = std::make_unique<TVEXAEncryptInfo>(this);
     FEncryptInfo->FDoNotEncrypt = true;
     FEncryptInfo->WriteIt();  // from here on, strings and streams are enciphered
-  } else if (FPDFAMode != vexaaOff && (Permission.Has(qxpEcryptionEnabled) || !UserPassword.empty() || !OwnerPassword.empty())) {
+  } else if (FPDFAMode != vexaaOff &&
+             (Permission.Has(qxpEcryptionEnabled) || !UserPassword.empty() || !OwnerPassword.empty())) {
     Error(qxeText, u"The passwords have no effect: a PDF/A file is not encrypted");
   }
   WriteFileStartCodeExtra();

@@ -6,9 +6,9 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
 #include "pdf/objects/structure_tree.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/graphics/command_numbers.h"
 
 namespace vexa {
 namespace {

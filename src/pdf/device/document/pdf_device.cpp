@@ -10,12 +10,12 @@
 #include "pdf/objects/signature.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/xmp.h"
+#include "platform/files/files.h"
 #include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/code_pages.h"
-#include "platform/files/files.h"
 #include "platform/runtime/record_view.h"
+#include "platform/text/code_pages.h"
 
 namespace vexa {
 
@@ -91,9 +91,11 @@ bool TQXPDFDevice::OpenOutput() {
     if (Filename.empty() || ReadPDFMode != 0) {
       FOwnOutStream = std::make_unique<TMemoryStream>();
     } else {
-      if (SameFile(InputFile, Filename)) FDraftFile = Filename + u"." + FromUtf8(IntToHex(RecordView(CreateGuid()).U32(0), 8));
+      if (SameFile(InputFile, Filename))
+        FDraftFile = Filename + u"." + FromUtf8(IntToHex(RecordView(CreateGuid()).U32(0), 8));
       try {
-        FOwnOutStream = std::make_unique<TFileStream>(FDraftFile.empty() ? Filename : FDraftFile, FileMode::Create);
+        FOwnOutStream =
+            std::make_unique<TFileStream>(FDraftFile.empty() ? Filename : FDraftFile, FileMode::Create);
       } catch (const StreamError&) {
         FDraftFile.clear();
         if (!std::exchange(FTestFile, false)) Error(qxeCannotOpenFile, Filename);

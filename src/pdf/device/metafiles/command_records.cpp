@@ -5,17 +5,21 @@
 //
 // Rectangles are in logical units; commands below 2000 get them in points of the page. A colour is a record
 // of its own: TVexaColorCommand.
+#include "platform/graphics/command_records.h"
+
+#include <cstring>
+#include <utility>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/resources.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
-#include "platform/graphics/command_records.h"
 #include "platform/metafile/records.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {
@@ -136,7 +140,9 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
   int32_t command = record.I32(0);
   const CommandText signature{record.U32(4)};
   uint32_t length = record.U32(24);
-  if ((signature != CommandText::SystemPage && signature != CommandText::Utf8) || !record.Holds(kHeadSize, length, 1)) return;
+  if ((signature != CommandText::SystemPage && signature != CommandText::Utf8) ||
+      !record.Holds(kHeadSize, length, 1))
+    return;
   TQXRect R = record.Rect(8);
   if (FStack->fBottomUpY && command != record::RegisterImage) {
     R.top = Round(-double(R.top));
@@ -225,7 +231,8 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
     case record::Attachment:
     case record::UnicodeAttachment:
       if ((FPDFAMode != vexaaLevel3B || AlwaysAttachFiles) && MayAttachFiles())
-        AddFileAttachment(RectToDevice(R), Data, command == record::UnicodeAttachment, FAddFileAttachmentName);
+        AddFileAttachment(RectToDevice(R), Data, command == record::UnicodeAttachment,
+                          FAddFileAttachmentName);
       handled = true;
       FAddFileAttachmentName.clear();
       break;
@@ -238,7 +245,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
     case record::EndMark:
     case record::EndInnerMark: EndMarkedContent(); break;
     case record::MemoryRaster: AddMemoryRaster(*this, Data); break;
-    case record::PlacePng: 
+    case record::PlacePng:
     case record::PlaceJpeg: PlaceImageFile(*this, R, {}, Data); break;
     case record::Type3FontsOn: ++FUseType3Fonts; break;
     case record::Type3FontsOff: --FUseType3Fonts; break;

@@ -5,19 +5,22 @@
 // all records share.
 #pragma once
 
+#include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "pdf/device/generic_device.h"
-#include "platform/metafile/records.h"
 #include "platform/images/dib.h"
+#include "platform/metafile/records.h"
 
 namespace vexa {
 
 class MetafilePlay {
  public:
-  MetafilePlay(TQXGenericDevice& device, uint32_t handles, CommandTrust trust) : device_(device), trust_(trust), handles_(handles + 1) {}
+  MetafilePlay(TQXGenericDevice& device, uint32_t handles, CommandTrust trust)
+      : device_(device), trust_(trust), handles_(handles + 1) {}
   void Play(std::span<const uint8_t> metafile, uint32_t records);
 
  private:
@@ -53,8 +56,8 @@ class MetafilePlay {
   TQXGenericDevice& device_;
   const CommandTrust trust_;
   int64_t pixelBudget_ = 25'000'000;  // compressed pictures of a few bytes can be as large as they like
-  int32_t number_ = 0;            // of the record in play
-  std::vector<int32_t> handles_;  // of the metafile's objects, in the device's table
+  int32_t number_ = 0;                // of the record in play
+  std::vector<int32_t> handles_;      // of the metafile's objects, in the device's table
   std::vector<TQXPoint> points_;
   std::vector<int32_t> numbers_;
   std::vector<TQXRect> rects_;

@@ -1,4 +1,7 @@
 // Plays a metafile: what frames it, and the records that set the state of the drawing context.
+#include <cstdio>
+#include <cstring>
+
 #include "pdf/device/generic_device.h"
 #include "pdf/device/metafiles/metafile_dump.h"
 #include "pdf/device/metafiles/metafile_placement.h"
@@ -114,8 +117,9 @@ bool HasItsFields(const RecordView& record) {
 
 }  // namespace
 
-bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X, int32_t Y, int32_t W,
-                                       int32_t H, bool OnlyInitPage, int32_t MetaXRes, int32_t MetaYRes) {
+bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X,
+                                       int32_t Y, int32_t W, int32_t H, bool OnlyInitPage, int32_t MetaXRes,
+                                       int32_t MetaYRes) {
   if (metafile.empty()) return false;
   DumpMetafile(metafile, EMFDebugPath);
   std::optional<EmfHeader> header = ReadEmfHeader(metafile);

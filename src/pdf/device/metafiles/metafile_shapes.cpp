@@ -2,6 +2,8 @@
 //   a shape in a box: 8 left, top, right, bottom   24 corner, or the points where its arc starts and ends
 //   points: 8 bounds   24 their number   28 the points, 8 bytes each or 4
 //   points in parts: 8 bounds   24 parts   28 points   32 the points of each part   then all points
+#include <cstring>
+
 #include "pdf/device/metafiles/metafile_play.h"
 
 namespace vexa {

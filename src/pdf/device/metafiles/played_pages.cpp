@@ -6,8 +6,8 @@
 
 namespace vexa {
 
-void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w, int32_t h,
-                                int32_t MetaXRes, int32_t MetaYRes) {
+void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y,
+                                int32_t w, int32_t h, int32_t MetaXRes, int32_t MetaYRes) {
   if (records.empty()) return;
   if (!FOutputIsOpen) InitDC();
   try {

@@ -6,12 +6,12 @@
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/metafile/records.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "platform/graphics/command_numbers.h"
-#include "platform/runtime/blanks.h"
 
 namespace vexa {
 namespace {

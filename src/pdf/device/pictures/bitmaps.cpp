@@ -1,4 +1,7 @@
 // Bitmaps of metafiles and hosts as image objects.
+#include <algorithm>
+#include <cstring>
+
 #include "pdf/device/pictures/pictures.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/images/dib.h"

@@ -1,6 +1,9 @@
 // Form objects: drawings that are recorded once and placed by their name.
 //
 // A form is recorded in points from its bottom left corner, whatever the units of its page.
+#include <algorithm>
+#include <cmath>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/graphics/matrix.h"
@@ -31,7 +34,9 @@ void TQXPDFDevice::StartXForm(std::u16string_view aName, int32_t w, int32_t h, i
   FStack->DeviceXOff = 0;
   FStack->DeviceYOff = Round(CurrentPageSize72.cy);
 
-  LastStream = LastXForm = AddXFORM(aName, w, h, XRes, YRes, FPDFAMode == vexaaOff ? 0 : Resource->BeginFormResources().AsReferenceNr(), {}, {});
+  LastStream = LastXForm =
+      AddXFORM(aName, w, h, XRes, YRes,
+               FPDFAMode == vexaaOff ? 0 : Resource->BeginFormResources().AsReferenceNr(), {}, {});
   LastXForm->FIsForm = true;
   FPageIsOpen = true;
   FWorkOnWatermark = true;

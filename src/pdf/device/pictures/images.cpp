@@ -2,6 +2,7 @@
 //
 // An image has a number, its place in the list from 1, and is placed under the name "vmq" and this number.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "pdf/device/pictures/pictures.h"

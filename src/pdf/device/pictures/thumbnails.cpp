@@ -80,7 +80,8 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
   Fill(*FThumbNail, box, color);
 }
 
-void TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h) {
+void TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w,
+                                   int32_t h) {
   if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return;
   if (!FThumbNail) InitThumbnail();
   double unitX = 72.0 / PageXResolution, unitY = 72.0 / PageYResolution;

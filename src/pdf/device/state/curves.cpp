@@ -3,6 +3,7 @@
 // Angles are counted counterclockwise as a page shows them. Where logical units count upward, a drawing's own
 // counterclockwise runs the other way.
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 

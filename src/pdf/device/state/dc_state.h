@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "pdf/settings/gdi_types.h"
 #include "pdf/fwd.h"
+#include "pdf/settings/gdi_types.h"
 #include "platform/fonts/log_font.h"
 
 namespace vexa {

@@ -1,6 +1,7 @@
 // What a figure is painted with. Only what differs from the level's record is written, so a run of figures
 // with one pen and one brush costs their paths alone.
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdf/device/ps_device.h"

@@ -1,6 +1,7 @@
 // The content stream's matrix follows the drawing context's. A change is written relative to what is in
 // force, so that no level has to be closed for it.
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdf/device/ps_device.h"

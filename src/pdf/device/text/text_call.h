@@ -9,6 +9,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "pdf/device/ps_device.h"
 #include "platform/runtime/restored.h"

@@ -1,5 +1,6 @@
 // Texts: the way in, the text objects of the content stream, and the face that a text is measured with.
 
+#include <algorithm>
 #include <cstring>
 
 #include "pdf/device/text/text_call.h"

@@ -9,9 +9,9 @@
 #include <numeric>
 
 #include "pdf/device/text/text_call.h"
+#include "platform/graphics/outline_text.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
-#include "platform/graphics/outline_text.h"
 
 namespace vexa {
 namespace {

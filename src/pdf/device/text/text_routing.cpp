@@ -36,10 +36,12 @@ constexpr char16_t kFirstLetter = 0x370;
 constexpr Script kScripts[] = {
     {0x0370, 0x03FF, 161},         {0x0400, 0x052F, 204},         {0x0590, 0x05FF, kHebrew},
     {0x0600, 0x06FF, kArabic},     {0x0750, 0x077F, kArabic},     {0x0E00, 0x0E7F, kThai},
-    {0x1100, 0x11FF, kHangul}, {0x1EA0, 0x1EF9, kVietnamese}, {0x2E80, 0x3000, kIdeographs}, {0x3002, 0x300D, kChinese}, {0x300E, 0x3040, kIdeographs}, {0x3041, 0x30FF, kChinese}, {0x3100, 0x312F, kIdeographs},
-    {0x3130, 0x318F, kHangul},     {0x3190, 0x9FFF, kIdeographs}, {0xAC00, 0xD7A3, kHangul},
-    {0xF900, 0xFAFF, kIdeographs}, {0xFB1D, 0xFB4F, kHebrew},     {0xFB50, 0xFDFF, kArabic},
-    {0xFE30, 0xFE4F, kIdeographs}, {0xFE70, 0xFEFC, kArabic},     {0xFF00, 0xFFEF, kIdeographs},
+    {0x1100, 0x11FF, kHangul},     {0x1EA0, 0x1EF9, kVietnamese}, {0x2E80, 0x3000, kIdeographs},
+    {0x3002, 0x300D, kChinese},    {0x300E, 0x3040, kIdeographs}, {0x3041, 0x30FF, kChinese},
+    {0x3100, 0x312F, kIdeographs}, {0x3130, 0x318F, kHangul},     {0x3190, 0x9FFF, kIdeographs},
+    {0xAC00, 0xD7A3, kHangul},     {0xF900, 0xFAFF, kIdeographs}, {0xFB1D, 0xFB4F, kHebrew},
+    {0xFB50, 0xFDFF, kArabic},     {0xFE30, 0xFE4F, kIdeographs}, {0xFE70, 0xFEFC, kArabic},
+    {0xFF00, 0xFFEF, kIdeographs},
 };
 // Latin letters with marks that the Western character set lacks.
 constexpr int32_t kLatinCharsets[] = {238, 162, 186};
@@ -213,7 +215,8 @@ void TQXTextCall::ChooseType3() {
 bool TQXTextCall::SignsAsGlyphs() const {
   if (!device.FOptions.Has(qxAllSymbolFontsAsGlyph)) return false;
   const std::u16string_view name = state.faFontName;
-  return font->IsSymbol() || SameText(name, u"Cambria Math") || SameText(name, u"Segoe UI") || SameText(name, u"Segoe UI Symbol");
+  return font->IsSymbol() || SameText(name, u"Cambria Math") || SameText(name, u"Segoe UI") ||
+         SameText(name, u"Segoe UI Symbol");
 }
 
 bool TQXTextCall::IsOutlined() const {
@@ -242,7 +245,8 @@ std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character
   const int32_t set = CharsetOf(character, device);
   const bool byCode = WritesCodes(device);
   const bool arabic = set == kArabic && !device.FDeviceModes.Has(qxArabicAlwaysAsOutline);
-  if (byCode && !arabic && set != kVietnamese && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
+  if (byCode && !arabic && set != kVietnamese && !(PageHas(set, character) && HasCodesFor(set, device)))
+    return {};
 
   LogFont request = font->Request();
   // Ideographs are an em wide in any face. Other letters come from the face that they were measured with.
