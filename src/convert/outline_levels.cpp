@@ -26,13 +26,12 @@ std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr) {
 }
 
 void OutlineLevels::Add(TQXPDFDevice& device, int level, std::u16string_view caption, TQXPoint place) {
-  constexpr int kShowPlace = 0, kBelowEntry = 6;
   if (level < 1) return;
   level = std::min(level, kDeepest);
   for (int at = std::min(level_ + 1, level); at <= level; ++at) {
     auto node = std::make_unique<TQXPDFOutlineNode>(&device, at == level ? caption : u"", u"", kShowPlace,
                                                     place.x, place.y, 0, 0, 0);
-    lastEntry_[at] = device.AddOutlineNode(std::move(node), kBelowEntry, lastEntry_[at - 1]);
+    lastEntry_[at] = device.AddOutlineNode(std::move(node), kOutlineBelowNumber, lastEntry_[at - 1]);
   }
   level_ = level;
 }

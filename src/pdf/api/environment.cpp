@@ -60,7 +60,7 @@ void ApplyRecord(TVEXA_Enviroment& e, const TVEXA_InitRecord& record) {
   VEXA_ApplyIProp(e, VEXA_I_INPUT_MODE, record.InputFileMode);
   e.thumbnails = record.Thumbnails != 0;
   e.MonoThumbnail = record.Thumbnails == 2;
-  ApplyJpegCompression(e, record.JPEG, true);
+  ApplyJpegCompression(device, record.JPEG, true);
 
   device.FDeviceModes.Add(qxArabicAlwaysAsOutline);
   device.FOptions.Add(qxAllSymbolFontsAsGlyph);

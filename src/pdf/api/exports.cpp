@@ -19,7 +19,6 @@ using namespace vexa;
 
 namespace {
 
-constexpr int32_t kJpegData = 2;  // a kind of AddXBitmapData
 
 // What goes wrong inside is told to the host as an error with its text.
 template <class Function>
@@ -289,7 +288,7 @@ int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int3
   return WithPage(environment, [&](TVEXA_Enviroment& e) {
     auto bytes = BytesOf(data, length);
     int32_t number =
-        e.env->AddXBitmapData(nullptr, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, kJpegData,
+        e.env->AddXBitmapData(nullptr, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, kJpegRgb,
                               pictureWidth, pictureHeight);
     if (number > 0) DrawPicture(e, number, x, y, w, h);
     return number;

@@ -22,8 +22,7 @@ JpegFile AddJpegFile(TVEXA_Enviroment& e, std::u16string_view file) {
     e.env->Error(qxeInvalidBitmap, file);
     return {};
   }
-  constexpr int32_t kJpegData = 2;
-  int32_t number = e.env->AddXBitmapData(nullptr, bytes, kJpegData, info->width, info->height);
+  int32_t number = e.env->AddXBitmapData(nullptr, bytes, kJpegRgb, info->width, info->height);
   return {std::max(number, 0), info->width, info->height};
 }
 

@@ -49,13 +49,6 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
   PutMode(device, qxHebrewAlwaysAsOutline, value != 0);
 }
 
-// A byte-sized setting takes the low byte of any number; what names no member counts as the first one.
-template <class Enum>
-Enum MemberOf(intptr_t value, Enum last) {
-  auto byte = static_cast<uint8_t>(value);
-  return byte <= static_cast<uint8_t>(last) ? static_cast<Enum>(byte) : Enum{};
-}
-
 }  // namespace
 
 void ApplyOptionBits(TVEXA_Enviroment& e, uint32_t bits) {
@@ -84,13 +77,13 @@ void ApplyThumbnails(TVEXA_Enviroment& e, int32_t value) {
   e.env->InitThumbnail();
 }
 
-void ApplyJpegCompression(TVEXA_Enviroment& e, int32_t value, bool above5IsBest) {
+void ApplyJpegCompression(TQXPDFDevice& device, int32_t value, bool above5IsBest) {
   constexpr int32_t kQualities[] = {10, 25, 50, 75, 100};
-  e.env->FJPEGCompress = value != 0;
+  device.FJPEGCompress = value != 0;
   if (value < 0)
-    e.env->FJPEGCompressQuality = value < -100 ? 100 : -value;
+    device.FJPEGCompressQuality = value < -100 ? 100 : -value;
   else if (value >= 1 && (value <= 5 || above5IsBest))
-    e.env->FJPEGCompressQuality = kQualities[std::min(value, 5) - 1];
+    device.FJPEGCompressQuality = kQualities[std::min(value, 5) - 1];
 }
 
 bool VEXA_ApplySProp(TVEXA_Enviroment& e, int32_t id, std::u16string_view text) {
@@ -152,7 +145,7 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
       e.MonoThumbnail = flag;
       device.FThumbNail->SetFormat(flag ? PixelFormat::Bit1 : PixelFormat::Bit24);
       break;
-    case VEXA_I_JPEG: ApplyJpegCompression(e, number, false); break;
+    case VEXA_I_JPEG: ApplyJpegCompression(device, number, false); break;
     case VEXA_I_OPTIONS: ApplyModeBits(e, bits); break;
     case VEXA_I_DEVICE_MODES: device.FDeviceModes = TQXDevModes::FromBits(bits); break;
     case VEXA_I_DEVICE_OPTIONS: device.FOptions = TVEXAOptions::FromBits(bits & 0xFFF); break;

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "pdf/fwd.h"
+
 namespace vexa {
 
 struct TVEXA_Enviroment;
@@ -17,9 +19,16 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& environment, int32_t id, intptr_t value);
 void ApplyOptionBits(TVEXA_Enviroment& environment, uint32_t bits);
 void ApplyThumbnails(TVEXA_Enviroment& environment, int32_t value);
 // 0 off, 1 to 5 from small to good, negative: the quality itself; above 5 as said.
-void ApplyJpegCompression(TVEXA_Enviroment& environment, int32_t value, bool above5IsBest);
+void ApplyJpegCompression(TQXPDFDevice& device, int32_t value, bool above5IsBest);
 
 // Copied by the converter into every page that it paints.
 extern std::atomic<bool> ConverterPageSwitch;
+
+// A byte-sized setting takes the low byte of any number; what names no member counts as the first one.
+template <class Enum>
+Enum MemberOf(intptr_t value, Enum last) {
+  auto byte = static_cast<uint8_t>(value);
+  return byte <= static_cast<uint8_t>(last) ? static_cast<Enum>(byte) : Enum{};
+}
 
 }  // namespace vexa

@@ -25,6 +25,19 @@
 
 namespace vexa {
 
+// What AddXBitmapData takes. Command records hold these numbers.
+enum ImageData : int32_t {
+  kJpegRgb = 2,
+  kFaxGroup4 = 3,
+  kFaxGroup3OneDimension = 4,
+  kFaxGroup3TwoDimensions = 5,
+  kJpegCmyk = 6,
+  kJpegGray = 7,
+  kSamplesRgb = 8,
+  kSamplesCmyk = 9,
+  kSamplesGray = 10,
+};
+
 class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
  public:
   TQXPDFDevice();
@@ -49,10 +62,10 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
 
-  // Playing metafiles. A failure is reported as error 4.
-  void PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
+  // Playing metafiles. A failure answers false and is reported as error 4.
+  bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
                     int32_t h, int32_t MetaXRes = 0, int32_t MetaYRes = 0);
-  void PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
+  bool PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                     int32_t MetaXRes = 0, int32_t MetaYRes = 0);
   void MetafileDamaged(int32_t record) override;
 

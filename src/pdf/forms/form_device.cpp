@@ -100,7 +100,7 @@ void TQXPDFDeviceEX::PSCommand(const TQXRect& R, int32_t command, std::u16string
 void TQXPDFDeviceEX::DrawJpegRecord(const TQXRect& R, std::span<const uint8_t> Data) {
   constexpr size_t kPictureAt = 24;
   if (Data.size() < kPictureAt || ValueAt<uint32_t>(Data, 20) > Data.size() - kPictureAt) return;
-  constexpr int32_t kKinds[] = {2, 6, 7};
+  constexpr int32_t kKinds[] = {kJpegRgb, kJpegCmyk, kJpegGray};
   auto colours = ValueAt<int32_t>(Data, 0);
   int32_t kind = colours >= 0 && colours < 3 ? kKinds[colours] : colours;
   std::string_view picture(reinterpret_cast<const char*>(Data.data()) + kPictureAt,

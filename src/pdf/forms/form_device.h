@@ -26,7 +26,7 @@ class TQXPDFAction : public TQXCustomPDFType {
 // A field as a host describes it, in points from the top of the page.
 struct TQXHostField {
   TQXRect rect;
-  bool checkBox = false;
+  bool checkBox = false, pushButton = false;
   bool checked = false;
   bool multiLine = false;
   int32_t align = 0;  // 0 left, 1 centre, 2 right

@@ -209,7 +209,9 @@ TQXPDFLink* TQXPDFDeviceEX::AddHostField(const TQXHostField& field) {
   if (!HasPageForField()) return nullptr;
   const auto string = [](std::u16string_view text) { return FromUtf8(BinToHexString(UTF16BEString(text))); };
   std::u16string text;
-  if (field.checkBox) {
+  if (field.pushButton) {
+    text = u"000/Ff " + IntToStr16(kPushButton) + u"/FT/Btn\r";
+  } else if (field.checkBox) {
     text = u"001/Ff 0/FT/Btn\r";
     text += field.checked ? u"/V /Yes\r/AS/Yes\r" : u"/V /Off\r/AS/Off\r";
   } else {

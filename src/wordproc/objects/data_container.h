@@ -45,6 +45,7 @@ class TQXODataContainer : public TQXOImage {
   void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
              TQXTextObjectPaintModes modes) override;
   void PaintExportField(TCanvas& canvas, const TQXRect& bounds) const;
+  std::string Package() const;  // see attachment_package.h
   bool ReadRTFData(TQXReadPictData& picture) override;
 
  protected:
@@ -63,7 +64,6 @@ class TQXODataContainer : public TQXOImage {
 
  private:
   std::u16string Store(TPDFEmbeddedFileElement element, std::u16string_view fileName, std::string_view bytes);
-  std::string Package() const;
 
   TStringList params_;
   std::u16string uniFileName_;

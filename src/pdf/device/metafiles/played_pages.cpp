@@ -6,22 +6,24 @@
 
 namespace vexa {
 
-void TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y,
+bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y,
                                 int32_t w, int32_t h, int32_t MetaXRes, int32_t MetaYRes) {
-  if (records.empty()) return;
+  if (records.empty()) return false;
   if (!FOutputIsOpen) InitDC();
   try {
     PlayOnThumbnail(records, x, y, w, h);
     Restored lock(FThumbNailLock, true);
     PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
+    return true;
   } catch (const std::exception& problem) {
     if (!FOutputFailed) Error(qxeMetafile, FromUtf8(problem.what()));
+    return false;
   }
 }
 
-void TQXPDFDevice::PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
+bool TQXPDFDevice::PlayMetafile(const Metafile& metafile, int32_t x, int32_t y, int32_t w, int32_t h,
                                 int32_t MetaXRes, int32_t MetaYRes) {
-  PlayMetafile(metafile.Bytes(), metafile.trust, x, y, w, h, MetaXRes, MetaYRes);
+  return PlayMetafile(metafile.Bytes(), metafile.trust, x, y, w, h, MetaXRes, MetaYRes);
 }
 
 void TQXPDFDevice::MetafileDamaged(int32_t record) {

@@ -34,11 +34,11 @@ struct DataKind {
   std::string_view detail;  // the colours; how the lines of a fax follow each other
 };
 constexpr DataKind kDataKinds[] = {
-    {2, DataKind::Jpeg, "RGB"},    {6, DataKind::Jpeg, "CMYK"},    {7, DataKind::Jpeg, "Gray"},
-    {8, DataKind::Samples, "RGB"}, {9, DataKind::Samples, "CMYK"}, {10, DataKind::Samples, "Gray"},
-    {3, DataKind::Fax, "-1"},  // group 4
-    {4, DataKind::Fax, "0"},   // group 3 in one dimension
-    {5, DataKind::Fax, "1"},   // group 3 in two dimensions
+    {kJpegRgb, DataKind::Jpeg, "RGB"},    {kJpegCmyk, DataKind::Jpeg, "CMYK"},    {kJpegGray, DataKind::Jpeg, "Gray"},
+    {kSamplesRgb, DataKind::Samples, "RGB"}, {kSamplesCmyk, DataKind::Samples, "CMYK"}, {kSamplesGray, DataKind::Samples, "Gray"},
+    {kFaxGroup4, DataKind::Fax, "-1"},
+    {kFaxGroup3OneDimension, DataKind::Fax, "0"}, 
+    {kFaxGroup3TwoDimensions, DataKind::Fax, "1"}, 
 };
 
 // Every filter has its parameters, and an encoding of the whole document comes in front of this one.
@@ -170,7 +170,7 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
 int32_t TQXPDFDevice::AddBitmapJPEG(std::string_view jpeg, int32_t w, int32_t h) {
   CloneName clone(*this);
   if (auto known = clone.Known()) return *known;
-  return clone.Keep(AddXBitmapData(nullptr, jpeg, 2, w, h));
+  return clone.Keep(AddXBitmapData(nullptr, jpeg, kJpegRgb, w, h));
 }
 
 int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<const uint8_t> data) {
@@ -184,7 +184,7 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
   }
   // By what the data are, whatever the file is called.
   if (auto jpeg = ReadJpegInfo(data); jpeg && DetectImage(data) == ImageKind::Jpeg) {
-    int32_t kind = jpeg->components == 1 ? 7 : jpeg->components == 4 ? 6 : 2;
+    int32_t kind = jpeg->components == 1 ? kJpegGray : jpeg->components == 4 ? kJpegCmyk : kJpegRgb;
     std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
     return clone.Keep(AddXBitmapData(nullptr, bytes, kind, jpeg->width, jpeg->height));
   }

@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include "convert/export/editor_export.h"
+#include "platform/images/formats.h"
+#include "platform/text/code_pages.h"
+#include "support/editors.h"
+#include "support/pdf_readers.h"
+#include "vexa/convert.h"
+
+namespace vexa {
+namespace {
+
+using namespace test;
+
+template <class Export>
+struct InMemory : Export {
+  InMemory() {
+    this->InMemoryMode = true;
+    this->Stream = &bytes;
+    this->FontMode = qxEmbedCIDFonts;
+    this->OnError = [this](int, std::u16string_view text) { errors += ToUtf8(text); };
+  }
+  std::string Pdf() const { return std::string(bytes.Bytes()); }
+  TMemoryStream bytes;
+  std::string errors;
+};
+
+std::string Ask(const std::string& program, std::string_view pdf) {
+  const TestFolder folder;
+  WriteFile(folder.Path("a.pdf"), pdf);
+  return RunCommand("cd " + folder.Path("") + " && " + program).output;
+}
+
+TEST(Export, EverythingInOneDocument) {
+  const TestFolder folder;
+  {
+    TQXCustomPDFExport paper;
+    paper.Filename = FromUtf8(folder.Path("paper.pdf"));
+    paper.BeginDoc();
+    paper.StartPage(400, 400, 72, 72, 0);
+    paper.Canvas().TextOut(300, 380, u"Letterhead");
+    paper.EndDoc();
+  }
+  InMemory<TQXCustomPDFExport> pdf;
+  pdf.InputFile = FromUtf8(folder.Path("paper.pdf"));
+  pdf.InputfileMode = qxUseInputAsWatermark;
+  pdf.Info.Title = u"Übersicht";
+  pdf.BeginDoc();
+  pdf.StartWatermark(u"draft", 800, 800, 144, 144);
+  pdf.DrawRotatedText(u"Draft", 45, {600, 700}, RotatedTextAlign::Left, pdf.Canvas().Font());
+  pdf.EndWatermark();
+
+  pdf.StartPage(800, 800, 144, 144, 0);
+  pdf.UseWatermark(u"draft");
+  TBitmap red(8, 4);
+  for (int i = 0; i < 32; ++i) red.SetPixel(i % 8, i / 8, 0x0000FF);
+  const int number = pdf.DrawBitmap({20, 20, 60, 60}, red);
+  EXPECT_EQ(pdf.DrawBitmapClone({100, 20, 60, 60}, number), number);
+  EXPECT_GT(pdf.DrawPNG({180, 20, 60, 60}, WritePng(red), false), 0);
+  EXPECT_EQ(pdf.DrawJPG({260, 20, 60, 60}, WriteJpeg(red, 100), true), 0);
+  // Group 4: two rows without a change from the white row above, and the end of the block.
+  EXPECT_GT(pdf.DrawCCITT({340, 20, 60, 60}, {8, 2}, TQXCCITTMode::Group4, {"\xC0\x04\x00\x40", 4}), 0);
+  RecordingContext drawing(2540, 2540);
+  TCanvas(drawing).Ellipse({0, 0, 96, 96});
+  EXPECT_TRUE(pdf.DrawMetafileFromMemory({420, 20, 60, 60}, drawing.TakeBytes()));
+  pdf.SetColorEx(TSetColorExSelect::Font, TSetColorExMode::Cmyk, 1, 0, 0, 0);
+  pdf.Canvas().TextOut(20, 100, u"Cyan");
+  EXPECT_THROW(pdf.SetColorEx(TSetColorExSelect::Pen, TSetColorExMode::Rgb, 1.01f, 0, 0, 0), Error);
+
+  pdf.DrawTextField(u"typed", {20, 160, 220, 190}, {.options = {qxecDrawBorder}});
+  pdf.DrawTextField(u"b", {20, 200, 220, 230}, {.fieldName = u"choice", .options = {qxecIsCombobox}, .items = u"a\nb"});
+  pdf.DrawTextField(u"Send", {20, 240, 220, 270}, {.options = {qxecDrawButton, qxecDrawBorder}});
+  pdf.DrawTextField({}, {20, 280, 220, 310}, {.fieldName = u"sign", .options = {qxecSignatureRect, qxecDrawBorder}});
+  pdf.DrawCheckbox({20, 320, 50, 350}, true, u"agreed", u"Do you?");
+  pdf.Engine()->AddField({.rect = {240, 160, 340, 190}, .pushButton = true});
+  const TQXPoint corners[] = {{400, 160}, {440, 200}};
+  const std::u16string note[] = {u"Contents=A note"};
+  EXPECT_GT(pdf.DrawAnnotation(corners, "/Subtype/Text", 0, note, {}, 0x2000), 0);
+  TMemoryStream data;
+  data.WriteText("<order/>");
+  pdf.EmbedData(u"pinned.xml", {500, 160, 540, 200}, qxemPaperClip, &data, TQXEmCompressMode::Default);
+  pdf.AddFileAttachment(u"order.xml", u"The order", data, "text/xml", 0);
+  pdf.SetBookmark(u"top", 0, 0);
+  pdf.SetLinkArea(u"top", {20, 100, 100, 130});
+  pdf.SetOutlineXY(u"Child", 0, 100, 0, pdf.SetOutline(u"Top", u"top", 0, 0));
+  pdf.EndPage();
+  pdf.DrawBitmapClone({0, 0, 200, 0}, number);
+  pdf.EndDoc();
+
+  const std::string file = pdf.Pdf();
+  if (const char* keep = std::getenv("VEXA_KEEP")) WriteFile(keep, file);
+  EXPECT_EQ(pdf.errors, "");
+  EXPECT_EQ(CheckPdf(file), "");
+  const auto holds = [](const std::string& text, std::initializer_list<const char*> words) {
+    for (const char* word : words) EXPECT_NE(text.find(word), text.npos) << word << " in " << text;
+  };
+  holds(PdfText(file), {"Letterhead", "Cyan", "typed"});
+  holds(PdfInfo(file, "-f 2 -l 2"), {"Übersicht", "200 x 100 pts"});
+  holds(Ask("qpdf --json --json-key=acroform --json-key=outlines a.pdf", file),
+        {"FIELD1", "FIELD2", "choice", "sign", "agreed", "/Sig", "Top", "Child"});
+  holds(Ask("pdfdetach -list a.pdf", file), {"pinned.xml", "order.xml"});
+  const RenderedPage page = RenderPdf(file);
+  for (int x : {25, 65, 105, 145}) EXPECT_EQ(page.At(x, 25) & 0xF0F0F0, 0xF00000u) << x;
+}
+
+TEST(Export, CallsOutOfOrderAreRefused) {
+  TQXCustomPDFExport pdf;
+  EXPECT_THROW(pdf.BeginDoc(), Error);
+  EXPECT_THROW(pdf.StartPage(10, 10, 0, 0, 0), Error);
+  EXPECT_THROW(pdf.Canvas(), Error);
+  pdf.Filename = u"/nowhere/a.pdf";
+  EXPECT_THROW(pdf.BeginDoc(), Error);
+  EXPECT_EQ(pdf.LastError(), 1);
+  EXPECT_FALSE(pdf.Printing());
+}
+
+constexpr std::string_view kChapters =
+    R"(\pard\toc1 One\par\pard Text with {\field{\*\fldinst HYPERLINK "https://example.org/"})"
+    R"({\fldrslt a link}}.\par\pard\toc3 Deep\par\page\pard\toc2 Two\par\pard\qr The end\par)";
+
+TEST(Export, GivesWhatTheConverterGives) {
+  const TestFolder folder;
+  const std::string rtf = RtfFile(kChapters);
+  ASSERT_TRUE(vexa_CreatePDFFromFileA(rtf.data(), std::ssize(rtf), "CidFontMode=1", folder.Path("a.pdf").c_str(), 0, 0, nullptr, nullptr));
+  const std::string converted = ReadFile(folder.Path("a.pdf"));
+
+  const auto editor = EditorWith(kChapters);
+  InMemory<TQXPDFExport> pdf;
+  pdf.Source = editor.get();
+  pdf.CreateOutlines = true;
+  pdf.Print();
+  EXPECT_EQ(CheckPdf(pdf.Pdf()), "");
+  EXPECT_EQ(PdfText(pdf.Pdf()), PdfText(converted));
+  EXPECT_EQ(PdfInfo(pdf.Pdf(), "-url"), PdfInfo(converted, "-url"));
+  const std::string titles = "qpdf --json --json-key=outlines a.pdf | grep title";
+  EXPECT_NE(Ask(titles, converted).find("Deep"), std::string::npos);
+  EXPECT_EQ(Ask(titles, pdf.Pdf()), Ask(titles, converted));
+  const RenderedPage ours = RenderPdf(pdf.Pdf()), theirs = RenderPdf(converted);
+  for (int y = 0; y < 200; y += 20) EXPECT_NEAR(ours.Ink(0, y, 300, y + 20), theirs.Ink(0, y, 300, y + 20), 0.01) << y;
+}
+
+TEST(Export, AWatermarkIsAskedOnceAPageAndAFailureRestoresTheModes) {
+  const auto editor = EditorWith(kChapters);
+  RecordingContext drawing(2540, 2540);
+  TCanvas(drawing).TextOut(0, 0, u"Copy");
+  const Metafile watermark(drawing.TakeBytes());
+  InMemory<TQXPDFExport> pdf;
+  pdf.Source = editor.get();
+  std::vector<int> asked;
+  pdf.OnReadWatermarkMeta = [&](int page) { return asked.push_back(page), WatermarkSource{&watermark}; };
+  pdf.PrintPages(-3, 99);
+  EXPECT_EQ(asked, (std::vector{1, 2}));
+  EXPECT_NE(PdfText(pdf.Pdf(), 2).find("Copy"), std::string::npos);
+
+  pdf.OnAfterPrintPage = [](int) { throw Error("the host's own"); };
+  EXPECT_THROW(pdf.Print(), Error);
+  EXPECT_FALSE(pdf.Printing());
+  EXPECT_FALSE(pdf.Modes().Has(qxNoAutoTagsForPDFA));
+}
+
+}  // namespace
+}  // namespace vexa
