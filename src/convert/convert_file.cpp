@@ -7,6 +7,8 @@
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
+#include "pdf/api/thread_defaults.h"
+#include "pdf/api/properties.h"
 
 namespace vexa {
 namespace {
@@ -41,6 +43,8 @@ void LogComplaints(TQXPDFDevice& device) {
 void Convert(const Conversion& job, TMemoryStream& pdf) {
   const std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment();
   TQXPDFDevice& device = *environment->env;
+  // Drawing thumbnails takes longer than all the rest, and readers make their own.
+  if (!VEXA_ThreadDefaults().numbers[VEXA_I_THUMBNAILS]) ApplyThumbnails(*environment, 0);
   device.FCompressStreamMethod = qxCompressFastFlate;
   LogComplaints(device);
   const ConvertOptions options(TextOf(job.options));
