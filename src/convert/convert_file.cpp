@@ -3,12 +3,12 @@
 #include "convert/converter_engine.h"
 #include "host/link/log.h"
 #include "pdf/api/document_calls.h"
+#include "pdf/api/properties.h"
+#include "pdf/api/thread_defaults.h"
 #include "platform/canvas/host_calls.h"
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
-#include "pdf/api/thread_defaults.h"
-#include "pdf/api/properties.h"
 
 namespace vexa {
 namespace {

@@ -1,12 +1,14 @@
 // A component that makes one PDF at a time: set its settings, then BeginDoc, for each page StartPage, drawing
 // and EndPage, then EndDoc.
 //
-// Images, metafiles, forms, links and outlines reach the PDF at once. What is drawn on Canvas, and the fields,
-// colours and attachments that keep their place among it, arrive when the page ends, and so lie above.
+// Images, metafiles, forms, links and outlines reach the PDF at once. What is drawn on Canvas, and the
+// fields, colours and attachments that keep their place among it, arrive when the page ends, and so lie
+// above.
 #pragma once
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -19,7 +21,12 @@
 namespace vexa {
 
 enum TQXJPEGQuality : uint8_t { qxNoJPEG, qxJPEG_10, qxJPEG_25, qxJPEG_50, qxJPEG_75, qxJPEG_100 };
-enum TQXPDFInputfileMode : uint8_t { pwIgnoreInput, pwAppendToInput, qxConvertInputToWatermark, qxUseInputAsWatermark };
+enum TQXPDFInputfileMode : uint8_t {
+  pwIgnoreInput,
+  pwAppendToInput,
+  qxConvertInputToWatermark,
+  qxUseInputAsWatermark
+};
 enum class TQXPDFReadMode : uint8_t { Standard, RetrieveText, RetrieveMetafiles, RetrieveBitmaps };
 enum class TQXCCITTMode : uint8_t { Group3OneDimension, Group3TwoDimensions, Group4 };
 enum class TQXJPEGColorMode : uint8_t { Rgb, Gray, Cmyk };
@@ -85,7 +92,7 @@ struct TQXPDFExportSettings {
   TQXPDFInputfileMode InputfileMode = pwIgnoreInput;
   std::u16string InputFile;
   TQXPDFReadMode PDFReadMode = TQXPDFReadMode::Standard;  // the others only hand pages to OnExtraInfo
-  bool DebugMode = false;  // keeps the metafile of each page
+  bool DebugMode = false;                                 // keeps the metafile of each page
   std::u16string DebugMetafilePath;
 
   std::function<void()> BeforeBeginDoc, AfterBeginDoc, BeforeEndDoc, AfterEndDoc;
@@ -139,7 +146,7 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
 
   void StartWatermark(std::u16string_view name, int width, int height, int xres, int yres);
   void EndWatermark();
-  void UseWatermark(std::u16string_view name);  // in its own size
+  void UseWatermark(std::u16string_view name);                                      // in its own size
   void UseWatermarkEx(std::u16string_view name, int width, int height, int angle);  // 0: the page's
   void UseXForm(std::u16string_view name, const ExportBox& box, int angle = 0);
   void UsePDFWatermark(int inputPageNo);
@@ -157,8 +164,8 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void PDFEngineSetIProp(int id, int value);
   int InternEngineCommand(int id, std::u16string_view text);
 
-  // ---- Drawing (export_drawing.cpp). Images answer their numbers: 0 on the canvas and without a document, -1
-  // when they are refused.
+  // ---- Drawing (export_drawing.cpp). Images answer their numbers: 0 on the canvas and without a document,
+  // -1 when they are refused.
 
   void DrawMetafile(int x, int y, const Metafile& metafile) { DrawMetafileEx({x, y}, metafile, 0, 0); }
   void DrawMetafileEx(const ExportBox& box, const Metafile& metafile, int xres, int yres);
@@ -174,7 +181,8 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   int DrawPNGFile(const ExportBox& box, std::u16string_view path, bool onCanvas);
   int DrawTGraphic(const ExportBox& box, const TPicture* picture);
   int DrawGraphicFile(const ExportBox& box, std::u16string_view path);
-  void DrawRotatedText(std::u16string_view text, int degrees, const ExportBox& box, RotatedTextAlign align, const TFont& font);
+  void DrawRotatedText(std::u16string_view text, int degrees, const ExportBox& box, RotatedTextAlign align,
+                       const TFont& font);
   void EnlargeFontWidth(int percent);
   void SetColorEx(TSetColorExSelect select, TSetColorExMode mode, float rc, float gm, float by, float k);
   void SelectColorMode(TSetColorExSelect select, TSetColorExMode mode);
@@ -188,20 +196,22 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void SetBookmark(std::u16string_view name, int x, int y);
   void SetLinkArea(std::u16string_view name, const TQXRect& r);
   void SetOutlineCharset(int charset);
-  // They answer the number of the entry. Of the two neighbours the first takes the parent, the second the other.
+  // They answer the number of the entry. Of the two neighbours the first takes the parent, the second the
+  // other.
   int SetOutlineXY(std::u16string_view caption, int x, int y, int previous, int parent);
   int SetOutline(std::u16string_view caption, std::u16string_view bookmark, int previous, int parent);
   void Command(std::u16string_view text, int kind);  // 101: "face=replacement"
   // Parameters are "name=value", appearances "state=name of a form".
   int DrawAnnotation(std::span<const TQXPoint> points, std::string_view type, int popupId,
-                     std::span<const std::u16string> parameters, std::span<const std::u16string> appearances, int mode);
+                     std::span<const std::u16string> parameters, std::span<const std::u16string> appearances,
+                     int mode);
   // Without data the file of that name is read.
   void EmbedData(std::u16string_view name, const TQXRect& r, TPDFEmbeddedFileElementIcon icon, TStream* data,
                  TQXEmCompressMode compression, std::u16string_view extension = {});
   void AddFileAttachment(std::u16string_view name, std::u16string_view description, std::u16string_view path,
                          std::string_view type, DateTime modified);
-  void AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& data, std::string_view type,
-                         DateTime modified);
+  void AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& data,
+                         std::string_view type, DateTime modified);
   void AddFileAttachment(std::u16string_view path);
 
  protected:
@@ -219,7 +229,8 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void DumpMetafile(std::span<const uint8_t> records);
   void PassOn(int id, int value);
   int DrawImageFile(const ExportBox& box, std::span<const uint8_t> data, int command, bool onCanvas);
-  int AddOutline(std::u16string_view caption, std::u16string_view bookmark, TQXPoint at, int place, int neighbour);
+  int AddOutline(std::u16string_view caption, std::u16string_view bookmark, TQXPoint at, int place,
+                 int neighbour);
   TQXPDFDevice& DeviceForAttachment();
 
   TQXDevModes modes_{qxClipRectSupport, qxArabicAlwaysAsOutline};
@@ -239,6 +250,7 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
 };
 
 // May change whether a finished file is shown.
-inline void (*QXPDFAutoLaunchHook)(TQXCustomPDFExport& sender, std::u16string_view file, bool& launch) = nullptr;
+inline void (*QXPDFAutoLaunchHook)(TQXCustomPDFExport& sender, std::u16string_view file,
+                                   bool& launch) = nullptr;
 
 }  // namespace vexa

@@ -11,8 +11,8 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/pages/page.h"
-#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
@@ -20,8 +20,9 @@ namespace {
 // "/StartIndent 36.00/TextAlign /Justify"
 std::string LayoutAttributes(const TQXTextStyle& style) {
   constexpr std::pair<uint8_t, std::string_view> kLengths[] = {
-      {attr::IndentLeft, "/StartIndent "}, {attr::IndentRight, "/EndIndent "},  {attr::IndentFirst, "/TextIndent "},
-      {attr::SpaceBefore, "/SpaceBefore "}, {attr::SpaceAfter, "/SpaceAfter "}, {attr::SpaceBetween, "/LineHeight "}};
+      {attr::IndentLeft, "/StartIndent "}, {attr::IndentRight, "/EndIndent "},
+      {attr::IndentFirst, "/TextIndent "}, {attr::SpaceBefore, "/SpaceBefore "},
+      {attr::SpaceAfter, "/SpaceAfter "},  {attr::SpaceBetween, "/LineHeight "}};
   constexpr std::string_view kAlignments[] = {"Start", "Center", "End", "Justify"};
   std::string text;
   for (const auto& [code, key] : kLengths) {
@@ -29,10 +30,12 @@ std::string LayoutAttributes(const TQXTextStyle& style) {
     if (!twips) continue;
     const int hundredths = std::abs(*twips) * 5;
     char number[24];
-    std::snprintf(number, sizeof number, "%s%d.%02d", *twips < 0 && code != attr::SpaceBetween ? "-" : "", hundredths / 100, hundredths % 100);
+    std::snprintf(number, sizeof number, "%s%d.%02d", *twips < 0 && code != attr::SpaceBetween ? "-" : "",
+                  hundredths / 100, hundredths % 100);
     text.append(key).append(number);
   }
-  if (const auto alignment = style.AGet(attr::Alignment); alignment && *alignment >= 0 && *alignment < std::ssize(kAlignments))
+  if (const auto alignment = style.AGet(attr::Alignment);
+      alignment && *alignment >= 0 && *alignment < std::ssize(kAlignments))
     text.append("/TextAlign /").append(kAlignments[*alignment]);
   return text;
 }
@@ -58,7 +61,8 @@ void TQXPDFExport::EndDoc() {
 std::optional<PageGeometry> TQXPDFExport::GetFirstPageInfo() {
   if (!Source) return std::nullopt;
   const TTextHeader& paper = *Source->Header();
-  return PageGeometry{MulDiv(paper.PageWidth(), 72, kTwipsPerInch), MulDiv(paper.PageHeight(), 72, kTwipsPerInch)};
+  return PageGeometry{MulDiv(paper.PageWidth(), 72, kTwipsPerInch),
+                      MulDiv(paper.PageHeight(), 72, kTwipsPerInch)};
 }
 
 void TQXPDFExport::PrintPages(int first, int last) {
@@ -106,7 +110,10 @@ void TQXPDFExport::PaintPage(int page, bool first) {
     InitDC();
   }
   if (CreateOutlines) AddHeadings(page);
-  Source->Memo()->PaintRTFPage(Canvas(), {.paintPageNr = page, .paintMode = {qxpInPaintForVexa}, .destXRes = XPixelsPerInch(), .destYRes = YPixelsPerInch()});
+  Source->Memo()->PaintRTFPage(Canvas(), {.paintPageNr = page,
+                                          .paintMode = {qxpInPaintForVexa},
+                                          .destXRes = XPixelsPerInch(),
+                                          .destYRes = YPixelsPerInch()});
   if (OnAfterPrintPage) {
     InitDC();
     OnAfterPrintPage(page);
@@ -131,8 +138,9 @@ void TQXPDFExport::AddHeadings(int page) {
     bool abort = false;
     if (OnPrintOutline) OnPrintOutline(heading, abort);
     if (abort) continue;
-    outline_.Add(Engine()->Device(), heading.level, heading.caption,
-                 {MulDiv(formatted->Twips().left, 72, kTwipsPerInch), MulDiv(heading.top, 72, kTwipsPerInch)});
+    outline_.Add(
+        Engine()->Device(), heading.level, heading.caption,
+        {MulDiv(formatted->Twips().left, 72, kTwipsPerInch), MulDiv(heading.top, 72, kTwipsPerInch)});
   }
 }
 

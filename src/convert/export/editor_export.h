@@ -1,8 +1,10 @@
-// The export component at work on the document of an editor: a PDF page for each of its pages, and an outline of
-// its headings.
+// The export component at work on the document of an editor: a PDF page for each of its pages, and an outline
+// of its headings.
 #pragma once
 
 #include <climits>
+#include <functional>
+#include <optional>
 
 #include "convert/export/custom_export.h"
 #include "convert/outline_levels.h"

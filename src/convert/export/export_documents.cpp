@@ -20,7 +20,8 @@ enum EngineEvent { kEngineError = 1, kEngineBegan = 2, kEngineReadsPage = 3 };
 std::u16string PdfDateText(DateTime date) {
   const DateFields d = SplitDate(date);
   char text[80];
-  std::snprintf(text, sizeof text, "D:%d%.2d%.2d%.2d%.2d%.2d", d.year, d.month, d.day, d.hour, d.minute, d.second);
+  std::snprintf(text, sizeof text, "D:%d%.2d%.2d%.2d%.2d%.2d", d.year, d.month, d.day, d.hour, d.minute,
+                d.second);
   return FromUtf8(text);
 }
 
@@ -58,7 +59,8 @@ void TQXCustomPDFExport::PassOn(int id, int value) {
 }
 
 void TQXCustomPDFExport::SetModes(TQXDevModes modes) {
-  if ((modes - modes_).Has(qxNeverHighResPDF) && modes_.Has(qxAlwaysHighResPDF)) modes.Remove(qxAlwaysHighResPDF);
+  if ((modes - modes_).Has(qxNeverHighResPDF) && modes_.Has(qxAlwaysHighResPDF))
+    modes.Remove(qxAlwaysHighResPDF);
   if (modes.Has(qxAlwaysHighResPDF)) modes.Remove(qxNeverHighResPDF);
   PassOn(kPdfModes, static_cast<int>((modes_ = modes).ToBits()));
 }
@@ -81,8 +83,8 @@ void TQXCustomPDFExport::SetPreselectedCJK(int charset) {
 
 void TQXCustomPDFExport::SetPDFAMode(TQXPDFAMode mode) {
   pdfaMode_ = mode;
-  const bool onlyNames =
-      FontMode == qxUseTrueTypeFonts || FontMode == qxEmbedSymbolTrueTypeFonts || FontMode == qxUseBase14Type1Fonts;
+  const bool onlyNames = FontMode == qxUseTrueTypeFonts || FontMode == qxEmbedSymbolTrueTypeFonts ||
+                         FontMode == qxUseBase14Type1Fonts;
   if (mode == vexaaLevelA && onlyNames) FontMode = qxEmbedTrueTypeFonts;
 }
 
@@ -134,9 +136,12 @@ void TQXCustomPDFExport::HandSettingsTo(TQXPDFEngineEnv& engine) {
 
   device.InputFile = InputFile;
   device.ReadPDFMode = static_cast<int>(PDFReadMode);
-  device.InputFileMode = PDFReadMode == TQXPDFReadMode::Standard ? int{InputfileMode} : int{kInputPagesAsForms};
+  device.InputFileMode =
+      PDFReadMode == TQXPDFReadMode::Standard ? int{InputfileMode} : int{kInputPagesAsForms};
   if (!Stream) device.Filename = Filename;  // a stream gets the bytes from memory
-  device.QXGlobalEvent = [this](void*, int kind, int number, void* pointer) { OnEngineEvent(kind, number, pointer); };
+  device.QXGlobalEvent = [this](void*, int kind, int number, void* pointer) {
+    OnEngineEvent(kind, number, pointer);
+  };
 }
 
 void TQXCustomPDFExport::OnEngineEvent(int kind, int number, void* pointer) {
@@ -218,7 +223,8 @@ void TQXCustomPDFExport::PrepareSurface(PageGeometry geometry) {
 
 // Each source is recorded once, as a form. Answers its name, or nothing.
 std::u16string TQXCustomPDFExport::WatermarkOfNextPage(const PageGeometry& geometry) {
-  WatermarkSource source = OnReadWatermarkMeta && Printing() ? OnReadWatermarkMeta(pageNumber_ + 1) : WatermarkSource();
+  WatermarkSource source =
+      OnReadWatermarkMeta && Printing() ? OnReadWatermarkMeta(pageNumber_ + 1) : WatermarkSource();
   if (source.metafile) source.file.clear();
   if (source == WatermarkSource()) return {};
   const auto known = std::ranges::find(watermarks_, source);
@@ -263,14 +269,15 @@ void TQXCustomPDFExport::CloseCanvas() {
   if (!canvas_.IsOpen()) return;
   const std::span<const uint8_t> records = canvas_.Finish();
   const PageGeometry& page = engine_->Geometry();
-  engine_->Device().PlayMetafile(records, CommandTrust::All, 0, 0, page.width, page.height, kReferenceDotsPerInch,
-                                 kReferenceDotsPerInch);
+  engine_->Device().PlayMetafile(records, CommandTrust::All, 0, 0, page.width, page.height,
+                                 kReferenceDotsPerInch, kReferenceDotsPerInch);
   DumpMetafile(records);
 }
 
 void TQXCustomPDFExport::DumpMetafile(std::span<const uint8_t> records) {
   if (!DebugMode) return;
-  const std::u16string folder = DebugMetafilePath.empty() ? JoinPath(LibraryFolder(), u"Debug") : DebugMetafilePath;
+  const std::u16string folder =
+      DebugMetafilePath.empty() ? JoinPath(LibraryFolder(), u"Debug") : DebugMetafilePath;
   const std::u16string file = JoinPath(folder, u"Page" + IntToStr16(pageNumber_) + u".EMF");
   std::u16string report = u"Wrote debug file:";
   try {

@@ -38,11 +38,13 @@ void TQXCustomPDFExport::DrawMetafileEx(const ExportBox& box, const Metafile& me
 bool TQXCustomPDFExport::DrawMetafileFromMemory(const ExportBox& box, std::span<const uint8_t> bytes) {
   if (!engine_ || bytes.empty()) return false;
   const auto metafile = Metafile::FromBytes(bytes);
-  return engine_->Device().PlayMetafile(metafile->Bytes(), CommandTrust::Harmless, box.x, box.y, box.w, box.h);
+  return engine_->Device().PlayMetafile(metafile->Bytes(), CommandTrust::Harmless, box.x, box.y, box.w,
+                                        box.h);
 }
 
 bool TQXCustomPDFExport::DrawWMFFile(const ExportBox& box, std::u16string_view path) {
-  return engine_ && engine_->Device().PlayMetafile(*Metafile::FromBytes(AsBytes(ReadPictureFile(path))), box.x, box.y, box.w, box.h);
+  return engine_ && engine_->Device().PlayMetafile(*Metafile::FromBytes(AsBytes(ReadPictureFile(path))),
+                                                   box.x, box.y, box.w, box.h);
 }
 
 int TQXCustomPDFExport::DrawBitmap(const ExportBox& box, const TBitmap& bitmap) {
@@ -51,28 +53,37 @@ int TQXCustomPDFExport::DrawBitmap(const ExportBox& box, const TBitmap& bitmap) 
 
 int TQXCustomPDFExport::DrawDIBBitmap(const ExportBox& box, const TQXDibSource& dib) {
   if (!engine_) return 0;
-  return engine_->DrawImage(engine_->Device().PSStretchDIBits(true, 0, 0, 1, 1, 0, 0, 0, 0, false, dib, 0, {qxDontPaintImage}), box);
+  return engine_->DrawImage(
+      engine_->Device().PSStretchDIBits(true, 0, 0, 1, 1, 0, 0, 0, 0, false, dib, 0, {qxDontPaintImage}),
+      box);
 }
 
 int TQXCustomPDFExport::DrawBitmapClone(const ExportBox& box, int number) {
   return number < 0 ? -1 : engine_ ? engine_->DrawImage(number, box) : 0;
 }
 
-int TQXCustomPDFExport::DrawJPEG(const ExportBox& box, TQXSize source, std::string_view data, TQXJPEGColorMode mode) {
+int TQXCustomPDFExport::DrawJPEG(const ExportBox& box, TQXSize source, std::string_view data,
+                                 TQXJPEGColorMode mode) {
   constexpr ImageData kKinds[] = {kJpegRgb, kJpegGray, kJpegCmyk};
   if (data.empty()) return -1;
   if (!engine_) return 0;
-  return engine_->DrawImage(engine_->Device().AddXBitmapData(nullptr, data, kKinds[static_cast<int>(mode)], source.cx, source.cy), box);
+  return engine_->DrawImage(
+      engine_->Device().AddXBitmapData(nullptr, data, kKinds[static_cast<int>(mode)], source.cx, source.cy),
+      box);
 }
 
-int TQXCustomPDFExport::DrawCCITT(const ExportBox& box, TQXSize source, TQXCCITTMode mode, std::string_view data) {
+int TQXCustomPDFExport::DrawCCITT(const ExportBox& box, TQXSize source, TQXCCITTMode mode,
+                                  std::string_view data) {
   constexpr ImageData kKinds[] = {kFaxGroup3OneDimension, kFaxGroup3TwoDimensions, kFaxGroup4};
   if (data.empty()) return -1;
   if (!engine_) return 0;
-  return engine_->DrawImage(engine_->Device().AddXBitmapData(nullptr, data, kKinds[static_cast<int>(mode)], source.cx, source.cy), box);
+  return engine_->DrawImage(
+      engine_->Device().AddXBitmapData(nullptr, data, kKinds[static_cast<int>(mode)], source.cx, source.cy),
+      box);
 }
 
-int TQXCustomPDFExport::DrawImageFile(const ExportBox& box, std::span<const uint8_t> data, int command, bool onCanvas) {
+int TQXCustomPDFExport::DrawImageFile(const ExportBox& box, std::span<const uint8_t> data, int command,
+                                      bool onCanvas) {
   if (data.empty()) return -1;
   if (onCanvas) QXGdiCommentData(Canvas().Context(), command, BoxOf(box.x, box.y, box.w, box.h), data);
   return onCanvas || !engine_ ? 0 : engine_->DrawImage(engine_->Device().AddBitmapPNGFile({}, data), box);
@@ -116,8 +127,8 @@ int TQXCustomPDFExport::DrawGraphicFile(const ExportBox& box, std::u16string_vie
   return DrawTGraphic(box, &picture);
 }
 
-void TQXCustomPDFExport::DrawRotatedText(std::u16string_view text, int degrees, const ExportBox& box, RotatedTextAlign align,
-                                         const TFont& font) {
+void TQXCustomPDFExport::DrawRotatedText(std::u16string_view text, int degrees, const ExportBox& box,
+                                         RotatedTextAlign align, const TFont& font) {
   TCanvas& canvas = Canvas();
   TFont before;
   before.Assign(&canvas.Font());
@@ -141,9 +152,11 @@ void TQXCustomPDFExport::EnlargeFontWidth(int percent) {
   PassOn(kPdfFontWidthPercent, percent);
 }
 
-void TQXCustomPDFExport::SetColorEx(TSetColorExSelect select, TSetColorExMode mode, float rc, float gm, float by, float k) {
+void TQXCustomPDFExport::SetColorEx(TSetColorExSelect select, TSetColorExMode mode, float rc, float gm,
+                                    float by, float k) {
   if (std::max({rc, gm, by, k}) > 1) throw Error("Color values are expected in the range 0..1");
-  WriteColour(Canvas(), {static_cast<int>(select) + 1, kColorCommandMagic, static_cast<int>(mode), rc, gm, by, k});
+  WriteColour(Canvas(),
+              {static_cast<int>(select) + 1, kColorCommandMagic, static_cast<int>(mode), rc, gm, by, k});
 }
 
 void TQXCustomPDFExport::SelectColorMode(TSetColorExSelect select, TSetColorExMode mode) {

@@ -15,7 +15,8 @@ namespace {
 std::atomic<int> coordinateDivisor = 1;
 
 // Accepted for the programs that set them. Most chose between ways of placing text that are one here.
-constexpr int kWithoutEffect[] = {kPdfConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 56, 57, 58, 59, 1001, 1005, 1006};
+constexpr int kWithoutEffect[] = {
+    kPdfConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 56, 57, 58, 59, 1001, 1005, 1006};
 
 // The size of an image that is a page.
 TQXSize PageOfImage(TQXSize pixels, int w, int h) {
@@ -92,7 +93,8 @@ int TQXPDFEngineEnv::Command(int id, std::u16string_view text) {
 }
 
 void TQXPDFEngineEnv::ReplaceFont(std::u16string_view pair) {
-  if (const auto fonts = SplitNameValue(pair); fonts.hasValue) device_.FontReplace.emplace_back(fonts.name, fonts.value);
+  if (const auto fonts = SplitNameValue(pair); fonts.hasValue)
+    device_.FontReplace.emplace_back(fonts.name, fonts.value);
 }
 
 void TQXPDFEngineEnv::InitPage(const PageGeometry& geometry, bool thumbnails) {
@@ -106,13 +108,16 @@ void TQXPDFEngineEnv::InitPage(const PageGeometry& geometry, bool thumbnails) {
 void TQXPDFEngineEnv::StartPage() {
   const int flags = geometry_.rotation;
   device_.StartPage(static_cast<float>(geometry_.width), static_cast<float>(geometry_.height), geometry_.xres,
-                    geometry_.yres, (flags & 3) == 3 ? 270 : flags & 1 ? 90 : flags);
+                    geometry_.yres,
+                    (flags & 3) == 3 ? 270
+                    : flags & 1      ? 90
+                                     : flags);
 }
 
 TQXRect TQXPDFEngineEnv::InPoints(const ExportBox& box) const {
   const TQXRect r = BoxOf(box.x, box.y, box.w, box.h);
-  return {MulDiv(r.left, 72, geometry_.xres), MulDiv(r.top, 72, geometry_.yres), MulDiv(r.right, 72, geometry_.xres),
-          MulDiv(r.bottom, 72, geometry_.yres)};
+  return {MulDiv(r.left, 72, geometry_.xres), MulDiv(r.top, 72, geometry_.yres),
+          MulDiv(r.right, 72, geometry_.xres), MulDiv(r.bottom, 72, geometry_.yres)};
 }
 
 int TQXPDFEngineEnv::DrawImage(int number, ExportBox box) {

@@ -12,7 +12,8 @@
 
 namespace vexa {
 
-void TQXCustomPDFExport::DrawTextField(std::u16string_view text, const TQXRect& r, const TextFieldLook& look) {
+void TQXCustomPDFExport::DrawTextField(std::u16string_view text, const TQXRect& r,
+                                       const TextFieldLook& look) {
   const auto setting = [this](std::u16string_view name, std::u16string_view value) {
     WriteGDICommentStr(record::FieldSetting, {}, std::u16string(name).append(u"=").append(value));
   };
@@ -21,12 +22,15 @@ void TQXCustomPDFExport::DrawTextField(std::u16string_view text, const TQXRect& 
   if (look.font != qxecHelvetica) WriteGDICommentStr(record::StandardFieldFont, {}, kFonts[look.font]);
   if (look.options.HasAny({qxecAlignRight, qxecAlignCenter}))
     WriteGDICommentStr(record::FieldAlignment, {}, look.options.Has(qxecAlignRight) ? u"2" : u"1");
-  constexpr std::pair<TQXEditControlPDFOne, std::u16string_view> kSwitches[] = {
-      {qxecDrawButton, u"BUTTON"}, {qxecDrawBorder, u"BORDER"}, {qxecMultiLine, u"MULTI"}, {qxecSignatureRect, u"SIG"}};
+  constexpr std::pair<TQXEditControlPDFOne, std::u16string_view> kSwitches[] = {{qxecDrawButton, u"BUTTON"},
+                                                                                {qxecDrawBorder, u"BORDER"},
+                                                                                {qxecMultiLine, u"MULTI"},
+                                                                                {qxecSignatureRect, u"SIG"}};
   for (const auto& [option, name] : kSwitches)
     if (look.options.Has(option)) setting(name, u"1");
   if (!look.options.Has(qxecAutosizeFont))
-    setting(u"SIZE", IntToStr16(look.fontSize >= 1 ? look.fontSize : MulDiv(r.Height(), 5 * 72, 6 * YPixelsPerInch())));
+    setting(u"SIZE", IntToStr16(look.fontSize >= 1 ? look.fontSize
+                                                   : MulDiv(r.Height(), 5 * 72, 6 * YPixelsPerInch())));
   if (look.bgColor != kNoColour) setting(u"BGCOLOR", IntToStr16(look.bgColor));
   if (look.options.Has(qxecIsCombobox)) setting(u"ITEMS", look.items);
 
@@ -37,8 +41,11 @@ void TQXCustomPDFExport::DrawTextField(std::u16string_view text, const TQXRect& 
   WriteGDICommentStr(record::TextField, r, field);
 }
 
-void TQXCustomPDFExport::DrawCheckbox(const TQXRect& r, bool value, std::u16string_view fieldName, std::u16string_view hint) {
-  WriteGDICommentStr(record::CheckBox, r, std::u16string(fieldName).append(value ? u"=1" : u"=0").append(u"@@HINT@@").append(hint));
+void TQXCustomPDFExport::DrawCheckbox(const TQXRect& r, bool value, std::u16string_view fieldName,
+                                      std::u16string_view hint) {
+  WriteGDICommentStr(
+      record::CheckBox, r,
+      std::u16string(fieldName).append(value ? u"=1" : u"=0").append(u"@@HINT@@").append(hint));
 }
 
 void TQXCustomPDFExport::SetBookmark(std::u16string_view name, int x, int y) {
@@ -57,20 +64,25 @@ void TQXCustomPDFExport::SetOutlineCharset(int charset) {
   PassOn(kPdfOutlineCharset, charset);
 }
 
-int TQXCustomPDFExport::AddOutline(std::u16string_view caption, std::u16string_view bookmark, TQXPoint at, int place,
-                                   int neighbour) {
+int TQXCustomPDFExport::AddOutline(std::u16string_view caption, std::u16string_view bookmark, TQXPoint at,
+                                   int place, int neighbour) {
   if (!engine_) return 0;
   const TQXRect r = engine_->InPoints({at.x, at.y});
   TQXPDFDevice& device = engine_->Device();
-  return device.AddOutlineNode(TQXPDFOutlineNode::CreateStd(&device, caption, bookmark, kShowPlace, r.left, r.top, 0, 0, 0), place, neighbour);
+  return device.AddOutlineNode(
+      TQXPDFOutlineNode::CreateStd(&device, caption, bookmark, kShowPlace, r.left, r.top, 0, 0, 0), place,
+      neighbour);
 }
 
 int TQXCustomPDFExport::SetOutlineXY(std::u16string_view caption, int x, int y, int previous, int parent) {
-  return AddOutline(caption, {}, {x, y}, parent ? kOutlineBelowNumber : kOutlineBehindNumber, parent ? parent : previous);
+  return AddOutline(caption, {}, {x, y}, parent ? kOutlineBelowNumber : kOutlineBehindNumber,
+                    parent ? parent : previous);
 }
 
-int TQXCustomPDFExport::SetOutline(std::u16string_view caption, std::u16string_view bookmark, int previous, int parent) {
-  return AddOutline(caption, bookmark, {}, previous ? kOutlineBehindNumber : kOutlineBelowNumber, previous ? previous : parent);
+int TQXCustomPDFExport::SetOutline(std::u16string_view caption, std::u16string_view bookmark, int previous,
+                                   int parent) {
+  return AddOutline(caption, bookmark, {}, previous ? kOutlineBehindNumber : kOutlineBelowNumber,
+                    previous ? previous : parent);
 }
 
 void TQXCustomPDFExport::Command(std::u16string_view text, int kind) {
@@ -79,8 +91,8 @@ void TQXCustomPDFExport::Command(std::u16string_view text, int kind) {
 }
 
 int TQXCustomPDFExport::DrawAnnotation(std::span<const TQXPoint> points, std::string_view type, int popupId,
-                                       std::span<const std::u16string> parameters, std::span<const std::u16string> appearances,
-                                       int mode) {
+                                       std::span<const std::u16string> parameters,
+                                       std::span<const std::u16string> appearances, int mode) {
   if (!engine_) return -1;
   std::u16string lines;
   for (const std::u16string& parameter : parameters) lines.append(parameter).append(u"\n");
@@ -93,7 +105,8 @@ int TQXCustomPDFExport::DrawAnnotation(std::span<const TQXPoint> points, std::st
   return engine_->Device().AddAnnotation(type, popupId, inPoints, mode, lines);
 }
 
-void TQXCustomPDFExport::EmbedData(std::u16string_view name, const TQXRect& r, TPDFEmbeddedFileElementIcon icon, TStream* data,
+void TQXCustomPDFExport::EmbedData(std::u16string_view name, const TQXRect& r,
+                                   TPDFEmbeddedFileElementIcon icon, TStream* data,
                                    TQXEmCompressMode compression, std::u16string_view extension) {
   if (!engine_) return;
   const std::u16string shownName = data ? std::u16string(name) : FileNameOnly(name);
@@ -109,7 +122,8 @@ void TQXCustomPDFExport::EmbedData(std::u16string_view name, const TQXRect& r, T
   } else if (TQXPDFDevice& device = engine_->Device(); device.MayAttachFiles()) {
     const std::string package = container.Package();
     device.AddFileAttachment(engine_->InPoints({r.left, r.top, r.Width(), r.Height()}),
-                             {reinterpret_cast<const uint8_t*>(package.data()), package.size()}, true, shownName);
+                             {reinterpret_cast<const uint8_t*>(package.data()), package.size()}, true,
+                             shownName);
   }
 }
 
@@ -118,22 +132,26 @@ TQXPDFDevice& TQXCustomPDFExport::DeviceForAttachment() {
   return engine_->Device();
 }
 
-void TQXCustomPDFExport::AddFileAttachment(std::u16string_view name, std::u16string_view description, std::u16string_view path,
-                                           std::string_view type, DateTime modified) {
+void TQXCustomPDFExport::AddFileAttachment(std::u16string_view name, std::u16string_view description,
+                                           std::u16string_view path, std::string_view type,
+                                           DateTime modified) {
   TQXPDFDevice& device = DeviceForAttachment();
   device.AddFileAttachmentFromFile(name, description, path, type, modified, 0, device._CurrAFRelationship);
 }
 
-void TQXCustomPDFExport::AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& data,
-                                           std::string_view type, DateTime modified) {
+void TQXCustomPDFExport::AddFileAttachment(std::u16string_view name, std::u16string_view description,
+                                           TStream& data, std::string_view type, DateTime modified) {
   TQXPDFDevice& device = DeviceForAttachment();
   data.SetPosition(0);
   device.AddFileAttachment(name, description, data, type, modified, 0, device._CurrAFRelationship);
 }
 
 void TQXCustomPDFExport::AddFileAttachment(std::u16string_view path) {
-  constexpr std::pair<std::u16string_view, std::string_view> kTypes[] = {
-      {u".jpeg", "image/jpeg"}, {u".jpg", "image/jpeg"}, {u".png", "image/png"}, {u".pdf", "text/pdf"}, {u".xml", "text/xml"}};
+  constexpr std::pair<std::u16string_view, std::string_view> kTypes[] = {{u".jpeg", "image/jpeg"},
+                                                                         {u".jpg", "image/jpeg"},
+                                                                         {u".png", "image/png"},
+                                                                         {u".pdf", "text/pdf"},
+                                                                         {u".xml", "text/xml"}};
   std::string_view type = "text/ansi";
   for (const auto& [extension, known] : kTypes)
     if (SameText(FileExtension(path), extension)) type = known;

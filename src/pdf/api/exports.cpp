@@ -19,7 +19,6 @@ using namespace vexa;
 
 namespace {
 
-
 // What goes wrong inside is told to the host as an error with its text.
 template <class Function>
 auto WithEnvironment(int32_t number, Function function) noexcept {

@@ -68,9 +68,11 @@ TEST(Export, EverythingInOneDocument) {
   EXPECT_THROW(pdf.SetColorEx(TSetColorExSelect::Pen, TSetColorExMode::Rgb, 1.01f, 0, 0, 0), Error);
 
   pdf.DrawTextField(u"typed", {20, 160, 220, 190}, {.options = {qxecDrawBorder}});
-  pdf.DrawTextField(u"b", {20, 200, 220, 230}, {.fieldName = u"choice", .options = {qxecIsCombobox}, .items = u"a\nb"});
+  pdf.DrawTextField(u"b", {20, 200, 220, 230},
+                    {.fieldName = u"choice", .options = {qxecIsCombobox}, .items = u"a\nb"});
   pdf.DrawTextField(u"Send", {20, 240, 220, 270}, {.options = {qxecDrawButton, qxecDrawBorder}});
-  pdf.DrawTextField({}, {20, 280, 220, 310}, {.fieldName = u"sign", .options = {qxecSignatureRect, qxecDrawBorder}});
+  pdf.DrawTextField({}, {20, 280, 220, 310},
+                    {.fieldName = u"sign", .options = {qxecSignatureRect, qxecDrawBorder}});
   pdf.DrawCheckbox({20, 320, 50, 350}, true, u"agreed", u"Do you?");
   pdf.Engine()->AddField({.rect = {240, 160, 340, 190}, .pushButton = true});
   const TQXPoint corners[] = {{400, 160}, {440, 200}};
@@ -121,7 +123,8 @@ constexpr std::string_view kChapters =
 TEST(Export, GivesWhatTheConverterGives) {
   const TestFolder folder;
   const std::string rtf = RtfFile(kChapters);
-  ASSERT_TRUE(vexa_CreatePDFFromFileA(rtf.data(), std::ssize(rtf), "CidFontMode=1", folder.Path("a.pdf").c_str(), 0, 0, nullptr, nullptr));
+  ASSERT_TRUE(vexa_CreatePDFFromFileA(rtf.data(), std::ssize(rtf), "CidFontMode=1",
+                                      folder.Path("a.pdf").c_str(), 0, 0, nullptr, nullptr));
   const std::string converted = ReadFile(folder.Path("a.pdf"));
 
   const auto editor = EditorWith(kChapters);
@@ -136,7 +139,8 @@ TEST(Export, GivesWhatTheConverterGives) {
   EXPECT_NE(Ask(titles, converted).find("Deep"), std::string::npos);
   EXPECT_EQ(Ask(titles, pdf.Pdf()), Ask(titles, converted));
   const RenderedPage ours = RenderPdf(pdf.Pdf()), theirs = RenderPdf(converted);
-  for (int y = 0; y < 200; y += 20) EXPECT_NEAR(ours.Ink(0, y, 300, y + 20), theirs.Ink(0, y, 300, y + 20), 0.01) << y;
+  for (int y = 0; y < 200; y += 20)
+    EXPECT_NEAR(ours.Ink(0, y, 300, y + 20), theirs.Ink(0, y, 300, y + 20), 0.01) << y;
 }
 
 TEST(Export, AWatermarkIsAskedOnceAPageAndAFailureRestoresTheModes) {

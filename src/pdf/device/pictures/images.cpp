@@ -34,11 +34,15 @@ struct DataKind {
   std::string_view detail;  // the colours; how the lines of a fax follow each other
 };
 constexpr DataKind kDataKinds[] = {
-    {kJpegRgb, DataKind::Jpeg, "RGB"},    {kJpegCmyk, DataKind::Jpeg, "CMYK"},    {kJpegGray, DataKind::Jpeg, "Gray"},
-    {kSamplesRgb, DataKind::Samples, "RGB"}, {kSamplesCmyk, DataKind::Samples, "CMYK"}, {kSamplesGray, DataKind::Samples, "Gray"},
+    {kJpegRgb, DataKind::Jpeg, "RGB"},
+    {kJpegCmyk, DataKind::Jpeg, "CMYK"},
+    {kJpegGray, DataKind::Jpeg, "Gray"},
+    {kSamplesRgb, DataKind::Samples, "RGB"},
+    {kSamplesCmyk, DataKind::Samples, "CMYK"},
+    {kSamplesGray, DataKind::Samples, "Gray"},
     {kFaxGroup4, DataKind::Fax, "-1"},
-    {kFaxGroup3OneDimension, DataKind::Fax, "0"}, 
-    {kFaxGroup3TwoDimensions, DataKind::Fax, "1"}, 
+    {kFaxGroup3OneDimension, DataKind::Fax, "0"},
+    {kFaxGroup3TwoDimensions, DataKind::Fax, "1"},
 };
 
 // Every filter has its parameters, and an encoding of the whole document comes in front of this one.
