@@ -47,6 +47,12 @@ VEXA_API intptr_t vexa_CreatePDFFromFileA(const void* source, int32_t length, co
                                           const char* pdfFile, int32_t mode, int32_t reserved1,
                                           const char* reserved2, const char* reserved3);
 
+/* ---- Wide strings, as the methods of host.h take and give them ---- */
+
+/* A copy of so many units; with a negative length, up to a zero. The empty text is null. */
+VEXA_API VEXA_Char* vexa_StringCreate(const VEXA_Char* text, int32_t length);
+VEXA_API void vexa_StringFree(VEXA_Char* text); /* also for each that a method has handed out */
+
 /* ---- The log ---- */
 
 /* From now on the function gets every line that the library logs, in UTF-8, on the thread on which it arises.
@@ -129,8 +135,32 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_PRINT_SECOND 1306 /* the same for the second editor */
 #define VEXA_CMD_REFORMAT 1200     /* measures and lays out everything anew; answers 1, or -1 */
 
-/* Objects of host/. They stay the environment's. */
+/* Objects of host.h, for VEXA_ExecCommandIntPtr. They stay the environment's. */
+#define VEXA_CMD_GET_EDITOR 1301 /* IQXEditor */
+#define VEXA_CMD_GET_SECOND_EDITOR 1302
+#define VEXA_CMD_GET_PDF_CREATOR 1303 /* IQXPdfCreator */
+#define VEXA_CMD_GET_TEXT_CURSOR 1308 /* these three as the first editor gives them */
+#define VEXA_CMD_GET_TEXT_ATTR 1309
+#define VEXA_CMD_GET_CURR_ATTR 1310
 #define VEXA_CMD_GET_ATTR_HELPER 1307 /* an IQXAttrInterface with which to make attributes */
+
+/* Methods of those objects, for hosts that cannot call them. */
+#define VEXA_CMD_SAVE_METAFILE \
+  1311                         /* value: the page; pointer: the file's name; answers -1 when it is written */
+#define VEXA_CMD_WEB_PAGE 1312 /* value 1: lays out as one, and allows downloads; answers the state before \
+                                */
+#define VEXA_CMD_CREATE_PDF 1313     /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
+#define VEXA_CMD_SET_OPTION 1314     /* SetBProp; value: the group; pointer: "id=value" */
+#define VEXA_CMD_CONVERT_TOKENS 1315 /* kTextConvertTokens with the pointer; answers 1 when all is well */
+#define VEXA_CMD_SYNTAX 1316 /* kTextSyntax with value and pointer; answers 1 when there is no such mode */
+#define VEXA_CMD_SET_NUMBER 1318 /* SetIProp */
+/* These take a text, and answer the address of one that lasts until the next of them. */
+#define VEXA_CMD_SELECT_PRINTER 1320
+#define VEXA_CMD_PRINT_ON_PRINTER 1321 /* pointer: the pages */
+#define VEXA_CMD_PRINT_SECOND_ON_PRINTER 1322
+#define VEXA_CMD_BEGIN_PRINT_JOB 1323 /* pointer: its title */
+#define VEXA_CMD_END_PRINT_JOB 1324
+#define VEXA_CMD_NOT_POSSIBLE 1325 /* answers "<not possible>" */
 
 /* What the callbacks of vexa.h are told */
 #define VEXA_MSG_LOADING 1001       /* buffer: the file's name */

@@ -36,7 +36,7 @@ struct IQXPageSize : IDispatch {
   // numbers, 3 the page frame. Others read as -1.
   virtual Status SetProp(int32_t id, int32_t value) = 0;
   virtual Status GetProp(int32_t id, int32_t* value) = 0;
-  virtual Status MakeDefault() = 0;  // these two do nothing
+  virtual Status MakeDefault() = 0;  // for documents that are cleared; on a section these two do nothing
   virtual Status ReadDefault() = 0;
 
  protected:
