@@ -245,6 +245,10 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   bool ValuesLoaded() const { return valuesLoaded_; }  // settings go to the document, and are not staged
   void SetValuesLoaded(bool loaded) { valuesLoaded_ = loaded; }
   void UpdateScrollBars();
+  void KeepCellWidthsRelative() {  // for the view, and so also while it is read-only
+    const ProtectionOff unprotected(Memo());
+    TableMakeCellWidthPC(true);
+  }
   void RepaintSelectionIf(TQXViewOption option);
   static bool NoneWasFocused();
 

@@ -111,7 +111,7 @@ void EditorBase::DoEngineNotification(EngineMessage& code, EngineParam param) {
 void EditorBase::ActOnLoadedText() {
   if (memo_->EditOptionsEx().Has(qxAlwaysColWidthPC)) {
     ReformatAll();
-    TableMakeCellWidthPC(true);
+    KeepCellWidthsRelative();
   } else if (!memo_->files.inClipboardOP) {
     StartUpdate(QXUPD_REFORMATALL);
   }

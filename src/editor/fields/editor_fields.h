@@ -61,11 +61,11 @@ class EditorFields : public EditorTables {
                           TQXFieldLocateOptions modes = {});
   bool MoveToField(std::u16string_view fieldName, bool fromStart);
   // These return the field's name; an empty one when there is none or OnEditFieldFocus refuses.
-  std::u16string MoveToNextField(bool fromStart);
-  std::u16string MoveToPreviousField(bool fromEnd);
+  std::u16string MoveToNextField(bool fromStart) override;
+  std::u16string MoveToPreviousField(bool fromEnd) override;
   void CheckEditFieldFocus() override;
 
-  // ---- Mail merge (merge.cpp). It records no undo. Without allTexts, of the displayed text. ----
+  // ---- Mail merge (merge.cpp). It ends the undo history. Without allTexts, of the displayed text. ----
 
   virtual void MergeText(std::u16string_view fieldName = {}, bool allTexts = false);
   virtual void MergeText(std::u16string_view fieldName, std::u16string_view fieldCommand, bool allTexts);
@@ -88,26 +88,19 @@ class EditorFields : public EditorTables {
  protected:
   using EditorTables::EditorTables;
 
-  // Merges a text or all of them between the usual brackets; the request's callback is that of the caller.
+  // MergeTextEx with a request of one's own. Without a callback it gets MailMergeCallBack.
   void RunMerge(MergeRequest request, TQXMergeTextOptions options);
   bool doMergeEnumFields_ = false;
 
  private:
-  // A place that may outlive its paragraph.
-  struct RememberedPlace {
-    TextPlace place;
-    uint32_t parId = 0;
-  };
-
-  static RememberedPlace Remember(TextPlace place);
-  TextPlace Recall(const RememberedPlace& remembered) const;
+  TQXTextObj* FieldNamed(std::u16string_view name) const;
+  void MergeBlocks(const std::vector<int>& ids, MergeRequest request);
   TQXTextObj* PutField(std::u16string_view name, std::u16string_view displayText, std::u16string_view command,
                        TQXInputCodeOptions options);
   bool FieldFocusRefused(TQXTextObj& field, bool enter);
   std::u16string EnterFieldFrom(TextPlace from, bool back, const TQXTextObj* skipped);
   bool ArriveAtField(TextPlace opening);
 
-  RememberedPlace fieldLocatePlace_, lastFieldAtCPPlace_;
   int lastFieldAtCP_ = 0;  // its running number
   std::u16string lastFieldAtCPName_;
   bool inSelectFieldAtCP_ = false;

@@ -5,6 +5,7 @@
 // are pixels of the window.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -209,14 +210,24 @@ class EditorObjects : public EditorCommands {
 
   // The objects of a type in all texts, or in the displayed one.
   std::vector<TQXTextObj*> ObjectsOfType(TQXTextObjType type, bool fromAllBlocks) const;
-  // InputCode for a command that has asked and opened its change already.
+  // Asks whether the text may change, runs an insertion as one EditorChange, and announces it.
+  TQXTextObj* Inserted(const std::function<TQXTextObj*()>& insert);
+  void FinishChange();
+  // InputCode and InputSingleCode for use inside such a change.
   TQXTextObj* PutPair(TQXTextObjType code, std::u16string_view name, std::u16string_view command,
                       TQXInputCodeOptions options);
+  TQXTextObj* PutSingle(TQXTextObjType code, std::u16string_view name, std::u16string_view command);
 
  private:
+  TQXTextObj& EnclosePair(TextSpan text, TQXTextObjType code, std::u16string_view name,
+                          std::u16string_view command);
+  int RemovePairs(TQXTextObjType type, std::u16string_view name);
+  int RemovePairsWithText(TQXTextObjType type, std::u16string_view name);
+  bool ReplaceEmbeddedText(TextSpan old, TStream* stream, std::u16string_view format);
+  TQXTextObj* PutSymbol(uint32_t codePoint, std::u16string_view fontName);
   TextPlace PlaceAtPoint(TQXPoint point);
   TextSpan RoomForPair(TQXTextObjType code, TQXInputCodeOptions options);
-  TQXTextObj* PairRoundSelection(TQXTextObjType type) const;
+  TQXTextObj* PairRoundSelection(TQXTextObjType type) const;  // recorded as about to change
   bool FindFootnote(bool back);
 
   int inputCodeMarker_ = 0;

@@ -14,6 +14,8 @@
 
 namespace vexa {
 
+class EditorChange;
+
 class EditorTables : public EditorObjects {
  public:
   // ---- Where the cursor is (lookup.cpp). Outside a table: nullptr, -1 and a width of 0. ----
@@ -154,8 +156,10 @@ class EditorTables : public EditorObjects {
 
  private:
   bool InsertRowBeside(bool above);
-  bool SplitSelectedCells(bool before, TQXSplitCellMode mode);
-  TParagraph* NewTableAtCursor(TQXTableAddOptions options);
+  void RemoveTable(TParagraph& table, bool cursorBefore);
+  TParagraph* NewTable(TQXTableAddOptions options, const EditorChange& change);
+  int RoomForTable(const TParagraph& table);
+  void FlattenTable(TParagraph& table, TQXConversionMode mode, std::u16string_view other);
 
   bool beginTable_ = false, beginTableCreate_ = false;
   std::u16string beginTableName_;

@@ -90,7 +90,7 @@ void EditorView::Resize() {
     DesktopSettings& desktop = Memo()->desktop;
     TQXSize room = GetWindow().ClientSize();
     if (WordWrap()) {
-      if (Has(qxAlwaysColWidthPC)) TableMakeCellWidthPC(true);
+      if (Has(qxAlwaysColWidthPC)) KeepCellWidthsRelative();
       if (scrollBars_ == ssVertical || scrollBars_ == ssBoth) room.cx -= kScrollBarWidth;
       if (LayoutMode() == qxlayNormal) room.cx -= ScreenPixelsOf(desktop.xOffset);
     }

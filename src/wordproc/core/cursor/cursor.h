@@ -39,6 +39,7 @@ class TQXRTFDataCursor {
   CursorSwitches switches;
   CursorHotRange hot;
   CursorMouseTargets mouse;
+  CursorFieldPlaces fields;
   std::vector<TQXNeedRepaintParLin> needRepaintParLin;
 
   // ---- Document, block and engine (cursor.cpp)
@@ -282,7 +283,7 @@ class TQXRTFDataCursor {
   static constexpr TParProp kSelectionMarks{paprIsSelected, paprCellIsSelected};
 
   TextPlace MarkerPlace(int marker) const;
-  std::array<TextPlace*, 12> OwnPlaces();
+  std::array<TextPlace*, 14> OwnPlaces();
   template <class Change>
   void ChangeMarkersIn(TParagraph& par, Change change);
   void KeepInside(const TParagraph& par);

@@ -65,6 +65,12 @@ struct CursorHotRange {
   TextPlace end;
 };
 
+// Where the editor last met a field. A place is nowhere once its paragraph has gone.
+struct CursorFieldPlaces {
+  TextPlace located;
+  TextPlace focused;
+};
+
 // What the editor's mouse is at. Cleared when it dies.
 struct CursorMouseTargets {
   TParagraph* sizePar = nullptr;

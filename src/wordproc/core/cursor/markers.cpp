@@ -1,4 +1,6 @@
 // The stack of markers, and how every place that the cursor holds survives changes of the text.
+#include <algorithm>
+
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/finder.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -64,7 +66,7 @@ int TQXRTFDataCursor::DropMarkerPosition(int marker) const {
 // ---- Following the text
 
 // All places but the markers.
-std::array<TextPlace*, 12> TQXRTFDataCursor::OwnPlaces() {
+std::array<TextPlace*, 14> TQXRTFDataCursor::OwnPlaces() {
   return {&caret_,
           &anchor_,
           &reach_,
@@ -72,6 +74,8 @@ std::array<TextPlace*, 12> TQXRTFDataCursor::OwnPlaces() {
           &snap_.lastReach,
           &hot.start,
           &hot.end,
+          &fields.located,
+          &fields.focused,
           &lockedCharAttrPlace_,
           &currentPar_->fixed_,
           &finder_->start_,

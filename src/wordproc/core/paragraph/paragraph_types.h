@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "platform/runtime/types.h"
 #include "wordproc/core/basics/document_kinds.h"
@@ -90,6 +91,7 @@ enum TQXTextFieldType : uint8_t {
   qxoSectionNumPages,
   qxFormCheckbox,
 };
+std::u16string_view QXTextFieldName(TQXTextFieldType type);
 
 enum TQXCopyParMode : uint8_t {
   qxParCopyName,

@@ -247,6 +247,10 @@ TQXTextObj* TParagraph::SetTextObject(std::u16string_view name, uint32_t attr, s
   return AppendTextObject(name, attr, params, renderMode);
 }
 
+std::u16string_view QXTextFieldName(TQXTextFieldType type) {
+  return type < std::size(kFieldNames) ? kFieldNames[type] : u"";
+}
+
 TParagraph& TParagraph::Append(TQXTextFieldType field, uint32_t attr) {
   return field < std::size(kFieldNames) ? Append(qxobjTextObject, kFieldNames[field], attr) : *this;
 }

@@ -29,6 +29,8 @@ class TQXRTFDataBlockEd : public TQXRTFDataBlock {
 
   // See merge/text_merge.h. True when a field got a value.
   bool MergeText(const MergeRequest& request);
+  void DoMergeAfterLoadText(TQXRTFDataCollectionBase& document, TStream& stream, TQXCustomTextReader& reader,
+                            bool onlyBodyText, TQXRTFDataBlock*& loadedText) override;
 
   int mergeFieldCount = 0;  // the fields that the last mail merge accepted
 };

@@ -70,6 +70,9 @@ using TQXMailMergeContinueOptions = Set<TQXMailMergeContinueOption, uint32_t>;
 
 enum TQXMMBooleanConversion : uint8_t { qxcvFormCheckbox };
 
+// Shows where a field starts that has no character of its own.
+constexpr char16_t kEditFieldStartChar = u'\u00AB';
+
 // What the merge has found of a field.
 struct MergedField {
   TQXRTFDataBlock* dataBlock = nullptr;
@@ -159,7 +162,11 @@ class TQXMMInsertTextContents : public TObject {
 
  private:
   friend class FieldMerge;
+  friend class FieldValue;
 
+  void ClearValue();
+  std::u16string GivenText() const;
+  bool ReplaceImage(const std::function<bool(TQXTextObj&)>& load, int w, int h, bool fromFile);
   void HasValue(TQXMMInsertTextContentsReplaceMode mode);
   bool LoadImage(const std::function<bool(TQXTextObj&)>& load, int w, int h, bool fromFile);
 

@@ -1,0 +1,219 @@
+// The table of contents. It lies between the two halves of a merge field, a paragraph for each entry:
+//
+//   <__TOC__>title
+//   <link>text of the heading TAB <page of its bookmark/></link>
+//   </__TOC__>the text that follows
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+#include "editor/editor.h"
+#include "editor/objects/editor_change.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/dates.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+
+namespace {
+
+constexpr std::u16string_view kContentsFieldName = u"__TOC__";
+constexpr int kContentsIndent = 360;     // twips for each level, and between the numbers and the right margin
+constexpr int kContentsLinkMark = 1108;  // by which the painter knows the links of entries
+
+class ContentsWriter {
+ public:
+  ContentsWriter(EditorObjects& editor, const ContentsRequest& request, uint32_t charAttr)
+      : editor_(editor), request_(request), mode_(request.mode), charAttr_(charAttr) {
+    for (const TQXTextObjListItem& item : editor.CodeListTags(qxobjBookmark, kAllCodeNames, true))
+      usedNames_.insert(FoldAscii(item.single->Name()));
+  }
+
+  // The field is empty. Returns the number of entries.
+  int Fill(TQXTextObj& opening, TQXTextObj& closing) {
+    closing_ = &closing;
+    if (opening.ParentPar() == closing.ParentPar()) Separate(opening);
+    line_ = opening.ParentPar();
+    CollectEntries();
+    if (!request_.titleText.empty())
+      line_ = line_->InsertEx(line_->CharCount(), request_.titleText, charAttr_).par;
+    bool written = !request_.titleText.empty();
+    for (const Entry& entry : entries_) {
+      if (std::exchange(written, true)) line_ = line_->SplitAt(line_->CharCount());
+      Write(entry);
+    }
+    if (!written) Rejoin();
+    return static_cast<int>(entries_.size());
+  }
+
+ private:
+  struct Entry {
+    const TQXTextObj* bookmark;
+    std::u16string text;
+    int level;
+  };
+
+  bool IsOutline(const TParagraph& par) const {
+    return (mode_.Has(qxtocUseParIsOutline) && par.AGetDefInherited(attr::ParIsOutline, 0) > 0) ||
+           (mode_.Has(qxtocUseOUTLINELEVEL) && par.AGetDefInherited(attr::NumberLevel, 0) > 0);
+  }
+
+  // A heading that the table stands in front of stays what it is, and the entries do not look like it.
+  void Separate(const TQXTextObj& opening) {
+    const auto [par, pos] = PlaceOfObject(&opening);
+    if (pos > 0 || par->Has(paprIsTable) || !IsOutline(*par)) {
+      par->SplitAt(pos + 1);
+      return;
+    }
+    TParagraph& first = *par->PrependNewPar(true);
+    par->MoveChar(0, first, 0);
+    charAttr_ = 0;
+    first.SetCharAttr(0, charAttr_);
+  }
+
+  void Rejoin() {
+    if (line_->CharCount() > 1 || line_->Has(paprIsTable) ||
+        line_->Prop().HasAny({paprNewPage, paprNewSection})) {
+      line_->DeleteParagraphEnd();
+      return;
+    }
+    line_->MoveChar(0, *closing_->ParentPar(), 0);
+    line_->DeleteParagraph();
+  }
+
+  void CollectEntries() {
+    TParagraph* par = request_.firstPar ? request_.firstPar : editor_.FirstPar();
+    for (; par; par = par == request_.stopPar ? nullptr : par->NextPar()) {
+      if (par->ParagraphType() != qxIsTable)
+        Examine(*par);
+      else if (mode_.Has(qxtocAlsoProcessTables))
+        ForEachCell(*par, [&](TParagraph& cell) { Examine(cell); });
+    }
+  }
+
+  void Examine(TParagraph& par) {
+    if (&par == line_ || (&par == closing_->ParentPar() && par.CharCount() == 1)) return;
+    const bool outline = IsOutline(par);
+    if (!outline && mode_.Has(qxtocUseParIsOutline)) return;
+    const TQXTextObj* bookmark = EditorObjects::BookmarkFirstObjInPar(&par);
+    if (!bookmark && outline && mode_.Has(qxtocCreateOutlineBookmarks)) bookmark = NewBookmark(par);
+    if (!bookmark || bookmark->Name().find(request_.bookMarkId) == std::u16string::npos) return;
+    std::u16string text = !mode_.Has(qxtocLocateTextAfterBookmark) ? bookmark->EmbeddedText()
+                          : par.NextPar() ? std::u16string(TrimLeft(par.NextPar()->Text()))
+                                          : u"";
+    std::erase_if(text, [](char16_t c) { return c < u'\t'; });
+    std::ranges::replace(text, u'\t', u' ');  // the one tab stop is the number's
+    const int level = outline ? std::max(AGetDef(par.ABaseStyle(), attr::NumberLevel, 0), 1) : 1;
+    entries_.push_back({bookmark, std::move(text), level});
+  }
+
+  const TQXTextObj* NewBookmark(TParagraph& par) {
+    std::u16string name;
+    do {
+      name = std::u16string(request_.bookMarkId) + IntToStr16(bookmarkNr_++);
+    } while (usedNames_.contains(FoldAscii(name)));
+    const int start = &par == closing_->ParentPar() ? closing_->ParentPosInPar() + 1 : 0;
+    TQXTextObj* opening =
+        par.InsertNewObject(start, qxobjBookmark, ObjectHalf::Opening, par.GetCharAttr(start));
+    opening->SetName(name);
+    Close(*opening, par);
+    return opening;
+  }
+
+  static void Close(TQXTextObj& opening, TParagraph& par) {
+    TQXTextObj* closing =
+        par.AppendNewObject(opening.ObjType(), ObjectHalf::Closing, par.GetCharAttr(par.CharCount()));
+    closing->SetName(opening.Name());
+    closing->SetTag(opening.NewTag());
+  }
+
+  void Write(const Entry& entry) {
+    TParagraph& line = *line_;
+    TQXTextObj* link = nullptr;
+    const auto openLink = [&] {
+      link = line.AppendNewObject(qxobjHyperlink, ObjectHalf::Opening, charAttr_);
+      link->SetSource(entry.bookmark->Name());
+      link->SetCParam(kContentsLinkMark);
+    };
+    if (mode_.Has(qxtocCreateHyperlinks)) openLink();
+    line.Append(entry.text + u'\t', charAttr_);
+    if (!link && mode_.Has(qxtocCreateHyperlinkNumbers)) openLink();
+    line.AppendNewObject(qxobjReference, charAttr_)->SetName(entry.bookmark->Name_Spaces());
+    if (link) Close(*link, line);
+
+    const TTextHeader& page = *editor_.Header();
+    line.SetIndentLeft((entry.level - 1) * kContentsIndent);
+    line.ADel(attr::IndentFirst);
+    line.TabstopClear();
+    line.TabstopAdd(page.PageWidth() - page.LeftMargin() - page.RightMargin() - kContentsIndent, tkRight,
+                    tkDots);
+  }
+
+  EditorObjects& editor_;
+  const ContentsRequest& request_;
+  const TQXCreateTableOfContentsMode mode_;
+  uint32_t charAttr_;
+  std::unordered_set<std::u16string> usedNames_;
+  int64_t bookmarkNr_ = TickCount();  // so that texts which are joined later have different names
+  std::vector<Entry> entries_;
+  const TQXTextObj* closing_ = nullptr;
+  TParagraph* line_ = nullptr;
+};
+
+// The paragraph of the closing half is that of the following text, and is not joined with the first.
+void EmptyContentsField(TextSpan old) {
+  TParagraph &first = *old.start.par, &last = *old.end.par;
+  if (&first == &last) {
+    first.DeleteChars(old.start.pos, old.end.pos - old.start.pos);
+    return;
+  }
+  first.DeleteChars(old.start.pos, first.CharCount());
+  last.DeleteChars(0, old.end.pos);
+  for (TParagraph* par; (par = first.Next()) != &last;) par->DeleteParagraph();
+  if (first.TabstopCount() == 1) first.TabstopClear();
+}
+
+}  // namespace
+
+int EditorObjects::CreateTableOfContents(const ContentsRequest& request) {
+  if (Readonly() || !CheckHasBody()) return 0;
+  TQXRTFDataCursor& cursor = *TextCursor();
+  TQXTextObj* opening =
+      ObjectAt(CodeLocate(kContentsFieldName, qxobjMergeField, {qxobjIsOpening}, {qxCompareName}));
+  const TextSpan old = SpanOfPair(opening, false);
+  const TParagraph* holder = old ? old.end.par->ParentPar() : nullptr;
+  if (opening && (!old || (holder != old.start.par->ParentPar() && holder != old.start.par))) return 0;
+
+  int count = 0;
+  {
+    const EditorChange change(*this);
+    change.Save(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutInsertObject);
+    change.Save(cursor.FirstPar(), qxuReplaceCompleteText, qxutInsertObject);
+    const UndoOff unrecorded(*RTFData());
+    cursor.HideSelection();
+    ContentsRequest bounded = request;
+    const TextMarker first(cursor, {request.firstPar, 0}), stop(cursor, EndOfParagraph(request.stopPar));
+    if (opening) {
+      change.RemovePartnersOutside(old);
+      EmptyContentsField(SpanOfPair(opening, false));
+    } else {
+      cursor.SetPlace(PlaceInText(cursor.Place()));
+      cursor.GetCharAttr();
+      opening = PutPair(qxobjMergeField, kContentsFieldName, request.name, {});
+    }
+    // The two may have been entries of the old table.
+    if (first.Place()) bounded.firstPar = first.Place().par->FirstLevelPar();
+    if (stop.Place()) bounded.stopPar = stop.Place().par->FirstLevelPar();
+    const TextPlace start = PlaceOfObject(opening);
+    TQXTextObj& closing = *opening->EndTag();
+    count =
+        ContentsWriter(*this, bounded, CharAttrIndex(start.par->CharAttr(start.pos))).Fill(*opening, closing);
+    cursor.SetPlace(PlaceOfObject(&closing, 1));
+  }
+  SetModified(true);
+  DelayedReformat(false);
+  return count;
+}
+
+}  // namespace vexa

@@ -1,0 +1,79 @@
+// Symbols: one character in a font of its own, or an emoji with its modifiers.
+#include <utility>
+
+#include "editor/editor.h"
+#include "editor/objects/editor_change.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/emoji.h"
+
+namespace vexa {
+
+namespace {
+
+constexpr char32_t kJoiner = 0x200D, kEmojiSelector = 0xFE0F, kFemaleSign = 0x2640, kMaleSign = 0x2642;
+constexpr char32_t kLightestSkin = 0x1F3FB, kDarkestSkin = 0x1F3FF;
+constexpr int kSkinBits = 0xFF, kFemaleBit = 0x100, kMaleBit = 0x200;  // of CParam
+
+// Adds what follows an emoji and belongs to it, and moves the index behind that.
+void TakeModifiers(TQXTextObj& symbol, std::u16string_view text, size_t& index) {
+  bool joined = false;
+  for (size_t next = index; next < text.size(); index = next) {
+    const char32_t code = NextCodePoint(text, next);
+    const bool isSkin = code >= kLightestSkin && code <= kDarkestSkin;
+    const bool afterJoiner = std::exchange(joined, code == kJoiner);
+    if (code == kJoiner || code == kEmojiSelector) continue;
+    if (!symbol.Extra() && isSkin)
+      symbol.SetCParam((symbol.CParam() & ~kSkinBits) | static_cast<int>(code - kLightestSkin + 1));
+    else if (!symbol.Extra() && afterJoiner && (code == kFemaleSign || code == kMaleSign))
+      symbol.SetCParam(symbol.CParam() | (code == kFemaleSign ? kFemaleBit : kMaleBit));
+    else if (afterJoiner && code > 0xFF)
+      symbol.MakeExtra()->Add(IntToStr16(code));
+    else
+      return;
+  }
+}
+
+}  // namespace
+
+TQXTextObj* EditorObjects::PutSymbol(uint32_t codePoint, std::u16string_view fontName) {
+  const std::u16string font = fontName.empty() ? u"" : u"\\f \"" + std::u16string(fontName) + u"\" ";
+  TQXTextObj* symbol = PutSingle(qxobjTextObject, u"SYMBOL", font + IntToStr16(codePoint));
+  if (symbol && fontName == QXEmojiFontName()) symbol->SetRenderMode({qxPrintTextUsingD2D});
+  return symbol;
+}
+
+TQXTextObj* EditorObjects::InputSymbol(uint32_t codePoint, std::u16string_view fontName) {
+  return Inserted([&] { return PutSymbol(codePoint, fontName); });
+}
+
+TQXTextObj* EditorObjects::InputSymbol(std::u16string_view unicodes, std::u16string_view fontName,
+                                       bool skipLowUnicodes) {
+  if (unicodes.empty() || !CheckHasBody() || !Changing()) return nullptr;
+  const std::u16string emojiFont = QXEmojiFontName();
+  TQXTextObj* last = nullptr;
+  {
+    // Keys come this way too, so protection and overwriting hold for the plain characters.
+    const UndoStep step(*RTFData(), Has(qxActivateUndo));
+    for (size_t index = 0; index < unicodes.size();) {
+      const size_t start = index;
+      const char32_t code = NextCodePoint(unicodes, index);
+      if (QXIsEmoji(code) || (code > 0xFFFF && fontName == emojiFont)) {
+        last = PutSymbol(code, emojiFont);
+        if (last) TakeModifiers(*last, unicodes, index);
+      } else if (code != 0 && !skipLowUnicodes) {
+        Memo()->InsertWideString(unicodes.substr(start, index - start), false);
+        last = nullptr;
+      }
+    }
+  }
+  FinishChange();
+  return last;
+}
+
+int EditorObjects::FixFontsOfText(std::span<const std::u16string> replacementFonts, int charset) {
+  return Readonly() ? 0 : Memo()->FixFontsOfText(replacementFonts, charset);
+}
+
+}  // namespace vexa

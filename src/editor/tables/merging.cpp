@@ -1,0 +1,140 @@
+// Merging the selected cells, and taking vertical merges apart.
+#include <algorithm>
+
+#include "editor/editor.h"
+#include "editor/tables/table_change.h"
+
+namespace vexa {
+
+namespace {
+
+bool IsSelectedCell(const TParagraph* cell) {
+  return cell && cell->Has(paprCellIsSelected);
+}
+
+bool JoinsRightNeighbour(const TParagraph* cell) {
+  return IsSelectedCell(cell->NextPar());
+}
+
+// The cells of a column that are merged stand above each other, so a cell can only go when none of those
+// behind it takes part in a vertical merge.
+bool ShiftsVerticalMerge(const TParagraph& cell) {
+  const TParagraph* below = cell.ParentPar()->NextPar();
+  for (const TParagraph* each = cell.NextPar(); each; each = each->NextPar())
+    if (each->Has(paprRowMerge) || ContinuesDown(CellIn(below, each->SiblingNr()))) return true;
+  return false;
+}
+
+TParagraph* SelectedCellAbove(const TParagraph& cell) {
+  TParagraph* above = CellIn(cell.ParentPar()->PrevPar(), cell.SiblingNr());
+  return IsSelectedCell(above) ? above : nullptr;
+}
+
+void MoveContentsUp(TParagraph& cell, TParagraph& top) {
+  if (cell.IsEmpty(true, {}, {})) return;
+  if (cell.CharCount() > 0) {
+    TParagraph& line = top.IsEmpty() ? top : *top.AppendChild();
+    if (&line != &top) line.ACopy(&cell, 1, attr::kLastLayout);
+    line.SetStyleNr(cell.Style());
+    cell.MoveChar(0, cell.CharCount(), line, 0);
+  }
+  if (cell.HasChildren()) top.AppendChildren(cell.UnlinkChildren());
+}
+
+void TakeBottomLine(TParagraph& top, const TParagraph& bottom) {
+  if (!HasLine(&bottom, kLineAtBottom)) return;
+  top.ASetAdd(attr::BorderFlags, kLineAtBottom);
+  for (const uint8_t code : {attr::BorderWidthB, attr::BorderColorB, attr::BorderTypeB})
+    top.ASetNeutral(code, bottom.AGetDef(code, 0));
+}
+
+bool IsMergedDownwards(const TParagraph* cell) {
+  return ContinuesDown(CellIn(cell->ParentPar()->NextPar(), cell->SiblingNr()));
+}
+
+}  // namespace
+
+bool EditorTables::CombineCells() {
+  const std::vector<TParagraph*> cells = TextCursor()->GetSelectedCells({.noNestedCells = true});
+  if (Readonly() || std::ranges::none_of(cells, JoinsRightNeighbour)) return false;
+  TableChange change(*this);
+  change.Keep(*cells.front()->ParentTable());
+  bool keep = Has(qxKeepCellsWhenCombiningCells);
+  for (const TParagraph* cell : cells)
+    keep = keep || (JoinsRightNeighbour(cell) && ShiftsVerticalMerge(*cell));
+  for (auto each = cells.rbegin(); each != cells.rend(); ++each) {
+    TParagraph& cell = **each;
+    if (!JoinsRightNeighbour(&cell)) continue;
+    if (HasLine(cell.NextPar(), kLineAtRight)) cell.ASetAdd(attr::BorderFlags, kLineAtRight);
+    TextCursor()->SetPlace({&cell, 0});
+    cell.MergeCell(keep);
+  }
+  return change.Done();
+}
+
+bool EditorTables::CombineCellsVertically() {
+  const std::vector<TParagraph*> cells = TextCursor()->GetSelectedCells({.noNestedCells = true});
+  if (Readonly() || std::ranges::none_of(cells, [](const auto* cell) { return SelectedCellAbove(*cell); }))
+    return false;
+  TableChange change(*this);
+  TParagraph& table = *cells.front()->ParentTable();
+  change.Keep(table);
+  std::vector<TParagraph*> tops;  // by column
+  for (TParagraph* cell : cells) {
+    const size_t col = cell->SiblingNr();
+    tops.resize(std::max(tops.size(), col + 1));
+    if (!SelectedCellAbove(*cell)) {
+      for (tops[col] = cell; tops[col]->Has(paprRowMerge) && CellIn(tops[col]->ParentPar()->PrevPar(), col);)
+        tops[col] = CellIn(tops[col]->ParentPar()->PrevPar(), col);
+      continue;
+    }
+    change.Isolate(*cell);
+    MoveContentsUp(*cell, *tops[col]);
+    TakeBottomLine(*tops[col], *cell);
+    cell->Include(paprRowMerge);
+  }
+  table.CheckTable();
+  HideSelection();
+  TextCursor()->SetPlace({cells.front(), 0});
+  return change.Done();
+}
+
+bool EditorTables::CombineCellsVertHorz() {
+  if (Readonly() || TextCursor()->ParBlockCount() < 2) return false;
+  const EditorChange oneStep(*this);
+  const bool across = CombineCells();
+  return CombineCellsVertically() || across;
+}
+
+bool EditorTables::SplitCellsVertically() {
+  std::vector<TParagraph*> cells = TextCursor()->GetSelectedCells();
+  if (cells.empty() && TableCell()) cells = {TableCell()};
+  if (Readonly() || std::ranges::none_of(cells, IsMergedDownwards)) return false;
+  TableChange change(*this);
+  change.Keep(*cells.front()->ParentTable());
+  for (TParagraph* cell : cells) {
+    // A cell that spans columns is taken apart in all of them.
+    do {
+      cell->Exclude(paprRowMergeFirst);
+      const int col = cell->SiblingNr();
+      for (const TParagraph* row = cell->ParentPar()->NextPar(); ContinuesDown(CellIn(row, col));
+           row = row->NextPar())
+        row->Children(col)->Exclude(paprRowMerge);
+    } while ((cell = cell->NextPar()) && cell->Has(paprColMerge));
+  }
+  return change.Done();
+}
+
+void EditorTables::GetSelectedCells(std::vector<TParagraph*>* all, std::vector<TParagraph*>* outer) const {
+  for (const TParagraph* par = FirstParOf(DisplayedText()); par; par = par->NextPar()) {
+    if (!IsTablePar(par)) continue;
+    ForEachCell(*par, [&](TParagraph& cell) {
+      if (!IsSelectedCell(&cell)) return;
+      if (all) all->push_back(&cell);
+      if (outer && !(IsSelectedCell(cell.PrevPar()) && IsSelectedCell(cell.NextPar())))
+        outer->push_back(&cell);
+    });
+  }
+}
+
+}  // namespace vexa

@@ -1,0 +1,65 @@
+// Sorting and filtering the rows of a table.
+#include "editor/editor.h"
+#include "editor/tables/table_change.h"
+#include "platform/runtime/scope_exit.h"
+
+namespace vexa {
+
+void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request) {
+  if (!IsTablePar(table) || !table->HasChildren() || Readonly()) return;
+  TableChange change(*this);
+  HideSelection();
+  change.Keep(*table);
+  // Rows that share a cell stay together.
+  TQXListLoadItemsMode mode = request.mode;
+  for (TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
+    if (request.rowCompare) change.Isolate(*row);
+    if (!row->HasProp(paprRowMerge)) continue;
+    mode.Add(qxListSubListOnRowMerge);
+    mode.Remove(qxListSimpleDataRows);
+  }
+
+  const ParagraphPtr breaks = TParagraph::Create(table->RTFData());
+  MoveBreaks(*table->ChildPar(), *breaks);
+  TQXParagraphList rows = table->GetChildrenAsList();
+  TQXListOfParagraphList groups;
+  groups.LoadItems(rows, mode, request.column);
+  const ScopeExit putBack([&] {
+    groups.WriteItems(rows);
+    table->SetChildrenFromList(rows);
+    MoveBreaks(*breaks, *table->ChildPar());
+    change.Done();
+  });
+  if (request.rowCompare) {
+    groups.Sort([&](TParagraph& a,
+                    TParagraph& b) { return request.rowCompare(a, b, request.column, request.compareMode); },
+                request.column, request.compareMode, request.templatePar);
+  }
+  if (request.rowFilter)
+    groups.Filter([&](TParagraph& row) { return request.rowFilter(row, request.column); }, false,
+                  request.templatePar);
+}
+
+void EditorTables::TableFilterSort(SortRequest request, const TParagraph* cell) {
+  if (!cell) cell = ActiveParagraph();
+  if (!cell || !(cell = cell->Cell())) return;
+  request.column = cell->SiblingNr();
+  request.templatePar = cell->ParentPar()->SourceTemplate();
+  TableFilterSort(cell->ParentTable(), request);
+}
+
+int EditorTables::BasisRowCompare(const TParagraph& first, const TParagraph& second, int column,
+                                  TQXParagraphCompareModes mode) const {
+  if (first.ParagraphType() != qxIsTableRow || second.ParagraphType() != qxIsTableRow) return 0;
+  const TParagraph *a = first.Children(column), *b = second.Children(column);
+  if (!a || !b) return 0;
+  const int order = a->ComparePar(*b, CompareParOptions{.asNumber = mode.Has(qxCompareNumbers),
+                                                        .ignoreCase = !mode.Has(qxCompareCasesensitive)});
+  return mode.Has(qxCompareSortReverse) ? -order : order;
+}
+
+TQXParagraphListCompareObj EditorTables::BasisRowComparison() const {
+  return std::bind_front(&EditorTables::BasisRowCompare, this);
+}
+
+}  // namespace vexa

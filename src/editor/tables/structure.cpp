@@ -1,0 +1,251 @@
+// Inserting, deleting and splitting rows, columns and tables.
+#include <algorithm>
+
+#include "editor/editor.h"
+#include "editor/tables/table_change.h"
+
+namespace vexa {
+
+namespace {
+
+constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
+
+bool ContinuesRight(const TParagraph* cell) {
+  return cell && cell->Has(paprColMerge);
+}
+
+// A merged cell outlives its first row or column: the next one takes over.
+void HandOverContents(TParagraph& from, TParagraph& to) {
+  if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
+  from.MoveChar(0, from.CharCount(), to, 0);
+  if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
+  to.ADelAllFromTo(1, attr::kLastLayout);
+  to.AMerge(&from, true, 1, attr::kLastLayout);
+  to.SetStyleNr(from.Style());
+}
+
+TParagraph* HeirBelow(const TParagraph& cell) {
+  TParagraph* below = CellIn(cell.ParentPar()->NextPar(), cell.SiblingNr());
+  return !cell.Has(paprRowMerge) && ContinuesDown(below) ? below : nullptr;
+}
+
+TParagraph* HeirOnTheRight(const TParagraph& cell) {
+  return !cell.Has(paprColMerge) && ContinuesRight(cell.NextPar()) ? cell.NextPar() : nullptr;
+}
+
+void GiveWidthToNeighbour(const TParagraph& cell) {
+  TParagraph* neighbour = cell.NextPar() ? cell.NextPar() : cell.PrevPar();
+  if (!neighbour) return;
+  if (const auto share = cell.AGet(attr::COLWIDTH_PC)) {
+    neighbour->AInc(attr::COLWIDTH_PC, *share, 0);
+  } else if (const auto width = cell.AGet(attr::COLWIDTH)) {
+    neighbour->ASet(attr::COLWIDTH, neighbour->AGetDef(attr::COLWIDTH, neighbour->IsWidthTw()) + *width);
+    neighbour->ADel(attr::COLWIDTH_PC);
+  }
+}
+
+void DeleteCellOfColumn(TParagraph& cell) {
+  GiveWidthToNeighbour(cell);
+  TParagraph* left = cell.PrevPar();
+  if (TParagraph* heir = HeirOnTheRight(cell)) {
+    HandOverContents(cell, *heir);
+    heir->Exclude(paprColMerge);
+    heir->Put(paprColMergeFirst, ContinuesRight(heir->NextPar()));
+  }
+  if (left && !cell.NextPar() && HasLine(&cell, kLineAtRight)) left->ASetAdd(attr::BorderFlags, kLineAtRight);
+  cell.DeleteParagraph();
+  if (left && !ContinuesRight(left->NextPar())) left->Exclude(paprColMergeFirst);
+}
+
+// Every row gains exactly one cell, so that merged cells stay above each other. One that spans the column
+// spans both halves.
+void HalveCellOfColumn(TParagraph& cell, bool before) {
+  TParagraph* spanned = HeirOnTheRight(cell);
+  if (spanned) spanned->Exclude(paprColMerge);
+  const bool textMoves = before && !spanned && !cell.Has(paprColMerge);
+  TParagraph& half = *cell.SplitCell(textMoves ? 0 : INT32_MAX);
+  if (textMoves && cell.HasChildren()) half.PrependChildren(cell.UnlinkChildren());
+  half.SetProp(half.Prop() | (cell.Prop() & kVerticalMerge));
+  half.SetStyleNr(cell.Style());
+  if (!spanned) return;
+  half.Include(paprColMerge);
+  spanned->Include(paprColMerge);
+}
+
+std::vector<TParagraph*> ColumnOf(const TParagraph& cell) {
+  std::vector<TParagraph*> cells;
+  for (const TParagraph* row = cell.ParentTable()->ChildPar(); row; row = row->NextPar())
+    if (TParagraph* each = row->Children(cell.SiblingNr())) cells.push_back(each);
+  return cells;
+}
+
+}  // namespace
+
+// ---- Rows
+
+bool EditorTables::InsertRowBeside(bool above) {
+  TParagraph* row = TableRow();
+  HideSelection();
+  if (!row || Readonly()) return false;
+  TableChange change(*this);
+  change.Keep(*Table());
+  TParagraph& added = *row->Duplicate({.linkBefore = above, .modes = {qxParCopyStyles}});
+  MoveBreaks(above ? *row : added, above ? added : *row);
+  DoInsertRow(added);
+  for (TParagraph* cell = added.ChildPar(); cell; cell = cell->NextPar()) {
+    cell->Exclude(paprRowMergeFirst);
+    cell->Put(paprRowMerge, ContinuesDown(CellIn(added.NextPar(), cell->SiblingNr())));
+  }
+  TextCursor()->SetPlace(PlaceInText({&added, 0}));
+  GetCharAttr();
+  return change.Done();
+}
+
+void EditorTables::RemoveTable(TParagraph& table, bool cursorBefore) {
+  TableChange change(*this);
+  HideSelection();
+  change.Save(nullptr, qxuStoreCursorPos, qxutDeleteText);
+  TParagraph* before = cursorBefore ? TextParagraphBackFrom(table.Prev()) : nullptr;
+  change.RemoveParagraph(table);
+  if (before) TextCursor()->SetPlace(EndOfParagraph(before));
+  GetCharAttr();
+  change.Done();
+}
+
+bool EditorTables::DeleteRow() {
+  TParagraph* row = TableRow();
+  HideSelection();
+  if (!row || Readonly()) return false;
+  TParagraph& table = *Table();
+  if (table.ChildrenCount() == 1) {
+    RemoveTable(table, true);
+    return true;
+  }
+  TableChange change(*this);
+  for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+    change.RemovePartnersOutside(SubtreeSpan(*cell), {.ownHalvesToo = true});
+  change.Keep(table);
+  for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+    TParagraph* heir = HeirBelow(*cell);
+    if (!heir) continue;
+    HandOverContents(*cell, *heir);
+    heir->Exclude(paprRowMerge);
+  }
+  TParagraph& target = row->NextPar() ? *row->NextPar() : *row->PrevPar();
+  if (row->NextPar()) MoveBreaks(*row, target);
+  if (!row->NextPar() && HasLine(row->ChildPar(), kLineAtBottom)) {
+    for (TParagraph* cell = target.ChildPar(); cell; cell = cell->NextPar())
+      cell->ASetAdd(attr::BorderFlags, kLineAtBottom);
+  }
+  const int pos = CPPosInPar();
+  row->DeleteParagraph();
+  table.CheckTable();
+  TextCursor()->SetPlace(InsideText({PlaceInText({&target, 0}).par, pos}));
+  GetCharAttr();
+  return change.Done();
+}
+
+bool EditorTables::SplitRow(TQXSplitRowMode mode) {
+  TParagraph* cell = TableCell();
+  if (!cell || Readonly()) return false;
+  TParagraph* following = cell->NextPar();
+  const bool intoNextRow =
+      cell->ParentPar()->NextPar() && mode.HasAny({qxAppendToNextRow, qxPrependToNextRow});
+  if (!intoNextRow && cell->SiblingCount() == 1) return false;
+  TableChange change(*this);
+  HideSelection();
+  change.Keep(*Table());
+  for (TParagraph* each = cell; each; each = each->NextPar()) change.Isolate(*each);
+  if (!cell->SplitRow(mode)) return false;
+  TextCursor()->SetPlace(
+      InsideText({following && mode.Has(qxOnlyMoveOneCell) ? following : cell, CPPosInPar()}));
+  return change.Done();
+}
+
+// ---- Columns and cells
+
+bool EditorTables::InsertColumn(bool before) {
+  const TParagraph* cell = TableCell();
+  if (!cell || Readonly()) return false;
+  TableChange change(*this);
+  HideSelection();
+  change.Keep(*Table());
+  for (TParagraph* each : ColumnOf(*cell)) HalveCellOfColumn(*each, before);
+  return change.Done();
+}
+
+bool EditorTables::DeleteColumn() {
+  TParagraph* cell = TableCell();
+  if (!cell || Readonly()) return false;
+  TParagraph& table = *Table();
+  const std::vector<TParagraph*> column = ColumnOf(*cell);
+  const auto alone = [](const TParagraph* each) { return each->SiblingCount() == 1; };
+  if (std::ssize(column) == table.ChildrenCount() && std::ranges::all_of(column, alone)) {
+    RemoveTable(table, true);
+    return true;
+  }
+  TableChange change(*this);
+  HideSelection();
+  for (TParagraph* each : column) change.RemovePartnersOutside(SubtreeSpan(*each), {.ownHalvesToo = true});
+  change.Keep(table);
+  if (TParagraph* beside = cell->NextPar() ? cell->NextPar() : cell->PrevPar())
+    TextCursor()->SetPlace({beside, 0});
+  for (TParagraph* each : column) DeleteCellOfColumn(*each);
+  table.ValidateTable();
+  table.CheckTable();
+  return change.Done();
+}
+
+bool EditorTables::SplitCells(bool before) {
+  const bool selected = TextCursor()->IsSelected();
+  std::vector<TParagraph*> cells =
+      TextCursor()->GetSelectedCells({.noNestedCells = true, .noMergedCols = true});
+  if (!selected && TableCell()) cells = {TableCell()};
+  if (cells.empty() || Readonly()) return false;
+  TQXSplitCellMode mode;
+  mode.Put(qxOnlySplitMergedCells, selected && Has(qxAllowSplitOfCombinedCellsOnly));
+  TableChange change(*this);
+  change.Keep(*cells.front()->ParentTable());
+  for (TParagraph* cell : cells) cell->SplitCell(selected && before ? 0 : INT32_MAX, mode);
+  return change.Done();
+}
+
+// ---- Tables
+
+bool EditorTables::DeleteTable() {
+  if (!Table() || Readonly()) return false;
+  RemoveTable(*Table(), false);
+  return true;
+}
+
+bool EditorTables::CombineTables() {
+  if (!Table() || !IsTablePar(Table()->NextPar()) || Readonly()) return false;
+  TableChange change(*this);
+  HideSelection();
+  return Memo()->CombineAdjacentTables(nullptr, true) > 0 && change.Done();
+}
+
+bool EditorTables::SplitTable(bool pushApart) {
+  TParagraph* row = TableRow();
+  if (!row || !row->NextPar() || Readonly()) return false;
+  TParagraph& table = *Table();
+  TableChange change(*this);
+  HideSelection();
+  change.Save(nullptr, qxuStoreCursorPos, qxutChangeTable);
+  TParagraph& second = *row->SplitTable(false);  // it records both tables
+  TParagraph& firstMoved = *second.ChildPar();
+  for (TParagraph* cell = firstMoved.ChildPar(); cell; cell = cell->NextPar()) {
+    TParagraph* above = row->Children(cell->SiblingNr());
+    if (pushApart && above && HasLine(cell, kLineAtTop)) above->ASetAdd(attr::BorderFlags, kLineAtBottom);
+    cell->Exclude(paprRowMerge);
+  }
+  for (TParagraph* each : {&table, &second}) {
+    each->CheckTable();
+    each->IncludeProps({paprMustInit, paprMustReformat});
+  }
+  if (pushApart) change.Save(table.AppendParagraphAsNext(true), qxuDeletePar);
+  TextCursor()->MoveTo(PlaceInText({&firstMoved, 0}));
+  return change.Done();
+}
+
+}  // namespace vexa

@@ -1,0 +1,52 @@
+// What the table commands share.
+#pragma once
+
+#include <optional>
+
+#include "editor/objects/editor_change.h"
+
+namespace vexa {
+
+// The bits of attr::BorderFlags.
+constexpr int kLineAtLeft = 1, kLineAtTop = 2, kLineAtRight = 4, kLineAtBottom = 8;
+constexpr int kLinesAllRound = 15;
+constexpr int kWholeTableWidthPC = 10000;
+
+// A change that is undone by putting the table back as it was.
+class TableChange : public EditorChange {
+ public:
+  explicit TableChange(EditorOptions& editor) : EditorChange(editor), editor_(editor) {}
+
+  // Records the caret and the outermost table round this one, and from then on nothing.
+  void Keep(TParagraph& table);
+  void Isolate(TParagraph& part) const { RemovePairsLeaving(part, *kept_); }  // before it moves
+  // Has the kept table laid out again, and returns true.
+  bool Done();
+
+ private:
+  EditorOptions& editor_;
+  TParagraph* kept_ = nullptr;
+  std::optional<UndoOff> unrecorded_;
+};
+
+inline bool IsTablePar(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsTable;
+}
+
+inline bool HasLine(const TParagraph* cell, int side) {
+  return (AGetDef(cell, attr::BorderFlags, 0) & side) != 0;
+}
+
+inline bool ContinuesDown(const TParagraph* cell) {
+  return cell && cell->Has(paprRowMerge);
+}
+
+// In the same column of a row, which may be missing or short.
+inline TParagraph* CellIn(const TParagraph* row, int col) {
+  return row ? row->Children(col) : nullptr;
+}
+
+// The break before one paragraph comes to stand before the other.
+void MoveBreaks(TParagraph& from, TParagraph& to);
+
+}  // namespace vexa

@@ -1,0 +1,14 @@
+// Writing into the field that is being merged. Its old text is the selection, and goes with the first thing
+// that is written; the cursor stands where the next one will go.
+#pragma once
+
+#include "wordproc/engine/merge/merge_contents.h"
+
+namespace vexa {
+
+void ClearOldFieldText(TQXMMInsertTextContents& contents);
+// Both have the merge attributes. CR starts a paragraph, and FF a page.
+void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text);
+TQXTextObj* PutFieldObject(TQXMMInsertTextContents& contents, std::unique_ptr<TQXTextObj> object);
+
+}  // namespace vexa

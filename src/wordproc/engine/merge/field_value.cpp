@@ -1,0 +1,245 @@
+#include "wordproc/engine/merge/field_value.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/io/reader.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/engine/base/engine_document.h"
+#include "wordproc/engine/merge/field_text.h"
+
+namespace vexa {
+
+namespace {
+
+std::u16string Trimmed(std::u16string text, TQXMailMergeContinueOptions options) {
+  if (options.Has(mmMergeTrim)) text = std::u16string(Trim(text));
+  if (!options.Has(mmMergeTrimSpaces)) return text;
+  const auto isSpace = [](char16_t c) { return IsBlank(c) && c != u'\r' && c != u'\n'; };
+  text.erase(
+      std::ranges::unique(text, [&](char16_t a, char16_t b) { return isSpace(a) && isSpace(b); }).begin(),
+      text.end());
+  return text;
+}
+
+// A formatted text with every character beyond ASCII spelt the way of its format.
+std::string WithEscapes(std::u16string_view text, bool rtf) {
+  std::string bytes;
+  for (size_t i = 0; i < text.size();) {
+    if (text[i] < 0x80)
+      bytes += static_cast<char>(text[i++]);
+    else if (rtf)
+      bytes += "{\\uc1\\u" + IntToStr(static_cast<int16_t>(text[i++])) + "?}";
+    else
+      bytes += "&#" + IntToStr(NextCodePoint(text, i)) + ";";
+  }
+  return bytes;
+}
+
+// Text without attributes of its own gets these while it is read.
+[[nodiscard]] auto WithDefaultAttr(TQXRTFDataCollectionBase& document, const TQXCharAttr& look) {
+  TQXOwnedCharAttrInterface& typing = *document.DefaultAttr();
+  const TQXCharAttr before = typing.CA();
+  typing.SetCA(look);
+  return ScopeExit([&typing, before] { typing.SetCA(before); });
+}
+
+void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t last) {
+  par.ADelAllFromTo(first, last);
+  par.AMerge(&source, true, first, last);
+}
+
+void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsertTextContents& contents) {
+  const TQXMailMergeContinueOptions options = contents.options;
+  const bool always = options.Has(mmUseFirstLoadedParProps);
+  const bool atStart = Trim(dest.CharItem().substr(0, contents.field.mergeParPos)).empty();
+  if (!always && !(options.Has(mmUseFirstLoadedParPropsAuto) && atStart)) return;
+  const bool keepsBorders =
+      !options.Has(mmUseFirst_AlsoBorders) && (always || dest.AGetDef(attr::BorderFlags, 0) != 0);
+  TakeCodes(dest, first, 1, keepsBorders ? attr::kLastLayout : attr::kLastPar);
+  for (const uint8_t code : {attr::ParKeep, attr::ParKeepN})
+    if (keepsBorders && !always && first.AGetDef(code, 0) != 0) dest.ASet(code, 1);
+  if (!options.Has(mmDontUseLoadedParTabs)) dest.TabstopAssign(&first);
+  if (!options.Has(mmDontUseLoadedParStyle) && first.Style() != 0) dest.SetStyleNr(first.Style());
+  dest.MarkStale();
+}
+
+void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInsertTextContents& contents) {
+  const bool parAttr = contents.options.Has(mmIgnoreNewParAttr);
+  const bool charAttr = contents.options.Has(mmIgnoreNewCharAttr);
+  for (TParagraph* par = &first; par && (parAttr || charAttr); par = par->Next()) {
+    if (par->ParagraphType() != qxIsSTDPar) continue;
+    TakeCodes(*par, dest, charAttr ? 1 : attr::kFirstPar, parAttr ? attr::kLastLayout : attr::kLastChar);
+    if (contents.options.Has(mmDontUseLoadedParStyle)) par->SetStyleNr(dest.Style());
+    if (charAttr) par->SetCharAttrInText(contents.field.firstCharAttr);
+  }
+}
+
+}  // namespace
+
+void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document, TStream&,
+                                             TQXCustomTextReader& reader, bool,
+                                             TQXRTFDataBlock*& loadedText) {
+  auto* contents = dynamic_cast<TQXMMInsertTextContents*>(reader.load.paramObj);
+  if (!contents) return;
+  if (contents->BeforeInsertText) contents->BeforeInsertText(document, *contents, reader, loadedText);
+  TParagraph* dest = contents->field.mergePar;
+  TParagraph* first = FirstParOf(loadedText);
+  if (!dest || !first) return;
+  TakeLoadedLook(*dest, *first, *contents);
+  ImposeFieldLook(*first, *dest, *contents);
+}
+
+FieldValue::FieldValue(TQXMMInsertTextContents& contents)
+    : contents_(contents), document_(*contents.DataCollection()), cursor_(*document_.Cursor()) {}
+
+void FieldValue::Place() {
+  TQXTextObj* inside = contents_.field.currentTxtObject;
+  if (contents_.replaceMode == qxconObjectParams) {
+    if (inside) inside->SetParams(contents_.GivenText());
+    if (!inside) contents_.InputTextFieldName(QXTextFieldName(qxFormCheckbox), {}, contents_.GivenText());
+    return KeepOldText();
+  }
+  if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepOldText();
+
+  ClearOldFieldText(contents_);
+  TQXTextObj* link = contents_.hyperlink.empty()
+                         ? nullptr
+                         : Open(qxobjHyperlink, contents_.hyperlinkName, contents_.hyperlink);
+  TQXTextObj* bookmark = contents_.bookmark.empty() ? nullptr : Open(qxobjBookmark, contents_.bookmark, {});
+  const ScopeExit close([&] {
+    Close(bookmark);
+    Close(link);
+  });
+  PutValue();
+}
+
+// It has become the value, and what switches add goes behind it.
+void FieldValue::KeepOldText() {
+  if (const TextPlace end = cursor_.Selection().end) cursor_.SetPlace(end);
+  cursor_.HideSelection();
+}
+
+TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
+  auto opening = std::make_unique<TQXTextObj>(type);
+  opening->SetMode({qxobjUsedPairwise, qxobjIsOpening});
+  opening->SetName(name);
+  opening->SetSource(source);
+  return PutFieldObject(contents_, std::move(opening));
+}
+
+void FieldValue::Close(TQXTextObj* opening) {
+  if (!opening) return;
+  auto closing = std::make_unique<TQXTextObj>(opening->ObjType());
+  closing->SetMode({qxobjUsedPairwise, qxobjIsClosing});
+  closing->SetName(opening->Name());
+  closing->SetTag(opening->NewTag());
+  PutFieldObject(contents_, std::move(closing));
+}
+
+void FieldValue::PutValue() {
+  if (contents_.obj_)
+    PutObject();
+  else if (contents_.replaceMode == qxconStream && contents_.stream_)
+    Load(*contents_.stream_, u"AUTO", false);
+  else if (contents_.replaceMode == qxconStringValue)
+    PutString();
+  else if (contents_.replaceMode == qxconWideStringValue)
+    PutFieldText(contents_, Trimmed(contents_.wideText_, contents_.options));
+}
+
+void FieldValue::PutObject() {
+  TQXObject* object = std::exchange(contents_.obj_, nullptr);
+  if (contents_.ownedObj_) {
+    document_.TextObjects()->Insert(std::move(contents_.ownedObj_));
+    return;
+  }
+  auto image = std::make_unique<TQXTextObj>(qxobjImage);
+  image->SetWidth(object->WidthTW());
+  image->SetHeight(object->HeightTW());
+  if (TQXTextObj* shown = PutFieldObject(contents_, std::move(image))) shown->SetObjRef(object);
+}
+
+void FieldValue::PutString() {
+  const TQXMailMergeContinueOptions options = contents_.options;
+  const std::string& bytes = contents_.bytes_;
+  const std::u16string_view format = options.Has(mmMergeAsHTML)      ? u"HTML"
+                                     : options.Has(mmMergeAsRTF)     ? u"RTF"
+                                     : options.Has(mmMergeAsQUORILE) ? u"QUORILE"
+                                                                     : u"AUTO";
+  const bool startsAsRtf = StartsWithText(bytes, "{\\rtf");
+  const bool formatted = format != u"AUTO" || startsAsRtf || StartsWithText(bytes, "<html>") ||
+                         StartsWithText(bytes, "<!Quorile_Format");
+  if (!formatted || bytes.empty()) return PutFieldText(contents_, Trimmed(contents_.GivenText(), options));
+  const bool rtf = format == u"RTF" || (format == u"AUTO" && startsAsRtf);
+  TMemoryStream text(contents_.wideText_.empty() ? bytes : WithEscapes(contents_.wideText_, rtf));
+  Load(text, format, options.Has(mmAppendTextBlockAtEnd));
+}
+
+std::u16string FieldValue::WithOptionWords(std::u16string_view format) const {
+  std::u16string words = std::u16string(format) + contents_.loadFormatString;
+  if (contents_.options.Has(mmIgnoreLoadedFonts)) words += u"-ignorefonts,";
+  if (contents_.options.Has(mmIgnoreLoadedFontSize)) words += u"-ignorefontsize,";
+  if (contents_.options.Has(mmIgnoreLoadedFontStyles)) words += u"-ignorefontstyle,";
+  return words;
+}
+
+void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
+  if (text.Size() == 0) return;
+  TQXRTFDataBlock* block = contents_.field.dataBlock;
+  LoadRequest request{.formatName = WithOptionWords(format),
+                      .insertText = true,
+                      .loadOptions = {loIgnorePageSize, loIgnoreHeaderFooter, loDontLoadRTFVariables,
+                                      loIgnorePageMargins, loDontOverwriteExistingStyles},
+                      .loadHTMLOptions = {loDoNotCreateSPANObjects},
+                      .displayedText = block,
+                      .afterLoadEvent = std::bind_front(&TQXRTFDataBlock::DoMergeAfterLoadText, block),
+                      .paramObj = &contents_};
+  request.loadOptions.Put(loAlwaysAppendTextInTopLevel, atEnd);
+  const Restored during(contents_.field.mergePar, contents_.field.startInspObject->ParentPar());
+  const auto look = WithDefaultAttr(document_, contents_.MergeAttr().CA());
+  const TextPlace inField = cursor_.Place();
+  text.SetPosition(0);
+  document_.LoadFromStream(text, request);
+  if (atEnd) cursor_.SetPlace(inField);
+}
+
+bool FieldValue::PlaceAsParagraphs() {
+  ClearOldFieldText(contents_);
+  const std::u16string name = contents_.field.startInspObject->Name();
+  const auto [par, pos] = PlaceOfObject(contents_.field.startInspObject);
+  if (const TextPlace end = contents_.field.startInspObject->GetEndTag()) end.par->DeleteChars(end.pos, 1);
+  par->DeleteChars(pos, 1);
+  contents_.field.startInspObject = contents_.field.endInspObject = nullptr;
+
+  // Markers at the place of the field end behind what is loaded.
+  TParagraph* rest = par->SplitAt(pos);
+  TParagraph* group = par->IsEmpty() && !par->Has(paprIsTable) ? par : par->SplitAt(pos);
+  group->SetParagraphType(qxIsReportGroup);
+  group->SetName(name);
+  if (TMemoryStream* text = contents_.Stream(); text && text->Size() > 0) {
+    const auto look = WithDefaultAttr(document_, contents_.MergeAttr().CA());
+    text->SetPosition(0);
+    group->LoadFromStream(*text, WithOptionWords(u"AUTO"), {},
+                          {qxloadpar_AsChildrenPar, qxloadpar_MinOneChild});
+  }
+  TParagraph* first = group->ChildParagraph();
+  if (rest->IsEmpty()) rest->DeleteParagraph();
+  const bool parStays = group != par || contents_.replaceMode == qxconSubGroup;
+  if (contents_.replaceMode == qxconSubReport) {
+    if (group->Has(paprNewPage)) first->SetIsNewPage(true);
+    group->DeleteParagraphKeepChildren();
+  }
+  cursor_.SetPlace({first, 0});
+  return parStays;
+}
+
+}  // namespace vexa

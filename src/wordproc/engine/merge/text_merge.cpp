@@ -1,0 +1,245 @@
+#include "wordproc/engine/merge/text_merge.h"
+
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/scope_exit.h"
+#include "wordproc/core/cursor/text_marker.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/engine_document.h"
+#include "wordproc/engine/merge/field_value.h"
+
+namespace vexa {
+
+// One call of MergeText. Handlers may edit the document, so all that it holds across an event is a marker.
+class FieldMerge {
+ public:
+  FieldMerge(TQXRTFDataBlockEd& block, const MergeRequest& request)
+      : block_(block),
+        document_(*block.DataCollection()),
+        cursor_(*document_.Cursor()),
+        request_(request),
+        globalEvent_(block.RTFProps()->Enviroment().OnMailMergeGetText),
+        startParId_(request.startPar ? request.startPar->IDPTR() : 0) {}
+
+  bool Run() {
+    if ((!request_.callBack && !globalEvent_) || block_.Empty()) return false;
+    contents_ = request_.contentsClass ? request_.contentsClass(document_)
+                                       : std::make_unique<TQXMMInsertTextContents>(document_);
+    contents_->field.dataBlock = &block_;
+    if (!request_.options.Has(qxDontUseTextCursor)) cursor_.HideSelection();
+    TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
+    TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
+    const TextMarker limit(cursor_, EndOfParagraph(last));
+    while ((at = NextField(at, limit.Place()))) {
+      at = Merge(at);
+      if (!at || (last && !(limit.Place() && PlaceIsBefore(at, limit.Place())))) break;
+    }
+    return merged_;
+  }
+
+ private:
+  bool Accepts(const TQXTextObj* object) const {
+    return IsStartTag(object) && object->ObjType() == request_.mergeObjType &&
+           (object->Has(qxobjUseForMailmerge) || !request_.options.Has(qxrequireMergeFlag)) &&
+           (request_.fieldName.empty() || object->CompareName(request_.fieldName)) &&
+           (request_.fieldCommand.empty() || object->CompareSource(request_.fieldCommand)) &&
+           (!request_.checkField || request_.checkField(object->Name()));
+  }
+
+  TextPlace NextField(TextPlace at, TextPlace limit) const {
+    for (; at; at = {at.par == limit.par ? nullptr : at.par->Next(), 0}) {
+      const int end = !at.par->HasObjects() ? 0 : at.par == limit.par ? limit.pos : at.par->CharCount();
+      for (; at.pos < end; ++at.pos)
+        if (Accepts(ObjectAt(at))) return at;
+    }
+    return {};
+  }
+
+  // Notes the field's objects and those between them, and returns its text; empty when it is not closed.
+  TextSpan Inspect(TextPlace start) {
+    MergedField& field = contents_->field;
+    field.startInspObject = ObjectAt(start);
+    field.mergeParPos = start.pos;
+    field.currentTxtObject = nullptr;
+    field.oldIsPlain = true;
+    const TextSpan text{{start.par, start.pos + 1}, field.startInspObject->GetEndTag(start)};
+    field.endInspObject = ObjectAt(text.end);
+    ForEachPiece(text, [&](const TParagraph& par, int from, int to) {
+      for (int pos = from; pos < to; ++pos) {
+        TQXTextObj* object = par.GetObjectRef(pos);
+        if (object && (!field.currentTxtObject || object->ObjRef())) field.currentTxtObject = object;
+        if (!object && CharAttrIndex(par.CharAttr(pos)) != field.firstCharAttr) field.oldIsPlain = false;
+      }
+    });
+    field.currentObject = ObjRefOf(field.currentTxtObject);
+    return text;
+  }
+
+  void Describe(const TQXTextObj& opening) {
+    TQXMMInsertTextContents& contents = *contents_;
+    contents.MergeAttr().SetCharAttr(contents.field.firstCharAttr);
+    contents.name = opening.Name();
+    contents.command = opening.Source();
+    contents.format = opening.IParam();
+    contents.hyperlink.clear();
+    contents.hyperlinkName.clear();
+    contents.bookmark.clear();
+    contents.isNull = qxFieldDefault;
+    contents.BeforeInsertText = nullptr;
+    contents.field.c = opening.Params().size() == 1 ? opening.Params()[0] : kEditFieldStartChar;
+    contents.field.mergePar = opening.ParentPar();
+  }
+
+  // Without the messages of a move or a selection, which would cost more than the merge.
+  void SelectOldText(TextSpan text) {
+    if (cursor_.RTFData() != &block_) {
+      const Restored unasked(document_.BeforeEditRTFBlock, {});
+      cursor_.SetRTFData(&block_);
+    }
+    cursor_.SetBlockS(text.start);
+    cursor_.SetBlockE(text.end);
+    cursor_.SetBlockReverse(false);
+    cursor_.SetParBlockCount(0);
+    cursor_.SetPlace(text.start);
+  }
+
+  void Ask(const std::u16string& name) {
+    if (globalEvent_) globalEvent_(request_.sender, name, contents_.get());
+    if (request_.callBack) request_.callBack(name, *contents_);
+  }
+
+  bool ConditionHolds(std::u16string_view line) {
+    const bool equals = line.find(u'=') != line.npos;
+    const auto [name, word, separated] = SplitNameValue(line, equals ? u'=' : u'#');
+    if (!separated || Trim(word).empty()) return true;
+    // The other field's value must not become this one's.
+    const Restored ownName(contents_->name, std::u16string(Trim(name)));
+    const Restored ownState(contents_->isNull, qxFieldIsUnknown);
+    const ScopeExit forget([&] { contents_->ClearValue(); });
+    Ask(std::u16string(Trim(name)));
+    return QXMailMergeTestCondition(Trim(word), equals, *contents_);
+  }
+
+  // True when the field is to be filled.
+  bool AskForValue(const TQXTextObj& opening) {
+    const std::u16string name = opening.Name();
+    const TQXTextObj* inside = contents_->field.currentTxtObject;
+    const bool isCheckBox = inside && inside->IsFORMCHECKBOX();
+    std::vector<std::u16string> conditions;
+    if (const TStringList* lines = opening.Extra()) {
+      contents_->name = TrimRight(name);
+      for (int i = 0; i < lines->Count(); ++i)
+        if (lines->Line(i).starts_with(u'?')) conditions.push_back(lines->Line(i).substr(1));
+    }
+    const bool wanted =
+        std::ranges::all_of(conditions, [&](const auto& line) { return ConditionHolds(line); });
+    contents_->readonly = request_.readonly;
+    if (isCheckBox) contents_->options.Add(mmHandleFORMCHECKBOX);
+    Ask(name);
+    return wanted && !contents_->readonly;
+  }
+
+  void RunSwitches(bool afterValue) {
+    if (QXMailMergeFieldSwitchHook)
+      merged_ |= QXMailMergeFieldSwitchHook(block_, afterValue, *contents_, cursor_);
+  }
+
+  // False when the field itself has given way to paragraphs.
+  bool Fill() {
+    RunSwitches(false);
+    const TQXMMInsertTextContentsReplaceMode mode = contents_->replaceMode;
+    if (mode != qxconNoChange && contents_->isNull != qxFieldIsNull) {
+      merged_ = true;
+      if (mode == qxconSubGroup || mode == qxconSubReport) {
+        const uint32_t parId = contents_->field.startInspObject->ParentPar()->IDPTR();
+        block_.merge.deletedDestPar |= !FieldValue(*contents_).PlaceAsParagraphs() && parId == startParId_;
+        return false;
+      }
+      FieldValue(*contents_).Place();
+    }
+    RunSwitches(true);
+    return true;
+  }
+
+  // Returns where the search goes on; nowhere after an abort.
+  TextPlace Merge(TextPlace start) {
+    ++block_.mergeFieldCount;
+    contents_->Clear();
+    contents_->field.firstCharAttr = CharAttrIndex(start.par->CharAttr(start.pos));
+    const TextSpan text = Inspect(start);
+    if (!text) return {start.par, start.pos + 1};
+
+    TQXTextObj& opening = *ObjectAt(start);
+    const TextMarker marker(cursor_, start);
+    const auto stillThere = [&, number = opening.RunningNr()] {
+      return ObjectAt(marker.Place()) && ObjectAt(marker.Place())->RunningNr() == number;
+    };
+    Describe(opening);
+    SelectOldText(text);
+    const Restored heldStill(cursor_.switches.noManualChange, true);
+    const ScopeExit deselect([&] { cursor_.HideSelection(); });
+    bool wanted = false;
+    {
+      opening.Include(qxobjLockEmbeddedText);
+      const ScopeExit unlock([&] {
+        if (stillThere()) opening.Exclude(qxobjLockEmbeddedText);
+      });
+      wanted = AskForValue(opening);
+    }
+    contents_->field.mergePar = nullptr;
+    if (document_.RTFEngineParams.abortMerge) return {};
+    if (!stillThere() || !Inspect(marker.Place()))
+      return {marker.Place().par, marker.Place().pos + stillThere()};
+
+    const bool fieldStays = !wanted || Fill();
+    if (contents_->options.Has(mmStartNewPageBefore) && !request_.readonly && cursor_.Place()) {
+      cursor_.ActiveParagraph()->SetIsNewPage(true);
+      block_.merge.insertedPageBreak = true;
+    }
+    if (!fieldStays) return cursor_.Place();
+    return stillThere() ? Finish(opening, wanted) : marker.Place();
+  }
+
+  TextPlace Finish(const TQXTextObj& opening, bool filled) {
+    const TextPlace start = PlaceOfObject(&opening), end = opening.GetEndTag(start);
+    if (!end) return {start.par, start.pos + 1};
+    if (filled) ForEachPiece({start, end}, [](TParagraph& par, int, int) { par.MarkStale(); });
+    if (!contents_->options.Has(mmDeleteThisField) || request_.readonly) return {end.par, end.pos + 1};
+
+    cursor_.HideSelection();
+    const TextMarker behind(cursor_, {end.par, end.pos + 1});
+    end.par->DeleteChars(end.pos, 1);
+    start.par->DeleteChars(start.pos, 1);
+    if (start.par != end.par) DropIfEmpty(*start.par);
+    if (end.par->PrevPar() || end.par->Cell()) DropIfEmpty(*end.par);
+    contents_->field.startInspObject = contents_->field.endInspObject = nullptr;
+    if (behind.Place()) cursor_.SetPlace(behind.Place());
+    return behind.Place();
+  }
+
+  void DropIfEmpty(TParagraph& par) {
+    if (!par.IsEmpty() || par.Has(paprIsTable) || par.Has(paprNewSection)) return;
+    if (par.Has(paprNewPage) && par.NextPar()) par.NextPar()->SetIsNewPage(true);
+    block_.merge.deletedDestPar |= par.IDPTR() == startParId_;
+    par.DeleteParagraph();
+  }
+
+  TQXRTFDataBlockEd& block_;
+  TQXRTFDataCollectionBase& document_;
+  TQXRTFDataCursor& cursor_;
+  const MergeRequest& request_;
+  const decltype(TQuorileBasicEnviroment::OnMailMergeGetText)& globalEvent_;
+  const uint32_t startParId_;
+  std::unique_ptr<TQXMMInsertTextContents> contents_;
+  bool merged_ = false;
+};
+
+bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {
+  mergeFieldCount = 0;
+  merge = {};
+  return FieldMerge(*this, request).Run();
+}
+
+}  // namespace vexa
