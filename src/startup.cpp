@@ -13,6 +13,7 @@
 #include "formats/native/native_format.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/tags/markup_tags.h"
+#include "formats/rtf/write/rtf_writer.h"
 #include "formats/text/plain_text.h"
 #include "host/link/log.h"
 #include "wordproc/core/basics/localize.h"
@@ -50,6 +51,7 @@ std::vector<Unit> Units() {
       // Formats
       {StartCss, StopCss},
       {StartRtfReader, StopRtfReader},
+      {StartRtfWriter, StopRtfWriter},
       {StartNativeFormat, StopNativeFormat},
       {StartDocxPackages, StopDocxPackages},
       {StartDocxReader, StopDocxReader},

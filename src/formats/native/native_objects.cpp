@@ -76,7 +76,10 @@ void TQUORILEReader::ReadPairEnd(const Tag& tag) {
   const OpenPair pair = std::move(open.back());
   open.pop_back();
   if (pair.tag == 0) return;
+  // A pair that the end of its block closes does not lengthen the text.
   TParagraph* const current = currentParagraph_;
+  TParagraph* last = workRTFData_->LastPar() ? workRTFData_->LastPar()->LastInnerChild() : nullptr;
+  if (!current && last && !last->IsTable()) currentParagraph_ = last;
   CurrentParagraph();
   TQXTextObj& object = AddObject(tag.ParamValue(u"ch", kObjectChar));
   object.SetTag(pair.tag);
@@ -85,8 +88,7 @@ void TQUORILEReader::ReadPairEnd(const Tag& tag) {
   object.SetSource(pair.source);
   object.SetMode((pair.mode - TQXTextObjModes{qxobjIsOpening}) |
                  TQXTextObjModes{qxobjUsedPairwise, qxobjIsClosing});
-  // A paragraph that was made for it takes those that follow, and is closed by nothing else.
-  if (!current && !file_.inElement) currentParagraph_ = nullptr;
+  currentParagraph_ = current;
 }
 
 void TQUORILEReader::ReadMergeField(const Tag& tag, ObjectHalf half) {

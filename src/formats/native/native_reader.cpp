@@ -104,7 +104,7 @@ void TQUORILEReader::ReadEntity() {
       code = QXNamedEntityLookup(ToUtf8(name));
     }
   }
-  PrintWideString(QXCodePointToString(code));
+  code <= UINT16_MAX ? PrintChar(static_cast<char16_t>(code)) : PrintWideString(QXCodePointToString(code));
   if (ReadChar() != ';') UnreadChars(1);
 }
 

@@ -127,7 +127,8 @@ bool TQUORILEWriter::WriteHeader() {
   }
   if (!opt.noDefaultFont) WriteStandardFont();
   for (int i = 0; pages && !noSectionData_ && i < document.SectionPropertyCount(); ++i) {
-    WriteStringAndValue("\r\n<SectionPageFormat id=", document.SectionProperty(i)->SectionID());
+    file_.sections[document.SectionProperty(i)->SectionID()] = i + 1;
+    WriteStringAndValue("\r\n<SectionPageFormat id=", i + 1);
     WritePageFormat(*document.SectionProperty(i));
   }
   if (!opt.noVariables && !save.storeOptions.Has(soNoRTFVariables) && body_->Kind() == qxIsBody)
@@ -145,6 +146,12 @@ bool TQUORILEWriter::WriteHeader() {
     WriteString("</stylesheet>");
   }
   return true;
+}
+
+// One without a layout in the file gets a number that names none.
+int TQUORILEWriter::SectionNumber(int id) const {
+  const auto found = file_.sections.find(id);
+  return found != file_.sections.end() ? found->second : file_.sections.empty() ? id : static_cast<int>(file_.sections.size()) + 1;
 }
 
 void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
@@ -259,7 +266,7 @@ int TQUORILEWriter::WriteCharAttrTag(uint32_t index) {
 void TQUORILEWriter::WriteElementTag(const TQXRTFDataBlock& block, TQXPagePropertyKind kind) {
   const bool asItIs = kind == block.Kind();
   WriteString("<element");
-  if (asItIs && block.UsedForSectionID() != 0) WriteNumber("section", block.UsedForSectionID());
+  if (asItIs && block.UsedForSectionID() != 0) WriteNumber("section", SectionNumber(block.UsedForSectionID()));
   if (asItIs) WriteQuotedIfAny("name", block.Name());
   if (asItIs && block.Readonly()) WriteNumber("readonly", 1);
   WriteQuoted("kind", native::kKindNames[kind]);
@@ -324,7 +331,7 @@ bool TQUORILEWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
   WriteString(TagOf(par, type));
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
-  if (par.Has(paprNewSection) && par.SectionID() != 0) WriteNumber("section", par.SectionID());
+  if (par.Has(paprNewSection) && par.SectionID() != 0) WriteNumber("section", SectionNumber(par.SectionID()));
   if (!opt.noParNames) WriteQuotedIfAny("name", par.Name());
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());
   if (base > 0) WriteNumber("base", base);
@@ -351,9 +358,15 @@ bool TQUORILEWriter::InSymbolFont() const {
       look.GetDef(attr::CharFont, writingPar_->AGetDefInherited(attr::CharFont, 0)));
 }
 
+bool TQUORILEWriter::IsLoneHalf(char16_t c) const {
+  if (!writingPar_) return false;
+  return IsHighSurrogate(c) ? !IsLowSurrogate(writingPar_->CharItem(writingPosInPar_ + 1))
+                            : IsLowSurrogate(c) && !IsHighSurrogate(writingPar_->CharItem(writingPosInPar_ - 1));
+}
+
 // In a font of symbols the codes from 128 to 159 are glyphs, and not the letters that they are in page 1252.
 bool TQUORILEWriter::WriteChar(char16_t c) {
-  if (c < u' ' || (c >= 128 && c < 160 && InSymbolFont())) return WriteString("&#" + IntToStr(c) + ';');
+  if (c < u' ' || (c >= 128 && c < 160 && InSymbolFont()) || IsLoneHalf(c)) return WriteString("&#" + IntToStr(c) + ';');
   return WriteHTMLChar(c);
 }
 

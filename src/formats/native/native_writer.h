@@ -1,4 +1,4 @@
-// Writes the native format, which native_format.h draws. Styles, looks and pairs are numbered in the order in
+// Writes the native format, which native_format.h draws. Sections, styles, looks and pairs are numbered in the order in
 // which they appear, so that equal documents give equal bytes. Its own options:
 //
 //   -abbreviated,     attributes under their short names
@@ -37,6 +37,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   struct FileState {
     std::unordered_map<const TQXRTFStyleElement*, int> styles;
     int lastStyle = 0;
+    std::unordered_map<int, int> sections;  // by their IDs
     std::unordered_map<uint32_t, int> lookOfIndex;
     std::unordered_map<std::string, int> lookOfText;  // several indexes may read the same
     int currentLook = 0;
@@ -71,6 +72,8 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   std::u16string_view TagOf(const TParagraph& par, TQXParagraphType type) const;
   int ModeOf(const TParagraph& par) const;
   bool InSymbolFont() const;
+  bool IsLoneHalf(char16_t c) const;  // of a surrogate pair
+  int SectionNumber(int id) const;
   bool WriteEditor(TQuorileInplaceEditorAbstractBase& editor, TQXTextObj* textObj);
   bool WriteAnyObject(TQXTextObj& textObj, char16_t placeholder);
   bool WriteFootnote(const TQXTextObj& textObj);

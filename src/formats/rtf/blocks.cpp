@@ -24,7 +24,6 @@ void Reading::EnterBlock(TQXRTFDataBlock& block) {
   outerTexts_.push_back({std::exchange(flow_, {}), reader_.workRTFData_, par_, depth_});
   flow_.inHeader = inHeader;
   blocks_.push_back(&block);
-  block.SetUsedForSectionID(section_.id);
   reader_.SetDestination(&block);
 
   group_->destination = Destination::Text;

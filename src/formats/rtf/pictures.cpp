@@ -1,4 +1,6 @@
 // Pictures, and the objects that we wrote in their binary form.
+#include <utility>
+
 #include "formats/rtf/reading.h"
 #include "platform/runtime/error.h"
 #include "platform/text/unicode.h"
@@ -210,6 +212,9 @@ std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
 void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   TQXTextObj& image =
       *PrintObject(qxobjImage, std::exchange(pictureName_, {}), std::exchange(pictureSource_, {}));
+  image.SetIParam(objectParameters_.integer);
+  ApplyObjectFlags(image);
+  objectParameters_ = {};
   if (&object->Class() == &TQXTempSaveTextObjHelper::kClass) {
     SetFromAttributeText(image, object->Extra());
     if (rtfOpt_.callRequestHTTPImage && !image.StoredSource().empty())

@@ -20,7 +20,7 @@ constexpr std::string_view kRichText =
     R"(\pard\s1 one\tab {\cf1\i two} <&> \u20013?\par\pard)"
     R"({\field{\*\fldinst HYPERLINK "http://a/[1]?x=%41"}{\fldrslt link}}\par)"
     R"(\trowd\cellx1000\cellx2000\intbl a{\footnote note}after\par more\cell b\cell\row)"
-    R"(\pard{\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt boxed\par}}}\sect\sectd\lndscpsxn end\par)";
+    R"(\pard{\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt boxed\par}}}\sect\sectd\lndscpsxn end{\footnote late}\u-10179?.\par)";
 
 TEST(NativeFormat, WritesTagsAndDefinesEachLookOnce) {
   const auto document = DocumentWithText(u"a<\t\u00E4\nb\n");
@@ -95,6 +95,7 @@ TEST(NativeFormat, ReadsLeniently) {
       {"<element kind=Body>lost<td>a<td>b</table><div>c</div></element>", "[[a|b]]|c"},
       {"<table><tr><td>a</td></tr><tr></table>", "[[a]]"},
       {"<cs nr=2000000000/><cs nr=-5/><pstyle nr=-1/><div base=7><c nr=-5/>a<end Tag=4/></div>", "a"},
+      {"<div><begin Tag=1 qxsty=[[Type:3;Name:\"m\";]]/>a</div><END Tag=1/>", "<m>a</m>"},
       {"<div><mergefield name=N>a</mergefield></div>", "<N>a</>"},
       {"<div>a<begin Tag=1 qxsty=[[Type:1;]]/>b<end Tag=1/></div>", "ab", u"QUORILE-nomergefields,"},
       {"<div>a<txtobj data=qxvcl-binary type=TQXOImage>AA</txtobj></div>", "a", u"QUORILE-noimages,"},

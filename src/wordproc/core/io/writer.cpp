@@ -109,7 +109,7 @@ void TQXCustomTextWriter::SelectWholeBlock(TQXRTFDataBlock& block) {
 TQXRTFDataBlock* TQXCustomTextWriter::FindFootnote(std::u16string_view name) {
   if (footnotes_.empty()) {
     for (const auto& block : RTFDataCollection().Blocks())
-      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages && block->UsedForSectionID() == 0)
+      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages)
         footnotes_.try_emplace(FoldAscii(block->Name()), block.get());
     footnotes_.try_emplace(u"", nullptr);  // so that a document without any is searched only once
   }

@@ -168,6 +168,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // ---- The walk, of which a format may call parts by itself.
 
   virtual void WriteElements(int sectionID);
+  void WriteElement(TQXRTFDataBlock& block);
   virtual void WriteMainText();
   virtual bool WriteParagraphs();  // those of range_
   // The range becomes a whole block, such as that of a text box in the middle of a paragraph, and goes back.
@@ -209,7 +210,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   bool HandOver(std::string_view bytes);
   std::optional<char32_t> JoinHalves(char16_t c);
   std::u16string SaveImageFile(TQXObject& object);
-  void WriteElement(TQXRTFDataBlock& block);
 
   TStream* out_ = nullptr;
   bool refused_ = false;

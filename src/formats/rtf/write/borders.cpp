@@ -1,0 +1,96 @@
+// Borders and shading of paragraphs, styles, rows and cells.
+#include <utility>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+struct BorderSideWord {
+  TOneBorderType side;
+  std::string_view word;
+  uint8_t padding = 0;
+};
+constexpr BorderSideWord kParagraphSides[] = {{BLBox, "\\box", attr::PaddingAll},
+                                              {BlLeft, "\\brdrl", attr::PaddingLeft},
+                                              {BlRight, "\\brdrr", attr::PaddingRight},
+                                              {BlTop, "\\brdrt", attr::PaddingTop},
+                                              {BLBottom, "\\brdrb", attr::PaddingBottom}};
+constexpr BorderSideWord kRowSides[] = {{BlLeft, "\\trbrdrl"},    {BlRight, "\\trbrdrr"},
+                                        {BlTop, "\\trbrdrt"},     {BLBottom, "\\trbrdrb"},
+                                        {BlInsideV, "\\trbrdrv"}, {BlInsideH, "\\trbrdrh"}};
+constexpr BorderSideWord kCellSides[] = {{BLBottom, "\\clbrdrb"}, {BlRight, "\\clbrdrr"},
+                                         {BlTop, "\\clbrdrt"},    {BlLeft, "\\clbrdrl"},
+                                         {BlDiagLB, "\\cldglu"},  {BlDiagRB, "\\cldgll"}};
+constexpr int kBoxBorderFlag = 0x200, kOuterBorderFlags = 0xF;
+
+// By QXBorderLine, behind "\brdr".
+constexpr std::string_view kLineWords[] = {"s",      "nil",        "th",     "sh",      "db",       "dot",
+                                           "dash",   "hair",       "inset",  "dashsm",  "dashd",    "dashdd",
+                                           "outset", "triple",     "tnthsg", "thtnsg",  "tnthtnsg", "tnthmg",
+                                           "thtnmg", "tnthtnmg",   "tnthlg", "thtnlg",  "tnthtnlg", "wavy",
+                                           "wavydb", "dashdotstr", "emboss", "engrave", "frame"};
+
+// By attr::ShadingType from 3, behind "\bg" or "\clbg".
+constexpr int kClearShading = 2, kFirstPattern = 3;
+constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkbdiag", "dkcross", "dkdcross",
+                                              "dkfdiag", "dkhor", "dkvert", "fdiag",   "horiz",   "vert"};
+
+}  // namespace
+
+std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides) const {
+  const auto value = [&](uint8_t code, uint8_t ofAllSides) {
+    const std::optional<int> own = style.TQXTextStyle::AGetInherited(code);
+    return own ? *own : style.TQXTextStyle::AGetInherited(ofAllSides).value_or(0);
+  };
+  int flags = style.TQXTextStyle::AGetInherited(attr::BorderFlags).value_or(0) | moreSides;
+  if (flags == 0) return {};
+  if (owner != BorderOwner::Paragraph && (flags & kBoxBorderFlag)) flags |= kOuterBorderFlags;
+
+  using Sides = std::span<const BorderSideWord>;
+  std::string words;
+  for (const auto& [side, word, padding] : owner == BorderOwner::Row    ? Sides(kRowSides)
+                                           : owner == BorderOwner::Cell ? Sides(kCellSides)
+                                                                        : Sides(kParagraphSides)) {
+    const QXBorderCodes codes = QXBorderCodesOf(side);
+    if ((flags & (side == BLBox ? kBoxBorderFlag : codes.flag)) == 0) continue;
+    const auto line = static_cast<size_t>(value(codes.type, attr::BorderType));
+    const int width = value(codes.width, attr::BorderWidth), colour = value(codes.colour, attr::BorderColor);
+    words.append(word).append("\\brdr").append(kLineWords[line < std::size(kLineWords) ? line : 0]);
+    if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
+    if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
+    if (const int distance = padding != 0 ? value(padding, attr::PaddingAll) : 0; distance > 0)
+      words += "\\brsp" + IntToStr(distance);
+  }
+  return words;
+}
+
+// Here one colour alone, of either kind, fills the area at the given percentage. In RTF the percentage is
+// that of the foreground over the background.
+std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell) const {
+  constexpr Colour kWhite = 0xFFFFFF;
+  const auto value = [&](uint8_t code) { return style.TQXTextStyle::AGetInherited(code); };
+  int foreground = std::max(value(attr::FGColor).value_or(0), 0),
+      background = std::max(value(attr::BGColor).value_or(0), 0);
+  const std::optional<int> percent = value(attr::ShadingValue);
+  const int type = value(attr::ShadingType).value_or(0);
+  const bool pattern = type >= kFirstPattern && type < kFirstPattern + std::ssize(kPatternWords);
+  if (!pattern && percent == 0) return {};
+  if (!pattern && percent && background != 0 && (foreground == 0 || foreground == background))
+    foreground = std::exchange(background, 0);
+  if (!pattern && foreground != 0 && background == 0)
+    background = percent.value_or(100) < 100 ? RTFProps().AddColor(kWhite) : foreground;
+
+  std::string words;
+  if (foreground != 0) words += (ofCell ? "\\clcfpat" : "\\cfpat") + IntToStr(MapColor(foreground));
+  if (background != 0) words += (ofCell ? "\\clcbpat" : "\\cbpat") + IntToStr(MapColor(background));
+  if (pattern) words.append(ofCell ? "\\clbg" : "\\bg").append(kPatternWords[type - kFirstPattern]);
+  if (type == kClearShading && !percent) words += ofCell ? "\\clshdnil" : "\\bgbnil";
+  if (percent) words += (ofCell ? "\\clshdng" : "\\shading") + IntToStr(*percent * 100);
+  return words;
+}
+
+}  // namespace vexa

@@ -1,0 +1,276 @@
+// What stands before the text: fonts, colours, information, lists and styles, and the numbers that they get.
+#include <algorithm>
+#include <utility>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "platform/graphics/colours.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+int PropertyTypeOf(const TQXRTFExtraDataItem& item) {
+  switch (item.SubType()) {
+    case qxxNumber: return 3;
+    case qxxBoolean: return 11;
+    case qxxDate: return 64;
+    default: return 30;
+  }
+}
+
+enum class VariableGroup { None, Information, UserProperties, BinaryData };
+
+VariableGroup GroupOfVariable(const TQXRTFExtraDataItem& item) {
+  if (!item.Options().Has(qxxSaveToRTF)) return VariableGroup::None;
+  if (item.Mode() == qxxData)
+    return item.Data().Bytes().empty() ? VariableGroup::None : VariableGroup::BinaryData;
+  if (item.Text().empty() || SameText(item.Name(), u"generator")) return VariableGroup::None;
+  return item.IsStandardRTFInfo() ? VariableGroup::Information : VariableGroup::UserProperties;
+}
+
+// The codes 0 to 8 stand for the numbers of the levels. A bullet has none.
+std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
+  constexpr size_t kLongestLevelText = 255;
+  std::u16string text = style.TextStyle().AGetDefStringProp(attr::NumberTEXT, {});
+  if (text.empty()) {
+    const bool counts = style.Style() != qx_bullet && style.Style() != qx_none;
+    text = style.TextB() + std::u16string(counts, static_cast<char16_t>(level - 1)) + style.TextA();
+  }
+  return text.substr(0, kLongestLevelText);
+}
+
+}  // namespace
+
+void TQXRTFWriterEx::PrepareWriting() {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  file_ = {};
+  state_ = {};
+  flows_.assign(1, {});
+  base_.Clear();
+  if (const TParagraph* first = body_->_FirstPar(); first && first->Has(paprNewSection))
+    file_.firstSectionID = file_.sectionID = first->SectionID();
+  FindHeaders();
+
+  std::vector<int> usedStyles;
+  for (const auto& block : document.Blocks()) {
+    if (block->Kind() == qxIsDeleted && block.get() != body_) continue;
+    bool numbered = false;
+    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      if (usedStyles.empty() || usedStyles.back() != par->Style()) usedStyles.push_back(par->Style());
+      if (!par->IsNumbered()) continue;
+      numbered = true;
+      NumberList(*par);
+    }
+    if (numbered) block->RenumberText();
+  }
+  const TQXAttrCache& looks = RTFProps().Attributes();
+  for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
+    usedStyles.push_back(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
+  if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
+
+  constexpr int kSymbols = 2;
+  file_.fonts = looks.GetFontCharsetList(document).pairs;
+  file_.fonts.push_back({QXEmojiFontName(), 0});
+  for (FontCharsetList::Pair& font : file_.fonts)
+    if (TQXRTFProps::IsSymbolFontName(font.name)) font.charset = kSymbols;
+}
+
+// With their base styles and next styles, in the order of the sheet.
+void TQXRTFWriterEx::NumberStyles(const std::vector<int>& used) {
+  const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
+  std::vector<const TQXRTFStyleElement*> due;
+  for (const int id : used) due.push_back(sheet.GetStyle(id));
+  for (int i = 0; Stores(soAllStylesInCollection) && i < sheet.Count(); ++i)
+    if (!sheet.Items(i)->Name().empty()) due.push_back(sheet.Items(i));
+  while (!due.empty()) {
+    const TQXRTFStyleElement* style = due.back();
+    due.pop_back();
+    if (!style || !file_.styleNumbers.try_emplace(style->ID()).second) continue;
+    NumberList(style->TextStyle());
+    due.push_back(style->TextStyle().ABaseStyleElement());
+    due.push_back(sheet.FindStyle(style->NextStyleName()));
+  }
+  for (int i = 0, number = 0; i < sheet.Count(); ++i)
+    if (const auto entry = file_.styleNumbers.find(sheet.Items(i)->ID()); entry != file_.styleNumbers.end())
+      entry->second = ++number;
+}
+
+int TQXRTFWriterEx::StyleNumber(const TQXRTFStyleElement* style) const {
+  const auto entry = file_.styleNumbers.find(style ? style->ID() : 0);
+  return entry == file_.styleNumbers.end() ? 0 : entry->second;
+}
+
+// Only lists that will be in the table get a number.
+void TQXRTFWriterEx::NumberList(const TQXTextStyle& style) {
+  if (opt.noNumStyles || rtfOpt.noNumberProps || Stores(soDontSaveListStyle) || Stores(soSaveOldPNNumbering))
+    return;
+  const TQXRTFNumberingStyle* numbering = style.GetNumberStyleEx().element;
+  if (!numbering || file_.listNumbers.contains(numbering->ID())) return;
+  std::vector<const TQXRTFNumberingStyle*>& levels = file_.lists.emplace_back(1, numbering);
+  if (numbering->Group() > 0) {
+    // RTF counts the levels, so the list's own style stands in for missing ones.
+    OutlineLevels members{};
+    RTFProps().NumberStyles().InitGroupArray(numbering->Group(), members);
+    levels.assign(members.begin(), members.end());
+    while (levels.size() > 1 && !levels.back()) levels.pop_back();
+    std::ranges::replace(levels, nullptr, numbering);
+  }
+  file_.listNumbers[numbering->ID()] = static_cast<int>(file_.lists.size());
+  for (const TQXRTFNumberingStyle* level : levels)
+    file_.listNumbers[level->ID()] = static_cast<int>(file_.lists.size());
+}
+
+bool TQXRTFWriterEx::WriteHeader() {
+  if (!Stores(soNoRTFStartTags) && !opt.noStartTags) {
+    Put("{\\rtf1\\ansi\\deff0");
+    if (!Stores(soUseUnicode)) Put("\\uc1\\ansicpg", opt.codePage);
+    Put("\\deftab", RTFDataCollection().Header()->DefaultTabstop());
+  }
+  if (!Stores(soNoFontTable)) WriteFontTable();
+  if (!Stores(soNoColorTableInRTF)) WriteColourTable();
+  if (!opt.noPageInfo && !Stores(soNoPageFormatInRTF)) WritePageFormat();
+  Put("\\ftnbj\\sftnbj\\sftnrstcont\\nocolbal\\sftnnar\\saftnnar\\fet0");
+  if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
+  if (!opt.onlyBody && !Stores(soNoHeaderText)) WriteHeaderLayout();
+  Put("{\\*\\generator " + std::string(QXProductName) + ' ' + std::string(QXVersionText) + "-TLV#c;}");
+  if (!opt.noVariables && !Stores(soNoRTFVariables)) WriteVariables();
+  if (!file_.lists.empty()) WriteListTables();
+  if (!Stores(soNoStyleTable) && !file_.styleNumbers.empty()) WriteStyleSheet();
+  return Put("{");
+}
+
+bool TQXRTFWriterEx::WriteFooter() {
+  EndFlow();
+  return Put(Stores(soNoRTFStartTags) || opt.noStartTags ? "}" : "}}");
+}
+
+void TQXRTFWriterEx::WriteFontTable() {
+  Put("{\\fonttbl");
+  for (size_t number = 0; number < file_.fonts.size(); ++number) {
+    const std::u16string_view name = file_.fonts[number].name;
+    Put("{\\f", static_cast<int>(number));
+    Put("\\fnil\\fcharset", file_.fonts[number].charset);
+    PutText(" ", Trim(name.substr(0, name.find(u'$'))), ";}");
+  }
+  Put("}");
+}
+
+void TQXRTFWriterEx::WriteColourTable() {
+  Put("{\\colortbl");
+  for (int index = 0; RTFProps().PaletteEntriesUsed(index); ++index) {
+    const Colour colour = ColourToRgb(RTFProps().PaletteEntries(index));
+    Put("\\red", colour & 0xFF);
+    Put("\\green", colour >> 8 & 0xFF);
+    Put("\\blue", colour >> 16 & 0xFF);
+    Put(";");
+  }
+  Put("}");
+}
+
+void TQXRTFWriterEx::WriteVariables() {
+  constexpr std::pair<VariableGroup, std::string_view> kGroups[] = {
+      {VariableGroup::Information, "{\\info"},
+      {VariableGroup::UserProperties, "{\\*\\userprops "},
+      {VariableGroup::BinaryData, "{\\*\\qxbininfo"}};
+  const TQXRTFExtraDataCollection& variables = *RTFDataCollection().RTFVariables();
+  for (const auto& [group, opening] : kGroups) {
+    bool opened = false;
+    for (int i = 0; i < variables.Count(); ++i) {
+      const TQXRTFExtraDataItem& item = *variables.Items(i);
+      if (GroupOfVariable(item) != group) continue;
+      if (!std::exchange(opened, true)) Put(opening);
+      const std::u16string name = FoldAscii(item.Name());
+      const std::string type = "}\\proptype" + IntToStr(PropertyTypeOf(item));
+      if (group == VariableGroup::Information) {
+        PutText("{\\*\\", name, " ");
+      } else if (group == VariableGroup::UserProperties) {
+        PutText("{\\propname ", name, type + "{\\staticval ");
+      } else {
+        PutText("{\\qxbinname ", name, type + "{\\qxbindata ");
+      }
+      group == VariableGroup::BinaryData ? WriteHexEncoded(item.Data().Bytes())
+                                         : WriteTranslatedString(item.Text());
+      Put("}\r\n");
+    }
+    if (opened) Put("}");
+  }
+}
+
+void TQXRTFWriterEx::WriteListTables() {
+  Put("{\\*\\listtable");
+  for (int number = 1; const auto& levels : file_.lists) {
+    Put("{\\list\\listtemplateid", number);
+    if (levels.front()->Group() < 1) Put("\\listsimple");
+    for (int level = 1; const TQXRTFNumberingStyle* style : levels) WriteListLevel(*style, level++);
+    Put("\\listid", number++);
+    Put("}");
+  }
+  Put("}{\\*\\listoverridetable");
+  for (int number = 1; number <= std::ssize(file_.lists); ++number) {
+    Put("{\\listoverride\\listid", number);
+    Put("\\listoverridecount0\\ls", number);
+    Put("}");
+  }
+  Put("}");
+}
+
+void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level) {
+  constexpr int kBulletFormat = 23, kDefaultCharset = 1;
+  const TQXTextStyle& values = style.TextStyle();
+  Put("{\\listlevel\\leveljc0\\levelfollow0\\levelstartat1\\levelindent", style.Indent());
+  if (const auto space = values.AGet(attr::Number_SPACE)) Put("\\levelspace", *space);
+  const int mode = values.AGetDef(attr::NumberMode, 0);
+  Put("\\levelnfc", mode > 0 ? mode - 1 : kBulletFormat);
+  if (style.IndentFirst() != 0 || style.IndentLeft() != 0) {
+    Put("\\fi", style.IndentFirst());
+    Put("\\li", style.IndentLeft());
+  }
+  if (const int start = values.AGetDef(attr::Number_STARTAT, 0); start > 0) Put("\\levelstartat", start);
+
+  const std::u16string text = LevelTextOf(style, level);
+  PutText("{\\leveltext\\'" + IntToHex(text.size(), 2), text, ";}{\\levelnumbers");
+  for (size_t i = 0; i < text.size(); ++i)
+    if (text[i] < kOutlineLevels) Put("\\'" + IntToHex(i + 1, 2));
+  Put(";}");
+
+  if (!style.Font().empty())
+    Put("\\f", FindFontIndex(style.Font(), values.AGetDef(attr::CharCharset, kDefaultCharset)));
+  if (style.Size() != 0) Put("\\fs", 2 * style.Size());
+  if (const auto colour = values.AGet(attr::CharColor)) Put("\\cf", MapColor(*colour));
+  if (const auto colour = values.AGet(attr::CharBGColor)) Put("\\cb", MapColor(*colour));
+  if (style.UsePrev()) Put("\\levelprev1");
+  Put("}\r\n");
+}
+
+void TQXRTFWriterEx::WriteStyleSheet() {
+  const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
+  Put("{\\stylesheet");
+  for (int i = 0; i < sheet.Count(); ++i) {
+    const TQXRTFStyleElement& style = *sheet.Items(i);
+    if (StyleNumber(&style) == 0) continue;
+    const TQXTextStyle& values = style.TextStyle();
+    Put("\r\n{\\s", StyleNumber(&style));
+    for (const std::string& words : FormatOf(values, false)) Put(words);
+    base_.ca = {};
+    if (const TQXTextStyle* base = values.ABaseStyle()) base->AGetStyleCharAttr(base_.ca);
+    TQXCharAttr look;
+    values.AGetStyleCharAttr(look);
+    WriteCharProps(look, {});
+    if (style.IsDefault()) Put("\\sdefault1");
+    if (const int base = StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
+    if (const int next = StyleNumber(sheet.FindStyle(style.NextStyleName()))) Put("\\snext", next);
+    PutText(" ", style.Name(), ";}");
+  }
+  Put("}\r\n");
+}
+
+}  // namespace vexa

@@ -1,0 +1,291 @@
+// Text objects: fields, links, bookmarks, footnotes, text boxes and pictures.
+#include <algorithm>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/objects/text_box.h"
+
+namespace vexa {
+namespace {
+
+std::u16string InQuotes(std::u16string_view text) {
+  return u'"' + std::u16string(text) + u'"';
+}
+
+std::u16string SymbolTextOf(const TQXTextObj& field) {
+  return TQXWordCommands(field.Source()).GetSymbol() +
+         TQXWordCommands::GetSymbolModifier(field.CParam(), field.Extra(), false);
+}
+
+}  // namespace
+
+bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
+  switch (textObj.ObjType()) {
+    case qxobjMergeField:
+    case qxobjHyperlink:
+      if (textObj.IsEndTag()) EndField(textObj.Tag(), par);
+      if (!textObj.IsStartTag()) break;
+      WriteObjectParameters(textObj);
+      textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj) : WriteMergeFieldStart(textObj);
+      OpenResult(textObj, par);
+      break;
+    case qxobjReference:
+      WriteObjectParameters(textObj);
+      PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name_Spaces(),
+              textObj.Name().find(u"\\h") == std::u16string::npos ? " \\\\h}}" : "}}");
+      PutText("{\\fldrslt{", textObj.Source(), "}}}");
+      break;
+    case qxobjBookmark: WriteBookmark(textObj); break;
+    case qxobjTextObject: WriteSingleField(textObj); break;
+    case qxobjFootnote: WriteFootnote(textObj); break;
+    case qxobjImage:
+      dynamic_cast<TQXORTFTextBox*>(textObj.ObjRef()) ? WriteTextBox(textObj) : WriteImage(textObj);
+      break;
+    case qxobjHorizontalLine: WriteRule(textObj); break;
+    default: WriteStoredObject(textObj);
+  }
+  if (base_.Handle(&textObj)) lastCharAttrIndex_ = kNoCharAttr;
+  return true;
+}
+
+// A reader keeps these for the next field or picture, so they stand before nothing else.
+void TQXRTFWriterEx::WriteObjectParameters(const TQXTextObj& object) {
+  // In the order of their bits.
+  constexpr TQXTextObjMode kModes[] = {
+      qxobjObjectUnderText, qxobjPositionAtRight, qxobjPositionAtCenter,  qxobjPositionInMargin,
+      qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText};
+  if (const int render = object._RenderModeToInt()) Put("\\qxrender", render);
+  if (rtfOpt.noQuorileProps) return;
+  if (object.IParam() != 0) Put("\\qxiparam", object.IParam());
+  if (const int frame = object._FrameToInt()) Put("\\qxframeparam", frame);
+  int modes = 0;
+  for (size_t bit = 0; bit < std::size(kModes); ++bit) modes |= object.Has(kModes[bit]) << bit;
+  if (modes != 0) Put("\\qxmodeparam", modes);
+}
+
+// ---- Fields around text ----
+
+void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
+  const std::u16string& name = field.Name();
+  const std::u16string source = field.Source();
+  std::u16string instruction =
+      u"MERGEFIELD " + (name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name);
+  if (name == u"__TOC__") instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
+  if (!source.empty()) instruction += u' ' + source;
+  Put(field.Has(qxobjWithinEditable) ? "{\\formfield" : "{\\field");
+  PutText("{\\*\\fldinst{", instruction);
+  if (!field.Params().empty() && !rtfOpt.noQuorileProps) PutText("{\\*\\qxfldparam{", field.Params());
+}
+
+void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
+  constexpr int kSwitchBase = 1000;  // CParam above it is the letter of a switch
+  const std::u16string target = link.Source();
+  std::u16string instruction = u"HYPERLINK ";
+  if (link.CParam() >= kSwitchBase + 'a' && link.CParam() <= kSwitchBase + 'z')
+    instruction += {u'\\', static_cast<char16_t>(link.CParam() - kSwitchBase), u' '};
+  PutText("{\\field{\\*\\fldinst{", instruction + (target.starts_with(u'"') ? target : InQuotes(target)));
+  if (!target.empty()) PutText("{\\*\\fldtitle{", target);
+  if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
+}
+
+void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par) {
+  Flow& flow = flows_.back();
+  Put("{\\fldrslt{");
+  flow.fieldOfTag[object.Tag()] = flow.fields.size();
+  flow.fields.push_back({object.Tag(), object.ObjType() == qxobjMergeField, state_, &par});
+  flow.mergeFields += flow.fields.back().isMergeField;
+}
+
+// Groups nest where pairs need not. A field ends no sooner than those that began inside it, and than the
+// table that its end lies in.
+void TQXRTFWriterEx::EndField(int tag, const TParagraph& par) {
+  for (auto flow = flows_.rbegin(); flow != flows_.rend(); ++flow) {
+    std::vector<OpenField>& fields = flow->fields;
+    const auto found = flow->fieldOfTag.find(tag);
+    const size_t index = !fields.empty() && fields.back().tag == tag ? fields.size() - 1
+                         : found != flow->fieldOfTag.end()           ? found->second
+                                                                     : fields.size();
+    if (index >= fields.size() || fields[index].tag != tag) continue;
+    fields[index].ended = true;
+    break;
+  }
+  // What was said inside the group of a field ends with it.
+  for (std::vector<OpenField>& fields = flows_.back().fields; !fields.empty() && fields.back().ended;) {
+    const bool otherParagraph = fields.back().par != &par;
+    CloseField();
+    if (!otherParagraph) continue;
+    state_.paragraph.reset();
+    WriteParProps(par);
+    state_.characters.reset();
+  }
+}
+
+void TQXRTFWriterEx::CloseField() {
+  Flow& flow = flows_.back();
+  Put("}}}");
+  state_ = std::move(flow.fields.back().before);
+  flow.mergeFields -= flow.fields.back().isMergeField;
+  flow.fields.pop_back();
+  lastCharAttrIndex_ = kNoCharAttr;
+}
+
+void TQXRTFWriterEx::EndFlow() {
+  while (!flows_.back().fields.empty()) CloseField();
+  flows_.pop_back();
+}
+
+// ---- Single objects ----
+
+void TQXRTFWriterEx::WriteBookmark(const TQXTextObj& bookmark) {
+  if (!bookmark.IsEndTag()) {
+    if (bookmark.IsStartTag()) file_.bookmarks[bookmark.Tag()] = bookmark.Name();
+    return PutText(bookmark.IsStartTag() ? "{\\*\\bkmkstart " : "{\\*\\bkmksingle ", bookmark.Name(), "}");
+  }
+  const auto opening = file_.bookmarks.extract(bookmark.Tag());
+  PutText("{\\*\\bkmkend ", opening && bookmark.Tag() != 0 ? opening.mapped() : bookmark.Name(), "}");
+}
+
+void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
+  const std::u16string source = field.Source();
+  const bool isSymbol = field.Name() == u"SYMBOL";
+  if (field.Name() == u"UNICODEC") {
+    const auto c = static_cast<char16_t>(field.CParam());
+    c == u'\u2013' || c == u'\u2014' || c == u'\u2022' ? void(WriteChar(c)) : PutUnicode({&c, 1});
+  } else if (isSymbol && source == u"FOOTNR") {
+    Put("\\chftn");
+  } else if (isSymbol && source.find(QXEmojiFontName()) != source.npos) {
+    Put("{\\f", static_cast<int>(file_.fonts.size()) - 1);
+    PutUnicode(SymbolTextOf(field));
+    Put("}");
+  } else {
+    WriteObjectParameters(field);
+    PutText("{\\field{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
+            "}}{\\*\\fldrslt{");
+    isSymbol ? PutUnicode(SymbolTextOf(field)) : void(WriteTranslatedString(field.Params()));
+    Put("}}}");
+  }
+}
+
+void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
+  if (rtfOpt.noQuorileProps) return;
+  if (rule.IParam() != 0) Put("\\qxhzlinc", rule.IParam());
+  if (rule.CParam() != 0) Put("\\qxhzlino", rule.CParam());
+  if (rule.Width() != 0) Put("\\qxhzlinw", rule.Width());
+  Put("\\qxhzlinetw", rule.Height());
+}
+
+// The look that a span gives is written with its characters, for other programs.
+void TQXRTFWriterEx::WriteStoredObject(const TQXTextObj& object) {
+  if (rtfOpt.noQuorileProps || (rtfOpt.noSpanStyles && object.ObjType() == qxobjSPANStyle)) return;
+  Put("{\\field{");
+  if (object.IsEndTag()) {
+    Put("\\qxfclose", object.Tag());
+    Put("\\*\\qxfldinst{QUORILEOBJ}}}");
+    return;
+  }
+  if (object.IsStartTag()) Put("\\qxfopen", object.Tag());
+  PutText("\\*\\qxfldinst{QUORILEOBJ ", FromUtf8(object.AGetQXSS()), "}}}");
+}
+
+// ---- Texts inside the text ----
+
+// Inside a group that the caller opens and closes.
+void TQXRTFWriterEx::WriteInnerBlock(TQXRTFDataBlock& block) {
+  const Restored level(tableLevel_, 0);
+  const Restored state(state_, GroupState{});
+  const Restored base(base_);
+  flows_.emplace_back();
+  SelectWholeBlock(block);
+  WriteParagraphs();
+  RestoreSelection();
+  EndFlow();
+  lastCharAttrIndex_ = kNoCharAttr;
+}
+
+void TQXRTFWriterEx::WriteFootnote(const TQXTextObj& mark) {
+  if (mark.Name().empty()) {
+    PutText("{\\super ", mark.Params().empty() ? u" " : mark.Params().substr(0, 1),
+            "{\\*\\footnote\\pard\\plain\\widctlpar ");
+    return PutText("", mark.Source());
+  }
+  if (opt.onlyBody) return;
+  Put("{\\super\\chftn{\\*\\footnote\\pard\\plain\\widctlpar\\aspalpha\\aspnum\\faauto");
+  if (TQXRTFDataBlock* text = FindFootnote(mark.Name()); text && !text->Empty())
+    WriteInnerBlock(*text);
+  else
+    PutText(" ", mark.Source(), "");
+  Put("}}");
+}
+
+void TQXRTFWriterEx::WriteTextBox(const TQXTextObj& object) {
+  TQXObject& box = *object.ObjRef();
+  TQXRTFDataBlock* text = box.GetRTFDataBlock();
+  if (!text) return;
+  const bool binary = Stores(soWriteObjectsAsRTFBinary) && !opt.noBinary;
+  box.WriteRTFData(*this, object, binary, {});
+  WriteInnerBlock(*text);
+  box.WriteRTFDataEnd(*this, object, binary);
+  needSpace_ = false;
+}
+
+// ---- Pictures and other embedded objects ----
+
+void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
+  const QXImageReference reference =
+      opt.noImages ? QXImageReference{.dontSave = true} : PrepareImageFileName(image);
+  if (reference.dontSave) return;
+  std::optional<TQXTempSaveTextObjHelper> placeholder;
+  if (!image.ObjRef()) placeholder.emplace(&RTFDataCollection()).SetExtra(FromUtf8(image.AGetQXSS()));
+  TQXObject& object = placeholder ? *placeholder : *image.ObjRef();
+
+  const TQXObjectWriteRTFModeGlobal mode = RTFDataCollection().settings.writeObjectMode;
+  bool binary = !opt.noBinary && mode != wobStandardNoBinary && mode != wobRTFNoBinary;
+  const bool isPicture = object.CanSaveAsRTF(&image, binary);
+  const bool both = object.WriteRTFMode() == wobBoth || mode == wobStandardAndRTF;
+  const bool asSaveForm =
+      !rtfOpt.noQuorileProps && (both || mode == wobStandard || mode == wobStandardNoBinary ||
+                                 (mode != wobDontSaveImages && !isPicture));
+  const bool asPicture =
+      isPicture && (rtfOpt.noQuorileProps || both || mode == wobRTF || mode == wobRTFNoBinary);
+  if (asSaveForm || asPicture) WriteObjectParameters(image);
+  if (asSaveForm) WriteSaveForm(image, object, binary);
+  if (!asPicture) return;
+  if (!rtfOpt.noQuorileProps) WriteImageNames(image);
+  object.WriteRTFData(*this, image, binary, reference.fileName);
+  object.WriteRTFDataEnd(*this, image, binary);
+  needSpace_ = false;
+}
+
+void TQXRTFWriterEx::WriteImageNames(const TQXTextObj& image) {
+  if (!image.Name().empty()) PutText("{\\*\\qxpicname{", image.Name());
+  if (!image.Source().empty()) PutText("{\\*\\qxpicsource{", image.Source());
+}
+
+void TQXRTFWriterEx::WriteSaveForm(const TQXTextObj& image, TQXObject& object, bool binary) {
+  Put("{\\*\\quorile");
+  if (image.PositionMode() != qxotChar) {
+    Put("\\ppar\\qxrelx", image.RelX());
+    Put("\\rely", image.RelY());
+    Put("\\picwrap", image.Wrap());
+  }
+  Put("\\qxomode", image._ModeToInt());
+  Put("\\qxoframe", image._FrameToInt());
+  WriteImageNames(image);
+
+  // The save form carries the size at which the object is shown.
+  TMemoryStream saveForm;
+  object.SetWidthTW(image.Width());
+  object.SetHeightTW(image.Height());
+  object.SaveVCL(saveForm, this);
+  Put(binary ? "{\\bin" + IntToStr(saveForm.Size()) + ' ' : "{");
+  WriteStream(saveForm, !binary);
+  Put("}}");
+}
+
+}  // namespace vexa

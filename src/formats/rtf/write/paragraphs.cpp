@@ -1,0 +1,284 @@
+// All that belongs to a paragraph but its characters.
+#include <algorithm>
+#include <utility>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/paragraph_object.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+// Without what a paragraph takes from its cell.
+std::optional<int> OwnOrStyles(const TQXTextStyle& style, uint8_t code) {
+  return style.TQXTextStyle::AGetInherited(code);
+}
+
+std::string WordIfSet(std::string_view word, std::optional<int> value) {
+  return value ? std::string(word) + IntToStr(*value) : std::string();
+}
+
+std::string WordOfChoice(std::span<const std::string_view> words, std::optional<int> choice) {
+  return choice && *choice > 0 && *choice < std::ssize(words) ? std::string(words[*choice]) : std::string();
+}
+
+std::string LineSpacingWords(const TQXTextStyle& style) {
+  constexpr int kSingleLine = 240;
+  const TQXTextStyle* giver = style.FindInChain([](const TQXTextStyle& each) {
+    return each.AHasAttrib(attr::LineHeight) || each.AHasAttrib(attr::SpaceBetween);
+  });
+  if (!giver) return {};
+  if (const int percent = giver->AGetDef(attr::LineHeight, 0))
+    return "\\sl" + IntToStr(MulDiv(percent, kSingleLine, 100)) + "\\slmult1";
+  return "\\slmult0\\sl" + IntToStr(giver->AGetDef(attr::SpaceBetween, 0));
+}
+
+std::string TabWords(const TQXTextStyle& style) {
+  constexpr std::string_view kKinds[] = {"", "\\tqr", "\\tqc", "\\tqdec"};
+  constexpr std::string_view kFills[] = {"",       "\\tldot", "\\tlmdot", "\\tlhyph",
+                                         "\\tlul", "\\tlth",  "\\tleq",   "\\tlarrow"};
+  const TQXTextStyle* giver =
+      style.FindInChain([](const TQXTextStyle& each) { return each.TabstopCount() > 0; });
+  std::string words;
+  for (int i = 0; giver && i < giver->TabstopCount(); ++i) {
+    const TabStop stop = giver->TabstopGet(i);
+    words += WordOfChoice(kKinds, stop.kind) + WordOfChoice(kFills, stop.fill);
+    if (stop.colour != 0) words += WordIfSet("\\tbxcolor", stop.colour);
+    words += WordIfSet(stop.kind == tkBarTab ? "\\tb" : "\\tx", stop.position);
+  }
+  return words;
+}
+
+std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
+  const auto isOn = [&](uint8_t code) { return OwnOrStyles(style, code).value_or(0) != 0; };
+  std::string words;
+  if (const auto flags = style.AGet(attr::ParFlags)) words += WordIfSet("\\qxparflg", *flags & 0xFF);
+  if (!ignoreKeepN && isOn(attr::ParKeepN)) words += "\\keepn";
+  if (isOn(attr::ParKeep)) words += "\\keep";
+  if (isOn(attr::NoWrap)) words += "\\nowwrap1";
+  return words;
+}
+
+// In these the end of the cell or note ends the last paragraph.
+bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
+  if (par.HasChildren()) return false;
+  const TParagraph* last = &par;
+  while (!last->NextPar() && last->ParentPar() && !last->Has(paprIsTable)) last = last->ParentPar();
+  if (inTable) return last->Has(paprIsTable);
+  return !last->NextPar() && !last->ParentPar() && par.RTFData()->Kind() == qxIsFootnote;
+}
+
+}  // namespace
+
+bool TQXRTFWriterEx::IsCellBeingWritten(const TParagraph& par) const {
+  return tableLevel_ > 0 && par.Has(paprIsTable) && par.ParentPar() &&
+         par.ParentPar()->ParagraphType() == qxIsTableRow;
+}
+
+bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
+  if (IsCellBeingWritten(par)) return true;  // it began with its cell
+  if (tableLevel_ == 0) {
+    const bool newPage = par.Has(paprNewPage) && !opt.noPageBreaks, newSection = StartsSection(par);
+    if (newSection) WriteSectionBreak(par, newPage);
+    WriteColumnBreaks(par);
+    if (newPage && !newSection && &par != range_.startPar) Put("\\page");
+  }
+  if (type >= qxIsReportGroup && type <= qxIsReportFooterBand) WriteBandStart(par);
+  BeginParagraph(par);
+  return !WriteError();
+}
+
+void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
+  if (par.CharCount() == 0) state_.paragraph.reset();
+  WriteParProps(par);
+  if (Stores(soSelectionMarker) && !opt.clipboardOperation) WriteSelectionMarks(par);
+  if (const auto start = par.AGet(attr::NumberStart)) Put("\\pnstart", *start);
+  if (!Stores(soDontSaveListText) && par.IsNumbered()) WriteNumberText(par);
+  BeginCharacters(par);
+}
+
+bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
+  if (!needEnd) return true;
+  if (tableLevel_ == 0 && !par.Next())
+    while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
+  if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
+  return Put("\r\n");
+}
+
+void TQXRTFWriterEx::WritePard() {
+  Put(tableLevel_ > 0 ? "\\pard\\intbl" : "\\pard");
+  if (tableLevel_ > 1) Put("\\itap", tableLevel_);
+  state_.paragraph.emplace();
+}
+
+// Borders, shading and vertical alignment of a cell stand in the definition of its row.
+TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bool isCell) {
+  constexpr std::string_view kAlignments[] = {"", "\\qc", "\\qr", "\\qj"};
+  constexpr std::string_view kVerticalAlignments[] = {"", "\\vertalc", "\\vertalb", "\\vertalj"};
+  ParFormat format;
+  const NumberingInfo numbering = style.GetNumberStyleEx();
+  format[kNumbering] = NumberingWords(numbering);
+  // A number that becomes text leaves the indents of its list to the paragraph.
+  const TQXTextStyle* list = format[kNumbering].empty() ? numbering.style : nullptr;
+  const auto indent = [&](uint8_t code) {
+    const std::optional<int> value = style.AGetInherited(code);
+    return !value && list ? list->AGet(code) : value;
+  };
+  format[kLeft] = WordIfSet("\\li", indent(attr::IndentLeft));
+  format[kFirstLine] = WordIfSet("\\fi", indent(attr::IndentFirst));
+  format[kRight] = WordIfSet("\\ri", style.AGetInherited(attr::IndentRight));
+  format[kBefore] = WordIfSet("\\sb", OwnOrStyles(style, attr::SpaceBefore));
+  format[kAfter] = WordIfSet("\\sa", OwnOrStyles(style, attr::SpaceAfter));
+  format[kLineSpacing] = LineSpacingWords(style);
+  format[kTabs] = TabWords(style);
+  format[kAlignment] = WordOfChoice(kAlignments, style.AGetInherited(attr::Alignment));
+  if (format[kAlignment].empty() && style.Style() != 0) format[kAlignment] = "\\ql";
+  format[kSwitches] = SwitchWords(style, opt.ignoreKeepN);
+  format[kOutline] = WordIfSet("\\toc", OwnOrStyles(style, attr::ParIsOutline));
+  if (isCell) return format;
+  format[kBorders] = BorderWords(style, BorderOwner::Paragraph);
+  format[kShading] = ShadingWords(style, false);
+  if (tableLevel_ == 0)
+    format[kVerticalAlignment] = WordOfChoice(kVerticalAlignments, OwnOrStyles(style, attr::VertAlignment));
+  return format;
+}
+
+void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
+  // What takes a property back. Those that have no such word also cannot be changed without \pard.
+  static constexpr auto kUndoing = [] {
+    std::array<std::string_view, kParProperties> words;
+    words[kDirection] = "\\ltrpar";
+    words[kLeft] = "\\li0";
+    words[kFirstLine] = "\\fi0";
+    words[kRight] = "\\ri0";
+    words[kBefore] = "\\sb0";
+    words[kAfter] = "\\sa0";
+    words[kLineSpacing] = "\\slmult0\\sl0";
+    words[kAlignment] = "\\ql";
+    words[kVerticalAlignment] = "\\vertalt";
+    words[kOutline] = "\\toc0";
+    return words;
+  }();
+  ParFormat format = FormatOf(par, IsCellBeingWritten(par));
+  if (par.Has(paprRightToLeft)) format[kDirection] = "\\rtlpar";
+  if (const int style = StyleNumber(par.ABaseStyleElement())) format[kStyle] = WordIfSet("\\plain\\s", style);
+
+  bool anew = !state_.paragraph;
+  for (int i = 0; !anew && i < kParProperties; ++i)
+    anew = kUndoing[i].empty() && format[i] != (*state_.paragraph)[i];
+  if (anew) WritePard();
+  if (anew && !format[kStyle].empty()) state_.characters.reset();
+  for (int i = 0; i < kParProperties; ++i)
+    if (format[i] != (*state_.paragraph)[i]) Put(format[i].empty() ? kUndoing[i] : format[i]);
+  state_.paragraph = std::move(format);
+  WriteOwnValues(par);
+}
+
+// These end with their paragraph.
+void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
+  constexpr std::pair<uint8_t, std::string_view> kTexts[] = {{attr::PAR_NAME, "{\\*\\qxcellname{"},
+                                                             {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
+                                                             {attr::ParInplace, "{\\*\\qxparinpl{"}};
+  if (par.Has(paprHidden)) Put("\\qxparhide1");
+  if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
+  Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
+  Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));
+  if (opt.noParNames) return;
+  if (!par.Name().empty()) PutText("{\\*\\qxparname{", par.Name());
+  for (const auto& [code, opening] : kTexts)
+    if (const auto text = par.AGet(code)) PutText(opening, par.ANumberToString(*text));
+  Put(WordIfSet("\\qxcellfrm", par.AGet(attr::PAR_FORMAT)));
+}
+
+void TQXRTFWriterEx::WriteSelectionMarks(const TParagraph& par) {
+  const TextSpan selection = RTFDataCollection().Cursor()->Selection();
+  for (const TextPlace& end : {selection.start, selection.end})
+    if (end.par == &par) Put("\\qxparsel", end.pos);
+  if (par.Has(paprCellIsSelected)) Put("\\qxcellsel");
+}
+
+// ---- Bands of reports ----
+
+void TQXRTFWriterEx::WriteBandStart(const TParagraph& par) {
+  const TCustomParagraphObj* band = par.ParagraphObjFind(QXPAROBJ_BAND);
+  const std::u16string parameters =
+      band ? band->AsString() : par.ANumberToString(par.AGetDef(attr::BANDPAR_STR, 0));
+  const std::u16string variables =
+      band ? band->ExtraAsString() : par.ANumberToString(par.AGetDef(attr::BANDPAR_2, 0));
+  PutText("{\\*\\qxmergepar{", parameters);
+  if (!variables.empty()) PutText("{\\*\\qxmergevar{", variables);
+  Put("\\qxmergestart");
+}
+
+bool TQXRTFWriterEx::WriteLevelEnd(TParagraph& par) {
+  if (par.ParagraphType() != qxIsReportGroup || (!par.NextPar() && !par.ParentPar())) return true;
+  const TCustomParagraphObj* band = par.ParagraphObjFind(QXPAROBJ_BAND);
+  PutText("{\\*\\qxmergepar{", band ? band->AsString() : u"");
+  Put("\\qxmergeend");
+  WritePard();
+  return Put("\\par\r\n");
+}
+
+// ---- Numbering ----
+
+// Empty when the number is to be plain text.
+std::string TQXRTFWriterEx::NumberingWords(const NumberingInfo& numbering) const {
+  if (!numbering.element || rtfOpt.noNumberProps) return {};
+  const std::string continues = numbering.skipNumber ? "\\pnlvlcont" : "";
+  if (Stores(soSaveOldPNNumbering))
+    return "{\\*\\pn\\pnlvlbody" + BuildPNText(*numbering.element) + '}' + continues;
+  const auto list = file_.listNumbers.find(numbering.element->ID());
+  if (list == file_.listNumbers.end()) return {};
+  const int level = numbering.element->Group() > 0 ? std::max(numbering.element->LevelInGroup(), 1) : 1;
+  return "\\ls" + IntToStr(list->second) + "\\ilvl" + IntToStr(level - 1) + continues;
+}
+
+std::string TQXRTFWriterEx::BuildPNText(const TQXRTFNumberingStyle& style) const {
+  const auto affix = [](std::string word, std::u16string_view text) {
+    return '{' + word + (text.empty() ? "" : '{' + EscapeUnicodeText(text) + '}') + '}';
+  };
+  std::string words;
+  switch (style.Style()) {
+    case qx_bullet: words = "\\pnlvlblt"; break;
+    case qx_i: words = "\\pnlcrm\\pnstart1"; break;
+    case qx_lg_i: words = "\\pnucrm\\pnstart1"; break;
+    case qx_a: words = "\\pnlcltr\\pnstart1"; break;
+    case qx_lg_a: words = "\\pnucltr\\pnstart1"; break;
+    default: words = "\\pndec\\pnstart1";
+  }
+  if (!style.Font().empty())
+    words += WordIfSet("\\pnf", FindFontIndex(style.Font(), style.TextStyle().AGetDef(attr::CharCharset, 1)));
+  if (style.Size() != 0) words += WordIfSet("\\pnfs", 2 * style.Size());
+  if (style.UsePrev()) words += "\\pnprev";
+  return words + WordIfSet("\\pnhang\\pnindent", style.Indent()) + affix("\\pntxtb", style.TextB()) +
+         affix("\\pntxta", style.TextA());
+}
+
+// It looks like the first character, but for the font and size that its style has.
+void TQXRTFWriterEx::WriteNumberText(const TParagraph& par) {
+  const NumberText number = par.GetNumberText();
+  if (!number.style) return;
+  Put("{");
+  if (!(*state_.paragraph)[kNumbering].empty()) Put(Stores(soSaveOldPNNumbering) ? "\\pntext" : "\\listtext");
+  par.AGetBaseAndSpan(base_, 0);
+  const TQXCharAttr first = LookOf(par.GetCharAttr(0));
+  TQXCharAttr look;
+  for (const uint8_t code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::CharColor})
+    if (const auto value = number.style->AHasAttrib(code) ? number.style->AGet(code) : first.Get(code))
+      look.Set(code, *value);
+  state_.characters.reset();
+  UpdateCharAttr(0, nullptr, 0);
+  if (state_.characters) {
+    const TQXCharAttr whole = TQXAttrCache::MergeCharAttr(*state_.characters, look);
+    WriteCharProps(whole, *std::exchange(state_.characters, whole));
+  }
+  for (const char16_t c : number.text) WriteChar(c);
+  Put("\\tab}");
+}
+
+}  // namespace vexa

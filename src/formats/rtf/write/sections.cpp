@@ -1,0 +1,194 @@
+// Pages, sections, columns, headers and footers.
+#include <algorithm>
+#include <utility>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/print_parameter.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+
+// ---- Headers and footers ----
+
+void TQXRTFWriterEx::FindHeaders() {
+  bool twoSided = false;
+  for (const auto& block : RTFDataCollection().Blocks()) {
+    if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || block.get() == body_) continue;
+    file_.headers[block->UsedForSectionID()].push_back(block.get());
+    twoSided |= block->Range() == qxraOnOddPages || block->Range() == qxraOnEvenPages;
+  }
+  // The first section is the document of the file. Without headers of its own it shows the document's.
+  save.globalSectionID = file_.headers.contains(file_.firstSectionID) ? file_.firstSectionID : 0;
+  file_.specialPages = HasHeader(save.globalSectionID, {qxraOnLastPage, qxraNotOnFirstAndLastPages});
+  file_.titlePage = HasHeader(save.globalSectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
+  file_.facingPages = file_.specialPages || twoSided;
+}
+
+bool TQXRTFWriterEx::HasHeader(int sectionID, TQXPagePropertyRanges ranges) const {
+  const auto blocks = file_.headers.find(sectionID);
+  return blocks != file_.headers.end() &&
+         std::ranges::any_of(blocks->second,
+                             [&](const TQXRTFDataBlock* block) { return ranges.Has(block->Range()); });
+}
+
+void TQXRTFWriterEx::WriteHeaderLayout() {
+  Put("\\endnhere\\sectdefaultcl");
+  if (file_.specialPages) Put("\\qxspecialhf");
+  if (file_.titlePage) Put("\\titlepg");
+  if (file_.facingPages) Put("\\facingp");
+}
+
+void TQXRTFWriterEx::WriteElements(int sectionID) {
+  const auto found = file_.headers.find(sectionID);
+  if (writtenBody_ || found == file_.headers.end()) return;
+  std::vector<TQXRTFDataBlock*> blocks = found->second;
+  std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
+  for (TQXRTFDataBlock* block : blocks)
+    if (!save.dontSaveElements.Has(block->Kind())) WriteElement(*block);
+}
+
+// Empty for a block that is not written.
+std::string TQXRTFWriterEx::HeaderOpening(const TQXRTFDataBlock& block) const {
+  constexpr std::string_view kSuffixOfRange[] = {"", "r", "l", "f"};
+  const bool isHeader = block.Kind() == qxIsHeader;
+  const std::string word = isHeader ? "header" : "footer";
+  TQXPagePropertyRange range = block.Range();
+  if (opt.onlyBody || Stores(isHeader ? soNoHeaderText : soNoFooterText)) return {};
+  if (rtfOpt.noQuorileProps && range > qxraOnFirstPage) return {};
+  if (Stores(soNoQuorileHeaderFooterRTF) || rtfOpt.onlyStandardHeadFoot) {
+    // The last page and the inner ones take the places of the odd and even ones.
+    if (file_.specialPages && (range == qxraOnOddPages || range == qxraOnEvenPages)) return {};
+    if (file_.specialPages && range == qxraOnLastPage) range = qxraOnOddPages;
+    if (file_.specialPages && range == qxraNotOnFirstAndLastPages) range = qxraOnEvenPages;
+    return range > qxraOnFirstPage ? std::string() : "{\\" + word + std::string(kSuffixOfRange[range]) + '{';
+  }
+  const bool named = !block.Name().empty() && !rtfOpt.noQuorileProps;
+  return (named ? "{\\*\\qxelementname{" + EscapeUnicodeText(block.Name()) + "}}" : "") +
+         (range > qxraOnFirstPage ? "{\\*\\qx" + word + IntToStr(range)
+                                  : "{\\" + word + std::string(kSuffixOfRange[range])) +
+         '{';
+}
+
+bool TQXRTFWriterEx::WriteElementStart(TQXRTFDataBlock& block) {
+  const std::string opening = HeaderOpening(block);
+  if (opening.empty()) return false;
+  Put(opening);
+  if (block.Readonly() && !rtfOpt.noQuorileProps) Put("\\qxreadonly1");
+  flows_.emplace_back();
+  state_ = {};
+  return true;
+}
+
+bool TQXRTFWriterEx::WriteElementEnd(TQXRTFDataBlock&) {
+  EndFlow();
+  state_ = {};
+  return Put("}}\r\n");
+}
+
+// ---- Pages ----
+
+void TQXRTFWriterEx::WritePageFormat() {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  const TQXRTFSectionProps& page = *document.GetSectionProps(file_.firstSectionID);
+  if (page.Landscape()) Put(document.HasLandscapeSections() ? "\\lndscpsxn" : "\\landscape");
+  if (page.MarginMirror()) Put("\\margmirror");
+  if (!rtfOpt.noQuorileProps) Put("\\qxprheadfoot", document.PrintParameter()->printHeaderFooter);
+  WritePaper(page, opt.writeSection);
+  WriteMargins(page, opt.writeSection);
+  WritePageBorder(page);
+}
+
+void TQXRTFWriterEx::WritePaper(const TQXRTFSectionProps& page, bool ofSection) {
+  Put(ofSection ? "\\pgwsxn" : "\\paperw", page.PageWidth());
+  Put(ofSection ? "\\pghsxn" : "\\paperh", page.PageHeight());
+}
+
+void TQXRTFWriterEx::WriteMargins(const TQXRTFSectionProps& page, bool ofSection) {
+  const std::string suffix = ofSection ? "sxn" : "";
+  Put("\\margl" + suffix, page.LeftMargin());
+  Put("\\margr" + suffix, page.RightMargin());
+  Put("\\margt" + suffix, page.TopMargin());
+  Put("\\margb" + suffix, page.BottomMargin());
+  Put("\\headery", page.MarginHeader());
+  Put("\\footery", page.MarginFooter());
+}
+
+void TQXRTFWriterEx::WritePageBorder(const TQXRTFSectionProps& page) {
+  constexpr std::pair<TQXPageFrameProp, std::string_view> kSides[] = {{qxpag_Top, "\\pgbrdrt"},
+                                                                      {qxpag_Bottom, "\\pgbrdrb"},
+                                                                      {qxpag_Left, "\\pgbrdrl"},
+                                                                      {qxpag_Right, "\\pgbrdrr"}};
+  const TQXPageFrameProps frame = page.PageFrame();
+  if (!frame.Has(qxpag_Enabled)) return;
+  if (frame.Has(qxpag_Header)) Put("\\pgbrdrhead");
+  if (frame.Has(qxpag_Footer)) Put("\\pgbrdrfoot");
+  for (const auto& [side, word] : kSides)
+    if (frame.Has(side)) Put(std::string(word) + "\\brdrw10\\brsp480");
+  Put("\\pgbrdropt32");
+}
+
+// ---- Sections ----
+
+bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
+  return par.Has(paprNewSection) && par.SectionID() != file_.sectionID && InMainText() && !opt.noPageInfo &&
+         !Stores(soNoPageFormatInRTF) && !Stores(soNoSectionFormatInRTF);
+}
+
+// What a section leaves to the document must be said too, when the file's document is another section.
+void TQXRTFWriterEx::WriteSectionLayout(const TQXRTFSectionProps& section) {
+  const bool all = file_.firstSectionID != 0;
+  if (all || section.Select().Has(qxsec_PageSize)) {
+    if (section.Landscape()) Put("\\lndscpsxn");
+    WritePaper(section, true);
+  }
+  if (all || section.Select().Has(qxsec_Margins)) WriteMargins(section, true);
+  WritePageBorder(section);
+}
+
+void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
+  const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(file_.sectionID = par.SectionID());
+  const bool inField = !flows_.back().fields.empty();  // whose group would end in place of the section's
+  Put(inField ? "\\sect" : "\\sect}");
+  Put(newPage ? "\\sectd\\ltrsect\\sbkpage" : "\\sectd\\ltrsect\\sbknone");
+  if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
+  if (par.Has(paprPagenrRestart) || section.Select().Has(qxsec_ResetPageNumber)) Put("\\pgnrestart");
+  WriteSectionLayout(section);
+  if (section.Select().Has(qxsec_ResetOutlineNums)) Put("\\qxresoutl1");
+  if (section.Select().Has(qxsec_SelectHeaderFooter)) Put("\\sectionpg");
+  if (section.Layout().hasTitlePg || HasHeader(file_.sectionID, {qxraOnFirstPage})) Put("\\titlepg");
+  const TParagraph& top = *par.ParentParentPar();
+  if (!par.ParentPar() || !par.PrevPar())
+    file_.columns = std::max(top.AGetDef(attr::COLUMNS, file_.columns), 1);
+  if (file_.columns > 1) WriteColumns(top);
+  Put(inField ? "\\sectdefaultcl" : "\\sectdefaultcl{");
+  state_ = {};
+  WriteElements(file_.sectionID);
+}
+
+// In RTF columns belong to sections, so a change of them begins one.
+void TQXRTFWriterEx::WriteColumnBreaks(const TParagraph& par) {
+  if (!InMainText()) return;
+  if (file_.columns > 1 && par.Has(paprNewColumn)) Put("\\sect\\sectd\\sbkcol");
+  const int columns = std::max(par.AGetDef(attr::COLUMNS, file_.columns), 1);
+  if (std::exchange(file_.columns, columns) == columns) return;
+  const bool first = &par == range_.startPar;
+  Put(first ? "\\sectd" : "\\sect\\sectd\\sbknone");
+  WriteColumns(par);
+  if (first && file_.titlePage) Put("\\titlepg");
+  if (file_.sectionID != file_.firstSectionID)
+    WriteSectionLayout(*RTFDataCollection().GetSectionProps(file_.sectionID));
+}
+
+void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {
+  constexpr int kLineBetween = 1;
+  Put("\\cols", file_.columns);
+  if (const auto gap = par.AGet(attr::COLUMN_X)) Put("\\colsx", *gap);
+  if (const auto height = par.AGet(attr::COLRES3)) Put("\\colsy", *height);
+  if (const auto flags = par.AGet(attr::COLFLAGS)) Put("\\colflg", *flags);
+  if (par.AGetDef(attr::COLFLAGS, 0) & kLineBetween) Put("\\linebetcol1");
+}
+
+}  // namespace vexa

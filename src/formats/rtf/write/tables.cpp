@@ -1,0 +1,201 @@
+// Tables. A row at the top says what it is before its cells, a nested one behind them:
+//
+//   \tblstart1{\trowd ... \cellx900 \pard\intbl text\cell \row}\tblend1
+//   \tblstart2{\pard\intbl\itap2 text\nestcell {\*\nesttableprops\trowd ... \cellx900\nestrow}}\tblend2
+#include <algorithm>
+
+#include "formats/rtf/write/rtf_writer.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kInFiftieths = 2, kInTwips = 3;
+constexpr std::string_view kBreakBetweenRows = "\\qxignpar\\page\\par";
+
+struct SideValueWords {
+  uint8_t code;
+  std::string_view words;
+};
+constexpr SideValueWords kRowPaddings[] = {{attr::PaddingLeft, "\\trpaddfl3\\trpaddl"},
+                                           {attr::PaddingTop, "\\trpaddft3\\trpaddt"},
+                                           {attr::PaddingRight, "\\trpaddfr3\\trpaddr"},
+                                           {attr::PaddingBottom, "\\trpaddfb3\\trpaddb"}};
+constexpr SideValueWords kRowSpacings[] = {{attr::CellSpaceL, "\\trspdfl3\\trspdl"},
+                                           {attr::CellSpaceT, "\\trspdft3\\trspdt"},
+                                           {attr::CellSpaceR, "\\trspdfr3\\trspdr"},
+                                           {attr::CellSpaceB, "\\trspdfb3\\trspdb"}};
+constexpr SideValueWords kCellPaddings[] = {{attr::PaddingLeft, "\\clpadfl3\\clpadl"},
+                                            {attr::PaddingRight, "\\clpadfr3\\clpadr"},
+                                            {attr::PaddingTop, "\\clpadft3\\clpadt"},
+                                            {attr::PaddingBottom, "\\clpadfb3\\clpadb"}};
+
+void WriteSideValues(TQXCustomTextWriter& writer, const TParagraph& par,
+                     std::span<const SideValueWords> sides, int ofAllSides) {
+  for (const auto& [code, words] : sides)
+    if (par.AHasAttrib(code) || ofAllSides != 0)
+      writer.WriteStringAndValue(words, par.AGetDef(code, ofAllSides));
+}
+
+bool IsMergedLeft(const TParagraph* cell) {
+  return cell && cell->Has(paprColMerge);
+}
+
+int WidthOfCell(const TParagraph& cell) {
+  constexpr int kWithoutAnyWidth = 720;
+  if (const auto width = cell.AGet(attr::COLWIDTH))
+    return IsMergedLeft(&cell) || IsMergedLeft(cell.NextPar()) ? *width
+                                                               : std::max(*width, cell.CellWidthTwips());
+  if (IsMergedLeft(&cell)) return 0;
+  return cell.IsWidthTw() > 0 ? cell.IsWidthTw() : kWithoutAnyWidth;
+}
+
+bool EndsAtRightEdge(const TParagraph& cell) {
+  for (const TParagraph* each = &cell; each; each = each->ParentCell())
+    if (each->NextPar()) return false;
+  return true;
+}
+
+}  // namespace
+
+bool TQXRTFWriterEx::MarksTable(const TParagraph& table) const {
+  return table.HasChildren() && !rtfOpt.ignoreTableSETags && !rtfOpt.noQuorileProps;
+}
+
+bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
+  if (start && tableLevel_ == 1) {
+    const TParagraph* row = table.ChildPar();
+    const bool newPage = !opt.noPageBreaks && (table.Has(paprNewPage) || (row && row->HasProp(paprNewPage)));
+    const TParagraph* section = StartsSection(table) ? &table : row && StartsSection(*row) ? row : nullptr;
+    if (section) WriteSectionBreak(*section, newPage);
+    WriteColumnBreaks(table);
+    if (newPage && !section && &table != range_.startPar) Put(kBreakBetweenRows);
+    Put("\\pard");
+  }
+  if (start && !table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
+  if (MarksTable(table)) Put(start ? "\\tblstart" : "\\tblend", tableLevel_);
+  // The cell around it needs a paragraph to end with.
+  if (!start && tableLevel_ > 1 && !table.NextPar()) Put("\\pard\\intbl\\itap", tableLevel_ - 1);
+  state_ = {};
+  return true;
+}
+
+// The breaks of the first row stand before its table.
+void TQXRTFWriterEx::WriteRowBreak(const TParagraph& row) {
+  const bool newPage = !opt.noPageBreaks && row.HasProp(paprNewPage);
+  if (StartsSection(row))
+    WriteSectionBreak(row, newPage);
+  else if (newPage && row.PrevPar())
+    Put(kBreakBetweenRows);
+}
+
+bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {
+  const bool nested = tableLevel_ > 1;
+  if (start && !nested) WriteRowBreak(row);
+  if (start) Put("{");
+  if (!start && nested) Put("{\\*\\nesttableprops");
+  if (start != nested) WriteRowDefinition(row);
+  if (!start) Put(nested ? "\\nestrow}}" : "\\row}\r\n");
+  state_ = {};
+  return true;
+}
+
+void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
+  constexpr int kCentred = 8, kAtRight = 16;
+  const TParagraph& table = row.ParentPar() ? *row.ParentPar() : row;
+  int edge = table.AGetDef(attr::BoxMarginLeft, 0);
+  Put("\\trowd\\trleft", edge);
+  if (tableLevel_ == 1 && row.AGetDef(attr::ParKeep, 0) == 1) Put("\\trkeep");
+  if (tableLevel_ == 1 && row.AGetDef(attr::ParKeepN, 0) == 1) Put("\\trkeepfollow");
+  if (const auto exact = row.AGet(attr::BoxMaxHeight))
+    Put("\\trrh", -*exact);
+  else if (const auto least = row.AGet(attr::BoxMinHeight))
+    Put("\\trrh", *least);
+  if (row.Has(paprIsHeader)) Put("\\trhdr");
+  if (row.Has(paprIsFooter)) Put("\\trfooter");
+  if (row.Has(paprIsCollapsed)) Put("\\trhidden");
+  if (row.Has(paprRightToLeft)) Put("\\rtlrow");
+  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (kCentred | kAtRight))
+    Put(align & kCentred ? "\\trqc" : "\\trqr");
+  if (const auto gap = row.AGet(attr::PaddingLeft);
+      tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
+    Put("\\trgaph", *gap);
+  WriteSideValues(*this, row, kRowPaddings, row.AGetDef(attr::PaddingAll, 0));
+  WriteSideValues(*this, row, kRowSpacings, 0);
+  Put(BorderWords(row, BorderOwner::Row));
+  WriteRowWidth(row, table);
+
+  const bool onlySelected =
+      save.cellSelection && tableLevel_ == 1 && InMainText() && row.HasProp(paprCellIsSelected);
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (!onlySelected || cell->Has(paprCellIsSelected)) WriteCellDefinition(*cell, edge);
+}
+
+void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& table) {
+  constexpr int kWhole = 10000, kNegligible = 20;
+  const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, 0));
+  int share = table.AGetDef(attr::BoxWidth_PC, 0);
+  if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWhole);
+  Put("\\trftsWidth", twips > kNegligible ? kInTwips : kInFiftieths);
+  Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWhole : share) / 2);
+}
+
+void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
+  constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
+                                                      "\\clvertalj"};
+  constexpr int kRightBorder = 4;
+  const TQXRTFSectionProps& page = *RTFDataCollection().Header();
+  const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell)
+                       ? page.PageWidth() - page.LeftMargin() - page.RightMargin() - edge
+                       : 0;
+  const int width = rest > 0 ? rest : WidthOfCell(cell);
+  const TParagraph* left = cell.PrevPar();
+  const bool merged = left && IsMergedLeft(&cell);
+  Put(BorderWords(cell, BorderOwner::Cell,
+                  merged && !IsMergedLeft(left) ? left->AGetDef(attr::BorderFlags, 0) & kRightBorder : 0));
+  Put(ShadingWords(cell, true));
+
+  const int share = cell.AGetDef(attr::COLWIDTH_PC, 0);
+  const bool inShares = share != 0 && (rest > 0 || !cell.AHasAttrib(attr::COLWIDTH));
+  if (inShares || rest > 0 || cell.AHasAttrib(attr::COLWIDTH) || (!merged && cell.IsWidthTw() > 0)) {
+    Put("\\clftsWidth", inShares ? kInFiftieths : kInTwips);
+    Put("\\clwWidth", inShares ? share / 2 : width);
+  } else if (!merged) {
+    Put("\\clftsWidth1");
+  }
+
+  const TParagraph* nextRow = cell.ParentPar()->NextPar();
+  const TParagraph* below = nextRow ? nextRow->Children(cell.SiblingNr()) : nullptr;
+  if (cell.Has(paprRowMerge))
+    Put("\\clvmrg");
+  else if (cell.Has(paprRowMergeFirst) || (below && below->Has(paprRowMerge)))
+    Put("\\clvmgf");
+  if (merged)
+    Put("\\clmrg");
+  else if (cell.NextPar() && (cell.Has(paprColMergeFirst) || IsMergedLeft(cell.NextPar())))
+    Put("\\clmgf");
+
+  const TParagraph* first = cell.Has(paprRowMerge) ? cell.StartSpan() : nullptr;
+  const TParagraph& giver = first ? *first : cell;
+  WriteSideValues(*this, giver, kCellPaddings, giver.AGetDefInherited(attr::PaddingAll, 0));
+  const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
+  Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);
+  edge = static_cast<int>(std::clamp<int64_t>(int64_t{edge} + width, -kMaxPageLength, kMaxPageLength));
+  Put("\\cellx", edge);
+}
+
+bool TQXRTFWriterEx::WriteCell(TParagraph& cell, bool start) {
+  if (start) {
+    flows_.push_back({.mergeFields = flows_.back().mergeFields});
+    BeginParagraph(cell);
+  } else {
+    EndFlow();
+    Put(tableLevel_ > 1 ? "\\nestcell" : "\\cell");
+    state_ = {};
+  }
+  return true;
+}
+
+}  // namespace vexa

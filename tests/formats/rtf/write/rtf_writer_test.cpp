@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include "platform/files/stream.h"
+#include "support/rtf.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+namespace {
+
+std::unique_ptr<TQXRTFDataCollectionBase> SavedAndLoaded(TQXRTFDataCollectionBase& document,
+                                                         std::u16string_view format = u"RTF") {
+  return LoadBytes(document.AsANSIString(format), format);
+}
+
+TEST(RtfWriter, WritesTheWords) {
+  const struct {
+    std::string_view source, words;
+    std::u16string_view format = u"RTF";
+    bool present = true;
+  } cases[] = {
+      {R"(\b a\b0 b)", R"(\b a\b0 b)"},
+      {R"(\cf1 a\plain b)", R"(\cf1 a\cf0 b)"},
+      {R"(\{\\\tab\'e9\'b1\u20013?\u-255?)", R"(\{\\\tab\'E9\u177 ?\u20013 ?\u-255 ?)"},
+      {R"(\'e9)", R"(\u233 ?)", u"RTF-asciimode,"},
+      {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
+      {R"(\uld a\b b)", R"(\uld a\b b)"},
+      {R"(\cb1 a)", R"(\highlight1 a)", u"RTF-writehighlight,"},
+      {R"(\li100 a\par b)", "a\\par\r\n\\plain"},
+      {R"(\sl360\slmult1 a\par\sl300\slmult0 b)", "\\par\r\n\\slmult0\\sl300\\plain"},
+      {R"(\tqr\tldot\tx900\tb50 a\par\pard b)", R"(\tqr\tldot\tx900\tb50)"},
+      {R"(\cfpat1 a)", R"(\cfpat1\cbpat1)"},
+      {R"({\info{\title T}}a)", "{\\info{\\*\\title T}\r\n}"},
+      {R"(\trowd\trleft100\trrh-500\trkeepfollow\cellx1100\cellx3100\intbl a\cell b\cell\row)",
+       R"({\trowd\trleft100\trkeepfollow\trrh-500)"},
+      {R"(\trowd\cellx900\clmrg\cellx1800\intbl a\cell\cell\row)", R"(\clmgf\clvertalt\cellx900)"},
+      {R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row)", R"(\cellx8640)", u"RTF-cellmaxwidth,"},
+      {R"(\trowd\cellx900\intbl a\cell\row)", R"(\tblstart)", u"RTF-noquorileprops,", false},
+      {R"({\field{\*\fldinst MERGEFIELD "A B" x}{\fldrslt secret}})",
+       R"({\field{\*\fldinst{MERGEFIELD "A B" x}}{\fldrslt{)"},
+      {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
+      {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
+      {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect\sectd\sbknone\cols1)"},
+  };
+  for (const auto& c : cases) {
+    const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
+    EXPECT_EQ(rtf.find(c.words) != rtf.npos, c.present) << c.words << "\n" << rtf;
+  }
+}
+
+TEST(RtfWriter, TheTextComesBack) {
+  for (
+      const std::string_view source : {
+          R"(a\par\par b\par\par)",
+          R"({\header h\par}{\footer f\par}a\sect\sectd{\header other\par}b)",
+          R"(\trowd\cellx900\cellx1800\intbl a\par b\cell\cell\row\pard after)",
+          R"(\intbl\itap2 a\nestcell{\*\nesttableprops\trowd\cellx500\nestrow}\itap1\cell\trowd\cellx900\row\pard b)",
+          R"(\trowd\cellx900\intbl a{\footnote\trowd\cellx500\intbl n\cell\row}b\cell\row)",
+          R"(a{\shp{\*\shpinst\shpright900\shpbottom900{\shptxt one\par two\par}}}b)",
+          R"({\*\bkmkstart m}{\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a\par b}}{\*\bkmkend m}{\field{\*\fldinst PAGE}{\fldrslt 1}})",
+          R"({\rtf1{\fonttbl{\f0\fcharset204 Arial;}}\f0\'e0\u233?\u-10179?\u-8704?})",
+      }) {
+    const auto original = LoadRtf(source);
+    EXPECT_EQ(PrintDocument(*SavedAndLoaded(*original)), PrintDocument(*original)) << source;
+  }
+}
+
+TEST(RtfWriter, WhatAFieldsGroupEndsIsSaidAgain) {
+  const auto document = DocumentWithText(u"a\nb");
+  TParagraph& first = *document->FirstBodyPar();
+  TParagraph& second = *first.NextPar();
+  TQXCharAttr bold;
+  bold.DecideStyles({afsBold}, {afsBold});
+  const uint32_t index = document->RTFProps()->Attributes().GetIndex(bold);
+  const int tag = first.AppendNewObject(qxobjHyperlink, ObjectHalf::Opening, 0)->NewTag();
+  second.SetAlign(1);
+  second.AppendNewObject(qxobjHyperlink, ObjectHalf::Closing, index)->SetTag(tag);
+  second.Append(u"c", index);
+  second.AppendNewObject(qxobjMergeField, ObjectHalf::Opening, 0)->NewTag();  // and never closed
+
+  const auto copy = SavedAndLoaded(*document);
+  const TParagraph& loaded = *copy->FirstBodyPar()->NextPar();
+  EXPECT_EQ(loaded.Align(), 1);
+  EXPECT_EQ(loaded.CharItem(2), u'c');
+  EXPECT_TRUE(loaded.IsCharStyle(2, {afsBold}));
+  EXPECT_FALSE(loaded.NextPar());
+}
+
+TEST(RtfWriter, TextHoldsAgainstItsStyle) {
+  const auto original =
+      LoadRtf(R"({\stylesheet{\s1\b\qc\brdrb\brdrs A;}{\s2 Unused;}}\s1\qc\brdrb\brdrs\b a\b0 b)");
+  const auto copy = SavedAndLoaded(*original);
+  const TParagraph& par = *copy->FirstBodyPar();
+  EXPECT_EQ(par.ABaseStyleName(), u"A");
+  EXPECT_EQ(par.AGetInherited(attr::Alignment), 1);
+  EXPECT_EQ(par.AGetInherited(attr::BorderFlags), 8);
+  const TQXCharAttr& second = copy->RTFProps()->Attributes().GetCharAttr(par.CharAttr(1));
+  EXPECT_TRUE(second.StyleMask().Has(afsBold) && !second.StylesOn().Has(afsBold));
+  EXPECT_FALSE(copy->RTFProps()->ParStyles().FindStyle(u"Unused"));
+}
+
+TEST(RtfWriter, NumbersAreListsOrText) {
+  const auto document = DocumentWithText(u"a\nb");
+  const int id = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_01, .textA = u")"});
+  for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next()) par->SetNumbering(id, 0, false);
+  EXPECT_EQ(document->AsANSIString(u"RTF").find("\\ls"), std::string::npos);
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "01)\ta|02)\tb");
+
+  const auto copy = SavedAndLoaded(*document, u"RTF-usenumstyles,");
+  copy->Body()->RenumberText();
+  EXPECT_EQ(PrintBody(*copy), "a|b");
+  EXPECT_EQ(copy->FirstBodyPar()->NextPar()->GetNumberText().text, u"02)");
+}
+
+TEST(RtfWriter, NamesAreEscaped) {
+  const auto document = DocumentWithText(u"a");
+  document->FirstBodyPar()->ASetFontName(u"\u5B8B\u4F53");
+  document->Get(qxIsHeader, qxraOnLastPage, u"{last\\")->FirstPar()->SetText(u"h");
+  document->RTFVariables()->SetString(u"project", u"}\u00E9");
+  const auto copy = SavedAndLoaded(*document);
+  const TQXRTFProps& props = *copy->RTFProps();
+  EXPECT_EQ(props.GetFontName(
+                props.Attributes().GetCharAttr(copy->FirstBodyPar()->CharAttr(0)).Value(attr::CharFont)),
+            u"\u5B8B\u4F53");
+  EXPECT_TRUE(copy->Find(qxIsHeader, qxraOnLastPage, u"{last\\"));
+  EXPECT_EQ(copy->RTFVariables()->GetString(u"project"), u"}\u00E9");
+}
+
+TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
+  const auto original = LoadRtf(
+      R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000})");
+  for (const auto mode :
+       {wobStandard, wobRTF, wobStandardAndRTF, wobStandardNoBinary, wobRTFNoBinary, wobDontSaveImages}) {
+    original->settings.writeObjectMode = mode;
+    const auto copy = SavedAndLoaded(*original);
+    ASSERT_EQ(copy->FirstBodyPar()->CharCount(), mode == wobDontSaveImages ? 0 : 1) << +mode;
+    if (const TQXTextObj* image = copy->FirstBodyPar()->GetObjectRef(0)) {
+      EXPECT_EQ(image->Width(), 600);
+      EXPECT_EQ(image->ObjRef()->Graphic()->Width(), 2);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vexa
