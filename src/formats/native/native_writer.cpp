@@ -151,7 +151,9 @@ bool TQUORILEWriter::WriteHeader() {
 // One without a layout in the file gets a number that names none.
 int TQUORILEWriter::SectionNumber(int id) const {
   const auto found = file_.sections.find(id);
-  return found != file_.sections.end() ? found->second : file_.sections.empty() ? id : static_cast<int>(file_.sections.size()) + 1;
+  return found != file_.sections.end() ? found->second
+         : file_.sections.empty()      ? id
+                                       : static_cast<int>(file_.sections.size()) + 1;
 }
 
 void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
@@ -266,7 +268,8 @@ int TQUORILEWriter::WriteCharAttrTag(uint32_t index) {
 void TQUORILEWriter::WriteElementTag(const TQXRTFDataBlock& block, TQXPagePropertyKind kind) {
   const bool asItIs = kind == block.Kind();
   WriteString("<element");
-  if (asItIs && block.UsedForSectionID() != 0) WriteNumber("section", SectionNumber(block.UsedForSectionID()));
+  if (asItIs && block.UsedForSectionID() != 0)
+    WriteNumber("section", SectionNumber(block.UsedForSectionID()));
   if (asItIs) WriteQuotedIfAny("name", block.Name());
   if (asItIs && block.Readonly()) WriteNumber("readonly", 1);
   WriteQuoted("kind", native::kKindNames[kind]);
@@ -360,13 +363,15 @@ bool TQUORILEWriter::InSymbolFont() const {
 
 bool TQUORILEWriter::IsLoneHalf(char16_t c) const {
   if (!writingPar_) return false;
-  return IsHighSurrogate(c) ? !IsLowSurrogate(writingPar_->CharItem(writingPosInPar_ + 1))
-                            : IsLowSurrogate(c) && !IsHighSurrogate(writingPar_->CharItem(writingPosInPar_ - 1));
+  return IsHighSurrogate(c)
+             ? !IsLowSurrogate(writingPar_->CharItem(writingPosInPar_ + 1))
+             : IsLowSurrogate(c) && !IsHighSurrogate(writingPar_->CharItem(writingPosInPar_ - 1));
 }
 
 // In a font of symbols the codes from 128 to 159 are glyphs, and not the letters that they are in page 1252.
 bool TQUORILEWriter::WriteChar(char16_t c) {
-  if (c < u' ' || (c >= 128 && c < 160 && InSymbolFont()) || IsLoneHalf(c)) return WriteString("&#" + IntToStr(c) + ';');
+  if (c < u' ' || (c >= 128 && c < 160 && InSymbolFont()) || IsLoneHalf(c))
+    return WriteString("&#" + IntToStr(c) + ';');
   return WriteHTMLChar(c);
 }
 

@@ -1,5 +1,5 @@
-// Writes the native format, which native_format.h draws. Sections, styles, looks and pairs are numbered in the order in
-// which they appear, so that equal documents give equal bytes. Its own options:
+// Writes the native format, which native_format.h draws. Sections, styles, looks and pairs are numbered in
+// the order in which they appear, so that equal documents give equal bytes. Its own options:
 //
 //   -abbreviated,     attributes under their short names
 //   -nosectiondata,   no page layouts of sections

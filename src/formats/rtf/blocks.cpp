@@ -1,4 +1,6 @@
 // Texts of their own in the middle of the body's: headers, footers, footnotes and text boxes.
+#include <utility>
+
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
