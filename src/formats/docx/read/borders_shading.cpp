@@ -43,8 +43,12 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     const std::optional<TOneBorderType> side = SideOf(tag.kind);
     const std::string_view line = tag.Word();
-    if (!side || line == "none" || line == "nil") return;
+    if (!side) return;
     const QXBorderCodes codes = QXBorderCodesOf(*side);
+    if (line == "none" || line == "nil") {
+      if (parent.kind == qxdocx_tcBorders) target.ASet(codes.type, kLineNone);  // keeps the table's line away
+      return;
+    }
     target.ASetAdd(attr::BorderFlags, codes.flag);
     if (const auto type = QXDOCXIndexOf(QXDOCXBorderNames, line))
       target.ASet(codes.type, *type == kLineThick ? kLineDouble : *type);

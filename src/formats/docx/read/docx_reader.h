@@ -5,7 +5,7 @@
 //                                            -> pictures                           where they stand
 //                       -> title, author and the other properties
 //
-// Not read: character and table styles, themes, a table's grid, position and default cell margins, links that
+// Not read: character and table styles, themes, a table's position and default cell margins, links that
 // are elements and not fields, endnotes, comments, deleted text, charts, diagrams and shapes without text.
 // Formulas arrive as their characters, old-style text boxes as paragraphs of the text.
 //

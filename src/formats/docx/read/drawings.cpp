@@ -115,7 +115,6 @@ void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
   if (!across && origin == "margin") drawing.modes.Add(qxobjPosVRelativeToTopMargin);
 
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.Is(qxdoc_prefix_mc, "AlternateContent")) return;
     const std::u16string_view text = Trim(xml_->TextOf(child));
     if (child.name == "posOffset") (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
     if (child.name != "align" || !across) return;

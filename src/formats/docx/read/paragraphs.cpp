@@ -41,8 +41,10 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) 
 }
 
 void Reading::ReadParagraph(const Tag& tag) {
-  // A cell must end with a paragraph; behind a table it takes no room.
-  const TParagraph* last = at_.cell ? at_.cell->LastChild() : nullptr;
+  // A cell must end with a paragraph, which takes no room behind a table. We end every text so.
+  const TParagraph* last = at_.cell                               ? at_.cell->LastChild()
+                           : tag.closed && package_.WrittenByUs() ? flow_.block->LastPar()
+                                                                  : nullptr;
   if (tag.closed && last && last->IsTable()) return;
 
   // The paragraphs of an old-style text box stand inside the one that they will follow.

@@ -65,11 +65,13 @@ struct Flow {
   bool newPage = false, newColumn = false;                                // for the next paragraph or text
 };
 
-// Both are made with their first cell.
+// The table and each row are made with their first cell.
 struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
   bool inRow = false;
+  std::vector<int> grid;  // the widths of its columns
+  size_t column = 0;      // where the next cell begins
 };
 
 // Where in the flow's tree reading stands.
@@ -196,7 +198,7 @@ class Reading {
   void ReadRow(const Tag& tag);
   void ReadRowProperties(const Tag& parent, TQXTextStyle& row);
   void ReadCell(const Tag& tag);
-  void ReadCellProperties(const Tag& parent, TParagraph& cell);
+  void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
 
   // ---- Pictures and text boxes (drawings.cpp)
   void ReadDrawing(const Tag& tag);

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int kWholeWidth = 10000;  // the document counts hundredths of a percent
 constexpr int kLevelsOfTable = 4;   // table, row, cell and the cell's further paragraphs
+constexpr size_t kMostGridColumns = 1000;
 constexpr int64_t kWidestRow = 1'000'000;
 
 // Shares are fiftieths of a percent, or "50%".
@@ -54,6 +55,29 @@ void FitToCells(TParagraph& table) {
     table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
 }
 
+// Unless the cell has said what it wants on that side.
+void TakeBorder(TParagraph& cell, TOneBorderType side, const TParagraph& table, TOneBorderType tableSide) {
+  const QXBorderCodes to = QXBorderCodesOf(side), from = QXBorderCodesOf(tableSide);
+  const bool own = cell.AHasAttrib(to.type) || cell.AGetDef(attr::BorderFlags, 0) & to.flag;
+  if (own || !(table.AGetDef(attr::BorderFlags, 0) & from.flag)) return;
+  cell.ASetAdd(attr::BorderFlags, to.flag);
+  for (const auto code : {&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour})
+    if (const auto value = table.AGet(from.*code)) cell.ASet(to.*code, *value);
+}
+
+// Only cells have their borders painted.
+void HandBordersToCells(TParagraph& table) {
+  if (table.AGetDef(attr::BorderFlags, 0) == 0) return;
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      TakeBorder(*cell, BlTop, table, row->PrevPar() ? BlInsideH : BlTop);
+      TakeBorder(*cell, BLBottom, table, row->NextPar() ? BlInsideH : BLBottom);
+      TakeBorder(*cell, BlLeft, table, cell->PrevPar() ? BlInsideV : BlLeft);
+      TakeBorder(*cell, BlRight, table, cell->NextPar() ? BlInsideV : BlRight);
+    }
+  }
+}
+
 void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp following) {
   const std::string_view value = tag.Raw("val").value_or("continue");
   if (SameText(value, "restart")) cell.Include(first);
@@ -80,11 +104,17 @@ void Reading::ReadTable(const Tag& tag) {
   TableInMaking making;
   const Restored outerTable(at_.table, fits ? &making : nullptr);
   xml_->ForChildren(tag, [&](const Tag& child) {
-    child.kind == qxdocx_tblPr ? ReadTableProperties(child, format) : ReadElement(child);
+    if (child.kind == qxdocx_tblPr) return ReadTableProperties(child, format);
+    if (child.kind != qxdocx_tblGrid) return ReadElement(child);
+    xml_->ForChildren(child, [&](const Tag& column) {
+      if (column.kind == qxdocx_gridCol && making.grid.size() < kMostGridColumns)
+        making.grid.push_back(std::max(column.Twips("w").value_or(0), 0));
+    });
   });
   if (!making.table) return;
   making.table->AMerge(&format, true);
   FitToCells(*making.table);
+  HandBordersToCells(*making.table);
 }
 
 void Reading::ReadTableProperties(const Tag& parent, TQXTextStyle& table) {
@@ -101,6 +131,7 @@ void Reading::ReadRow(const Tag& tag) {
   TableInMaking* making = at_.table;
   if (!making || making->inRow) return ReadContents(tag);
   making->inRow = true;
+  making->column = 0;
   TQXTextStyle format(&props_);
   xml_->ForChildren(tag, [&](const Tag& child) {
     child.kind == qxdocx_trPr ? ReadRowProperties(child, format) : ReadElement(child);
@@ -136,17 +167,25 @@ void Reading::ReadCell(const Tag& tag) {
   TParagraph& cell = AppendParagraph(making->row);
   cell.Include(paprIsTable);
 
+  int span = 1;
   Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
   xml_->ForChildren(tag, [&](const Tag& child) {
-    child.kind == qxdocx_tcPr ? ReadCellProperties(child, cell) : ReadElement(child);
+    child.kind == qxdocx_tcPr ? ReadCellProperties(child, cell, span) : ReadElement(child);
   });
   at_ = std::move(outer);
+
+  // One that leaves its width to its contents gets what the writing program had worked out.
+  int64_t width = 0;
+  for (; span > 0 && making->column < making->grid.size(); --span) width += making->grid[making->column++];
+  if (width > 0 && !cell.AHasAttrib(attr::COLWIDTH) && !cell.AHasAttrib(attr::COLWIDTH_PC))
+    cell.ASet(attr::COLWIDTH, static_cast<int>(std::min(width, kWidestRow)));
 }
 
-void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell) {
+void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     switch (tag.kind) {
       case qxdocx_tcW: return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
+      case qxdocx_gridSpan: span = tag.Number().value_or(1); return;
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
       case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
       case qxdocx_tcBorders: return ReadBorders(tag, cell);

@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/field_words.h"
@@ -14,11 +15,16 @@
 namespace vexa {
 namespace {
 
+constexpr size_t kLongestBookmarkName = 40;
+
 std::u16string CleanBookmarkName(std::u16string_view name) {
   std::u16string clean(name.substr(std::min(name.find_first_not_of(u'_'), name.size())));
   std::ranges::replace_if(
       clean, [](char16_t c) { return c == u'|' || c == u'-' || c == u'#'; }, u'x');
-  return clean;
+  if (clean.size() <= kLongestBookmarkName) return clean;
+  // The hash keeps names apart that begin alike.
+  const std::u16string hash = FromUtf8(IntToHex(std::hash<std::u16string>()(clean) & 0xFFFFFFFF, 8));
+  return clean.substr(0, kLongestBookmarkName - hash.size()) + hash;
 }
 
 std::u16string AsOneWord(const std::u16string& name) {

@@ -232,12 +232,17 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style)
       {qxdocx_right, BlRight}, {qxdocx_insideH, BlInsideH}, {qxdocx_insideV, BlInsideV}};
   int flags =
       tag == qxdocx_pBdr ? style.AGetDef(attr::BorderFlags, 0) : style.AGetDefOrStyle(attr::BorderFlags, 0);
-  if (flags == 0) return;
+  if (flags == 0 && tag != qxdocx_tcBorders) return;
   if (flags & kBoxFlag) flags |= kOuterFlags;
   if (tag != qxdocx_tblBorders) flags &= kOuterFlags;
   Out().WriteIfFilled(tag, [&] {
-    for (const auto& [element, side] : kSides)
-      if (flags & QXBorderCodesOf(side).flag) Out().WriteProperty(element, BorderParams(style, side));
+    for (const auto& [element, side] : kSides) {
+      const QXBorderCodes codes = QXBorderCodesOf(side);
+      if (flags & codes.flag)
+        Out().WriteProperty(element, BorderParams(style, side));
+      else if (style.AGet(codes.type) == kLineNone)
+        Out().WriteValue(element, "nil");
+    }
   });
 }
 

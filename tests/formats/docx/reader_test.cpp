@@ -1,0 +1,262 @@
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
+#include "support/engines.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+
+namespace vexa::test {
+namespace {
+
+std::string Repeated(const std::string& text, int times) {
+  std::string all;
+  while (times-- > 0) all += text;
+  return all;
+}
+
+TEST(DocxReader, BuildsTheText) {
+  const std::string pageBreak = "<w:r><w:br w:type='page'/></w:r>";
+  const std::pair<std::string, std::string> cases[] = {
+      {P(R("a&amp;&#169;&#xE9;é&nope;<![CDATA[<b>]]>")) + "\n <w:p/>", "a&©éé&nope;<b>|"},
+      {P("<w:r><w:t>a</w:t><w:tab/><w:noBreakHyphen/></w:r>"), "a\t-"},
+      {"<w:sdt><w:sdtPr>" + R("no") + "</w:sdtPr><w:sdtContent>" + P("<x:y a='>'>" + R("a") + "</x:y>") +
+           "</w:sdtContent></w:sdt>",
+       "a"},
+      {P("<w:ins>" + R("a") + "</w:ins><w:del><w:r><w:tab/></w:r></w:del><w:moveFrom>" + R("b") +
+         "</w:moveFrom>"),
+       "a"},
+      {P("<mc:AlternateContent><mc:Choice Requires='x'>" + R("a") + "</mc:Choice><mc:Fallback>" + R("b") +
+         "</mc:Fallback></mc:AlternateContent>"),
+       "b"},
+      {"<x:p xmlns:x='http://schemas.openxmlformats.org/wordprocessingml/2006/main'><x:t>a</x:t></x:p>", "a"},
+      {P(Repeated("<x>", 1000) + R("a") + Repeated("</x>", 1000) + R("b")) + P(R("c")), "ab|c"},
+      {P(R("a") + pageBreak + R("b")) + P(R("c") + pageBreak) + P(R("d")), "a|b|c|d"},
+      {P(R("a") + "<w:pict><v:shape><w:txbxContent>" + P(R("box")) + "</w:txbxContent></v:shape></w:pict>" +
+         R("b")),
+       "ab|box"},
+      {Table(Cell(P(R("a")) + P(R("b"))) + Cell(Table(Cell(P(R("c")))) + "<w:p/>")) + P(R("d")),
+       "[[a[b]|[[[c]]]]]|d"},
+      {"<w:tbl><w:tr/></w:tbl><w:tc>" + P(R("a")) + "</w:tc>", "a"},
+      {P(Field(" MERGEFIELD &quot;a b&quot; ", R("x"))), "<a b>x</a b>"},
+      {P(Field("PAGE", "") + "<w:fldSimple w:instr=' MERGEFIELD n '>" + R("x") + "</w:fldSimple>"),
+       "<PAGE/><n>x</n>"},
+      {P(Field("REF a", R("x") + "</w:p><w:p>" + R("y"))), "<REF>x|y</REF>"},
+      {P(Field("IF </w:instrText></w:r>" + Field("REF a", R("no")) + "<w:r><w:instrText>", R("x"))), "<IF/>"},
+      {"<w:bookmarkStart w:id='1' w:name='m'/>" + P(R("a")) + "<w:bookmarkEnd w:id='1'/>" + P(R("b")),
+       "<m>a</m>|b"},
+  };
+  for (const auto& [body, text] : cases) EXPECT_EQ(PrintBody(*LoadDocx(body)), text) << body.substr(0, 300);
+}
+
+TEST(DocxReader, ReadsPartsInUtf16) {
+  const std::u16string xml = u"\uFEFF<w:document><w:p><w:t>ж</w:t></w:p></w:document>";
+  const std::string bytes(reinterpret_cast<const char*>(xml.data()), 2 * xml.size());
+  EXPECT_EQ(PrintBody(*LoadBytes(PackageOf({{"document", bytes}}), u"docx")), "ж");
+}
+
+TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
+  const std::string sound = PackageOf({{"document", "<w:document>" + P(R("a")) + "</w:document>"}});
+  for (const std::string& bytes :
+       {std::string("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1 encrypted"), sound.substr(0, sound.size() / 2),
+        PackageOf({{"styles", "<w:styles/>"}}), PackageOf({{"document", "<workbook/>"}}),
+        PackageOf({{"document", "<w:document>" + Repeated("<w:p/>", 400'000)}})}) {
+    const auto document = DocumentWithText(u"old");
+    EXPECT_THROW(document->SetANSIString(bytes, u"AUTO"), Error);
+    EXPECT_EQ(PrintDocument(*document), "body: old\n");
+  }
+  const auto cut = EmptyDocument();
+  cut->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + R("a")}}), u"DOCX");
+  EXPECT_EQ(PrintBody(*cut), "a");
+  EXPECT_FALSE(cut->state.loadError.empty());
+}
+
+TEST(DocxReader, ReadsParagraphProperties) {
+  const std::tuple<std::string, uint8_t, std::optional<int>> cases[] = {
+      {"<w:ind w:left='720'/>", attr::IndentFirst, std::nullopt},
+      {"<w:ind w:left='720' w:hanging='360'/>", attr::IndentFirst, -360},
+      {"<w:ind w:start='0.5in'/>", attr::IndentLeft, 720},
+      {"<w:spacing w:line='360' w:lineRule='auto'/>", attr::LineHeight, 150},
+      {"<w:spacing w:line='300' w:lineRule='exact'/>", attr::SpaceBetween, -300},
+      {"<w:jc w:val='both'/>", attr::Alignment, 3},
+      {"<w:keepNext w:val='off'/>", attr::ParKeepN, 0},
+      {"<w:outlineLvl w:val='0'/>", attr::ParIsOutline, 1},
+      {"<w:pBdr><w:top w:val='single'/><w:left w:val='nil'/></w:pBdr>", attr::BorderFlags, 2},
+      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, 25},
+      {"<w:pPrChange><w:pPr><w:jc w:val='right'/></w:pPr></w:pPrChange>", attr::Alignment, std::nullopt},
+      {"<w:rPr><w:sz w:val='80'/></w:rPr>", attr::CharFontSize, std::nullopt},
+  };
+  for (const auto& [xml, code, value] : cases)
+    EXPECT_EQ(Par(*LoadDocx(P(R("a"), xml))).AGet(code), value) << xml;
+}
+
+TEST(DocxReader, ReadsRunProperties) {
+  const auto document =
+      LoadDocx(P(R("a",
+                   "<w:rFonts w:ascii='A&amp;B' w:cs='C'/><w:b w:val='0'/><w:strike/><w:caps w:val='false'/>"
+                   "<w:sz w:val='21'/><w:szCs w:val='90'/><w:w w:val='80'/><w:u w:val='double'/><w:shd "
+                   "w:fill='123456'/>")));
+  const TQXCharAttr look = LookAt(Par(*document));
+  EXPECT_EQ(document->RTFProps()->GetFontName(look.Value(attr::CharFont)), u"A&B");
+  EXPECT_EQ(look.StylesOn(), (WrtStyle{afsStrikeOut, afsUnderline}));
+  EXPECT_TRUE(look.StyleMask().Has(afsBold));
+  EXPECT_EQ(look.Value(attr::CharFontSize), 1050);
+  EXPECT_EQ(look.Value(attr::CharWidth), 80);
+  EXPECT_EQ(look.Value(attr::UnderlineMode), 6);
+  EXPECT_EQ(document->RTFProps()->GetColor(look.Value(attr::CharBGColor)), Rgb(0x12, 0x34, 0x56));
+  EXPECT_FALSE(Par(*document).AHasAttrib(attr::FGColor));
+}
+
+TEST(DocxReader, LaysStylesOverTheDefaults) {
+  const auto tab = [](const char* kind, const char* pos) {
+    return std::string("<w:tab w:val='") + kind + "' w:pos='" + pos + "'/>";
+  };
+  const auto document =
+      LoadDocx(P(R("a"), "<w:pStyle w:val='Big one'/><w:tabs>" + tab("clear", "100") + "</w:tabs>") +
+                   P(R("b"), "<w:jc w:val='right'/>"),
+               {{"styles",
+                 "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:sz "
+                 "w:val='18'/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr>"
+                 "<w:spacing w:after='200'/></w:pPr></w:pPrDefault></w:docDefaults><w:style "
+                 "w:type='paragraph' w:styleId='Big one'>"
+                 "<w:basedOn w:val='Normal'/><w:pPr><w:spacing w:after='7'/><w:tabs>" +
+                     tab("end", "200") +
+                     "</w:tabs></w:pPr></w:style>"
+                     "<w:style w:type='paragraph' w:styleId='Normal' w:default='1'><w:pPr><w:tabs>" +
+                     tab("left", "100") + tab("left", "300") + "</w:tabs></w:pPr></w:style></w:styles>"}});
+  const TParagraph &styled = Par(*document), &plain = Par(*document, 1);
+  EXPECT_EQ(styled.ABaseStyleName(), u"Big_one");
+  EXPECT_EQ(styled.ABaseStyle()->ABaseStyleName(), u"Normal");
+  EXPECT_EQ(styled.AGetInherited(attr::SpaceAfter), 7);
+  EXPECT_EQ(styled.TabstopGetNext(0, 9999, 0).position, 200);
+  EXPECT_EQ(styled.TabstopGetNext(200, 9999, 0).position, 300);
+  EXPECT_EQ(plain.ABaseStyleName(), u"Normal");
+  EXPECT_EQ(plain.AGetInherited(attr::SpaceAfter), 200);
+  EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 9);
+}
+
+TEST(DocxReader, CountsEachListByItself) {
+  const auto level = [](int index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:numFmt w:val='" + format +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  const auto item = [](int list, int index) {
+    return P(R("x"), "<w:numPr><w:ilvl w:val='" + std::to_string(index) + "'/><w:numId w:val='" +
+                         std::to_string(list) + "'/></w:numPr>");
+  };
+  const std::string hybrid = "<w:multiLevelType w:val='hybridMultilevel'/>";
+  TestEngine test(LoadDocx(
+      item(1, 0) + item(1, 1) + item(2, 0) + item(1, 1) + item(1, 0) + item(1, 2) + item(3, 0) + item(3, 0) +
+          item(0, 0),
+      {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='5'>" + hybrid +
+                         level(0, "decimal", "%1.") + level(1, "lowerLetter", "%1.%2)") +
+                         level(2, "none", "") + "</w:abstractNum><w:abstractNum w:abstractNumId='6'>" +
+                         hybrid + level(0, "bullet", "-") +
+                         "</w:abstractNum>"
+                         "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num><w:num "
+                         "w:numId='2'><w:abstractNumId w:val='6'/></w:num>"
+                         "<w:num w:numId='3'><w:abstractNumId w:val='5'/><w:lvlOverride "
+                         "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num></w:numbering>"}}));
+  const auto numbers = [](TestEngine& laidOut) {
+    laidOut.Layout();
+    std::string all;
+    for (const TParagraph* par = &laidOut.Par(); par; par = par->NextPar())
+      all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
+    return all;
+  };
+  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||");
+  TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
+  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||");
+}
+
+TEST(DocxReader, EndsEachSectionWithItsProperties) {
+  const auto header = [](const std::string& type, const std::string& id) {
+    return "<w:headerReference w:type='" + type + "' r:id='" + id + "'/>";
+  };
+  const auto document = LoadDocx(
+      P(R("a"), "<w:sectPr>" + header("default", "h1") + header("first", "h2") +
+                    "<w:pgSz w:w='16838' w:h='11906'/></w:sectPr>") +
+          P(R("b")) + P("", "<w:sectPr><w:type w:val='continuous'/><w:cols w:num='2'/></w:sectPr>") +
+          P(R("c")) + "<w:sectPr><w:titlePg/><w:pgMar w:left='99'/></w:sectPr>",
+      {{"h1", "<w:hdr>" + P(R("all")) + "</w:hdr>"}, {"h2", "<w:hdr>" + P(R("first")) + "</w:hdr>"}});
+  EXPECT_EQ(PrintBody(*document), "a|b|c");
+  EXPECT_TRUE(document->Header()->Landscape());
+  EXPECT_EQ(document->Header()->PageWidth(), 16838);
+  const TParagraph &columns = Par(*document, 1), &last = Par(*document, 2);
+  EXPECT_FALSE(columns.Has(paprNewPage));
+  EXPECT_EQ(columns.AGet(attr::COLUMNS), 2);
+  EXPECT_TRUE(last.Has(paprNewPage));
+  EXPECT_EQ(last.AGet(attr::COLUMNS), 1);
+  EXPECT_EQ(last.CurrentSection()->LeftMargin(), 99);
+  EXPECT_EQ(document->Find(qxIsHeader, qxraOnFirstPage), nullptr);
+  EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnFirstPage, {}, last.SectionID())), "first");
+  EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnAllPages, {}, last.SectionID())), "all");
+}
+
+TEST(DocxReader, ReadsTheSizesOfTables) {
+  const auto width = [](const std::string& w, const std::string& type) {
+    return Cell("<w:p/>", "<w:tcW w:w='" + w + "' w:type='" + type + "'/>");
+  };
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblW w:w='5000' w:type='pct'/></w:tblPr><w:tr><w:trPr><w:trHeight "
+      "w:val='400'/></w:trPr>" +
+      width("1000", "pct") + width("3000", "pct") + "</w:tr></w:tbl>" +
+      Table(width("700", "dxa") + width("800", "dxa")));
+  EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
+  EXPECT_EQ(Par(*document).Rows(0)->AGet(attr::BoxMinHeight), 400);
+  EXPECT_EQ(Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH_PC), 7500);
+  EXPECT_EQ(Par(*document, 1).AGet(attr::BoxWidth), 1500);
+}
+
+TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblBorders><w:top w:val='single'/><w:insideV "
+      "w:val='dotted'/></w:tblBorders></w:tblPr>"
+      "<w:tblGrid><w:gridCol w:w='100'/><w:gridCol w:w='200'/><w:gridCol w:w='400'/></w:tblGrid><w:tr>" +
+      Cell("<w:p/>", "<w:gridSpan w:val='2'/>") +
+      Cell("<w:p/>", "<w:tcBorders><w:top w:val='nil'/></w:tcBorders>") + "</w:tr></w:tbl>");
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    const TParagraph &first = *Par(*read).GetCell(0, 0), &second = *first.NextPar();
+    EXPECT_EQ(first.AGet(attr::COLWIDTH), 300);
+    EXPECT_EQ(second.AGet(attr::COLWIDTH), 400);
+    EXPECT_EQ(first.AGet(attr::BorderFlags), 1 << BlTop | 1 << BlRight);
+    EXPECT_EQ(second.AGet(attr::BorderFlags), 1 << BlLeft);
+    EXPECT_EQ(second.AGet(attr::BorderTypeL), kLineDotted);
+  }
+}
+
+TEST(DocxReader, KeepsResultsAndTargetsOfFields) {
+  const auto document =
+      LoadDocx(P(Field("PAGE \\* MERGEFORMAT", R("3", "<w:b/>")) + Field("HYPERLINK \\l \"mark\"", R("x"))));
+  const TParagraph& par = Par(*document);
+  EXPECT_EQ(par.GetObjectRef(0)->Params(), u"3");
+  EXPECT_TRUE(LookAt(par).StylesOn().Has(afsBold));
+  EXPECT_EQ(par.GetObjectRef(1)->Source(), u"mark");
+  EXPECT_EQ(par.GetObjectRef(1)->EmbeddedText(), u"x");
+}
+
+TEST(DocxReader, PlacesPicturesAndTextBoxes) {
+  const auto document =
+      LoadDocx(P("<wp:inline><wp:extent cx='1828800' cy='914400'/><a:blip "
+                 "r:embed='image'/></wp:inline><wp:inline><a:blip r:embed='lost'/></wp:inline>"
+                 "<wp:anchor behindDoc='1'><wp:positionH "
+                 "relativeFrom='column'><wp:posOffset>914400</wp:posOffset></wp:positionH><wp:wrapNone/>"
+                 "<wps:spPr><a:ln w='25400'/></wps:spPr><w:txbxContent>" +
+                 P(R("box")) + "</w:txbxContent></wp:anchor>" + R("a")),
+               {{"image", kOnePixelGif}});
+  const TParagraph& par = Par(*document);
+  ASSERT_EQ(par.CharCount(), 3);
+  EXPECT_TRUE(par.GetObjectRef(0)->IsImage());
+  EXPECT_EQ(par.GetObjectRef(0)->Width(), 2880);
+  const TQXTextObj& box = *par.GetObjectRef(1);
+  EXPECT_EQ(PrintBlock(*QXTextObjGetDataBlock(&box)), "box");
+  EXPECT_EQ(box.RelX(), 1440 + document->Header()->LeftMargin());
+  EXPECT_TRUE(box.Has(qxobjObjectUnderText));
+  EXPECT_EQ(box.Wrap(), qxwrNone);
+  EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
+}
+
+}  // namespace
+}  // namespace vexa::test

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "formats/docx/write/element_stream.h"
+#include "platform/runtime/error.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/objects/band.h"
+
+namespace vexa::test {
+namespace {
+
+// Saving must leave the document as it was.
+auto SavedAndLoaded(TQXRTFDataCollectionBase& document) {
+  const std::string before = document.AsANSIString(u"QUORILE");
+  auto again = LoadBytes(document.AsANSIString(u"DOCX"), u"AUTO");
+  EXPECT_EQ(document.AsANSIString(u"QUORILE"), before);
+  return again;
+}
+
+std::string BodyXml(std::string_view rtf, std::u16string_view format = u"DOCX") {
+  return PartOf(LoadRtf(rtf)->AsANSIString(format), "word/document.xml");
+}
+
+TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {R"(a<"b \tab  c)",
+       R"(<w:t xml:space="preserve">a&lt;&quot;b </w:t><w:tab/><w:t xml:space="preserve"> c</w:t>)"},
+      {R"(\qc\fi360\sl-240\keepn a)",
+       R"(<w:pPr><w:keepNext/><w:spacing w:line="240" w:lineRule="exact"/><w:ind w:firstLine="360"/><w:jc w:val="center"/></w:pPr>)"},
+      {R"(\ul\cf1\fs21\b a)",
+       R"(<w:rPr><w:b/><w:color w:val="FF0000"/><w:sz w:val="21"/><w:u w:val="single"/></w:rPr>)"},
+      {R"(a\par\pagebb b)", "<w:pageBreakBefore/>"},
+      {R"(\trowd\cellx2000\cellx4000 \intbl a\cell b\cell\row\trowd\cellx4000 \intbl c\cell\row)",
+       R"(<w:tcW w:w="4000" w:type="dxa"/><w:gridSpan w:val="2"/>)"},
+      {R"({\field{\*\fldinst HYPERLINK "www.a.org"}{\fldrslt a}})", "HYPERLINK &quot;http://www.a.org&quot;"},
+      {R"({\*\bkmkstart _my-mark}a{\*\bkmkend _my-mark})", R"(<w:bookmarkStart w:id="0" w:name="myxmark"/>)"},
+  };
+  for (const auto& [rtf, xml] : cases) EXPECT_NE(BodyXml(rtf).find(xml), std::string::npos) << BodyXml(rtf);
+  EXPECT_EQ(BodyXml("a", u"DOCX-nopageinfo,").find("sectPr"), std::string::npos);
+}
+
+TEST(DocxWriter, TextsComeBack) {
+  for (
+      const std::string_view rtf : {
+          R"(a\line b\tab \u1078?\par\par c)",
+          R"({\header h}{\footer {\field{\*\fldinst PAGE}{\fldrslt 1}}}a{\footnote one}b{\footnote two\par more})",
+          R"(\trowd\cellx2000\cellx4000 \intbl a\par b\cell\itap2 c\nestcell{\*\nesttableprops\trowd\cellx900\nestrow}\itap1 d\cell\row\pard e)",
+          R"({\*\bkmkstart m}{\field{\*\fldinst MERGEFIELD "a b"}{\fldrslt x}}\par{\field{\*\fldinst PAGEREF m}{\fldrslt 1}}{\*\bkmkend m})",
+      }) {
+    const auto document = LoadRtf(rtf);
+    const auto again = SavedAndLoaded(*document);
+    ASSERT_EQ(again->Count(), document->Count()) << rtf;
+    for (const auto& block : document->Blocks())
+      EXPECT_EQ(PrintBlock(*again->Find(block->Kind(), block->Range(), block->Name())), PrintBlock(*block));
+  }
+}
+
+TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
+  const auto again = SavedAndLoaded(*LoadRtf(
+      R"(\titlepg{\header all}{\headerf first}a\sect\sectd\pgwsxn9000\pghsxn5000{\header next}b\par c)"));
+  EXPECT_EQ(PrintBody(*again), "a|b|c");
+  const TParagraph& start = Par(*again, 1);
+  EXPECT_TRUE(start.Has(paprNewPage));
+  EXPECT_EQ(start.CurrentSection()->PageWidth(), 9000);
+  EXPECT_EQ(again->Header()->PageWidth(), 12240);
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage)), "first");
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
+}
+
+TEST(DocxWriter, WhatTheFormatLacksComesBack) {
+  const auto document = DocumentWithText(u"a");
+  TParagraph& par = Par(*document);
+  par.SetQXATName(u"\"R&D\"");
+  par.ASetAddCharStyle({afsLowercaseStyle});
+  TQXTextObj* code = par.AppendNewObjectPair(qxobjCode, u"in", 0);
+  code->SetName(u"ж");
+  code->SetIParam(7);
+  document->RTFVariables()->AddString(u"title", u"R&D ж");
+
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(Par(*again).QXATName(), u"\"R&D\"");
+  EXPECT_TRUE(LookAt(Par(*again)).StylesOn().Has(afsLowercaseStyle));
+  EXPECT_EQ(Par(*again).GetObjectRef(1)->AGetQXSS(), code->AGetQXSS());
+  EXPECT_EQ(Par(*again).GetObjectRef(1)->EmbeddedText(), u"in");
+  EXPECT_EQ(again->RTFVariables()->GetString(u"title"), u"R&D ж");
+}
+
+TEST(DocxWriter, ReportBandsComeBack) {
+  const auto document = DocumentWithText(u"\nafter");
+  TParagraph& group = Par(*document);
+  group.SetParagraphType(qxIsReportGroup);
+  GetBandObj(&group)->alias = u"orders";
+  TParagraph* band = group.AppendChild();
+  band->SetParagraphType(qxIsReportDataBand);
+  GetBandObj(band)->name = u"rows";
+  group.AppendChild()->SetText(u"text");
+
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintBody(*again), "[|text]|after");
+  EXPECT_EQ(GetBandObj(&Par(*again))->alias, u"orders");
+  EXPECT_EQ(Par(*again).ChildPar()->ParagraphType(), qxIsReportDataBand);
+  EXPECT_EQ(GetBandObj(Par(*again).ChildPar())->name, u"rows");
+}
+
+TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
+  const std::string picture =
+      "<wp:inline><wp:extent cx='63500' cy='63500'/><a:blip r:embed='image'/></wp:inline>";
+  const auto document =
+      LoadDocx(P(picture + "<wp:anchor><wp:extent cx='635000' cy='635000'/><w:txbxContent>" + P(picture) +
+                 "</w:txbxContent></wp:anchor>"),
+               {{"image", kOnePixelGif}});
+  const std::string package = document->AsANSIString(u"DOCX");
+  EXPECT_EQ(PartOf(package, "word/img/img_id0.gif"), kOnePixelGif);
+  EXPECT_EQ(PartOf(package, "word/img/img_id1.gif"), "");
+  EXPECT_NE(PartOf(package, "[Content_Types].xml").find("image/gif"), std::string::npos);
+
+  const auto again = LoadBytes(package, u"DOCX");
+  const TQXTextObj* inBox = QXTextObjGetDataBlock(Par(*again).GetObjectRef(1))->FirstPar()->GetObjectRef(0);
+  EXPECT_EQ(inBox->ObjRef(), Par(*again).GetObjectRef(0)->ObjRef());
+  EXPECT_EQ(inBox->Width(), 100);
+}
+
+TEST(DocxWriter, ReportsAStreamThatRefusesBytes) {
+  struct Full : TMemoryStream {
+    int64_t Write(const void*, int64_t) override { return 0; }
+  } full;
+  EXPECT_FALSE(DocumentWithText(u"a")->SaveToStream(full, u"DOCX"));
+}
+
+TEST(DocxWriter, KeepsItsElementsATree) {
+  TQXDOCXWriterOut out;
+  EXPECT_THROW(out.CloseWTag(qxdocx_p), Error);
+  out.OpenWTag(qxdocx_p);
+  EXPECT_THROW(out.CloseWTag(qxdocx_r), Error);
+  out.WriteTranslatedString(u"\x01\x0B'&amp;");
+  out.CloseWTag(qxdocx_p);
+  EXPECT_EQ(out.Bytes(), "<w:p>&apos;&amp;amp;</w:p>");
+}
+
+}  // namespace
+}  // namespace vexa::test
