@@ -62,23 +62,23 @@ void TQXCustomPDFExport::SetModes(TQXDevModes modes) {
   if ((modes - modes_).Has(qxNeverHighResPDF) && modes_.Has(qxAlwaysHighResPDF))
     modes.Remove(qxAlwaysHighResPDF);
   if (modes.Has(qxAlwaysHighResPDF)) modes.Remove(qxNeverHighResPDF);
-  PassOn(kPdfModes, static_cast<int>((modes_ = modes).ToBits()));
+  PassOn(kExportModes, static_cast<int>((modes_ = modes).ToBits()));
 }
 
 void TQXCustomPDFExport::SetModesEx(TQXDevModesEx modes) {
-  PassOn(kPdfModesEx, static_cast<int>((modesEx_ = modes).ToBits()));
+  PassOn(kExportModesEx, static_cast<int>((modesEx_ = modes).ToBits()));
 }
 
 void TQXCustomPDFExport::SetOptions(TVEXAOptions options) {
-  PassOn(kPdfOptions, static_cast<int>((options_ = options).ToBits()));
+  PassOn(kExportOptions, static_cast<int>((options_ = options).ToBits()));
 }
 
 void TQXCustomPDFExport::SetJPEGQuality(TQXJPEGQuality quality) {
-  PassOn(kPdfJpegQuality, jpegQuality_ = quality);
+  PassOn(kExportJpegQuality, jpegQuality_ = quality);
 }
 
 void TQXCustomPDFExport::SetPreselectedCJK(int charset) {
-  PassOn(kPdfPreselectedCjk, preselectedCjk_ = charset);
+  PassOn(kExportPreselectedCjk, preselectedCjk_ = charset);
 }
 
 void TQXCustomPDFExport::SetPDFAMode(TQXPDFAMode mode) {
@@ -122,7 +122,7 @@ void TQXCustomPDFExport::HandSettingsTo(TQXPDFEngineEnv& engine) {
   device.FOptions = options_;
   device.UseThumbNail = CreateThumbnails;
   device.MsgEmbedFont = ReportEmbeddedFonts;
-  engine.SetIProp(kPdfJpegQuality, jpegQuality_);
+  engine.SetIProp(kExportJpegQuality, jpegQuality_);
   device.ExcludedFonts = ExcludedFonts;
   device.EmbeddedType3Fonts = Type3Fonts;
 

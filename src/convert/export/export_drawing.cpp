@@ -149,7 +149,7 @@ void TQXCustomPDFExport::DrawRotatedText(std::u16string_view text, int degrees, 
 }
 
 void TQXCustomPDFExport::EnlargeFontWidth(int percent) {
-  PassOn(kPdfFontWidthPercent, percent);
+  PassOn(kExportFontWidthPercent, percent);
 }
 
 void TQXCustomPDFExport::SetColorEx(TSetColorExSelect select, TSetColorExMode mode, float rc, float gm,

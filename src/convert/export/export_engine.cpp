@@ -16,7 +16,7 @@ std::atomic<int> coordinateDivisor = 1;
 
 // Accepted for the programs that set them. Most chose between ways of placing text that are one here.
 constexpr int kWithoutEffect[] = {
-    kPdfConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 56, 57, 58, 59, 1001, 1005, 1006};
+    kExportConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 56, 57, 58, 59, 1001, 1005, 1006};
 
 // The size of an image that is a page.
 TQXSize PageOfImage(TQXSize pixels, int w, int h) {
@@ -36,40 +36,40 @@ bool TQXPDFEngineEnv::SetIProp(int id, int value) {
   const bool on = value != 0;
   const auto bits = static_cast<uint32_t>(value);
   switch (id) {
-    case kPdfEncode: d.FEncodeStreamMethod = MemberOf(value, qxASCIIHexEncode); break;
-    case kPdfCompress:
-    case kPdfCompressAgain: d.FCompressStreamMethod = MemberOf(value, qxCompressFastFlate); break;
-    case kPdfPageMode: d.FPageMode = MemberOf(value, qxFullScreen); break;
-    case kPdfFontMode: d.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
-    case kPdfFastCompress:
+    case kExportEncode: d.FEncodeStreamMethod = MemberOf(value, qxASCIIHexEncode); break;
+    case kExportCompress:
+    case kExportCompressAgain: d.FCompressStreamMethod = MemberOf(value, qxCompressFastFlate); break;
+    case kExportPageMode: d.FPageMode = MemberOf(value, qxFullScreen); break;
+    case kExportFontMode: d.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
+    case kExportFastCompress:
       if (on) d.FCompressStreamMethod = qxCompressFastFlate;
       break;
-    case kPdfEncryption: d.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits)); break;
-    case kPdfInputMode: d.InputFileMode = value; break;
-    case kPdfReadMode: d.ReadPDFMode = value; break;
-    case kPdfMonoThumbnail:
+    case kExportEncryption: d.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits)); break;
+    case kExportInputMode: d.InputFileMode = value; break;
+    case kExportReadMode: d.ReadPDFMode = value; break;
+    case kExportMonoThumbnail:
       if (d.FThumbNail) d.FThumbNail->SetFormat(on ? PixelFormat::Bit1 : PixelFormat::Bit24);
       break;
-    case kPdfJpegQuality: ApplyJpegCompression(d, value, false); break;
-    case kPdfZoomMode: d.FZoomMode = MemberOf(value, qxFitHorizontal); break;
-    case kPdfSecurity: d.SetSecurity(value); break;
-    case kPdfFontMessages: d.MsgEmbedFont = on; break;
-    case kPdfFontWidthPercent: d.FontWidthMult = static_cast<float>(value) / 100; break;
-    case kPdfOutlineCharset: d.OutlineCharset = value; break;
-    case kPdfThumbnails: d.UseThumbNail = on; break;
-    case kPdfModes: d.FDeviceModes = TQXDevModes::FromBits(bits); break;
-    case kPdfOptions: d.FOptions = TVEXAOptions::FromBits(bits & 0xFFFF); break;
-    case kPdfPreselectedCjk: d.CJK_PRESELECT = value; break;
-    case kPdfPublicDomain: d.Info.CopyrightPublicDomain = on; break;
-    case kPdfModesEx: d.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case kPdfTextToBaseline: TextGlobals.GlobalTextToBaseline = on; break;
-    case kPdfArchiveMode: d.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
-    case kPdfCidFontMode: d.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
-    case kPdfInfoIsUtf8: d.Info.IsUTF8 = on; break;
-    case kPdfCoordinateDivisor:
+    case kExportJpegQuality: ApplyJpegCompression(d, value, false); break;
+    case kExportZoomMode: d.FZoomMode = MemberOf(value, qxFitHorizontal); break;
+    case kExportSecurity: d.SetSecurity(value); break;
+    case kExportFontMessages: d.MsgEmbedFont = on; break;
+    case kExportFontWidthPercent: d.FontWidthMult = static_cast<float>(value) / 100; break;
+    case kExportOutlineCharset: d.OutlineCharset = value; break;
+    case kExportThumbnails: d.UseThumbNail = on; break;
+    case kExportModes: d.FDeviceModes = TQXDevModes::FromBits(bits); break;
+    case kExportOptions: d.FOptions = TVEXAOptions::FromBits(bits & 0xFFFF); break;
+    case kExportPreselectedCjk: d.CJK_PRESELECT = value; break;
+    case kExportPublicDomain: d.Info.CopyrightPublicDomain = on; break;
+    case kExportModesEx: d.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
+    case kExportTextToBaseline: TextGlobals.GlobalTextToBaseline = on; break;
+    case kExportArchiveMode: d.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
+    case kExportCidFontMode: d.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
+    case kExportInfoIsUtf8: d.Info.IsUTF8 = on; break;
+    case kExportCoordinateDivisor:
       if (value >= 0) coordinateDivisor = std::max(value, 1);
       break;
-    case kPdfAlternativeHeights: TextGlobals.GlobalFontHeightFromTM = on; break;
+    case kExportAlternativeHeights: TextGlobals.GlobalFontHeightFromTM = on; break;
     default: return std::ranges::count(kWithoutEffect, id) > 0;
   }
   return true;
@@ -79,15 +79,15 @@ int TQXPDFEngineEnv::Command(int id, std::u16string_view text) {
   constexpr int kEngineVersion = 512;
   const auto [name, value, hasValue] = SplitNameValue(text);
   switch (id) {
-    case kPdfSaveToFile: device_.WriteToFile(text); return 0;
-    case kPdfResetDrawing: device_.InitDC(); return 0;
-    case kPdfDefineScript: return hasValue ? device_.AddJavaAction(name, value) : -1;
-    case kPdfSelectScript:
+    case kExportSaveToFile: device_.WriteToFile(text); return 0;
+    case kExportResetDrawing: device_.InitDC(); return 0;
+    case kExportDefineScript: return hasValue ? device_.AddJavaAction(name, value) : -1;
+    case kExportSelectScript:
       if (hasValue) device_.SelectJavaAction(UpperAscii(name), UpperAscii(value));
       return -1;
-    case kPdfVersion: return kEngineVersion;
-    case kPdfHadMetafileError: return device_.FEMFErrorDuringCreation;
-    case kPdfNextBitmapIsMask: device_.NextAddBitmapIsMask(-1); return 0;
+    case kExportVersion: return kEngineVersion;
+    case kExportHadMetafileError: return device_.FEMFErrorDuringCreation;
+    case kExportNextBitmapIsMask: device_.NextAddBitmapIsMask(-1); return 0;
     default: return -1;
   }
 }

@@ -20,46 +20,46 @@ struct ExportBox {
 };
 
 enum QXPDF_PropertyID : int {
-  kPdfEncode = 1,
-  kPdfCompress = 2,
-  kPdfPageMode = 3,
-  kPdfFontMode = 4,
-  kPdfFastCompress = 5,
-  kPdfConvertJpeg = 6,
-  kPdfEncryption = 7,
-  kPdfInputMode = 8,
-  kPdfReadMode = 9,
-  kPdfMonoThumbnail = 11,
-  kPdfJpegQuality = 12,
-  kPdfCompressAgain = 13,
-  kPdfZoomMode = 14,
-  kPdfSecurity = 15,
-  kPdfFontMessages = 21,
-  kPdfFontWidthPercent = 22,
-  kPdfOutlineCharset = 24,
-  kPdfThumbnails = 25,
-  kPdfModes = 26,
-  kPdfOptions = 27,
-  kPdfPreselectedCjk = 29,
-  kPdfPublicDomain = 30,
-  kPdfModesEx = 31,
-  kPdfTextToBaseline = 34,  // of the whole process, as are 54 and 60
-  kPdfArchiveMode = 50,
-  kPdfCidFontMode = 51,
-  kPdfInfoIsUtf8 = 53,
-  kPdfCoordinateDivisor = 54,
-  kPdfAlternativeHeights = 60,
+  kExportEncode = 1,
+  kExportCompress = 2,
+  kExportPageMode = 3,
+  kExportFontMode = 4,
+  kExportFastCompress = 5,
+  kExportConvertJpeg = 6,
+  kExportEncryption = 7,
+  kExportInputMode = 8,
+  kExportReadMode = 9,
+  kExportMonoThumbnail = 11,
+  kExportJpegQuality = 12,
+  kExportCompressAgain = 13,
+  kExportZoomMode = 14,
+  kExportSecurity = 15,
+  kExportFontMessages = 21,
+  kExportFontWidthPercent = 22,
+  kExportOutlineCharset = 24,
+  kExportThumbnails = 25,
+  kExportModes = 26,
+  kExportOptions = 27,
+  kExportPreselectedCjk = 29,
+  kExportPublicDomain = 30,
+  kExportModesEx = 31,
+  kExportTextToBaseline = 34,  // of the whole process, as are 54 and 60
+  kExportArchiveMode = 50,
+  kExportCidFontMode = 51,
+  kExportInfoIsUtf8 = 53,
+  kExportCoordinateDivisor = 54,
+  kExportAlternativeHeights = 60,
 };
 
 // Those that take a text or nothing.
 enum ExportCommand : int {
-  kPdfSaveToFile = 4538,
-  kPdfResetDrawing = 4551,
-  kPdfDefineScript = 4552,  // "name=script"; answers its number
-  kPdfSelectScript = 4553,  // "OPENACTION=name"
-  kPdfVersion = 4554,
-  kPdfHadMetafileError = 4555,
-  kPdfNextBitmapIsMask = 4564,
+  kExportSaveToFile = 4538,
+  kExportResetDrawing = 4551,
+  kExportDefineScript = 4552,  // "name=script"; answers its number
+  kExportSelectScript = 4553,  // "OPENACTION=name"
+  kExportVersion = 4554,
+  kExportHadMetafileError = 4555,
+  kExportNextBitmapIsMask = 4564,
 };
 
 class TQXPDFEngineEnv {

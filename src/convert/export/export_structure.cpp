@@ -61,7 +61,7 @@ void TQXCustomPDFExport::SetLinkArea(std::u16string_view name, const TQXRect& r)
 }
 
 void TQXCustomPDFExport::SetOutlineCharset(int charset) {
-  PassOn(kPdfOutlineCharset, charset);
+  PassOn(kExportOutlineCharset, charset);
 }
 
 int TQXCustomPDFExport::AddOutline(std::u16string_view caption, std::u16string_view bookmark, TQXPoint at,

@@ -11,14 +11,6 @@ std::atomic<bool> ConverterPageSwitch = false;
 
 namespace {
 
-std::vector<std::u16string> CommaItems(std::u16string_view text) {
-  TStringList list;
-  list.SetCommaText(text);
-  std::vector<std::u16string> items;
-  for (int i = 0; i < list.Count(); ++i) items.push_back(list.Line(i));
-  return items;
-}
-
 void PutMode(TQXPDFDevice& device, TQXDevMode mode, bool on) {
   device.FDeviceModes.Put(mode, on);
 }
@@ -50,6 +42,14 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
 }
 
 }  // namespace
+
+std::vector<std::u16string> CommaItems(std::u16string_view text) {
+  TStringList list;
+  list.SetCommaText(text);
+  std::vector<std::u16string> items;
+  for (int i = 0; i < list.Count(); ++i) items.push_back(list.Line(i));
+  return items;
+}
 
 void ApplyOptionBits(TVEXA_Enviroment& e, uint32_t bits) {
   struct Option {

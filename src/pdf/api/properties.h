@@ -3,7 +3,9 @@
 
 #include <atomic>
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "pdf/fwd.h"
 
@@ -23,6 +25,8 @@ void ApplyJpegCompression(TQXPDFDevice& device, int32_t value, bool above5IsBest
 
 // Copied by the converter into every page that it paints.
 extern std::atomic<bool> ConverterPageSwitch;
+
+std::vector<std::u16string> CommaItems(std::u16string_view text);
 
 // A byte-sized setting takes the low byte of any number; what names no member counts as the first one.
 template <class Enum>

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "convert/export/editor_export.h"
+#include "convert/export/export_creator.h"
 #include "platform/images/formats.h"
 #include "platform/text/code_pages.h"
 #include "support/editors.h"
@@ -160,6 +160,25 @@ TEST(Export, AWatermarkIsAskedOnceAPageAndAFailureRestoresTheModes) {
   EXPECT_THROW(pdf.Print(), Error);
   EXPECT_FALSE(pdf.Printing());
   EXPECT_FALSE(pdf.Modes().Has(qxNoAutoTagsForPDFA));
+}
+
+TEST(Export, TheCreatorMapsSettingsAndTurnsErrorsIntoAnswers) {
+  struct Link : TQXDLLEventObj {
+    TQXDllRichText& Edit(bool) override { throw Error("no editor"); }
+  } link;
+  TQXPDFExportCOM pdf;
+  ExportPdfCreator creator(pdf, link);
+  int32_t value = 0;
+  creator.Set_Protection(kPdfEncrypt | kPdfAllowPrinting | kPdfLowQualityPrintOnly);
+  creator.Get_Protection(&value);
+  EXPECT_EQ(value, 19);
+  creator.Set_Compression(50 << 1 | 1);
+  EXPECT_EQ(pdf.JPEGQuality(), qxJPEG_50);
+  WordBool done = 1;
+  creator.BeginDoc(&done);
+  EXPECT_FALSE(done) << "without a file";
+  creator.Print(&(done = 1));
+  EXPECT_FALSE(done);
 }
 
 }  // namespace
