@@ -99,6 +99,9 @@ void EditorOptions::SetFormatOptions(TQXFormatOptions options) {
   }
   const TQXFormatOptions old = FormatOptions();
   if (options != old) MeasureAllAgain();
+  // Measuring gave the document's direction to every paragraph.
+  if (old.Has(qxWriteRightToLeft) && !options.Has(qxWriteRightToLeft))
+    for (TParagraph* par = RTFData()->FirstPar(); par; par = par->GlobalNext()) par->Exclude(paprRightToLeft);
   RTFData()->SetFormatOptions(options);
   if (options.Has(qxfAlwaysFormatWithScreenRes) == old.Has(qxfAlwaysFormatWithScreenRes))
     DelayedReformat(false);

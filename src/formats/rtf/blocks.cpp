@@ -18,6 +18,15 @@ bool IsRaised(const TQXCharAttr& characters) {
   return characters.StylesOn().Has(afsSuper) || (level > 0 && level < 0x8000);
 }
 
+// The text boxes of other programs have a frame and keep their size, unless they say otherwise.
+void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
+  constexpr std::u16string_view kTextBoxShape = u"202", kRectangleShape = u"1";
+  if (box.GetShapeParamValue(u"shapeType") != kTextBoxShape) return;
+  box.SetShapeParamValue(u"shapeType", kRectangleShape);
+  if (box.GetShapeParamValue(u"fLine").empty()) box.SetShapeParamValue(u"fLine", u"1");
+  if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") object.Include(qxobjDisableAutoSize);
+}
+
 }  // namespace
 
 // The rest of the open group goes into the block.
@@ -142,6 +151,7 @@ void Reading::BeginTextBox() {
   box->SetWidthTW(width);
   box->SetHeightTW(height);
   for (const std::u16string& property : shape_.properties) box->ShapeParam().Add(property);
+  ApplyTextBoxDefaults(*box, object);
   textBox_ = box.get();
   object.SetObjRef(std::move(box));
   shape_ = {};

@@ -89,6 +89,12 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::DateField: printField(u"DATE"); return;
     case CharWord::TimeField: printField(u"TIME"); return;
     case CharWord::PageField: printField(u"PAGE"); return;
+    case CharWord::FormResult:  // any other value says that there is none yet
+      if (OpenField() && (value == 0 || value == 1)) OpenField()->checked = value == 1;
+      return;
+    case CharWord::FormDefault:
+      if (OpenField()) OpenField()->checkedByDefault = value == 1;
+      return;
   }
 }
 

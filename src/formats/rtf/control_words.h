@@ -80,6 +80,8 @@ enum class CharWord : uint8_t {
   DateField,
   TimeField,
   PageField,
+  FormResult,
+  FormDefault,
 };
 
 enum class ParWord : uint8_t {
@@ -183,6 +185,7 @@ enum class PageWord : uint8_t {
   Blue,
   CodePage,
   DefaultFont,
+  DefaultLanguage,
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone
   Height,

@@ -57,6 +57,18 @@ char16_t ClosingMarkOf(std::u16string_view opening) {
   return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
 }
 
+// The one object that stands for a field takes the look of the result, and a check box its state.
+void ShowLikeItsResult(TQXTextObj& object, const Field& field) {
+  if (object.NameIs(u"FORMCHECKBOX") && field.checked.value_or(field.checkedByDefault))
+    object.SetParams(u"true");
+  TParagraph* par = object.ParentPar();
+  if (!field.resultLook || !par) return;
+  // Searched from the end, where it was just printed.
+  int pos = par->CharCount() - 1;
+  while (pos >= 0 && par->GetObjectRef(pos) != &object) --pos;
+  if (pos >= 0) par->CharAttr()[pos] = WithCharAttrIndex(par->CharAttr(pos), *field.resultLook);
+}
+
 }  // namespace
 
 void Reading::BeginField(bool isForm) {
@@ -160,6 +172,19 @@ void Reading::BeginFieldResult() {
   }
 }
 
+// One object cannot be broken into lines, so a long result that another program worked out becomes text.
+void Reading::CollectFieldResult(std::u16string_view text) {
+  constexpr size_t kLongestInOnePiece = 40;
+  Field& field = *OpenField();
+  if (!field.resultLook) field.resultLook = attr_.CharAttr();
+  field.parameters += text;
+  if (!fromOtherProgram_ || style_ || field.parameters.size() <= kLongestInOnePiece || !field.object ||
+      field.object->ObjType() != qxobjTextObject)
+    return;
+  field.resultIsText = true;
+  PrintText(std::exchange(field.parameters, {}));
+}
+
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
   if (opt_.noMergeFields) return nullptr;
   TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, ObjectHalf::Opening);
@@ -190,6 +215,7 @@ void Reading::EndField() {
   if (field.inert || field.ignored) return;
   if (field.object) field.object->SetParams(field.parameters);
   TQXTextObj* last = field.object ? field.object : CloseField(field);
+  if (last && !field.opening) ShowLikeItsResult(*last, field);
 
   for (TQXTextObj* object : {last, field.opening})
     if (object && objectParameters_.integer != 0) object->SetIParam(objectParameters_.integer);

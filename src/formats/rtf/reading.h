@@ -188,6 +188,7 @@ class Reading {
   void BeginFieldPart(Destination part);
   void EndFieldInstruction();
   void BeginFieldResult();
+  void CollectFieldResult(std::u16string_view text);
   void TakeLooseFieldText(std::u16string_view text);
   TQXTextObj* OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source);
   void EndField();
@@ -240,6 +241,7 @@ class Reading {
   double writerVersion_;
   bool ignoreKeepWithNext_;
   bool hasGenerator_ = false;
+  bool fromOtherProgram_ = false;  // it states a default language, which we never do
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;

@@ -207,6 +207,9 @@ struct Field {
   size_t outerFields = 0;
   bool hasResult = false, hasLooseText = false;
   bool resultIsText = false;
+  std::optional<uint32_t> resultLook;  // of the first character of a result that is collected
+  std::optional<bool> checked;
+  bool checkedByDefault = false;
   bool waitsForInsertPoint = false, ignored = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result

@@ -19,6 +19,7 @@ constexpr TQXLayout kRtfLayout{.paperw = 12240,
                                .deftabstop = 720,
                                .marg_header = 720,
                                .marg_footer = 720};
+constexpr float kOurFontSize = 11, kRtfFontSize = 12;
 constexpr int kMostColumns = 64;
 constexpr int kLineBetweenColumns = 1;
 
@@ -54,6 +55,12 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       if (value >= 0 && value <= kUtf8CodePage) group_->codePage = codePage_ = value;
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
+    case PageWord::DefaultLanguage:
+      fromOtherProgram_ = true;
+      // Others leave out a size that is the format's own. One that the host has chosen stays.
+      if (fonts_.defaultSize == kOurFontSize && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))
+        fonts_.defaultSize = kRtfFontSize;
+      return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
     case PageWord::Break:

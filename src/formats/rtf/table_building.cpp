@@ -1,5 +1,6 @@
 // RTF has no tables, only paragraphs that say they are in one, and ends of cells and rows. Here they become
 // the tree of table, rows and cells.
+#include <algorithm>
 #include <cstdlib>
 
 #include "formats/rtf/reading.h"
@@ -47,6 +48,19 @@ void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWid
     cell.Include(paprRowMerge);
   }
   if (definition.mergedLeft) cell.Include(paprColMerge);
+}
+
+// Wished widths that come to more than the row has would push its last cells out; the edges hold then.
+void DropWishesThatDoNotFit(RowDefinition& row, size_t cellsInRow) {
+  const size_t count = std::min(cellsInRow, row.cellCount);
+  int64_t wished = 0, byEdges = 0;
+  for (size_t index = 0; index < count; ++index) {
+    const CellDefinition& cell = row.cells[index];
+    wished += cell.bestInTwips && cell.bestWidth > 0 ? cell.bestWidth : cell.width;
+    byEdges += cell.width;
+  }
+  if (row.widthFiftieths > 0 || wished <= std::max<int64_t>(byEdges, row.width) + kSameTableTolerance) return;
+  for (CellDefinition& cell : row.cells) cell.bestInTwips = false;
 }
 
 bool HoldsOnlyBlanks(const TParagraph& par) {
@@ -154,6 +168,7 @@ void Reading::EndRow(TableLevel& level) {
     // Blanks between the last cell and the end of the row are no cell.
     if (level.cell && level.cell->PrevPar() && HoldsOnlyBlanks(*level.cell)) DeleteParagraph(*level.cell);
     FormatRow(*row, definition);
+    DropWishesThatDoNotFit(definition, row->ChildrenCount());
 
     TParagraph& table = *level.table;
     const bool oneCell = definition.cellCount == 1;

@@ -128,7 +128,13 @@ void Reading::DescribeCell(const ControlWord& word, int value) {
       ++row.cellCount;
       return;
     }
-    case TableWord::CellValue: return cell->style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
+    case TableWord::CellValue: {
+      // Other programs mean the top by \clpadl and the left by \clpadt.
+      auto code = static_cast<uint8_t>(word.detail);
+      if (fromOtherProgram_ && (code == attr::PaddingLeft || code == attr::PaddingTop))
+        code = code == attr::PaddingLeft ? attr::PaddingTop : attr::PaddingLeft;
+      return cell->style.ASetNeutral(code, value);
+    }
     case TableWord::CellWidthUnit:
       cell->bestInFiftieths = value == kUnitFiftieths;
       cell->bestInTwips = value == kUnitTwips;

@@ -65,9 +65,7 @@ void Reading::TakeText(std::u16string_view text) {
     case Destination::ColourTable: return TakeColourText(text);
     case Destination::Field: return TakeLooseFieldText(text);
     case Destination::FieldInstruction: return OpenField()->instruction.Append(text);
-    case Destination::FieldResult:
-      if (InText()) return PrintText(text);
-      [[fallthrough]];
+    case Destination::FieldResult: return InText() ? PrintText(text) : CollectFieldResult(text);
     case Destination::FieldParameters: OpenField()->parameters += text; return;
     default:
       if (group_->destination >= Destination::StyleSheet) collected_ += text;

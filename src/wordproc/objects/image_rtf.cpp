@@ -14,6 +14,7 @@
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/objects/cropping.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/rtf_shape.h"
 
@@ -106,6 +107,13 @@ TQXSize StatedSize(const TQXReadPictData& picture) {
   const bool metric = picture.pType == qxreadPictEMF || mode == kIsotropicMode || mode == kAnisotropicMode;
   const int unitsPerInch = metric ? kMM100InAnInch : kTwipsPerInch / kTwipsPerPixel;
   return {MulDiv(picture.w, kTwipsPerInch, unitsPerInch), MulDiv(picture.h, kTwipsPerInch, unitsPerInch)};
+}
+
+// The size that was asked for, else the stated one, else the picture's own.
+TQXSize WholeSize(const TQXReadPictData& picture, TQXSize own) {
+  const auto first = [](int a, int b, int c) { return a > 0 ? a : b > 0 ? b : c; };
+  const TQXSize stated = StatedSize(picture);
+  return {first(picture.pGoalWidth, stated.cx, own.cx), first(picture.pGoalHeight, stated.cy, own.cy)};
 }
 
 }  // namespace
@@ -202,19 +210,19 @@ bool TQXOCustomImage::ReadRTFPicture(const TQXReadPictData& picture) {
   return true;
 }
 
-// The size that was asked for, else the stated one, else the picture's own; then cut, then scaled.
+// Cut first, then scaled.
 void TQXOCustomImage::ApplyRTFSize(const TQXReadPictData& picture) {
-  const auto side = [](int goal, int stated, int own, int cropA, int cropB, int percent, int fallback) {
+  const auto side = [](double whole, int cropA, int cropB, int percent, int fallback) {
     constexpr double kLargest = 65535.0 * kTwipsPerInch;
-    const double whole = goal > 0 ? goal : stated > 0 ? stated : own;
     const double twips = (whole - cropA - cropB) * (percent != 0 ? percent / 100.0 : 1);
     return twips <= 0 || twips > kLargest ? fallback : Round(twips);
   };
-  const TQXSize stated = StatedSize(picture), own = GetContentsWH(true), fitted = GetContentsWH(false);
-  SetWidthTW(side(picture.pGoalWidth, stated.cx, own.cx, picture.pCropL, picture.pCropR, picture.pScaleWidth,
-                  fitted.cx));
-  SetHeightTW(side(picture.pGoalHeight, stated.cy, own.cy, picture.pCropT, picture.pCropB,
-                   picture.pScaleHeight, fitted.cy));
+  const TQXSize whole = WholeSize(picture, GetContentsWH(true)), fitted = GetContentsWH(false);
+  SetWidthTW(side(whole.cx, picture.pCropL, picture.pCropR, picture.pScaleWidth, fitted.cx));
+  SetHeightTW(side(whole.cy, picture.pCropT, picture.pCropB, picture.pScaleHeight, fitted.cy));
+  if (!Graphic()) return;
+  const TQXRect cut{picture.pCropL, picture.pCropT, picture.pCropR, picture.pCropB};
+  if (const std::optional<TPicture> part = QXCroppedPicture(*Graphic(), whole, cut)) SetGraphic(&*part);
 }
 
 bool TQXOCustomImage::ReadRTFData(TQXReadPictData& picture) {

@@ -84,6 +84,30 @@ TEST(RtfPictures, ComeAsDigitsOrBytesAndOnlyOnceWithTheirFallback) {
   ExpectBodies({{picture + "a", "a", u"RTF-noimages,"}});
 }
 
+TEST(RtfFields, LookLikeTheirResult) {
+  for (const std::string name : {"NUMPAGES", "REF a"}) {
+    auto document = LoadRtf(R"({\field{\*\fldinst )" + name + R"(}{\fldrslt{\fs12 7}}}b)");
+    EXPECT_EQ(LookAt(Par(*document), 0).GetDef(attr::CharFontSize, 0), 600) << name;
+    EXPECT_NE(LookAt(Par(*document), 1).GetDef(attr::CharFontSize, 0), 600) << name;
+  }
+}
+
+TEST(RtfFields, ALongResultOfAnotherProgramIsText) {
+  const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
+  EXPECT_EQ(PrintBody(*LoadRtf(R"(\deflang1033)" + field)), "<REF/>b" + words + "c");
+  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF/>");
+}
+
+TEST(RtfFields, ACheckBoxKeepsItsState) {
+  const std::pair<std::string, bool> cases[] = {
+      {R"(\ffres1)", true}, {R"(\ffres25\ffdefres1)", true}, {R"(\ffres0\ffdefres1)", false}, {"", false}};
+  for (const auto& [words, checked] : cases) {
+    auto document =
+        LoadRtf(R"({\field{\*\fldinst FORMCHECKBOX {\*\formfield{)" + words + R"(}}}{\fldrslt}})");
+    EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), checked ? u"true" : u"") << words;
+  }
+}
+
 TEST(RtfShapes, PlacePicturesAndTextBoxes) {
   auto document = LoadRtf(
       R"(\margl1000\margt500 a{\shp{\*\shpinst\shpleft100\shptop200\shpright200\shpbottom300\shpbxcolumn\shpbypara\shpwr2\shpwrk1\shpfblwtxt1)"
@@ -103,6 +127,19 @@ TEST(RtfShapes, PlacePicturesAndTextBoxes) {
   EXPECT_EQ(PrintBlock(*box.ObjRef()->GetRTFDataBlock()), "b|c");
   EXPECT_EQ(ObjectAt(Par(*document), 4).ObjType(), qxobjHorizontalLine);
   EXPECT_EQ(ObjectAt(Par(*document), 4).Height(), 30);
+}
+
+TEST(RtfShapes, ATextBoxOfAnotherProgramHasAFrameAndKeepsItsSize) {
+  for (const bool plain : {true, false}) {
+    auto document =
+        LoadRtf(R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}})" +
+                std::string(plain ? "" : R"({\sp{\sn fLine}{\sv 0}}{\sp{\sn fFitShapeToText}{\sv 1}})") +
+                R"({\shptxt a}}})");
+    const TQXTextObj& box = ObjectAt(Par(*document), 0);
+    EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"shapeType"), u"1");
+    EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fLine"), plain ? u"1" : u"0");
+    EXPECT_EQ(box.Has(qxobjDisableAutoSize), plain);
+  }
 }
 
 TEST(RtfReports, MarksOfBandsBecomeGroups) {

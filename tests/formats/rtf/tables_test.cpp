@@ -52,6 +52,20 @@ TEST(RtfTables, TheDescriptionReachesRowAndCellsAtTheEndOfTheRow) {
   EXPECT_TRUE(Par(*document, 7).Has(paprColMerge));
 }
 
+TEST(RtfTables, WishedWidthsHoldOnlyWhereTheyFit) {
+  for (const auto& [wish, width] : {std::pair("400", 400), std::pair("2500", 1000)}) {
+    auto document = LoadRtf(std::string(R"(\trowd\clftsWidth3\clwWidth)") + wish +
+                            R"(\cellx1000\cellx2000 a\cell b\cell\row)");
+    EXPECT_EQ(Par(*document, 2).AGet(attr::COLWIDTH), width);
+  }
+}
+
+TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
+  const std::string row = R"(\trowd\clpadl10\clpadt90\cellx1000 a\cell\row)";
+  EXPECT_EQ(Par(*LoadRtf(row), 2).AGet(attr::PaddingLeft), 10);
+  EXPECT_EQ(Par(*LoadRtf(R"(\deflang1033)" + row), 2).AGet(attr::PaddingLeft), 90);
+}
+
 TEST(RtfTables, RowsOfTheWholeWidthStayTogether) {
   const std::string row =
       R"(\trowd\trautofit1\trftsWidth2\trwWidth5000\cellx900\cellx1800 a\cell b\cell\row)";

@@ -9,7 +9,8 @@ TEST(RtfText, SplitsWordsAndText) {
   ExpectBodies({
       {R"(a\par b\PAR c\par)", "a|b|c"},
       {"a\r\nb\\par\r\nc\\\nd\\\r\ne\\line f\\tab g", "ab|c\nd\ne\nf\tg"},
-      {R"(\{\}\\\~\_\'41\'4g\ldblquote)", "{}\\\u00A0-A'4g\""},
+      {R"(\{\}\\\~\_\'41\'4g)", "{}\\\u00A0-A'4g"},
+      {R"(\ldblquote\lquote a\rquote\rdblquote)", "“‘a’”"},
       {R"(\fs24x\fs24 y\unknown-12 z\fs1234567890 !)", "xyz!"},
       {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\rxe e}{\info x{\title t}})", "ad"},
       {"\\b\ta\\u66\tc", "\taBc"},
@@ -42,6 +43,11 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
   EXPECT_EQ(ObjectAt(Par(*document), 1).CParam(), 0x2014);
 }
 
+TEST(RtfText, TheTextOfOtherProgramsHasTwelvePointsUnlessItSaysOtherwise) {
+  EXPECT_EQ(LoadRtf(R"({\rtf1\deflang1033\plain a})")->ANSITextAttr()->GetFontSize(), 12);
+  EXPECT_EQ(LoadRtf(R"({\rtf1\plain a})")->ANSITextAttr()->GetFontSize(), 11);
+}
+
 TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
   const struct {
     std::string words;
@@ -52,6 +58,7 @@ TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
       {R"(\b\b0)", attr::CharStyleMask, 1},
       {R"(\super\sub)", attr::CharStyleON, 0x20},
       {R"(\strike\striked)", attr::CharStyleON, 0x800},
+      {R"(\deleted)", attr::CharStyleON, 8},
       {R"(\uldb)", attr::UnderlineMode, 6},
       {R"(\uldb)", attr::CharStyleON, 4},
       {R"(\uldb\ulnone)", attr::UnderlineMode, {}},

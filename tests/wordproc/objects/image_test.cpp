@@ -117,6 +117,25 @@ TEST_F(Image, TheSizeInRtfIsTheGoalCutAndThenScaled) {
   }
 }
 
+TEST_F(Image, WhatRtfCutsOffIsNotShown) {
+  const struct {
+    int left, right;
+    std::string_view halves;
+  } cuts[] = {{1000, 0, "bb"}, {0, 1000, "rr"}, {200, 200, "rb"}, {-1000, 1000, "wr"}, {2000, 2000, "rb"}};
+  for (std::u16string_view extension : {u"PNG", u"JPG", u"EMF"})
+    for (const auto& cut : cuts) {
+      TQXReadPictData picture;
+      picture.pType = extension == u"EMF" ? qxreadPictEMF : qxreadPictPNG;
+      picture.pData = PictureFile(extension);
+      picture.pGoalWidth = 2000;
+      picture.pCropL = cut.left;
+      picture.pCropR = cut.right;
+      ASSERT_TRUE(image.ReadRTFData(picture));
+      EXPECT_EQ(Halves(image), cut.halves) << &cut - cuts;
+      EXPECT_EQ(image.CurrentExt(), extension);
+    }
+}
+
 TEST_F(Image, ALinkedOneIsAFieldUnlessAllAreEmbedded) {
   image.LoadFromString(PictureFile(u"PNG"));
   shown.SetSource(u"c:\\a}é.png");

@@ -1,5 +1,6 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/numbering.h"
 
 namespace vexa::layout {
@@ -11,8 +12,7 @@ constexpr int kEndsBorderRun = 1 << BlFinish;
 constexpr int kOuterSides = 1 << BlLeft | 1 << BlTop | 1 << BlRight | 1 << BLBottom | 1 << BLBox;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
-  if (par.Has(paprRightToLeft) && settings.document.settings.rtlAlwaysRightAligned) return Alignment::Right;
-  const int value = par.AGetDefInherited(attr::Alignment, 0);
+  const int value = ShownAlignment(par);
   if (value < 0 || value > 3 || (value == 3 && settings.Has(qxfDisableJustifiedText))) return Alignment::Left;
   return static_cast<Alignment>(value);
 }

@@ -106,7 +106,8 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
       edgeTw += twips;
     } else if (const std::optional<int> share = cell.AGet(attr::COLWIDTH_PC)) {
       box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidth), kWholeWidth);
-    } else {
+    } else if (!cell.Has(paprColMerge) || cell.AGet(attr::COLWIDTH) != 0) {
+      // A merged cell may say that it adds nothing to the one before it.
       box.w = defaultWidth;
     }
     box.w = std::max(box.w, 0);

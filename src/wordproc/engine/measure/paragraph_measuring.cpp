@@ -447,7 +447,7 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
     for (int pos = 0; pos < par->CharCount(); ++pos) customSyntax->NextChar(*par, pos);
     customSyntax->EndPar(*par);
   }
-  par->Put(paprRightToLeft, document.Has(qxWriteRightToLeft));
+  if (document.Has(qxWriteRightToLeft)) par->Include(paprRightToLeft);
   par->Exclude(qxstHasArabicText);
   if (!measuring.vmq5TextOutMethod && HasRightToLeftLetters(par->CharItem())) par->Include(qxstHasArabicText);
   par->Exclude(paprHasCharSpacing);

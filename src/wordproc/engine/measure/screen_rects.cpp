@@ -7,6 +7,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa {
@@ -76,8 +77,7 @@ CharacterBox BoxAtEnd(const TParagraph& par, const PageLine& line, int pos) {
 
 CharacterBox BoxOfCharacter(const TParagraph& par, const PageLine& line, int pos) {
   const bool rightToLeft = par.Has(paprRightToLeft);
-  const bool forcedRight = rightToLeft && par.Document() && par.Document()->settings.rtlAlwaysRightAligned;
-  const int alignment = forcedRight ? kRightAligned : par.AGetDefInherited(attr::Alignment, 0);
+  const int alignment = ShownAlignment(par);
   if (par.LineLength(line.lineNr) == 0 && (alignment == kCentred || alignment == kRightAligned)) {
     const int width = line.lineNr < par.LineCount() ? par.Lines()[line.lineNr].rectWidth : 0;
     return LineHigh(line, line.x + (alignment == kCentred ? width / 2 : width));

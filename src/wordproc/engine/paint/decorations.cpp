@@ -92,6 +92,8 @@ void LinePainter::ForEachStretch(Key key, Draw draw) {
   int end = end_;
   if (alignment_ == kAlignedJustified && !engine_.Has(qxDontHideUnderlineAtLineEnd))
     while (end > first_ && (par_->CharAtIs(end - 1, u' ') || par_->CharAtIs(end - 1, u'\t'))) --end;
+  // Elsewhere it is, but only as far as the line has room.
+  while (end > first_ && par_->CharAtIs(end - 1, u' ') && CellAt(end - 1).x >= line_.x + line_.w) --end;
 
   for (auto run = runs_.begin(); run != runs_.end() && run->from < end;) {
     const auto wanted = run->look.isHidden ? std::nullopt : key(*run);

@@ -34,6 +34,8 @@ bool TQXRTFEnginePaint::RTLSupport() {
 
 void TQXRTFEnginePaint::SetRTLSupport(bool rightToLeft) {
   TQXFormatOptions options = RTFData()->FormatOptions();
+  if (options.Has(qxWriteRightToLeft) && !rightToLeft)
+    for (TParagraph* par = RTFData()->FirstPar(); par; par = par->GlobalNext()) par->Exclude(paprRightToLeft);
   options.Put(qxWriteRightToLeft, rightToLeft);
   RTFData()->SetFormatOptions(options);
 }

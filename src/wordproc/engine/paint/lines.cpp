@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -106,9 +107,7 @@ void LinePainter::PrepareParagraph() {
     state_.textModeOpen = !state_.textModeOpen;
     QXGdiCommentText(state_.dc, state_.textModeOpen ? record::ExactTextOn : record::ExactTextOff, {}, {});
   }
-  alignment_ = par_->Has(paprRightToLeft) && state_.data.settings.rtlAlwaysRightAligned
-                   ? kAlignedRight
-                   : par_->AGetDefInherited(attr::Alignment, 0);
+  alignment_ = ShownAlignment(*par_);
 
   // A header is laid out once for all pages; where its fields move other text, they take this page's width.
   if (layer_->inFrame && line_.lineNr == 0 && !engine_.painting.dontUpdateObjInHeaderFooter &&

@@ -56,6 +56,18 @@ TEST(LineBreaking, BreaksRightToLeftTextInReadingOrder) {
   EXPECT_EQ(test.Column(0), 16);
 }
 
+TEST(LineBreaking, AParagraphKeepsItsOwnDirection) {
+  for (const auto& [alignment, column] : {std::pair(0, 16), std::pair(1, 8)}) {
+    SmallPages test("abcd");
+    TParagraph& par = *test.document->FirstBodyPar();
+    par.Include(paprRightToLeft);
+    par.ASet(attr::Alignment, alignment);
+    test.Layout();
+    EXPECT_TRUE(par.Has(paprRightToLeft));
+    EXPECT_EQ(test.Column(0), column);
+  }
+}
+
 TEST(LineBreaking, FollowsTheDocumentsLimitAndHyphenation) {
   SmallPages limited("aaaaaaabb cc");
   limited.document->settings.maxParLength = 5;

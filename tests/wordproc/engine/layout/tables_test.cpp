@@ -193,6 +193,13 @@ TEST(Tables, ShareOutTheirWidth) {
   }
 }
 
+TEST(Tables, GiveNoWidthToAMergedCellThatHasNone) {
+  SmallPages pages(R"(\trowd\clmgf\cellx720\clmrg\cellx720\cellx1440\intbl a\cell\cell b\cell\row\pard)");
+  pages.Layout();
+  EXPECT_EQ(pages.Par().GetCell(0, 0)->layout.isWidth, 300);
+  EXPECT_EQ(pages.Par().GetCell(0, 2)->layout.isWidth, 300);
+}
+
 TEST(Tables, AlignNumbersAtALoneDecimalStop) {
   const std::string stop = R"(\tqdec\tx432 )";
   SmallPages test(Row({stop + "1.5"}, "", 8) + Row({stop + "100.25"}, "", 8));

@@ -137,6 +137,16 @@ TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
     ASSERT_EQ(page.At(frame.left + 1, y) | page.At(frame.right - 1, y), 0u) << y;
 }
 
+TEST(Painter, UnderlinedBlanksEndAtTheMargin) {
+  LaidOut test(R"(\paperw4000\paperh2000\margl400\margr1000\margt400\margb200\ul a)" + std::string(200, ' '));
+  const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 144);
+  int right = 0;
+  for (int y = 0; y < page.height; ++y)
+    for (int x = 0; x < page.width; ++x)
+      if (page.At(x, y) != 0xFFFFFF) right = std::max(right, x);
+  EXPECT_NEAR(right, 300, 8);
+}
+
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;

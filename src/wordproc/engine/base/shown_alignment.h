@@ -1,0 +1,19 @@
+// The alignment that a paragraph is shown with, which depends on its direction too.
+#pragma once
+
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+
+// A value of attr::Alignment. In a document written right to left all paragraphs go to the right; one that
+// runs so by itself may still be centred or justified.
+inline int ShownAlignment(const TParagraph& par) {
+  constexpr int kLeft = 0, kRight = 2;
+  const int own = par.AGetDefInherited(attr::Alignment, kLeft);
+  const TQXRTFDataCollectionBase* document = par.Has(paprRightToLeft) ? par.Document() : nullptr;
+  if (!document || !document->settings.rtlAlwaysRightAligned) return own;
+  return own == kLeft || document->Has(qxWriteRightToLeft) ? kRight : own;
+}
+
+}  // namespace vexa
