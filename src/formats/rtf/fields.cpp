@@ -3,6 +3,7 @@
 // Links, merge fields and tables of contents become a pair of objects around their result. All others become
 // one object that keeps the result in its parameters.
 #include <algorithm>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/blanks.h"

@@ -6,8 +6,12 @@
 // rows the table.
 #pragma once
 
+#include <deque>
+#include <map>
+#include <optional>
 #include <set>
 #include <tuple>
+#include <unordered_map>
 #include <utility>
 
 #include "formats/rtf/reading_state.h"

@@ -1,5 +1,6 @@
 // The document's settings, its pages, sections and columns.
 #include <algorithm>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/text/code_pages.h"

@@ -2,6 +2,7 @@
 // the tree of table, rows and cells.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "wordproc/core/document/document.h"

@@ -1,5 +1,6 @@
 // Bytes become characters, and the destination of the open group decides where these go.
 #include <algorithm>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/text/unicode.h"

@@ -1,5 +1,7 @@
 #include "wordproc/engine/layout/table_geometry.h"
 
+#include <algorithm>
+
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/engine/base/engine_basis.h"
 
