@@ -163,6 +163,7 @@ class StyleFilling {
           if (!on.Empty()) style_.ASetAddCharStyle(on);
           if (!off.Empty()) style_.ASetDelCharStyle(off);
         });
+      case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color: return style_.ASetColor(attr::CharColor, d.GetColorValue(kNoColour));
       case qxcss_background: return style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
       case qxcss_background_color: return Background(d.GetColorValue(kNoColour));

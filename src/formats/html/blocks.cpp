@@ -215,19 +215,14 @@ void Reading::OpenPre() {
     if (reader_.Rest().starts_with(lineEnd)) reader_.SkipBytes(1);
 }
 
-void Reading::OpenQuote(const Tag& tag, OpenTag& open) {
-  // Code belongs to the paragraph that it interrupts, and so keeps that one's look.
-  TParagraph* interrupted = flow_.ended ? nullptr : flow_.text;
-  const bool isCode = tag.NameEqual(u"code");
-  open.savedContainer = flow_.container;
-  if (isCode && InEmptyItem()) return;
-  TQXTextStyle look(&props_);
-  if (interrupted && isCode) InheritFrom(*interrupted, look, Inherit::All);
-  if (!flow_.blockStyles.empty()) InheritFrom(*flow_.blockStyles.back().style, look, Inherit::All);
+bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
+  // Code inside a paragraph that has begun stays in its line.
+  if (tag.NameEqual(u"code") && flow_.text && !flow_.ended) return false;
   TParagraph& par = StartBlock();
-  par.TQXTextStyle::Assign(&look);
   par.SetAClass(tag.LowercaseName());
+  if (!flow_.blockStyles.empty()) InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
   Enter(par, open);
+  return true;
 }
 
 void Reading::LineBreak() {

@@ -65,8 +65,10 @@ void Reading::Begin() {
     attr_.Clear();
   }
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
-  reader_.SetNowUTF8(reader_.opt.utf8);
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
+  // Until the page names its character set. Text in a code page is hardly ever valid UTF-8.
+  if (!charsetIsFixed_) reader_.opt.utf8 = IsValidUtf8(reader_.Rest());
+  reader_.SetNowUTF8(reader_.opt.utf8);
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
 }
@@ -90,12 +92,10 @@ std::u16string Reading::Decoded(std::string_view bytes) const {
 void Reading::UseCharset(std::u16string_view charset) {
   const std::optional<int> codePage = CodePageOfCharset(ToUtf8(charset));
   if (!codePage || charsetIsFixed_) return;
-  if (*codePage != kUtf8CodePage) {
-    reader_.opt.codePage = *codePage;
-    return;
-  }
-  reader_.opt.utf8 = true;
-  reader_.SetNowUTF8(true);
+  reader_.opt.utf8 = *codePage == kUtf8CodePage;
+  if (!reader_.opt.utf8) reader_.opt.codePage = *codePage;
+  reader_.SetNowUTF8(reader_.opt.utf8);
+  charsetIsFixed_ = true;
 }
 
 void Reading::ReadText() {
@@ -111,8 +111,9 @@ void Reading::ReadEntity() {
   const std::string_view name(rest.begin(), std::ranges::find_if_not(rest, IsEntityCharacter));
   int code = -1;
   if (rest.substr(name.size()).starts_with(';')) {
-    code = QXNamedEntityLookup(name);
-    if (code < 0) code = HtmlSymbolOf(name);
+    // The common table ignores letter case where it lacks a name, and would take "Yuml" for "yuml".
+    if (QXNamedEntityLookup == QXHTMLEntityCode) code = HtmlSymbolOf(name);
+    if (code < 0) code = QXNamedEntityLookup(name);
   }
   if (code <= 0 || code > 0x10FFFF) return ReadText();
   reader_.SkipBytes(name.size() + 2);
@@ -138,7 +139,11 @@ void Reading::ReadTag() {
   reader_.SkipBytes(1);
   returnsInARow_ = 0;
   Tag tag = Tag::ReadCreate(reader_);
-  tag.Typ() == qxXMLUndefined ? Text(u"<") : Dispatch(tag);
+  if (tag.Typ() == qxXMLUndefined) return Text(u"<");
+  // The parser stops at a sign that no name has, as in <http://host/>. The rest is no text either.
+  if (const std::string_view rest = reader_.Rest(); rest.data()[-1] != '>')
+    reader_.SkipBytes(std::min(rest.find('>'), rest.size()) + 1);
+  Dispatch(tag);
 }
 
 void Reading::ReadBBCode() {

@@ -136,7 +136,7 @@ class Reading {
   void MakeItem(TParagraph& par);
   void OpenListTag(const Tag& tag, OpenTag& open);
   void OpenPre();
-  void OpenQuote(const Tag& tag, OpenTag& open);
+  bool OpenQuote(const Tag& tag, OpenTag& open);
   void LineBreak();
 
   // ---- Tables (tables.cpp)

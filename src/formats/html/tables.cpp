@@ -10,7 +10,8 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
-constexpr int kLevelsOfTable = 4;  // itself, its rows, their cells and their paragraphs
+constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
+constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
 
 void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relative) {
   if (extent.number <= 0) return;
@@ -32,6 +33,41 @@ bool HasWidth(const TParagraph& cell) {
 void TakeWidthFromAbove(TParagraph& cell) {
   if (const TParagraph* above = CellAbove(cell); above && !HasWidth(cell))
     cell.AMerge(above, true, attr::COLWIDTH_PC, attr::COLWIDTH);
+}
+
+void TakeWidthsFromBelow(TParagraph& table) {
+  for (TParagraph* row = table.LastChild(); row && row->PrevPar(); row = row->PrevPar()) {
+    TParagraph* above = row->PrevPar()->ChildPar();
+    for (const TParagraph* cell = row->ChildPar(); cell && above;
+         cell = cell->NextPar(), above = above->NextPar())
+      if (!HasWidth(*above)) above->AMerge(cell, true, attr::COLWIDTH_PC, attr::COLWIDTH);
+  }
+}
+
+void TakeBorder(const TParagraph& from, TParagraph& cell, TOneBorderType side) {
+  const QXBorderCodes codes = QXBorderCodesOf(side), all = QXBorderCodesOf(BLBox);
+  if (!(from.AGetDef(attr::BorderFlags, 0) & codes.flag) || (cell.AGetDef(attr::BorderFlags, 0) & codes.flag))
+    return;
+  cell.ASetAdd(attr::BorderFlags, codes.flag);
+  for (const auto code : {&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour})
+    cell.ASet(codes.*code, from.AGetDef(codes.*code, from.AGetDef(all.*code, 0)));
+}
+
+// Only cells draw borders, so those at the edge draw the ones of their row and table.
+void HandBordersToCells(const TParagraph& table) {
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    for (const TParagraph* from : {row, &table}) {
+      if (!from->AHasAttrib(attr::BorderFlags)) continue;
+      TakeBorder(*from, *row->ChildPar(), BlLeft);
+      for (TParagraph* cell = row->LastChild(); cell;
+           cell = cell->Has(paprColMerge) ? cell->PrevPar() : nullptr)
+        TakeBorder(*from, *cell, BlRight);
+      for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+        if (from == row || !row->PrevPar()) TakeBorder(*from, *cell, BlTop);
+        if (from == row || !row->NextPar()) TakeBorder(*from, *cell, BLBottom);
+      }
+    }
+  }
 }
 
 }  // namespace
@@ -86,6 +122,7 @@ void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
     if (!tag.HasParam(name) || pixels < 0) return;
     for (uint8_t code : codes) table.ASet(code, TwipsOfPixels(pixels));
   };
+  table.ASet(attr::PaddingAll, kStandardPadding);
   setPixels(u"cellspacing", {attr::paresE});
   setPixels(u"cellpadding", {attr::paresD, attr::PaddingAll});
   if (const int border = tag.ParamValue(u"border", 0); border > 0) {
@@ -111,6 +148,8 @@ void Reading::EndTable() {
   EndBlock();
   if (!table) return;
   flow_.text = nullptr;
+  TakeWidthsFromBelow(*table);
+  HandBordersToCells(*table);
   if (table->HasChildren()) return;
   table->SetParagraphType(qxIsSTDPar);
   table->ClearProps();

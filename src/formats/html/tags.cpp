@@ -160,7 +160,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Item: OpenParagraph(tag, open); return true;
     case List: OpenListTag(tag, open); return true;
     case Pre: OpenPre(); return true;
-    case Quote: OpenQuote(tag, open); return true;
+    case Quote: return OpenQuote(tag, open);
     case Element::Table: OpenTable(tag); return true;
     case Row: OpenRow(tag); return true;
     case Cell: OpenCell(tag); return true;

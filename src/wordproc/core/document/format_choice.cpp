@@ -67,6 +67,10 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   const int64_t start = source.Position();
   source.Read(firstBytes.data(), kSniffedBytes);
   std::u16string_view name = NameOfFormat(format);
+  // The contents of a page in UTF-16 cannot be tested, and its reader needs the mark.
+  if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark) &&
+      StartsWithText(WithoutDot(fileExtension), u"htm"))
+    name = u"HTML";
   const bool utf16 = firstBytes.starts_with(kUtf16Mark) && (name == u"AUTO" || name == u"TXT");
   source.SetPosition(start + (utf16 ? std::ssize(kUtf16Mark) : 0));
   if (utf16) name = u"UNICODE";

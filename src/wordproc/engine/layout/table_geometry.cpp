@@ -77,6 +77,19 @@ std::optional<int> SnugWidth(FormatRun& run, TParagraph& cell, int evenShare) {
   return content.minWidth + content.paddingL + content.paddingR + 2 * run.settings.pixelStep;
 }
 
+// In HTML the cells without a width share what the others leave, unless that is next to nothing.
+int ShareOfRest(const std::vector<CellBox>& boxes, int shared, int snug, int evenShare) {
+  int64_t rest = shared - snug;
+  int open = 0;
+  for (const CellBox& box : boxes) {
+    if (box.w > 0 || box.cell->AGetDef(attr::COLWIDTH, 0) > 0) continue;
+    const std::optional<int> share = box.cell->AGet(attr::COLWIDTH_PC);
+    rest -= MulDiv(shared, std::clamp(share.value_or(0), 0, kWholeWidth), kWholeWidth);
+    open += !share;
+  }
+  return open > 0 && rest / open >= evenShare / 4 ? static_cast<int>(rest / open) : evenShare;
+}
+
 // Fills in the width of each cell by itself.
 void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
   const Settings& settings = run.settings;
@@ -89,8 +102,9 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
       flexible -= box.w > 0 ? 1 : 0;
     }
   }
-  const int defaultWidth = (table.w - fixed) / (flexible > 0 ? flexible : count);
+  int defaultWidth = (table.w - fixed) / (flexible > 0 ? flexible : count);
   const int shared = table.w - settings.X(row.AGetAllColWidth());
+  if (row.Has(paprReadFromHTML)) defaultWidth = ShareOfRest(boxes, shared, fixed, defaultWidth);
   const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;

@@ -1,0 +1,118 @@
+#include "formats/css/css_parser.h"
+
+#include <gtest/gtest.h>
+
+#include "formats/css/css_attributes.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+TEST(CssParser, ValuesBecomeTwipsAndColours) {
+  for (const auto& [css, twips] : std::initializer_list<std::pair<const char16_t*, int>>{{u"12pt", 240},
+                                                                                         {u"1in", 1440},
+                                                                                         {u"2.54cm", 1440},
+                                                                                         {u"25.4mm", 1440},
+                                                                                         {u"96PX", 1440},
+                                                                                         {u"-5pt", -100},
+                                                                                         {u"1.5", 2160},
+                                                                                         {u"50%", 0},
+                                                                                         {u"1em", 0},
+                                                                                         {u"auto", 0}})
+    EXPECT_EQ(TQXCSSParserAtom(css).AsTwips(), twips) << ToUtf8(css);
+  EXPECT_EQ(TQXCSSParserAtom(u"12").GetTwips(qx_ptValue), 240);
+  for (const char16_t* red : {u"Red", u"#ff0000", u"#F00", u"$000000FF", u"clRed", u"rgb(255, 0, 0)"})
+    EXPECT_EQ(TQXCSSParserAtom(red).AsColor(), 0xFFu) << ToUtf8(red);
+  for (const char16_t* none : {u"decade", u"clNone", u"#12", u"1px"})
+    EXPECT_EQ(TQXCSSParserAtom(none).AsColor(), kNoColour) << ToUtf8(none);
+  EXPECT_THROW(TQXCSSParserAtom(u"1mm").AsInteger(), ConvertError);
+}
+
+TEST(CssParser, SheetsAreTakenApart) {
+  for (const auto& [css, expected] : std::initializer_list<std::pair<const char16_t*, const char*>>{
+           {u"h1, p.a#b { COLOR : red } i {}", "h1 {color:red }\r\np.a#b {color:red }\r\n"},
+           {u"p{margin:5px 0;x}", "p {margin:5px 0 }\r\n"},
+           {u"p{a:url(http://h/a;b) 'c;d';b:1 !important}", "p {a:url(http://h/a;b) \"c;d\" ;b:1 }\r\n"},
+           {u"p{border:1px solid rgb(1, 2, 3)}", "p {border:1px solid #010203 }\r\n"},
+           {u"p{font.family:'O\\27 Neil'}", "p {font-family:\"O'Neil\" }\r\n"},
+           {u"@import 'a'; @media screen{a{b:1} c{d:2}} @media tv, print{e{f:3}} g{h:4}",
+            "e {f:3 }\r\ng {h:4 }\r\n"}}) {
+    TQXCSSParser sheet;
+    sheet.SetAsString(css);
+    EXPECT_EQ(ToUtf8(sheet.AsString()), expected);
+  }
+  EXPECT_FALSE(TQXCSSParserStyle(u"a:b:c").AllOK());
+  EXPECT_TRUE(TQXCSSParserStyle(u"'border-top:solid'").HasValue(u"border", {u"dotted", u"solid"}));
+}
+
+TEST(CssAttributes, DeclarationsBecomeAttributes) {
+  using namespace attr;
+  constexpr int kAbsent = -99;
+  struct Case {
+    const char16_t* css;
+    std::vector<std::pair<uint8_t, int>> expected;
+  };
+  const Case cases[] = {
+      {u"font-size:12", {{CharFontSize, 1200}}},
+      {u"font-size:large", {{CharFontSize, 1100}}},
+      {u"font:bold 10px 'A'", {{CharFontSize, 750}}},
+      {u"margin:10pt 20pt", {{SpaceBefore, 200}, {SpaceAfter, 200}, {IndentLeft, 400}, {IndentRight, 400}}},
+      {u"padding:1pt 2pt 3pt 4pt",
+       {{PaddingTop, 20}, {PaddingRight, 40}, {PaddingBottom, 60}, {PaddingLeft, 80}}},
+      {u"margin:-5pt auto;text-indent:-5pt",
+       {{SpaceBefore, -36}, {IndentLeft, kAbsent}, {IndentFirst, -100}}},
+      {u"border:1px dashed;border-top:none",
+       {{BorderFlags, 13}, {BorderWidthB, 15}, {BorderTypeL, kLineDashed}}},
+      {u"border-left:0.5in dotted", {{BorderFlags, 1}, {BorderTypeL, kLineDotted}, {BorderWidthL, kAbsent}}},
+      {u"border-top:0", {{BorderFlags, 0}}},
+      {u"line-height:12pt;line-height:1.5", {{LineHeight, 150}, {SpaceBetween, kAbsent}}},
+      {u"text-align:justify;vertical-align:bottom;list-style:square",
+       {{Alignment, 3}, {VertAlignment, 2}, {NumberMode, 15}}},
+      {u"width:50%;page-break-before:always", {{COLWIDTH_PC, 5000}, {ParFlags, 0x100}}},
+      {u"color:red;color:nonsense;background-color:red", {{CharColor, kAbsent}, {ShadingValue, 100}}}};
+  TQXRTFProps props;
+  for (const Case& each : cases) {
+    TQXTextStyle style(&props);
+    style.ASet_CSS(each.css, false);
+    for (const auto& [code, value] : each.expected)
+      EXPECT_EQ(style.AGetDef(code, kAbsent), value) << ToUtf8(each.css) << ' ' << QXCodeRecord(code).name;
+  }
+}
+
+TEST(CssAttributes, WhatAStyleWritesComesBack) {
+  TQXRTFProps props;
+  TQXTextStyle style(&props), back(&props);
+  style.ASet_CSS(u"font-family:Times New Roman, serif;margin:1in 2in 3in 4in;border-left:2px solid red",
+                 false);
+  EXPECT_EQ(style.AGetFontName(), u"Times New Roman");
+  style.ASetFontName(u"O'Neil <1>");
+  back.ASet_CSS(style.AGet_CSS({.addBorderProps = true}), false);
+  EXPECT_EQ(back.AGetFontName(), u"O'Neil <1>");
+  EXPECT_EQ(back.AGet(attr::IndentLeft), 4 * 1440);
+  EXPECT_EQ(back.AGetBorderColor(BlLeft), 0xFFu);
+}
+
+TEST(CssAttributes, SheetsFillStylesAndRulesFillRuns) {
+  TQXRTFProps props;
+  EXPECT_EQ(props.ParStyles().SetCSS(u"p {color:red} h1 {}", true), 1);
+  EXPECT_EQ(props.ParStyles().SetCSS(u"p {color:red} h1 {}", true, {qxAddEmptyStyles}), 2);
+  EXPECT_EQ(props.ParStyles().FindTextStyle(u"p")->AGetColor(attr::CharColor), 0xFFu);
+
+  TQXStoredCharAttrInterface run(&props);
+  run.SetCSStyle(u"font-weight:bold");
+  EXPECT_EQ(run.CSStyle(), u"font-weight:bold;");
+  TQXCharAttr record = run.CA();
+  const TQXCSSParserStyle rule(u"font-style:italic;text-align:right;margin-left:1in");
+  TQXCSSParserStyleQX{rule}.ApplyToAttr(props, record);
+  EXPECT_EQ(record.StylesOn() & record.StyleMask(), (WrtStyle{afsBold, afsItalic}));
+
+  TStringList lines;
+  TQXCSSParserStyleQX{rule}.GetQXValues(lines);
+  EXPECT_EQ(lines.Text(), u"Italic=1\r\nAlign=2\r\nIndentLeft=1440\r\n");
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,223 @@
+#include "formats/html/html_reader.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text/code_pages.h"
+#include "support/rtf.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+struct Page {
+  explicit Page(std::string_view html, std::u16string_view format = u"HTML")
+      : document(LoadBytes(html, format)) {}
+
+  // The first paragraph that holds the character.
+  TParagraph& operator[](char16_t c) const {
+    for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
+      if (par->CharItem().find(c) != std::u16string::npos) return *par;
+    throw Error("no such character");
+  }
+  TQXCharAttr AttrOf(char16_t c) const {
+    const TParagraph& par = (*this)[c];
+    return document->RTFProps()->Attributes().GetCharAttr(
+        par.CharAttr(static_cast<int>(par.CharItem().find(c))));
+  }
+  TQXTextObj& Object(int pos = 0) const { return *document->FirstBodyPar()->GetObjectRef(pos); }
+
+  std::unique_ptr<TQXRTFDataCollectionBase> document;
+};
+
+struct Reads {
+  std::string_view html, tree;
+  std::u16string_view format = u"HTML";
+};
+void ExpectTrees(std::initializer_list<Reads> cases) {
+  for (const Reads& each : cases)
+    EXPECT_EQ(PrintBody(*Page(each.html, each.format).document), each.tree) << each.html;
+}
+
+std::string Repeated(std::string_view text, int count) {
+  std::string all;
+  while (count-- > 0) all += text;
+  return all;
+}
+
+TEST(HtmlReader, KnowsHtmlByAShortTag) {
+  for (const char* html : {"<!DOCTYPE html><html>", "<h1>a</h1><p>"})
+    EXPECT_TRUE(TQXHTMLReader::UseForContents(html));
+  for (const char* other : {"<h1>a</h1>", "{\\rtf <p>", "a > <p>", "<p", "<p><!Quorile_Format"})
+    EXPECT_FALSE(TQXHTMLReader::UseForContents(other)) << other;
+}
+
+TEST(HtmlReader, Text) {
+  using namespace std::literals;
+  ExpectTrees({{" a  \r\n b <b> c</b> <br> d", "a b c\nd"},
+               {"a &lt; b < c <3 &amp;; &no; &x y &#x41;&hellip;&#150;&#1;", "a < b < c <3 &; &no; &x y A…–"},
+               {"<head><title>t</title><style>p{}</style><body><script>a</b<p></SCRIPT>x<!-- <p> -->", "x"},
+               {"<meta charset=windows-1251>\xE0", "а"},
+               {"<meta content='text/html; charset = UTF-8'>\xC3\xA4", "ä"},
+               {"<meta charset=utf-8>\xE0", "а", u"HTML-codepage1251,"},
+               {"\xFF\xFE<\0p\0>\0\x16\x04"sv, "Ж"},
+               {"\xC3\xA4<http://host/a>&Yuml;", "äŸ"},
+               {"\xE4\x80", "ä€"},
+               {"<pre>\n a\n\n\tb</pre>c", " a||\tb|c"},
+               {"a\r\nb<i>", "a|b<i>", u"HTML-usecr,-ignorehtml,"},
+               {"a\r\nb\r\n\r\nc", "a b|c", u"HTML-use2cr,"},
+               {"a[b]b[/b] [x] [.[center]c[/center]", "ab [x] [.|c", u"HTML-usebbcodes,"},
+               {"Version:1 <!--StartFragment-->a<!--EndFragment-->b", "a", u"HTML-waitforfragment,"},
+               {"<html>a<body>b</body>c", "b", u"HTML-onlyinbodytag,"}});
+  const Page page("<head><title>A &amp; B</title></head>a&shy;b");
+  EXPECT_EQ(page.document->RTFVariables()->GetString(u"Title"), u"A & B");
+  EXPECT_TRUE(page['b'].CharAttr(1) & kCharHyphen);
+}
+
+TEST(HtmlReader, Blocks) {
+  ExpectTrees({{"<p>a<p>b</p>c<h1>d</h1>", "a|b|c|d"},
+               {"<p>a <code>b</code> c<blockquote>d</blockquote>e", "a b c|d|e"},
+               {"a<div>b<div>c</div></div>d</div>e", "a|b|c|de"},
+               {"<ul><li><p>a</p><li>b<ol><li>c</ol></ul>d", "a|b|c|d"},
+               {"<div>a<p>b</p>c</div>d", "a[b|c]|d", u"HTML-divtree,"},
+               {"<ul><li>a<li>b</ul>c", "[a|b]|c", u"HTML-divtree,"}});
+
+  const Page page(
+      "<div align=right style='color:red'>a<p>b</div>c<div style='page-break-after:always'></div>"
+      "<ol type=I><li>d<ul><li>e</ul></ol>");
+  EXPECT_EQ(page['a'].Align(), 2);
+  EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFFu);
+  EXPECT_EQ(page['c'].Align(), 0);
+  EXPECT_TRUE(page['d'].IsNewPage());
+  EXPECT_EQ(page['d'].GetNumberStyleEle()->Style(), qx_lg_i);
+  EXPECT_EQ(page['d'].IndentFirst(), -360);
+  EXPECT_EQ(page['e'].IndentLeft(), 720);
+  EXPECT_EQ(page['e'].GetNumberStyleEle()->Style(), qx_bullet);
+}
+
+TEST(HtmlReader, Characters) {
+  const Page page(
+      "<b>a<b>b</b><span style=\"font-style:italic;font-family:'X Y'\">c</span></b>"
+      "<font size=5>d<font size=9pt>e</font>f</font>g");
+  EXPECT_EQ(page.AttrOf('c').StylesOn(), (WrtStyle{afsBold, afsItalic}));
+  EXPECT_EQ(page.document->RTFProps()->GetFontName(page.AttrOf('c').Value(attr::CharFont)), u"X Y");
+  EXPECT_EQ(page.AttrOf('e').Get(attr::CharFontSize), 900);
+  EXPECT_EQ(page.AttrOf('f').Get(attr::CharFontSize), 1800);
+  EXPECT_TRUE(page.AttrOf('g').Empty());
+}
+
+TEST(HtmlReader, StyleSheets) {
+  auto document = EmptyDocument();
+  document->OnRequestHTTPString = [](auto&, auto*, auto, std::u16string_view url, std::string& text,
+                                     bool& ok) {
+    text = "body{font-size:20pt} .note{margin-left:1in} p{margin-left:2in} #top{margin-left:3in}";
+    ok = url == u"a.css";
+  };
+  TMemoryStream html(
+      "<link rel=stylesheet href=a.css><p class=note>a<p class=other>b<p id=top>c<h1 class=no>d");
+  ASSERT_TRUE(document->LoadFromStream(html, u"HTML"));
+  std::vector<int> indents;
+  for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
+    indents.push_back(par->AGetDefInherited(attr::IndentLeft, -1));
+  EXPECT_EQ(indents, (std::vector{1440, 2880, 4320, 0}));
+  EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 20);
+}
+
+TEST(HtmlReader, Tables) {
+  ExpectTrees({{"<table>x<tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d]]|e"},
+               {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
+               {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
+               {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
+               {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
+
+  const Page page(
+      "<table border=1 width=50 style='width:80%' align=center cellpadding=2><tr><td width=30% "
+      "height=40 bgcolor=#ff0000>a<td width=100>b<tr><td>c<td valign=top>d</table>");
+  const TParagraph& table = *page['a'].ParentTable();
+  EXPECT_EQ(table.AGet(attr::BoxWidth_PC), 8000);
+  EXPECT_FALSE(table.AHasAttrib(attr::BoxWidth));
+  EXPECT_EQ(table.AGet(attr::PaddingAll), 30);
+  EXPECT_EQ(table.AGet(attr::Box_Align), 8);
+  EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0xFFu);
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::BoxMinHeight), 600);
+  EXPECT_EQ(page['c'].AGet(attr::COLWIDTH_PC), 3000);
+  EXPECT_EQ(page['d'].AGet(attr::COLWIDTH), 1500);
+  EXPECT_EQ(page['d'].AGet(attr::BorderFlags), 15);
+
+  const Page framed(
+      "<table style='border:1px solid red'><tr style='border-bottom:dotted'><td>a<td>b<tr><td "
+      "width=10>c<td>d");
+  EXPECT_EQ(framed['a'].AGet(attr::COLWIDTH), 150);
+  EXPECT_EQ(framed['a'].AGet(attr::BorderFlags), 1 + 2 + 8);
+  EXPECT_EQ(framed['a'].AGet(attr::BorderTypeB), kLineDotted);
+  EXPECT_EQ(framed['d'].AGet(attr::BorderFlags), 4 + 8);
+  EXPECT_EQ(framed['d'].AGetBorderColor(BlRight), 0xFFu);
+}
+
+TEST(HtmlReader, RepairsAreReported) {
+  auto document = EmptyDocument();
+  std::string messages;
+  document->OnStatus = [&](auto&, int code, std::u16string_view text, uint32_t) {
+    if (code == 20) messages += ToUtf8(text) + '|';
+  };
+  TMemoryStream html("<table><td>a</table>");
+  document->LoadFromStream(html, u"HTML");
+  EXPECT_EQ(messages, "Wrong Table closings|</tr> is missing|");
+}
+
+TEST(HtmlReader, Objects) {
+  const Page link("<a href='http://h/?a=%26&amp;b' title=T target=_top><div>a</div></a>b");
+  EXPECT_EQ(PrintBody(*link.document), "<T>a</T>|b");
+  EXPECT_EQ(link.Object().Source(), u"http://h/?a=%26&b");
+  EXPECT_EQ(link.Object().GetExtraProp(u"target"), u"_top");
+
+  const Page field("<textobj name=DATE source='\\@ &#34;d&#34;'>1 &amp; 2</textobj><pagenr>");
+  EXPECT_EQ(field.Object().Source(), u"\\@ \"d\"");
+  EXPECT_EQ(field.Object().Params(), u"1 & 2");
+  EXPECT_EQ(field.Object(1).Name(), u"PAGE");
+
+  const Page boxes(
+      "a<textbox name=A><textcode><table><td></textcode>b<textbox name=B>c</textbox>d</textbox>e");
+  EXPECT_EQ(PrintBody(*boxes.document), "a<A/>e");
+  EXPECT_EQ(PrintBlock(*boxes.document->FindAnyName(u"A")), "b<B/>d");
+
+  const Page section("a<section style='width:5in;margin-left:1in'/>b");
+  EXPECT_TRUE(section['b'].IsNewPage());
+  EXPECT_EQ(section['b'].CurrentSection()->PageWidth(), 7200);
+}
+
+TEST(HtmlReader, ImageSizes) {
+  // Two pixels wide and one high.
+  const std::string gif = " src='data:image/gif;base64, R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
+  for (const auto& [html, size] : std::initializer_list<std::pair<std::string, TQXSize>>{
+           {"<img" + gif, {30, 15}},
+           {"<img width=100 style='height:auto'" + gif, {1500, 750}},
+           {"<img height=1 style='height:1in'" + gif, {2880, 1440}},
+           {"<img width=50%" + gif, {5760, 2880}},
+           {"<img src=missing>", {180, 180}},
+           {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 0}}}) {
+    const Page page(html);
+    EXPECT_EQ((TQXSize{page.Object().Width(), page.Object().Height()}), size) << html;
+  }
+}
+
+TEST(HtmlReader, DepthAndSpansHaveLimits) {
+  for (const char16_t* format : {u"HTML", u"HTML-divtree,"}) {
+    for (const char* opening : {"<table><tr><td>", "<div>", "<ul><li>", "<blockquote>", "<textbox>"}) {
+      const Page page(Repeated(opening, 20'000) + "a" + Repeated("</x>", 20'000), format);
+      EXPECT_NE(page.document->FindParWithText(u"a"), nullptr) << opening;
+    }
+  }
+  const Page spans("<table>" + Repeated("<tr><td colspan=2147483647 rowspan=2147483647>a", 5'000));
+  EXPECT_EQ(spans['a'].ParentRow()->ChildrenCount(), 100);
+  int paragraphs = 0;
+  for (TParagraph* par = spans.document->FirstBodyPar(); par; par = par->Next()) ++paragraphs;
+  EXPECT_LT(paragraphs, 100'000);
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,125 @@
+#include "formats/htmlwriter/html_writer.h"
+
+#include <gtest/gtest.h>
+
+#include "formats/htmlwriter/harmless.h"
+#include "platform/text/code_pages.h"
+#include "support/rtf.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+// Without line ends, and without fonts unless the format has options of its own.
+std::string Written(TQXRTFDataCollectionBase& document, std::u16string format = u"HTML") {
+  format += format.find(u'-') == format.npos ? u"-onlybody,-nostyles,-dontwritefontparams," : u"";
+  std::string html = document.AsANSIString(format);
+  std::erase_if(html, [](char c) { return c == '\r' || c == '\n'; });
+  return html;
+}
+
+std::string Rewritten(std::string_view html, std::u16string format = u"HTML") {
+  return Written(*LoadBytes(html, u"HTML"), std::move(format));
+}
+
+bool Holds(std::string_view text, std::string_view part) {
+  return text.find(part) != text.npos;
+}
+
+TEST(HtmlWriter, HeadAndOrderOfBlocks) {
+  auto document = LoadRtf(R"(\margl1800\margr1800\margt1440\margb1440{\footer f}{\header h}b)");
+  document->RTFVariables()->SetString(u"Title", u"</title>");
+  document->RTFProps()->ParStyles().Clear();
+  EXPECT_EQ(Written(*document, u"HTML-utf8,-PageInfo,-nostyles,-dontwritefontparams,"),
+            "<html><head><meta charset=\"utf-8\"/><title>&lt;/title&gt;</title></head><body "
+            "style=\"margin-left:1.25in;"
+            "margin-right:1.25in;margin-top:1.00in;margin-bottom:1.00in\"><div>h</div><div>b</div><div>f</"
+            "div></body></html>");
+}
+
+TEST(HtmlWriter, Text) {
+  auto document = DocumentWithText(u"\ta   <\"£\U0001F600\n\nb");
+  EXPECT_EQ(
+      Written(*document, u"XHTML"),
+      "<div>&#160;&#160;&#160;&#160;&#160;&#160;&#160;&#160;a &#160;&#160;&lt;&#34;&#163;&#128512;</div>"
+      "<div>&#160;</div><div>b</div>");
+  EXPECT_TRUE(Holds(Written(*document, u"HTML-utf8,"), "£\U0001F600"));
+}
+
+TEST(HtmlWriter, CharacterTagsNest) {
+  auto document = LoadRtf(R"(\b a\i b\b0 c)");
+  EXPECT_EQ(Written(*document), "<div><b>a<i>b</i></b><i>c</i></div>");
+  EXPECT_EQ(Written(*document, u"XHTML"), "<div><b>a</b><i><b>b</b></i><i>c</i></div>");
+
+  constexpr std::string_view kRed = "<font face=A size=3 color=red>a<a href=x>b</a></font>";
+  const std::string span = "<span style=\"color:red;font-family:'A';font-size:12.00pt;\">";
+  EXPECT_EQ(Rewritten(kRed, u"HTML-onlybody,"),
+            "<div>" + span + "a</span><a href=\"x\">" + span + "b</span></a></div>");
+  EXPECT_TRUE(
+      Holds(Rewritten(kRed, u"HTML-writefont,"), "<font face=\"A\" size=\"3\" color=\"red\">a</font>"));
+}
+
+TEST(HtmlWriter, ALinkOverParagraphsIsWrittenInEach) {
+  EXPECT_EQ(Rewritten("<a href=x><p>a<p>b</p></a>c"),
+            "<p><a href=\"x\">a</a></p><p><a href=\"x\">b</a></p><div>c</div>");
+}
+
+TEST(HtmlWriter, Lists) {
+  constexpr std::string_view kLists = "<ol type=i><li>a<ol><li>b</ol><li>c</ol>d";
+  EXPECT_EQ(Rewritten(kLists),
+            "<ol type=\"i\"><li>a</li><ol type=\"1\"><li>b</li></ol><li>c</li></ol><div>d</div>");
+  EXPECT_EQ(Written(*LoadBytes("<ul><li>a</li><p>b</ul>", u"HTML-divtree,")),
+            "<ul style=\"list-style-type:disc;\"><li>a</li><p>b</p></ul>");
+}
+
+TEST(HtmlWriter, Tables) {
+  EXPECT_EQ(
+      Rewritten("<table border=1 width=50%><tr><td rowspan=2 width=96>a<td colspan=2>b<tr><td>c</table>",
+                u"XHTML-onlybody,-dontwritefontparams,-dontwritestyleparam,-dontwriteborderasstyle,"),
+      "<table border=\"1\" width=\"50%\"><tr valign=\"top\"><td width=\"96\" valign=\"middle\" "
+      "rowspan=\"2\">a</td>"
+      "<td colspan=\"2\" valign=\"middle\">b</td></tr><tr valign=\"top\"><td colspan=\"2\" "
+      "valign=\"middle\">c</td></tr></table>");
+}
+
+TEST(HtmlWriter, ObjectsComeBack) {
+  constexpr std::string_view kObjects =
+      "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "
+      "source='&quot;d&quot;'>1</textobj>"
+      "<textbox name=A w=900>in</textbox><img width=8 "
+      "src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
+  for (const char16_t* format : {u"HTML", u"XHTML"}) {
+    const std::string once = Rewritten(kObjects, format);
+    EXPECT_EQ(Rewritten(once, format), once);
+    for (const char* part :
+         {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "<div>in</div>", "data:image/gif;base64,R0lG"})
+      EXPECT_TRUE(Holds(once, part)) << part << " in " << once;
+  }
+}
+
+TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
+  auto document = LoadBytes(
+      "<font face='\"&gt;&lt;script&gt;'>a</font><a href=' java&#9;script:x'>b</a>"
+      "<textobj name=HTMLCODE source='&lt;script&gt;'/><p>c",
+      u"HTML");
+  TQXRTFStyleCollection& styles = document->RTFProps()->ParStyles();
+  styles.Add(u"</style><script>");
+  document->FirstBodyPar()->SetStyleNr(styles.Add(u"script.a")->ID());
+  document->FirstBodyPar()->NextPar()->SetAClass(u"script");
+  for (const char16_t* format : {u"HTML-usedefaultfont,", u"HTML-writefont,"}) {
+    const std::string html = Written(*document, format);
+    EXPECT_FALSE(Holds(html, "<script") || Holds(html, "script:")) << html;
+  }
+  for (const char16_t* markup : {u"<b>a</b> &amp; <br/>", u"<a href=\"http://h/?a&amp;b\" id=x>"})
+    EXPECT_TRUE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
+  for (const char16_t* markup :
+       {u"<img src=x onerror=y>", u"<img/onerror=y>", u"<a href='&#106;avascript:x'>",
+        u"<a href=javascript:x>", u"<b a='>' onclick=x>", u"<svg>", u"<b "})
+    EXPECT_FALSE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
+}
+
+}  // namespace
+}  // namespace vexa

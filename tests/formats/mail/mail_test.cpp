@@ -1,0 +1,56 @@
+#include "formats/mail/mail.h"
+
+#include <gtest/gtest.h>
+
+#include "support/rtf.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+namespace {
+
+std::string Multipart(std::string_view kind, std::initializer_list<std::string_view> parts) {
+  std::string message = "Content-Type: multipart/" + std::string(kind) + "; boundary=b\n\n";
+  for (std::string_view part : parts) message.append("--b\n").append(part) += '\n';
+  return message + "--b--\n";
+}
+
+TEST(Mail, TheBodyIsFoundAndDecoded) {
+  constexpr std::string_view kPlain = "\nplain", kHtml = "Content-Type: text/html\n\n<p>html",
+                             kOther = "Content-Type: text/html\n\nother";
+  for (const auto& [message, text] : std::initializer_list<std::pair<std::string, const char*>>{
+           {"Content-Type: text/plain; charset=koi8-r\n\n\xC1 <b>\n\nc", "а <b>||c"},
+           {"Content-Type: text/html; charset=utf-8\n\n<meta charset=latin1>\xC3\xA4", "ä"},
+           {Multipart("alternative", {kPlain, kOther, kHtml}), "html"},
+           {Multipart("related", {kHtml, kOther}), "html"},
+           {Multipart("mixed", {kPlain, "Content-Disposition: attachment\nContent-Type: text/html\n\nx"}),
+            "plain"}})
+    EXPECT_EQ(PrintBody(*LoadBytes(message, u"AUTO")), text) << message;
+  EXPECT_THROW(LoadBytes("Content-Type: image/tiff\n\nx", u"MIME"), std::runtime_error);
+}
+
+TEST(Mail, AMessageComesBackWithItsPicture) {
+  auto document = LoadBytes(
+      "&#1046;<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");
+  const auto pictureOf = [](auto& of) {
+    return std::string(of->FirstBodyPar()->GetObjectRef(1)->ObjRef()->Data());
+  };
+  const std::string bytes = document->AsANSIString(u"MHT");
+
+  TMimeMess message;
+  message.DecodeMessage(bytes);
+  const std::vector<TMimePart> parts(message.messagePart.subParts.begin(),
+                                     message.messagePart.subParts.end());
+  ASSERT_EQ(parts.size(), 3u);
+  EXPECT_TRUE(parts[0].Is("text", "html") && parts[1].Is("text", "plain") && parts[2].Is("image", "gif"));
+  EXPECT_NE(parts[0].data.find("src=\"cid:CID"), std::string::npos);
+  EXPECT_EQ(parts[2].data, pictureOf(document));
+
+  auto back = LoadBytes(bytes, u"AUTO");
+  EXPECT_EQ(pictureOf(back), pictureOf(document));
+  EXPECT_TRUE(
+      LoadBytes(document->AsANSIString(u"EML-nohtml,"), u"EML")->FirstBodyPar()->Text().starts_with(u"Ж"));
+}
+
+}  // namespace
+}  // namespace vexa
