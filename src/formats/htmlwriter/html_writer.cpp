@@ -62,7 +62,9 @@ void TQXHTMLWriter::SetOptions(std::u16string_view format) {
         .dontWriteListType = words.Has(u"-dontwritelisttype,"),
         .writeNumbers = words.Has(u"-writenumbers,")};
   }
-  xhtml_ = SameText(format.substr(0, dash), u"xhtml");
+  // The extension of the file is given first, and holds unless a format is named after it.
+  const std::u16string name = FoldAscii(format.substr(0, dash));
+  if (!name.empty() && name != u"auto") xhtml_ = name == u"xhtml" || name == u".xhtml";
   if (xhtml_) {
     htmlOpt.writeSPAN = true;
     htmlOpt.useSTDWidthHeight = false;
