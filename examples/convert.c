@@ -13,6 +13,7 @@ static char reason[2048] = "the conversion failed";
 
 static void remember(void* context, const char* line) {
   (void)context;
+  if (strstr(line, VEXA_LOG_READ_IN_PART) == line) fprintf(stderr, "convert: %s\n", line);
   snprintf(reason, sizeof reason, "%s", line);
 }
 

@@ -60,6 +60,10 @@ VEXA_API void vexa_StringFree(VEXA_Char* text); /* also for each that a method h
 typedef void (*VEXA_LogCallback)(void* context, const char* line);
 VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 
+/* A document that ends too early or is damaged half way is loaded as far as it goes, and the call succeeds. A
+ * line that begins so says why; the commands also tell the error callback. */
+#define VEXA_LOG_READ_IN_PART "Read only in part: "
+
 /* ---- Commands, for VEXA_ExecCommand ----
  *
  *     int32_t pdf = VEXA_Initialize();

@@ -1,6 +1,7 @@
 // The functions of convert.h. The PDF is made in memory and becomes a file only when it is complete.
 #include "convert/convert_options.h"
 #include "convert/converter_engine.h"
+#include "convert/partial_load.h"
 #include "host/link/log.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
@@ -30,6 +31,7 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
     if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
       throw Error("Cannot read the document");
   }
+  LogIfReadInPart(*editor.RTFData());
   engine.UpdateInfo();
 }
 

@@ -2,6 +2,7 @@
 #include <climits>
 
 #include "convert/commands.h"
+#include "convert/partial_load.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
@@ -82,6 +83,8 @@ intptr_t LoadFile(const CommandCall& call) {
     environment.Tell(environment.OnError, VEXA_ERROR_LOAD_FILE, call.Text());
     throw;
   }
+  if (LogIfReadInPart(*call.Editor().RTFData()))
+    environment.Tell(environment.OnError, VEXA_ERROR_LOAD_FILE, call.Text());
   return 1;
 }
 
@@ -98,6 +101,8 @@ intptr_t LoadMemory(const CommandCall& call) {
     call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");
     throw;
   }
+  if (LogIfReadInPart(*call.Editor().RTFData()))
+    call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");
   return 1;
 }
 

@@ -129,6 +129,12 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
   EXPECT_EQ(FilesIn(folder), 3);
 }
 
+TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {
+  LogLines log;
+  EXPECT_TRUE(Holds(PdfText(Converted(R"({\rtf1 first{\b half)"), 1), "firsthalf"));
+  EXPECT_TRUE(Holds(log.last, VEXA_LOG_READ_IN_PART));
+}
+
 TEST(Conversion, AnOlderFileKeepsItsLinkAndItsRights) {
   namespace fs = std::filesystem;
   TestFolder folder;
