@@ -150,11 +150,12 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 
 /* Methods of those objects, for hosts that cannot call them. */
 #define VEXA_CMD_SAVE_METAFILE \
-  1311                         /* value: the page; pointer: the file's name; answers -1 when it is written */
-#define VEXA_CMD_WEB_PAGE 1312 /* value 1: lays out as one, and allows downloads; answers the state before \
-                                */
-#define VEXA_CMD_CREATE_PDF 1313     /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
-#define VEXA_CMD_SET_OPTION 1314     /* SetBProp; value: the group; pointer: "id=value" */
+  1311 /* value: the page; pointer: the file's name; answers -1 when it is written */
+#define VEXA_CMD_WEB_PAGE                                                                                    \
+  1312                           /* value 1: lays out as one, and allows downloads; answers the state before \
+                                  */
+#define VEXA_CMD_CREATE_PDF 1313 /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
+#define VEXA_CMD_SET_OPTION 1314 /* SetBProp; value: the group; pointer: "id=value" */
 #define VEXA_CMD_CONVERT_TOKENS 1315 /* kTextConvertTokens with the pointer; answers 1 when all is well */
 #define VEXA_CMD_SYNTAX 1316 /* kTextSyntax with value and pointer; answers 1 when there is no such mode */
 #define VEXA_CMD_SET_NUMBER 1318 /* SetIProp */
