@@ -16,6 +16,8 @@
 #include "formats/tags/markup_tags.h"
 #include "formats/text/plain_text.h"
 #include "host/link/log.h"
+#include "reports/bands/report_functions.h"
+#include "reports/definition/placeholders.h"
 #include "wordproc/core/basics/localize.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/engine/layout/block_formatter.h"
@@ -61,6 +63,10 @@ std::vector<Unit> Units() {
       {StartHtmlWriter, StopHtmlWriter},
       {StartMarkupTags, StopMarkupTags},
       {StartPlainText, StopPlainText},
+
+      // Reports
+      {StartReportPlaceholders, StopReportPlaceholders},
+      {StartReportFunctions},
 
       // Editor, host objects and converter
       {[] {}, StopLog},

@@ -139,6 +139,15 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_PRINT_SECOND 1306 /* the same for the second editor */
 #define VEXA_CMD_REFORMAT 1200     /* measures and lays out everything anew; answers 1, or -1 */
 
+/* Mail merge and reports. Each field is offered to the text callback of vexa.h, then to OnFieldGetText of
+ * host/events.h; those of a report only to the event. */
+#define VEXA_CMD_TOKENS_TO_FIELDS 1004 /* each <name> in any text becomes a merge field */
+#define VEXA_CMD_MERGE 1005            /* fills the fields of all texts; they stay, for the next record */
+#define VEXA_CMD_GET_REPORT 1304       /* the IQXReport of host/report.h */
+/* Prints the first editor's template into the second. value: 0 with its page layout, 1 behind what is there,
+ * 2 with its headers and footers. Answers 0; 1 when aborted, -3 after an error. */
+#define VEXA_CMD_CREATE_REPORT 1317
+
 /* Objects of host.h, for VEXA_ExecCommandIntPtr. They stay the environment's. */
 #define VEXA_CMD_GET_EDITOR 1301 /* IQXEditor */
 #define VEXA_CMD_GET_SECOND_EDITOR 1302

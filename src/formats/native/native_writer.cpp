@@ -212,6 +212,8 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   TQXTextStyle stored(&RTFProps());
   std::vector<uint32_t> words = style.Words();
   if (band) PutWord(words, attr::BANDPAR_STR, style.AStringToNumber(band->AsString()));
+  if (band && (!band->ExtraAsString().empty() || style.AHasAttrib(attr::BANDPAR_2)))
+    PutWord(words, attr::BANDPAR_2, style.AStringToNumber(band->ExtraAsString()));
   if (numbering) PutWord(words, attr::NumberStyle, file_.basisNumberID);
   stored.SetWords(std::move(words));
   stored.SetTabWords(style.TabWords());

@@ -34,7 +34,7 @@ constexpr ControlWord kControlWords[] = {
     {"do", GroupWord::Skip},
     {"qxfldfrm", GroupWord::Skip},
     {"nonesttables", GroupWord::Skip},
-    {"qxmergevar", GroupWord::Skip},
+    {"qxmergevar", GroupWord::Name, To(Destination::BandVariables)},
     {"pnseclvl", GroupWord::Skip},
     {"objdata", GroupWord::Skip},
     {"objclass", GroupWord::Skip},

@@ -102,6 +102,7 @@ void Reading::EndDestination() {
     case Destination::CellName: return SetOwnText(attr::PAR_NAME);
     case Destination::CellCommand: return SetOwnText(attr::PAR_COMMAND);
     case Destination::ElementName: elementName_ = collected_; return;
+    case Destination::BandVariables: parWords_.bandVariables = collected_; return;
     case Destination::BandParameters: parWords_.bandParameters = collected_; return;
     case Destination::BackgroundPicture: parWords_.backgroundPicture = collected_; return;
     case Destination::PictureName: pictureName_ = collected_; return;

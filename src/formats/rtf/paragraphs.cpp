@@ -9,7 +9,7 @@ namespace {
 
 // These belong to one paragraph: groups neither pass them on nor take them away.
 constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::PAR_NAME, attr::PAR_COMMAND,
-                                 attr::PAR_FORMAT,   attr::NumberStart, attr::paresK,   attr::BANDPAR_STR};
+                                 attr::PAR_FORMAT,   attr::NumberStart, attr::paresK,   attr::BANDPAR_STR, attr::BANDPAR_2};
 
 // The file has the last two modes two bits higher than the document.
 TQXBackgroundImageMode BackgroundModeOf(int bits) {
@@ -142,6 +142,8 @@ void Reading::ApplyBandMark() {
   if (kind == 0) hasReportGroups_ = true;
   par_->Include(isStart ? paprIsMergeCommandStart : paprIsMergeCommandEnd);
   SetOwnValue(attr::BANDPAR_STR, par_->AStringToNumber(parameters));
+  if (!parWords_.bandVariables.empty())
+    SetOwnValue(attr::BANDPAR_2, par_->AStringToNumber(std::exchange(parWords_.bandVariables, {})));
 }
 
 // Only for paragraphs without text objects and children.

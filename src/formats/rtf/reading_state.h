@@ -135,7 +135,7 @@ struct ParagraphWords {
   TabStop tab;
   int ruleWidth = 0, ruleColour = 0, ruleOffsets = 0;
   int bandMark = 0;
-  std::u16string bandParameters;
+  std::u16string bandParameters, bandVariables;
   std::u16string backgroundPicture;
   int backgroundMode = 0;
   bool ignoreNextEnd = false;

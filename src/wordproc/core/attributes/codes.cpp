@@ -141,7 +141,7 @@ constexpr std::array<TQXCodeNameRec, attr::kLast> kCodes = {{
     {"BANDFLAGS_1", "BANDFLAGS_1", qxexInteger},
     {"BANDFLAGS_2", "BANDFLAGS_2", qxexInteger},
     {"BANDPAR_1", "BANDPAR_1", qxexInteger},
-    {"BANDPAR_2", "BANDPAR_2", qxexInteger},
+    {"BANDPAR_2", "BANDPAR_2", qxexSTRING},
     {"BANDPAR_STR", "BANDPAR_STR", qxexSTRING},
     {"CounterReset", "CounterReset", qxexInteger},
     {"CounterID", "CounterID", qxexInteger},

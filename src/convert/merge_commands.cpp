@@ -1,0 +1,43 @@
+// The commands for mail merge and reports.
+#include "convert/commands.h"
+#include "host/reports/report_object.h"
+#include "vexa/convert.h"
+
+namespace vexa {
+namespace {
+
+intptr_t TokensToFields(const CommandCall& call) {
+  call.Editor().ReplaceTokensInAllTexts(u"<", u">");
+  call.Editor().RTFData()->SelectBody();
+  return 0;
+}
+
+intptr_t MergeFields(const CommandCall& call) {
+  call.Editor().MergeText({}, true);
+  call.Editor().RTFData()->SelectBody();
+  return 0;
+}
+
+intptr_t GetReport(const CommandCall& call) {
+  return reinterpret_cast<intptr_t>(static_cast<IQXReport*>(&call.engine->Reports()));
+}
+
+intptr_t CreateReport(const CommandCall& call) {
+  TQXReport& report = call.engine->Reports().Definition();
+  return call.Number() == 0 ? report.CreateReport() : report.CreateReportEx(call.Number() == 1);
+}
+
+}  // namespace
+
+std::span<const WordCommand> MergeCommands() {
+  using enum EngineUse;
+  static constexpr WordCommand kCommands[] = {
+      {VEXA_CMD_TOKENS_TO_FIELDS, Needed, TokensToFields},
+      {VEXA_CMD_MERGE, Needed, MergeFields},
+      {VEXA_CMD_GET_REPORT, Needed, GetReport},
+      {VEXA_CMD_CREATE_REPORT, Needed, CreateReport, -3, -2},
+  };
+  return kCommands;
+}
+
+}  // namespace vexa

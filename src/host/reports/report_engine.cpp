@@ -1,0 +1,114 @@
+#include "host/reports/report_engine.h"
+
+#include "host/editor/host_editor.h"
+#include "host/reports/field_contents.h"
+#include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
+
+namespace vexa {
+namespace {
+
+TQXDLLReportBand::OpenGroup OpenGroupOf(const TQXTextCombineStack* level) {
+  if (!level || !level->GroupBand()) return {};
+  return {level->GroupBand()->name, level->Count()};
+}
+
+}  // namespace
+
+TQXDLLSuperMerge::TQXDLLSuperMerge(TQXDLLEventObj& link) : link_(link) {
+  SetEvalEngine(&ownEvaluator_);
+  ownEvaluator_.OnReadVariable = [this](TQXCustomEvalEngine&, TQXEvalType& variable) { DoReadVariable(variable); };
+}
+
+TQXRTFDataCollectionBase* TQXDLLSuperMerge::GetSource() const {
+  return link_.Edit(false).RTFData();
+}
+
+TQXRTFDataCollectionBase* TQXDLLSuperMerge::GetDestination() const {
+  return link_.Edit(true).RTFData();
+}
+
+void TQXDLLSuperMerge::Changing() {
+  link_.Edit(false).Changing();
+}
+
+void TQXDLLSuperMerge::ChangeApplied() {
+  link_.Edit(false).ChangeApplied();
+}
+
+void TQXDLLSuperMerge::ReformatAll() {
+  link_.Edit(false).ReformatAll({}, true);
+}
+
+void TQXDLLSuperMerge::LoadFromFile(std::u16string_view fileName) {
+  link_.Edit(false).LoadFromFile(fileName);
+}
+
+TQXMMInsertTextContentsClass TQXDLLSuperMerge::GetContentsClass() {
+  return TQXMMInsertTextContentsOLE::Create;
+}
+
+void TQXDLLSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertTextContents& contents) {
+  contents.superMerge = this;
+  TQXSuperMerge::DoMailMergeGetText(name, contents);
+  link_.Edit(false).MailMergeCallBack(name, contents);
+}
+
+template <class Raise>
+void TQXDLLSuperMerge::WithEventBand(TQXDLLReportBand::Subject subject, Raise raise) {
+  eventBand_.parentGroup = OpenGroupOf(Stack());
+  eventBand_.parentParentGroup = OpenGroupOf(Stack() ? Stack()->Previous() : nullptr);
+  const Restored current(link_.eventBand, CurrBand());
+  TQXDLLReportBand::Subject before = eventBand_.Bind(std::move(subject));
+  const ScopeExit unbind([&] { eventBand_.Bind(std::move(before)); });
+  raise();
+}
+
+void TQXDLLSuperMerge::RaiseState(const TQXBand& band, ReportState state, int count, bool& flag) {
+  CheckTemplate();
+  const HostEvents host = link_.ParentEvents();
+  if (!host || !Stack()) return;
+  TQXTextCombineStack* level = Stack();
+  const bool ofGroup = state == kBeforeGroupRun || state == kAfterGroupData || state == kAfterGroupRun;
+  eventBand_.state = state;
+  eventBand_.count = count;
+  WithEventBand({[=] { return ofGroup ? level->GroupBand() : level->Band(); },
+                 [=] { return ofGroup ? level->CurrentGroup() : &level->ParProps(); }},
+                [&] { host.ReportState(band.name, state, CurrBand(), flag); });
+}
+
+void TQXDLLSuperMerge::DoPrepareBand(TQXBand& band, BandStart& start) {
+  TQXSuperMerge::DoPrepareBand(band, start);
+  const ReportState state = band.style == qxmHeader ? kBeforeHeader : band.style == qxmFooter ? kBeforeFooter : kBeforeDataBand;
+  RaiseState(band, state, start.count, start.abort);
+}
+
+void TQXDLLSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
+  TQXSuperMerge::DoBeforeProcessGroup(band, run);
+  bool skip = !run.processGroup;
+  RaiseState(band, kBeforeGroupRun, run.count, skip);
+  run.processGroup = !skip;
+}
+
+void TQXDLLSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort) {
+  TQXSuperMerge::DoAfterProcessGroupData(band, customData, abort);
+  RaiseState(band, kAfterGroupData, -1, abort);
+}
+
+void TQXDLLSuperMerge::DoAfterProcessGroup(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort) {
+  TQXSuperMerge::DoAfterProcessGroup(band, customData, abort);
+  if (link_.ParentEvents()) abort = false;
+  RaiseState(band, kAfterGroupRun, -1, abort);
+}
+
+void TQXDLLSuperMerge::DoReadVariable(TQXEvalType& variable) {
+  const HostEvents host = link_.ParentEvents();
+  if (!host || variable.Name().empty()) return;
+  TQXTextCombineStack* level = Stack();
+  double value = 0;
+  WithEventBand({[=] { return level ? level->Band() : nullptr; }},
+                [&] { host.ReadFormulaVar(variable.Name(), CurrBand(), level ? level->Count() : 0, value); });
+  variable.SetFloatValue(value);
+}
+
+}  // namespace vexa

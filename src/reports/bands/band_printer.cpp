@@ -1,0 +1,169 @@
+#include "reports/bands/band_printer.h"
+
+#include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
+  constexpr int kTwips = 37, kHundredthsOfPercent = 101, kWholeWidth = 10000;
+  const auto differ = [&](uint8_t code, int absent, int by) {
+    return std::abs(a.AGetDef(code, absent) - b.AGetDef(code, absent)) >= by;
+  };
+  return differ(attr::BoxWidth, 0, kTwips) || differ(attr::BoxWidth_PC, kWholeWidth, kHundredthsOfPercent) ||
+         differ(attr::BoxMarginLeft, 0, kTwips) || differ(attr::BoxMarginRight, 0, kTwips);
+}
+
+void MarkRepetition(TParagraph& row, BandPrinter::Rows rows, const TParagraph* band) {
+  using enum BandPrinter::Rows;
+  if (rows == AsInTemplate) return;
+  row.Exclude(paprIsHeader);
+  row.Exclude(paprIsFooter);
+  if (rows == NotRepeated || !band) return;
+  row.Include(band->ParagraphType() == qxIsReportHeaderBand ? paprIsHeader : paprIsFooter);
+  if (rows == OnlyRepeated) row.Include(paprIsCollapsed);
+}
+
+void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
+  if (props.ACountAttr() > 0) par.AMerge(&props, true);
+}
+
+TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
+  TParagraph* last = block.LastPar();
+  return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
+}
+
+}  // namespace
+
+void BandPrinter::TakeBreaksOf(const TParagraph& source) {
+  if (source.Has(paprNewPage)) pageBreak = true;
+  if (!source.Has(paprNewSection) || source.SectionID() == 0) return;
+  const TQXRTFSectionProps* original = engine_.GetSource()->FindSectionProps(source.SectionID());
+  if (!original) return;
+  TQXRTFSectionProps* section = engine_.GetDestination()->AddSectionProps();
+  const int id = section->SectionID();
+  section->Assign(original);
+  section->SetSectionID(id);
+  engine_.currentSectionID_ = id;
+  sectionStart_ = true;
+}
+
+void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
+  if (level.builder_) return Collect(level, source);
+  if (source.ParagraphType() != qxIsTable) return PrintOne(level, source, Rows::AsInTemplate);
+  // By number, since a handler may change the rows.
+  for (int index = 0; index < source.ChildrenCount() && !engine_.Aborted(); ++index)
+    PrintOne(level, *source.Children(index), rows);
+}
+
+void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
+  TQXRTFDataBlock* block = level.DestRTFData();
+  if (!block) return;
+  const Restored printed(level.printed_, AppendCopy(*block, source));
+  TParagraph*& copy = level.printed_;  // becomes nullptr when the copy dies
+  ExtendRanges(level, copy, copy);
+  if (level.resetCharAttr) copy->ClearCharAttr();
+  if (engine_.AfterCopyParagraph) engine_.AfterCopyParagraph(level.Band(), level, source, *copy);
+  engine_.CheckTemplate();
+  if (!copy) return;
+
+  if (copy->ParagraphType() == qxIsTableRow) {
+    engine_.SnapTableColumns(*copy);
+    MarkRepetition(*copy, rows, level.band_);
+  }
+  PutBreaks(*copy);
+  level.parProps_.TabstopAssign(copy);
+  LayParPropsOver(*copy, level.parProps_);
+  FillFields(*block, copy);
+
+  // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
+  block = level.DestRTFData();
+  if (copy)
+    LayParPropsOver(*copy, level.parProps_);
+  else if (block && block->merge.insertedPageBreak)
+    pageBreak = true;
+  if (block) ExtendRanges(level, copy, LastPrinted(*block));
+}
+
+void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last) {
+  const auto extend = [&](PrintedRange& range) {
+    if (!range.start) range.start = first;
+    if (range.start) range.end = last;
+  };
+  extend(level.bandRange_);
+  for (TQXTextCombineStack* entry = &level; entry; entry = entry->previous_) extend(entry->groupRange_);
+}
+
+void BandPrinter::Collect(TQXTextCombineStack& level, TParagraph& source) {
+  if (!fillCollectedText_) return level.builder_->Append(source.GetAllText());
+  TQXRTFDataCollectionBase& result = *engine_.GetDestination();
+  TQXRTFDataBlock* scratch = result.Append(qxIsOwnerSelected, qxraTemporary);
+  const ScopeExit done([&] { result.DeleteRTFData(scratch); });
+  scratch->AppendPar(source.CreateCopy(scratch));
+  FillFields(*scratch, nullptr);
+  for (TParagraph* par = result.Verify(scratch) ? scratch->_FirstPar() : nullptr; par && level.builder_; par = par->NextPar())
+    level.builder_->Append(par->GetAllText());
+}
+
+TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) {
+  // The paragraph that an empty text has for the cursor is not part of the report.
+  if (engine_.begunBlocks_.insert(block.ID()).second && block.Empty()) block.Clear(true);
+  TParagraph* table = nullptr;
+  if (source.ParagraphType() == qxIsTableRow && NeedsOwnTable(block, source)) {
+    table = block.AppendTable();
+    table->Assign(source.ParentPar());
+    table->SetName(source.ParentPar()->Name());
+    engine_.needANewTable_ = false;
+  }
+  TParagraph* next = &source;
+  TParagraph* copy = block.AppendParCopy(next, {}, table);
+  copy->Exclude(paprNewSection);  // the sections of the template are not those of the result
+  return copy;
+}
+
+bool BandPrinter::NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const {
+  if (row.PrevPar() || !row.ParentPar()) return false;
+  const TParagraph* last = block.LastPar();
+  return !last || last->ParagraphType() != qxIsTable || engine_.needANewTable_ ||
+         engine_.options.Has(qxCreateIndividualTables) ||
+         (engine_.options.Has(qxSplitTablesWithDifferentWidths) && DifferInWidth(*last, *row.ParentPar()));
+}
+
+void BandPrinter::PutBreaks(TParagraph& copy) {
+  if (!breaksAllowed) return;
+  if (std::exchange(sectionStart_, false)) {
+    copy.Include(paprNewSection);
+    copy.SetSectionID(engine_.currentSectionID_);
+  }
+  if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
+}
+
+void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
+  TQXRTFDataCollectionBase& result = *block.DataCollection();
+  MergeRequest request{
+      .callBack = [this](std::u16string_view name,
+                         TQXMMInsertTextContents& contents) { engine_.DoMailMergeGetText(name, contents); },
+      .sender = &engine_,
+      .startPar = only,
+      .lastPar = only,
+      .contentsClass = engine_.GetContentsClass(),
+      .options = {qxDontUseTextCursor}};
+  if (auto* editable = As<TQXRTFDataBlockEd>(&block)) editable->MergeText(request);
+  request.startPar = request.lastPar = nullptr;
+  for (const int id : std::exchange(result.state.reportRTFDataList, {}))
+    if (auto* footnote = As<TQXRTFDataBlockEd>(result.FindItemID(id))) footnote->MergeText(request);
+  engine_.CheckTemplate();
+}
+
+void BandPrinter::PutBookmark(PrintedRange range, std::u16string_view name) {
+  if (!range || name.empty() || engine_.options.Has(qxDontCreateBookmarks)) return;
+  while (range.start->IsTable() && range.start->HasChildren()) range.start = range.start->ChildPar();
+  TParagraph* end = range.end->LastInnerChild();
+  TQXTextObj* opening = range.start->InsertNewObject(0, qxobjBookmark, ObjectHalf::Opening, range.start->GetCharAttr(0));
+  opening->SetName(name);
+  end->AppendNewObject(qxobjBookmark, ObjectHalf::Closing, end->GetCharAttr(end->CharCount()))->SetTag(opening->NewTag());
+}
+
+}  // namespace vexa

@@ -1,0 +1,158 @@
+// The runs of a group, with the headers and footers around and between them.
+#include <algorithm>
+
+#include "reports/bands/expansion.h"
+#include "wordproc/core/cursor/text_walk.h"
+
+namespace vexa {
+
+void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
+  FinishBand(outer);
+  printer_.breaksAllowed = true;
+  EnsureBody(outer);
+  PrintHeadersEarly(outer);
+  printer_.TakeBreaksOf(group);
+
+  Level& level = engine_.Push(false);
+  level.heldByRun_ = level.repeats_ = level.isLastRun_ = true;
+  level.group_ = &group;
+  level.band_ = level.paragraph_ = nullptr;
+  TQXBand& band = *GetBandObj(&group);
+  for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
+    if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
+  band.runCount = 0;
+  if (BeginRun(level, RunStartCode(level).value_or(true))) return;
+
+  // Handlers hear of the end of a group without runs too, and cannot prolong it.
+  bool stop = true;
+  if (group.HasChildren() && outer.hasDataInGroup_) engine_.DoAfterProcessGroupData(band, level.dataObject, stop);
+  engine_.CheckTemplate();
+  engine_.DoAfterProcessGroup(band, level.dataObject, stop = true);
+  engine_.CheckTemplate();
+  CloseGroup(level);
+}
+
+// Nothing unless the code decides whether the group runs.
+std::optional<bool> BandExpansion::RunStartCode(Level& level) {
+  std::optional<bool> result = engine_.RunBandCode(level.GroupBand()->startCode);
+  if (!engine_.useEvalEngine.Has(qxeUseBandStartAsCondition)) result.reset();
+  level.groupStartCodeResult = result.value_or(false);
+  return result;
+}
+
+bool BandExpansion::BeginRun(Level& level, bool wanted) {
+  TQXBand& band = *level.GroupBand();
+  GroupRun run{level.count_, level.dataObject, wanted, level.isLastRun_};
+  engine_.DoBeforeProcessGroup(band, run);
+  engine_.CheckTemplate();
+  level.isLastRun_ = run.isLastRun;
+  if (level.count_ == 1) band.VarClearAllValues();
+  if (!run.processGroup || !level.group_->HasChildren() || engine_.Aborted()) return false;
+
+  // After the event, since that is where a handler goes to the record that the formulas read.
+  band.runCount = level.count_;
+  engine_.RunVariables(band, level.count_);
+  engine_.RunBandCode(band.prepareCode);
+  level.processed_.clear();
+  level.paragraph_ = level.group_->ChildPar();
+  return true;
+}
+
+bool BandExpansion::EndRun(Level& level) {
+  FinishBand(level);
+  EnsureBody(level);
+  printer_.breaksAllowed = true;
+  TQXBand& band = *level.GroupBand();
+  bool stop = level.isLastRun_ || (level.copies == 1 && !level.groupStartCodeResult);
+  if (band.options.Has(qxpNewPageAfter)) level.pagebreakAtGroupEnd = true;
+  engine_.DoAfterProcessGroupData(band, level.dataObject, stop);
+  engine_.CheckTemplate();
+
+  const bool endsPage = !stop && level.pagebreakAtGroupEnd;
+  if (endsPage) PrintBands(level, qxIsReportFooterBand, false);
+  engine_.DoAfterProcessGroup(band, level.dataObject, stop);
+  engine_.CheckTemplate();
+  // Where the start code decides, nobody knows yet whether this run was the last.
+  if (!endsPage && level.hasDataInGroup_) PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
+
+  if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
+  if (level.copies > 0) --level.copies;
+  if (!RunStartCode(level).value_or(!stop) || engine_.Aborted()) return false;
+  ++level.count_;
+  if (!BeginRun(level, true)) return false;
+  if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
+  return true;
+}
+
+void BandExpansion::CloseGroup(Level& level) {
+  if (engine_.Aborted()) return;
+  TQXBand& band = *level.GroupBand();
+  engine_.RunBandCode(band.finishCode);
+  EnsureBody(level);
+  if (level.hasDataInside_) PrintBands(level, qxIsReportFooterBand, true);
+  if (level.pagebreakAfterThisGroup || level.pagebreakAtGroupEnd) printer_.pageBreak = true;
+  if (level.groupRange_) {
+    if (engine_.OnPostProcessBandData) engine_.OnPostProcessBandData(band, level.groupRange_);
+    engine_.CheckTemplate();
+    printer_.PutBookmark(level.groupRange_, band.bookmark);
+  }
+  if (engine_.OnFinalizeGroup) engine_.OnFinalizeGroup(band, level.dataObject);
+  if (engine_.Stack() != &level) throw Error("Groups are not balanced");
+  level.heldByRun_ = false;
+  Advance(*engine_.Pop());
+}
+
+void BandExpansion::PrintHeadersEarly(Level& level) {
+  if (!Has(qxProcessGroupHeadersInAutoOrder) || NaturalOrder() || !level.group_ || level.hasDataInGroup_) return;
+  PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
+  level.hasDataInGroup_ = true;
+}
+
+// Each at most once in a run.
+void BandExpansion::PrintBands(Level& level, TQXParagraphType type, bool outsideData) {
+  if (NaturalOrder()) return;
+  for (int index = 0; index < level.group_->ChildrenCount() && !engine_.Aborted(); ++index) {
+    TParagraph* marker = level.group_->Children(index);
+    if (marker->ParagraphType() != type || std::ranges::count(level.processed_, marker) > 0) continue;
+    level.SetBandAside(marker);
+    if (Printable(level, *marker, outsideData)) {
+      level.processed_.push_back(marker);
+      PrintBand(level, *marker);
+    }
+    level.ResumeBand();
+  }
+}
+
+bool BandExpansion::Printable(Level& level, TParagraph& marker, bool outsideData) {
+  TQXBand& band = *GetBandObj(&marker);
+  if (engine_.useEvalEngine.Has(qxeUseBandStartAsCondition) && engine_.RunBandCode(band.startCode) == false)
+    return false;
+  if (band.showOnPage == qxmHide || (band.cond.Has(qxmUseIfSelected) && !band.Selected())) return false;
+  if (!level.group_) return true;
+  return outsideData ? band.cond.Has(qxmOutsideData)
+                     : band.cond.Has(qxmBetweenData) && !engine_.suppressAutomaticHeaderFooter;
+}
+
+void BandExpansion::PrintBand(Level& level, TParagraph& marker) {
+  using enum BandPrinter::Rows;
+  TQXBand& band = *GetBandObj(&marker);
+  const auto rows = !band.cond.Has(qxmBetweenData) ? AsInTemplate : band.cond.Has(qxmOutsideData) ? Repeated : OnlyRepeated;
+  const auto hasMore = [&] { return level.started_->NextPar() && !IsReportBand(level.started_->NextPar()); };
+  for (level.started_ = &marker; hasMore() && !engine_.Aborted();) {
+    BandStart start{.inFlow = false, .count = 0, .parProps = level.parProps_};
+    engine_.DoPrepareBand(band, start);
+    engine_.CheckTemplate();
+    if (start.abort) return;
+    if (!hasMore()) break;
+    level.started_ = level.started_->NextPar();
+    if (band.runCount++ == 0 && !engine_.useEvalEngine.Has(qxeUseBandStartAsCondition))
+      engine_.RunBandCode(band.startCode);
+    engine_.RunBandCode(band.prepareCode);
+    printer_.TakeBreaksOf(*level.started_);
+    printer_.Print(level, *level.started_, rows);
+  }
+  engine_.RunBandCode(band.finishCode);
+  if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
+}
+
+}  // namespace vexa

@@ -1,0 +1,185 @@
+// A run of a report from its beginning to its end, and the stack that it works on.
+#include "reports/bands/expansion.h"
+#include "reports/bands/super_merge.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+namespace {
+
+void DeleteEmptyEnd(TQXRTFDataBlock& body) {
+  for (TParagraph* par = body.LastPar();
+       par && par->ParagraphType() == qxIsSTDPar && !par->HasChildren() && !par->IsNonSpace({qxobjMergeField});
+       par = body.LastPar())
+    par->DeleteParagraph();
+}
+
+}  // namespace
+
+// While it lives, the result records nothing and tells nobody, and the stack lets go of paragraphs that die.
+class TQXSuperMerge::RunScope {
+ public:
+  RunScope(TQXSuperMerge& engine, Document& source, Document& result)
+      : engine_(engine), source_(source), result_(result) {
+    ++engine.runNumber_;
+    engine.running_ = true;
+    engine.aborted_ = engine.templateChanged_ = false;
+    engine.currentSectionID_ = 0;
+    engine.suspendedFields_.clear();
+    engine.begunBlocks_.clear();
+    // A template that is printed behind itself must not grow into what is printed.
+    engine.needANewTable_ = &source == &result;
+    engine.lastOfTemplate_ = &source == &result ? source.Body()->LastPar() : nullptr;
+    source.InternOnParagraphDies = result.InternOnParagraphDies = [&engine](TParagraph* par) {
+      if (par == engine.lastOfTemplate_) engine.templateChanged_ = true;
+      for (const auto& entry : engine.stack_) engine.templateChanged_ |= entry->Forget(par);
+    };
+    result.state.reportDestination = true;
+    result.state.reportRTFDataList.clear();
+    result.RTFEngineParams.abortMerge = false;
+    result.BeginUpdateData();
+    result.UndoDisable();
+  }
+  RunScope(const RunScope&) = delete;
+  RunScope& operator=(const RunScope&) = delete;
+
+  ~RunScope() {
+    engine_.ClearStack();
+    engine_.running_ = engine_.templateChanged_ = false;
+    source_.InternOnParagraphDies = result_.InternOnParagraphDies = {};
+    result_.state.reportDestination = false;
+    result_.UndoEnable();
+    result_.EndUpdateData();
+  }
+
+ private:
+  TQXSuperMerge& engine_;
+  Document& source_;
+  Document& result_;
+};
+
+bool TQXSuperMerge::Execute(bool initPage) {
+  Document* source = GetSource();
+  Document* result = GetDestination();
+  if (!source || !result) throw Error("Source or Destination has not been assigned");
+  if (running_) throw Error("The report is running already");
+  TQXRTFDataBlock* body = source->FindBody();
+  if (!body || body->Empty()) throw Error("Template Source is empty!");
+  if (initPage && source != result) PrepareResultPages();
+  paragraph_tools::CharAttrTranslator translator(source->RTFProps(), result->RTFProps());
+  const uint32_t plainText = source->ANSITextAttr()->CharAttr();
+  result->ANSITextAttr()->SetCharAttr(translator.Needed() ? translator.Translate(plainText) : plainText);
+  AnswerCalculatedFieldsOf(*result);
+  {
+    const RunScope run(*this, *source, *result);
+    ExportParagraph(body->_FirstPar(), {qxLoopAllParagraphsAndGroups});
+    DeleteEmptyEnd(*result->Body());
+  }
+  result->SelectBody();
+  return !aborted_;
+}
+
+// Footnotes and text boxes come along with their anchors.
+void TQXSuperMerge::PrepareResultPages() {
+  Document& source = *GetSource();
+  Document& result = *GetDestination();
+  result.Clear({.styles = source.RTFProps() != result.RTFProps(), .pageInfo = true});
+  result.Header()->Assign(source.Header());
+  for (const auto& block : source.Blocks())
+    if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && block->UsedForSectionID() == 0)
+      result.Append(block->Kind(), block->Range(), block->Name())->AppendText(block.get());
+  result.Body()->Clear(true);
+}
+
+void TQXSuperMerge::ExportParagraph(TParagraph* start, TQXExportParagraphModes modes) {
+  if (!start) return;
+  if (!GetSource() || !GetDestination()) throw Error("Source or Destination has not been assigned");
+  std::optional<RunScope> ownRun;
+  if (!running_) ownRun.emplace(*this, *GetSource(), *GetDestination());
+  BandExpansion(*this, modes).Run(*start);
+}
+
+void TQXSuperMerge::ExportChildPars(TParagraph* parent) {
+  for (int index = 0; parent && index < parent->ChildrenCount(); ++index) ExportParagraph(parent->Children(index));
+}
+
+TParagraph* TQXSuperMerge::ExportText(std::u16string_view text, TQXRepExportTextModes modes, uint32_t charAttr) {
+  TQXRTFDataBlock* block = Stack() ? Stack()->DestRTFData() : nullptr;
+  if (!block) return nullptr;
+  begunBlocks_.insert(block->ID());
+  TParagraph* par = block->LastPar();
+  if (modes.Has(qxNewParBefore) || !par || par->IsTable()) par = block->AppendPar();
+  par->Append(text, charAttr);
+  if (modes.Has(qxMarkAsErrorText)) {
+    constexpr Colour kRed = 0x0000FF, kYellow = 0x00FFFF;
+    par->ASetColor(attr::BGColor, kRed);
+    par->ASetColor(attr::CharColor, kYellow);
+    par->ASet(attr::CharFontSize, 1400);
+  }
+  if (modes.Has(qxNewParAfter)) block->AppendPar();
+  return par;
+}
+
+void TQXSuperMerge::SnapTableColumns(TParagraph& row) {
+  if (options.Has(qxFixAllColumnWidth)) row.FixAllCellWidths();
+  const TParagraph* above = row.PrevPar();
+  if (options.Has(qxDontSnapColWidths) || columnWidthSnapValue <= 0 || !above ||
+      above->ChildrenCount() != row.ChildrenCount())
+    return;
+  int64_t upperEdge = 0, lowerEdge = 0;
+  for (TParagraph *upper = above->ChildPar(), *lower = row.ChildPar(); upper;
+       upper = upper->NextPar(), lower = lower->NextPar()) {
+    const bool merged = upper->Has(paprColMerge) || lower->Has(paprColMerge);
+    if (!merged && !(upper->AHasAttrib(attr::COLWIDTH) && lower->AHasAttrib(attr::COLWIDTH))) return;
+    const int width = lower->AGetDef(attr::COLWIDTH, 0);
+    upperEdge += upper->AGetDef(attr::COLWIDTH, 0);
+    lowerEdge += width;
+    if (merged || upperEdge == lowerEdge || std::abs(upperEdge - lowerEdge) >= columnWidthSnapValue) continue;
+    lower->ASet(attr::COLWIDTH, width + static_cast<int>(upperEdge - lowerEdge));
+    lowerEdge = upperEdge;
+  }
+}
+
+TQXTextCombineStack& TQXSuperMerge::Push(bool cleanNewGroup) {
+  TQXTextCombineStack* below = Stack();
+  TQXTextCombineStack& entry = *stack_.emplace_back(std::make_unique<TQXTextCombineStack>(*this, below));
+  if (!below) return entry;
+  below->next_ = &entry;
+  entry.target_ = below->target_;
+  entry.abort_ = below->abort_;
+  if (cleanNewGroup) return entry;
+  entry.parProps_.Assign(&below->parProps_);
+  entry.group_ = below->group_;
+  entry.band_ = below->band_;
+  entry.paragraph_ = below->paragraph_;
+  return entry;
+}
+
+TQXTextCombineStack* TQXSuperMerge::Pop() {
+  if (stack_.empty()) return nullptr;
+  if (Stack()->heldByRun_) throw Error("Groups are not balanced");
+  Stack()->RemoveStringBuilder();
+  aborted_ |= Stack()->abort_;
+  stack_.pop_back();
+  if (Stack()) Stack()->next_ = nullptr;
+  return Stack();
+}
+
+void TQXSuperMerge::ClearStack() {
+  while (!stack_.empty()) stack_.pop_back();
+}
+
+bool TQXSuperMerge::Aborted() {
+  return aborted_ |= (Stack() && Stack()->abort_) || GetDestination()->RTFEngineParams.abortMerge;
+}
+
+void TQXSuperMerge::PageBreakAtGroupEnd() {
+  if (Stack()) Stack()->pagebreakAtGroupEnd = true;
+}
+
+void TQXSuperMerge::PagebreakAfterThisGroup() {
+  if (Stack()) Stack()->pagebreakAfterThisGroup = true;
+}
+
+}  // namespace vexa

@@ -1,0 +1,74 @@
+// Templates out of letters and tables.
+#include "reports/bands/super_merge.h"
+#include "wordproc/core/cursor/cursor.h"
+
+namespace vexa {
+namespace {
+
+TQXMergeShowOptions PagesOfRange(TQXPagePropertyRange range) {
+  switch (range) {
+    case qxraOnAllPages: return qxmShowAll;
+    case qxraOnOddPages: return qxmShowOdd;
+    case qxraOnEvenPages: return qxmShowEven;
+    case qxraOnFirstPage: return qxmShowFirst;
+    case qxraNotOnFirstPage: return qxmShowAllNotFirst;
+    default: return qxmHide;
+  }
+}
+
+void MoveBlocksIntoBands(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind, TQXRTFDataBlock& body) {
+  for (int index = document.Count(); index-- > 0;) {
+    TQXRTFDataBlock* block = document.Items(index);
+    if (block->Kind() != kind || block->UsedForSectionID() != 0 || block->Range() == qxraNamed ||
+        block->Range() == qxraIgnored)
+      continue;
+    TParagraph* marker = body.InsertPar(nullptr, kind == qxIsHeader ? qxIsReportHeaderBand : qxIsReportFooterBand);
+    GetBandObj(marker)->showOnPage = PagesOfRange(block->Range());
+    body.AppendParList(block->TakeParagraphs());
+    document.DeleteRTFData(block);
+  }
+}
+
+}  // namespace
+
+TParagraph* TQXSuperMerge::ConvertLetterIntoTemplate() {
+  Document& source = SourceForEditing();
+  const TemplateChange change(*this, source);
+  TQXRTFDataBlock& body = *source.Body();
+  ParagraphPtr letter = body.TakeParagraphs();
+  MoveBlocksIntoBands(source, qxIsHeader, body);
+  TParagraph* group = body.InsertPar(nullptr, qxIsReportGroup);
+  if (letter) group->AppendChildren(std::move(letter));
+  MoveBlocksIntoBands(source, qxIsFooter, body);
+  return ShowEdited(group);
+}
+
+TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
+  if (!table || table->ParagraphType() != qxIsTable || !table->HasChildren() || !table->Document())
+    throw Error("The argument for ConvertTableIntoGroup must be a qxIsTable paragraph!");
+  const TemplateChange change(*this, *table->Document());
+  table->Document()->Cursor()->ParagraphLeaves(*table);
+  const ParagraphPtr rows = table->UnlinkChildren();
+  table->SetParagraphType(qxIsReportGroup);
+  const std::pair<TQXMrgStyle, const TParagraph*> bands[] = {
+      {qxmHeader, rows.get()}, {qxmData, rows->NextPar() ? rows->NextPar() : rows.get()}, {qxmFooter, rows->LastSibling()}};
+  for (const auto& [style, row] : bands) {
+    TParagraph* marker = table->AppendChild();
+    marker->SetParagraphType(BandParagraphType(style));
+    if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData, qxmBetweenData};
+    TParagraph* piece = table->AppendChild();
+    piece->SetParagraphType(qxIsTable);
+    piece->ACopy(table, 0, 255);
+    piece->AppendChildren(row->CreateCopy(table->RTFData()));
+  }
+  table->AClear();
+  return table;
+}
+
+void TQXSuperMerge::AddMissingHeaderFooter(Document& document) {
+  const bool header = document.FindAny({qxIsHeader}, {qxraOnFirstPage});
+  const bool footer = document.FindAny({qxIsFooter}, {qxraOnFirstPage});
+  if (header != footer) document.Get(header ? qxIsFooter : qxIsHeader, qxraOnFirstPage);
+}
+
+}  // namespace vexa

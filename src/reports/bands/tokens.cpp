@@ -1,0 +1,254 @@
+#include "reports/bands/tokens.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/objects/band.h"
+
+namespace vexa {
+namespace {
+
+// What may follow "HEADER" and "FOOTER", in the order of TQXMergeShowOptions.
+constexpr std::u16string_view kPageSuffixes[] = {u"", u"O", u"E", u"F", u"NF", u"ONF", u"_OFF"};
+
+template <class Flag>
+struct OptionWord {
+  std::u16string_view word;
+  Flag flag;
+  bool on;
+};
+constexpr OptionWord<TQXOneMergeOption> kDataWords[] = {
+    {u"-stretch", qxpStretchable, false}, {u"+keep", qxpKeepControl, true},        {u"+ff", qxpNewPageAfter, true},
+    {u"+ff/", qxpNewPageBefore, true},    {u"+table", qxpDontContinueTable, true},
+};
+constexpr OptionWord<TQXOneMergeCondition> kHeaderWords[] = {
+    {u"+afterstretch", qxmStretchedData, true}, {u"+between", qxmBetweenData, true},
+    {u"-start", qxmOutsideData, false},         {u"-end", qxmOutsideData, false},
+    {u"+ifselected", qxmUseIfSelected, true},
+};
+
+template <class Words, class Flags>
+void ApplyTokenText(const TokenText& text, const Words& known, Flags& flags, TQXBand& band) {
+  band.name = text.name;
+  band.alias = text.display;
+  band.bandOptions.clear();
+  for (const std::u16string& word : text.options) {
+    const auto found = std::ranges::find_if(known, [&](const auto& option) { return SameText(option.word, word); });
+    if (found == std::end(known))
+      band.bandOptions.push_back(word);
+    else
+      flags.Put(found->flag, found->on);
+  }
+}
+
+// The text of a marker is not printed, so a logo that is anchored in it would be lost.
+void MoveImagesBehindMarker(TParagraph& marker) {
+  for (int pos = marker.CharCount(); pos-- > 0;) {
+    const TQXTextObj* object = marker.GetObjectRef(pos);
+    if (!object || !object->IsImage()) continue;
+    TParagraph* receiver = marker.NextPar() ? marker.NextPar() : marker.AppendNewPar(true);
+    while (receiver->IsTable() && receiver->HasChildren()) receiver = receiver->ChildPar();
+    marker.MoveChar(pos, *receiver, 0);
+  }
+}
+
+struct FoundToken {
+  enum Kind { Field, Band, Group } kind;
+  int start, textStart, textEnd, end;
+  bool closes;  // an end marker
+};
+
+class TokenConverter {
+ public:
+  TokenConverter(TQXRTFDataBlock& block, TokenOptions options, const TokenSyntax& syntax)
+      : block_(block), options_(options), syntax_(syntax) {}
+
+  TokenErrors Run() {
+    if (options_.Has(kConvertFields))
+      for (TParagraph* par = block_._FirstPar(); par; par = par->Next()) ConvertFields(*par);
+    if (options_.HasAny({kCheckGroups, kConvertBands, kConvertGroups})) CheckGroups();
+    if (errors_.HasAny({kGroupNotClosed, kWrongGroupEnd})) return errors_;
+    if (options_.Has(kConvertBands)) ForEachMarker(FoundToken::Band, &TokenConverter::ConvertBand);
+    if (options_.Has(kConvertGroups)) ForEachMarker(FoundToken::Group, &TokenConverter::ConvertGroup);
+    return errors_;
+  }
+
+ private:
+  // Returns the paragraph with which the walk goes on.
+  using MarkerStep = TParagraph* (TokenConverter::*)(TParagraph& par, const TokenText& text, bool closes);
+
+  void Fail(TParagraph& par, TokenError error) {
+    errors_.Add(error);
+    par.Include(error == kTokenNotClosed ? qxstParWarning : qxstParError);
+  }
+
+  // Quotation marks that look like a start token stand before a blank, a quote or the end of a sentence.
+  static bool StartsTokenText(std::u16string_view text) {
+    if (text.empty() || IsBlank(text[0]) || text[0] == u'"' || text[0] == u'\'') return false;
+    return !(text.starts_with(u". ") || text.starts_with(u"! ") || text.starts_with(u"? "));
+  }
+
+  std::optional<FoundToken> FindToken(TParagraph& par, size_t from) {
+    const std::u16string_view text = par.CharItem();
+    for (size_t start = from; (start = text.find(syntax_.start, start)) != text.npos; ++start) {
+      size_t inside = start + syntax_.start.size();
+      const char16_t mark = par.CharItem(static_cast<int>(inside));
+      const auto kind = mark == 0               ? FoundToken::Field
+                        : mark == syntax_.band  ? FoundToken::Band
+                        : mark == syntax_.group ? FoundToken::Group
+                                                : FoundToken::Field;
+      if (kind != FoundToken::Field) ++inside;
+      if (!StartsTokenText(text.substr(inside))) continue;
+      const size_t end = text.find(syntax_.end, inside);
+      if (end == text.npos) {
+        Fail(par, kTokenNotClosed);
+        break;
+      }
+      if (kind != FoundToken::Field && !Trim(text.substr(0, start)).empty()) {
+        Fail(par, kMarkerBehindText);
+        break;
+      }
+      const bool closes = kind != FoundToken::Field && inside < end && text[inside] == u'/';
+      if (closes) ++inside;
+      const size_t textEnd = end > inside && text[end - 1] == u'/' ? end - 1 : end;
+      return FoundToken{kind, int(start), int(inside), int(textEnd), int(end + syntax_.end.size()), closes};
+    }
+    return std::nullopt;
+  }
+
+  static TokenText TextOf(const TParagraph& par, const FoundToken& token) {
+    return QXParseTokenText(token.kind != FoundToken::Field,
+                            par.CharItem().substr(token.textStart, token.textEnd - token.textStart));
+  }
+
+  void ConvertFields(TParagraph& par) {
+    for (auto token = FindToken(par, 0); token && token->kind == FoundToken::Field;) {
+      const TokenText text = TextOf(par, *token);
+      const uint32_t attributes = CharAttrIndex(par.CharAttr(token->textStart));
+      par.DeleteChars(token->textEnd, token->end - token->textEnd);
+      TQXTextObj* closing = par.InsertNewObject(token->textEnd, qxobjMergeField, ObjectHalf::Closing, attributes);
+      par.DeleteChars(token->start, token->textStart - token->start);
+      TQXTextObj* opening = par.InsertNewObject(token->start, qxobjMergeField, ObjectHalf::Opening, attributes);
+      closing->SetTag(opening->NewTag());
+      opening->SetName(text.name);
+      opening->SetParams(text.display);
+      opening->SetSource(text.formula);
+      for (const std::u16string& word : text.options) opening->MakeExtra()->Add(word);
+      token = FindToken(par, token->start + token->textEnd - token->textStart + 2);
+    }
+  }
+
+  // A paragraph that is a band or a group already keeps its token as its text, and is not read again.
+  void ForEachMarker(FoundToken::Kind kind, MarkerStep step) {
+    for (TParagraph* par = block_._FirstPar(); par;) {
+      std::optional<FoundToken> token = IsReportBand(par) ? std::nullopt : FindToken(*par, 0);
+      while (token && token->kind == FoundToken::Field) token = FindToken(*par, token->end);
+      if (token && token->kind == kind)
+        par = (this->*step)(*par, TextOf(*par, *token), token->closes);
+      else
+        par = par->IsTable() ? par->NextAfter() : par->Next();
+    }
+  }
+
+  void CheckGroups() {
+    ForEachMarker(FoundToken::Group, &TokenConverter::CheckGroup);
+    for (const auto& [par, name] : openGroups_) Fail(*par, kGroupNotClosed);
+  }
+
+  TParagraph* CheckGroup(TParagraph& par, const TokenText& text, bool closes) {
+    if (!closes)
+      openGroups_.emplace_back(&par, text.name);
+    else if (!openGroups_.empty() && SameText(openGroups_.back().second, text.name))
+      openGroups_.pop_back();
+    else
+      Fail(par, kWrongGroupEnd);
+    return par.Next();
+  }
+
+  TParagraph* ConvertBand(TParagraph& par, const TokenText& text, bool closes) {
+    if (closes && options_.Has(kBandEndIsDataBand)) {
+      par.SetParagraphType(qxIsReportDataBand);
+    } else if (closes) {
+      Fail(par, kBandEndMarker);
+    } else if (SameText(text.name, u"DATA") || SameText(text.name, u"TEXT")) {
+      TQXBand& band = MakeBand(par, qxIsReportDataBand, qxmShowAll, text);
+      band.options = {qxpStretchable};
+      ApplyTokenText(text, kDataWords, band.options, band);
+    } else if (!ConvertHeaderOrFooter(par, text, u"HEADER", qxIsReportHeaderBand) &&
+               !ConvertHeaderOrFooter(par, text, u"FOOTER", qxIsReportFooterBand)) {
+      Fail(par, kUnknownBand);
+    }
+    return par.Next();
+  }
+
+  static bool ConvertHeaderOrFooter(TParagraph& par, const TokenText& text, std::u16string_view stem,
+                                    TQXParagraphType type) {
+    if (!StartsWithText(text.name, stem)) return false;
+    const auto suffix = std::ranges::find(kPageSuffixes, UpperAscii(text.name.substr(stem.size())));
+    if (suffix == std::end(kPageSuffixes)) return false;
+    MoveImagesBehindMarker(par);
+    TQXBand& band = MakeBand(par, type, static_cast<TQXMergeShowOptions>(suffix - kPageSuffixes), text);
+    band.cond = {qxmOutsideData};
+    ApplyTokenText(text, kHeaderWords, band.cond, band);
+    return true;
+  }
+
+  static TQXBand& MakeBand(TParagraph& par, TQXParagraphType type, TQXMergeShowOptions pages, const TokenText& text) {
+    par.SetParagraphType(type);
+    par.MarkStale();
+    TQXBand& band = *GetBandObj(&par);
+    band.showOnPage = pages;
+    band.prepareCode.formula = text.formula;
+    return band;
+  }
+
+  TParagraph* ConvertGroup(TParagraph& par, const TokenText& text, bool closes) {
+    if (closes) return CloseGroup(par, text);
+    par.SetParagraphType(qxIsReportGroup);
+    par.MarkStale();
+    if (par.NextPar()) par.AppendChildren(par.NextPar()->UnlinkParagraphList());
+    TQXBand& band = *GetBandObj(&par);
+    ApplyTokenText(text, kDataWords, band.options, band);
+    band.startCode.formula = text.formula;
+    return par.Next();
+  }
+
+  TParagraph* CloseGroup(TParagraph& marker, const TokenText& text) {
+    TParagraph* group = marker.ParentGroup();
+    if (!group) {
+      Fail(marker, kWrongGroupEnd);
+      return marker.Next();
+    }
+    TQXBand& band = *GetBandObj(group);
+    band.name = text.name;
+    if (!text.display.empty()) band.alias = text.display;
+    band.finishCode.formula = text.formula;
+    if (marker.NextPar()) group->SetNextPar(marker.NextPar()->UnlinkParagraphList());
+    marker.DeleteParagraph();
+    return group->NextAfter();
+  }
+
+  TQXRTFDataBlock& block_;
+  TokenOptions options_;
+  const TokenSyntax& syntax_;
+  TokenErrors errors_;
+  std::vector<std::pair<TParagraph*, std::u16string>> openGroups_;
+};
+
+}  // namespace
+
+TokenErrors ConvertTokens(TQXRTFDataCollectionBase& document, TokenOptions options, TQXRTFDataBlock* block,
+                          const TokenSyntax& syntax) {
+  if (!block) block = document.Body();
+  for (TParagraph* par = options.Has(kClearTokenMarks) ? block->_FirstPar() : nullptr; par; par = par->Next())
+    par->SetState(par->State() - TQXTextStyleStates{qxstParError, qxstParWarning});
+  if (syntax.start.empty() || syntax.end.empty()) return {};
+  return TokenConverter(*block, options, syntax).Run();
+}
+
+}  // namespace vexa

@@ -1,0 +1,95 @@
+// What a report definition asks of its engine.
+#include "reports/bands/template_display.h"
+#include "reports/bands/tokens.h"
+#include "reports/definition/report.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/properties/section_props.h"
+
+namespace vexa {
+
+void TQXReport::SetReport(TQXSuperMerge* engine) {
+  engine_ = engine;
+  if (!engine) return;
+  FreeNotification(engine);
+  bands_.Assign(engine->Bands());
+}
+
+void TQXReport::ComponentRemoved(TComponent* component) {
+  TQXCustomXMLTree::ComponentRemoved(component);
+  if (component == engine_) engine_ = nullptr;
+}
+
+bool TQXReport::MayRun(bool intoItself) {
+  if (engine_ && engine_->Running()) throw Error("The report is running already");
+  errors_.clear();
+  const bool ready = engine_ && engine_->GetSource() && engine_->GetDestination() &&
+                     (intoItself || engine_->GetSource() != engine_->GetDestination());
+  if (!ready) AddError(u"Internal: References not defined");
+  return ready;
+}
+
+int TQXReport::CreateReport() {
+  if (!MayRun(false)) return 1;
+  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  result.Clear({.styles = false, .pageInfo = false});
+  result.Header()->Assign(engine_->GetSource()->Header());
+  return Run();
+}
+
+// Clearing a template that is its own result would leave nothing to print.
+int TQXReport::CreateReportEx(bool append) {
+  if (!MayRun(append)) return 1;
+  if (append) return Run();
+  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
+  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  result.Clear({.styles = false, .pageInfo = false});
+  for (const auto& block : engine_->GetSource()->Blocks())
+    if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && kCopied.Has(block->Range()))
+      result.Append(block->Kind(), block->Range(), block->Name())->AppendText(block.get());
+  return Run();
+}
+
+int TQXReport::Run() {
+  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  result.SetFormatOptions(result.FormatOptions() | TQXFormatOptions{qxfDontBreakTableRows});
+  const bool finished = engine_->Execute(false);
+  result.SpecialTextAttr(qxInsertpoints)->SetHidden(true);
+  result.ReformatAll(true);
+  return finished ? 0 : 1;
+}
+
+bool TQXReport::ConvertTokens() {
+  return engine_ && engine_->GetSource() &&
+         vexa::ConvertTokens(*engine_->GetSource(), {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks})
+             .Empty();
+}
+
+std::vector<TParagraph*> TQXReport::TopLevelBands() const {
+  std::vector<TParagraph*> bands;
+  const TQXRTFDataCollectionBase* source = engine_ ? engine_->GetSource() : nullptr;
+  for (TParagraph* par = source ? source->FirstBodyPar() : nullptr; par; par = par->NextPar())
+    if (IsReportBand(par)) bands.push_back(par);
+  return bands;
+}
+
+void TQXReport::ShowTemplate() {
+  if (!engine_) return;
+  engine_->ShowTemplate(true);
+  if (!editorForm) return;
+  editorForm->Init(Editor(), *engine_, *this);
+  editorForm->Show();
+}
+
+void TQXReport::ShowResult() {
+  if (!engine_) return;
+  engine_->ShowTemplate(false);
+  if (editorForm) editorForm->Close();
+}
+
+void TQXReport::PaintBand(EngineLink* engine, TCanvas& canvas, TParagraph& par, TQXRect& rect,
+                          TQXPaintBandMode bandMode, TQXPaintModes paintModes) {
+  bands_.templateMode = true;
+  QXPaintReportBand(engine, canvas, par, rect, bandMode, paintModes, bands_);
+}
+
+}  // namespace vexa

@@ -1,0 +1,164 @@
+#include "reports/bands/report_fixture.h"
+#include "reports/bands/report_functions.h"
+
+namespace vexa {
+namespace {
+
+TEST(Expansion, GroupsAndBands) {
+  const struct {
+    const char* pattern;
+    int a, b;
+    const char* printed;
+  } cases[] = {
+      {"Dear <<x>>,|bye||", 0, 0, "Dear x,|bye"},
+      {"top|<<#A>>|<<a>>|<<#B>>|<<b>>|<<#/B>>|<<#/A>>|end", 2, 2, "top|a1|b1.1|b1.2|a2|b2.1|b2.2|end"},
+      {"<<#A>>|<<:FOOTER>>|f|<<:HEADER>>|h|<<:DATA>>|<<a>>|<<#/A>>", 3, 0, "h|a1|a2|a3|f"},
+      {"<<#A>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER +between -end>>|f|<<#/A>>", 2, 0, "h|a1|f|h|a2"},
+      {"<<#A>>|<<a>>|<<#B>>|<<:HEADER>>|h|<<:DATA>>|b|<<:FOOTER>>|f|<<#/B>>|<<#/A>>", 2, 0, "a1|a2"},
+      {"<<#A>>|<<#B>>|<<b>>|<<#/B>>|<<:FOOTER>>|sum|<<#/A>>", 2, 1, "b1.1|b2.1|sum"},
+      {"x|<<#A>>|<<#/A>>|y", 2, 0, "x|y"},
+      {"<<#A>>|<<:DATA ?a=\"a2\">>|two|<<:DATA ?a#\"a2\">>|<<a>>|<<#/A>>", 3, 0, "a1|two|a3"},
+      {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
+      {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
+      {"<<:DATA +ff>>|a|<<:DATA>>|b|<<:DATA +ff/ -stretch>>|c", 0, 0, "a|^b|^c"},
+      {"<<#A>>|<<:HEADER +ifselected>>|h|<<:HEADER_OFF>>|i|<<:DATA>>|d|<<#/A>>", 1, 0, "d"},
+  };
+  for (const auto& test : cases) {
+    TestReport report(test.pattern);
+    report.runs = {{u"A", test.a}, {u"B", test.b}};
+    EXPECT_EQ(report.Run(), test.printed) << test.pattern;
+  }
+}
+
+TEST(Expansion, BandsOutsideGroupsBecomePageHeadersAndFooters) {
+  TestReport report("<<:HEADERNF>>|head <<x>>|<<:FOOTER>>|foot|<<:DATA>>|body");
+  EXPECT_EQ(report.Run(), "body");
+  EXPECT_EQ(PrintBlock(*report.result.Find(qxIsHeader, qxraOnAllPages)), "head x");
+  EXPECT_EQ(PrintBlock(*report.result.Find(qxIsFooter, qxraOnAllPages)), "foot");
+  EXPECT_TRUE(report.result.Find(qxIsHeader, qxraOnFirstPage)->Empty());
+}
+
+TEST(Expansion, RowsJoinOneTableAndItsHeaderIsRepeatedByThePages) {
+  TestReport report("<<#A>>|<<:HEADER +between>>|" + RtfRow("h", "i") + "<<:DATA>>|" + RtfRow("<<a>>", "x") + "<<#/A>>");
+  report.runs[u"A"] = 2;
+  report.engine.suppressAutomaticHeaderFooter = true;
+  EXPECT_EQ(report.Run(), "[[h|i]|[a1|x]|[a2|x]]");
+  EXPECT_TRUE(report.result.FirstBodyPar()->Rows(0)->Has(paprIsHeader));
+  EXPECT_FALSE(report.result.FirstBodyPar()->Rows(1)->Has(paprIsHeader));
+  report.Group(u"A").options.Add(qxpDontContinueTable);
+  EXPECT_EQ(report.Run(), "[[h|i]|[a1|x]]|[[a2|x]]");
+}
+
+TEST(Expansion, EventsComeInOrderAndABookmarkEnclosesTheGroup) {
+  TestReport report("<<#A>>|<<:HEADER>>|h|<<:DATA>>|d|<<:FOOTER>>|f|<<#/A>>");
+  std::string log;
+  const auto note = [&](const char* what) { return [&log, what](auto&&...) { log += what; }; };
+  TQXSuperMerge& engine = report.engine;
+  engine.BeforeProcessGroup = [&](TQXBand&, GroupRun& run) {
+    log += "(";
+    run.isLastRun = false;
+    if (run.count == 1) engine.Stack()->copies = 2;
+  };
+  engine.OnPrepareHeader = note("H");
+  engine.OnPrepareText = note("D");
+  engine.OnPrepareFooter = note("F");
+  engine.OnPostProcessBandData = note("p");
+  engine.AfterProcessGroupData = note(",");
+  engine.AfterProcessGroup = note(")");
+  engine.OnFinalizeGroup = note(".");
+  report.Group(u"A").bookmark = u"all";
+  EXPECT_EQ(report.Run(), "<all>h|d|d|f</all>");
+  EXPECT_EQ(log, "(DHp,)(Dp,)Fp.");
+}
+
+TEST(Expansion, VariablesAddUpAndStartAnewWithTheirGroup) {
+  TestReport report("<<#A>>|<<#B>>|.|<<:FOOTER>>|<<Sum>> <<Both>>|<<#/B>>|<<#/A>>");
+  report.runs = {{u"A", 2}, {u"B", 2}};
+  report.values[u"Amount"] = u"1,000.25 EUR";
+  report.AddVariable(u"A", u"Runs", u"+=1");
+  report.AddVariable(u"A#B", u"Sum", u"+=Field('Amount')").format = u"CUR=";
+  report.AddVariable(u"A#B", u"Both", u"=Var('Runs')*10+CountInGroup()");
+  EXPECT_EQ(report.Run(), ".|.|$2,000.50 12|.|.|$2,000.50 22");
+}
+
+TEST(Expansion, AFormulaThatFailsShowsItAndTheRunGoesOn) {
+  TestReport report("<<#A @nonsense(>>|<<Bad>> <<good>> <<wrong>>|<<#/A>>");
+  report.runs[u"A"] = 2;
+  report.engine.useEvalEngine = {qxeBandCode, qxeFieldsWith_AT_Sign};
+  report.AddVariable(u"A", u"Bad", u"/=0");
+  report.source.LoopAllObj([](auto*, auto*, TQXTextObj* field) {
+    if (field->NameIs(u"good")) field->SetName(u"@CountInGroup()*2");
+    if (field->NameIs(u"wrong")) field->SetName(u"@1+(");
+  });
+  EXPECT_EQ(report.Run(), "<ERR> 2 <ERR>|<ERR> 4 <ERR>");
+}
+
+TEST(Expansion, TheStartCodeCanDecideTheRuns) {
+  TestReport report("<<#A @n:=n+1; n<4>>|<<a>>|<<:FOOTER>>|f|<<#/A>>");
+  report.evaluator.Variables().Add(u"n:=0");
+  report.engine.useEvalEngine = {qxeBandCode, qxeUseBandStartAsCondition};
+  EXPECT_EQ(report.Run(), "a1|a2|a3|f");
+}
+
+TEST(Expansion, AnAbortEndsTheRunAtTheNextParagraph) {
+  TestReport report("<<#A>>|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|end");
+  report.runs[u"A"] = 1000;
+  report.engine.OnPrepareText = [&](TQXBand&, BandStart& start) {
+    if (start.count == 3) report.engine.Stack()->Abort();
+  };
+  EXPECT_EQ(report.Run(false), "a1|a2");
+  EXPECT_EQ(report.engine.Stack(), nullptr);
+}
+
+TEST(Expansion, AHandlerThatDeletesTheTemplateOrTheResultDoesNoHarm) {
+  TestReport report("<<#A>>|<<:DATA>>|<<a>>|<<#/A>>");
+  report.runs[u"A"] = 3;
+  report.engine.OnPrepareText = [&](auto&&...) { report.result.Clear({false, false}); };
+  EXPECT_EQ(report.Run(), "a3");
+  report.engine.OnPrepareText = [&](auto&&...) { report.source.Body()->Clear(); };
+  EXPECT_THROW(report.Run(), Error);
+  EXPECT_FALSE(report.result.state.reportDestination);
+  EXPECT_THROW(report.Run(), Error);  // now it is empty
+}
+
+TEST(Expansion, ATemplateCanBePrintedBehindItself) {
+  TestReport report("a|b");
+  report.engine.SetDestination(&report.source);
+  report.engine.Execute(false);
+  EXPECT_EQ(PrintBody(report.source), "a|b|a|b");
+}
+
+TEST(Expansion, HandlersPrintAndCollectText) {
+  TestReport report("<<#A>>|<<:DATA>>|<<a>>|<<#/A>>");
+  report.runs[u"A"] = 2;
+  report.engine.OnPrepareText = [&](auto&&...) {
+    report.engine.Stack()->AddTextToStringBuilder(
+        [&](TQXTextCombineStack& level, std::u16string_view name) {
+          report.engine.ExportText(std::u16string(name) + level.DestStringBuilder()->GetString());
+        },
+        u"all:");
+  };
+  EXPECT_EQ(report.Run(), "all:a1a2");
+}
+
+TEST(ReportFunctions, NumbersInTexts) {
+  const std::pair<std::u16string_view, std::optional<double>> cases[] = {
+      {u"(12.50)", -12.5}, {u"-(3)", 3}, {u"12 apples 34", 1234}, {u"abc", {}}, {u"etc.", {}}, {u"", 0}};
+  for (const auto& [text, number] : cases) EXPECT_EQ(QXRepExtractNumber(text), number) << ToUtf8(text);
+}
+
+TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
+  TestReport report(RtfRow("1", "$2") + RtfRow("none", "30") + RtfRow("7", ""));
+  const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+      {u"SumAbove()", u"32"}, {u"SumAbove(1)", u"30"}, {u"Mult_Left(2)", u"7"}, {u"1+(", u"[ERR]"}};
+  for (const auto& [formula, text] : cases) {
+    TQXTextObj field(qxobjTextObject);
+    field.SetSource(formula);
+    TQXExTextObjectPaintCalcEventParams params{.pobj = &field, .par = report.source.FirstBodyPar()->GetCell(2, 1)};
+    report.source.DoCALCObjectPaintEvent(params);
+    EXPECT_EQ(ToUtf8(params.resultText), ToUtf8(text));
+  }
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,142 @@
+#include "reports/bands/report_fixture.h"
+#include "wordproc/core/cursor/cursor.h"
+
+namespace vexa {
+namespace {
+
+TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
+  const struct {
+    const char* text;
+    const char* outline;
+    TokenErrors errors;
+  } cases[] = {
+      {"<<#A>>|<<:headerNF>>|x <<y/>> << z|<<#B>>|<<#/B>>|<<#/a>>|end", "G:a[H:headerNF|x y << z|G:B]|end", {}},
+      {"<<#A>>|<<#B>>|<<#/A>>|<<#/B>>", "<<#A>>|<<#B>>|<<#/A>>|<<#/B>>", {kWrongGroupEnd, kGroupNotClosed}},
+      {"<<#A>>|<<:DATA>>", "<<#A>>|<<:DATA>>", {kGroupNotClosed}},
+      {"<<:/DATA>>", "<<:/DATA>>", {kBandEndMarker}},
+      {"x <<:DATA>>", "x <<:DATA>>", {kMarkerBehindText}},
+      {"<<:HEADERX>>|<<:TEXT>>", "<<:HEADERX>>|D:TEXT", {kUnknownBand}},
+      {"<<name", "<<name", {kTokenNotClosed}},
+  };
+  for (const auto& test : cases) {
+    TestReport report(test.text);
+    EXPECT_EQ(Outline(report.source.FirstBodyPar()), test.outline);
+    EXPECT_EQ(report.errors, test.errors) << test.text;
+    EXPECT_EQ(CheckDocument(report.source), "");
+  }
+}
+
+TEST(Tokens, TheirTextHasANameACaptionWordsAndAFormula) {
+  const TokenText text = QXParseTokenText(false, uR"(First name "Name" +spc/ \b"a-b" ?"the city"#"X y" -"none" @1+2)");
+  EXPECT_EQ(text.name, u"First name");
+  EXPECT_EQ(text.display, u"Name");
+  EXPECT_EQ(text.formula, u"1+2");
+  EXPECT_EQ(text.options, (std::vector<std::u16string>{u"+spc/", uR"(\b"a-b")", uR"(?the city#"X y")", uR"(-"none")"}));
+  EXPECT_TRUE(text.errors.Empty());
+  EXPECT_EQ(QXParseTokenText(true, u"\"open").errors.ToBits(), 0x11);
+  EXPECT_EQ(QXParseTokenText(true, u"DATA a ?x").errors.ToBits(), 0x0C);
+}
+
+TEST(Band, TextForms) {
+  TQXBand band, copy;
+  EXPECT_EQ(band.AsString(), u"0;0;0;0;0;;;;;;;;;0;0;0;");
+  band.name = u"A€";
+  band.style = qxmFooter;
+  band.options = {qxpDontContinueTable};
+  band.SetProp(u"a", u"1");
+  EXPECT_EQ(band.AsString(), u"4;0;0;0;16;4180;;;;;;;;0;0;0;613D31");
+  band.VarAdd().name = u"x";
+  EXPECT_EQ(band.ExtraAsString(), u"78;30;30;30;;;;;;;;");
+  copy.SetAsString(band.AsString());
+  EXPECT_EQ(copy.name, u"A€");
+  EXPECT_EQ(copy.AsString(), band.AsString());
+  band.bandOptions = {u"?a=null"};
+  copy.Assign(band);
+  EXPECT_EQ(copy.bandOptions, band.bandOptions);
+  EXPECT_EQ(copy.VarFind(u"X"), 0);
+}
+
+TEST(Band, SelectingOneDeselectsItsRadioGroupWithTheirSiblings) {
+  TestReport report("<<:HEADER>>|<<:HEADER>>|<<:FOOTER>>");
+  TQXBand &first = *report.engine.Bands().GetBand(0), &second = *report.engine.Bands().GetBand(1),
+          &footer = *report.engine.Bands().GetBand(2);
+  first.groupRadioNr = second.groupRadioNr = first.groupSiblingNr = footer.groupSiblingNr = 1;
+  first.SetSelected(true);
+  EXPECT_TRUE(footer.Selected());
+  second.SetSelected(true);
+  EXPECT_FALSE(first.Selected() || footer.Selected());
+  EXPECT_THROW(report.engine.Bands().GetBand(3), Error);
+}
+
+class StoredTemplate : public testing::TestWithParam<const char*> {};
+
+TEST_P(StoredTemplate, PrintsTheSameReport) {
+  const std::u16string format = FromUtf8(GetParam());
+  TestReport report("top|<<#A \"all\" +table>>|<<:HEADER>>|h|<<:DATA ?a#\"a2\">>|" + RtfRow("<<a>>", "x") +
+                    "<<#B>>|<<b>>|<<#/B>>|<<:FOOTER>>|<<Runs>>|<<#/A>>|end");
+  report.runs = {{u"A", 3}, {u"B", 1}};
+  report.AddVariable(u"A", u"Runs", u"+=10");
+  const std::string outline = Outline(report.source.FirstBodyPar());
+  const std::string printed = "top|h|[[a1|x]]|b1.1|b2.1|[[a3|x]]|b3.1|30|end";
+  ASSERT_EQ(report.Run(), printed);
+
+  ASSERT_TRUE(report.source.SetANSIString(report.source.AsANSIString(format), format));
+  ASSERT_EQ(Outline(report.source.FirstBodyPar()), outline);
+  EXPECT_EQ(report.Group(u"A").alias, u"all");
+  EXPECT_TRUE(report.Group(u"A").options.Has(qxpDontContinueTable));
+  if (format == u"DOCX") report.AddVariable(u"A", u"Runs", u"+=10");  // its fields have no place for variables
+  EXPECT_EQ(report.Run(), printed);
+}
+
+INSTANTIATE_TEST_SUITE_P(Formats, StoredTemplate, testing::Values("RTF", "QUORILE", "DOCX"));
+
+TEST(TemplateEditing, BandsAndGroupsAreAddedAndDeletedAtTheCursor) {
+  TestReport report("a|" + RtfRow("b", "c") + RtfRow("d", "e") + "f");
+  TQXSuperMerge& engine = report.engine;
+  const auto outline = [&] { return Outline(report.source.FirstBodyPar()) + CheckDocument(report.source); };
+  report.source.SelectBody();
+  report.source.Cursor()->MoveTo(report.source.FindParWithText(u"b"), 0);
+  engine.AddBand(qxmData, false);
+  EXPECT_EQ(outline(), "a|[[b|c]]|D:|[[d|e]]|f");
+  EXPECT_TRUE(engine.DeleteActive());
+
+  report.source.Cursor()->MoveTo(report.source.FirstBodyPar(), 0);
+  report.source.Cursor()->SetSelPosLen(0, 1);
+  TParagraph* group = engine.AddGroup(qxatPosition);
+  EXPECT_EQ(engine.AddGroup(qxatPosition), nullptr);
+  engine.AddGroup(qxatOutside);
+  EXPECT_EQ(outline(), "G:[G:[a]]|[[b|c]]|[[d|e]]|f");
+  report.source.Cursor()->MoveTo(group, 0);
+  EXPECT_TRUE(engine.DeleteActive());
+  engine.ConvertTableIntoGroup(report.source.FirstBodyPar()->NextPar());
+  EXPECT_EQ(outline(), "G:[a]|G:[H:|[[b|c]]|D:|[[b|c]]|F:|[[b|c]]]|[[d|e]]|f");
+}
+
+TEST(TemplateEditing, AGroupOfTablesIsMadeOfFields) {
+  TestReport report("a");
+  report.source.SelectBody();
+  report.engine.Fields().AddFields({u"C", u"Customers", {u"Name=Customer", u"City"}});
+  report.engine.AddReportGroup({.alias = u"C", .mode = {qxCreateHeaderRow, qxCreateDataRow}, .rowCount = 0});
+  EXPECT_EQ(report.Run(), "a|[[Customer|C.City]|[C.Name1|C.City1]]");
+
+  FieldMenuItem menu;
+  report.engine.Fields().AddFields({u"O", u"Orders", {u"No"}, u"elsewhere"});
+  report.engine.Fields().AppendToMenu(menu, {});
+  ASSERT_EQ(menu.items.size(), 2);
+  EXPECT_EQ(menu.items[0].items.at(0).caption, u"Customer");
+  EXPECT_EQ(report.engine.Fields().GetFieldName(menu.items[0].items.at(1).tag), u"C.City");
+  EXPECT_FALSE(menu.items[1].enabled);
+}
+
+TEST(TemplateEditing, ALetterKeepsItsFirstPageHeader) {
+  TestReport report(R"(\titlepg{\headerf first\par}{\footer foot\par}Dear <<x>> <<y>>)");
+  const auto fill = [](auto, TQXMMInsertTextContents& contents) { contents.SetWideStringValue(u"!"); };
+  EXPECT_EQ(report.engine.PrepocessFields({}, false, fill, [](auto name) { return name == u"y"; }), 1);
+  report.engine.ConvertLetterIntoTemplate();
+  EXPECT_EQ(report.Run(), "Dear x1 y1");
+  EXPECT_EQ(PrintBlock(*report.result.Find(qxIsHeader, qxraOnFirstPage)), "first");
+  EXPECT_EQ(PrintBlock(*report.result.Find(qxIsFooter, qxraOnAllPages)), "foot");
+}
+
+}  // namespace
+}  // namespace vexa
