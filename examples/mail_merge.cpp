@@ -67,7 +67,8 @@ bool PrintLetters(int32_t pdf, FieldFiller& filler, std::u16string fileName) {
     VEXA_ExecCommand(pdf, VEXA_CMD_MERGE, 0, nullptr, 0);
     if (VEXA_ExecCommand(pdf, VEXA_CMD_PRINT, 0, nullptr, 0) < 0) return false;
   }
-  return VEXA_EndDoc(pdf);
+  VEXA_EndDoc(pdf);
+  return true;
 }
 
 }  // namespace

@@ -162,9 +162,10 @@ bool PrintReport(int32_t pdf, OrderSource& source, std::u16string fileName) {
   if (failed) return false;
   source.AddSums(*report);
   report->CreateReport(&failed);
-
-  return !failed && VEXA_BeginDoc(pdf, fileName.data(), VEXA_TO_FILE) &&
-         VEXA_ExecCommand(pdf, VEXA_CMD_PRINT_SECOND, 0, nullptr, 0) > 0 && VEXA_EndDoc(pdf);
+  if (failed || !VEXA_BeginDoc(pdf, fileName.data(), VEXA_TO_FILE)) return false;
+  const int32_t pages = VEXA_ExecCommand(pdf, VEXA_CMD_PRINT_SECOND, 0, nullptr, 0);
+  VEXA_EndDoc(pdf);
+  return pages > 0;
 }
 
 }  // namespace

@@ -16,6 +16,8 @@ namespace {
 constexpr int kStoredCodeOfStyle[] = {0, 2, 3, 4, 5};
 constexpr TQXMrgStyle kStyleOfStoredCode[] = {qxmGroup, qxmData, qxmData, qxmHeader, qxmFooter, qxmSection};
 constexpr int kStoredConditions = 0x0F, kStoredOptions = 0x1F;
+// The conditions of a band travel among its properties, where every reader keeps them.
+constexpr std::u16string_view kOptionProperty = u"@option=";
 
 // In the order in which they are stored.
 template <class Band>
@@ -44,7 +46,10 @@ std::u16string TQXBand::AsString() const {
     text += IntToStr16(number) + u';';
   for (const std::u16string* field : StoredTexts(*this)) text += BandHexField(ToSystem(*field)) + u';';
   for (const int number : {groupRadioNr, groupSiblingNr, int{selected_}}) text += IntToStr16(number) + u';';
-  return properties_.Count() == 0 ? text : text + BandHexField(ToSystem(properties_.CommaText()));
+  TStringList lines;
+  lines.Assign(&properties_);
+  for (const std::u16string& word : bandOptions) lines.Add(std::u16string(kOptionProperty) + word);
+  return lines.Count() == 0 ? text : text + BandHexField(ToSystem(lines.CommaText()));
 }
 
 void TQXBand::SetAsString(std::u16string_view text) {
@@ -59,7 +64,19 @@ void TQXBand::SetAsString(std::u16string_view text) {
   groupRadioNr = fields.Decimal();
   groupSiblingNr = fields.Decimal();
   selected_ = fields.Decimal() != 0;
-  if (const std::string lines = fields.Bytes(); !lines.empty()) properties_.SetCommaText(FromSystem(lines));
+  const std::string stored = fields.Bytes();
+  if (stored.empty()) return;
+  TStringList lines;
+  lines.SetCommaText(FromSystem(stored));
+  properties_.Clear();
+  bandOptions.clear();
+  for (int index = 0; index < lines.Count(); ++index) {
+    const std::u16string& line = lines.Line(index);
+    if (line.starts_with(kOptionProperty))
+      bandOptions.push_back(line.substr(kOptionProperty.size()));
+    else
+      properties_.Add(line);
+  }
 }
 
 std::u16string TQXBand::ExtraAsString() const {

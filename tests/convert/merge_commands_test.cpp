@@ -1,0 +1,145 @@
+// Mail merge and reports, driven as a host drives them.
+#include <functional>
+
+#include "convert/conversion.h"
+#include "vexa/host/attributes.h"
+#include "vexa/host/events.h"
+#include "vexa/host/field_contents.h"
+#include "vexa/host/report.h"
+
+namespace vexa::test {
+namespace {
+
+struct MergingHost : testing::Test, EventHandler {
+  MergingHost() { Command(VEXA_CMD_SET_EVENTS, static_cast<IQXDLLIntEvents*>(this)); }
+  ~MergingHost() override { VEXA_Finalize(environment); }
+
+  intptr_t Command(int id, void* pointer = nullptr) { return VEXA_ExecCommandIntPtr(environment, id, 0, pointer, 0); }
+  void Load(const std::string& text) { ASSERT_EQ(Command(VEXA_CMD_LOAD_MEMORY, Rtf(text).data()), 1); }
+
+  IQXReport& Template(const std::string& text) {
+    Load(text);
+    auto& report = *reinterpret_cast<IQXReport*>(Command(VEXA_CMD_GET_REPORT));
+    int32_t result = -1;
+    report.ConvertTokens(nullptr, nullptr, nullptr, nullptr, &result);
+    EXPECT_EQ(result, 0);
+    return report;
+  }
+
+  std::string Pdf(int printCommand) {
+    VEXA_BeginDoc(environment, FromUtf8(folder.Path("a.pdf")).data(), VEXA_TO_FILE);
+    EXPECT_GT(Command(printCommand), 0);
+    VEXA_EndDoc(environment);
+    return ReadFile(folder.Path("a.pdf"));
+  }
+  static std::string Words(const std::string& pdf) { return Ask(pdf, "pdftotext -raw $F - | tr -s '\\n\\f ' ' '"); }
+
+  void OnFieldGetText(int32_t, std::u16string_view name, IQXFieldContents* field) override { onField(name, *field); }
+  void OnReportState(std::u16string_view, int32_t state, IQXReportBand* band, WordBool& flag) override {
+    if (state == kBeforeGroupRun) band->Get_Count(&run);
+    states += std::to_string(state);
+    flag = ToWordBool(flags(state, *band));
+  }
+  void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override { value = 10 * runCount; }
+
+  const int32_t environment = VEXA_Initialize();
+  TestFolder folder;
+  std::function<void(std::u16string_view, IQXFieldContents&)> onField = [](auto, auto&) {};
+  std::function<bool(int state, IQXReportBand&)> flags;
+  std::string states;
+  int32_t run = 0;
+};
+
+TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
+  Load(R"({\header <Head>\par}To {\fs48 <Name>}, <Rich> <Kept>\par <Link>)");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](std::u16string_view name, IQXFieldContents& field) {
+    if (name == u"Kept") return;
+    if (name == u"Link") field.SetHyperlink(WideString(u"https://example.org/").Get(), nullptr);
+    field.Set_StringValue(WideString(name == u"Name" ? u"Łódź" : name == u"Rich" ? uR"({\rtf1 \b Αθήνα})" : u"x").Get());
+  };
+  Command(VEXA_CMD_MERGE);
+  const std::string pdf = Pdf(VEXA_CMD_PRINT);
+  for (const char* part : {"To Łódź, Αθήνα Kept", "x "}) EXPECT_TRUE(Holds(Words(pdf), part));
+  EXPECT_FALSE(Holds(Words(pdf), "Head"));
+  EXPECT_GT(PlaceOf(pdf, "Łódź").height, 1.8 * PlaceOf(pdf, "To").height);
+  EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "https://example.org/"));
+}
+
+TEST_F(MergingHost, AFieldKeepsItsParametersForTheNextMerge) {
+  Load("<a>");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](auto, IQXFieldContents& field) { field.Set_Param2(WideString(u"kept").Get()); };
+  Command(VEXA_CMD_MERGE);
+  WideString first, second;
+  onField = [&](auto, IQXFieldContents& field) {
+    field.Get_Param1(first.Receive());
+    field.Get_Param2(second.Receive());
+  };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(first.View(), u"");
+  EXPECT_EQ(second.View(), u"kept");
+}
+
+TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
+  IQXReport& report = Template(R"(<<#A "a">>\par <<:HEADER>>\par head\par <<:DATA>>\par <<n>>\par <<:FOOTER>>\par <<Sum>>\par <<#/A>>)");
+  IQXReportBand* group = nullptr;
+  IQXReportVar* sum = nullptr;
+  report.FindGroup(WideString(u"a").Get(), &group);
+  group->FindVar(WideString(u"+Sum").Get(), &sum);
+  sum->Set_LoopFormula(WideString(u"+=Field('n')+bonus").Get());
+  onField = [&](auto name, IQXFieldContents& field) {
+    if (name == u"n") field.Set_StringValue(WideString(FromUtf8(std::to_string(run))).Get());
+  };
+
+  flags = [&](int state, auto&) { return (state == kBeforeDataBand && run == 2) || (state == kAfterGroupRun && run == 3); };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(states, "01358" "0158" "01586");
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head 1 3 66 ");
+
+  flags = [&](int state, auto&) { return state == kBeforeGroupRun && run == 3; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head 1 2 33 ");
+}
+
+TEST_F(MergingHost, BandsAnswerForThemselves) {
+  IQXReport& report = Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff/>>\par x\par <<#/A>>)");
+  IQXReportBand *group = nullptr, *header = nullptr, *data = nullptr, *parent = nullptr;
+  report.Band(0, &group);
+  group->Band(0, &header);
+  group->Band(1, &data);
+  data->ParentGroup(&parent);
+  EXPECT_EQ(parent, group);
+  const auto number = [](IQXReportBand* band, Status (IQXReportBand::*get)(int32_t*)) {
+    int32_t value = -9;
+    (band->*get)(&value);
+    return value;
+  };
+  EXPECT_EQ(number(header, &IQXReportBand::Get_Visibility), 3);
+  EXPECT_EQ(number(data, &IQXReportBand::Get_Options), 17);
+  EXPECT_EQ(number(data, &IQXReportBand::Get_Depth), 2);
+  EXPECT_EQ(number(group, &IQXReportBand::Get_Typ), 3);
+  int32_t added = 0;
+  header->AddTable(2, 1, true, 0);
+  header->AddBand(static_cast<int>(BandType::Footer), 0, &added);
+  EXPECT_NE(added, 0);
+  EXPECT_EQ(number(group, &IQXReportBand::Get_BandCount), 3);
+}
+
+TEST_F(MergingHost, AHandlerThatClearsItsGroupInMidRunFailsTheReport) {
+  IQXReport& report = Template(R"(<<#A>>\par <<:DATA>>\par x\par <<#/A>>)");
+  flags = [&](int state, IQXReportBand& band) {
+    IQXReportBand* group = nullptr;
+    if (state == kBeforeDataBand && band.ParentGroup(&group) == kStatusOk) group->Clear(true);
+    int32_t type = 0;
+    band.Get_Typ(&type);
+    EXPECT_EQ(type, state == kBeforeDataBand ? -1 : 3);
+    return false;
+  };
+  int32_t result = 0;
+  report.CreateReport(&result);
+  EXPECT_EQ(result, 1);
+}
+
+}  // namespace
+}  // namespace vexa::test
