@@ -1,7 +1,7 @@
 // mail_merge [OUT.pdf]
 //
-// An RTF letter and a list of addresses become one PDF of letters. The letter is loaded once; for each address
-// its fields are filled and its pages printed.
+// An RTF letter and a list of addresses become one PDF of letters. The letter is loaded once; for each
+// address its fields are filled and its pages printed.
 #include <cstdio>
 #include <filesystem>
 #include <map>
@@ -36,16 +36,30 @@ To book a date, just reply to this letter or write to our service desk.\par
 using Address = std::map<std::u16string_view, std::u16string_view>;
 
 const std::vector<Address> kAddresses = {
-    {{u"Name", u"Małgorzata Wiśniewska"}, {u"Company", u"Zakład Pomiarów Łódź"}, {u"Street", u"ul. Żeromskiego 116"},
-     {u"City", u"90-924 Łódź, Poland"}, {u"Instrument", u"precision balance"}, {u"Serial", u"PB-20417"},
-     {u"Due", u"30 April 2026"}, {u"Offer", u"Collection and return are included in your service contract."}},
-    {{u"Name", u"Ελένη Παπαδοπούλου"}, {u"Company", u"Εργαστήρια Αιγαίου Α.Ε."}, {u"Street", u"Λεωφόρος Συγγρού 48"},
-     {u"City", u"117 42 Αθήνα, Greece"}, {u"Instrument", u"reference thermometer"}, {u"Serial", u"RT-00932"},
+    {{u"Name", u"Małgorzata Wiśniewska"},
+     {u"Company", u"Zakład Pomiarów Łódź"},
+     {u"Street", u"ul. Żeromskiego 116"},
+     {u"City", u"90-924 Łódź, Poland"},
+     {u"Instrument", u"precision balance"},
+     {u"Serial", u"PB-20417"},
+     {u"Due", u"30 April 2026"},
+     {u"Offer", u"Collection and return are included in your service contract."}},
+    {{u"Name", u"Ελένη Παπαδοπούλου"},
+     {u"Company", u"Εργαστήρια Αιγαίου Α.Ε."},
+     {u"Street", u"Λεωφόρος Συγγρού 48"},
+     {u"City", u"117 42 Αθήνα, Greece"},
+     {u"Instrument", u"reference thermometer"},
+     {u"Serial", u"RT-00932"},
      {u"Due", u"15 May 2026"},
      {u"Offer", uR"({\rtf1 As our customer of ten years, you get this calibration {\b\i at half price}.})"}},
-    {{u"Name", u"Thomas Reed"}, {u"Company", u"Reed & Daughters"}, {u"Street", u"3 Mill Yard"},
-     {u"City", u"Leeds LS10 1PJ"}, {u"Instrument", u"pressure gauge"}, {u"Serial", u"PG-77105"},
-     {u"Due", u"2 June 2026"}, {u"Offer", u"We can lend you a gauge of the same range while yours is with us."}},
+    {{u"Name", u"Thomas Reed"},
+     {u"Company", u"Reed & Daughters"},
+     {u"Street", u"3 Mill Yard"},
+     {u"City", u"Leeds LS10 1PJ"},
+     {u"Instrument", u"pressure gauge"},
+     {u"Serial", u"PG-77105"},
+     {u"Due", u"2 June 2026"},
+     {u"Offer", u"We can lend you a gauge of the same range while yours is with us."}},
 };
 
 struct FieldFiller : vexa::EventHandler {
@@ -59,7 +73,8 @@ struct FieldFiller : vexa::EventHandler {
 
 bool PrintLetters(int32_t pdf, FieldFiller& filler, std::u16string fileName) {
   VEXA_ExecCommand(pdf, VEXA_CMD_SET_EVENTS, 0, static_cast<vexa::IQXDLLIntEvents*>(&filler), 0);
-  if (!VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, const_cast<char*>(kLetter.data()), kLetter.size())) return false;
+  if (!VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, const_cast<char*>(kLetter.data()), kLetter.size()))
+    return false;
   VEXA_ExecCommand(pdf, VEXA_CMD_TOKENS_TO_FIELDS, 0, nullptr, 0);
   if (!VEXA_BeginDoc(pdf, fileName.data(), VEXA_TO_FILE)) return false;
   for (const Address& address : kAddresses) {

@@ -1,7 +1,7 @@
 // report [OUT.pdf]
 //
-// Orders grouped by customer, with a header on each page, subtotals and a total. The template is an RTF text with
-// tokens; the library asks for the runs of its two groups and for the text of each field.
+// Orders grouped by customer, with a header on each page, subtotals and a total. The template is an RTF text
+// with tokens; the library asks for the runs of its two groups and for the text of each field.
 #include "vexa/host/report.h"
 
 #include <cstdio>
@@ -18,13 +18,15 @@ namespace {
 // ---- The template ----
 
 // A table row of five columns; the first text takes the place of those that are not given.
-std::string Row(const std::string& cellLook, const std::string& textLook, const std::vector<std::string>& texts) {
+std::string Row(const std::string& cellLook, const std::string& textLook,
+                const std::vector<std::string>& texts) {
   constexpr int kEdges[] = {1300, 5500, 6400, 7900, 9600};
   std::string edges = R"(\trowd\trgaph80)", cells;
   for (size_t column = std::size(kEdges) - texts.size(); const std::string& text : texts) {
     const bool isNumber = column >= 2 && &text != &texts.front();
     edges += cellLook + R"(\cellx)" + std::to_string(kEdges[column++]);
-    cells += R"(\pard\plain\intbl\fs19\sb50\sa50)" + textLook + (isNumber ? R"(\qr )" : " ") + text + R"(\cell)";
+    cells +=
+        R"(\pard\plain\intbl\fs19\sb50\sa50)" + textLook + (isNumber ? R"(\qr )" : " ") + text + R"(\cell)";
   }
   return edges + cells + "\\row\n";
 }
@@ -43,17 +45,12 @@ std::string Template() {
          Row(R"(\clcbpat1)", R"(\b\cf2)", {"Order", "Article", "Units", "Price", "Amount"}) +
          Marker(":FOOTER") +
          R"(\pard\plain\qc\fs16\cf4 Page {\field{\*\fldinst PAGE}} of {\field{\*\fldinst NUMPAGES}}\par)" +
-         Marker("#Customers \"customers\"") +
-         Row(hairline, R"(\keepn\sb220\b\fs22\cf1)", {"<<Customer>>"}) +
+         Marker("#Customers \"customers\"") + Row(hairline, R"(\keepn\sb220\b\fs22\cf1)", {"<<Customer>>"}) +
          Marker("#Orders \"orders\"") +
          Row(hairline, "", {"<<Number>>", "<<Article>>", "<<Units>>", "<<Price>>", "<<Amount>>"}) +
-         Marker(":FOOTER") +
-         Row(R"(\clcbpat3)", R"(\b)", {"Subtotal, <<Customer>>", "<<Subtotal>>"}) +
-         Marker("#/Orders") +
-         Marker(":FOOTER") +
-         Row("", "", {""}) +
-         Row(R"(\clcbpat1)", R"(\b\fs22\cf2)", {"Total", "<<Total>>"}) +
-         Marker("#/Customers") + "}";
+         Marker(":FOOTER") + Row(R"(\clcbpat3)", R"(\b)", {"Subtotal, <<Customer>>", "<<Subtotal>>"}) +
+         Marker("#/Orders") + Marker(":FOOTER") + Row("", "", {""}) +
+         Row(R"(\clcbpat1)", R"(\b\fs22\cf2)", {"Total", "<<Total>>"}) + Marker("#/Customers") + "}";
 }
 
 // ---- The data ----
@@ -75,13 +72,19 @@ struct Customer {
 };
 
 std::vector<Customer> Customers() {
-  constexpr Article kArticles[] = {{u"Precision balance", 124900}, {u"Reference thermometer", 31550},
-                                   {u"Pressure gauge, 0 to 16 bar", 8790}, {u"Set of test weights", 21500},
+  constexpr Article kArticles[] = {{u"Precision balance", 124900},
+                                   {u"Reference thermometer", 31550},
+                                   {u"Pressure gauge, 0 to 16 bar", 8790},
+                                   {u"Set of test weights", 21500},
                                    {u"Calibration certificate", 4525}};
-  std::vector<Customer> customers = {{u"Reed & Daughters"}, {u"Zakład Pomiarów Łódź"}, {u"Εργαστήρια Αιγαίου Α.Ε."},
-                                     {u"Müller Prüftechnik GmbH"}, {u"Laboratoire Saint-Éloi"}};
+  std::vector<Customer> customers = {{u"Reed & Daughters"},
+                                     {u"Zakład Pomiarów Łódź"},
+                                     {u"Εργαστήρια Αιγαίου Α.Ε."},
+                                     {u"Müller Prüftechnik GmbH"},
+                                     {u"Laboratoire Saint-Éloi"}};
   for (int order = 0; order < 64; ++order)
-    customers[order * order / 3 % customers.size()].orders.push_back({26001 + order, kArticles[order * 3 % 7 % 5], 1 + order * 5 % 9});
+    customers[order * order / 3 % customers.size()].orders.push_back(
+        {26001 + order, kArticles[order * 3 % 7 % 5], 1 + order * 5 % 9});
   return customers;
 }
 
@@ -107,7 +110,8 @@ class OrderSource : public vexa::EventHandler {
     total_ = AddMoney(report, u"customers", u"+Total");
   }
 
-  void OnReportState(std::u16string_view group, int32_t state, vexa::IQXReportBand* band, vexa::WordBool& flag) override {
+  void OnReportState(std::u16string_view group, int32_t state, vexa::IQXReportBand* band,
+                     vexa::WordBool& flag) override {
     const bool orders = group == u"Orders";
     size_t& record = orders ? order_ : customer_;
     const auto records = [&] { return orders ? customers_[customer_].orders.size() : customers_.size(); };
@@ -125,7 +129,9 @@ class OrderSource : public vexa::EventHandler {
   }
 
   void OnFieldGetText(int32_t, std::u16string_view name, vexa::IQXFieldContents* field) override {
-    const auto answer = [&](std::u16string_view text) { field->Set_StringValue(vexa::WideString(text).Get()); };
+    const auto answer = [&](std::u16string_view text) {
+      field->Set_StringValue(vexa::WideString(text).Get());
+    };
     const auto order = [&] { return customers_[customer_].orders[order_]; };
     if (name == u"Customer") answer(customers_[customer_].name);
     if (name == u"Number") answer(Digits(order().number));
@@ -136,7 +142,8 @@ class OrderSource : public vexa::EventHandler {
   }
 
  private:
-  static vexa::IQXReportVar* AddMoney(vexa::IQXReport& report, std::u16string_view alias, std::u16string_view name) {
+  static vexa::IQXReportVar* AddMoney(vexa::IQXReport& report, std::u16string_view alias,
+                                      std::u16string_view name) {
     vexa::IQXReportBand* group = nullptr;
     vexa::IQXReportVar* variable = nullptr;
     report.FindGroup(vexa::WideString(alias).Get(), &group);
@@ -156,7 +163,8 @@ bool PrintReport(int32_t pdf, OrderSource& source, std::u16string fileName) {
   std::string text = Template();
   if (!VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, text.data(), text.size())) return false;
 
-  auto* report = reinterpret_cast<vexa::IQXReport*>(VEXA_ExecCommandIntPtr(pdf, VEXA_CMD_GET_REPORT, 0, nullptr, 0));
+  auto* report =
+      reinterpret_cast<vexa::IQXReport*>(VEXA_ExecCommandIntPtr(pdf, VEXA_CMD_GET_REPORT, 0, nullptr, 0));
   int32_t failed = 0;
   report->ConvertTokens(nullptr, nullptr, nullptr, nullptr, &failed);
   if (failed) return false;

@@ -42,7 +42,7 @@ struct WordCommand {
 std::span<const WordCommand> DocumentCommands();  // events, loading, saving, clearing
 std::span<const WordCommand> TextCommands();      // typing, headers, attributes of the whole text
 std::span<const WordCommand> LayoutCommands();    // the page, format options, sheets, printing
-std::span<const WordCommand> MergeCommands();  // mail merge and reports
+std::span<const WordCommand> MergeCommands();     // mail merge and reports
 
 // The engine that the commands of an environment work with. The first makes it, and is null when that fails.
 TVEXARtfEngine* EngineFor(TVEXA_Enviroment& environment);

@@ -45,7 +45,8 @@ TVEXARtfEngine::TVEXARtfEngine(TVEXA_Enviroment& environment) : environment_(env
   shown_[qxFirstEditor]->Header()->SetPrintHeaderFooterInPageMargins(true);
   shown_[qxSecondEditor]->settings.dontCloseBordersAtPageEnd = true;
   RichText().OnMailMergeGetText = [this](std::u16string_view name, TQXMMInsertTextContents& contents) {
-    if (const std::u16string text = AskFieldText(name); !text.empty()) contents.SetStringValue(std::u16string_view(text));
+    if (const std::u16string text = AskFieldText(name); !text.empty())
+      contents.SetStringValue(std::u16string_view(text));
   };
   RichText().Memo()->PDFTag_MapNames = [this](std::u16string& tag, std::u16string_view name, bool& isList) {
     MapTagName(tag, name, isList);

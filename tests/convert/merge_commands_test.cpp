@@ -14,7 +14,9 @@ struct MergingHost : testing::Test, EventHandler {
   MergingHost() { Command(VEXA_CMD_SET_EVENTS, static_cast<IQXDLLIntEvents*>(this)); }
   ~MergingHost() override { VEXA_Finalize(environment); }
 
-  intptr_t Command(int id, void* pointer = nullptr) { return VEXA_ExecCommandIntPtr(environment, id, 0, pointer, 0); }
+  intptr_t Command(int id, void* pointer = nullptr) {
+    return VEXA_ExecCommandIntPtr(environment, id, 0, pointer, 0);
+  }
   void Load(const std::string& text) { ASSERT_EQ(Command(VEXA_CMD_LOAD_MEMORY, Rtf(text).data()), 1); }
 
   IQXReport& Template(const std::string& text) {
@@ -32,15 +34,21 @@ struct MergingHost : testing::Test, EventHandler {
     VEXA_EndDoc(environment);
     return ReadFile(folder.Path("a.pdf"));
   }
-  static std::string Words(const std::string& pdf) { return Ask(pdf, "pdftotext -raw $F - | tr -s '\\n\\f ' ' '"); }
+  static std::string Words(const std::string& pdf) {
+    return Ask(pdf, "pdftotext -raw $F - | tr -s '\\n\\f ' ' '");
+  }
 
-  void OnFieldGetText(int32_t, std::u16string_view name, IQXFieldContents* field) override { onField(name, *field); }
+  void OnFieldGetText(int32_t, std::u16string_view name, IQXFieldContents* field) override {
+    onField(name, *field);
+  }
   void OnReportState(std::u16string_view, int32_t state, IQXReportBand* band, WordBool& flag) override {
     if (state == kBeforeGroupRun) band->Get_Count(&run);
     states += std::to_string(state);
     flag = ToWordBool(flags(state, *band));
   }
-  void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override { value = 10 * runCount; }
+  void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override {
+    value = 10 * runCount;
+  }
 
   const int32_t environment = VEXA_Initialize();
   TestFolder folder;
@@ -56,7 +64,10 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
   onField = [](std::u16string_view name, IQXFieldContents& field) {
     if (name == u"Kept") return;
     if (name == u"Link") field.SetHyperlink(WideString(u"https://example.org/").Get(), nullptr);
-    field.Set_StringValue(WideString(name == u"Name" ? u"Łódź" : name == u"Rich" ? uR"({\rtf1 \b Αθήνα})" : u"x").Get());
+    field.Set_StringValue(WideString(name == u"Name"   ? u"Łódź"
+                                     : name == u"Rich" ? uR"({\rtf1 \b Αθήνα})"
+                                                       : u"x")
+                              .Get());
   };
   Command(VEXA_CMD_MERGE);
   const std::string pdf = Pdf(VEXA_CMD_PRINT);
@@ -82,7 +93,8 @@ TEST_F(MergingHost, AFieldKeepsItsParametersForTheNextMerge) {
 }
 
 TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
-  IQXReport& report = Template(R"(<<#A "a">>\par <<:HEADER>>\par head\par <<:DATA>>\par <<n>>\par <<:FOOTER>>\par <<Sum>>\par <<#/A>>)");
+  IQXReport& report = Template(
+      R"(<<#A "a">>\par <<:HEADER>>\par head\par <<:DATA>>\par <<n>>\par <<:FOOTER>>\par <<Sum>>\par <<#/A>>)");
   IQXReportBand* group = nullptr;
   IQXReportVar* sum = nullptr;
   report.FindGroup(WideString(u"a").Get(), &group);
@@ -92,9 +104,14 @@ TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
     if (name == u"n") field.Set_StringValue(WideString(FromUtf8(std::to_string(run))).Get());
   };
 
-  flags = [&](int state, auto&) { return (state == kBeforeDataBand && run == 2) || (state == kAfterGroupRun && run == 3); };
+  flags = [&](int state, auto&) {
+    return (state == kBeforeDataBand && run == 2) || (state == kAfterGroupRun && run == 3);
+  };
   EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
-  EXPECT_EQ(states, "01358" "0158" "01586");
+  EXPECT_EQ(states,
+            "01358"
+            "0158"
+            "01586");
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head 1 3 66 ");
 
   flags = [&](int state, auto&) { return state == kBeforeGroupRun && run == 3; };
@@ -103,7 +120,8 @@ TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
 }
 
 TEST_F(MergingHost, BandsAnswerForThemselves) {
-  IQXReport& report = Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff/>>\par x\par <<#/A>>)");
+  IQXReport& report =
+      Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff/>>\par x\par <<#/A>>)");
   IQXReportBand *group = nullptr, *header = nullptr, *data = nullptr, *parent = nullptr;
   report.Band(0, &group);
   group->Band(0, &header);

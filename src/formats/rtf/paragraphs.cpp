@@ -8,8 +8,9 @@ namespace vexa::rtf {
 namespace {
 
 // These belong to one paragraph: groups neither pass them on nor take them away.
-constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::PAR_NAME, attr::PAR_COMMAND,
-                                 attr::PAR_FORMAT,   attr::NumberStart, attr::paresK,   attr::BANDPAR_STR, attr::BANDPAR_2};
+constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::PAR_NAME,
+                                 attr::PAR_COMMAND,  attr::PAR_FORMAT,  attr::NumberStart,
+                                 attr::paresK,       attr::BANDPAR_STR, attr::BANDPAR_2};
 
 // The file has the last two modes two bits higher than the document.
 TQXBackgroundImageMode BackgroundModeOf(int bits) {

@@ -55,10 +55,11 @@ class TQXDllRichText : public TQXCustomRtfEdit {
   // What the host throws here ends the building of the table.
   void DoCreateNewCell(int rowNr, int colNr, TParagraph& cell, int param, bool& abort);
 
-  // ---- Mail merge (reports/editor_merge.cpp). Each field is offered to the editor's events, then to the host. ----
+  // ---- Mail merge (reports/editor_merge.cpp). Each field is offered to the editor's events, then to the
+  // host. ----
 
-  void MergeTextEx(std::u16string_view fieldName, std::u16string_view fieldCommand, TQXTextObjType mergeObjType,
-                   TQXMergeTextOptions options) override;
+  void MergeTextEx(std::u16string_view fieldName, std::u16string_view fieldCommand,
+                   TQXTextObjType mergeObjType, TQXMergeTextOptions options) override;
   void MailMergeCallBack(std::u16string_view name, TQXMMInsertTextContents& contents) override;
 
   // ---- What the host sets through its objects ----

@@ -13,9 +13,10 @@ namespace {
 
 // By the number of the host's bit.
 constexpr TQXMailMergeContinueOption kOptionsOfBits[] = {
-    mmIgnoreNewParAttr,       mmIgnoreNewCharAttr,         mmIgnoreLoadedFonts,    mmIgnoreLoadedFontSize,
-    mmIgnoreLoadedFontStyles, mmDontUseLoadedParTabs,      mmDontUseLoadedParStyle, mmUseFirstLoadedParProps,
-    mmUseFirstLoadedParPropsAuto, mmUseFirst_AlsoBorders,  mmDontUseLoadedParTabs, mmDontUseLoadedParStyle,
+    mmIgnoreNewParAttr,      mmIgnoreNewCharAttr,      mmIgnoreLoadedFonts,
+    mmIgnoreLoadedFontSize,  mmIgnoreLoadedFontStyles, mmDontUseLoadedParTabs,
+    mmDontUseLoadedParStyle, mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto,
+    mmUseFirst_AlsoBorders,  mmDontUseLoadedParTabs,   mmDontUseLoadedParStyle,
     mmDeleteThisField};
 
 }  // namespace
@@ -46,7 +47,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
         inside->LoadObjFromFile(WideView(fileName));
         return;
       }
-      std::unique_ptr<TQXObject> image = QXCreateObjectFromFile(contents_.DataCollection(), WideView(fileName), false);
+      std::unique_ptr<TQXObject> image =
+          QXCreateObjectFromFile(contents_.DataCollection(), WideView(fileName), false);
       if (!image || image->IsEmpty()) return;
       image->SetWidthTW(width > 0 ? width : image->ContentsWidth());
       image->SetHeightTW(height > 0 ? height : image->ContentsHeight());
@@ -63,8 +65,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     });
   }
 
-  Status AddTable(int32_t colCount, int32_t rowCount, WordBool borders, int32_t cellEventTag, WordBool headerRow,
-                  WordBool footerRow) override {
+  Status AddTable(int32_t colCount, int32_t rowCount, WordBool borders, int32_t cellEventTag,
+                  WordBool headerRow, WordBool footerRow) override {
     return Try(u"Exception AddTable = ", [&] {
       TQXRTFDataCursor& cursor = *contents_.DataCollection()->Cursor();
       if (!editor_ || !Start() || !cursor.ActiveParagraph()) return;
@@ -73,9 +75,11 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
       place->SplitAt(0);
       cursor.SetPlace({place, 0});
       // A report asks through the first editor, and prints into the second.
-      TQXDllRichText& editor = editor_->RTFData() == contents_.DataCollection() ? *editor_ : editor_->OwnerObj().Edit(true);
+      TQXDllRichText& editor =
+          editor_->RTFData() == contents_.DataCollection() ? *editor_ : editor_->OwnerObj().Edit(true);
       if (auto* interfaces = dynamic_cast<TextInterfaces*>(&editor.Interfaces()))
-        interfaces->textCursor.AddTable(nullptr, colCount, rowCount, borders, cellEventTag, headerRow, footerRow);
+        interfaces->textCursor.AddTable(nullptr, colCount, rowCount, borders, cellEventTag, headerRow,
+                                        footerRow);
     });
   }
 
@@ -110,13 +114,15 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     return Answer(value, [&] { return Start() ? Start()->Name() : contents_.name; });
   }
   Status Set_FieldName(const char16_t* value) override {
-    return Guard([&] { Start() ? Start()->SetName(WideView(value)) : void(contents_.name = WideView(value)); });
+    return Guard(
+        [&] { Start() ? Start()->SetName(WideView(value)) : void(contents_.name = WideView(value)); });
   }
   Status Get_Command(char16_t** value) override {
     return Answer(value, [&] { return Start() ? Start()->Source() : contents_.command; });
   }
   Status Set_Command(const char16_t* value) override {
-    return Guard([&] { Start() ? Start()->SetSource(WideView(value)) : void(contents_.command = WideView(value)); });
+    return Guard(
+        [&] { Start() ? Start()->SetSource(WideView(value)) : void(contents_.command = WideView(value)); });
   }
   Status Get_EmbeddedText(char16_t** value) override {
     return Answer(value, [&] { return Start() ? Start()->EmbeddedText() : u"<error>"; });
@@ -187,7 +193,8 @@ TQXMMInsertTextContentsOLE::TQXMMInsertTextContentsOLE(TQXRTFDataCollectionBase&
 
 TQXMMInsertTextContentsOLE::~TQXMMInsertTextContentsOLE() = default;
 
-std::unique_ptr<TQXMMInsertTextContents> TQXMMInsertTextContentsOLE::Create(TQXRTFDataCollectionBase& document) {
+std::unique_ptr<TQXMMInsertTextContents> TQXMMInsertTextContentsOLE::Create(
+    TQXRTFDataCollectionBase& document) {
   return std::make_unique<TQXMMInsertTextContentsOLE>(document);
 }
 

@@ -89,27 +89,53 @@ Status TQXDLLReportBand::Read(Result* result, Work work, int withoutBand) const 
 
 // ---- Names and settings ----
 
-Status TQXDLLReportBand::Get_Name(char16_t** value) { return Read(value, &TQXBand::name); }
-Status TQXDLLReportBand::Set_Name(const char16_t* value) { return Change([&](TQXBand& band) { band.name = WideView(value); }); }
-Status TQXDLLReportBand::Get_Alias(char16_t** value) { return Read(value, &TQXBand::alias); }
-Status TQXDLLReportBand::Set_Alias(const char16_t* value) { return Change([&](TQXBand& band) { band.alias = WideView(value); }); }
-Status TQXDLLReportBand::Get_DisplayName(char16_t** value) { return Read(value, &TQXBand::displayName); }
-Status TQXDLLReportBand::Set_DisplayName(const char16_t* value) { return Change([&](TQXBand& band) { band.displayName = WideView(value); }); }
-Status TQXDLLReportBand::Get_GroupRadioNr(int32_t* value) { return Read(value, &TQXBand::groupRadioNr); }
-Status TQXDLLReportBand::Set_GroupRadioNr(int32_t value) { return Change([&](TQXBand& band) { band.groupRadioNr = value; }); }
-Status TQXDLLReportBand::Get_GroupSiblingNr(int32_t* value) { return Read(value, &TQXBand::groupSiblingNr); }
-Status TQXDLLReportBand::Set_GroupSiblingNr(int32_t value) { return Change([&](TQXBand& band) { band.groupSiblingNr = value; }); }
-Status TQXDLLReportBand::Get_Selected(WordBool* value) { return Read(value, &TQXBand::Selected); }
-Status TQXDLLReportBand::Set_Selected(WordBool value) { return Change([&](TQXBand& band) { band.SetSelected(value != 0); }); }
+Status TQXDLLReportBand::Get_Name(char16_t** value) {
+  return Read(value, &TQXBand::name);
+}
+Status TQXDLLReportBand::Set_Name(const char16_t* value) {
+  return Change([&](TQXBand& band) { band.name = WideView(value); });
+}
+Status TQXDLLReportBand::Get_Alias(char16_t** value) {
+  return Read(value, &TQXBand::alias);
+}
+Status TQXDLLReportBand::Set_Alias(const char16_t* value) {
+  return Change([&](TQXBand& band) { band.alias = WideView(value); });
+}
+Status TQXDLLReportBand::Get_DisplayName(char16_t** value) {
+  return Read(value, &TQXBand::displayName);
+}
+Status TQXDLLReportBand::Set_DisplayName(const char16_t* value) {
+  return Change([&](TQXBand& band) { band.displayName = WideView(value); });
+}
+Status TQXDLLReportBand::Get_GroupRadioNr(int32_t* value) {
+  return Read(value, &TQXBand::groupRadioNr);
+}
+Status TQXDLLReportBand::Set_GroupRadioNr(int32_t value) {
+  return Change([&](TQXBand& band) { band.groupRadioNr = value; });
+}
+Status TQXDLLReportBand::Get_GroupSiblingNr(int32_t* value) {
+  return Read(value, &TQXBand::groupSiblingNr);
+}
+Status TQXDLLReportBand::Set_GroupSiblingNr(int32_t value) {
+  return Change([&](TQXBand& band) { band.groupSiblingNr = value; });
+}
+Status TQXDLLReportBand::Get_Selected(WordBool* value) {
+  return Read(value, &TQXBand::Selected);
+}
+Status TQXDLLReportBand::Set_Selected(WordBool value) {
+  return Change([&](TQXBand& band) { band.SetSelected(value != 0); });
+}
 
 Status TQXDLLReportBand::Get_Typ(int32_t* type) {
-  return Read(type, [](TQXBand& band) { return std::ranges::find(kStylesOfTypes, band.style) - kStylesOfTypes; }, -1);
+  return Read(
+      type, [](TQXBand& band) { return std::ranges::find(kStylesOfTypes, band.style) - kStylesOfTypes; }, -1);
 }
 
 Status TQXDLLReportBand::Get_Visibility(int32_t* value) {
   return Read(value, [](TQXBand& band) -> int {
     if (!band.GetParentGroup()) return band.showOnPage;
-    return (band.cond.Has(qxmOutsideData) ? 0 : kBandNotOutsideData) | (band.cond.Has(qxmBetweenData) ? kBandBetweenData : 0) |
+    return (band.cond.Has(qxmOutsideData) ? 0 : kBandNotOutsideData) |
+           (band.cond.Has(qxmBetweenData) ? kBandBetweenData : 0) |
            (band.cond.Has(qxmUseIfSelected) ? kBandIfSelected : 0);
   });
 }
@@ -128,46 +154,80 @@ Status TQXDLLReportBand::Set_Visibility(int32_t value) {
 Status TQXDLLReportBand::Get_Options(int32_t* value) {
   return Read(value, [](TQXBand& band) {
     int bits = 0;
-    for (size_t bit = 0; bit < std::size(kBandOptionsOfBits); ++bit) bits |= band.options.Has(kBandOptionsOfBits[bit]) << bit;
+    for (size_t bit = 0; bit < std::size(kBandOptionsOfBits); ++bit)
+      bits |= band.options.Has(kBandOptionsOfBits[bit]) << bit;
     return bits;
   });
 }
 
 Status TQXDLLReportBand::Set_Options(int32_t value) {
   return Change([&](TQXBand& band) {
-    for (size_t bit = 0; bit < std::size(kBandOptionsOfBits); ++bit) band.options.Put(kBandOptionsOfBits[bit], value >> bit & 1);
+    for (size_t bit = 0; bit < std::size(kBandOptionsOfBits); ++bit)
+      band.options.Put(kBandOptionsOfBits[bit], value >> bit & 1);
   });
 }
 
 // ---- What is only kept for the host ----
 
-Status TQXDLLReportBand::Get_DBParams(char16_t** value) { return Answer(value, [&] { return dbParams_; }); }
-Status TQXDLLReportBand::Set_DBParams(const char16_t* value) { return Guard([&] { dbParams_ = WideView(value); }); }
+Status TQXDLLReportBand::Get_DBParams(char16_t** value) {
+  return Answer(value, [&] { return dbParams_; });
+}
+Status TQXDLLReportBand::Set_DBParams(const char16_t* value) {
+  return Guard([&] { dbParams_ = WideView(value); });
+}
 
 // It stays with the band, whichever object the host reaches that through.
 Status TQXDLLReportBand::Get_RecordSet(IUnknown** value) {
-  return Read(value, [](TQXBand& band) { return HandBackToHost(static_cast<TQXDLLReportBand*>(BandInterface(&band))->recordSet_); });
+  return Read(value, [](TQXBand& band) {
+    return HandBackToHost(static_cast<TQXDLLReportBand*>(BandInterface(&band))->recordSet_);
+  });
 }
 
 Status TQXDLLReportBand::Set_RecordSet(IUnknown* value) {
-  return Change([&](TQXBand& band) { static_cast<TQXDLLReportBand*>(BandInterface(&band))->recordSet_ = HoldForHost(value); });
+  return Change([&](TQXBand& band) {
+    static_cast<TQXDLLReportBand*>(BandInterface(&band))->recordSet_ = HoldForHost(value);
+  });
 }
 
-Status TQXDLLReportBand::SetProp() { return kStatusOk; }
-Status TQXDLLReportBand::GetProp(int32_t, char16_t** value) { return Answer(value, [] { return u""; }); }
-Status TQXDLLReportBand::SetParPtr() { return kStatusOk; }
-Status TQXDLLReportBand::CheckSyntax(int32_t* result) { return Answer(result, [] { return 0; }); }
-Status TQXDLLReportBand::Get_Mode(int32_t* value) { return Answer(value, [] { return 0; }); }
-Status TQXDLLReportBand::Set_Mode(int32_t) { return kStatusOk; }
+Status TQXDLLReportBand::SetProp() {
+  return kStatusOk;
+}
+Status TQXDLLReportBand::GetProp(int32_t, char16_t** value) {
+  return Answer(value, [] { return u""; });
+}
+Status TQXDLLReportBand::SetParPtr() {
+  return kStatusOk;
+}
+Status TQXDLLReportBand::CheckSyntax(int32_t* result) {
+  return Answer(result, [] { return 0; });
+}
+Status TQXDLLReportBand::Get_Mode(int32_t* value) {
+  return Answer(value, [] { return 0; });
+}
+Status TQXDLLReportBand::Set_Mode(int32_t) {
+  return kStatusOk;
+}
 
 // ---- The event ----
 
-Status TQXDLLReportBand::Get_State(int32_t* result) { return Answer(result, [&] { return state; }); }
-Status TQXDLLReportBand::Get_Count(int32_t* result) { return Answer(result, [&] { return fixed_ ? -1 : count; }); }
-Status TQXDLLReportBand::Get_ParentGroupCount(int32_t* result) { return Answer(result, [&] { return parentGroup.count; }); }
-Status TQXDLLReportBand::Get_ParentParentGroupCount(int32_t* result) { return Answer(result, [&] { return parentParentGroup.count; }); }
-Status TQXDLLReportBand::Get_ParentGroupName(char16_t** name) { return Answer(name, [&] { return fixed_ ? GroupName(1) : parentGroup.name; }); }
-Status TQXDLLReportBand::Get_ParentParentGroup(char16_t** name) { return Answer(name, [&] { return fixed_ ? GroupName(2) : parentParentGroup.name; }); }
+Status TQXDLLReportBand::Get_State(int32_t* result) {
+  return Answer(result, [&] { return state; });
+}
+Status TQXDLLReportBand::Get_Count(int32_t* result) {
+  return Answer(result, [&] { return fixed_ ? -1 : count; });
+}
+Status TQXDLLReportBand::Get_ParentGroupCount(int32_t* result) {
+  return Answer(result, [&] { return parentGroup.count; });
+}
+Status TQXDLLReportBand::Get_ParentParentGroupCount(int32_t* result) {
+  return Answer(result, [&] { return parentParentGroup.count; });
+}
+Status TQXDLLReportBand::Get_ParentGroupName(char16_t** name) {
+  return Answer(name, [&] { return fixed_ ? GroupName(1) : parentGroup.name; });
+}
+Status TQXDLLReportBand::Get_ParentParentGroup(char16_t** name) {
+  return Answer(name, [&] { return fixed_ ? GroupName(2) : parentParentGroup.name; });
+}
 
 std::u16string TQXDLLReportBand::GroupName(int levelsUp) const {
   const TQXBand* group = fixed_;
@@ -195,7 +255,9 @@ Status TQXDLLReportBand::Get_Depth(int32_t* depth) {
   });
 }
 
-Status TQXDLLReportBand::GetParPtr(int64_t* paragraph) { return Answer(paragraph, [&] { return ReferenceOf(Par()); }); }
+Status TQXDLLReportBand::GetParPtr(int64_t* paragraph) {
+  return Answer(paragraph, [&] { return ReferenceOf(Par()); });
+}
 
 std::vector<TParagraph*> TQXDLLReportBand::BandsInside() const {
   std::vector<TParagraph*> bands;
@@ -204,7 +266,10 @@ std::vector<TParagraph*> TQXDLLReportBand::BandsInside() const {
   return bands;
 }
 
-Status TQXDLLReportBand::Get_BandCount(int32_t* result) { return Read(result, [&](TQXBand&) { return BandsInside().size(); }, -1); }
+Status TQXDLLReportBand::Get_BandCount(int32_t* result) {
+  return Read(
+      result, [&](TQXBand&) { return BandsInside().size(); }, -1);
+}
 
 Status TQXDLLReportBand::Band(int32_t index, IQXReportBand** band) {
   return Answer(band, [&] {
@@ -268,10 +333,14 @@ Status TQXDLLReportBand::AddTable(int32_t colCount, int32_t rowCount, WordBool b
 
 // ---- Variables ----
 
-Status TQXDLLReportBand::VarCount(int32_t* result) { return Read(result, &TQXBand::VarCount); }
+Status TQXDLLReportBand::VarCount(int32_t* result) {
+  return Read(result, &TQXBand::VarCount);
+}
 
 Status TQXDLLReportBand::GetVar(int32_t index, IQXReportVar** variable) {
-  return Read(variable, [&](TQXBand& band) { return index >= 0 && index < band.VarCount() ? VariableInterface(band.VarGet(index)) : nullptr; });
+  return Read(variable, [&](TQXBand& band) {
+    return index >= 0 && index < band.VarCount() ? VariableInterface(band.VarGet(index)) : nullptr;
+  });
 }
 
 Status TQXDLLReportBand::FindVar(const char16_t* signedName, IQXReportVar** variable) {

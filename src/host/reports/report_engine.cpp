@@ -17,7 +17,9 @@ TQXDLLReportBand::OpenGroup OpenGroupOf(const TQXTextCombineStack* level) {
 
 TQXDLLSuperMerge::TQXDLLSuperMerge(TQXDLLEventObj& link) : link_(link) {
   SetEvalEngine(&ownEvaluator_);
-  ownEvaluator_.OnReadVariable = [this](TQXCustomEvalEngine&, TQXEvalType& variable) { DoReadVariable(variable); };
+  ownEvaluator_.OnReadVariable = [this](TQXCustomEvalEngine&, TQXEvalType& variable) {
+    DoReadVariable(variable);
+  };
 }
 
 TQXRTFDataCollectionBase* TQXDLLSuperMerge::GetSource() const {
@@ -79,7 +81,9 @@ void TQXDLLSuperMerge::RaiseState(const TQXBand& band, ReportState state, int co
 
 void TQXDLLSuperMerge::DoPrepareBand(TQXBand& band, BandStart& start) {
   TQXSuperMerge::DoPrepareBand(band, start);
-  const ReportState state = band.style == qxmHeader ? kBeforeHeader : band.style == qxmFooter ? kBeforeFooter : kBeforeDataBand;
+  const ReportState state = band.style == qxmHeader   ? kBeforeHeader
+                            : band.style == qxmFooter ? kBeforeFooter
+                                                      : kBeforeDataBand;
   RaiseState(band, state, start.count, start.abort);
 }
 
@@ -90,7 +94,8 @@ void TQXDLLSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
   run.processGroup = !skip;
 }
 
-void TQXDLLSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort) {
+void TQXDLLSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData,
+                                               bool& abort) {
   TQXSuperMerge::DoAfterProcessGroupData(band, customData, abort);
   RaiseState(band, kAfterGroupData, -1, abort);
 }

@@ -9,62 +9,120 @@ ReportObject& TQXDLLEventObj::Reports() {
 
 // ---- The definition ----
 
-Status ReportObject::Clear() { return Guard([&] { definition_.Clear(); }); }
-
-Status ReportObject::AddGroup(const char16_t* name, const char16_t* alias, const char16_t* title, const char16_t* parentGroup, int32_t mode, const char16_t* dbParams) {
-  return Guard([&] { definition_.AddGroup({WideView(name), WideView(alias), WideView(title), WideView(parentGroup), mode, WideView(dbParams)}); });
+Status ReportObject::Clear() {
+  return Guard([&] { definition_.Clear(); });
 }
 
-Status ReportObject::AddField(const char16_t* name, const char16_t* title, const char16_t* description, const char16_t* group, const char16_t* formula, const char16_t* format, const char16_t* parStyle, int32_t fieldType, int32_t mode, int32_t widthTW) {
-  return Guard([&] { definition_.AddField({WideView(name), WideView(title), WideView(description), WideView(group), WideView(formula), WideView(format), WideView(parStyle), fieldType, mode, widthTW}); });
+Status ReportObject::AddGroup(const char16_t* name, const char16_t* alias, const char16_t* title,
+                              const char16_t* parentGroup, int32_t mode, const char16_t* dbParams) {
+  return Guard([&] {
+    definition_.AddGroup(
+        {WideView(name), WideView(alias), WideView(title), WideView(parentGroup), mode, WideView(dbParams)});
+  });
 }
 
-Status ReportObject::AddVar(const char16_t* name, const char16_t* title, const char16_t* description, const char16_t* group, const char16_t* startFormula, const char16_t* format, const char16_t* parStyle, int32_t mode, const char16_t* loopFormula, const char16_t* getTextFormula, int32_t widthTW) {
-  return Guard([&] { definition_.AddVar({WideView(name), WideView(title), WideView(description), WideView(group), WideView(startFormula), WideView(format), WideView(parStyle), mode, WideView(loopFormula), WideView(getTextFormula), widthTW}); });
+Status ReportObject::AddField(const char16_t* name, const char16_t* title, const char16_t* description,
+                              const char16_t* group, const char16_t* formula, const char16_t* format,
+                              const char16_t* parStyle, int32_t fieldType, int32_t mode, int32_t widthTW) {
+  return Guard([&] {
+    definition_.AddField({WideView(name), WideView(title), WideView(description), WideView(group),
+                          WideView(formula), WideView(format), WideView(parStyle), fieldType, mode, widthTW});
+  });
 }
 
-Status ReportObject::AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount, const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling, int32_t mode) {
-  return Guard([&] { definition_.AddBand({WideView(group), WideView(title), kind, columnCount, WideView(fields), WideView(parStyle), radioAndSibling, mode}); });
+Status ReportObject::AddVar(const char16_t* name, const char16_t* title, const char16_t* description,
+                            const char16_t* group, const char16_t* startFormula, const char16_t* format,
+                            const char16_t* parStyle, int32_t mode, const char16_t* loopFormula,
+                            const char16_t* getTextFormula, int32_t widthTW) {
+  return Guard([&] {
+    definition_.AddVar({WideView(name), WideView(title), WideView(description), WideView(group),
+                        WideView(startFormula), WideView(format), WideView(parStyle), mode,
+                        WideView(loopFormula), WideView(getTextFormula), widthTW});
+  });
 }
 
-Status ReportObject::AddSection(const char16_t* name, const char16_t* title, const char16_t* printText, const char16_t* parStyle, const char16_t* pageSize, int32_t mode) {
-  return Guard([&] { definition_.AddSection({WideView(name), WideView(title), WideView(printText), WideView(parStyle), WideView(pageSize), mode}); });
+Status ReportObject::AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
+                             const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
+                             int32_t mode) {
+  return Guard([&] {
+    definition_.AddBand({WideView(group), WideView(title), kind, columnCount, WideView(fields),
+                         WideView(parStyle), radioAndSibling, mode});
+  });
 }
 
-Status ReportObject::AddText(const char16_t* html, const char16_t* parStyle) { return Guard([&] { definition_.AddText(WideView(html), WideView(parStyle)); }); }
-Status ReportObject::SelectSection(const char16_t* name) { return Guard([&] { definition_.SelectSection(WideView(name)); }); }
-
-Status ReportObject::DefinePageSize(const char16_t* name, int32_t width, int32_t height, int32_t topMargin, int32_t bottomMargin, int32_t leftMargin, int32_t rightMargin, int32_t mode) {
-  return Guard([&] { definition_.DefinePageSize({WideView(name), width, height, topMargin, bottomMargin, leftMargin, rightMargin, mode}); });
+Status ReportObject::AddSection(const char16_t* name, const char16_t* title, const char16_t* printText,
+                                const char16_t* parStyle, const char16_t* pageSize, int32_t mode) {
+  return Guard([&] {
+    definition_.AddSection(
+        {WideView(name), WideView(title), WideView(printText), WideView(parStyle), WideView(pageSize), mode});
+  });
 }
 
-Status ReportObject::ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName, const char16_t* paramValue) {
-  return Guard([&] { definition_.ModifyXML(WideView(path), WideView(tagName), WideView(paramName), WideView(paramValue)); });
+Status ReportObject::AddText(const char16_t* html, const char16_t* parStyle) {
+  return Guard([&] { definition_.AddText(WideView(html), WideView(parStyle)); });
+}
+Status ReportObject::SelectSection(const char16_t* name) {
+  return Guard([&] { definition_.SelectSection(WideView(name)); });
 }
 
-Status ReportObject::Get_AsXML(char16_t** value) { return Answer(value, [&] { return definition_.AsXML(); }); }
-Status ReportObject::Set_AsXML(const char16_t* value) { return Guard([&] { definition_.SetAsXML(WideView(value)); }); }
-Status ReportObject::SaveToFile(const char16_t* fileName) { return Guard([&] { definition_.SaveToFile(WideView(fileName)); }); }
-Status ReportObject::LoadFromFile(const char16_t* fileName, int32_t) { return Guard([&] { definition_.LoadDefinition(WideView(fileName)); }); }
-Status ReportObject::InitGroup() { return Guard([&] { definition_.AddError(u"QXReport is not ready yet"); }); }
+Status ReportObject::DefinePageSize(const char16_t* name, int32_t width, int32_t height, int32_t topMargin,
+                                    int32_t bottomMargin, int32_t leftMargin, int32_t rightMargin,
+                                    int32_t mode) {
+  return Guard([&] {
+    definition_.DefinePageSize(
+        {WideView(name), width, height, topMargin, bottomMargin, leftMargin, rightMargin, mode});
+  });
+}
+
+Status ReportObject::ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName,
+                               const char16_t* paramValue) {
+  return Guard([&] {
+    definition_.ModifyXML(WideView(path), WideView(tagName), WideView(paramName), WideView(paramValue));
+  });
+}
+
+Status ReportObject::Get_AsXML(char16_t** value) {
+  return Answer(value, [&] { return definition_.AsXML(); });
+}
+Status ReportObject::Set_AsXML(const char16_t* value) {
+  return Guard([&] { definition_.SetAsXML(WideView(value)); });
+}
+Status ReportObject::SaveToFile(const char16_t* fileName) {
+  return Guard([&] { definition_.SaveToFile(WideView(fileName)); });
+}
+Status ReportObject::LoadFromFile(const char16_t* fileName, int32_t) {
+  return Guard([&] { definition_.LoadDefinition(WideView(fileName)); });
+}
+Status ReportObject::InitGroup() {
+  return Guard([&] { definition_.AddError(u"QXReport is not ready yet"); });
+}
 
 Status ReportObject::GetError(int32_t index, char16_t** text) {
-  return Answer(text, [&] { return static_cast<size_t>(index) < definition_.Errors().size() ? definition_.Errors()[index] : u""; });
+  return Answer(text, [&] {
+    return static_cast<size_t>(index) < definition_.Errors().size() ? definition_.Errors()[index] : u"";
+  });
 }
 
-Status ReportObject::GetErrorCount(int32_t* count) { return Answer(count, [&] { return definition_.Errors().size(); }); }
+Status ReportObject::GetErrorCount(int32_t* count) {
+  return Answer(count, [&] { return definition_.Errors().size(); });
+}
 
 // ---- The template and the run ----
 
-Status ReportObject::InitTemplate(const char16_t* fileName, int32_t mode) { return Guard([&] { definition_.InitTemplate(WideView(fileName), mode); }); }
+Status ReportObject::InitTemplate(const char16_t* fileName, int32_t mode) {
+  return Guard([&] { definition_.InitTemplate(WideView(fileName), mode); });
+}
 
-Status ReportObject::ConvertTokens(const char16_t*, const char16_t*, const char16_t*, const char16_t*, int32_t* result) {
+Status ReportObject::ConvertTokens(const char16_t*, const char16_t*, const char16_t*, const char16_t*,
+                                   int32_t* result) {
   if (!result) return kStatusUnexpected;
   *result = -1;
   return Guard([&] { *result = definition_.ConvertTokens() ? 0 : -1; });
 }
 
-Status ReportObject::CreateReport(int32_t* result) { return Command(kReportCreate, result); }
+Status ReportObject::CreateReport(int32_t* result) {
+  return Command(kReportCreate, result);
+}
 
 Status ReportObject::Command(int32_t command, int32_t* result) {
   if (!result) return kStatusUnexpected;
@@ -79,7 +137,9 @@ Status ReportObject::Command(int32_t command, int32_t* result) {
   });
 }
 
-Status ReportObject::Get_BandCount(int32_t* count) { return Answer(count, [&] { return definition_.TopLevelBands().size(); }); }
+Status ReportObject::Get_BandCount(int32_t* count) {
+  return Answer(count, [&] { return definition_.TopLevelBands().size(); });
+}
 
 Status ReportObject::Band(int32_t index, IQXReportBand** band) {
   return Answer(band, [&] {
@@ -94,13 +154,27 @@ Status ReportObject::FindGroup(const char16_t* alias, IQXReportBand** group) {
 
 // ---- A designer's window, and what is only kept for the host ----
 
-Status ReportObject::ShowTemplate() { return Guard([&] { definition_.ShowTemplate(); }); }
-Status ReportObject::ShowResult() { return Guard([&] { definition_.ShowResult(); }); }
-Status ReportObject::Get_ShowRepository(WordBool* value) { return Answer(value, [&] { return definition_.editorForm != nullptr; }); }
-Status ReportObject::Set_ShowRepository(WordBool) { return kStatusOk; }
-Status ReportObject::Get_TemplateEditorStyle(int32_t* value) { return Answer(value, [&] { return templateEditorStyle_; }); }
-Status ReportObject::Set_TemplateEditorStyle(int32_t value) { return Guard([&] { templateEditorStyle_ = value; }); }
-Status ReportObject::Get_RepositoryCaption(char16_t** value) { return Answer(value, [&] { return repositoryCaption_; }); }
+Status ReportObject::ShowTemplate() {
+  return Guard([&] { definition_.ShowTemplate(); });
+}
+Status ReportObject::ShowResult() {
+  return Guard([&] { definition_.ShowResult(); });
+}
+Status ReportObject::Get_ShowRepository(WordBool* value) {
+  return Answer(value, [&] { return definition_.editorForm != nullptr; });
+}
+Status ReportObject::Set_ShowRepository(WordBool) {
+  return kStatusOk;
+}
+Status ReportObject::Get_TemplateEditorStyle(int32_t* value) {
+  return Answer(value, [&] { return templateEditorStyle_; });
+}
+Status ReportObject::Set_TemplateEditorStyle(int32_t value) {
+  return Guard([&] { templateEditorStyle_ = value; });
+}
+Status ReportObject::Get_RepositoryCaption(char16_t** value) {
+  return Answer(value, [&] { return repositoryCaption_; });
+}
 
 Status ReportObject::Set_RepositoryCaption(const char16_t* value) {
   return Guard([&] {
@@ -109,11 +183,23 @@ Status ReportObject::Set_RepositoryCaption(const char16_t* value) {
   });
 }
 
-Status ReportObject::SetProp() { return kStatusOk; }
-Status ReportObject::Get_RecordSet(IUnknown** value) { return Answer(value, [&] { return HandBackToHost(recordSet_); }); }
-Status ReportObject::Set_RecordSet(IUnknown* value) { return Guard([&] { recordSet_ = HoldForHost(value); }); }
-Status ReportObject::Get_Database(IUnknown** value) { return Answer(value, [&] { return HandBackToHost(database_); }); }
-Status ReportObject::Set_Database(IUnknown* value) { return Guard([&] { database_ = HoldForHost(value); }); }
-Status ReportObject::SetAutomatic(int32_t mode, int32_t, WordBool* ok) { return Answer(ok, [&] { return mode == 0; }); }
+Status ReportObject::SetProp() {
+  return kStatusOk;
+}
+Status ReportObject::Get_RecordSet(IUnknown** value) {
+  return Answer(value, [&] { return HandBackToHost(recordSet_); });
+}
+Status ReportObject::Set_RecordSet(IUnknown* value) {
+  return Guard([&] { recordSet_ = HoldForHost(value); });
+}
+Status ReportObject::Get_Database(IUnknown** value) {
+  return Answer(value, [&] { return HandBackToHost(database_); });
+}
+Status ReportObject::Set_Database(IUnknown* value) {
+  return Guard([&] { database_ = HoldForHost(value); });
+}
+Status ReportObject::SetAutomatic(int32_t mode, int32_t, WordBool* ok) {
+  return Answer(ok, [&] { return mode == 0; });
+}
 
 }  // namespace vexa

@@ -15,13 +15,21 @@ class ReportVariableObject final : public QXDispatch<IQXReportVar> {
   Status Get_Title(char16_t** value) override { return Read(value, variable_.title); }
   Status Set_Title(const char16_t* value) override { return Write(variable_.title, WideView(value)); }
   Status Get_Description(char16_t** value) override { return Read(value, variable_.description); }
-  Status Set_Description(const char16_t* value) override { return Write(variable_.description, WideView(value)); }
+  Status Set_Description(const char16_t* value) override {
+    return Write(variable_.description, WideView(value));
+  }
   Status Get_StartFormula(char16_t** value) override { return Read(value, variable_.startFormula); }
-  Status Set_StartFormula(const char16_t* value) override { return Write(variable_.startFormula, WideView(value)); }
+  Status Set_StartFormula(const char16_t* value) override {
+    return Write(variable_.startFormula, WideView(value));
+  }
   Status Get_LoopFormula(char16_t** value) override { return Read(value, variable_.loopFormula); }
-  Status Set_LoopFormula(const char16_t* value) override { return Write(variable_.loopFormula, WideView(value)); }
+  Status Set_LoopFormula(const char16_t* value) override {
+    return Write(variable_.loopFormula, WideView(value));
+  }
   Status Get_GetTextFormula(char16_t** value) override { return Read(value, variable_.getTextFormula); }
-  Status Set_GetTextFormula(const char16_t* value) override { return Write(variable_.getTextFormula, WideView(value)); }
+  Status Set_GetTextFormula(const char16_t* value) override {
+    return Write(variable_.getTextFormula, WideView(value));
+  }
   Status Get_Format(char16_t** value) override { return Read(value, variable_.format); }
   Status Set_Format(const char16_t* value) override { return Write(variable_.format, WideView(value)); }
   Status Get_ParStyle(char16_t** value) override { return Read(value, variable_.parStyle); }
@@ -31,11 +39,19 @@ class ReportVariableObject final : public QXDispatch<IQXReportVar> {
   Status Get_WidthTW(int32_t* value) override { return Read(value, variable_.widthTW); }
   Status Set_WidthTW(int32_t value) override { return Write(variable_.widthTW, value); }
   Status Get_Value(double* value) override { return Read(value, variable_.Value()); }
-  Status Set_Value(double value) override { return Guard([&] { variable_.SetValue(value); }); }
-  Status Get_Text(char16_t** value) override { return Answer(value, [&] { return variable_.Text(); }); }
-  Status Set_Text(const char16_t* value) override { return Guard([&] { variable_.SetText(WideView(value)); }); }
+  Status Set_Value(double value) override {
+    return Guard([&] { variable_.SetValue(value); });
+  }
+  Status Get_Text(char16_t** value) override {
+    return Answer(value, [&] { return variable_.Text(); });
+  }
+  Status Set_Text(const char16_t* value) override {
+    return Guard([&] { variable_.SetText(WideView(value)); });
+  }
 
-  Status ElementsClear() override { return Guard([&] { variable_.ElementsClear(); }); }
+  Status ElementsClear() override {
+    return Guard([&] { variable_.ElementsClear(); });
+  }
   Status ElementsAdd(const char16_t* text, double value, int32_t colour) override {
     return Guard([&] { variable_.ElementsAdd(WideView(text), value, static_cast<Colour>(colour)); });
   }

@@ -103,7 +103,8 @@ void BandPrinter::Collect(TQXTextCombineStack& level, TParagraph& source) {
   const ScopeExit done([&] { result.DeleteRTFData(scratch); });
   scratch->AppendPar(source.CreateCopy(scratch));
   FillFields(*scratch, nullptr);
-  for (TParagraph* par = result.Verify(scratch) ? scratch->_FirstPar() : nullptr; par && level.builder_; par = par->NextPar())
+  for (TParagraph* par = result.Verify(scratch) ? scratch->_FirstPar() : nullptr; par && level.builder_;
+       par = par->NextPar())
     level.builder_->Append(par->GetAllText());
 }
 
@@ -161,9 +162,11 @@ void BandPrinter::PutBookmark(PrintedRange range, std::u16string_view name) {
   if (!range || name.empty() || engine_.options.Has(qxDontCreateBookmarks)) return;
   while (range.start->IsTable() && range.start->HasChildren()) range.start = range.start->ChildPar();
   TParagraph* end = range.end->LastInnerChild();
-  TQXTextObj* opening = range.start->InsertNewObject(0, qxobjBookmark, ObjectHalf::Opening, range.start->GetCharAttr(0));
+  TQXTextObj* opening =
+      range.start->InsertNewObject(0, qxobjBookmark, ObjectHalf::Opening, range.start->GetCharAttr(0));
   opening->SetName(name);
-  end->AppendNewObject(qxobjBookmark, ObjectHalf::Closing, end->GetCharAttr(end->CharCount()))->SetTag(opening->NewTag());
+  end->AppendNewObject(qxobjBookmark, ObjectHalf::Closing, end->GetCharAttr(end->CharCount()))
+      ->SetTag(opening->NewTag());
 }
 
 }  // namespace vexa

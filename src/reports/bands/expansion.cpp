@@ -91,7 +91,8 @@ ReportTarget BandExpansion::PageTarget(const TQXBand& band) {
   if (band.showOnPage == qxmShowAllNotFirst || band.showOnPage == qxmShowOddNotFirst)
     blankOnFirstPage_.Add(target.kind);
   const TQXRTFSectionProps* section = engine_.GetDestination()->FindSectionProps(engine_.currentSectionID_);
-  if (section && section->Select().Has(qxsec_SelectHeaderFooter)) target.sectionID = engine_.currentSectionID_;
+  if (section && section->Select().Has(qxsec_SelectHeaderFooter))
+    target.sectionID = engine_.currentSectionID_;
   return target;
 }
 
@@ -143,7 +144,8 @@ void BandExpansion::PrintContent(Level& level, TParagraph& par) {
       PrintBands(level, qxIsReportHeaderBand, false);
   }
   level.hasDataInGroup_ = true;
-  for (Level* entry = &level; entry && !entry->hasDataInside_; entry = entry->previous_) entry->hasDataInside_ = true;
+  for (Level* entry = &level; entry && !entry->hasDataInside_; entry = entry->previous_)
+    entry->hasDataInside_ = true;
   if (Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
   printer_.Print(level, par, BandPrinter::Rows::NotRepeated);
 }

@@ -30,7 +30,8 @@ std::vector<TParagraph*> TQXTextCombineStack::DataList() const {
 
 TQXRTFDataBlock* TQXTextCombineStack::DestRTFData() const {
   TQXRTFDataCollectionBase* result = engine_.GetDestination();
-  return result && target_ ? result->Get(target_->kind, target_->range, target_->name, target_->sectionID) : nullptr;
+  return result && target_ ? result->Get(target_->kind, target_->range, target_->name, target_->sectionID)
+                           : nullptr;
 }
 
 void TQXTextCombineStack::AddTextToStringBuilder(TQXOnRetrieveStringDataEvent retrieve,
@@ -64,9 +65,11 @@ void TQXTextCombineStack::ResumeBand() {
 }
 
 bool TQXTextCombineStack::Forget(const TParagraph* dying) {
-  const bool needed = dying == group_ || dying == band_ || dying == paragraph_ || dying == started_ || dying == aside_.band;
+  const bool needed =
+      dying == group_ || dying == band_ || dying == paragraph_ || dying == started_ || dying == aside_.band;
   for (TParagraph** place : {&group_, &band_, &paragraph_, &started_, &printed_, &bandRange_.start,
-                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &aside_.band, &aside_.started, &aside_.range.start, &aside_.range.end})
+                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &aside_.band,
+                             &aside_.started, &aside_.range.start, &aside_.range.end})
     if (*place == dying) *place = nullptr;
   std::erase(processed_, dying);
   return needed;

@@ -17,11 +17,13 @@ constexpr int kTagsOfEntry = 0x10000;
 std::u16string TQXReporterFields::GetDisplayName() const {
   const std::u16string prefix = parentDatasetName.empty() ? u"" : parentDatasetName + u'.';
   std::u16string text;
-  for (const std::u16string& field : fieldNames) text += (&field == &fieldNames[0] ? u"" : u", ") + prefix + field;
+  for (const std::u16string& field : fieldNames)
+    text += (&field == &fieldNames[0] ? u"" : u", ") + prefix + field;
   return text;
 }
 
-void TQXReporterFieldsCollection::AppendToMenu(FieldMenuItem& menu, const FieldMenuItem::Click& onClick) const {
+void TQXReporterFieldsCollection::AppendToMenu(FieldMenuItem& menu,
+                                               const FieldMenuItem::Click& onClick) const {
   std::map<std::u16string, std::u16string> descriptions;
   for (const TQXReporterFields& entry : items)
     descriptions.try_emplace(ToLowerText(entry.parentDatasetDescription), entry.parentDatasetDescription);
@@ -41,7 +43,8 @@ int TQXReporterFieldsCollection::AppendFields(const std::u16string& description,
   for (int index = 0; index < std::ssize(items); ++index) {
     const TQXReporterFields& entry = items[index];
     if (entry.parentDatasetDescription != description) continue;
-    if (!entry.requiredParentGroup.empty() && !(engine_ && engine_->InsideGroup(entry.requiredParentGroup))) continue;
+    if (!entry.requiredParentGroup.empty() && !(engine_ && engine_->InsideGroup(entry.requiredParentGroup)))
+      continue;
     int tag = index * kTagsOfEntry;
     for (const std::u16string& line : entry.fieldNames) {
       const auto split = SplitNameValue(line);

@@ -68,14 +68,15 @@ void TQXSuperMerge::FillCalculatedField(std::u16string_view name, TQXMMInsertTex
     return;
   const std::u16string key(name);
   bool error = suspendedFields_.contains(key);
-  if (!error) EvaluateCondition(&contents, at || plus ? key.substr(1, kLongestFieldFormula) : key, false, error);
+  if (!error)
+    EvaluateCondition(&contents, at || plus ? key.substr(1, kLongestFieldFormula) : key, false, error);
   if (!error) return;
   suspendedFields_.insert(key);
   contents.SetWideStringValue(kFailedFormulaText);
 }
 
-bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u16string_view code, bool defaultValue,
-                                      bool& error) {
+bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u16string_view code,
+                                      bool defaultValue, bool& error) {
   error = false;
   bool result = defaultValue;
   if (!options.Has(qxIgnoreFormulas) && !code.empty()) {
@@ -184,7 +185,9 @@ bool TQXSuperMerge::CheckBandConditions(TQXBand& band, int) {
 }
 
 void TQXSuperMerge::DoPrepareBand(TQXBand& band, BandStart& start) {
-  const auto& event = band.style == qxmHeader ? OnPrepareHeader : band.style == qxmFooter ? OnPrepareFooter : OnPrepareText;
+  const auto& event = band.style == qxmHeader   ? OnPrepareHeader
+                      : band.style == qxmFooter ? OnPrepareFooter
+                                                : OnPrepareText;
   if (!CheckBandConditions(band, start.count))
     start.abort = true;
   else if (event)
@@ -202,7 +205,8 @@ void TQXSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
     BeforeProcessGroup(band, run);
 }
 
-void TQXSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort) {
+void TQXSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData,
+                                            bool& abort) {
   if (AfterProcessGroupData) AfterProcessGroupData(band, customData, abort);
 }
 

@@ -25,7 +25,8 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
 
   // Handlers hear of the end of a group without runs too, and cannot prolong it.
   bool stop = true;
-  if (group.HasChildren() && outer.hasDataInGroup_) engine_.DoAfterProcessGroupData(band, level.dataObject, stop);
+  if (group.HasChildren() && outer.hasDataInGroup_)
+    engine_.DoAfterProcessGroupData(band, level.dataObject, stop);
   engine_.CheckTemplate();
   engine_.DoAfterProcessGroup(band, level.dataObject, stop = true);
   engine_.CheckTemplate();
@@ -73,7 +74,8 @@ bool BandExpansion::EndRun(Level& level) {
   engine_.DoAfterProcessGroup(band, level.dataObject, stop);
   engine_.CheckTemplate();
   // Where the start code decides, nobody knows yet whether this run was the last.
-  if (!endsPage && level.hasDataInGroup_) PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
+  if (!endsPage && level.hasDataInGroup_)
+    PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
 
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
   if (level.copies > 0) --level.copies;
@@ -103,7 +105,8 @@ void BandExpansion::CloseGroup(Level& level) {
 }
 
 void BandExpansion::PrintHeadersEarly(Level& level) {
-  if (!Has(qxProcessGroupHeadersInAutoOrder) || NaturalOrder() || !level.group_ || level.hasDataInGroup_) return;
+  if (!Has(qxProcessGroupHeadersInAutoOrder) || NaturalOrder() || !level.group_ || level.hasDataInGroup_)
+    return;
   PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
   level.hasDataInGroup_ = true;
 }
@@ -136,7 +139,9 @@ bool BandExpansion::Printable(Level& level, TParagraph& marker, bool outsideData
 void BandExpansion::PrintBand(Level& level, TParagraph& marker) {
   using enum BandPrinter::Rows;
   TQXBand& band = *GetBandObj(&marker);
-  const auto rows = !band.cond.Has(qxmBetweenData) ? AsInTemplate : band.cond.Has(qxmOutsideData) ? Repeated : OnlyRepeated;
+  const auto rows = !band.cond.Has(qxmBetweenData)  ? AsInTemplate
+                    : band.cond.Has(qxmOutsideData) ? Repeated
+                                                    : OnlyRepeated;
   const auto hasMore = [&] { return level.started_->NextPar() && !IsReportBand(level.started_->NextPar()); };
   for (level.started_ = &marker; hasMore() && !engine_.Aborted();) {
     BandStart start{.inFlow = false, .count = 0, .parProps = level.parProps_};

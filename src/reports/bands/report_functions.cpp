@@ -111,7 +111,8 @@ void ResetCharAttr(Call& call, TQXEvalVarType) {
 template <TParagraph* (TQXTextCombineStack::*kParagraph)() const>
 void SetBookmark(Call& call, TQXEvalVarType) {
   const std::u16string name = TextArgument(call);
-  if (TQXBand* band = StackOf(call) ? GetBandObj((StackOf(call)->*kParagraph)()) : nullptr) band->bookmark = name;
+  if (TQXBand* band = StackOf(call) ? GetBandObj((StackOf(call)->*kParagraph)()) : nullptr)
+    band->bookmark = name;
   call.SetStringValue({});
 }
 
@@ -132,7 +133,8 @@ void Var(Call& call, TQXEvalVarType) {
 void ElementsAdd(Call& call, TQXEvalVarType) {
   if (!VariableOf(call)) return call.SetFloatValue(0);
   const TQXEvalValue key = call.GetParams(1).Value();
-  const std::u16string text = key.type == qxevString ? ReportOf(call)->ReadVariable(key.text) : StringOrEmpty(key);
+  const std::u16string text =
+      key.type == qxevString ? ReportOf(call)->ReadVariable(key.text) : StringOrEmpty(key);
   const double value = call.GetParams(2).FloatValue();
   VariableOf(call)->ElementsAdd(text, value, kNoColour);
   call.SetFloatValue(value);
@@ -162,7 +164,8 @@ void FoldCells(Call& call, Next next, Combine combine) {
   }
   std::optional<double> result;
   for (; limit > 0 && (cell = next(*cell)); --limit)
-    if (const auto number = QXRepExtractNumber(*cell, names)) result = result ? combine(*result, *number) : *number;
+    if (const auto number = QXRepExtractNumber(*cell, names))
+      result = result ? combine(*result, *number) : *number;
   call.SetFloatValue(result.value_or(0));
 }
 
@@ -175,7 +178,8 @@ void SumAbove(Call& call, TQXEvalVarType) {
 }
 
 void MultLeft(Call& call, TQXEvalVarType) {
-  FoldCells(call, [](const TParagraph& cell) { return cell.PrevPar(); }, std::multiplies());
+  FoldCells(
+      call, [](const TParagraph& cell) { return cell.PrevPar(); }, std::multiplies());
 }
 
 }  // namespace

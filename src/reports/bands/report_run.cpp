@@ -9,8 +9,8 @@ namespace vexa {
 namespace {
 
 void DeleteEmptyEnd(TQXRTFDataBlock& body) {
-  for (TParagraph* par = body.LastPar();
-       par && par->ParagraphType() == qxIsSTDPar && !par->HasChildren() && !par->IsNonSpace({qxobjMergeField});
+  for (TParagraph* par = body.LastPar(); par && par->ParagraphType() == qxIsSTDPar && !par->HasChildren() &&
+                                         !par->IsNonSpace({qxobjMergeField});
        par = body.LastPar())
     par->DeleteParagraph();
 }
@@ -101,10 +101,12 @@ void TQXSuperMerge::ExportParagraph(TParagraph* start, TQXExportParagraphModes m
 }
 
 void TQXSuperMerge::ExportChildPars(TParagraph* parent) {
-  for (int index = 0; parent && index < parent->ChildrenCount(); ++index) ExportParagraph(parent->Children(index));
+  for (int index = 0; parent && index < parent->ChildrenCount(); ++index)
+    ExportParagraph(parent->Children(index));
 }
 
-TParagraph* TQXSuperMerge::ExportText(std::u16string_view text, TQXRepExportTextModes modes, uint32_t charAttr) {
+TParagraph* TQXSuperMerge::ExportText(std::u16string_view text, TQXRepExportTextModes modes,
+                                      uint32_t charAttr) {
   TQXRTFDataBlock* block = Stack() ? Stack()->DestRTFData() : nullptr;
   if (!block) return nullptr;
   begunBlocks_.insert(block->ID());

@@ -23,7 +23,9 @@ TParagraph* FirstGroupThat(const TQXRTFDataCollectionBase* source, Test test) {
 }  // namespace
 
 TQXSuperMerge::TQXSuperMerge(TComponent* owner)
-    : TComponent(owner), props_(std::make_unique<TQXRTFProps>()), self_(std::make_shared<TQXSuperMerge*>(this)) {}
+    : TComponent(owner),
+      props_(std::make_unique<TQXRTFProps>()),
+      self_(std::make_shared<TQXSuperMerge*>(this)) {}
 
 TQXSuperMerge::~TQXSuperMerge() {
   TQXSuperMerge::SetSource(nullptr);
@@ -54,7 +56,8 @@ void TQXSuperMerge::SetSourceDest(Document* source, Document* destination) {
 }
 
 void TQXSuperMerge::AnswerCalculatedFieldsOf(Document& document) {
-  document.InternObjectPaintCalc = [engine = std::weak_ptr(self_)](TQXExTextObjectPaintCalcEventParams& params) {
+  document.InternObjectPaintCalc = [engine =
+                                        std::weak_ptr(self_)](TQXExTextObjectPaintCalcEventParams& params) {
     if (const auto alive = engine.lock()) (*alive)->DoCALCObjectPaintEvent(params);
   };
 }
@@ -104,7 +107,8 @@ void TQXSuperMerge::SetDataBases(std::u16string_view names) {
 std::u16string TQXSuperMerge::GetPathStr(TParagraph* par) {
   std::u16string path;
   for (; par; par = par->ParentPar())
-    if (par->ParagraphType() == qxIsReportGroup) path.insert(0, GetBandObj(par)->name + (path.empty() ? u"" : u"#"));
+    if (par->ParagraphType() == qxIsReportGroup)
+      path.insert(0, GetBandObj(par)->name + (path.empty() ? u"" : u"#"));
   return path;
 }
 
@@ -119,7 +123,8 @@ bool TQXSuperMerge::InsideGroup(std::u16string_view alias) const {
 }
 
 TParagraph* TQXSuperMerge::FindGroup(std::u16string_view alias) const {
-  return FirstGroupThat(GetSource(), [&](TParagraph& group) { return SameText(GetBandObj(&group)->alias, alias); });
+  return FirstGroupThat(GetSource(),
+                        [&](TParagraph& group) { return SameText(GetBandObj(&group)->alias, alias); });
 }
 
 TParagraph* TQXSuperMerge::FindGroupFromPath(std::u16string_view path) const {

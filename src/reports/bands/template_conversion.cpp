@@ -16,13 +16,15 @@ TQXMergeShowOptions PagesOfRange(TQXPagePropertyRange range) {
   }
 }
 
-void MoveBlocksIntoBands(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind, TQXRTFDataBlock& body) {
+void MoveBlocksIntoBands(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind,
+                         TQXRTFDataBlock& body) {
   for (int index = document.Count(); index-- > 0;) {
     TQXRTFDataBlock* block = document.Items(index);
     if (block->Kind() != kind || block->UsedForSectionID() != 0 || block->Range() == qxraNamed ||
         block->Range() == qxraIgnored)
       continue;
-    TParagraph* marker = body.InsertPar(nullptr, kind == qxIsHeader ? qxIsReportHeaderBand : qxIsReportFooterBand);
+    TParagraph* marker =
+        body.InsertPar(nullptr, kind == qxIsHeader ? qxIsReportHeaderBand : qxIsReportFooterBand);
     GetBandObj(marker)->showOnPage = PagesOfRange(block->Range());
     body.AppendParList(block->TakeParagraphs());
     document.DeleteRTFData(block);
@@ -51,7 +53,9 @@ TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
   const ParagraphPtr rows = table->UnlinkChildren();
   table->SetParagraphType(qxIsReportGroup);
   const std::pair<TQXMrgStyle, const TParagraph*> bands[] = {
-      {qxmHeader, rows.get()}, {qxmData, rows->NextPar() ? rows->NextPar() : rows.get()}, {qxmFooter, rows->LastSibling()}};
+      {qxmHeader, rows.get()},
+      {qxmData, rows->NextPar() ? rows->NextPar() : rows.get()},
+      {qxmFooter, rows->LastSibling()}};
   for (const auto& [style, row] : bands) {
     TParagraph* marker = table->AppendChild();
     marker->SetParagraphType(BandParagraphType(style));

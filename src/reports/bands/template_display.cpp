@@ -60,9 +60,14 @@ class BandLabel {
   Colour Paper(Colour otherwise) const { return active_ ? colors_.highLightColor : otherwise; }
 
   Colour ByStyle(Colour data, Colour header, Colour footer, Colour group) const {
-    return band_.style == qxmData ? data : band_.style == qxmHeader ? header : band_.style == qxmFooter ? footer : group;
+    return band_.style == qxmData     ? data
+           : band_.style == qxmHeader ? header
+           : band_.style == qxmFooter ? footer
+                                      : group;
   }
-  Colour StyleColour() const { return ByStyle(look_.dataColor, look_.headerColor, look_.footerColor, look_.groupColor); }
+  Colour StyleColour() const {
+    return ByStyle(look_.dataColor, look_.headerColor, look_.footerColor, look_.groupColor);
+  }
 
   void UsePen(Colour colour, int width = 0) {
     canvas_.Pen().SetColour(colour);
@@ -127,8 +132,14 @@ class BandLabel {
     const int middle = r_.left + r_.Width() / 2, slant = inch_ / 8, bar = r_.bottom - p2_;
     for (const int y : {bar - p2_, bar - 2 * p2_})
       Lines(active_ ? kLabelRed : kButtonShadow, {{r_.left, y}, {r_.right, y}});
-    Shape(kLabelBlack, {{r_.left, r_.bottom}, {r_.left, bar}, {middle - half - slant, bar}, {middle - half, r_.top},
-                        {middle + half, r_.top}, {middle + half + slant, bar}, {r_.right, bar}, {r_.right, r_.bottom}});
+    Shape(kLabelBlack, {{r_.left, r_.bottom},
+                        {r_.left, bar},
+                        {middle - half - slant, bar},
+                        {middle - half, r_.top},
+                        {middle + half, r_.top},
+                        {middle + half + slant, bar},
+                        {r_.right, bar},
+                        {r_.right, r_.bottom}});
     Text({middle - textWidth / 2, r_.top}, title, kLabelWhite);
     canvas_.Font().SetStyle({TFontStyle::Bold});
     Text({r_.left + slant, r_.top}, par_.Has(paprIsCollapsed) ? u"+" : u"-", kLabelBlack);
@@ -152,16 +163,20 @@ class BandLabel {
     PaintBookmark();
     if (!active_) return;
     for (const auto& [colour, out] : {std::pair(kLabelBlack, 0), {kButtonShadow, p1_}})
-      Lines(colour, {{whole.left + out, whole.bottom + out}, {whole.right + out, whole.bottom + out},
+      Lines(colour, {{whole.left + out, whole.bottom + out},
+                     {whole.right + out, whole.bottom + out},
                      {whole.right + out, whole.top + out}});
   }
 
   void PaintGroupFrame() {
     const int bottom = r_.bottom - p1_;
-    Lines(onScreen_ ? kFrameLight : kButtonShadow, {{r_.left, bottom}, {r_.left, r_.top}, {r_.right, r_.top}});
-    Lines(onScreen_ ? kButtonShadow : kLabelBlack, {{r_.right, r_.top}, {r_.right, bottom}, {r_.left, bottom}});
+    Lines(onScreen_ ? kFrameLight : kButtonShadow,
+          {{r_.left, bottom}, {r_.left, r_.top}, {r_.right, r_.top}});
+    Lines(onScreen_ ? kButtonShadow : kLabelBlack,
+          {{r_.right, r_.top}, {r_.right, bottom}, {r_.left, bottom}});
     if (onScreen_)
-      Lines(kFrameLighter, {{r_.left + p1_, bottom}, {r_.left + p1_, r_.top + p1_}, {r_.right, r_.top + p1_}});
+      Lines(kFrameLighter,
+            {{r_.left + p1_, bottom}, {r_.left + p1_, r_.top + p1_}, {r_.right, r_.top + p1_}});
     r_ = {r_.left + p2_, r_.top + p2_, r_.right - p2_, bottom};
   }
 
@@ -184,8 +199,9 @@ class BandLabel {
     const int top = r_.top + p2_, bottom = r_.bottom - 3 * p1_, rise = width / 2;
     using Corners = std::array<TQXPoint, 3>;
     const auto [a, b, c] = mode_ == qxBandNormal ? Corners{{{left, top}, {right, top}, {middle, top + rise}}}
-                           : mode_ == qxBandEnd  ? Corners{{{left, bottom}, {middle, bottom - rise}, {right, bottom}}}
-                                                 : Corners{{{left, top + width}, {left, top}, {middle, top + rise}}};
+                           : mode_ == qxBandEnd
+                               ? Corners{{{left, bottom}, {middle, bottom - rise}, {right, bottom}}}
+                               : Corners{{{left, top + width}, {left, top}, {middle, top + rise}}};
     Shape(std::max(0, 235 - 50 * depth_) * 0x010101, {a, b, c});
     Lines(onScreen_ ? kButtonShadow : kLabelBlack, {c, a, b});
     Lines(onScreen_ ? kTriangleShine : kLabelBlack, {b, c});
@@ -238,7 +254,8 @@ class BandLabel {
     if (!IsGroup()) x = std::max(x, r_.left + (r_.Width() - size.cx) / 2);
     const Colour own = ByStyle(look_.dataFontColor, look_.headerFontColor, look_.footerFontColor,
                                active_ ? colors_.highLightTextColor : look_.groupFontColor);
-    Text({x, r_.top + (r_.Height() - size.cy) / 2}, caption, par_.Has(paprIsMergeCommandEnd) ? kButtonShadow : own);
+    Text({x, r_.top + (r_.Height() - size.cy) / 2}, caption,
+         par_.Has(paprIsMergeCommandEnd) ? kButtonShadow : own);
   }
 
   // Returns the room that it takes.
@@ -248,7 +265,8 @@ class BandLabel {
     canvas_.Brush().SetColour(Paper(kLabelWhite));
     canvas_.Ellipse({left, top, left + size, top + size});
     canvas_.Brush().SetColour(kLabelBlack);
-    if (band_.Selected()) canvas_.Ellipse({left + inset, top + inset, left + size - inset, top + size - inset});
+    if (band_.Selected())
+      canvas_.Ellipse({left + inset, top + inset, left + size - inset, top + size - inset});
     return size + p2_;
   }
 
@@ -277,8 +295,8 @@ class BandLabel {
 
 }  // namespace
 
-void QXPaintReportBand(EngineLink* engine, TCanvas& canvas, TParagraph& par, TQXRect& rect, TQXPaintBandMode bandMode,
-                       TQXPaintModes paintModes, const TQXBandProps& look) {
+void QXPaintReportBand(EngineLink* engine, TCanvas& canvas, TParagraph& par, TQXRect& rect,
+                       TQXPaintBandMode bandMode, TQXPaintModes paintModes, const TQXBandProps& look) {
   BandLabel(engine, canvas, par, rect, bandMode, paintModes.Has(qxpInPaintDesktop), look).Paint();
 }
 

@@ -14,7 +14,8 @@ bool IsGroupPar(const TParagraph* par) {
 
 TParagraph* PlaceMarker(ParagraphPtr marker, TParagraph& active, TThreeState insideGroup) {
   if (IsGroupPar(&active) && insideGroup == tsTRUE) return active.PrependChildren(std::move(marker));
-  if (active.ParentGroup() && insideGroup == tsFALSE) return active.ParentGroup()->SetNextPar(std::move(marker));
+  if (active.ParentGroup() && insideGroup == tsFALSE)
+    return active.ParentGroup()->SetNextPar(std::move(marker));
   if (active.ParagraphType() == qxIsTable) return active.SetPrevPar(std::move(marker));
   if (TParagraph* row = active.ParentRow(); row && row->ParentPar()) {
     TParagraph* table = row->ParentPar();
@@ -63,7 +64,10 @@ class GroupTables {
         if (!small && line < std::ssize(fields_)) Fill(cell, fields_[line], style == qxmData);
         PutBorders(cell, style, rowNr == rows, colNr == columns_);
         if (plan_.callBack)
-          plan_.callBack(style == qxmData ? rowNr : style == qxmHeader ? 1 - 2 * rowNr : -2 * rowNr, colNr, cell);
+          plan_.callBack(style == qxmData     ? rowNr
+                         : style == qxmHeader ? 1 - 2 * rowNr
+                                              : -2 * rowNr,
+                         colNr, cell);
       }
     }
   }
@@ -81,10 +85,12 @@ class GroupTables {
   void PutBorders(TParagraph& cell, TQXMrgStyle style, bool lastRow, bool lastColumn) const {
     constexpr int kLeftAndTop = 3, kRight = 4, kBottom = 8, kWidthTw = 10;
     if (plan_.mode.Has(qxCreateBorders)) {
-      cell.ASet(attr::BorderFlags, kLeftAndTop | (lastColumn ? kRight : 0) | (lastRow && style == qxmFooter ? kBottom : 0));
+      cell.ASet(attr::BorderFlags,
+                kLeftAndTop | (lastColumn ? kRight : 0) | (lastRow && style == qxmFooter ? kBottom : 0));
       cell.ASet(attr::BorderWidth, kWidthTw);
     }
-    if (plan_.mode.Has(qxCreateBottomBorder) && lastRow && style == qxmData) cell.ASetAdd(attr::BorderFlags, kBottom);
+    if (plan_.mode.Has(qxCreateBottomBorder) && lastRow && style == qxmData)
+      cell.ASetAdd(attr::BorderFlags, kBottom);
   }
 
   TParagraph& group_;
@@ -93,11 +99,13 @@ class GroupTables {
   const int rows_, columns_;
 };
 
-std::vector<std::u16string> FieldsOfDataset(const TQXReporterFieldsCollection& fields, std::u16string_view dataset) {
+std::vector<std::u16string> FieldsOfDataset(const TQXReporterFieldsCollection& fields,
+                                            std::u16string_view dataset) {
   std::vector<std::u16string> lines;
   for (const TQXReporterFields& entry : fields.items)
     for (const std::u16string& line : entry.fieldNames)
-      if (entry.parentDatasetName == dataset && !line.empty()) lines.push_back(fields.QualifiedName(entry, line));
+      if (entry.parentDatasetName == dataset && !line.empty())
+        lines.push_back(fields.QualifiedName(entry, line));
   return lines;
 }
 
@@ -108,7 +116,8 @@ TQXRTFDataCollectionBase& TQXSuperMerge::SourceForEditing() const {
   return *GetSource();
 }
 
-TQXSuperMerge::TemplateChange::TemplateChange(const TQXSuperMerge& engine, Document& document) : document_(document) {
+TQXSuperMerge::TemplateChange::TemplateChange(const TQXSuperMerge& engine, Document& document)
+    : document_(document) {
   document.SetModified(true);
   document.StartUndolevel();
   document.UndoStoreComplete(engine.options.Has(qxAllUndoOperationAsStream));
@@ -146,7 +155,8 @@ TParagraph* TQXSuperMerge::AddBand(TQXMrgStyle style, bool plusParagraph, TThree
   } else {
     par = PlaceMarker(std::move(marker), *cursor.ActiveParagraph(), insideGroup);
   }
-  if (plusParagraph) par = style == qxmGroup ? par->AppendChild() : par->SetNextPar(TParagraph::Create(block));
+  if (plusParagraph)
+    par = style == qxmGroup ? par->AppendChild() : par->SetNextPar(TParagraph::Create(block));
   return ShowEdited(par);
 }
 
@@ -206,7 +216,8 @@ bool TQXSuperMerge::DeleteActive() {
   return true;
 }
 
-int TQXSuperMerge::PrepocessFields(std::u16string_view fieldName, bool withUndo, TQXMailMergeGetTextEvent mergeEvent,
+int TQXSuperMerge::PrepocessFields(std::u16string_view fieldName, bool withUndo,
+                                   TQXMailMergeGetTextEvent mergeEvent,
                                    TQXMailMergeUseFieldCallback checkField) {
   Document& source = SourceForEditing();
   const MergeRequest request{.callBack = mergeEvent ? mergeEvent : OnMailMergeGetText,

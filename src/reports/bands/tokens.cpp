@@ -23,8 +23,9 @@ struct OptionWord {
   bool on;
 };
 constexpr OptionWord<TQXOneMergeOption> kDataWords[] = {
-    {u"-stretch", qxpStretchable, false}, {u"+keep", qxpKeepControl, true},        {u"+ff", qxpNewPageAfter, true},
-    {u"+ff/", qxpNewPageBefore, true},    {u"+table", qxpDontContinueTable, true},
+    {u"-stretch", qxpStretchable, false},    {u"+keep", qxpKeepControl, true},
+    {u"+ff", qxpNewPageAfter, true},         {u"+ff/", qxpNewPageBefore, true},
+    {u"+table", qxpDontContinueTable, true},
 };
 constexpr OptionWord<TQXOneMergeCondition> kHeaderWords[] = {
     {u"+afterstretch", qxmStretchedData, true}, {u"+between", qxmBetweenData, true},
@@ -38,7 +39,8 @@ void ApplyTokenText(const TokenText& text, const Words& known, Flags& flags, TQX
   band.alias = text.display;
   band.bandOptions.clear();
   for (const std::u16string& word : text.options) {
-    const auto found = std::ranges::find_if(known, [&](const auto& option) { return SameText(option.word, word); });
+    const auto found =
+        std::ranges::find_if(known, [&](const auto& option) { return SameText(option.word, word); });
     if (found == std::end(known))
       band.bandOptions.push_back(word);
     else
@@ -131,9 +133,11 @@ class TokenConverter {
       const TokenText text = TextOf(par, *token);
       const uint32_t attributes = CharAttrIndex(par.CharAttr(token->textStart));
       par.DeleteChars(token->textEnd, token->end - token->textEnd);
-      TQXTextObj* closing = par.InsertNewObject(token->textEnd, qxobjMergeField, ObjectHalf::Closing, attributes);
+      TQXTextObj* closing =
+          par.InsertNewObject(token->textEnd, qxobjMergeField, ObjectHalf::Closing, attributes);
       par.DeleteChars(token->start, token->textStart - token->start);
-      TQXTextObj* opening = par.InsertNewObject(token->start, qxobjMergeField, ObjectHalf::Opening, attributes);
+      TQXTextObj* opening =
+          par.InsertNewObject(token->start, qxobjMergeField, ObjectHalf::Opening, attributes);
       closing->SetTag(opening->NewTag());
       opening->SetName(text.name);
       opening->SetParams(text.display);
@@ -198,7 +202,8 @@ class TokenConverter {
     return true;
   }
 
-  static TQXBand& MakeBand(TParagraph& par, TQXParagraphType type, TQXMergeShowOptions pages, const TokenText& text) {
+  static TQXBand& MakeBand(TParagraph& par, TQXParagraphType type, TQXMergeShowOptions pages,
+                           const TokenText& text) {
     par.SetParagraphType(type);
     par.MarkStale();
     TQXBand& band = *GetBandObj(&par);

@@ -66,9 +66,11 @@ void TQXRepXMLParagraphObj::ShowMode() {
                                         (Mode() & kReportModeOff ? 0 : kBandSwitchOn));
 }
 
-const TQXObjectClass TQXOXMLFieldDef::kClass{{"TQXOXMLFieldDef", &TQXObject::kClass}, CreateObjectOf<TQXOXMLFieldDef>};
+const TQXObjectClass TQXOXMLFieldDef::kClass{{"TQXOXMLFieldDef", &TQXObject::kClass},
+                                             CreateObjectOf<TQXOXMLFieldDef>};
 
-void TQXOXMLFieldDef::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj, TQXTextObjectPaintModes) {
+void TQXOXMLFieldDef::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
+                            TQXTextObjectPaintModes) {
   constexpr Colour kBlack = 0, kBlue = 0xFF0000, kWhite = 0xFFFFFF;
   constexpr int kMargin = 5;
   canvas.Context().SetTextAlign(kAlignTop);
@@ -89,7 +91,8 @@ void TQXOXMLFieldDef::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* 
   canvas.Font().SetColour(kBlack);
   if (textObj) canvas.TextOut(x, bounds.top, textObj->Params().empty() ? textObj->Name() : textObj->Params());
 
-  const int size = MulDiv(bounds.Height(), 2, 3), left = bounds.right - size - size / 4, top = bounds.top + size / 4;
+  const int size = MulDiv(bounds.Height(), 2, 3), left = bounds.right - size - size / 4,
+            top = bounds.top + size / 4;
   const TQXRect box{left, top, left + size, top + size};
   canvas.Brush().SetColour(Mode() & kReportModeLocked ? kButtonFace : kWhite);
   canvas.Pen().SetColour(kBlack);

@@ -23,7 +23,9 @@ class AttributeWriter {
   AttributeWriter& PutIfAny(std::string_view name, std::u16string_view value) {
     return value.empty() ? *this : Put(name, value);
   }
-  AttributeWriter& PutIfAny(std::string_view name, int value) { return value == 0 ? *this : Put(name, value); }
+  AttributeWriter& PutIfAny(std::string_view name, int value) {
+    return value == 0 ? *this : Put(name, value);
+  }
 
  private:
   TQXXMLOneLevel& element_;
@@ -148,7 +150,10 @@ void TQXReport::AddVar(const ReportVariable& variable) {
 
 void TQXReport::AddBand(const ReportBand& band) {
   const bool header = band.kind & kReportHeader, footer = band.kind & kReportFooter;
-  AttributeWriter attributes(LocateGroup(band.group).AppendTag(header ? "header" : footer ? "footer" : "data"));
+  AttributeWriter attributes(LocateGroup(band.group)
+                                 .AppendTag(header   ? "header"
+                                            : footer ? "footer"
+                                                     : "data"));
   if (header || footer)
     attributes.PutIfAny("Usage", (band.kind & 0x1C) >> 2).PutIfAny("Visibility", (band.kind & 0x1E0) >> 5);
   attributes.Put("Title", band.title)
@@ -160,8 +165,8 @@ void TQXReport::AddBand(const ReportBand& band) {
       .PutIfAny("Mode", band.mode);
 }
 
-void TQXReport::ModifyXML(std::u16string_view path, std::u16string_view tagName, std::u16string_view paramName,
-                          std::u16string_view value) {
+void TQXReport::ModifyXML(std::u16string_view path, std::u16string_view tagName,
+                          std::u16string_view paramName, std::u16string_view value) {
   Element* element = path.empty() ? &GetSection() : Find(ToUtf8(path));
   if (element && !tagName.empty()) {
     Element* below = element->FindRecursive(ToUtf8(tagName));

@@ -60,7 +60,8 @@ int TQXReport::Run() {
 
 bool TQXReport::ConvertTokens() {
   return engine_ && engine_->GetSource() &&
-         vexa::ConvertTokens(*engine_->GetSource(), {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks})
+         vexa::ConvertTokens(*engine_->GetSource(),
+                             {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks})
              .Empty();
 }
 

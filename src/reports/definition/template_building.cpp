@@ -42,7 +42,8 @@ void ApplyBandAttributes(TQXBand& band, const TQXXMLOneLevel& element) {
   band.showOnPage = VisibilityToShowOnPage(visibility);
   band.cond.Put(qxmOutsideData, !(usage & kNotOutside));
   band.cond.Put(qxmBetweenData, usage & kBetween);
-  band.cond.Put(qxmUseIfSelected, (visibility & kIfSelected) || band.groupRadioNr != 0 || band.groupSiblingNr != 0);
+  band.cond.Put(qxmUseIfSelected,
+                (visibility & kIfSelected) || band.groupRadioNr != 0 || band.groupSiblingNr != 0);
   if (NumberOf(element, "Selected") != 0) band.SetSelected(true);
   const int mode = NumberOf(element, "Mode");
   band.options.Put(qxpDontContinueTable, mode & kReportModeOwnTable);
@@ -142,7 +143,8 @@ void TQXReport::BuildTemplate(std::u16string_view fileName, ReportEditor* displa
   TQXRTFDataCollectionBase& document = display ? *display->TemplateDocument() : *engine_->GetSource();
   document.Cursor()->HideSelection();
   document.Clear({.styles = false, .pageInfo = false});
-  if (!fileName.empty() && !document.LoadFromFile(fileName, u"AUTO")) throw Error("Cannot load " + ToUtf8(fileName));
+  if (!fileName.empty() && !document.LoadFromFile(fileName, u"AUTO"))
+    throw Error("Cannot load " + ToUtf8(fileName));
   TQXRTFDataBlock& body = *document.Body();
   if (body.Empty()) body.Clear(true);
   if (!showsDefinition_) {
@@ -152,7 +154,8 @@ void TQXReport::BuildTemplate(std::u16string_view fileName, ReportEditor* displa
   }
   for (const auto& element : Tree()->SubElements()) {
     if (SameText(element->GetParamValue("Type"), "Section"))
-      showsDefinition_ ? BuildSectionDisplay(body, *element) : ProcessXML(body, nullptr, *element, {}, nullptr);
+      showsDefinition_ ? BuildSectionDisplay(body, *element)
+                       : ProcessXML(body, nullptr, *element, {}, nullptr);
     else if (!showsDefinition_ && element->NameEqual("text"))
       BuildTextElement(body, nullptr, *element);
   }
@@ -181,7 +184,8 @@ void TQXReport::ProcessXML(TQXRTFDataBlock& body, TParagraph* parent, Element& p
     constexpr std::pair<std::string_view, TQXMrgStyle> kMarkers[] = {
         {"group", qxmGroup}, {"header", qxmHeader}, {"data", qxmData}, {"footer", qxmFooter}};
     for (const auto& [name, style] : kMarkers)
-      if (element.NameEqual(name)) BuildMarker(body, NewTemplatePar(body, parent, BandParagraphType(style)), element, path);
+      if (element.NameEqual(name))
+        BuildMarker(body, NewTemplatePar(body, parent, BandParagraphType(style)), element, path);
     if (element.NameEqual("text"))
       BuildTextElement(body, parent, element);
     else if (showsDefinition_ && IsFieldOrVar(element))
@@ -191,7 +195,8 @@ void TQXReport::ProcessXML(TQXRTFDataBlock& body, TParagraph* parent, Element& p
   }
 }
 
-void TQXReport::BuildMarker(TQXRTFDataBlock& body, TParagraph& marker, Element& element, const std::u16string& path) {
+void TQXReport::BuildMarker(TQXRTFDataBlock& body, TParagraph& marker, Element& element,
+                            const std::u16string& path) {
   TQXBand& band = *GetBandObj(&marker);
   ApplyBandAttributes(band, element);
   auto link = std::make_unique<TQXRepXMLParagraphObj>();
@@ -203,7 +208,10 @@ void TQXReport::BuildMarker(TQXRTFDataBlock& body, TParagraph& marker, Element& 
   if (band.style == qxmGroup)
     ProcessXML(body, &marker, element, marker.Name(), &band);
   else if (!showsDefinition_)
-    BuildBandContents(marker, element, band.style == qxmHeader ? BandKind::Header : band.style == qxmFooter ? BandKind::Footer : BandKind::Data);
+    BuildBandContents(marker, element,
+                      band.style == qxmHeader   ? BandKind::Header
+                      : band.style == qxmFooter ? BandKind::Footer
+                                                : BandKind::Data);
   if (showsDefinition_) linked->ShowMode();
 }
 
@@ -226,7 +234,8 @@ void TQXReport::BuildBandContents(TParagraph& marker, Element& element, BandKind
     html ? QXSplitFieldList(items, fields) : items.SetCommaText(fields);
   } else {
     for (const auto& sibling : element.Parent()->SubElements())
-      if (IsFieldOrVar(*sibling) && !(NumberOf(*sibling, "Mode") & kReportModeOff)) items.Add(TextOf(*sibling, "Name"));
+      if (IsFieldOrVar(*sibling) && !(NumberOf(*sibling, "Mode") & kReportModeOff))
+        items.Add(TextOf(*sibling, "Name"));
     columns = items.Count();
   }
   if (columns == 0) return;

@@ -13,7 +13,8 @@ TEST(Expansion, GroupsAndBands) {
       {"Dear <<x>>,|bye||", 0, 0, "Dear x,|bye"},
       {"top|<<#A>>|<<a>>|<<#B>>|<<b>>|<<#/B>>|<<#/A>>|end", 2, 2, "top|a1|b1.1|b1.2|a2|b2.1|b2.2|end"},
       {"<<#A>>|<<:FOOTER>>|f|<<:HEADER>>|h|<<:DATA>>|<<a>>|<<#/A>>", 3, 0, "h|a1|a2|a3|f"},
-      {"<<#A>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER +between -end>>|f|<<#/A>>", 2, 0, "h|a1|f|h|a2"},
+      {"<<#A>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER +between -end>>|f|<<#/A>>", 2, 0,
+       "h|a1|f|h|a2"},
       {"<<#A>>|<<a>>|<<#B>>|<<:HEADER>>|h|<<:DATA>>|b|<<:FOOTER>>|f|<<#/B>>|<<#/A>>", 2, 0, "a1|a2"},
       {"<<#A>>|<<#B>>|<<b>>|<<#/B>>|<<:FOOTER>>|sum|<<#/A>>", 2, 1, "b1.1|b2.1|sum"},
       {"x|<<#A>>|<<#/A>>|y", 2, 0, "x|y"},
@@ -39,7 +40,8 @@ TEST(Expansion, BandsOutsideGroupsBecomePageHeadersAndFooters) {
 }
 
 TEST(Expansion, RowsJoinOneTableAndItsHeaderIsRepeatedByThePages) {
-  TestReport report("<<#A>>|<<:HEADER +between>>|" + RtfRow("h", "i") + "<<:DATA>>|" + RtfRow("<<a>>", "x") + "<<#/A>>");
+  TestReport report("<<#A>>|<<:HEADER +between>>|" + RtfRow("h", "i") + "<<:DATA>>|" + RtfRow("<<a>>", "x") +
+                    "<<#/A>>");
   report.runs[u"A"] = 2;
   report.engine.suppressAutomaticHeaderFooter = true;
   EXPECT_EQ(report.Run(), "[[h|i]|[a1|x]|[a2|x]]");
@@ -154,7 +156,8 @@ TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
   for (const auto& [formula, text] : cases) {
     TQXTextObj field(qxobjTextObject);
     field.SetSource(formula);
-    TQXExTextObjectPaintCalcEventParams params{.pobj = &field, .par = report.source.FirstBodyPar()->GetCell(2, 1)};
+    TQXExTextObjectPaintCalcEventParams params{.pobj = &field,
+                                               .par = report.source.FirstBodyPar()->GetCell(2, 1)};
     report.source.DoCALCObjectPaintEvent(params);
     EXPECT_EQ(ToUtf8(params.resultText), ToUtf8(text));
   }

@@ -52,7 +52,8 @@ struct TestReport {
 
   TQXBand& Group(std::u16string_view path) { return *GetBandObj(engine.FindGroupFromPath(path)); }
 
-  TQXBandVar& AddVariable(std::u16string_view path, std::u16string_view name, std::u16string_view loopFormula) {
+  TQXBandVar& AddVariable(std::u16string_view path, std::u16string_view name,
+                          std::u16string_view loopFormula) {
     TQXBandVar& variable = Group(path).VarAdd();
     variable.name = name;
     variable.loopFormula = loopFormula;
@@ -74,7 +75,8 @@ inline std::string Outline(TParagraph* par) {
   std::string text;
   for (; par; par = par->NextPar()) {
     const int kind = par->ParagraphType() - qxIsReportGroup;
-    text += kind >= 0 && kind < 4 ? "GHDF"[kind] + (":" + ToUtf8(GetBandObj(par)->name)) : ToUtf8(par->Text());
+    text +=
+        kind >= 0 && kind < 4 ? "GHDF"[kind] + (":" + ToUtf8(GetBandObj(par)->name)) : ToUtf8(par->Text());
     if (par->HasChildren()) text += "[" + Outline(par->ChildPar()) + "]";
     if (par->NextPar()) text += "|";
   }
@@ -82,8 +84,8 @@ inline std::string Outline(TParagraph* par) {
 }
 
 inline std::string RtfRow(std::string_view first, std::string_view second) {
-  return R"(\trowd\cellx2000\cellx4000\pard\intbl )" + std::string(first) + R"(\cell )" + std::string(second) +
-         R"(\cell\row\pard )";
+  return R"(\trowd\cellx2000\cellx4000\pard\intbl )" + std::string(first) + R"(\cell )" +
+         std::string(second) + R"(\cell\row\pard )";
 }
 
 }  // namespace vexa

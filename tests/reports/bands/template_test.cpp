@@ -10,7 +10,9 @@ TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
     const char* outline;
     TokenErrors errors;
   } cases[] = {
-      {"<<#A>>|<<:headerNF>>|x <<y/>> << z|<<#B>>|<<#/B>>|<<#/a>>|end", "G:a[H:headerNF|x y << z|G:B]|end", {}},
+      {"<<#A>>|<<:headerNF>>|x <<y/>> << z|<<#B>>|<<#/B>>|<<#/a>>|end",
+       "G:a[H:headerNF|x y << z|G:B]|end",
+       {}},
       {"<<#A>>|<<#B>>|<<#/A>>|<<#/B>>", "<<#A>>|<<#B>>|<<#/A>>|<<#/B>>", {kWrongGroupEnd, kGroupNotClosed}},
       {"<<#A>>|<<:DATA>>", "<<#A>>|<<:DATA>>", {kGroupNotClosed}},
       {"<<:/DATA>>", "<<:/DATA>>", {kBandEndMarker}},
@@ -27,11 +29,13 @@ TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
 }
 
 TEST(Tokens, TheirTextHasANameACaptionWordsAndAFormula) {
-  const TokenText text = QXParseTokenText(false, uR"(First name "Name" +spc/ \b"a-b" ?"the city"#"X y" -"none" @1+2)");
+  const TokenText text =
+      QXParseTokenText(false, uR"(First name "Name" +spc/ \b"a-b" ?"the city"#"X y" -"none" @1+2)");
   EXPECT_EQ(text.name, u"First name");
   EXPECT_EQ(text.display, u"Name");
   EXPECT_EQ(text.formula, u"1+2");
-  EXPECT_EQ(text.options, (std::vector<std::u16string>{u"+spc/", uR"(\b"a-b")", uR"(?the city#"X y")", uR"(-"none")"}));
+  EXPECT_EQ(text.options,
+            (std::vector<std::u16string>{u"+spc/", uR"(\b"a-b")", uR"(?the city#"X y")", uR"(-"none")"}));
   EXPECT_TRUE(text.errors.Empty());
   EXPECT_EQ(QXParseTokenText(true, u"\"open").errors.ToBits(), 0x11);
   EXPECT_EQ(QXParseTokenText(true, u"DATA a ?x").errors.ToBits(), 0x0C);
@@ -84,7 +88,8 @@ TEST_P(StoredTemplate, PrintsTheSameReport) {
   ASSERT_EQ(Outline(report.source.FirstBodyPar()), outline);
   EXPECT_EQ(report.Group(u"A").alias, u"all");
   EXPECT_TRUE(report.Group(u"A").options.Has(qxpDontContinueTable));
-  if (format == u"DOCX") report.AddVariable(u"A", u"Runs", u"+=10");  // its fields have no place for variables
+  if (format == u"DOCX")
+    report.AddVariable(u"A", u"Runs", u"+=10");  // its fields have no place for variables
   EXPECT_EQ(report.Run(), printed);
 }
 

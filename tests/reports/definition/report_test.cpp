@@ -41,8 +41,9 @@ TEST_F(Definition, BuildsATemplateThatPrints) {
 
 TEST_F(Definition, ABandKeepsItsKindInAttributes) {
   definition.AddBand({u"Orders", u"Head", 1 + 4 + 32, 3, u"a,b,c", u"", 2 * 65536 + 1, 0});
-  EXPECT_EQ(definition.Find("main/group/header")->ParamsAsXMLValue(""),
-            R"( Usage="1" Visibility="1" Title="Head" Fields="a,b,c" RadioGroup="1" Sibling="2" ColumnCount="3")");
+  EXPECT_EQ(
+      definition.Find("main/group/header")->ParamsAsXMLValue(""),
+      R"( Usage="1" Visibility="1" Title="Head" Fields="a,b,c" RadioGroup="1" Sibling="2" ColumnCount="3")");
   definition.InitTemplate({}, kTemplateBuild);
   const TQXBand& band = *report.engine.Bands().GetBand(1);
   EXPECT_EQ(band.showOnPage, qxmShowFirst);
