@@ -25,6 +25,7 @@ class TQXBandProps : public BandColours {
   int bandHeightTW = 283;
   TFont font;
   bool templateMode = false;  // bands are shown with a box that switches them on and off
+  std::function<void(TParagraph& par, TQXBand& band, std::u16string& caption)> OnPrepareBandCaption;
 };
 
 class TQXBandManager : public TQXBandProps {

@@ -1,4 +1,5 @@
 // A run of a report from its beginning to its end, and the stack that it works on.
+#include "platform/runtime/restored.h"
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -21,7 +22,10 @@ void DeleteEmptyEnd(TQXRTFDataBlock& body) {
 class TQXSuperMerge::RunScope {
  public:
   RunScope(TQXSuperMerge& engine, Document& source, Document& result)
-      : engine_(engine), source_(source), result_(result) {
+      : engine_(engine),
+        result_(result),
+        sourceWatcher_(source.OnParagraphDies),
+        resultWatcher_(result.OnParagraphDies) {
     ++engine.runNumber_;
     engine.running_ = true;
     engine.aborted_ = engine.templateChanged_ = false;
@@ -31,10 +35,8 @@ class TQXSuperMerge::RunScope {
     // A template that is printed behind itself must not grow into what is printed.
     engine.needANewTable_ = &source == &result;
     engine.lastOfTemplate_ = &source == &result ? source.Body()->LastPar() : nullptr;
-    source.InternOnParagraphDies = result.InternOnParagraphDies = [&engine](TParagraph* par) {
-      if (par == engine.lastOfTemplate_) engine.templateChanged_ = true;
-      for (const auto& entry : engine.stack_) engine.templateChanged_ |= entry->Forget(par);
-    };
+    Watch(source);
+    if (&source != &result) Watch(result);
     result.state.reportDestination = true;
     result.state.reportRTFDataList.clear();
     result.RTFEngineParams.abortMerge = false;
@@ -47,16 +49,23 @@ class TQXSuperMerge::RunScope {
   ~RunScope() {
     engine_.ClearStack();
     engine_.running_ = engine_.templateChanged_ = false;
-    source_.InternOnParagraphDies = result_.InternOnParagraphDies = {};
     result_.state.reportDestination = false;
     result_.UndoEnable();
     result_.EndUpdateData();
   }
 
  private:
+  void Watch(Document& document) {
+    document.OnParagraphDies = [&engine = engine_, other = document.OnParagraphDies](TParagraph* par) {
+      if (par == engine.lastOfTemplate_) engine.templateChanged_ = true;
+      for (const auto& entry : engine.stack_) engine.templateChanged_ |= entry->Forget(par);
+      if (other) other(par);
+    };
+  }
+
   TQXSuperMerge& engine_;
-  Document& source_;
   Document& result_;
+  const Restored<std::function<void(TParagraph*)>> sourceWatcher_, resultWatcher_;
 };
 
 bool TQXSuperMerge::Execute(bool initPage) {

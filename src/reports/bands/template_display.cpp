@@ -101,7 +101,7 @@ class BandLabel {
   std::u16string Caption() const {
     const std::u16string& alias = band_.displayAlias.empty() ? band_.alias : band_.displayAlias;
     std::u16string caption = alias.empty() ? Title() : Title() + u" \"" + alias + u'"';
-    if (engine_ && engine_->OnPrepareBandCaption) engine_->OnPrepareBandCaption(par_, band_, caption);
+    if (look_.OnPrepareBandCaption) look_.OnPrepareBandCaption(par_, band_, caption);
     return caption;
   }
 

@@ -404,7 +404,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::function<void(Document&, int code, std::u16string_view message, uint32_t milliseconds)> OnStatus;
   std::function<void(Document&, bool& pars, bool& fields)> OnRecalcText;
   // For whoever keeps a table of paragraphs or text objects.
-  std::function<void(TParagraph*)> InternOnParagraphDies, OnParagraphDies;
+  std::function<void(TParagraph*)> OnParagraphDies;
   std::function<void(TQXTextObj*)> OnTextObjectDies;
 
   // The page counts from 1 here. Without useThis, the text serves only when the document has none that fits.

@@ -83,7 +83,6 @@ void TQXRTFDataCollectionBase::ParagraphDies(TParagraph* par) {
   if (!tableIndexes_.empty())
     if (const auto entry = tableIndexes_.extract(par)) tables_[entry.mapped()] = nullptr;
   for (EngineLink* engine : engines_) engine->ParagraphDies(par);
-  if (InternOnParagraphDies) InternOnParagraphDies(par);
   if (OnParagraphDies) OnParagraphDies(par);
 }
 

@@ -199,8 +199,6 @@ class TQXRTFEngineBasis : public EngineLink {
   std::function<void()> OnInitializeRTFDataObject;  // may bind a document before the engine makes its own
   std::function<void()> OnInitializedRTFData;       // that one has got properties of the engine's own
   std::function<void()> AfterInitializeRTFDataObject;
-  std::function<void(TParagraph& par, TCustomParagraphObj& band, std::u16string& caption)>
-      OnPrepareBandCaption;
   TQXInitializeParEvent InternBeforeInitializePar, BeforeInitializePar;
   TQXInitializeParEvent InternOnPrepareParForPaint, OnPrepareParForPaint;
   TQXCheckProtectedEvent OnCheckProtection;  // has the last word
