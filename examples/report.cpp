@@ -83,7 +83,7 @@ std::vector<Customer> Customers() {
                                      {u"Müller Prüftechnik GmbH"},
                                      {u"Laboratoire Saint-Éloi"}};
   for (int order = 0; order < 64; ++order)
-    customers[order * order / 3 % customers.size()].orders.push_back(
+    customers[(order * order / 3 + order / 4) % customers.size()].orders.push_back(
         {26001 + order, kArticles[order * 3 % 7 % 5], 1 + order * 5 % 9});
   return customers;
 }

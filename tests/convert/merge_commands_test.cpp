@@ -121,7 +121,7 @@ TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
 
 TEST_F(MergingHost, BandsAnswerForThemselves) {
   IQXReport& report =
-      Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff/>>\par x\par <<#/A>>)");
+      Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff//>>\par x\par <<#/A>>)");
   IQXReportBand *group = nullptr, *header = nullptr, *data = nullptr, *parent = nullptr;
   report.Band(0, &group);
   group->Band(0, &header);

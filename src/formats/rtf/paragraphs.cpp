@@ -1,5 +1,6 @@
 // How paragraphs come into being and end.
 #include <algorithm>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"

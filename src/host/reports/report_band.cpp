@@ -1,5 +1,8 @@
 #include "host/reports/report_band.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "host/paragraph/par_interface.h"
 #include "host/references/references.h"
 #include "wordproc/core/cursor/text_walk.h"

@@ -1,6 +1,8 @@
 // How a report template is shown, and its bands by number.
 #pragma once
 
+#include <functional>
+
 #include "platform/canvas/canvas.h"
 #include "platform/graphics/colours.h"
 #include "wordproc/objects/band.h"

@@ -1,5 +1,7 @@
 #include "reports/bands/band_printer.h"
 
+#include <utility>
+
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/properties/section_props.h"

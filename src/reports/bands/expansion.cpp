@@ -1,5 +1,7 @@
 #include "reports/bands/expansion.h"
 
+#include <utility>
+
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {

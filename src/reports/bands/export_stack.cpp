@@ -1,5 +1,7 @@
 #include "reports/bands/export_stack.h"
 
+#include <utility>
+
 #include "platform/runtime/scope_exit.h"
 #include "reports/bands/super_merge.h"
 

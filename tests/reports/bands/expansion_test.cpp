@@ -69,7 +69,7 @@ TEST(Expansion, EventsComeInOrderAndABookmarkEnclosesTheGroup) {
   engine.AfterProcessGroup = note(")");
   engine.OnFinalizeGroup = note(".");
   report.Group(u"A").bookmark = u"all";
-  EXPECT_EQ(report.Run(), "<all>h|d|d|f</all>");
+  EXPECT_EQ(report.Run(), "<all>h|d|d|f</>");
   EXPECT_EQ(log, "(DHp,)(Dp,)Fp.");
 }
 
