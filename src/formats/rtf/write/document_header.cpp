@@ -158,7 +158,9 @@ void TQXRTFWriterEx::WriteFontTable() {
   for (size_t number = 0; number < file_.fonts.size(); ++number) {
     const std::u16string_view name = file_.fonts[number].name;
     Put("{\\f", static_cast<int>(number));
-    Put("\\fnil\\fcharset", file_.fonts[number].charset);
+    // "Any" means that of the reader's system, and the bytes here are always western ones.
+    constexpr int kAny = 1, kWestern = 0;
+    Put("\\fnil\\fcharset", file_.fonts[number].charset == kAny ? kWestern : file_.fonts[number].charset);
     PutText(" ", Trim(name.substr(0, name.find(u'$'))), ";}");
   }
   Put("}");
