@@ -15,6 +15,7 @@
 #include "formats/rtf/write/rtf_writer.h"
 #include "formats/tags/markup_tags.h"
 #include "formats/text/plain_text.h"
+#include "host/cursor/text_interfaces.h"
 #include "host/link/log.h"
 #include "reports/bands/report_functions.h"
 #include "reports/definition/placeholders.h"
@@ -70,6 +71,7 @@ std::vector<Unit> Units() {
 
       // Editor, host objects and converter
       {[] {}, StopLog},
+      {StartTextInterfaces, StopTextInterfaces},
       {StartConverter, StopConverter},
   };
 }

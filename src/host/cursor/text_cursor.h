@@ -198,12 +198,14 @@ class TQXTextCursor final : public QXDispatch<IQXTextCursor> {
   bool Reread(bool result = true);  // takes the attributes for typing from the text, and passes the result on
   bool InThisText(const TParagraph* par) const;
 
+  void LeaveBareTable();
   TParagraph* NewParagraph(int mode);
   TQXTextObj* InputPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                         std::u16string_view text, bool cursorInside);
   void InputMarginText(TQXPagePropertyKind kind, int range, std::u16string_view name,
                        std::u16string_view text);
   void RememberBodyPosition();
+  void ReturnBehind(const TQXTextObj& mark);
   void EnterText(TQXRTFDataBlock& block);
   TQXTextObj* InsertSized(std::unique_ptr<TQXObject> image, int width, int height);
   TQXTextObj* InputNamedField(std::u16string_view name, std::u16string_view source,

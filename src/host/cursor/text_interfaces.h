@@ -30,7 +30,7 @@ class TextInterfaces : public EditorInterfaces {
   TQXTextCursor textCursor;
 };
 
-// Lets the objects of text blocks hand out paragraphs.
+// Editors get this set, unless a later unit names a larger one, and text blocks can hand out paragraphs.
 void StartTextInterfaces();
 void StopTextInterfaces();
 

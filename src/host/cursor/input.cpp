@@ -1,0 +1,293 @@
+// Writing text, paragraphs, sections, headers and footers at the cursor.
+#include "host/cursor/text_cursor.h"
+#include "host/link/host_texts.h"
+#include "host/paragraph/tree_edits.h"
+#include "host/references/host_values.h"
+#include "platform/runtime/scope_exit.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/contents.h"
+#include "wordproc/core/interfaces/selection_attr.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/core/textobjects/object_env.h"
+
+namespace vexa {
+namespace {
+
+// The attributes for typing survive a move into another text.
+class KeptWritingAttr {
+ public:
+  explicit KeptWritingAttr(TQXRTFDataCollectionBase& document)
+      : typing_(*document.DefaultAttr()), kept_(typing_.CA()) {}
+  ~KeptWritingAttr() { typing_.SetCA(kept_); }
+
+ private:
+  TQXOwnedCharAttrInterface& typing_;
+  TQXCharAttr kept_;
+};
+
+void DeleteBlocksOfKind(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
+  for (int i = document.Count(); i-- > 0;)
+    if (i < document.Count() && document.Items(i)->Kind() == kind) document.DeleteRTFData(document.Items(i));
+}
+
+// Tells whether a key has deleted anything, without counting the whole text.
+auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
+  const TParagraph* par = cursor.ActiveParagraph();
+  const TParagraph* next = par ? par->Next() : nullptr;
+  return std::tuple(cursor.Place(), par ? par->CharCount() : 0, next ? next->IDPTR() : 0,
+                    cursor.IsSelected());
+}
+
+}  // namespace
+
+// ---- Text ----
+
+// A table that has just been built has the cursor on it.
+void TQXTextCursor::LeaveBareTable() {
+  const TParagraph* par = Cursor().ActiveParagraph();
+  if (par && par->IsTable()) editor_.InputParagraph();
+}
+
+Status TQXTextCursor::InputText(const char16_t* text) {
+  return Guard([&] {
+    LeaveBareTable();
+    editor_.InputStringW(WideView(text));
+    afterAddTable_ = false;
+  });
+}
+
+Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
+  return Guard([&] {
+    if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
+    const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
+    LeaveBareTable();
+    const KeptWritingAttr kept(Document());
+    if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection();
+    if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
+    editor_.InputStringW(WideView(text));
+  });
+}
+
+Status TQXTextCursor::InputHTML(const char16_t* html) {
+  return Guard([&] {
+    LeaveBareTable();
+    TMemoryStream stream(BytesForReader(WideView(html)));
+    editor_.LoadSelectionFromStream(stream, u"HTML");
+  });
+}
+
+Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) {
+  return Guard([&] {
+    Pin(nullptr);
+    LeaveBareTable();
+    TParagraph& par = *editor_.ActivePar();
+    if (clear) par.TabstopClear();
+    par.TabstopAdd(position, HostEnum(kind, tkBarTab), HostEnum(fill & 0xFF, tkArrow));
+    par.MarkStale();
+    editor_.Memo()->InsertWideString(u"\t", false);
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::InputPagebreak() {
+  return Guard([&] {
+    LeaveBareTable();
+    if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
+    TParagraph& par = *editor_.ActivePar();
+    par.SetIsNewPage(true);
+    par.Include(paprCanRemoveInAppend);
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::Delete(int32_t count) {
+  return Guard([&] {
+    editor_.CheckHasBody();
+    for (int done = 0; done < count; ++done) {
+      const auto before = SurroundingsOf(Cursor());
+      bool needFullReformat = false;
+      editor_.Memo()->DeleteOne(needFullReformat);
+      if (SurroundingsOf(Cursor()) == before) break;
+    }
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::Clear() {
+  return Guard([&] {
+    GoToStartOf(editor_.CheckActiveText(true)->Clear());
+    Reformat();
+  });
+}
+
+// ---- Paragraphs and sections ----
+
+TParagraph* TQXTextCursor::NewParagraph(int mode) {
+  TParagraph& active = *editor_.ActivePar();
+  TQXRTFDataBlock& block = *active.RTFData();
+  Cursor().SetActivePosInPar(active.CharCount());
+  if (mode & kParAtEnd) return block.Empty() ? block.Clear() : block.AppendNewPar();
+  if (mode & kParAtStart) return block.Empty() ? block.AppendNewPar() : AddSibling(*block.FirstPar(), true);
+  if (mode & kParAtTopLevel)
+    return mode & kParBefore ? AddSibling(*active.FirstLevelPar(), true)
+                             : active.FirstLevelPar()->AppendNewPar();
+  if (mode & kParBefore) {
+    // Beside a row or a cell there is no room for text.
+    const bool inGrid = active.Has(paprIsTable) || active.ParagraphType() == qxIsTableRow;
+    return AddSibling(inGrid && active.ParentTable() ? *active.ParentTable() : active, true);
+  }
+  afterAddTable_ = false;
+  return mode & kParAfterTable && editor_.InTable() ? editor_.Table()->AppendNewPar()
+                                                    : editor_.InputParagraph();
+}
+
+Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
+  return Guard([&] {
+    Pin(nullptr);
+    TParagraph& par = *NewParagraph(mode);
+    if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
+    if (mode & kParWithObject) Pin(par.AppendNewObject(qxobjTextObject, 0));
+    if (mode & kParWithChild) AddChild(par);
+    par.SetABaseStyleName(WideView(styleName));
+    par.Put(paprNewPage, mode & kParNewPage && par.Prev());
+    if (mode & kParBefore) par.Include(paprCanRemoveInAppend);
+    PlaceCaret(par, par.CharCount());
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
+  return Answer(pageSize, [&]() -> IQXPageSize* {
+    Pin(nullptr);
+    if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
+    if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
+      GoTo(editor_.Table()->AppendNewPar());
+    else if (mode & kSectionNewParagraph)
+      editor_.InputParagraph();
+    afterAddTable_ = false;
+    TParagraph& par = *editor_.ActivePar();
+    if (mode & kSectionNewPage) par.SetIsNewPage(true);
+    TQXRTFSectionProps* section = par.StartNewSection();
+    Reformat();
+    return section ? section->HostInterface() : nullptr;
+  });
+}
+
+Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
+  return Answer(result, [&] {
+    if (mode < kColumnCount || mode > kColumnBreakOff) return -1;
+    TParagraph& par = *editor_.ActivePar();
+    if (mode >= kColumnBreakToggle) {
+      par.Put(paprNewColumn, mode == kColumnBreakToggle ? !par.Has(paprNewColumn) : mode == kColumnBreakOn);
+      Reformat();
+      return 0;
+    }
+    const uint8_t code = std::array{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3}[mode];
+    const int old = par.AGetDef(code, 0);
+    if (Reformat(value > 0)) par.ASet(code, value);
+    return old;
+  });
+}
+
+// ---- Texts beside the body ----
+
+void TQXTextCursor::RememberBodyPosition() {
+  if (editor_.ActivePar()->RTFData()->Kind() == qxIsBody) bodyPos_ = editor_.CPPosition();
+}
+
+void TQXTextCursor::EnterText(TQXRTFDataBlock& block) {
+  block.FirstPar();
+  editor_.SetActiveText(&block);
+  if (Cursor().RTFData() == &block) editor_.SetCPPosition(INT32_MAX);
+}
+
+void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u16string_view name,
+                                    std::u16string_view text) {
+  Pin(nullptr);
+  const KeptWritingAttr kept(Document());
+  RememberBodyPosition();
+  TQXRTFDataBlock& block = *Document().Get(kind, HostEnum(range, qxraTemporary), name);
+  if (text.empty()) {
+    block.Clear(true);
+    EnterText(block);
+  } else {
+    block.RtfText().SetAsString(BytesForReader(text));
+  }
+  Reformat();
+}
+
+Status TQXTextCursor::InputHeader(int32_t range, const char16_t* name, const char16_t* text) {
+  return Guard([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
+}
+
+Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const char16_t* text) {
+  return Guard([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
+}
+
+Status TQXTextCursor::ClearAllHeaders() {
+  return Guard([&] {
+    DeleteBlocksOfKind(Document(), qxIsHeader);
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::ClearAllFooters() {
+  return Guard([&] {
+    DeleteBlocksOfKind(Document(), qxIsFooter);
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
+  return Answer(object, [&] {
+    LeaveBareTable();
+    const KeptWritingAttr kept(Document());
+    RememberBodyPosition();
+    TQXInputFootnoteModes modes;
+    modes.Put(qxPlaceCursorInFootnote, mode & kNoteEnter || WideView(text).empty());
+    modes.Put(qxCreateNumberInFootnote, mode & kNoteWithNumber);
+    modes.Put(qxNumberInFootnoteIsSuperScript, mode & kNoteSuperscript);
+    TQXTextObj* note = editor_.InputFootnote(WideView(text), modes);
+    if (note && modes.Has(qxPlaceCursorInFootnote)) editor_.SetCPPosition(INT32_MAX);
+    if (note) ReturnBehind(*note);
+    return Pin(note);
+  });
+}
+
+Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
+  return Answer(object, [&] {
+    LeaveBareTable();
+    const KeptWritingAttr kept(Document());
+    editor_.CheckHasBody();
+    TQXTextObj* box = editor_.TextObjects()->InsertTextBox(width > 0 ? width : kTwipsPerInch, kTwipsPerInch);
+    TQXRTFDataBlock* block = QXTextObjGetDataBlock(box);
+    if (block && WideView(text).empty()) {
+      RememberBodyPosition();
+      EnterText(*block);
+    } else if (block && !SameText(WideView(text), u"CLEAR")) {
+      block->RtfText().SetAsString(BytesForReader(WideView(text)));
+    }
+    Reformat();
+    return Pin(box);
+  });
+}
+
+// Else the text that follows GotoBody would stand in front of the note's mark.
+void TQXTextCursor::ReturnBehind(const TQXTextObj& mark) {
+  const TextPlace behind = PlaceOfObject(&mark, 1);
+  if (behind && behind.par->RTFData()->Kind() == qxIsBody) bodyPos_ = behind.par->Position() + behind.pos;
+}
+
+Status TQXTextCursor::GotoBody() {
+  return Guard([&] {
+    Pin(nullptr);
+    const KeptWritingAttr kept(Document());
+    editor_.SetActiveText(editor_.BodyText());
+    editor_.SetCPPosition(std::exchange(bodyPos_, 0));
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,201 @@
+// Moves by steps, and to bookmarks, fields, text boxes and other objects.
+#include "host/cursor/text_cursor.h"
+#include "host/link/log.h"
+#include "host/paragraph/tree_edits.h"
+#include "host/references/host_values.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/textobjects/object_env.h"
+
+namespace vexa {
+namespace {
+
+bool IsTextBoxPar(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsTextBoxPar;
+}
+
+}  // namespace
+
+Status TQXTextCursor::CPMoveNext(WordBool* moved) {
+  return Answer(moved, [&] {
+    TParagraph* par = editor_.ActivePar();
+    return Reread(IsTextBoxPar(par) ? GoTo(par->HasChildren() ? par->ChildPar() : AddChild(*par))
+                                    : editor_.CPMoveNext());
+  });
+}
+
+Status TQXTextCursor::CPMoveBack(WordBool* moved) {
+  return Answer(moved, [&] { return Reread(editor_.CPMoveBack()); });
+}
+
+Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
+  return Guard([&] {
+    editor_.MovePosition(HostEnum(how, qxmPrevLayer), select);
+    if (!select) Reread();
+  });
+}
+
+Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
+  return Answer(moved, [&] {
+    TParagraph& par = *editor_.ActivePar();
+    const bool inCell = par.Has(paprIsTable);
+    TParagraph* next = inCell ? par.ChildPar() : par.NextPar();
+    if (!next && create) next = inCell ? AddChild(par) : AddSibling(par, false);
+    return Reread(GoToStartOf(next));
+  });
+}
+
+Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
+  return Answer(moved, [&] {
+    const TParagraph& par = *editor_.ActivePar();
+    if (par.PrevPar()) return Reread(!par.Has(paprIsTable) && GoToStartOf(par.PrevPar()));
+    return Reread(par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoToStartOf(par.ParentPar()));
+  });
+}
+
+Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
+  return Answer(found, [&] {
+    const bool moved = WideView(name) == u"*NEXT*" ? editor_.BookmarkMoveToNext({}, true)
+                                                   : editor_.BookmarkMoveTo(WideView(name), true);
+    return moved && Reread();
+  });
+}
+
+Status TQXTextCursor::MoveToTable(const char16_t* name, WordBool* found) {
+  return Answer(found, [&] { return editor_.MoveToTable(WideView(name)) && Reread(); });
+}
+
+Status TQXTextCursor::CPMoveToGroup(int64_t /*unused1*/, int64_t /*unused2*/, int64_t /*unused3*/,
+                                    int64_t /*unused4*/, WordBool* moved) {
+  return Answer(moved, [&] { return false; });
+}
+
+Status TQXTextCursor::CPMoveNextGroup(WordBool* moved) {
+  return Answer(moved, [&] { return false; });
+}
+
+Status TQXTextCursor::CPMoveNextBand(WordBool* moved) {
+  return Answer(moved, [&] { return false; });
+}
+
+// ---- Objects ----
+
+Status TQXTextCursor::MoveToObject(int32_t kind, const char16_t* name, WordBool* found) {
+  return Answer(found, [&] {
+    const TQXTextObjType type = kind <= 0                            ? qxobjTextObject
+                                : kind == IQXTextObj::kDataContainer ? qxobjImage
+                                                                     : HostEnum(kind, qxobjCondition);
+    const TQXTextObjModes modes =
+        type <= qxobjSPANStyle ? TQXTextObjModes{qxobjIsOpening} : TQXTextObjModes{};
+    editor_.CheckHasBody();
+    const TextPlace place = editor_.CodeLocate(WideView(name), type, modes, {qxCompareName});
+    if (place) Cursor().MoveTo(place);
+    return place && Reread();
+  });
+}
+
+bool TQXTextCursor::GoToObject(int kind, bool back, bool includeClosing) {
+  TQXObjectEnv& objects = *editor_.TextObjects();
+  for (TextPlace last = Cursor().Place(); back ? objects.GotoPrior() : objects.GotoNext();
+       last = Cursor().Place()) {
+    // A form may lead the cursor elsewhere.
+    if (!last || !Cursor().Place() ||
+        !(back ? PlaceIsBefore(Cursor().Place(), last) : PlaceIsBefore(last, Cursor().Place())))
+      break;
+    const TQXTextObj* object = editor_.CPObj();
+    if (object && object->ObjType() == kind && (includeClosing || !object->IsEndTag())) return true;
+  }
+  return false;
+}
+
+Status TQXTextCursor::CPMoveNextObject(int32_t kind, WordBool includeClosing, WordBool* found) {
+  return Answer(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, false, includeClosing); });
+}
+
+Status TQXTextCursor::CPMovePrevObject(int32_t kind, WordBool* found) {
+  return Answer(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, true, false); });
+}
+
+Status TQXTextCursor::CPOpenObj(int32_t kind, IQXTextObj** object) {
+  return Answer(object, [&]() -> IQXTextObj* {
+    constexpr auto kAnyKind = TQXTextObjTypes::FromBits((1u << (qxobjHorizontalLine + 1)) - 1);
+    TQXTextObj* open = editor_.OpenCodesAtCP(
+        nullptr, kind == 0 ? kAnyKind : TQXTextObjTypes{HostEnum(kind, qxobjCondition)});
+    if (!open) return nullptr;
+    openObj_.SetThisObj(open);
+    return &openObj_;
+  });
+}
+
+Status TQXTextCursor::EnumOpenObj(int32_t kind, int32_t param, int32_t* count) {
+  return Answer(count, [&] {
+    TQXTextObjList list;
+    editor_.OpenCodesAtCP(&list, {HostEnum(kind & 0xFF, qxobjCondition)});
+    std::vector<Watched<TQXTextObj>> open;
+    for (const TQXTextObjListItem& item : list) open.emplace_back(item.single);
+    Logged(u"Exception EnumOpenObj = ", [&] {
+      const HostEvents host = editor_.OwnerObj().ParentEvents();
+      bool stop = !host;
+      for (size_t i = 0; i < open.size() && !stop; ++i)
+        if (TQXTextObj* object = open[i].Get())
+          host.EnumTextObj(object->ObjType(), object->Name(), object->Source(),
+                           editor_.Interfaces().Bind(*object).object, param, stop);
+    });
+    return open.size();
+  });
+}
+
+// ---- Fields and text boxes ----
+
+bool TQXTextCursor::GoToMergeField(std::u16string_view name, int mode, int options) {
+  bool found = false;
+  if (mode == kFromStart || mode == kFromCursor)
+    found = name.empty() ? !editor_.MoveToNextField(mode == kFromStart).empty()
+                         : editor_.MoveToField(name, mode == kFromStart);
+  if (mode == kBackFromCursor || mode == kBackFromEnd)
+    found = !editor_.MoveToPreviousField(mode == kBackFromEnd).empty();
+  TQXTextObj* field = found ? editor_.FieldAtCP(false) : nullptr;
+  if (field) field = field->StartTag();
+  if (!Pin(field)) return found;
+
+  const bool inside = options & kFieldEnter;
+  const TextPlace start = PlaceOfObject(field, inside ? 1 : 0);
+  const TextPlace end = options & kFieldToEnd ? PlaceOfObject(field->EndTag(), inside ? 0 : 1) : TextPlace{};
+  Cursor().HideSelection();
+  Cursor().MoveTo(end ? end : start);
+  if (end && options & kFieldSelect) {
+    Cursor().SelectFromHere(start.par, start.pos);
+    Cursor().SelectToHere(end.par, end.pos, {.noAutoSelExtension = true});
+  }
+  return Reread();
+}
+
+bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options) {
+  const bool back = mode >= kBackFromCursor;
+  auto step = [&](const TParagraph* par) { return back ? par->PrevPar() : par->NextPar(); };
+  TParagraph* box = nullptr;
+  if (mode == kFromStart) box = editor_.BodyText()->FirstPar();
+  if (mode == kBackFromEnd) box = editor_.ActivePar()->RTFData()->LastPar();
+  if (mode == kFromCursor || mode == kBackFromCursor) box = step(editor_.ActivePar()->FirstLevelPar());
+  while (box && !(IsTextBoxPar(box) && (name.empty() || SameText(box->QXATName(), name)))) box = step(box);
+  if (!box || !(options & (kFieldEnter | kFieldToEnd | kFieldSelect))) return box != nullptr;
+  if (!box->HasChildren()) return false;
+
+  const TextPlace end = EndOfParagraph(box->LastInnerChild());
+  Cursor().HideSelection();
+  Cursor().MoveTo(options & kFieldEnter ? TextPlace{box->ChildPar(), 0} : end);
+  if (!(options & (kFieldEnter | kFieldToEnd))) {
+    Cursor().SelectFromHere(box->ChildPar(), 0);
+    Cursor().SelectToHere(end.par, end.pos);
+  }
+  return true;
+}
+
+Status TQXTextCursor::MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) {
+  return Answer(found, [&] {
+    return options & kFieldTextBox ? GoToTextBox(WideView(name), mode, options)
+                                   : GoToMergeField(WideView(name), mode, options);
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,227 @@
+// Fields, links, bookmarks, images and attached files at the cursor.
+#include "host/cursor/pictures.h"
+#include "host/cursor/text_cursor.h"
+#include "host/link/host_streams.h"
+#include "host/references/host_values.h"
+#include "platform/files/files.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/textobjects/markup_box.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/objects/data_container.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kIconWidth = 144, kIconHeight = 288;
+
+void PairUp(TQXTextObj& opening, TQXTextObj& closing, TQXTextObjModes more = {}) {
+  opening.SetMode(more | TQXTextObjModes{qxobjUsedPairwise, qxobjIsOpening});
+  closing.SetMode(more | TQXTextObjModes{qxobjUsedPairwise, qxobjIsClosing});
+  closing.SetTag(opening.NewTag());
+}
+
+void PlaceImage(TQXTextObj& image, int mode) {
+  if (mode & IQXTextCursor::kImageAtParagraph)
+    image.SetPositionMode(qxotPar);
+  else if (mode & IQXTextCursor::kImageOnPage)
+    image.SetPositionMode(qxotPage);
+  image.SetWrap(mode & IQXTextCursor::kImageNoWrap ? qxwrNone : qxwrBoth);
+}
+
+void EmbedByClassName(TQXTextObj& object, std::u16string_view className) {
+  TQXObject* embedded = object.SetObjRef(QXCreateObjectForName(object.DataCollection(), className));
+  int width = 0, height = 0;
+  if (embedded) embedded->GetDefaultWH(width, height);
+  object.SetWidth(width);
+  object.SetHeight(height);
+  if (MarkupBox* box = AsMarkupBox(embedded); box && SameText(className, u"GEOBJECT"))
+    box->SetParStyleGroup(u"GE");
+}
+
+TPDFEmbeddedFileElementIcon IconOfWord(std::u16string_view word) {
+  if (SameText(word, u"PIN")) return qxemPushPin;
+  if (SameText(word, u"GRAPH")) return qxemGraph;
+  if (SameText(word, u"CLIP")) return qxemPaperClip;
+  return SameText(word, u"TAG") ? qxemTag : qxemNone;
+}
+
+std::u16string_view CanonicalFieldName(std::u16string_view name) {
+  for (const std::u16string_view known :
+       {u"PAGE", u"NEXTPAGE", u"PRIORPAGE", u"NUMPAGES", u"DATE", u"TIME", u"SECTIONPAGES", u"FORMCHECKBOX"})
+    if (SameText(name, known)) return known;
+  return name;
+}
+
+}  // namespace
+
+// ---- Pairs and fields ----
+
+TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view name,
+                                     std::u16string_view source, std::u16string_view text,
+                                     bool cursorInside) {
+  LeaveBareTable();
+  if (editor_.IsSelected()) return editor_.InputCode(type, name, source, {qxinpWrapSelectedText});
+  const Watched opening(editor_.InputSingleCode(type, name, source));
+  if (!opening.Get()) return nullptr;
+  if (!text.empty()) editor_.InputStringW(text);
+  // A backspace in the text may have deleted it.
+  TQXTextObj* closing = opening.Get() ? editor_.InputSingleCode(type) : nullptr;
+  if (closing) PairUp(*opening.Get(), *closing);
+  if (closing && cursorInside) editor_.CPMoveBack();
+  return opening.Get();
+}
+
+Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
+                                     int64_t* object) {
+  return Answer(object, [&] {
+    return Pin(InputPair(qxobjHyperlink, {}, WideView(url), WideView(text), cursorInside));
+  });
+}
+
+Status TQXTextCursor::InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
+                                    int64_t* object) {
+  return Answer(object, [&] {
+    return Pin(InputPair(qxobjBookmark, WideView(name), {}, WideView(text), cursorInside));
+  });
+}
+
+Status TQXTextCursor::InputCode(int32_t /*options*/, const char16_t* name, const char16_t* command,
+                                int64_t* object) {
+  return Answer(object, [&] {
+    LeaveBareTable();
+    return Pin(editor_.InputCode(qxobjCode, WideView(name), WideView(command)));
+  });
+}
+
+Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* displayText,
+                                 WordBool cursorInside, int64_t* object) {
+  return Answer(object, [&] {
+    LeaveBareTable();
+    TQXTextObj* field = editor_.InputMergeField(WideView(fieldName), WideView(displayText));
+    if (field && cursorInside) editor_.CPMoveBack();
+    return Pin(field);
+  });
+}
+
+Status TQXTextCursor::FieldsFromTokens(const char16_t* opening, const char16_t* closing,
+                                       const char16_t* preText) {
+  return Guard([&] { editor_.ReplaceTokens(WideView(opening), WideView(closing), WideView(preText)); });
+}
+
+Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
+                                  int64_t* object) {
+  return Answer(object, [&] {
+    const TQXTextObjType type = kind <= 0 ? qxobjTextObject : HostEnum(kind, qxobjCondition);
+    const bool image = type == qxobjImage;
+    LeaveBareTable();
+    TQXTextObj* made = editor_.InputSingleCode(type, image ? u"" : WideView(name), WideView(command));
+    if (TQXTextObj* closing = made && mode & kObjectPair ? editor_.InputSingleCode(type) : nullptr) {
+      PairUp(*made, *closing,
+             mode & kObjectEditable ? TQXTextObjModes{qxobjWithinEditable} : TQXTextObjModes{});
+      editor_.CPMoveBack();
+    }
+    if (made && image && !WideView(name).empty()) EmbedByClassName(*made, WideView(name));
+    return Pin(made);
+  });
+}
+
+TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16string_view source,
+                                           std::u16string_view params) {
+  LeaveBareTable();
+  TQXTextObj* field = editor_.InputTextFieldName(name);
+  if (!field) return nullptr;
+  field->SetParams(params);
+  field->SetSource(source);
+  return field;
+}
+
+Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
+                                       int64_t* object) {
+  return Answer(object, [&] {
+    return Pin(InputNamedField(CanonicalFieldName(WideView(name)), WideView(source), WideView(params)));
+  });
+}
+
+Status TQXTextCursor::InputCustomHTML(const char16_t* html, const char16_t* params) {
+  return Guard([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
+}
+
+Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16_t* params) {
+  return Guard([&] {
+    InputNamedField(u"CALC", WideView(formula), WideView(params));
+    editor_.RecalcText(true, true);
+  });
+}
+
+// ---- Images and files ----
+
+TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int width, int height) {
+  if (!image) return nullptr;
+  LeaveBareTable();
+  editor_.CheckHasBody();
+  TQXTextObj* shown = editor_.TextObjects()->Insert(std::move(image), {.width = width, .height = height});
+  Reformat();
+  return shown;
+}
+
+Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t* object) {
+  return Answer(object, [&] {
+    Pin(nullptr);
+    if (FileExists(WideView(fileName))) {
+      TQXTextObj* image =
+          InsertSized(CreateImageObjectFromFile(editor_, WideView(fileName), mode & kImageLinked), 0, 0);
+      if (image) PlaceImage(*image, mode);
+      return Pin(image);
+    }
+    if (!(mode & kImageMarkMissing)) return 0;
+    LeaveBareTable();
+    if (TQXTextObj* mark = editor_.InputCode(qxobjTextObject, u"ERROR", WideView(fileName)))
+      mark->SetParams(u"<" + std::u16string(WideView(fileName)) + u"?>");
+    return 0;
+  });
+}
+
+Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) {
+  return Answer(object, [&] {
+    std::unique_ptr<TQXObject> image = PictureToQXOBJ(Document(), picture, width, height);
+    if (!image) return Pin(nullptr);
+    const TQXSize size{image->WidthTW(), image->HeightTW()};
+    return Pin(InsertSized(std::move(image), size.cx, size.cy));
+  });
+}
+
+Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
+                                         int32_t height, int64_t* object) {
+  return Answer(object, [&] {
+    Pin(nullptr);
+    if (!stream || WideView(extension).empty()) return 0;
+    TQXOleStream source(stream);
+    source.SetPosition(0);
+    auto image = std::make_unique<TQXOImage>(&Document());
+    image->SetFileExtension(WideView(extension));
+    if (!image->LoadFromStream(source)) return 0;
+    const TQXSize size{width != 0 ? width : image->ContentsWidth(),
+                       height != 0 ? height : image->ContentsHeight()};
+    return Pin(InsertSized(std::move(image), size.cx, size.cy));
+  });
+}
+
+Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
+                                        const char16_t* params, int64_t /*unused*/, int64_t* object) {
+  return Answer(object, [&] {
+    Pin(nullptr);
+    auto container = std::make_unique<TQXODataContainer>(&Document());
+    TQXSize size{kIconWidth, kIconHeight};
+    container->SetIcon(IconOfWord(WideView(iconOrPicture)));
+    if (container->Icon() == qxemNone && FileExists(WideView(iconOrPicture)) &&
+        container->LoadFromFile(WideView(iconOrPicture)))
+      size = {container->ContentsWidth(), container->ContentsHeight()};
+    if (FileExists(WideView(dataFile))) container->AddDataFile(WideView(dataFile), qxembDefault);
+    container->Params().SetCommaText(WideView(params));
+    TQXTextObj* shown = InsertSized(std::move(container), size.cx, size.cy);
+    if (shown) PlaceImage(*shown, mode);
+    return Pin(shown);
+  });
+}
+
+}  // namespace vexa

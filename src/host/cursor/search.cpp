@@ -1,0 +1,151 @@
+// Finding and replacing, and what is done to every occurrence of a word.
+#include "host/cursor/text_cursor.h"
+#include "host/link/log.h"
+#include "host/references/host_values.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/cursor/finder.h"
+
+namespace vexa {
+namespace {
+
+TQXTextFinder& FinderFrom(TQXCustomRtfEdit& editor, std::optional<int> position, bool caseSensitive,
+                          bool wholeWord) {
+  TQXTextFinder& finder = *editor.Finder();
+  if (position)
+    finder.SetPosition(*position);
+  else
+    finder.ToStart();
+  finder.options.wholeWord = wholeWord;
+  finder.options.wildCard = u'*';
+  finder.options.caseSensitive = caseSensitive;
+  return finder;
+}
+
+class WholeWord {
+ public:
+  WholeWord(std::u16string_view word, bool caseSensitive, bool displayedOnly)
+      : word_(word), caseSensitive_(caseSensitive), displayedOnly_(displayedOnly) {}
+
+  int Length() const { return static_cast<int>(word_.size()); }
+  TParagraph* First(TQXCustomRtfEdit& editor) const {
+    return displayedOnly_ ? editor.FirstPar() : editor.RTFData()->FirstPar();
+  }
+  TParagraph* After(const TParagraph& par) const { return displayedOnly_ ? par.Next() : par.GlobalNext(); }
+
+  // -1 when there is no more.
+  int Find(const TParagraph& par, int from) const {
+    if (par.CharCount() == 0) return -1;
+    auto same = [&](char16_t a, char16_t b) {
+      return a == b || (!caseSensitive_ && ToLowerLetter(a) == ToLowerLetter(b));
+    };
+    for (int pos = std::max(from, 0); pos + Length() <= par.CharCount(); ++pos)
+      if (par.IsWordDelimiter(pos - 1) && par.IsWordDelimiter(pos + Length()) &&
+          std::ranges::equal(word_, par.CharItem().substr(pos, word_.size()), same))
+        return pos;
+    return -1;
+  }
+
+  void ChangeAll(TQXCustomRtfEdit& editor, uint32_t keptBits, uint32_t newBits) const {
+    for (TParagraph* par = First(editor); par; par = After(*par))
+      for (int pos = Find(*par, 0); pos >= 0 && par->NeedAttr(); pos = Find(*par, pos + Length() + 1)) {
+        for (uint32_t& word : par->CharAttr().subspan(pos, word_.size())) word = (word & keptBits) | newBits;
+        par->MarkStale();
+      }
+  }
+
+ private:
+  std::u16string_view word_;
+  bool caseSensitive_, displayedOnly_;
+};
+
+// The host may change or delete any paragraph during an event.
+void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const WholeWord& word, int tag,
+                     int& count) {
+  bool abort = false;
+  for (TParagraph* par = word.First(editor); par && !abort;) {
+    const Watched<TParagraph> watched(par), behind(word.After(*par->LastInnerChild()));
+    auto alive = [](const Watched<TParagraph>& which) { return which.Get() && StandsInText(*which.Get()); };
+    for (int pos = word.Find(*par, 0); pos >= 0 && !abort;) {
+      const int lengthBefore = par->CharCount();
+      {
+        const EventBinding bound = editor.Interfaces().Bind(*par);
+        host.EnumParOrStyle(par->ParagraphType() != qxIsSTDPar, pos, word.Length(), bound.object,
+                            bound.attributes, tag, abort);
+      }
+      ++count;
+      pos = alive(watched) ? word.Find(*par, pos + par->CharCount() - lengthBefore + 1) : -1;
+    }
+    par = alive(watched) ? word.After(*par) : alive(behind) ? behind.Get() : nullptr;
+  }
+}
+
+}  // namespace
+
+Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
+                               WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) {
+  return Answer(found, [&] {
+    editor_.CheckHasBody();
+    const int here = editor_.CPPosition();
+    TQXTextFinder& finder = FinderFrom(
+        editor_, fromStart ? std::nullopt : std::optional(moveCursorOnly && here > 0 ? here + 1 : here),
+        caseSensitive, wholeWord);
+    if (!finder.Next(WideView(text))) return false;
+    if (moveCursorOnly)
+      editor_.SetCPPosition(finder.FoundPosition());
+    else
+      finder.SelectText();
+    editor_.Memo()->dBufferIsValid = false;
+    editor_.ShowCursor();
+    editor_.Invalidate();
+    return Reread();
+  });
+}
+
+Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
+                                  WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) {
+  return Guard([&] {
+    editor_.CheckHasBody();
+    TQXTextFinder& finder = FinderFrom(
+        editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
+    while (finder.Next(WideView(text))) {
+      finder.SetFoundText(WideView(newText));
+      if (!replaceAll) break;
+    }
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+                                   int32_t charAttrIndex) {
+  return Guard([&] {
+    if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
+    WholeWord(WideView(word), caseSensitive, displayedTextOnly)
+        .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex));
+  });
+}
+
+Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+                                    WordBool remove) {
+  return Guard([&] {
+    WholeWord(WideView(word), caseSensitive, displayedTextOnly)
+        .ChangeAll(editor_, ~kCharHot, remove ? 0 : kCharHot);
+    editor_.Repaint();
+  });
+}
+
+Status TQXTextCursor::WordEnum(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+                               int32_t tag, int32_t* count) {
+  return Answer(count, [&] {
+    int told = 0;
+    const Restored locked(editor_.keyInLock, true);
+    Logged(u"Exception WordEnum = ", [&] {
+      if (const HostEvents host = editor_.OwnerObj().ParentEvents())
+        TellOccurrences(editor_, host, WholeWord(WideView(word), caseSensitive, displayedTextOnly), tag,
+                        told);
+    });
+    return told;
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,260 @@
+// Merging, splitting, sorting, clearing and formatting the cursor's table.
+#include "host/cursor/text_cursor.h"
+#include "host/paragraph/tree_edits.h"
+#include "host/references/host_values.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+namespace {
+
+using HostCursor = IQXTextCursor;
+constexpr int kLetters = 26;
+
+std::vector<TParagraph*> RowsOfTable(const TParagraph& table) {
+  std::vector<TParagraph*> rows;
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) rows.push_back(row);
+  return rows;
+}
+
+// Rows that lack the cell come last, so that the order is a true one.
+void SortRows(std::span<TParagraph*> rows, int column, CompareMethod method) {
+  std::ranges::stable_sort(rows, [&](const TParagraph* a, const TParagraph* b) {
+    const TParagraph *first = a->Children(column), *second = b->Children(column);
+    return first && (!second || first->ComparePar(*second, method) < 0);
+  });
+}
+
+// Which cells ASetCellProp and ASetCellStyle mean.
+struct CellBands {
+  int64_t topRows, bottomRows;
+  WordBool oddRows, evenRows;
+  int firstCol, lastCol;
+
+  // Calls change(cell, column from 1, number of the row between the bands or 0). Returns whether it did.
+  template <class Change>
+  bool ForEach(const TParagraph* table, Change change) const {
+    if (!table) return false;
+    const int64_t top = std::abs(topRows), bottomStart = table->ChildrenCount() - std::abs(bottomRows);
+    bool any = false;
+    int index = 0;
+    for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar(), ++index) {
+      const int number = index < top || index >= bottomStart ? 0 : static_cast<int>(index - top + 1);
+      if (!(number > 0 ? (number % 2 ? oddRows : evenRows) != 0 : (index < top ? topRows : bottomRows) > 0))
+        continue;
+      int column = 1;
+      for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar(), ++column) {
+        if ((firstCol != 0 || lastCol != 0) && (column < firstCol || column > lastCol)) continue;
+        change(*cell, column, number);
+        cell->MarkStale();
+        any = true;
+      }
+    }
+    return any;
+  }
+};
+
+std::u16string LetterOfRow(int number) {
+  return number > 0 ? std::u16string(1, static_cast<char16_t>(u'A' + number - 1)) : u"";
+}
+
+// Puts the value in place of "%d" or "%s", which may ask for a width and for digits: "%4.2d". Nothing for a
+// format that wants something else, or more.
+std::optional<std::u16string> FillFormat(std::u16string_view format, char16_t kind,
+                                         std::u16string_view value) {
+  constexpr int kWidest = 255;
+  std::u16string text;
+  bool used = false;
+  size_t i = 0;
+  auto skip = [&](char16_t c) { return i < format.size() && ToLowerLetter(format[i]) == c && ++i; };
+  auto number = [&] {
+    size_t n = 0;
+    for (; i < format.size() && format[i] >= u'0' && format[i] <= u'9'; ++i)
+      n = std::min<size_t>(n * 10 + format[i] - u'0', kWidest);
+    return n;
+  };
+  while (i < format.size()) {
+    const char16_t c = format[i++];
+    if (c != u'%' || skip(u'%')) {
+      text += c;
+      continue;
+    }
+    const bool left = skip(u'-');
+    const size_t width = number(), digits = skip(u'.') ? number() : 0;
+    if (std::exchange(used, true) || !skip(kind)) return std::nullopt;
+    std::u16string field(value);
+    if (kind == u'd' && field.size() < digits) field.insert(0, digits - field.size(), u'0');
+    if (field.size() < width) field.insert(left ? field.size() : 0, width - field.size(), u' ');
+    text += field;
+  }
+  return text;
+}
+
+void WriteIntoCell(TParagraph& cell, int mode, std::u16string_view text, int number) {
+  std::optional<std::u16string> filled;
+  if (mode == HostCursor::kStyleIsText) filled = text;
+  if (mode == HostCursor::kStyleIsAppendedText) cell.Append(text);
+  if (mode == HostCursor::kStyleIsNumberFormat) filled = FillFormat(text, u'd', IntToStr16(number));
+  if (mode == HostCursor::kStyleIsLetterFormat && number <= kLetters)
+    filled = FillFormat(text, u's', LetterOfRow(number));
+  if (filled) cell.SetText(*filled);
+}
+
+void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
+  switch (mode) {
+    case HostCursor::kCellSet: cell.ASet(HostAttrCode(code), value); break;
+    case HostCursor::kCellAddBits: cell.ASetAdd(HostAttrCode(code), value); break;
+    case HostCursor::kCellRemoveBits: cell.ASetDel(HostAttrCode(code), value); break;
+    case HostCursor::kCellAdd:
+      cell.ASet(HostAttrCode(code), cell.AGetDef(HostAttrCode(code), 0) + AttrValue(value));
+      break;
+    case HostCursor::kCellRowNumber: cell.SetText(IntToStr16(number)); break;
+    case HostCursor::kCellRowLetter:
+      if (number <= kLetters) cell.SetText(LetterOfRow(number));
+      break;
+    case HostCursor::kCellDelete: cell.ADel(HostAttrCode(code)); break;
+    case HostCursor::kCellClearAttributes: cell.AClear(); break;
+    case HostCursor::kCellClearCharacters: cell.ClearCharAttr(); break;
+  }
+}
+
+void KeepTableForUndo(TQXCustomRtfEdit& editor) {
+  if (!editor.Has(qxActivateUndo)) return;
+  editor.NewUndolevel();
+  editor.RTFData()->UndoBufferSaveCurrentTable(qxutChangeTable);
+}
+
+}  // namespace
+
+Status TQXTextCursor::CombineCellHorz(WordBool* done) {
+  return Answer(done, [&] { return editor_.CombineCells(); });
+}
+
+Status TQXTextCursor::CombineCellVert(WordBool* done) {
+  return Answer(done, [&] { return editor_.CombineCellsVertically(); });
+}
+
+Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
+  return Answer(done, [&] {
+    if (count == 0) return Reformat(editor_.CombineCellsVertHorz());
+    TParagraph* cell = editor_.TableCell();
+    if (!cell || count < 2 || !cell->NextPar()) return false;
+    KeepTableForUndo(editor_);
+    for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged) cell->Include(paprColMerge);
+    return Reformat();
+  });
+}
+
+Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
+  return Answer(done, [&] {
+    if (count == 0) return Reformat(editor_.CombineCellsVertically());
+    TParagraph* cell = editor_.TableCell();
+    if (!cell || count < 2 || !cell->RowDown()) return false;
+    KeepTableForUndo(editor_);
+    cell->Include(paprRowMergeFirst);
+    for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged) cell->Include(paprRowMerge);
+    return Reformat();
+  });
+}
+
+Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
+  return Answer(done, [&] {
+    const TextPlace place = Cursor().Place();
+    const Watched<TParagraph> active(place.par);
+    if (above && !(editor_.TableCell() && GoTo(editor_.TableCell()->RowUp()))) return false;
+    const bool split = editor_.SplitTable(false);
+    if (InThisText(active.Get())) PlaceCaret(*active.Get(), place.pos);
+    return split;
+  });
+}
+
+Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t column, int32_t method,
+                                WordBool* done) {
+  return Answer(done, [&] {
+    TParagraph* table = editor_.Table();
+    if (!table) return false;
+    const CompareMethod how = static_cast<CompareMethod>(HostEnum(method, kSortDates));
+    std::vector<TParagraph*> rows = RowsOfTable(*table);
+    const int64_t count = std::ssize(rows);
+    int64_t first = std::max(skipFirst, 0), end = count - std::max(skipLast, 0);
+    while (skipFirst < 0 && first < count && rows[first]->Has(paprIsHeader)) ++first;
+    while (skipLast < 0 && end > 0 && rows[end - 1]->Has(paprIsFooter)) --end;
+    if (end - first < 2) return true;
+    KeepTableForUndo(editor_);
+    SortRows(std::span(rows).subspan(first, end - first), column, how);
+    TQXParagraphList sorted;
+    for (TParagraph* row : rows) sorted.Add(row);
+    Cursor().HideSelection();
+    table->SetChildrenFromList(sorted);
+    return Reformat();
+  });
+}
+
+Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
+                                 WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) {
+  return Guard([&] {
+    const TParagraph* table = editor_.Table();
+    if (!table) return;
+    const std::vector<TParagraph*> rows = RowsOfTable(*table);
+    const int64_t first = std::max(skipTop, 0), bound = std::ssize(rows) - 1 - std::max(skipBottom, 0);
+    for (int64_t index = first; index < bound; ++index) {
+      TParagraph& row = *rows[index];
+      if (maxRows != 0 && index - first >= maxRows) {
+        row.DeleteParagraph();
+        continue;
+      }
+      for (int column = std::max(firstCol, 0); column < row.ChildrenCount() - std::max(skipRightCols, 0);
+           ++column) {
+        TParagraph& cell = *row.Children(column);
+        if (skipProtected && cell.AGetDef(attr::ParProtected, 0) != 0) continue;
+        if (!onlyMergeFieldCells || cell.HasObjects({qxobjMergeField})) cell.ClearText(true);
+      }
+    }
+    Reformat(first < bound);
+  });
+}
+
+Status TQXTextCursor::TableDelete() {
+  return Guard([&] {
+    TParagraph* table = editor_.Table();
+    if (!table) return;
+    GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
+    table->DeleteParagraph();
+    Reformat();
+  });
+}
+
+Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
+                                   int32_t firstCol, int32_t lastCol, int32_t code, int32_t value,
+                                   int32_t mode) {
+  return Guard([&] {
+    const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
+    Reformat(bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
+      if (mode == kCellMerge)
+        cell.Put(paprColMerge, column > firstCol && cell.PrevPar());
+      else
+        ChangeCell(cell, mode, code, value, number);
+    }));
+  });
+}
+
+Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
+                                    int32_t firstCol, int32_t lastCol, const char16_t* styleName,
+                                    int32_t mode) {
+  return Guard([&] {
+    const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
+    const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
+    const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;
+    Reformat(bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
+      if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
+        return WriteIntoCell(cell, mode, WideView(styleName), number);
+      cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,
+                            .charAttr = (mode & kStyleClearsCharacters) != 0});
+      if (mode & kStyleClearsText) cell.ClearCharAttr();
+    }));
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,297 @@
+// Building tables, moving through them, and their sizes and names.
+#include "host/cursor/text_cursor.h"
+#include "host/paragraph/tree_edits.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLeftLine = 1, kTopLine = 2, kRightLine = 4, kBottomLine = 8;
+constexpr int kCellLineWidth = 10;
+constexpr int kWholeWidth = 10000;
+constexpr int kTableLevels = 3;
+// More is a mistake of the host's, and would take all memory.
+constexpr int64_t kMostCellsAtOnce = 5'000'000;
+
+bool IsTableItself(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsTable;
+}
+
+// 0 for the paragraph's own name.
+uint8_t CodeOfName(int64_t what) {
+  if (what == IQXTextCursor::kCalcNameOfTable || what == IQXTextCursor::kCalcNameOfOuterTable)
+    return attr::PAR_NAME;
+  return what == IQXTextCursor::kCommandOfTable || what == IQXTextCursor::kCommandOfOuterTable
+             ? attr::PAR_COMMAND
+             : 0;
+}
+
+}  // namespace
+
+// ---- Row by row ----
+
+Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
+  return Guard([&] {
+    afterAddTable_ = false;
+    Pin(nullptr);
+    open_ = {};
+    RequireRoomBelow(*editor_.ActivePar(), kTableLevels);
+    TParagraph& table = *editor_.InputParagraph();
+    table.SetParagraphType(qxIsTable);
+    table.SetName(WideView(name));
+    if (width > 0)
+      table.ASet(attr::BoxWidth_PC, width);
+    else
+      table.ASet(attr::BoxWidth, -std::max(width, -INT32_MAX));
+    open_.table = &table;
+    GoTo(&table);
+  });
+}
+
+Status TQXTextCursor::InputRowStart(int32_t rowMode) {
+  return Guard([&] {
+    Pin(nullptr);
+    TParagraph* table = open_.table.Get();
+    if (!InThisText(table) || !IsTableItself(table)) return;
+    TParagraph* last = open_.row.Get();
+    open_.row = last && last->ParentPar() == table ? AddSibling(*last, false) : AddChild(*table);
+    open_.borders = rowMode & kRowBorders;
+    GoTo(open_.row.Get());
+  });
+}
+
+Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName) {
+  return Guard([&] {
+    Pin(nullptr);
+    TParagraph* row = open_.row.Get();
+    if (!InThisText(row)) return;
+    TParagraph& cell = *row->AppendChild();
+    cell.Include(paprIsTable);
+    cell.SetABaseStyleName(WideView(styleName));
+    if (open_.borders) {
+      cell.ASet(attr::BorderFlags, kLeftLine | kBottomLine | (row->PrevPar() ? 0 : kTopLine));
+      cell.ASet(attr::BorderWidth, kCellLineWidth);
+    }
+    cell.SetText(WideView(text));
+    PlaceCaret(cell, cell.CharCount());
+  });
+}
+
+Status TQXTextCursor::InputRowEnd() {
+  return Guard([&] {
+    Pin(nullptr);
+    if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
+      for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+        if (cell->AGetDef(attr::COLWIDTH_PC, 0) == 0 && cell->AGetDef(attr::COLWIDTH, 0) == 0)
+          cell->ASet(attr::COLWIDTH_PC, kWholeWidth / row->ChildrenCount());
+        cell->MarkStale();
+      }
+      row->MarkStale();
+      if (open_.borders) row->LastChild()->ASetAdd(attr::BorderFlags, kRightLine);
+    }
+    if (Reformat(InThisText(open_.table.Get()))) GoTo(open_.table.Get());
+  });
+}
+
+// ---- At once, and by copying rows ----
+
+Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
+                               int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
+  return Guard([&] {
+    afterAddTable_ = true;
+    if (std::max<int64_t>(colCount, 1) * std::max(rowCount, 1) > kMostCellsAtOnce)
+      throw Error("The table is too large");
+    LeaveBareTable();
+    TableRequest request{.colCount = colCount, .rowCount = rowCount, .options = {qxtblAllowNestedTables}};
+    request.options.Put(qxtblActivateBorders, borders);
+    request.options.Put(qxtblCreateHeaderRow, headerRow);
+    request.options.Put(qxtblCreateFooterRow, footerRow);
+    if (cellEventTag != 0)
+      request.callBackForText = [&](int rowNr, int colNr, TParagraph& cell) {
+        editor_.DoCreateNewCell(rowNr, colNr, cell, cellEventTag, editor_.abortTableAdd);
+      };
+    TParagraph* first = editor_.TableAdd(request);
+    if (first && first->ParentTable()) first->ParentTable()->SetName(WideView(name));
+    GoToStartOf(first);
+  });
+}
+
+TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
+  TParagraph* copy = row.Duplicate(
+      {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
+  Reformat();
+  return copy;
+}
+
+Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
+  return Answer(done, [&] {
+    const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
+    const TParagraph* table =
+        withText || WideView(tableName).empty() ? editor_.Table() : editor_.FindTable(WideView(tableName));
+    TParagraph* row = table ? table->LastChild() : nullptr;
+    for (int steps = rowFromEnd; row && steps > 0; --steps) row = row->PrevPar();
+    if (!row) return false;
+    TParagraph& copy = *CopyRow(*row, withText);
+    copy.ExcludeProps({paprIsHeader, paprIsFooter});
+    GoTo(copy.ChildPar());
+    return true;
+  });
+}
+
+Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
+  return Answer(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
+}
+
+// ---- Moves ----
+
+Status TQXTextCursor::CPMoveNextCell(WordBool* moved) {
+  return Answer(moved,
+                [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->NextPar()) && Reread(); });
+}
+
+Status TQXTextCursor::CPMovePrevCell(WordBool* moved) {
+  return Answer(moved,
+                [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->PrevPar()) && Reread(); });
+}
+
+Status TQXTextCursor::CPMovePrevRow(WordBool* moved) {
+  return Answer(moved, [&] { return editor_.TableCell() && Reread(GoTo(editor_.TableCell()->RowPrior())); });
+}
+
+Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
+  return Answer(moved, [&] {
+    const TParagraph* cell = editor_.TableCell();
+    if (!cell) return false;
+    if (TParagraph* row = cell->ParentRow(); createRow && row && !row->NextPar()) CopyRow(*row, false);
+    return Reread(GoTo(cell->RowDown()));
+  });
+}
+
+Status TQXTextCursor::CPMoveParentTable(WordBool* moved) {
+  return Answer(moved, [&] { return Reread(GoToStartOf(editor_.Table())); });
+}
+
+bool TQXTextCursor::GoToTable(bool back) {
+  auto step = [&](const TParagraph* par) { return back ? par->PrevPar() : par->NextPar(); };
+  const TParagraph* par = editor_.InTable() ? step(editor_.Table()) : editor_.ActivePar();
+  while (par && !IsTableItself(par)) par = step(par);
+  return par && par->HasChildren() && GoTo(par->ChildPar()->ChildPar());
+}
+
+Status TQXTextCursor::CPMoveNextTable(WordBool* moved) {
+  return Answer(moved, [&] { return GoToTable(false); });
+}
+
+Status TQXTextCursor::CPMovePrevTable(WordBool* moved) {
+  return Answer(moved, [&] { return GoToTable(true); });
+}
+
+bool TQXTextCursor::GoBesideTables(bool back, bool create) {
+  for (TParagraph* table = editor_.Table(); table;) {
+    TParagraph* beside = back ? table->PrevPar() : table->NextPar();
+    if (!IsTableItself(beside)) return GoTo(beside || !create ? beside : AddSibling(*table, back));
+    table = beside;
+  }
+  return false;
+}
+
+Status TQXTextCursor::CPMoveAfterTable(WordBool create, WordBool* moved) {
+  return Answer(moved, [&] { return GoBesideTables(false, create); });
+}
+
+Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
+  return Answer(moved, [&] { return Reread(GoBesideTables(true, create)); });
+}
+
+Status TQXTextCursor::ExitTable() {
+  return Guard([&] {
+    TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
+    if (!table) return;
+    TParagraph* next = table->NextPar();
+    GoTo(next && next->ParagraphType() == qxIsSTDPar ? next : AddSibling(*table, false));
+  });
+}
+
+// ---- Sizes ----
+
+Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) {
+  return Answer(done, [&] {
+    auto set = [&](TParagraph& row) {
+      if (minHeight > 0) row.ASet(attr::BoxMinHeight, minHeight);
+      if (exactHeight > 0) row.ASet(attr::BoxMaxHeight, exactHeight);
+      return true;
+    };
+    if (mode == kThisRow) return Reformat(editor_.TableRow() && set(*editor_.TableRow()));
+    if (!editor_.InTable() || (mode != kAllRows && mode != kSelectedRows)) return false;
+    bool any = mode == kAllRows;
+    for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
+      if (mode == kAllRows || row->HasProp(paprCellIsSelected)) any = set(*row);
+    return Reformat(any);
+  });
+}
+
+Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) {
+  return Answer(done, [&] {
+    TParagraph* cell = editor_.TableCell();
+    if (mode != 0 || !cell) return false;
+    cell->ASetColumn(percent ? attr::COLWIDTH_PC : attr::COLWIDTH, width);
+    cell->ADelColumn(percent ? attr::COLWIDTH : attr::COLWIDTH_PC);
+    return Reformat();
+  });
+}
+
+Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
+                                        WordBool* done) {
+  return Answer(done, [&] {
+    TParagraph* table = editor_.Table();
+    if (!table) return false;
+    if (left != -1) table->ASet(attr::BoxMarginLeft, left);
+    if (right != -1) table->ASet(attr::BoxMarginRight, right);
+    if (width > 0) {
+      table->ASet(attr::BoxWidth, width);
+      table->ADel(attr::BoxWidth_PC);
+    } else if (widthPercent > 0) {
+      table->ASet(attr::BoxWidth_PC, widthPercent <= 100 ? widthPercent * 100 : widthPercent);
+      table->ADel(attr::BoxWidth);
+    }
+    return Reformat();
+  });
+}
+
+// ---- Names ----
+
+TParagraph* TQXTextCursor::ParagraphToName(int64_t what) const {
+  const TParagraph* table = editor_.Table();
+  switch (what) {
+    case 0:
+    case kOfParagraph: return editor_.ActiveParagraph();
+    case kOfTable:
+    case kCalcNameOfTable:
+    case kCommandOfTable: return editor_.Table();
+    case kOfOuterTable:
+    case kCalcNameOfOuterTable:
+    case kCommandOfOuterTable: return table ? Cursor().ActiveParagraph()->ParentParentTable() : nullptr;
+    default: return ParagraphOfReference(what, &Document());
+  }
+}
+
+Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* done) {
+  return Answer(done, [&] {
+    TParagraph* par = ParagraphToName(what);
+    if (!par) return false;
+    if (const uint8_t code = CodeOfName(what))
+      par->ASetStringOrDelete(code, WideView(name));
+    else
+      par->SetName(WideView(name));
+    return true;
+  });
+}
+
+Status TQXTextCursor::GetParName(int64_t what, char16_t** name) {
+  return Answer(name, [&]() -> std::u16string {
+    const TParagraph* par = ParagraphToName(what);
+    if (!par) return {};
+    return CodeOfName(what) ? par->AGetDefStringProp(CodeOfName(what), {}) : par->Name();
+  });
+}
+
+}  // namespace vexa

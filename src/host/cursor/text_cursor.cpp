@@ -1,0 +1,347 @@
+// Where the cursor is, what is selected, markers, references and the state of editing.
+#include "host/cursor/text_cursor.h"
+
+#include "host/paragraph/tree_edits.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+
+int32_t TQXTextCursor::Pin(TQXTextObj* object) {
+  currObj_.SetThisObj(object);
+  return ReferenceOf(object);
+}
+
+bool TQXTextCursor::GoTo(TParagraph* par) {
+  if (par) PlaceCaret(*par, Cursor().ActivePosInPar());
+  return par != nullptr;
+}
+
+bool TQXTextCursor::GoToStartOf(TParagraph* par) {
+  if (par) PlaceCaret(*par, 0);
+  return par != nullptr;
+}
+
+bool TQXTextCursor::Reread(bool result) {
+  Cursor().GetCharAttr();
+  return result;
+}
+
+bool TQXTextCursor::Reformat(bool needed) {
+  if (needed) editor_.DelayedReformat(false);
+  return needed;
+}
+
+bool TQXTextCursor::InThisText(const TParagraph* par) const {
+  return par && par->Document() == &Document() && StandsInText(*par);
+}
+
+// ---- Positions ----
+
+Status TQXTextCursor::Get_CPPosition(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPPosition(); });
+}
+
+Status TQXTextCursor::Set_CPPosition(int32_t value) {
+  return Guard([&] { editor_.SetCPPosition(value); });
+}
+
+Status TQXTextCursor::Get_CPParNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPParNr(); });
+}
+
+Status TQXTextCursor::Set_CPParNr(int32_t value) {
+  return Guard([&] { editor_.SetCPParNr(value); });
+}
+
+Status TQXTextCursor::Get_CPPageNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPPage(); });
+}
+
+Status TQXTextCursor::Set_CPPageNr(int32_t value) {
+  return Guard([&] { editor_.SetCPPage(value); });
+}
+
+Status TQXTextCursor::Get_CPLineNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPLineNrLog(); });
+}
+
+Status TQXTextCursor::Set_CPLineNr(int32_t /*value*/) {
+  return kStatusOk;
+}
+
+Status TQXTextCursor::Get_CPPosInPar(int32_t* value) {
+  return Answer(value, [&] { return Cursor().ActivePosInPar(); });
+}
+
+Status TQXTextCursor::Set_CPPosInPar(int32_t value) {
+  return Guard([&] {
+    if (TParagraph* par = editor_.ActiveParagraph())
+      Cursor().MoveTo(par, std::clamp(value, 0, par->CharCount()));
+  });
+}
+
+Status TQXTextCursor::Get_CPPosInLine(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPColNr(); });
+}
+
+Status TQXTextCursor::Set_CPPosInLine(int32_t value) {
+  return Guard([&] { editor_.SetCPColNr(value); });
+}
+
+Status TQXTextCursor::Get_CPTableRowNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.TableRowNumber(); });
+}
+
+Status TQXTextCursor::Set_CPTableRowNr(int32_t value) {
+  return Guard([&] { editor_.SetTableRowNumber(value); });
+}
+
+Status TQXTextCursor::Get_CPTableColNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.TableColNumber(); });
+}
+
+Status TQXTextCursor::Set_CPTableColNr(int32_t value) {
+  return Guard([&] { editor_.SetTableColNumber(value); });
+}
+
+Status TQXTextCursor::Get_CPPageLineNr(int32_t* value) {
+  return Answer(value, [&] { return editor_.CPPageLineNr(); });
+}
+
+Status TQXTextCursor::Get_PageCount(int32_t* value) {
+  return Answer(value, [&] { return editor_.PageCount(); });
+}
+
+Status TQXTextCursor::GotoStart() {
+  return Guard([&] { editor_.SetCPPosition(0); });
+}
+
+Status TQXTextCursor::GotoEnd() {
+  return Guard([&] { editor_.SetCPPosition(INT32_MAX); });
+}
+
+Status TQXTextCursor::ScrollToCP() {
+  return Guard([&] {
+    if (TParagraph* par = editor_.ActiveParagraph())
+      editor_.ScrollLinePos(par, Cursor().ActivePosInPar(), false);
+  });
+}
+
+// ---- The selection ----
+
+Status TQXTextCursor::SelectText(int32_t fromPos, int32_t toPos) {
+  return Guard([&] {
+    const int start = std::max(std::min(fromPos, toPos), 0), end = std::max({fromPos, toPos, 0});
+    editor_.CheckHasBody();
+    editor_.HideSelection();
+    if (start == end)
+      editor_.SetCPPosition(start);
+    else
+      editor_.SetSelPosLen(start, end - start, true);
+  });
+}
+
+Status TQXTextCursor::SelectParagraph() {
+  return Guard([&] { editor_.SelectParagraph(); });
+}
+
+Status TQXTextCursor::SelectLine() {
+  return Guard([&] { editor_.SelectLine(); });
+}
+
+Status TQXTextCursor::SelectTableRow() {
+  return Guard([&] { editor_.SelectThisRow(); });
+}
+
+Status TQXTextCursor::SelectTableColumn() {
+  return Guard([&] { editor_.SelectThisColumn(); });
+}
+
+Status TQXTextCursor::SelectTable() {
+  return Guard([&] { editor_.SelectThisTable(); });
+}
+
+Status TQXTextCursor::SelectCell(WordBool add) {
+  return Guard([&] { editor_.SelectCell(nullptr, add); });
+}
+
+Status TQXTextCursor::SelectAll() {
+  return Guard([&] { editor_.SelectAll(); });
+}
+
+Status TQXTextCursor::HideSelection() {
+  return Guard([&] { editor_.HideSelection(); });
+}
+
+Status TQXTextCursor::Get_IsSelected(WordBool* value) {
+  return Answer(value, [&] { return editor_.IsSelected(); });
+}
+
+Status TQXTextCursor::Get_SelStart(int32_t* value) {
+  return Answer(value, [&] { return editor_.SelStart(); });
+}
+
+Status TQXTextCursor::Set_SelStart(int32_t value) {
+  return Guard([&] { editor_.SetSelStart(value); });
+}
+
+Status TQXTextCursor::Get_SelLength(int32_t* value) {
+  return Answer(value, [&] { return editor_.SelLength(); });
+}
+
+Status TQXTextCursor::Set_SelLength(int32_t value) {
+  return Guard([&] { editor_.SetSelLength(value); });
+}
+
+// ---- Markers ----
+
+Status TQXTextCursor::MarkerDrop(int32_t mode, int32_t* marker) {
+  return Answer(marker, [&] {
+    editor_.CheckHasBody();
+    switch (mode) {
+      case kMarkCursor: return Cursor().DropMarker();
+      case kMarkSelectionStart: return Cursor().DropMarkerAtSelStart();
+      case kMarkSelectionEnd: return Cursor().DropMarkerAtSelEnd();
+      default: return -1;
+    }
+  });
+}
+
+Status TQXTextCursor::MarkerCollect(int32_t marker) {
+  return Guard([&] {
+    if (marker > 0) Cursor().CollectMarker(marker);
+  });
+}
+
+Status TQXTextCursor::MarkerCollectAll() {
+  return Guard([&] { Cursor().CollectAllMarker(); });
+}
+
+Status TQXTextCursor::MarkerGoto(WordBool collect, int32_t marker) {
+  return Guard([&] { Cursor().GotoMarker(collect, marker); });
+}
+
+Status TQXTextCursor::MarkerSelect(int32_t fromMarker, int32_t toMarker) {
+  return Guard([&] { Cursor().SelectMarker(fromMarker, toMarker); });
+}
+
+Status TQXTextCursor::MarkerCPPosition(int32_t /*marker*/) {
+  return kStatusOk;
+}
+
+// ---- References ----
+
+Status TQXTextCursor::Get_CPParPtr(int64_t* value) {
+  return Answer(value, [&] { return ReferenceOf(editor_.ActiveParagraph()); });
+}
+
+Status TQXTextCursor::Set_CPParPtr(int64_t value) {
+  return Guard([&] {
+    if (TParagraph* par = ParagraphOfReference(value, &Document())) Cursor().MoveTo(par, 0);
+  });
+}
+
+Status TQXTextCursor::Get_CPObjPtr(int64_t* value) {
+  return Answer(value, [&] { return editor_.CPObj() ? Pin(editor_.CPObj()) : 0; });
+}
+
+Status TQXTextCursor::Set_CPObjPtr(int64_t value) {
+  return Guard([&] {
+    TQXTextObj* object = TextObjectOfReference(value, &Document());
+    if (object) Cursor().SetObjAtCP(object);
+    Pin(object);
+  });
+}
+
+Status TQXTextCursor::Get_CPStylePtr(int64_t* value) {
+  return Answer(value, [&] { return editor_.ActivePar()->Style(); });
+}
+
+Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
+  return Guard([&] {
+    const auto id = static_cast<int32_t>(value);
+    if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
+    editor_.ActivePar()->SetStyleNr(id);
+    editor_.ActivePar()->MarkStale();
+  });
+}
+
+Status TQXTextCursor::Get_CPTablePtr(int64_t* value) {
+  return Answer(value, [&] { return ReferenceOf(editor_.Table()); });
+}
+
+Status TQXTextCursor::Get_CPRowPtr(int64_t* value) {
+  return Answer(value, [&] { return ReferenceOf(editor_.TableRow()); });
+}
+
+Status TQXTextCursor::Get_CPCellPtr(int64_t* value) {
+  return Answer(value, [&] { return ReferenceOf(editor_.TableCell()); });
+}
+
+// ---- The state of editing ----
+
+Status TQXTextCursor::CheckState(int32_t id, WordBool* holds) {
+  return Answer(holds, [&] {
+    const bool modified = editor_.Modified();
+    switch (id) {
+      case kStateSelected: return editor_.IsSelected();
+      case kStateInTable: return editor_.InTable();
+      case kStateEmpty: return editor_.IsEmpty();
+      case kStateFirstLine: return editor_.IsFirstLine();
+      case kStateLastLine: return editor_.IsLastLine();
+      case kStateCanUndo: return editor_.CanUndo();
+      case kStateCanRedo: return editor_.CanRedo();
+      case kStateCanChange: return editor_.Changing();
+      case kStateModified: return modified;
+      case kStateModifiedAndReset: editor_.SetModified(false); return modified;
+      case kStateModifiedAndSet: editor_.ChangeApplied(); return modified;
+      case kStateCellsSelected: return editor_.IsSelected() && Cursor().ParBlockCount() > 0;
+      default: return false;
+    }
+  });
+}
+
+Status TQXTextCursor::DisableProtection() {
+  return Guard([&] {
+    ++protectionOff_;
+    editor_.Memo()->DisableProtection();
+  });
+}
+
+Status TQXTextCursor::EnabledProtection() {
+  return Guard([&] {
+    if (protectionOff_ == 0) return;
+    --protectionOff_;
+    editor_.Memo()->EnableProtection();
+  });
+}
+
+Status TQXTextCursor::DisableUndo() {
+  return Guard([&] {
+    ++undoOff_;
+    Document().UndoDisable();
+  });
+}
+
+Status TQXTextCursor::EnableUndo() {
+  return Guard([&] {
+    if (undoOff_ == 0) return;
+    --undoOff_;
+    Document().UndoEnable();
+  });
+}
+
+Status TQXTextCursor::Undo(WordBool* done) {
+  return Answer(done, [&] { return editor_.Undo(); });
+}
+
+Status TQXTextCursor::Redo(WordBool* done) {
+  return Answer(done, [&] { return editor_.Redo(); });
+}
+
+Status TQXTextCursor::UndoClear() {
+  return Guard([&] { editor_.UndoClear(); });
+}
+
+}  // namespace vexa

@@ -1,0 +1,268 @@
+// The text of a paragraph: its characters, their attribute words and their objects.
+#include <algorithm>
+
+#include "host/link/host_texts.h"
+#include "host/paragraph/character_attributes.h"
+#include "host/paragraph/par_interface.h"
+#include "host/paragraph/tree_edits.h"
+#include "platform/files/stream.h"
+#include "platform/graphics/colours.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+
+namespace vexa {
+namespace {
+
+// The attribute word for new characters at a position.
+uint32_t ResolveCharAttr(const TParagraph& par, int pos, int32_t source) {
+  if (source > 0) return HostAttrIndex(*par.RTFProps(), source) | (source & kCharFlagsMask);
+  if (source >= IQXParInterface::kAttrOfTextOrParagraph && par.CharCount() > 0)
+    return CharAttrIndex(par.CharAttr(std::clamp(pos, 0, par.CharCount() - 1)));
+  switch (source) {
+    case IQXParInterface::kAttrOfTextOrPlainText:
+    case IQXParInterface::kAttrOfPlainText: return par.Document()->ANSITextAttr()->CharAttr();
+    case IQXParInterface::kAttrOfTextOrParagraph:
+    case IQXParInterface::kAttrOfParagraph: return par.LoadedCharAttr();
+    case IQXParInterface::kAttrForTyping: return par.Document()->DefaultAttr()->CharAttr();
+    default: return 0;
+  }
+}
+
+// Where the look of a character is sought, the first that defines a value first.
+std::array<TQXCharAttr, 3> LooksAt(const TParagraph& par, int pos) {
+  const TQXAttrCache& table = par.RTFProps()->Attributes();
+  return {table.GetCharAttr(par.CharAttr(std::min(pos, par.CharCount() - 1))),
+          table.GetCharAttr(par.LoadedCharAttr()), par.Document()->DefaultAttr()->CA()};
+}
+
+std::optional<int> ValueAt(const TParagraph& par, int pos, int code, int least = 0) {
+  for (const TQXCharAttr& look : LooksAt(par, pos))
+    if (look.GetDef(code, -1) >= least) return look.Value(code);
+  return std::nullopt;
+}
+
+int32_t ColourAt(const TParagraph& par, int pos, int code) {
+  const std::optional<int> index = ValueAt(par, pos, code);
+  const Colour colour = index ? par.RTFProps()->GetColorTable(*index) : kNoColour;
+  return static_cast<int32_t>(colour == kNoColour ? colour : ColourToRgb(colour));
+}
+
+void SetIndexes(TParagraph& par, int64_t from, int64_t to, uint32_t index) {
+  if (!par.NeedAttr()) return;
+  for (int64_t pos = std::max<int64_t>(from, 0); pos < std::min<int64_t>(to, par.CharCount()); ++pos)
+    par.CharAttr()[pos] = WithCharAttrIndex(par.CharAttr()[pos], index);
+}
+
+void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
+  const TQXTextObjModes modes = opening.Mode() - TQXTextObjModes{qxobjIsOpening, qxobjIsClosing};
+  opening.SetMode(modes | TQXTextObjModes{qxobjIsOpening});
+  closing.SetMode(modes | TQXTextObjModes{qxobjIsClosing});
+  closing.SetTag(opening.NewTag());
+}
+
+}  // namespace
+
+Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
+  return Guard([&] {
+    ChangeTexts([&](TParagraph& par) {
+      if (!par.IsTable()) par.SetText(WideView(text), ResolveCharAttr(par, 0, attr));
+    });
+  });
+}
+
+Status TQXParStyleInterface::AppendText(const char16_t* text, int32_t attr) {
+  return InsertText(INT32_MAX, text, attr);
+}
+
+Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32_t attr) {
+  return Guard([&] {
+    ChangeTexts([&](TParagraph& par) {
+      if (!par.IsTable()) par.Insert(pos, WideView(text), ResolveCharAttr(par, pos, attr));
+    });
+  });
+}
+
+Status TQXParStyleInterface::DeleteChar(int32_t pos, int32_t count) {
+  return Guard([&] { ChangeTexts([&](TParagraph& par) { par.DeleteChars(pos, count); }); });
+}
+
+Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, const char16_t* text) {
+  return Guard(
+      [&] { ChangeText([&](TParagraph& par) { RequireText(par).Replace(pos, length, WideView(text)); }); });
+}
+
+Status TQXParStyleInterface::GetText(char16_t** text) {
+  return Read(text, u"", [](TParagraph& par) { return par.GetText({.numberText = true}); });
+}
+
+Status TQXParStyleInterface::GetAllText(WordBool withNumberText, char16_t** text) {
+  return Read(text, u"",
+              [&](TParagraph& par) { return par.GetAllText({.numberText = withNumberText != 0}); });
+}
+
+Status TQXParStyleInterface::GetSubText(int32_t pos, int32_t length, char16_t** text) {
+  return Read(text, u"", [&](TParagraph& par) { return par.GetSubText(pos, length); });
+}
+
+Status TQXParStyleInterface::HasText(const char16_t* text, WordBool matchCase, WordBool* found) {
+  return Read(found, false, [&](TParagraph& par) { return par.HasTextW(WideView(text), true, !matchCase); });
+}
+
+Status TQXParStyleInterface::Get_CharCount(int32_t* value) {
+  return Read(value, -1, [](TParagraph& par) { return par.CharCount(); });
+}
+
+Status TQXParStyleInterface::GetChar(int32_t index, char16_t* character) {
+  return Read(character, 0, [&](TParagraph& par) { return par.CharItem(index); });
+}
+
+Status TQXParStyleInterface::SetChar(int32_t index, char16_t character) {
+  return Guard([&] {
+    ChangeText([&](TParagraph& par) {
+      if (par.InText(index)) par.SetCharItem(index, character);
+    });
+  });
+}
+
+// ---- In a format ----
+
+Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16_t* format, int32_t mode) {
+  return Guard([&] {
+    TQXParLoadOptions options;
+    options.Put(qxloadpar_ClearIndents, mode & kFileNoIndents);
+    options.Put(qxloadpar_ClearShading, mode & kFileNoShading);
+    options.Put(qxloadpar_UseWritingAttr, mode & kFileWritingAttr);
+    options.Put(qxloadpar_AsChildrenPar, mode & kFileAsChildren);
+    ChangeText([&](TParagraph& par) {
+      RequireText(par).LoadFromFile(WideView(fileName), WideView(format).empty() ? u"AUTO" : WideView(format),
+                                    options);
+    });
+  });
+}
+
+Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t* format, int32_t mode) {
+  return Guard([&] {
+    TQXParLoadOptions options;
+    options.Put(qxloadpar_AsChildrenPar, !(mode & kStringNotAsChildren));
+    options.Put(qxloadpar_ClearIndents, mode & kStringNoIndents);
+    options.Put(qxloadpar_ClearShading, mode & kStringNoShading);
+    options.Put(qxloadpar_UseWritingAttr, mode & kStringWritingAttr);
+    TMemoryStream stream(BytesForReader(WideView(text)));
+    ChangeText(
+        [&](TParagraph& par) { RequireText(par).LoadFromStream(stream, WideView(format), {}, options); });
+  });
+}
+
+Status TQXParStyleInterface::SaveToString(const char16_t* format, WordBool childrenOnly, char16_t** text) {
+  return Read(text, u"", [&](TParagraph& par) { return par.SaveToString(childrenOnly, WideView(format)); });
+}
+
+// ---- Attribute words ----
+
+Status TQXParStyleInterface::GetCharAttr(int32_t index, int32_t* attr) {
+  return Read(attr, 0, [&](TParagraph& par) {
+    const int pos = std::min(index, par.CharCount() - 1);
+    return pos < 0 ? par.LoadedCharAttr() : par.CharAttr(pos);
+  });
+}
+
+Status TQXParStyleInterface::SetCharAttr(int32_t index, int32_t attr) {
+  return Guard([&] {
+    ChangeText([&](TParagraph& par) {
+      const uint32_t word = HostAttrIndex(*par.RTFProps(), attr);
+      if (index < 0)
+        par.SetLoadedCharAttr(word);
+      else
+        SetIndexes(par, index, int64_t{index} + 1, word);
+    });
+  });
+}
+
+Status TQXParStyleInterface::ReplaceCharAttr(int32_t pos, int32_t count, int32_t attr) {
+  return Guard([&] {
+    ChangeText([&](TParagraph& par) {
+      SetIndexes(par, pos, int64_t{pos} + count, HostAttrIndex(*par.RTFProps(), attr));
+    });
+  });
+}
+
+Status TQXParStyleInterface::ClearCharAttr() {
+  return Guard([&] {
+    if (ProcessChars())
+      ChangeTexts(&TParagraph::ClearCharAttr);
+    else
+      ChangeStyles([](TQXTextStyle& style) { style.ClearCharAttributes(true); });
+  });
+}
+
+Status TQXParStyleInterface::CharAttr(int32_t index, IQXAttrInterface** attributes) {
+  return Read(attributes, nullptr, [&](TParagraph& par) -> IQXAttrInterface* {
+    if (!par.InText(index)) return nullptr;
+    if (!character_) character_ = std::make_unique<CharacterAttributes>();
+    character_->SetPos(par, index);
+    return character_->HostInterface();
+  });
+}
+
+Status TQXParStyleInterface::GetCharFontAt(int32_t pos, char16_t** name) {
+  return Read(name, u"", [&](TParagraph& par) {
+    const std::optional<int> font = ValueAt(par, pos, attr::CharFont);
+    return font ? par.RTFProps()->GetFontName(*font) : QXDefaultFontName();
+  });
+}
+
+Status TQXParStyleInterface::GetCharSizeAt(int32_t pos, int32_t* size) {
+  return Read(size, 0, [&](TParagraph& par) {
+    return ValueAt(par, pos, attr::CharFontSize, 1).value_or(QXStoredFontSize(QXDefaultFontSize));
+  });
+}
+
+Status TQXParStyleInterface::GetCharStyleAt(int32_t pos, int32_t* styles) {
+  return Read(styles, 0, [&](TParagraph& par) {
+    WrtStyle on;
+    for (const TQXCharAttr& look : LooksAt(par, pos)) on = on | (look.StylesOn() & look.StyleMask());
+    return on.ToBits();
+  });
+}
+
+Status TQXParStyleInterface::GetCharColorAt(int32_t pos, int32_t* color) {
+  return Read(color, 0, [&](TParagraph& par) { return ColourAt(par, pos, attr::CharColor); });
+}
+
+Status TQXParStyleInterface::GetCharBGColorAt(int32_t pos, int32_t* color) {
+  return Read(color, -1, [&](TParagraph& par) { return ColourAt(par, pos, attr::CharBGColor); });
+}
+
+// ---- Text objects ----
+
+Status TQXParStyleInterface::CharObj(int32_t index, IQXTextObj** object) {
+  return Read(object, nullptr, [&](TParagraph& par) -> IQXTextObj* {
+    if (!par.IsCharObject(index)) return nullptr;
+    object_.SetThisObj(par.GetObjectRef(index));
+    return &object_;
+  });
+}
+
+Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool pairwise,
+                                             int64_t openingObject, int32_t attr, const char16_t* name,
+                                             const char16_t* source, int32_t* object) {
+  return Read(object, 0, [&](TParagraph& par) {
+    modified = true;
+    const bool known = type >= qxobjMergeField && type <= qxobjCondition;
+    TQXTextObj* opening = known ? TextObjectOfReference(openingObject, par.Document()) : nullptr;
+    if (known && openingObject != 0 && !opening) return 0;
+    const ObjectHalf half = opening             ? ObjectHalf::Closing
+                            : known && pairwise ? ObjectHalf::Opening
+                                                : ObjectHalf::Single;
+    TQXTextObj* made =
+        RequireText(par).InsertNewObject(pos, known ? static_cast<TQXTextObjType>(type) : qxobjTextObject,
+                                         half, ResolveCharAttr(par, pos, attr));
+    if (!made) return 0;
+    if (opening) ClosePair(*opening, *made);
+    made->SetName(WideView(name));
+    made->SetSource(WideView(source));
+    return ReferenceOf(made);
+  });
+}
+
+}  // namespace vexa

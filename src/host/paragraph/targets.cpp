@@ -1,0 +1,233 @@
+// What the three paragraph objects stand for, and how they move, copy and delete it.
+#include "editor/editor.h"
+#include "host/paragraph/character_attributes.h"
+#include "host/paragraph/par_interface.h"
+#include "host/paragraph/tree_edits.h"
+#include "platform/runtime/numbers.h"
+#include "vexa/host/attributes.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+constexpr DuplicateOptions kWholeCopy{.copyText = true, .copyChildren = true};
+
+}  // namespace
+
+TQXParStyleInterface::TQXParStyleInterface(TQXCustomRtfEdit* editor) : editor_(editor) {}
+
+TQXParStyleInterface::~TQXParStyleInterface() = default;
+
+Status TQXParStyleInterface::QueryInterface(const Guid& id, void** object) {
+  if (!object || id != IQXAttrInterface::kId) return QXDispatch::QueryInterface(id, object);
+  return Answer(object, [&] { return HostInterface(); });
+}
+
+void TQXParStyleInterface::BindTo(TQXTextStyle* paragraphOrStyle) {
+  bound_ = {dynamic_cast<TParagraph*>(paragraphOrStyle), paragraphOrStyle};
+}
+
+TParagraph* TQXParStyleInterface::Remembered() const {
+  return bound_.text.Get();
+}
+
+TParagraph* TQXParStyleInterface::ProcessChars() const {
+  return Remembered();
+}
+
+TQXTextStyle* TQXParStyleInterface::Dest() const {
+  return bound_.attributes.Get();
+}
+
+TQXRTFProps* TQXParStyleInterface::RTFProps() const {
+  const TQXTextStyle* dest = Dest();
+  return dest ? dest->RTFProps() : nullptr;
+}
+
+TQXRTFStyleElement* TQXParStyleInterface::StyleElement() const {
+  const TQXTextStyle* dest = Dest();
+  if (!dest || dest->RTFDataBlock() || !dest->RTFProps()) return nullptr;
+  const TQXRTFStyleCollection& styles = dest->RTFProps()->ParStyles();
+  return styles.GetStyle(styles.GetID(dest));
+}
+
+bool TQXParStyleInterface::Select(TParagraph* par) {
+  if (par) SetParagraph(par);
+  return par != nullptr;
+}
+
+// ---- Changing the targets ----
+
+void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
+  if (useParList_) return ChangeTexts(change);
+  TQXTextStyle* dest = Dest();
+  if (!dest) return;
+  modified = true;
+  change(*dest);
+  if (auto* par = dynamic_cast<TParagraph*>(dest)) par->MarkStale();
+}
+
+void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
+  if (!useParList_) return ChangeText(change);
+  modified = true;
+  for (const Watched<TParagraph>& listed : parList_) {
+    TParagraph* par = listed.Get();
+    if (!par) continue;
+    par->MarkStale();
+    change(*par);
+  }
+}
+
+void TQXParStyleInterface::ChangeText(const TextChange& change) {
+  TParagraph* par = ProcessChars();
+  if (!par) return;
+  modified = true;
+  par->MarkStale();
+  change(*par);
+}
+
+// ---- Copying and deleting ----
+
+void TQXParStyleInterface::DoDuplicate() {
+  if (TParagraph* par = ProcessChars()) {
+    SetParagraph(par->Duplicate(kWholeCopy));
+  } else if (const TQXRTFStyleElement* element = StyleElement()) {
+    TQXRTFStyleCollection& styles = element->Collection();
+    int number = 1;
+    while (styles.FindStyle(element->Name() + IntToStr16(number))) ++number;
+    TQXRTFStyleElement* copy = styles.Add(element->Name() + IntToStr16(number));
+    copy->SetTextStyle(&element->TextStyle());
+    BindTo(&copy->TextStyle());
+  }
+  modified = true;
+}
+
+void TQXParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
+  ChangeText([&](TParagraph& par) {
+    TParagraph* copy = par.Duplicate(options);
+    if (moveToCopy) Remember(copy);
+  });
+}
+
+void TQXParStyleInterface::DeleteStyle() {
+  if (const TQXRTFStyleElement* element = StyleElement()) element->Collection().DeleteItem(element);
+}
+
+void TQXParStyleInterface::DoDeleteParagraph() {
+  modified = true;
+  if (TParagraph* par = ProcessChars())
+    SetParagraph(par->DeleteParagraph());
+  else
+    DeleteStyle();
+}
+
+Status TQXParStyleInterface::Duplicate() {
+  return Guard([&] { DoDuplicate(); });
+}
+
+Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren, int32_t asPrevious,
+                                         int32_t flags) {
+  return Guard([&] {
+    DoDuplicateEx(
+        {.copyText = withText != 0, .copyChildren = withChildren != 0, .linkBefore = asPrevious != 0},
+        flags & kMoveToCopy);
+  });
+}
+
+Status TQXParStyleInterface::DeleteParagraph() {
+  return Guard([&] { DoDeleteParagraph(); });
+}
+
+Status TQXParStyleInterface::DeleteParEnd() {
+  return Guard([&] {
+    modified = calledDelParEnd = true;
+    if (TParagraph* par = ProcessChars())
+      par->DeleteParagraphEnd();
+    else
+      DeleteStyle();
+  });
+}
+
+Status TQXParStyleInterface::GetProp(int32_t id, int32_t* value) {
+  return Answer(value, [&] { return DoGetProp(id); });
+}
+
+Status TQXParStyleInterface::SetProp(int32_t id, int32_t value) {
+  return Guard([&] { DoSetProp(id, value); });
+}
+
+// ---- The paragraph at the cursor ----
+
+TParagraph* TQXCurrParStyleInterface::ProcessChars() const {
+  if (!editor_->TextCursor()->ActiveParagraph()) PlaceCaret(*editor_->BodyText()->FirstPar(), 0);
+  return editor_->TextCursor()->ActiveParagraph();
+}
+
+void TQXCurrParStyleInterface::SetParagraph(TParagraph* par) {
+  if (par) PlaceCaret(*par, editor_->CPPosInPar());
+}
+
+int TQXCurrParStyleInterface::DoGetProp(int id) const {
+  return id == kListSelection ? useParList_ : -1;
+}
+
+void TQXCurrParStyleInterface::DoSetProp(int id, int value) {
+  if (id == kListCurrent) {
+    useParList_ = true;
+    parList_.emplace_back(ProcessChars());
+  }
+  if (id != kListSelection) return;
+  parList_.clear();
+  useParList_ = value != 0;
+  if (!useParList_) return;
+  SelectionVisitor visitor;
+  visitor.options.Put(qxReportParentTables, value & kListTables);
+  visitor.options.Put(qxReportParentRows, value & kListRows);
+  visitor.options.Put(qxNotReportParentsOutsideOfSelection, value & kListOnlyParentsInside);
+  visitor.options.Put(qxReportSiblingCells, value & kListSiblingCells);
+  visitor.options.Put(qxDontReportFirstPar, value & kListNotFirst);
+  visitor.options.Put(qxDontReportEmptyLastPar, value & kListNotEmptyLast);
+  visitor.paragraph = [&](TParagraph& par, bool, int, int, bool&) { parList_.emplace_back(&par); };
+  editor_->TextCursor()->CallForSelectedText(visitor);
+}
+
+void TQXCurrParStyleInterface::GoOnWith(TParagraph* par, bool remembered) {
+  if (remembered)
+    Remember(par);
+  else if (par)
+    PlaceCaret(*par, 0);
+}
+
+void TQXCurrParStyleInterface::DoDuplicate() {
+  if (TParagraph* par = Remembered() ? Remembered() : ProcessChars())
+    GoOnWith(par->Duplicate(kWholeCopy), Remembered());
+}
+
+void TQXCurrParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
+  TParagraph* par = ProcessChars();
+  TParagraph* copy = par ? par->Duplicate(options) : nullptr;
+  if (moveToCopy) GoOnWith(copy, Remembered());
+}
+
+void TQXCurrParStyleInterface::DoDeleteParagraph() {
+  const bool remembered = Remembered();
+  TParagraph* par = remembered ? Remembered() : ProcessChars();
+  if (!par) return;
+  modified = true;
+  TQXRTFDataBlock* block = par->RTFData();
+  TParagraph* heir = par->DeleteParagraph();
+  GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);
+}
+
+// ---- The selected style ----
+
+TQXTextStyle* TQXCurrTextStyleInterface::Dest() const {
+  const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedStyle();
+  return element ? &element->TextStyle() : nullptr;
+}
+
+TQXRTFProps* TQXCurrTextStyleInterface::RTFProps() const {
+  return editor_->RTFProps();
+}
+
+}  // namespace vexa

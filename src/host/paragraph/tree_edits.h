@@ -1,0 +1,48 @@
+// Small edits that the paragraph object and the cursor share.
+#pragma once
+
+#include <algorithm>
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/nesting.h"
+
+namespace vexa {
+
+// Without the checks and notices of a move, but into the paragraph's text block.
+inline void PlaceCaret(TParagraph& par, int pos) {
+  TQXRTFDataCursor& cursor = *par.Document()->Cursor();
+  if (cursor.RTFData() != par.RTFData()) cursor.SetRTFData(par.RTFData());
+  if (cursor.RTFData() == par.RTFData()) cursor.SetPlace({&par, std::clamp(pos, 0, par.CharCount())});
+}
+
+inline void RequireRoomBelow(const TParagraph& par, int levels = 1) {
+  if (par.Depth() + levels > kMaxNesting) throw Error("The text is nested too deeply");
+}
+
+// An empty one without attributes: a row beside a row, a cell beside a cell, else a paragraph of text.
+inline TParagraph* AddSibling(TParagraph& par, bool before) {
+  ParagraphPtr sibling = TParagraph::Create(par.RTFData());
+  if (par.ParagraphType() == qxIsTableRow) sibling->SetParagraphType(qxIsTableRow);
+  sibling->Put(paprIsTable, par.Has(paprIsTable));
+  return before ? par.SetPrevPar(std::move(sibling)) : par.SetNextPar(std::move(sibling));
+}
+
+// A row for a table, a cell for a row, else a paragraph of text.
+inline TParagraph* AddChild(TParagraph& par) {
+  RequireRoomBelow(par);
+  if (par.ParagraphType() == qxIsTable) return par.AppendNewRow(true);
+  return par.ParagraphType() == qxIsTableRow ? par.AppendNewCell(true) : par.AppendChild();
+}
+
+inline TParagraph* RowAt(TParagraph& par) {
+  return par.ParagraphType() == qxIsTableRow ? &par : par.ParentRow();
+}
+
+// Tables and rows hold no characters.
+inline TParagraph& RequireText(TParagraph& par) {
+  if (par.IsTable()) throw Error("A table or row cannot hold text");
+  return par;
+}
+
+}  // namespace vexa

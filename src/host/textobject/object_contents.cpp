@@ -1,0 +1,190 @@
+// What a text object holds: the text of a pair, a text block of its own, or an embedded object.
+#include "host/link/host_streams.h"
+#include "host/link/host_texts.h"
+#include "host/textobject/object_interface.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/markup_box.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/objects/data_container.h"
+
+namespace vexa {
+namespace {
+
+// That of a footnote or a text box.
+TQXRTFDataBlock* OwnTextOf(const TQXTextObj& object) {
+  TQXRTFDataCollectionBase* document = object.DataCollection();
+  if (object.ObjType() != qxobjFootnote) return QXTextObjGetDataBlock(&object);
+  return document ? document->Find(qxIsFootnote, qxraOnAllPages, object.Name()) : nullptr;
+}
+
+// Nothing unless it is a half of a whole pair.
+TextSpan TextOfPair(const TQXTextObj& object) {
+  const TQXTextObj* opening = object.ParentPar() ? object.StartTag() : nullptr;
+  if (!opening || !opening->EndTag() || opening->EndTag() == opening) return {};
+  return {PlaceOfObject(opening, 1), PlaceOfObject(opening->EndTag())};
+}
+
+void SetMarkup(TQXTextObj& object, MarkupBox& box, std::u16string_view text) {
+  box.SetMarkup(text);
+  int width = 0, height = 0;
+  object.ObjRef()->GetDefaultWH(width, height);
+  object.SetWidth(width);
+  object.SetHeight(height);
+  object.ObjRef()->SetWidthTW(width);
+  object.ObjRef()->SetHeightTW(height);
+  if (object.ParentPar()) object.ParentPar()->Include(paprMustInit);
+}
+
+void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16string_view format) {
+  const TextSpan span = TextOfPair(object);
+  if (!span) return;
+  TQXRTFDataCollectionBase& document = *object.DataCollection();
+  TMemoryStream stream(BytesForReader(text));
+  if (!text.empty() && !document.GetReaderClass(stream, format))
+    throw Error("The text is of no known format");
+
+  const Watched opening(object.StartTag());
+  TQXRTFDataCursor& cursor = *document.Cursor();
+  cursor.HideSelection();
+  if (!cursor.MoveTo(span.start)) return;
+  if (!span.Empty()) cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos);
+  if (!text.empty() && opening.Get() && cursor.MoveTo(PlaceOfObject(opening.Get(), 1)))
+    document.LoadFromStream(stream, format, true);
+}
+
+}  // namespace
+
+Status TQXCurrObjInterface::Get_EmbeddedText(char16_t** value) {
+  return Read(value,
+              [](TQXTextObj& object) { return object.Has(qxobjUsedPairwise) ? object.EmbeddedText() : u""; });
+}
+
+Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
+  return Change([&](TQXTextObj& object) {
+    if (object.Has(qxobjUsedPairwise)) object.SetEmbeddedText(WideView(value));
+  });
+}
+
+Status TQXCurrObjInterface::Clear() {
+  return Change([](TQXTextObj& object) {
+    if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType()))
+      object.SetEmbeddedText({});
+    else if (TQXRTFDataBlock* block = OwnTextOf(object))
+      block->Clear();
+  });
+}
+
+Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) {
+  return Read(text, [&](TQXTextObj& object) -> std::u16string {
+    if (TQXRTFDataBlock* block = OwnTextOf(object))
+      return FromSystem(block->RtfText().AsANSIString(WideView(format)));
+    if (const MarkupBox* box = AsMarkupBox(object.ObjRef())) return box->Markup();
+    const TextSpan span = TextOfPair(object);
+    TMemoryStream stream;
+    if (!span || span.Empty() ||
+        !object.DataCollection()->SaveSectionToStream(span, stream, WideView(format)))
+      return {};
+    return FromSystem(stream.Bytes());
+  });
+}
+
+Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* format) {
+  return Change([&](TQXTextObj& object) {
+    if (TQXRTFDataBlock* block = OwnTextOf(object))
+      block->RtfText().SetAsString(BytesForReader(WideView(text)));
+    else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))
+      SetMarkup(object, *box, WideView(text));
+    else
+      ReplaceTextOfPair(object, WideView(text), WideView(format));
+  });
+}
+
+// ---- The embedded object ----
+
+Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) {
+  return Read(done, [&](TQXTextObj& object) {
+    TQXOleStream source(stream);
+    auto* container = As<TQXODataContainer>(object.ObjRef());
+    if (!container) return object.LoadObjFromStream(WideView(name), &source);
+    container->AddDataStream(source, qxembDefault, qxemNeutral, WideView(name));
+    return true;
+  });
+}
+
+Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* done) {
+  return Read(done, [&](TQXTextObj& object) {
+    auto* container = As<TQXODataContainer>(object.ObjRef());
+    if (!container) return object.LoadObjFromFile(WideView(fileName));
+    container->AddDataFile(WideView(fileName), qxembDefault);
+    return true;
+  });
+}
+
+Status TQXCurrObjInterface::Contents_LoadFromFile(const char16_t* fileName, WordBool* done) {
+  return Answer(done, [&] {
+    TQXObject* embedded = ObjRefOf(GetObj());
+    return embedded && embedded->LoadFromFile(WideView(fileName));
+  });
+}
+
+Status TQXCurrObjInterface::Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) {
+  return Answer(usedName, [&] {
+    TQXObject* embedded = ObjRefOf(GetObj());
+    return embedded ? embedded->SaveToFile(WideView(fileName)) : u"";
+  });
+}
+
+Status TQXCurrObjInterface::Contents_Width(int32_t* width) {
+  return Answer(width, [&] {
+    const TQXObject* embedded = ObjRefOf(GetObj());
+    return embedded ? embedded->ContentsWidth() : 0;
+  });
+}
+
+Status TQXCurrObjInterface::Contents_Height(int32_t* height) {
+  return Answer(height, [&] {
+    const TQXObject* embedded = ObjRefOf(GetObj());
+    return embedded ? embedded->ContentsHeight() : 0;
+  });
+}
+
+Status TQXCurrObjInterface::Get_Contents_Filename(char16_t** value) {
+  return Answer(value, [&] {
+    const TQXObject* embedded = ObjRefOf(GetObj());
+    return embedded ? embedded->FileName() : u"";
+  });
+}
+
+Status TQXCurrObjInterface::Set_Contents_Filename(const char16_t* value) {
+  return Guard([&] {
+    if (TQXObject* embedded = ObjRefOf(GetObj())) embedded->SetFileName(WideView(value));
+  });
+}
+
+Status TQXCurrObjInterface::Contents_Edit(WordBool* done) {
+  return Read(done, [](TQXTextObj& object) {
+    if (object.ObjType() != qxobjFootnote) return object.ObjRef() && object.ObjRef()->Edit();
+    TQXRTFDataBlock* block = OwnTextOf(object);
+    if (block) block->SetWorkOnText(true);
+    return block != nullptr;
+  });
+}
+
+Status TQXCurrObjInterface::GetContentsID(int64_t* contents) {
+  return Answer(contents, [&] { return ReferenceOf(ObjRefOf(GetObj())); });
+}
+
+Status TQXCurrObjInterface::SetContentsID(int64_t contents, WordBool* done) {
+  return Read(done, [&](TQXTextObj& object) {
+    TQXObject* embedded = EmbeddedOfReference(contents, object.DataCollection());
+    if (!embedded && contents != 0) return false;
+    object.SetObjRef(embedded);
+    return true;
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,139 @@
+// Which object is meant, its place, its partner and its end.
+#include "host/textobject/object_interface.h"
+
+#include "editor/editor.h"
+#include "host/link/log.h"
+#include "platform/properties/string_list.h"
+#include "wordproc/core/textobjects/object.h"
+
+namespace vexa {
+namespace {
+
+bool MoveCursorBefore(const TQXTextObj* object) {
+  return object && object->ParentPar() && object->DataCollection()->Cursor()->MoveTo(object);
+}
+
+}  // namespace
+
+TQXTextObj* TQXCurrObjInterface::GetObj() const {
+  if (binding_ == Binding::Selected) return editor_->SelectedObject();
+  TQXTextObj* bound = ThisObj();
+  if (binding_ == Binding::Dynamic) return bound;
+  // The editor may have deleted it with undo, or show another document by now.
+  if (bound && TextObjectOfReference(ReferenceOf(bound), editor_->RTFData())) return bound;
+  TQXTextObj* atCursor = editor_->CPObj();
+  return atCursor && atCursor->Has(qxobjIsClosing) ? atCursor->StartTag() : atCursor;
+}
+
+void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
+  thisObj_ = object;
+  if (object) lastDocument_ = object->DataCollection();
+}
+
+void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
+  TQXTextObj* object = GetObj();
+  if (!object) return;
+  SetThisObj(nullptr);
+  TQXTextObj* opening = object->StartTag();
+  TQXTextObj* closing = object->EndTag();
+  const bool pair = opening && closing && opening != closing;
+  TParagraph* holders[2] = {};
+  int count = 0;
+  for (TQXTextObj* half : {pair ? opening : object, pair ? closing : nullptr}) {
+    if (!half) continue;
+    holders[count++] = half->ParentPar();
+    half->Unlink();
+  }
+  for (TParagraph* par : holders)
+    if (par && !keepMarkedCharacters) par->DeleteMarkedChar();
+}
+
+Status TQXCurrObjInterface::DeleteObj() {
+  return Guard([&] { Remove(false); });
+}
+
+Status TQXCurrObjInterface::GetPtr(int64_t* object) {
+  return Answer(object, [&] { return ReferenceOf(GetObj()); });
+}
+
+Status TQXCurrObjInterface::SetPtr(int64_t object, WordBool* done) {
+  return Answer(done, [&] {
+    if (binding_ != Binding::Dynamic) return false;
+    TQXTextObj* named = TextObjectOfReference(object, editor_ ? editor_->RTFData() : lastDocument_);
+    if (named) SetThisObj(named);
+    return named != nullptr;
+  });
+}
+
+Status TQXCurrObjInterface::MakeEndTag(int64_t object, WordBool* done) {
+  return Read(done, [&](TQXTextObj& opening) {
+    TQXTextObj* closing = TextObjectOfReference(object, opening.DataCollection());
+    if (!closing || closing == &opening) return false;
+    closing->Include(qxobjIsClosing);
+    closing->Exclude(qxobjIsOpening);
+    opening.Include(qxobjIsOpening);
+    opening.Exclude(qxobjIsClosing);
+    closing->SetTag(opening.NewTag());
+    return true;
+  });
+}
+
+Status TQXCurrObjInterface::GetParentParPtr(int64_t* paragraph) {
+  return Read(paragraph, [](TQXTextObj& object) { return ReferenceOf(object.ParentPar()); });
+}
+
+Status TQXCurrObjInterface::GetParentParPos(int32_t* pos) {
+  return Read(pos, [](TQXTextObj& object) { return object.ParentPosInPar(); });
+}
+
+Status TQXCurrObjInterface::MoveCursor(int32_t mode) {
+  return Change([&](TQXTextObj& object) {
+    if (!object.ParentPar()) return;
+    const TQXTextObj* target = nullptr;
+    if (mode == kBeforeObject || mode == kBehindObject) target = &object;
+    if (mode == kBeforeOpening || mode == kBehindOpening) target = object.StartTag();
+    if (mode == kBeforeClosing || mode == kBehindClosing) target = object.EndTag();
+    TQXRTFDataCursor& cursor = *object.DataCollection()->Cursor();
+    const bool behind = mode % 2 == 1;
+    if (MoveCursorBefore(target) && behind) cursor.CPMoveNext();
+    cursor.GetCharAttr();
+  });
+}
+
+Status TQXCurrObjInterface::Select(int32_t mode) {
+  return Change([&](TQXTextObj& object) {
+    if (!object.ParentPar()) return;
+    if (mode == kWholeObject) object.DataCollection()->Cursor()->SetSelectedObject(&object);
+    if (const TQXTextObj* opening = object.StartTag();
+        opening && (mode == kTextOfPair || mode == kTextWithPair))
+      opening->SelectEmbeddedText(mode == kTextWithPair);
+  });
+}
+
+Status TQXCurrObjInterface::MoveToPage(int64_t /*unused1*/, int64_t /*unused2*/, int64_t /*unused3*/,
+                                       WordBool* moved) {
+  return Answer(moved, [&] { return false; });
+}
+
+Status TQXCurrObjInterface::ShowHint() {
+  return Guard([&] { LogAndDebug(u"ShowHint is not available in non visual mode"); });
+}
+
+Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) {
+  return Read(result, [&](TQXTextObj& object) {
+    TQXTextObj* opening = object.StartTag();
+    switch (id) {
+      case kCursorToObject: return MoveCursorBefore(&object);
+      case kCursorToOpening: return MoveCursorBefore(opening);
+      case kCursorToClosing: return MoveCursorBefore(object.EndTag());
+      case kCompress:
+        if (object.ObjRef()) object.ObjRef()->CompressOnTheFly(WideView(text), number != 0);
+        break;
+      case kSetExtraLines: (opening ? *opening : object).MakeExtra()->SetText(WideView(text)); break;
+      case kDeleteLater: Remove(true); break;
+    }
+    return false;
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,107 @@
+#include <filesystem>
+
+#include "host/link/host_streams.h"
+#include "platform/files/system.h"
+#include "platform/images/formats.h"
+#include "support/hosts.h"
+#include "support/text_methods.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kBusyText =
+    R"(a {\b two words}{\field{\*\fldinst MERGEFIELD a}{\fldrslt x}}\par{\*\bkmkstart a}b{\*\bkmkend a}{\footnote a}\par)"
+    R"(\trowd\cellx900\cellx1800\intbl a\cell 2\cell\row\trowd\cellx900\cellx1800\intbl c\cell 1\cell\row\pard a\par)";
+
+// A host whose handlers of walks call anything, and like to delete what they were given.
+class WildHost : public EventHandler {
+ public:
+  WildHost(unsigned seed, const std::filesystem::path& folder)
+      : host(seed % 3 ? kBusyText : ""), calls(seed) {
+    TextInterfaces& objects = host.Objects();
+    host.events = this;
+    if (seed % 2) host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});
+
+    const std::vector<uint8_t> bitmap = WriteBmp(TBitmap(4, 4));
+    image->MemoryStream().Write(bitmap.data(), std::ssize(bitmap));
+    calls.texts.push_back((folder / "image.bmp").u16string());
+    image->MemoryStream().SaveToFile(calls.texts.back());
+    calls.scratchFile = (folder / "saved").u16string();
+    calls.objects = {nullptr, image.Get(), this};
+
+    // Twice, so that the text grows faster than it is cleared.
+    for (int i = 0; i < 2; ++i) AddCursorMethods(calls, [&] { return &objects.textCursor; });
+    AddParagraphMethods(calls, [&] { return &AnyPar(); });
+    AddTextObjectMethods(calls, [&] {
+      return std::array{&objects.currObj, &objects.currObj, &objects.currSelObj, &objects.openObj,
+                        &objects.eventObj}[calls.Below(5)];
+    });
+    AddSpecialTextMethods(calls, [&] { return objects.specialTextAttr.Select(calls.Below(15)); });
+    AddAttributeMethods(calls, [&] {
+      if (calls.Below(3) == 0) return objects.writingTextAttr.HostInterface();
+      if (calls.Below(3) == 0) character = Ask(host.Par(), &IQXParInterface::CharAttr, 0);
+      return calls.Below(2) ? character : AnyPar().HostInterface();
+    });
+    calls.afterCall = [&](auto&) {
+      if (depth == 0) EXPECT_EQ(CheckDocument(*host.Editor().RTFData()), "");
+    };
+  }
+
+  TQXParStyleInterface& AnyPar() {
+    TextInterfaces& objects = host.Objects();
+    const size_t choice = calls.Below(8);
+    if (choice == 0) return objects.currStyle;
+    if (choice < 3 && depth == 0 && !objects.eventPar.ProcessChars())
+      objects.eventPar.BindTo(objects.currPar.Dest());
+    return choice < 3 ? objects.eventPar : objects.currPar;
+  }
+
+  void OnEnumParOrStyle(bool, int32_t, int32_t, IQXParInterface* par, IQXAttrInterface*, int32_t,
+                        WordBool& abort) override {
+    if (calls.Below(2)) par->DeleteParagraph();
+    CallBack(abort);
+  }
+  void OnEnumTextObj(int32_t, std::u16string_view, std::u16string_view, IQXTextObj* object, int32_t,
+                     WordBool& abort) override {
+    if (calls.Below(2)) object->DeleteObj();
+    CallBack(abort);
+  }
+  void OnCreateNewCell(int32_t, int32_t, IQXParInterface* cell, IQXAttrInterface*, int32_t,
+                       WordBool& abort) override {
+    if (calls.Below(20) == 0) cell->DeleteParagraph();
+    CallBack(abort);
+  }
+  void CallBack(WordBool& abort) {
+    abort = ToWordBool(calls.Below(4) == 0);
+    if (++depth < 3) calls.Run(2);
+    --depth;
+  }
+
+  TestHost host;
+  RandomCalls calls;
+  HostReference<TIMemoryStream> image = TIMemoryStream::Create();
+  IQXAttrInterface* character = nullptr;
+  int depth = 0;
+};
+
+// FIRST_SEED and SEEDS choose other runs.
+TEST(RandomHostCalls, LeaveASoundDocument) {
+  auto setting = [](const char* name, int usual) {
+    return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
+  };
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / GuidToString(CreateGuid());
+  std::filesystem::create_directory(folder);
+  const int first = setting("FIRST_SEED", 0);
+  for (int seed = first; seed < first + setting("SEEDS", 30) && !HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    WildHost wild(seed, folder);
+    if (seed < 3) wild.calls.RunEach();
+    wild.calls.Run(500);
+    wild.host.Editor().SaveToString(u"RTF");
+    wild.host.Editor().PageCount();
+  }
+  std::filesystem::remove_all(folder);
+}
+
+}  // namespace
+}  // namespace vexa

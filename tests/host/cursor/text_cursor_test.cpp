@@ -1,0 +1,220 @@
+#include <ctime>
+
+#include "host/link/host_streams.h"
+#include "platform/images/formats.h"
+#include "support/hosts.h"
+#include "vexa/host/picture.h"
+
+namespace vexa {
+namespace {
+
+using C = IQXTextCursor;
+
+void InputRow(C& cursor, std::initializer_list<std::string_view> cells) {
+  cursor.InputRowStart(C::kRowBorders);
+  for (const std::string_view text : cells) cursor.InputCell(Wide(text), nullptr);
+  cursor.InputRowEnd();
+}
+
+TEST(HostCursor, BuildsALetter) {
+  TestHost host;
+  C& cursor = host.Cursor();
+  cursor.InputText(Wide("Dear "));
+  Ask(cursor, &C::InputField, Wide("name"), Wide("you"), 0);
+  cursor.InputHeader(C::kAllPages, nullptr, nullptr);
+  cursor.InputText(Wide("Page "));
+  Ask(cursor, &C::InputFieldObject, Wide("page"), nullptr, nullptr);
+  cursor.GotoBody();
+  cursor.InputFooter(C::kAllPages, nullptr, Wide("Ω 中"));
+  cursor.InputText(Wide(","));
+  cursor.InputTable(0, Wide("items"));
+  InputRow(cursor, {"a", "b", "c"});
+  InputRow(cursor, {"1", "2", "3"});
+  cursor.InputText(Wide("Sum"));
+  Ask(cursor, &C::InputFootnote, 0, nullptr);
+  cursor.InputText(Wide("net"));
+  cursor.GotoBody();
+  cursor.InputText(Wide("!"));
+  cursor.InputParagraph(C::kParNewPage, nullptr);
+  Ask(cursor, &C::InputBookmark, Wide("end"), Wide("Bye"), 0);
+
+  EXPECT_EQ(PrintDocument(*host.Editor().RTFData()),
+            "body: Dear <name>you</name>,|[[a|b|c]|[1|2|3]]|Sum<FTN1/>!|<end>Bye</>\n"
+            "header: Page <PAGE/>\nfooter: Ω 中\nfootnote: net\n");
+  EXPECT_EQ(Ask(cursor, &C::Get_PageCount), 2);
+  ASSERT_TRUE(Ask(cursor, &C::MoveToTable, Wide("items")));
+  const TParagraph& table = *host.Editor().Table();
+  EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::BorderFlags), 11);
+  EXPECT_EQ(table.GetCell(1, 2)->AGet(attr::BorderFlags), 13);
+  EXPECT_EQ(table.GetCell(1, 2)->AGet(attr::COLWIDTH_PC), 3333);
+}
+
+struct CursorEdit {
+  std::function<void(C&)> edit;
+  std::string after;
+};
+
+TEST(HostCursor, EditsText) {
+  const CursorEdit edits[] = {
+      {[](C& c) { c.InputParagraph(0, nullptr); }, "one cat|x|cats Cat"},
+      {[](C& c) { c.InputParagraph(C::kParAtEnd, nullptr); }, "one cat|cats Cat|x"},
+      {[](C& c) { c.InputParagraph(C::kParBefore, nullptr); }, "x|one cat|cats Cat"},
+      {[](C& c) { c.InputPagebreak(); }, "one|x cat|cats Cat"},
+      {[](C& c) { c.Delete(6); }, "onexats Cat"},
+      {[](C& c) { c.Delete(INT32_MAX); }, "onex"},
+      {[](C& c) { c.Clear(); }, "x"},
+      {[](C& c) { c.SelectText(9, 4); }, "one xats Cat"},
+      {[](C& c) { c.InputHTML(Wide("<b>Ω</b>")); }, "oneΩx cat|cats Cat"},
+      {[](C& c) { Ask(c, &C::FindText, Wide("Cat"), 0, -1, 0, 0); }, "one cat|cats x"},
+      {[](C& c) { c.ReplaceText(Wide("cat"), Wide("a cat"), -1, 0, -1, -1), c.GotoEnd(); },
+       "one a cat|cats a catx"},
+      {[](C& c) {
+         c.FieldsFromTokens(Wide("o"), Wide("e"), Wide("f")), Ask(c, &C::MoveToField, nullptr, 0, 7);
+       },
+       "<fn>x</fn> cat|cats Cat"},
+      {[](C& c) { Ask(c, &C::MarkerDrop, 0), c.GotoStart(), c.InputText(Wide("s")), c.MarkerGoto(-1, -1); },
+       "sonex cat|cats Cat"},
+  };
+  for (const CursorEdit& each : edits) {
+    TestHost host(R"(one cat\par cats Cat)");
+    host.Cursor().Set_CPPosition(3);
+    each.edit(host.Cursor());
+    host.Cursor().InputText(Wide("x"));
+    EXPECT_EQ(host.Body(), each.after);
+  }
+}
+
+TEST(HostCursor, EditsTables) {
+  const CursorEdit edits[] = {
+      {[](C& c) { Ask(c, &C::TableSort, 1, 0, 1, C::kSortNumbers); }, "t|[[h|n]|[a|9]|[b|10]|[z]]"},
+      {[](C& c) { Ask(c, &C::AppendRow, Wide("@@COPYTEXT@@"), 1); }, "t|[[h|n]|[b|10]|[z]|[z]|[a|9]]"},
+      {[](C& c) { Ask(c, &C::InsertRow, -1); }, "t|[[h|n]|[b|10]|[z]|[|]|[a|9]]"},
+      {[](C& c) { Ask(c, &C::CPMoveNextRow, -1), c.InputText(Wide("x")); },
+       "t|[[h|n]|[b|10]|[z]|[a|9]|[x|]]"},
+      {[](C& c) { c.TableClear(1, 0, 1, 0, 0, 0, 0); }, "t|[[h|n]|[|]|[a|9]]"},
+      {[](C& c) { Ask(c, &C::TableSplit, -1); }, "t|[[h|n]|[b|10]|[z]]|[[a|9]]"},
+      {[](C& c) { c.TableDelete(); }, "t"},
+      {[](C& c) { c.ExitTable(), c.InputText(Wide("x")); }, "t|[[h|n]|[b|10]|[z]|[a|9]]|x"},
+      {[](C& c) { c.ASetCellStyle(-1, -1, -1, 0, 1, 1, Wide("%.2d%%"), C::kStyleIsNumberFormat); },
+       "t|[[h|n]|[01%|10]|[02%]|[03%|9]]"},
+      {[](C& c) { c.ASetCellStyle(0, -1, -1, 0, 0, 0, Wide("%n"), C::kStyleIsNumberFormat); },
+       "t|[[h|n]|[b|10]|[z]|[a|9]]"},
+      {[](C& c) { c.ASetCellProp(-1, -1, 0, 0, 1, 1, 0, 0, C::kCellRowLetter); },
+       "t|[[h|n]|[A|10]|[z]|[C|9]]"},
+  };
+  for (const CursorEdit& each : edits) {
+    TestHost host("t");
+    C& cursor = host.Cursor();
+    cursor.GotoEnd();
+    cursor.InputTable(0, nullptr);
+    InputRow(cursor, {"h", "n"});
+    InputRow(cursor, {"b", "10"});
+    InputRow(cursor, {"z"});
+    InputRow(cursor, {"a", "9"});
+    cursor.GotoEnd();
+    cursor.Set_CPTableColNr(0);
+    each.edit(cursor);
+    EXPECT_EQ(host.Body(), each.after);
+  }
+}
+
+TEST(HostCursor, ForgetsWhatWasDeleted) {
+  TestHost host("t"), other("u");
+  C& cursor = host.Cursor();
+  cursor.GotoEnd();
+  cursor.InputTable(0, nullptr);
+  InputRow(cursor, {"a"});
+  cursor.GotoEnd();
+  const int64_t cell = Ask(cursor, &C::Get_CPCellPtr);
+  EXPECT_TRUE(Ask(cursor, &C::SetParName, cell, Wide("n")));
+  EXPECT_FALSE(Ask(other.Cursor(), &C::SetParName, cell, Wide("n")));
+  cursor.TableDelete();
+  EXPECT_FALSE(Ask(cursor, &C::SetParName, cell, Wide("n")));
+  InputRow(cursor, {"b"});
+  EXPECT_EQ(host.Body(), "t");
+}
+
+TEST(HostCursor, WordEnumSurvivesItsHandler) {
+  struct Handler : EventHandler {
+    void OnEnumParOrStyle(bool, int32_t start, int32_t length, IQXParInterface* par, IQXAttrInterface*,
+                          int32_t, WordBool&) override {
+      if (start == 0)
+        par->DeleteParagraph();
+      else
+        par->ReplaceText(start, length, Wide("big dog"));
+    }
+  } handler;
+  TestHost host(R"(a cat, a Cat\par cat cat\par cats cat)");
+  host.events = &handler;
+  EXPECT_EQ(Ask(host.Cursor(), &C::WordEnum, Wide("CAT"), 0, 0, 0), 4);
+  EXPECT_EQ(host.Body(), "a big dog, a big dog|cats big dog");
+}
+
+TEST(HostCursor, InsertsPictures) {
+  struct Picture : QXDispatch<IQXPictureData> {
+    Status Get_PictureType(int32_t* value) override {
+      return Answer(value, [&] { return type; });
+    }
+    Status Get_DataSize(int32_t* value) override {
+      return Answer(value, [&] { return bytes.size(); });
+    }
+    Status CopyData(int64_t buffer, int32_t size) override {
+      return Guard([&] { std::memcpy(reinterpret_cast<void*>(buffer), bytes.data(), size); });
+    }
+    Status SaveToStream(IStream*, WordBool*) override { return kStatusOk; }
+    Status Get_PixelWidth(int32_t* value) override {
+      return Answer(value, [] { return 30; });
+    }
+    Status Get_PixelHeight(int32_t* value) override {
+      return Answer(value, [] { return 20; });
+    }
+    Status Get_ResolutionX(int32_t* value) override {
+      return Answer(value, [] { return 300; });
+    }
+    Status Get_ResolutionY(int32_t*) override { return kStatusOk; }
+    std::vector<uint8_t> bytes = WriteBmp(TBitmap(30, 20));
+    int type = 1;
+  } picture;
+  TestHost host;
+  IQXPictureData* data = &picture;
+  EXPECT_GT(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 1000);
+  EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Width), 144);
+  EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Height), 300);
+  host.Object().ScaleSize(0, 150, 0);
+  EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Width), 72);
+  picture.type = 10;
+  EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
+}
+
+TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
+  auto secondsFor = [](int rows, bool byCopying) {
+    TestHost host;
+    C& cursor = host.Cursor();
+    const std::clock_t start = std::clock();
+    if (byCopying)
+      cursor.AddTable(nullptr, 2, 1, -1, 0, 0, 0);
+    else
+      cursor.InputTable(0, nullptr);
+    for (int row = byCopying; row < rows; ++row) {
+      if (!byCopying)
+        InputRow(cursor, {"item", ""});
+      else if (Ask(cursor, &C::AppendRow, nullptr, 0))
+        Ask(cursor, &C::CPMoveNextCell);
+      if (!byCopying)
+        Ask(host.Par(), &IQXParInterface::SetPtr, ReferenceOf(host.Editor().ActivePar()->LastInnerChild()));
+      host.Par().Set_Alignment(2);
+      cursor.InputText(Wide("12.50"));
+    }
+    EXPECT_EQ(host.Editor().TableRowCount(), rows);
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+  };
+  // Ten times the rows would take a hundred times as long if each row walked the table.
+  for (const bool byCopying : {false, true}) {
+    const double few = secondsFor(2000, byCopying), many = secondsFor(20000, byCopying);
+    RecordProperty(byCopying ? "copying" : "typing", std::to_string(few) + " " + std::to_string(many));
+    EXPECT_LT(many, 30 * few + 0.05);
+  }
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,117 @@
+// The paragraph, text object and attribute objects of an editor.
+#include "support/hosts.h"
+#include "vexa/host/attributes.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+using P = IQXParInterface;
+using O = IQXTextObj;
+
+TEST(HostParagraph, ListModeChangesTheListedOnes) {
+  TestHost host(R"(a\par b\par c)");
+  host.Cursor().SelectText(0, 3);
+  host.Par().SetProp(P::kListSelection, P::kListOn);
+  host.Cursor().GotoEnd();
+  host.Par().AppendText(Wide("!"), 0);
+  host.Par().SetProp(P::kListSelection, 0);
+  host.Par().SetText(Wide("z"), 0);
+  host.Par().SetText(Wide("no such attributes"), 0xFFFFF);
+  EXPECT_EQ(host.Body(), "a!|b!|z");
+}
+
+TEST(HostParagraph, BuildsAndWalksTheTree) {
+  TestHost host("a");
+  P& par = host.Par();
+  par.Duplicate();
+  Ask(par, &P::AppendNext);
+  par.SetParType(P::kTableType);
+  for (int level = 0; level < 2; ++level) ASSERT_TRUE(Ask(par, &P::SetPtr, Ask(par, &P::AppendChild)));
+  par.SetText(Wide("x"), 0);
+  Ask(par, &P::AppendNext);
+  EXPECT_EQ(host.Body(), "a|a|[[x|]]");
+  EXPECT_EQ(Ask(par, &P::ParStrCommand, P::kFindText, 0, Wide("x")), 1);
+  EXPECT_TRUE(Ask(par, &P::SetPtr, P::kItsTable));
+  for (int i = 0; i < 3; ++i) par.DeleteParagraph();
+  host.Cursor().InputText(Wide("new"));
+  EXPECT_EQ(host.Body(), "new");
+}
+
+TEST(HostParagraph, ReadsAndChangesRunsOfCharacters) {
+  TestHost host(R"({\fs40 a}b{\i c}d)");
+  P& par = host.Par();
+  EXPECT_EQ(Ask(par, &P::GetCharSizeAt, 0), 2000);
+  Ask(par, &P::ParCommand, P::kChangeRun, attr::CharStyleON << 24 | afsBold, 1 << 16 | 2);
+  EXPECT_EQ(Ask(par, &P::ParCommand, P::kFindRun, attr::CharStyleON << 24 | afsBold, 0), 1 << 16 | 2);
+  EXPECT_EQ(Ask(par, &P::ParCommand, P::kFindRun, 99 << 24, 0), -1);
+  IQXAttrInterface& attributes = *host.Objects().currPar.HostInterface();
+  attributes.IncludeStyles(4);
+  attributes.SetColor(0x0000FF);
+  EXPECT_EQ(Ask(par, &P::GetCharStyleAt, 2), 7);
+  EXPECT_EQ(Ask(par, &P::GetCharStyleAt, 3), 4);
+  EXPECT_EQ(Ask(par, &P::GetCharColorAt, 99), 0x0000FF);
+}
+
+TEST(HostParagraph, CopiesAndDeletesStyles) {
+  TestHost host;
+  TQXRTFStyleCollection& styles = host.Editor().RTFProps()->ParStyles();
+  styles.Add(u"Heading1");
+  styles.Add(u"Heading");
+  P& style = host.Objects().currStyle;
+  style.Set_IndentLeft(720);
+  style.Duplicate();
+  ASSERT_TRUE(styles.FindStyle(u"Heading2"));
+  EXPECT_EQ(styles.FindTextStyle(u"Heading2")->AGet(attr::IndentLeft), 720);
+  style.DeleteParagraph();
+  EXPECT_FALSE(styles.FindStyle(u"Heading2"));
+}
+
+TEST(HostTextObject, ChangesAndDeletesAPair) {
+  TestHost host("a");
+  O& field = host.Object();
+  EXPECT_EQ(Ask(field, &O::Get_ObjType), -1);
+  Ask(host.Cursor(), &IQXTextCursor::InputField, Wide("f"), Wide("old"), 0);
+  field.SetEmbText(Wide(R"({\rtf1 \b new Ω})"), Wide("RTF"));
+  EXPECT_EQ(Ask(field, &O::Get_EmbeddedText), "new Ω");
+  EXPECT_NE(Ask(field, &O::GetEmbText, Wide("HTML")).find("new"), std::string::npos);
+  field.SetFieldProp(5, Wide("a"));
+  field.SetFieldProp(5, Wide("b"));
+  EXPECT_EQ(Ask(field, &O::GetProp, 0), "5=b");
+  EXPECT_EQ(Ask(field, &O::Get_Mode), O::kModeExists | O::kModePair);
+  const int64_t reference = Ask(field, &O::GetPtr);
+  EXPECT_TRUE(Ask(host.Objects().openObj, &O::SetPtr, reference));
+  field.DeleteObj();
+  EXPECT_EQ(host.Body(), "new Ωa");
+  EXPECT_EQ(Ask(host.Objects().openObj, &O::Get_ObjType), -1);
+  EXPECT_FALSE(Ask(host.Objects().openObj, &O::SetPtr, reference));
+}
+
+TEST(HostAttributes, SpecialTextFollowsTheLastRequest) {
+  TestHost host;
+  IQXCharacterAttr& look = *host.Objects().specialTextAttr.Select(IQXCharacterAttr::kHyperlink);
+  look.Set_TextColor(-1);
+  EXPECT_EQ(Ask(look, &IQXCharacterAttr::Get_TextColor), -1);
+  host.Objects().specialTextAttr.Select(13);
+  look.Set_TextColor(0xFF);
+  EXPECT_EQ(host.Editor().FieldObjectTextAttr()->CodeTextColor(), 0xFFu);
+}
+
+TEST(HostAttributes, CurrentOnesMeanTheTextTypedNextAndItsParagraph) {
+  TestHost host;
+  IQXAttrInterface& attributes = *host.Objects().writingTextAttr.HostInterface();
+  attributes.SetFontSize(20);
+  attributes.IncludeStyles(1);
+  attributes.AttrSet(attr::IndentLeft, 300);
+  host.Cursor().InputText(Wide("a"));
+  host.Cursor().InputString(Wide("b"), -1);
+  host.Cursor().InputText(Wide("c"));
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharSizeAt, 0), 2000);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharAttr, 1), 0);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharAttr, 2), Ask(host.Par(), &P::GetCharAttr, 0));
+  EXPECT_EQ(Ask(host.Par(), &P::Get_IndentLeft), 300);
+}
+
+}  // namespace
+}  // namespace vexa
