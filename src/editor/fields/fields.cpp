@@ -20,7 +20,10 @@ TQXTextObj* EditorFields::PutField(std::u16string_view name, std::u16string_view
   TQXTextObj* field = PutPair(qxobjMergeField, name, command, options);
   if (!field) return nullptr;
   field->SetParams(displayText);
-  if (!displayText.empty()) InputStringW(displayText);
+  // As keys, these two would delete the field itself.
+  std::u16string typed(displayText);
+  std::erase_if(typed, [](char16_t c) { return c == u'\b' || c == u'\x7F'; });
+  if (!typed.empty()) InputStringW(typed);
   return field;
 }
 

@@ -26,7 +26,7 @@ std::optional<int> TQXExCurrentWritingmodeAttrInterface::GetIntValue(int code) c
 void TQXExCurrentWritingmodeAttrInterface::SetIntValue(int code, int value) {
   if (IsCharAttrCode(code))
     editor_.RTFData()->DefaultAttr()->SetIntValue(code, value);
-  else
+  else if (editor_.CheckHasBody())
     editor_.ASet(HostAttrCode(code), value);
 }
 

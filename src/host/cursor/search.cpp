@@ -65,7 +65,6 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
   bool abort = false;
   for (TParagraph* par = word.First(editor); par && !abort;) {
     const Watched<TParagraph> watched(par), behind(word.After(*par->LastInnerChild()));
-    auto alive = [](const Watched<TParagraph>& which) { return which.Get() && StandsInText(*which.Get()); };
     for (int pos = word.Find(*par, 0); pos >= 0 && !abort;) {
       const int lengthBefore = par->CharCount();
       {
@@ -74,9 +73,9 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
                             bound.attributes, tag, abort);
       }
       ++count;
-      pos = alive(watched) ? word.Find(*par, pos + par->CharCount() - lengthBefore + 1) : -1;
+      pos = watched.Get() ? word.Find(*par, pos + par->CharCount() - lengthBefore + 1) : -1;
     }
-    par = alive(watched) ? word.After(*par) : alive(behind) ? behind.Get() : nullptr;
+    par = watched.Get() ? word.After(*par) : behind.Get();
   }
 }
 
@@ -108,7 +107,17 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
     editor_.CheckHasBody();
     TQXTextFinder& finder = FinderFrom(
         editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
+    TextPlace last;  // of the last match, counted from the paragraph's end
     while (finder.Next(WideView(text))) {
+      // A wildcard can match the same place for ever: nothing, or objects that a replacement keeps.
+      const TextSpan match = finder.Match();
+      const TextPlace rest{match.start.par, match.start.par->CharCount() - match.start.pos};
+      if (match.Empty() || (rest.par == last.par && rest.pos >= last.pos)) {
+        if (!rest.par->Next()) break;
+        finder.SetPlace({rest.par->Next(), 0});
+        continue;
+      }
+      last = rest;
       finder.SetFoundText(WideView(newText));
       if (!replaceAll) break;
     }

@@ -25,6 +25,48 @@ uint8_t CodeOfName(int64_t what) {
              : 0;
 }
 
+struct CellOffer {
+  int rowCount;  // the most data rows
+  int tag;
+  bool closesFrame;  // the last data row has the table's bottom line
+};
+
+void PutBottomLine(const TParagraph* row, bool on) {
+  for (TParagraph* cell = row ? row->ChildPar() : nullptr; cell; cell = cell->NextPar())
+    cell->ASetFlag(attr::BorderFlags, kBottomLine, on ? tsTRUE : tsFALSE);
+}
+
+void OfferRow(TQXDllRichText& editor, const TParagraph& row, int rowNr, int tag, bool& abort) {
+  std::vector<Watched<TParagraph>> cells;
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) cells.emplace_back(cell);
+  for (int col = 0; col < std::ssize(cells); ++col)
+    if (TParagraph* cell = cells[col].Get()) editor.DoCreateNewCell(rowNr, col + 1, *cell, tag, abort);
+}
+
+// Shows the host every cell of a table that has one data row, and adds more of those until the host has
+// enough. The table is whole during each event, so a handler may do anything to it.
+void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer) {
+  const Watched<TParagraph> footer(table.LastChild()->Has(paprIsFooter) ? table.LastChild() : nullptr);
+  TParagraph* header = table.ChildPar()->Has(paprIsHeader) ? table.ChildPar() : nullptr;
+  Watched<TParagraph> next(offer.rowCount < 1 ? nullptr : header ? header->NextPar() : table.ChildPar());
+  Watched<TParagraph> last(header);
+  bool abort = false;
+  if (header) OfferRow(editor, *header, kHeaderRowNr, offer.tag, abort);
+
+  for (int64_t rowNr = 1; rowNr <= offer.rowCount && !abort && next.Get(); ++rowNr) {
+    last = next;
+    TParagraph& row = *last.Get();
+    next = rowNr < offer.rowCount ? row.Duplicate({.copyText = true, .copyChildren = true}) : nullptr;
+    if (offer.closesFrame && next.Get()) PutBottomLine(&row, false);
+    OfferRow(editor, row, static_cast<int>(rowNr), offer.tag, abort);
+  }
+  if (TParagraph* spare = next.Get()) {
+    spare->DeleteParagraph();
+    if (offer.closesFrame) PutBottomLine(last.Get(), true);
+  }
+  if (const TParagraph* row = footer.Get()) OfferRow(editor, *row, kFooterRowNr, offer.tag, abort);
+}
+
 }  // namespace
 
 // ---- Row by row ----
@@ -98,20 +140,24 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
                                int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
   return Guard([&] {
     afterAddTable_ = true;
-    if (std::max<int64_t>(colCount, 1) * std::max(rowCount, 1) > kMostCellsAtOnce)
+    const bool offered = cellEventTag != 0 && editor_.OwnerObj().ParentEvents();
+    TableRequest request{.colCount = colCount,
+                         .rowCount = offered ? std::min(rowCount, 1) : rowCount,
+                         .options = {qxtblAllowNestedTables}};
+    if (std::max<int64_t>(colCount, 1) * std::max(request.rowCount, 1) > kMostCellsAtOnce)
       throw Error("The table is too large");
-    LeaveBareTable();
-    TableRequest request{.colCount = colCount, .rowCount = rowCount, .options = {qxtblAllowNestedTables}};
     request.options.Put(qxtblActivateBorders, borders);
     request.options.Put(qxtblCreateHeaderRow, headerRow);
     request.options.Put(qxtblCreateFooterRow, footerRow);
-    if (cellEventTag != 0)
-      request.callBackForText = [&](int rowNr, int colNr, TParagraph& cell) {
-        editor_.DoCreateNewCell(rowNr, colNr, cell, cellEventTag, editor_.abortTableAdd);
-      };
+    LeaveBareTable();
     TParagraph* first = editor_.TableAdd(request);
-    if (first && first->ParentTable()) first->ParentTable()->SetName(WideView(name));
-    GoToStartOf(first);
+    if (!GoToStartOf(first)) return;
+    first->ParentTable()->SetName(WideView(name));
+    if (!offered) return;
+    const Watched<TParagraph> start(first);
+    OfferCells(editor_, *first->ParentTable(), {rowCount, cellEventTag, borders && !footerRow});
+    if (InThisText(start.Get())) GoToStartOf(start.Get());
+    Reformat();
   });
 }
 

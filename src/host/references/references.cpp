@@ -101,11 +101,20 @@ TQXObject* EmbeddedOfReference(int64_t number, const TQXRTFDataCollectionBase* d
   return embedded && document->VerifyQXObject(embedded) ? embedded : nullptr;
 }
 
-void* LiveObject(int32_t number) {
+bool IsAlive(int32_t number) {
   ReferenceTable& table = TheReferences();
   const std::lock_guard lock(table.lock);
-  const auto found = table.entries.find(number);
-  return found == table.entries.end() ? nullptr : found->second.object;
+  return table.entries.contains(number);
+}
+
+bool IsInUse(const TQXTextStyle& paragraphOrStyle) {
+  const auto* par = dynamic_cast<const TParagraph*>(&paragraphOrStyle);
+  return !par || StandsInText(*par);
+}
+
+// A reader offers images before they have their place.
+bool IsInUse(const TQXTextObj& object) {
+  return !object.ParentPar() || object.ParentPar()->Document();
 }
 
 }  // namespace vexa

@@ -21,14 +21,17 @@ TQXObject* EmbeddedOfReference(int64_t number, const TQXRTFDataCollectionBase* d
 // In the tree of a text block, and not put aside for undo.
 bool StandsInText(const TParagraph& par);
 
-void* LiveObject(int32_t number);
+// What undo has put aside is alive, but out of use.
+bool IsAlive(int32_t number);
+bool IsInUse(const TQXTextStyle& paragraphOrStyle);
+bool IsInUse(const TQXTextObj& object);
 
-// A pointer that reads nullptr once its object has died. For the three types that ReferenceOf takes.
+// A pointer that reads nullptr once its paragraph, style or text object has died or is out of use.
 template <class Object>
 class Watched {
  public:
   Watched(Object* object = nullptr) : object_(object), number_(ReferenceOf(object)) {}
-  Object* Get() const { return object_ && LiveObject(number_) ? object_ : nullptr; }
+  Object* Get() const { return object_ && IsAlive(number_) && IsInUse(*object_) ? object_ : nullptr; }
 
  private:
   Object* object_;

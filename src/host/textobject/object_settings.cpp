@@ -330,12 +330,11 @@ Status TQXCurrObjInterface::SetFieldProp(int32_t id, const char16_t* value) {
 }
 
 Status TQXCurrObjInterface::GetFieldProp(int32_t id, char16_t** value, WordBool* found) {
-  if (!value) return kStatusUnexpected;
-  *value = nullptr;
+  if (value) *value = nullptr;
   return Read(found, [&](TQXTextObj& object) {
     const std::u16string start = IntToStr16(id) + u"=";
     const int line = FieldPropLine(object.Extra(), start);
-    if (line >= 0) *value = AllocateWide(object.Extra()->Line(line).substr(start.size()));
+    if (line >= 0 && value) *value = AllocateWide(object.Extra()->Line(line).substr(start.size()));
     return line >= 0;
   });
 }

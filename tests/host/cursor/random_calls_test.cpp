@@ -43,7 +43,8 @@ class WildHost : public EventHandler {
       return calls.Below(2) ? character : AnyPar().HostInterface();
     });
     calls.afterCall = [&](auto&) {
-      if (depth == 0) EXPECT_EQ(CheckDocument(*host.Editor().RTFData()), "");
+      if (depth > 0) return;
+      EXPECT_EQ(CheckDocument(*host.Editor().RTFData()), "");
     };
   }
 
@@ -97,7 +98,7 @@ TEST(RandomHostCalls, LeaveASoundDocument) {
     WildHost wild(seed, folder);
     if (seed < 3) wild.calls.RunEach();
     wild.calls.Run(500);
-    wild.host.Editor().SaveToString(u"RTF");
+    wild.host.Editor().SaveToString(u"QUORILE");
     wild.host.Editor().PageCount();
   }
   std::filesystem::remove_all(folder);

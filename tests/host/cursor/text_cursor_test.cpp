@@ -39,7 +39,7 @@ TEST(HostCursor, BuildsALetter) {
   Ask(cursor, &C::InputBookmark, Wide("end"), Wide("Bye"), 0);
 
   EXPECT_EQ(PrintDocument(*host.Editor().RTFData()),
-            "body: Dear <name>you</name>,|[[a|b|c]|[1|2|3]]|Sum<FTN1/>!|<end>Bye</>\n"
+            "body: Dear <name>you</name>,|[[a|b|c]|[1|2|3]]|Sum<FOOT_1/>!|<end>Bye</>\n"
             "header: Page <PAGE/>\nfooter: Ω 中\nfootnote: net\n");
   EXPECT_EQ(Ask(cursor, &C::Get_PageCount), 2);
   ASSERT_TRUE(Ask(cursor, &C::MoveToTable, Wide("items")));
@@ -148,6 +148,22 @@ TEST(HostCursor, WordEnumSurvivesItsHandler) {
   host.events = &handler;
   EXPECT_EQ(Ask(host.Cursor(), &C::WordEnum, Wide("CAT"), 0, 0, 0), 4);
   EXPECT_EQ(host.Body(), "a big dog, a big dog|cats big dog");
+}
+
+TEST(HostCursor, AddTableGrowsUntilTheHostHasEnough) {
+  struct Handler : EventHandler {
+    void OnCreateNewCell(int32_t column, int32_t row, IQXParInterface* cell, IQXAttrInterface*, int32_t,
+                         WordBool& abort) override {
+      cell->SetText(Wide(std::to_string(row * 10) + "," + std::to_string(column)), 0);
+      abort = ToWordBool(row == 2);
+    }
+  } handler;
+  TestHost host;
+  host.events = &handler;
+  host.Cursor().AddTable(nullptr, 2, INT32_MAX, -1, 7, -1, 0);
+  EXPECT_EQ(host.Body(), "[[-10,1|-10,2]|[10,1|10,2]|[20,1|20,2]]");
+  EXPECT_EQ(host.Editor().GetCell(1, 0)->AGet(attr::BorderFlags), 3);
+  EXPECT_EQ(host.Editor().GetCell(2, 0)->AGet(attr::BorderFlags), 11);
 }
 
 TEST(HostCursor, InsertsPictures) {
