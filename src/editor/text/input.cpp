@@ -38,6 +38,7 @@ TParagraph* EditorText::NewParagraphAtCursor() {
   const TextPlace place = TextCursor()->Place();
   if (place.par->IsTable()) {
     TParagraph* table = place.par->ParagraphType() == qxIsTable ? place.par : place.par->ParentTable();
+    if (!table) table = place.par;
     return table->SetNextPar(TParagraph::Create(table->RTFData()));
   }
   const bool inside = place.pos < place.par->CharCount();

@@ -1,4 +1,6 @@
 // Writing text, paragraphs, sections, headers and footers at the cursor.
+#include <utility>
+
 #include "host/cursor/text_cursor.h"
 #include "host/link/host_texts.h"
 #include "host/paragraph/tree_edits.h"

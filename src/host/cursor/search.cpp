@@ -1,4 +1,6 @@
 // Finding and replacing, and what is done to every occurrence of a word.
+#include <algorithm>
+
 #include "host/cursor/text_cursor.h"
 #include "host/link/log.h"
 #include "host/references/host_values.h"

@@ -1,4 +1,7 @@
 // Merging, splitting, sorting, clearing and formatting the cursor's table.
+#include <algorithm>
+#include <utility>
+
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"

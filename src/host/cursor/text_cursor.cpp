@@ -1,6 +1,8 @@
 // Where the cursor is, what is selected, markers, references and the state of editing.
 #include "host/cursor/text_cursor.h"
 
+#include <algorithm>
+
 #include "host/paragraph/tree_edits.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"

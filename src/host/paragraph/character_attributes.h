@@ -1,6 +1,8 @@
 // The attributes of one character, for as long as its paragraph lives. Changes are written at once.
 #pragma once
 
+#include <optional>
+
 #include "host/references/host_values.h"
 #include "host/references/references.h"
 #include "wordproc/core/document/document.h"

@@ -98,7 +98,7 @@ TEST(RandomHostCalls, LeaveASoundDocument) {
     WildHost wild(seed, folder);
     if (seed < 3) wild.calls.RunEach();
     wild.calls.Run(500);
-    wild.host.Editor().SaveToString(u"QUORILE");
+    wild.host.Editor().SaveToString(u"RTF");
     wild.host.Editor().PageCount();
   }
   std::filesystem::remove_all(folder);
