@@ -151,9 +151,10 @@ void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   double ahead = 0;  // of the measured place, in thousandths
   for (size_t i = 0; i < shown.Count(); ++i) {
     // Words start where they were measured, so that their letters keep together.
-    const double allowed = i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
+    const double allowed =
+        !device.FIsQuorileData && i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
     if (std::abs(ahead) * unit > allowed) {
-      const double correction = std::round(ahead * 100) / 100;
+      const double correction = device.FIsQuorileData ? std::round(ahead) : std::round(ahead * 100) / 100;
       write(shown.codes.substr(written * shown.size, (i - written) * shown.size));
       buffer.Append(close);
       buffer.AppendFloats({correction}, 2);

@@ -71,6 +71,10 @@ void TQXTextCall::PlaceFrame(TQXPoint at) {
   const bool exact = device.FDeviceModes.Has(qxExactTextPositioning) || device.FAllwaysExactText;
   const double unit = std::max(std::hypot(world.m11, world.m12), 1e-6);
   tolerance = exact ? kExactTolerance : std::max(kTolerance / unit, kHalfUnit);
+  // The word processor rounds along the paragraph, so within a run a letter can be a whole unit off.
+  // Following that would only put the rounding into the file.
+  if (!exact && device.FIsQuorileData && unit < 2 * kTolerance)
+    tolerance = std::max(tolerance, 2 * kHalfUnit);
 
   const TQXTextAlign align = state.fSetTextAlign;
   double above = ascent, below = descent;
