@@ -19,6 +19,7 @@
 #include "host/link/log.h"
 #include "reports/bands/report_functions.h"
 #include "reports/definition/placeholders.h"
+#include "host/memo/memo_interfaces.h"
 #include "wordproc/core/basics/localize.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/engine/layout/block_formatter.h"
@@ -72,6 +73,7 @@ std::vector<Unit> Units() {
       // Editor, host objects and converter
       {[] {}, StopLog},
       {StartTextInterfaces, StopTextInterfaces},
+      {StartMemoInterfaces, StopMemoInterfaces},
       {StartConverter, StopConverter},
   };
 }

@@ -11,7 +11,7 @@ namespace {
 VEXA_CommandHandler earlierHook = nullptr;
 
 const WordCommand* FindCommand(int32_t id) {
-  for (const auto table : {DocumentCommands, TextCommands, LayoutCommands, MergeCommands}) {
+  for (const auto table : {DocumentCommands, TextCommands, LayoutCommands, MergeCommands, ObjectCommands}) {
     const std::span<const WordCommand> commands = table();
     if (const auto found = std::ranges::find(commands, id, &WordCommand::id); found != commands.end())
       return &*found;

@@ -40,6 +40,7 @@ struct WordCommand {
 };
 
 std::span<const WordCommand> DocumentCommands();  // events, loading, saving, clearing
+std::span<const WordCommand> ObjectCommands();    // the objects of vexa/host.h
 std::span<const WordCommand> TextCommands();      // typing, headers, attributes of the whole text
 std::span<const WordCommand> LayoutCommands();    // the page, format options, sheets, printing
 std::span<const WordCommand> MergeCommands();     // mail merge and reports

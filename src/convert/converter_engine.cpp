@@ -97,6 +97,11 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
   return documents_.back().document.get();
 }
 
+TQXRTFDataCollection* TVEXARtfEngine::FindRTFData(std::u16string_view name) {
+  const auto found = FindDocument(name);
+  return found == documents_.end() ? nullptr : found->document.get();
+}
+
 bool TVEXARtfEngine::SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) {
   const auto found = FindDocument(name);
   if (found == documents_.end()) return false;

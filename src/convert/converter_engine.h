@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "convert/page_printing.h"
+#include "convert/pdf_creator.h"
 #include "host/editor/host_document.h"
 #include "host/editor/host_editor.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -42,6 +43,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   bool SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) override;
   // Of one that exists it only changes the caption.
   TQXRTFDataCollection* AddRTFData(std::u16string_view alias, std::u16string_view caption) override;
+  TQXRTFDataCollection* FindRTFData(std::u16string_view name) override;
   // The editors' own two are only cleared. An editor that shows another goes back to its own.
   void DeleteRTFdata(std::u16string_view name) override;
 
@@ -53,6 +55,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   // What the environment's callback answers for a merge field; empty keeps the field's text.
   std::u16string AskFieldText(std::u16string_view name) const;
 
+  converter::TQXPdfCreator pdfCreator{*this};
   SheetLayout sheets;
   int foldLine = 0;           // see PrintRequest
   std::u16string lastAnswer;  // a command's text, which the host may read until its next command

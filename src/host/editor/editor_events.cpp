@@ -6,6 +6,7 @@
 #include "host/link/log.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
 
@@ -82,6 +83,27 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
     host.TextObjectGetText(Memo()->CurrPaintedObjPageNumber(), Interfaces().Bind(object).object);
     text = object.Params();
   });
+}
+
+void TQXDllRichText::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text,
+                                           int& width, int& height, TQXTextObj*& paintObject, int xRes,
+                                           int yRes) {
+  if (object.IsStartTag()) {
+    text.clear();
+  } else if (const TQXTextObj* opening = hyperlinkSymbolTags.empty() ? nullptr : object.StartTag()) {
+    std::u16string key = opening->GetExtraProp(u"rel");
+    if (key.empty()) key = opening->StyleName();
+    const auto symbol =
+        std::ranges::find_if(hyperlinkSymbolTags, [&](auto& each) { return SameText(each.key, key); });
+    if (symbol != hyperlinkSymbolTags.end() && symbol->character != 0) {
+      text = symbol->character;
+      if (canvas) {
+        canvas->Font().SetColour(0);
+        canvas->Font().SetName(symbol->fontName);
+      }
+    }
+  }
+  TQXCustomRtfEdit::DoHyperlinkObjGetText(canvas, object, text, width, height, paintObject, xRes, yRes);
 }
 
 // ---- Images and linked files ----

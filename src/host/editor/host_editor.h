@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "editor/editor.h"
 #include "host/editor/editor_interfaces.h"
@@ -42,6 +43,8 @@ class TQXDllRichText : public TQXCustomRtfEdit {
 
   void DocumentAttached(Document& document) override;
   void DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) override;
+  void DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width,
+                             int& height, TQXTextObj*& paintObject, int xRes, int yRes) override;
   void DoMeasureTextPage(TQXMeasurePageParam& page) override;
   void DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object,
                                bool& dontSave) override;
@@ -65,7 +68,12 @@ class TQXDllRichText : public TQXCustomRtfEdit {
   // ---- What the host sets through its objects ----
 
   std::u16string syncronize;  // a format: while this editor has the focus, the other one follows its text
-  TStringList hyperlinkSymbolTags;
+  // The character that ends the links of a relation or a style, while their codes are shown.
+  struct HyperlinkSymbol {
+    std::u16string key, fontName;
+    char16_t character;
+  };
+  std::vector<HyperlinkSymbol> hyperlinkSymbolTags;
   TStringList presetFontList;  // unless it is empty, the only fonts that are offered beside the favourites
   bool duplicateWithText = false;  // copies of table rows
   bool disablePopup = false;

@@ -49,6 +49,7 @@ class TQXDLLEventObj {
   virtual TQXRTFDataCollection* AddRTFData(std::u16string_view /*alias*/, std::u16string_view /*caption*/) {
     return nullptr;
   }
+  virtual TQXRTFDataCollection* FindRTFData(std::u16string_view /*name*/) { return nullptr; }
   virtual void DeleteRTFdata(std::u16string_view /*name*/) {}
 
   // ---- For a link that shows its editors in windows ----

@@ -133,19 +133,24 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
   return StartDocument(e);
 }
 
-void VEXA_DoEndDoc(TVEXA_Enviroment& e) {
-  if (e.State == kClosed) return;
+bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
+  if (e.State == kClosed) return true;
   Attempt(e, [&] { EndOpenPage(e); });
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
   e.State = kClosed;
-  Attempt(e, [&] { e.env->EndDoc(); });
+  bool written = false;
+  Attempt(e, [&] {
+    e.env->EndDoc();
+    written = true;
+  });
   if (name.empty()) {  // files are closed by the device
     e.Tell(e.OnStreamClose, 0, name);
     e.env->SetOutStream(nullptr);
   }
   e.SetReferenceDC(0);
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDED, name);
+  return written;
 }
 
 void EndOpenPage(TVEXA_Enviroment& e) {

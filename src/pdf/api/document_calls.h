@@ -11,7 +11,7 @@ namespace vexa {
 bool VEXA_DoBeginDoc(TVEXA_Enviroment& environment, std::u16string_view name, int32_t mode);
 // For converters: onto a stream of their own, without a word to the host.
 bool VEXA_BeginDocStream(TVEXA_Enviroment& environment, TStream& stream);
-void VEXA_DoEndDoc(TVEXA_Enviroment& environment);
+bool VEXA_DoEndDoc(TVEXA_Enviroment& environment);  // false when the PDF could not be written
 
 void StartPage(TVEXA_Enviroment& environment, double width, double height, int32_t rotation);
 void EndPage(TVEXA_Enviroment& environment);

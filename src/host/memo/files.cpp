@@ -1,0 +1,237 @@
+// The ways in which texts, styles and attachments enter and leave.
+#include "platform/files/files.h"
+
+#include "host/link/host_streams.h"
+#include "host/link/log.h"
+#include "host/memo/memo.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+namespace {
+
+bool NamesCssFile(std::u16string_view fileName) {
+  return SameText(FileExtension(fileName), u".css");
+}
+
+std::u16string TextOfVariant(const HostVariant& value) {
+  switch (value.kind) {
+    case HostVariant::kText: return std::u16string(WideView(value.text));
+    case HostVariant::kInt32: return IntToStr16(value.integer);
+    case HostVariant::kBool: return value.logical ? u"True" : u"False";
+    case HostVariant::kDouble: {
+      const std::string digits = FormatGeneral(value.real, 15);
+      return {digits.begin(), digits.end()};
+    }
+  }
+  throw Error("The variant cannot be read as a text");
+}
+
+// In the memory of a wide string, so that one function frees both.
+HostVariant VariantOfBytes(std::string_view bytes) {
+  std::u16string units((bytes.size() + 1) / 2, 0);
+  bytes.copy(reinterpret_cast<char*>(units.data()), bytes.size());
+  HostVariant variant{.kind = HostVariant::kBytes, .size = bytes.size()};
+  variant.bytes = AllocateWide(units);
+  return variant;
+}
+
+enum AttachmentMode { kStopListing, kStartListing, kCountAttachments, kDeleteAttachments };
+
+}  // namespace
+
+bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& loadOrSave) {
+  try {
+    return loadOrSave();
+  } catch (const std::exception& error) {
+    LogException(u"", error);
+    Link().ErrorMsg(errException, errFileNotFound, {name});
+    return false;
+  }
+}
+
+bool TQXMemo::Loaded(bool done) {
+  if (const std::u16string damage = Doc().state.loadError; done && !damage.empty())
+    Link().ErrorMsg(errErrFormat, errMessage, {damage});
+  return done;
+}
+
+Status TQXMemo::Get_Text(char16_t** value) {
+  return Answer(value, [&] { return editor_.GetUNICODE(); });
+}
+
+Status TQXMemo::Set_Text(const char16_t* value) {
+  return Guard([&] { editor_.SetUNICODE(WideView(value)); });
+}
+
+Status TQXMemo::Get_TextReadFormat(char16_t** value) {
+  return Answer(value, [&] { return editor_.TextLoadFormat(); });
+}
+
+Status TQXMemo::Set_TextReadFormat(const char16_t* value) {
+  return Guard([&] { editor_.SetTextLoadFormat(WideView(value)); });
+}
+
+Status TQXMemo::Get_TextWriteFormat(char16_t** value) {
+  return Answer(value, [&] { return editor_.TextSaveFormat(); });
+}
+
+Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
+  return Guard([&] { editor_.SetTextSaveFormat(WideView(value)); });
+}
+
+Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
+                             WordBool* done) {
+  return Answer(done, [&] {
+    return Transfer(WideView(fileName), [&] {
+      return Loaded(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
+    });
+  });
+}
+
+Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
+                           WordBool* done) {
+  return Answer(done, [&] {
+    return Transfer(WideView(fileName), [&] {
+      return editor_.SaveToFile(WideView(fileName), selectionOnly != 0, WideView(format));
+    });
+  });
+}
+
+Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
+  return Answer(done, [&] {
+    return stream && Transfer(u"Stream", [&] {
+             TQXOleStream source(stream);
+             const bool loaded = Loaded(editor_.LoadFromStream(source, WideView(format), !insert));
+             editor_.StartSpellCheck(qxRefreshSpellAsYouGo);
+             return loaded;
+           });
+  });
+}
+
+Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
+                             WordBool* done) {
+  return Answer(done, [&] {
+    return stream && Transfer(u"Stream", [&] {
+             TQXOleStream target(stream);
+             return selectionOnly ? editor_.SaveSelectionToStream(target, WideView(format))
+                                  : editor_.SaveToStream(target, WideView(format));
+           });
+  });
+}
+
+Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
+                               WordBool* done) {
+  return Answer(done,
+                [&] { return Loaded(editor_.LoadFromString(WideView(text), WideView(format), !insert)); });
+}
+
+Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
+  return Answer(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
+}
+
+// ---- Variants ----
+
+bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_view format) {
+  switch (data.kind) {
+    case HostVariant::kEmpty:
+      if (!insert) editor_.Clear();
+      return true;
+    case HostVariant::kNull: return true;
+    case HostVariant::kBytes:
+      return Loaded(editor_.LoadFromBuffer({static_cast<const char*>(data.bytes), data.bytes ? data.size : 0},
+                                           format, !insert));
+    default: return Loaded(editor_.LoadFromString(TextOfVariant(data), format, !insert));
+  }
+}
+
+Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
+                            WordBool* done) {
+  return Answer(done, [&] {
+    if (data && data->kind == HostVariant::kReference) data = data->variant;
+    return data && LoadVariant(*data, insert != 0, WideView(format));
+  });
+}
+
+Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) {
+  if (!data) return kStatusUnexpected;
+  *data = {.kind = HostVariant::kInt32};
+  return Guard([&] {
+    if (selectionOnly && !editor_.IsSelected()) {
+      *data = {};
+      return;
+    }
+    TMemoryStream saved;
+    if (selectionOnly ? editor_.SaveSelectionToStream(saved, WideView(format))
+                      : editor_.SaveToStream(saved, WideView(format)))
+      *data = VariantOfBytes(saved.Bytes());
+  });
+}
+
+// ---- Style sheets ----
+
+Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
+  return Guard([&] {
+    if (NamesCssFile(WideView(fileName)))
+      editor_.SaveCSSFile(WideView(fileName));
+    else
+      editor_.RTFProps()->ParStyles().SaveToFile(WideView(fileName));
+  });
+}
+
+Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
+  return Answer(result, [&] {
+    int count = -1;
+    Logged(u"", [&] {
+      if (NamesCssFile(WideView(fileName))) {
+        count = editor_.LoadCSSFile(WideView(fileName), false);
+      } else {
+        editor_.RTFProps()->ParStyles().LoadFromFile(WideView(fileName), false);
+        count = 1;
+      }
+    });
+    return count;
+  });
+}
+
+Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
+  return Guard([&] { editor_.RTFProps()->NumberStyles().SaveToFile(WideView(fileName)); });
+}
+
+Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
+  return Guard([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
+}
+
+// ---- Attachments ----
+
+Status TQXMemo::PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) {
+  return Answer(count, [&] {
+    TStringList& files = Doc().state.attachmentList;
+    switch (mode) {
+      case kStopListing: Doc().settings.useAttachmentList = false; break;
+      case kStartListing:
+        Doc().settings.useAttachmentList = true;
+        Doc().settings.useAttachmentPath = WideView(folder);
+        files.Clear();
+        break;
+      case kCountAttachments: return files.Count();
+      case kDeleteAttachments:
+        for (int i = 0; i < files.Count(); ++i) RemoveFile(files.Line(i));
+        files.Clear();
+        break;
+    }
+    return 0;
+  });
+}
+
+Status TQXMemo::GetAttachment(int32_t index, char16_t** fileName) {
+  return Answer(fileName, [&] {
+    const TStringList& files = Doc().state.attachmentList;
+    return index >= 0 && index < files.Count() ? files.Line(index) : u"";
+  });
+}
+
+}  // namespace vexa

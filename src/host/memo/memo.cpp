@@ -1,0 +1,378 @@
+// The methods that hand out other objects, and those that are one call of the editor.
+#include "host/memo/memo.h"
+
+#include "host/editor/host_document.h"
+#include "host/link/log.h"
+#include "host/memo/memo_interfaces.h"
+#include "host/references/host_values.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/label_def.h"
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa {
+
+namespace {
+
+IQXDataBlock* FaceOfBlock(TQXRTFDataBlock* block) {
+  auto* hosted = dynamic_cast<TQXComRTFDataBlock*>(block);
+  return hosted ? hosted->HostInterface() : nullptr;
+}
+
+TQXPagePropertyKind HostBlockKind(int32_t kind) {
+  return HostEnum(kind, qxIsOwnerSelected);
+}
+
+TQXPagePropertyRange HostBlockRange(int32_t range) {
+  return HostEnum(range, qxraTemporary);
+}
+
+int IdOfBlock(const TQXRTFDataBlock* block) {
+  return block ? block->ID() : 0;
+}
+
+TQXRTFNumberingStyle* ChooseNumberStyle(TQXRTFNumberStyleCollection& styles, int id, int style, int level) {
+  constexpr int kDelete = -1000;
+  const bool inOutline = level >= 1 && level <= kOutlineLevels;
+  if (id > 0) {
+    TQXRTFNumberingStyle* found = styles.FindNumberStyle(id, level);
+    if (!found || style != kDelete) return found;
+    styles.DeleteItem(found);
+    return nullptr;
+  }
+  if (id == 0 && inOutline) {
+    styles.InitGroupArray(1);
+    return styles.GetGroupItem(level);
+  }
+  const TQXNumberStyle kind = HostEnum(style, qx_01);
+  if (id == 0) return styles.FindBasicStyle(kind);
+  TQXRTFNumberingStyle* made =
+      inOutline ? styles.AddOutlineStyle(-std::max(id, -INT32_MAX), level) : styles.Add();
+  if (made) made->SetStyle(kind);
+  return made;
+}
+
+void RemoveEmptyFieldParagraphs(TQXDllRichText& editor, int mode) {
+  constexpr int kOtherConditions = 0x7F, kHide = 0x100, kShowAll = 0x101, kDontShowOthers = 0x200;
+  if (mode == kShowAll)
+    editor.HideParWithCondition([](TParagraph&) { return false; });
+  else if (mode & kOtherConditions)
+    return;
+  else if (mode & kHide)
+    editor.HideParWithCondition(TQXDllRichText::cmpIsEmpty, mode & kDontShowOthers);
+  else
+    editor.DeleteParWithEmptyFields();
+}
+
+}  // namespace
+
+void ReportUnavailable(std::u16string_view operation) {
+  LogAndDebug(std::u16string(operation) + u" is not available in non visual mode");
+}
+
+// ---- Other objects ----
+
+IQXAttrInterface* TQXMemo::WritingAttributes() {
+  editor_.CheckHasBody();
+  return objects_.writingTextAttr.HostInterface();
+}
+
+Status TQXMemo::Get_TextCursor(IQXTextCursor** cursor) {
+  return Answer(cursor, [&] {
+    editor_.CheckHasBody();
+    return &objects_.textCursor;
+  });
+}
+
+Status TQXMemo::Get_CurrPar(IQXParInterface** paragraph) {
+  return Answer(paragraph, [&] { return &objects_.currPar; });
+}
+
+Status TQXMemo::Get_CurrParAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] { return objects_.currPar.HostInterface(); });
+}
+
+Status TQXMemo::Get_CurrAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] { return WritingAttributes(); });
+}
+
+Status TQXMemo::Get_CurrSelAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] { return editor_.SelectedTextAttr().HostInterface(); });
+}
+
+Status TQXMemo::Get_TextAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] {
+    return editor_.IsSelected() ? editor_.SelectedTextAttr().HostInterface() : WritingAttributes();
+  });
+}
+
+Status TQXMemo::Get_DefaultAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] { return editor_.DefaultAttr().HostInterface(); });
+}
+
+Status TQXMemo::Get_CurrStyle(IQXParInterface** style) {
+  return Answer(style, [&] { return &objects_.currStyle; });
+}
+
+Status TQXMemo::Get_CurrStyleAttr(IQXAttrInterface** attributes) {
+  return Answer(attributes, [&] { return objects_.currStyle.HostInterface(); });
+}
+
+Status TQXMemo::Get_CurrObj(IQXTextObj** object) {
+  return Answer(object, [&] { return &objects_.currObj; });
+}
+
+Status TQXMemo::Get_CurrSelObj(IQXTextObj** object) {
+  return Answer(object, [&] { return &objects_.currSelObj; });
+}
+
+Status TQXMemo::SpecialTextAttr(int32_t kind, IQXCharacterAttr** look) {
+  return Answer(look, [&] { return objects_.specialTextAttr.Select(kind); });
+}
+
+Status TQXMemo::Get_PageSize(IQXPageSize** page) {
+  return Answer(page, [&] { return &objects_.pageSize; });
+}
+
+Status TQXMemo::Get_PageSizeList(IQXPageSizeList** list) {
+  return Answer(list, [&] { return &objects_.pageSizeList; });
+}
+
+Status TQXMemo::Get_PrintParameter(IQXPrintParameter** parameters) {
+  return Answer(parameters, [&] { return &objects_.printParameter; });
+}
+
+Status TQXMemo::Get_LabelDef(IQXLabelDef** labels) {
+  return Answer(labels, [&] { return editor_.LabelDef()->HostInterface(); });
+}
+
+Status TQXMemo::GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumberStyle** found) {
+  return Answer(found, [&] {
+    TQXRTFNumberingStyle* chosen = ChooseNumberStyle(editor_.RTFProps()->NumberStyles(), id, style, level);
+    return chosen ? chosen->HostInterface() : nullptr;
+  });
+}
+
+// ---- Text blocks ----
+
+Status TQXMemo::FindHeader(int32_t range, const char16_t* name, int32_t* id) {
+  return Answer(id, [&] { return IdOfBlock(Doc().Find(qxIsHeader, HostBlockRange(range), WideView(name))); });
+}
+
+Status TQXMemo::FindFooter(int32_t range, const char16_t* name, int32_t* id) {
+  return Answer(id, [&] { return IdOfBlock(Doc().Find(qxIsFooter, HostBlockRange(range), WideView(name))); });
+}
+
+Status TQXMemo::BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+                          IQXDataBlock** block) {
+  return Answer(block, [&] {
+    return FaceOfBlock(Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
+  });
+}
+
+Status TQXMemo::BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+                         IQXDataBlock** block) {
+  return Answer(block, [&] {
+    return FaceOfBlock(Doc().Get(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
+  });
+}
+
+Status TQXMemo::BlockAppend(int32_t kind, IQXDataBlock** block) {
+  return Answer(block, [&] { return FaceOfBlock(Doc().Append(HostBlockKind(kind), qxraOnAllPages)); });
+}
+
+Status TQXMemo::Get_ActiveText(IQXDataBlock** block) {
+  return Answer(block, [&] {
+    if (!editor_.ActiveText()) editor_.CheckHasBody();
+    return FaceOfBlock(editor_.ActiveText());
+  });
+}
+
+Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
+  return Answer(found, [&] {
+    TParagraph* first = Doc().FirstPar();
+    if (!first) return false;
+    editor_.TextCursor()->SetRTFData(first->RTFData());
+    editor_.TextCursor()->SetPlace({first, 0});
+    return true;
+  });
+}
+
+// ---- Values of the document ----
+
+Status TQXMemo::GetRTFVariable(const char16_t* name, char16_t** value) {
+  return Answer(value, [&] { return editor_.RTFVariables()->GetString(WideView(name)); });
+}
+
+Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
+  return Guard([&] { editor_.RTFVariables()->SetString(WideView(name), WideView(value)); });
+}
+
+Status TQXMemo::SelectStyle(const char16_t* name) {
+  return Guard([&] {
+    TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
+    styles.SetSelectedStyle(styles.Add(WideView(name)));
+  });
+}
+
+Status TQXMemo::DeleteStyle(const char16_t* name) {
+  return Guard([&] {
+    TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
+    if (const TQXRTFStyleElement* style = styles.FindStyle(WideView(name))) styles.DeleteItem(style);
+  });
+}
+
+Status TQXMemo::Get_LastFileName(char16_t** value) {
+  return Answer(value, [&] { return editor_.LastFileName(); });
+}
+
+Status TQXMemo::Set_LastFileName(const char16_t* value) {
+  return Guard([&] { editor_.SetLastFileName(WideView(value)); });
+}
+
+Status TQXMemo::SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) {
+  return Answer(before, [&] { return SetB_Prop(editor_, objects_.window, group, id, value); });
+}
+
+Status TQXMemo::SetIProp(int32_t, int32_t, int32_t* result) {
+  return Answer(result, [&] { return -1; });
+}
+
+Status TQXMemo::PtrCommand(int32_t, int32_t, int64_t, int64_t, int64_t* result) {
+  return Answer(result, [&] { return 0; });
+}
+
+Status TQXMemo::SetInitialPath(const char16_t*) {
+  return kStatusOk;
+}
+
+Status TQXMemo::GetInitialPath(int32_t, char16_t** path) {
+  return Answer(path, [&] { return u""; });
+}
+
+// ---- Changing the text ----
+
+Status TQXMemo::Get_SelText(char16_t** value) {
+  return Answer(value, [&] { return editor_.TextCursor()->GetSelTextW(); });
+}
+
+Status TQXMemo::Set_SelText(const char16_t* value) {
+  return Guard([&] {
+    if (editor_.IsSelected()) editor_.ClearSelection();
+    editor_.InputStringW(WideView(value));
+  });
+}
+
+Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
+  return Guard([&] {
+    if (bodyOnly)
+      editor_.ClearBody();
+    else
+      editor_.ClearEx({.dontClearStyles = keepStyles != 0, .resetWritingAttr = true});
+    editor_.CheckHasBody();
+  });
+}
+
+Status TQXMemo::CopyToClipboard() {
+  return Guard([&] { editor_.CopyToClipboard(); });
+}
+
+Status TQXMemo::CutToClipboard() {
+  return Guard([&] { editor_.CutToClipboard(); });
+}
+
+Status TQXMemo::PasteFromClipboard() {
+  return Guard([&] { editor_.PasteFromClipboard(); });
+}
+
+Status TQXMemo::DeletePage(int32_t page) {
+  return Guard([&] {
+    editor_.UpdateLayout();
+    editor_.DeletePage(page);
+  });
+}
+
+Status TQXMemo::DeleteParWithCondition(int32_t mode) {
+  return Guard([&] { RemoveEmptyFieldParagraphs(editor_, mode); });
+}
+
+Status TQXMemo::DeleteTrailingSpaces(WordBool emptyFieldsToo) {
+  return Guard([&] { editor_.DeleteTrailingSpace({.emptyFieldsToo = emptyFieldsToo != 0}); });
+}
+
+Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) {
+  return Guard([&] {
+    editor_.DeleteLeadingSpace({.emptyFieldsToo = emptyFieldsToo != 0, .inFirstPar = inFirstPar != 0});
+  });
+}
+
+Status TQXMemo::MergeText(const char16_t* fieldName) {
+  return Guard([&] {
+    editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
+    editor_.DelayedReformat(false);
+  });
+}
+
+Status TQXMemo::Tables_WidthPC(WordBool enable) {
+  return Guard([&] {
+    TQXEditOptionsEx options = editor_.EditOptionsEx();
+    options.Put(qxAlwaysColWidthPC, enable != 0);
+    editor_.SetEditOptionsEx(options);
+    if (enable)
+      editor_.TableMakeCellWidthPC(true);
+    else
+      editor_.TableFixAllCellWidths();
+  });
+}
+
+Status TQXMemo::Tables_WidthFixed() {
+  return Guard([&] { editor_.TableFixAllCellWidths(); });
+}
+
+// ---- Layout ----
+
+Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
+  return Guard([&] {
+    reformatErr_ = true;
+    try {
+      editor_.ReformatAll({.initializeAll = initializeAll != 0}, repaint != 0);
+      reformatErr_ = false;
+    } catch (const std::exception& error) {
+      LogException(u"ReformatAll failed:", error);
+      const std::u16string cause = FromUtf8(error.what());
+      Link().ErrorMsg(errException, errExceptionMsg, {0, u"ReformatAll", cause});
+    }
+  });
+}
+
+Status TQXMemo::Reformat() {
+  return Guard([&] {
+    editor_.DelayedReformat(false);
+    editor_.Invalidate();
+  });
+}
+
+Status TQXMemo::DebugShowParProps() {
+  return Guard([&] { editor_.DebugShowParProps(); });
+}
+
+// ---- What needs a window or a printer ----
+
+Status TQXMemo::qxaProcess(const char16_t* text) {
+  return Guard([&] { ReportUnavailable(u"qxaProcess(" + std::u16string(WideView(text)) + u")"); });
+}
+
+Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
+  return Answer(handled, [&] { return 0; });
+}
+
+Status TQXMemo::Print() {
+  return Guard([&] { CommandStr(kTextPrint, 0, {}); });
+}
+
+Status TQXMemo::PrintPages(int32_t fromPage, int32_t toPage) {
+  return Guard([&] { CommandStr(kTextPrint, 0, IntToStr16(fromPage) + u"-" + IntToStr16(toPage)); });
+}
+
+}  // namespace vexa

@@ -1,0 +1,175 @@
+// The modes in which an editor measures, shows tags and downloads.
+#include "host/link/log.h"
+#include "host/memo/memo.h"
+#include "platform/files/files.h"
+#include "platform/http/download.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+
+namespace {
+
+enum SchemaMode {
+  kSwitchTags,
+  kLoadSchema,
+  kSaveSchema,
+  kParseSchema,
+  kLoadTags,
+  kSaveTags,
+  kCheckTagStyles,
+  kTagStyles
+};
+constexpr std::u16string_view kTagsFormat = u"XMLTAGS-utf8";
+
+void PutFormatOption(TQXDllRichText& editor, TQXFormatOption option, bool on) {
+  TQXFormatOptions options = editor.FormatOptions();
+  options.Put(option, on);
+  editor.SetFormatOptions(options);
+}
+
+void PutFormatOption(TQXDllRichText& editor, TQXFormatOptionEx2 option, bool on) {
+  TQXFormatOptionsEx2 options = editor.FormatOptionsEx2();
+  options.Put(option, on);
+  editor.SetFormatOptionsEx2(options);
+}
+
+// Whatever its prefix.
+bool IsSchemaNode(const TQXXMLOneLevel& node, std::string_view kind) {
+  return SameText(std::string_view(node.Name()).substr(node.Name().find(':') + 1), kind);
+}
+
+// Looks through types, sequences and choices, but not into other declarations.
+const TQXXMLOneLevel* FindDeclaration(const TQXXMLOneLevel& within, std::string_view name) {
+  for (const auto& child : within.SubElements()) {
+    if (!IsSchemaNode(*child, "element")) {
+      if (const TQXXMLOneLevel* found = FindDeclaration(*child, name)) return found;
+    } else if (SameText(child->GetParamValue("name"), name)) {
+      return child.get();
+    }
+  }
+  return nullptr;
+}
+
+std::u16string SchemaElementAtCursor(const TQXXMLOneLevel* node, const TQXDllRichText& editor) {
+  TQXTextObjList open;
+  if (!editor.OpenCodesAtCP(&open, {qxobjCode})) return {};
+  for (int i = open.Count() - 1; i >= 0 && node; --i)
+    node = FindDeclaration(*node, ToUtf8(open.GetAItem(i)->Name()));
+  return node ? FromUtf8(node->GetParamValue("name")) : u"";
+}
+
+enum MeasuringMode {
+  kFine,
+  kFineKerned,
+  kAsScreen,
+  kAsScreenKerned,
+  kHighResolution,
+  kNoHighResolution = -4,
+  kJoinedText = 10,
+  kPlainText = -10,
+  kWordFrames = 100,
+  kNoWordFrames = -100
+};
+
+void SetMeasuringMode(TQXDllRichText& editor, int mode) {
+  TQXRTFEnginePaint& engine = *editor.Memo();
+  if (mode >= kFine && mode <= kHighResolution) {
+    PutFormatOption(editor, qxfAlwaysFormatWithScreenRes, mode == kAsScreen || mode == kAsScreenKerned);
+    PutFormatOption(editor, qxfUseKerning, mode == kFineKerned || mode == kAsScreenKerned);
+  }
+  switch (mode) {
+    case kFine:
+    case kFineKerned:
+    case kHighResolution: engine.measuring.vmq5TextOutMethod = false; [[fallthrough]];
+    case kNoHighResolution:
+      QXLayoutAtScreenResolution = mode == kHighResolution;
+      editor.RTFData()->UpdateReformatMode();
+      break;
+    case kJoinedText:
+    case kPlainText: engine.measuring.vmq5TextOutMethod = mode == kPlainText; break;
+    case kWordFrames:
+    case kNoWordFrames: engine.painting.drawDebugWordRects = mode == kWordFrames; break;
+  }
+}
+
+}  // namespace
+
+std::u16string SwitchDownloads(bool on) {
+  if (!on)
+    UnloadHTTPHelperDLL();
+  else if (!FileExists(JoinPath(LibraryFolder(), kDownloadModuleName)))
+    return u"cannot find qxhttpget.dll";
+  else if (!LoadHTTPHelperDLL())
+    return u"cannot use qxhttpget.dll";
+  return u"1";
+}
+
+int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
+  const bool on = SameText(text, u"on"), off = SameText(text, u"off");
+  switch (mode) {
+    case kSwitchTags:
+      if (SameText(text, u"clear"))
+        schema_.Clear();
+      else if (!on && !off)
+        return -1;
+      PutFormatOption(editor_, qxShowSPANCodes, on);
+      PutFormatOption(editor_, qxfCodeObjectAsXMLTags, on);
+      ReformatCompletely();
+      return 1;
+    case kLoadSchema: schema_.LoadFromFile(text); return 1;
+    case kSaveSchema: schema_.SaveToFile(text); return 1;
+    case kParseSchema: schema_.SetAsString(ToSystem(text)); return 1;
+    case kLoadTags: return Loaded(editor_.LoadFromFile(text, true, kTagsFormat));
+    case kSaveTags: return editor_.SaveToFile(text, false, kTagsFormat);
+    case kCheckTagStyles:
+      if (!on && !off) return -1;
+      PutFormatOption(editor_, qxfCodeObjectCheckParStyles, on);
+      ReformatCompletely();
+      return on;
+    case kTagStyles: return editor_.LoadCSSheet(text, false);
+    default: return -1;
+  }
+}
+
+Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) {
+  return Answer(result, [&] {
+    int outcome = -2;
+    Logged(u"", [&] { outcome = ChangeSchema(WideView(text), mode); });
+    return outcome;
+  });
+}
+
+Status TQXMemo::GetXMLTags(int32_t, char16_t** name) {
+  return Answer(name, [&] { return SchemaElementAtCursor(schema_.Tree(), editor_); });
+}
+
+Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) {
+  return Answer(result, [&] { return StrToIntDef(CommandStr(kTextSyntax, mode, WideView(text)), -1); });
+}
+
+Status TQXMemo::InitHTMLMode(int32_t, const char16_t* text) {
+  return Guard([&] { SwitchDownloads(!WideView(text).empty()); });
+}
+
+Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t, int32_t, int32_t* result) {
+  return Answer(result, [&] {
+    constexpr int kPreview = 1, kAll = 0, kAllButPrinting = 2;
+    if (dialog != kPreview || param != 0) return -1;
+    TQXCustomRtfEditDialogs& dialogs = editor_.availableDialogs;
+    dialogs = {};
+    if (mode == kAll || mode == kAllButPrinting) dialogs = {qxdiaCreateNewStyle, qxdiaSpellCheckSetup};
+    if (mode == kAll) dialogs = dialogs | TQXCustomRtfEditDialogs{qxStartPrint, qxdiaPrint};
+    return 1;
+  });
+}
+
+Status TQXMemo::SetWYSIWYGMode(int32_t mode) {
+  return Guard([&] {
+    SetMeasuringMode(editor_, mode);
+    ReformatCompletely();
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,267 @@
+#include "host/memo/option_groups.h"
+
+#include <utility>
+
+#include "host/editor/host_editor.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/contents.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+namespace {
+
+constexpr int kNoSuchOption = -1, kSetEmptied = 65535;
+
+enum OptionGroup {
+  kSingleSwitches,
+  kEditing,
+  kEditingEx,
+  kProtection,
+  kClickable,
+  kObjectWriting,
+  kView,
+  kWebPage,
+  kFormat,
+  kFormatEx,
+  kDroppedFiles,
+  kPrinting,
+  kClipboard,
+  kSecurity,
+  kProcessSecurity,
+  kFormatEx2,
+  kViewEx,
+  kEditingEx2
+};
+
+// Ids that follow each other, and the bit of the first. Options came later than their neighbours' numbers.
+struct IdRun {
+  int firstId, lastId, firstBit;
+};
+using IdRuns = std::initializer_list<IdRun>;
+
+// One call of the host's, and the kinds of option that it may mean.
+class OptionCall {
+ public:
+  OptionCall(TQXDllRichText& editor, WindowSwitches& window, int id, int value)
+      : editor_(editor), engine_(*editor.Memo()), window_(window), id_(id), value_(value) {}
+
+  int InGroup(int group) {
+    using Editor = TQXDllRichText;
+    switch (group) {
+      case kSingleSwitches: return SingleSwitch();
+      case kEditing: return InSet(engine_.EditOptions(), &Editor::SetEditOptions, {{0, 26, 0}, {27, 30, 28}});
+      case kEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
+      case kProtection:
+        return InSet(editor_.ProtectedProp(), &Editor::SetProtectedProp, {{0, 14, 0}, {15, 23, 16}});
+      case kClickable: return InField(window_.clickableCodes, {{0, 13, 0}});
+      case kObjectWriting: return ObjectWriting();
+      case kView:
+        return InSet(editor_.ViewOptions(), &Editor::SetViewOptions, {{0, 2, 0}, {3, 28, 4}, {29, 29, 3}});
+      case kWebPage: return LaidOut(InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{0, 2, 0}}));
+      case kFormat:
+        return id_ == 32 ? RightToLeft()
+                         : InSet(editor_.FormatOptions(), &Editor::SetFormatOptions, {{0, 31, 0}});
+      case kFormatEx:
+        return InSet(editor_.FormatOptionsEx(), &Editor::SetFormatOptionsEx,
+                     {{0, 7, 0},
+                      {8, 8, 26},
+                      {9, 12, 8},
+                      {13, 13, 20},
+                      {14, 16, 12},
+                      {17, 20, 16},
+                      {21, 25, 21},
+                      {26, 26, 27},
+                      {27, 27, 15},
+                      {28, 31, 28}});
+      case kDroppedFiles:
+        if (id_ == 4 && (value_ == 1 || value_ == -1)) window_.acceptFiles = On();
+        return InBits(window_.acceptFilesOptions, {{0, 3, 0}});
+      case kPrinting:
+        if (id_ == 10) return Mode(editor_.PrintParameter()->duplexMode, TQXDuplexMode::qxdVertical);
+        return InField(editor_.PrintParameter()->printOptions,
+                       {{0, 0, 5}, {1, 5, 0}, {6, 9, 6}, {11, 12, 10}});
+      case kClipboard:
+        if (id_ >= 32) return InField(editor_.debugMode, {{32, 33, 0}});
+        return InField(editor_.clipboardOptions, {{0, 9, 0}, {10, 30, 11}, {31, 31, 10}});
+      case kSecurity: return Security(editor_.securityOptions);
+      case kProcessSecurity: return ProcessSecurity();
+      case kFormatEx2: return InSet(editor_.FormatOptionsEx2(), &Editor::SetFormatOptionsEx2, {{1, 26, 0}});
+      case kViewEx:
+        return LaidOut(id_ < 0 ? kNoSuchOption
+                               : InSet(editor_.ViewOptionsEx(), &Editor::SetViewOptionsEx, {{0, 24, 0}}));
+      case kEditingEx2:
+        return LaidOut(id_ < 0 ? kNoSuchOption
+                               : InSet(editor_.EditOptionsEx2(), &Editor::SetEditOptionsEx2,
+                                       {{0, 17, 0}, {18, 18, 19}}));
+      default: return kNoSuchOption;
+    }
+  }
+
+ private:
+  static constexpr int kLockSecurityId = 100;
+  static constexpr TQXSecurityModes kLockedSecurity{qxSecOnlyInternalClipboard, qxSecNoSaveDialog,
+                                                    qxSecNoPrintDialog, qxSecProtect};
+
+  bool Writes() const { return value_ != 0; }
+  bool On() const { return value_ == 1; }
+  bool Empties() const { return id_ == -1 && value_ == -1; }
+
+  int LaidOut(int result) {
+    editor_.ReformatAll({.initializeAll = true}, true);
+    return result;
+  }
+
+  // ---- Sets ----
+
+  int InBits(uint64_t& bits, IdRuns runs) const {
+    if (Empties()) {
+      bits = 0;
+      return kSetEmptied;
+    }
+    for (const IdRun& run : runs) {
+      if (id_ < run.firstId || id_ > run.lastId) continue;
+      const uint64_t mask = uint64_t{1} << (run.firstBit + id_ - run.firstId);
+      const bool before = bits & mask;
+      if (Writes()) bits = On() ? bits | mask : bits & ~mask;
+      return before;
+    }
+    return kNoSuchOption;
+  }
+
+  template <class Options>
+  int InField(Options& options, IdRuns runs) const {
+    uint64_t bits = options.ToBits();
+    const int before = InBits(bits, runs);
+    options = Options::FromBits(bits);
+    return before;
+  }
+
+  template <class Options, class Setter>
+  int InSet(Options options, Setter set, IdRuns runs) {
+    const Options old = options;
+    const int before = InField(options, runs);
+    if (options != old) (editor_.*set)(options);
+    return before;
+  }
+
+  int Security(TQXSecurityModes& modes) const {
+    if (modes.Has(qxSecProtect)) return kNoSuchOption;
+    if (id_ != kLockSecurityId) return InField(modes, {{1, 7, 0}});
+    const bool before = modes.HasAny(kLockedSecurity);
+    if (Writes()) modes = On() ? modes | kLockedSecurity : modes - kLockedSecurity;
+    return before;
+  }
+
+  int ProcessSecurity() const {
+    TQXSecurityModes old = QXDefaultSecurityModes, modes;
+    int result = kNoSuchOption;
+    do {
+      modes = old;
+      if (id_ == kLockSecurityId)
+        modes = old | kLockedSecurity;
+      else
+        result = Security(modes);
+    } while (!QXDefaultSecurityModes.compare_exchange_weak(old, modes));
+    return result;
+  }
+
+  // ---- Modes ----
+
+  template <class Enum>
+  int Mode(Enum& mode, Enum last) const {
+    const int before = static_cast<int>(mode);
+    if (value_ >= 0 && value_ <= static_cast<int>(last)) mode = static_cast<Enum>(value_);
+    return before;
+  }
+
+  int ObjectWriting() {
+    constexpr TQXObjectWriteRTFModeGlobal kModes[] = {
+        wobDontSaveImages, wobRTF, wobRTFNoBinary, wobStandard, wobStandardNoBinary, wobStandardAndRTF};
+    if (Empties()) {
+      editor_.SetWriteObjectMode(wobRTF);
+      return kSetEmptied;
+    }
+    if (id_ < 0 || id_ >= std::ssize(kModes)) return kNoSuchOption;
+    const bool before = editor_.WriteObjectMode() == kModes[id_];
+    if (Writes()) editor_.SetWriteObjectMode(On() ? kModes[id_] : wobRTF);
+    return before;
+  }
+
+  int RightToLeft() {
+    const bool before = engine_.RTLSupport();
+    if (!Writes()) return before;
+    engine_.SetRTLSupport(value_ > 0);
+    return LaidOut(before);
+  }
+
+  // ---- Single switches ----
+
+  template <class Flag>
+  int Field(Flag& flag) const {
+    const bool before = flag;
+    if (Writes()) flag = On();
+    return before;
+  }
+
+  template <class Object, class Setter>
+  int Property(bool before, Object& object, Setter set) const {
+    if (Writes()) (object.*set)(On());
+    return before;
+  }
+
+  int SingleSwitch() {
+    using Editor = TQXDllRichText;
+    switch (id_) {
+      case 0: return Property(editor_.Inserting(), editor_, &Editor::SetInserting);
+      case 1: return Property(editor_.WordWrap(), editor_, &Editor::SetWordWrap);
+      case 2: return Property(engine_.SinglePageMode(), engine_, &TQXRTFEnginePaint::SetSinglePageMode);
+      case 3: return Property(editor_.CaretDisabled(), editor_, &Editor::SetCaretDisabled);
+      case 4: return Mode(engine_.painting.hideTableBorders, qxHideAlways);
+      case 5: return Property(editor_.Has(qxShowPageNRinGap), editor_, &Editor::SetShowPagenumber);
+      case 6: {
+        const int before = InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{6, 6, qxFormatAsWebpage}});
+        return Writes() ? LaidOut(before) : before;
+      }
+      case 7: return Field(window_.oneClickHyperlink);
+      case 8: return Field(window_.ctl3D);
+      case 9: return Field(window_.enabled);
+      case 10: return Property(editor_.Readonly(), editor_, &Editor::SetReadonly);
+      case 11: return Field(window_.acceptFiles);
+      case 12: return Property(editor_.Modified(), editor_, &Editor::SetModified);
+      case 13: return Field(window_.wantReturns);
+      case 14: return Field(window_.wantTabs);
+      case 15: return Property(editor_.RTFProps()->Locked(), *editor_.RTFProps(), &TQXRTFProps::SetLocked);
+      case 16:
+      case 20: return 0;
+      case 17:
+        return (Writes() ? QXDefaultUnit.exchange(On() ? QXUnit::Inch : QXUnit::Centimetre)
+                         : QXDefaultUnit.load()) == QXUnit::Inch;
+      case 18: return Field(editor_.duplicateWithText);
+      case 19: return Field(window_.popupAfterMouseDownWord);
+      case 21: return Field(editor_.disablePopup);
+      case 22: return Field(window_.caretBlinks);
+      case 23: return Field(QXBorderColoredAsDotted);
+      case 24: return Field(engine_.painting.printTableCaptionID);
+      case 25: return Field(editor_.noDelayedUpdate);
+      case 26: return Field(editor_.updateAfterZoom);
+      case 28: return Field(engine_.painting.forcedArabicCharset);
+      case 29: return Field(engine_.measuring.fixAttrInRTLMode);
+      case 30: return Field(engine_.painting.drawDebugRTLCursorRects);
+      default: return kNoSuchOption;
+    }
+  }
+
+  TQXDllRichText& editor_;
+  TQXRTFEnginePaint& engine_;
+  WindowSwitches& window_;
+  const int id_, value_;
+};
+
+}  // namespace
+
+int SetB_Prop(TQXDllRichText& editor, WindowSwitches& window, int group, int id, int value) {
+  return OptionCall(editor, window, id, value).InGroup(group);
+}
+
+}  // namespace vexa

@@ -1,0 +1,145 @@
+#include "host/pages/event_objects.h"
+
+#include "formats/htmlwriter/html_writer.h"
+#include "formats/rtf/write/rtf_writer.h"
+#include "formats/tags/markup_tags.h"
+#include "formats/text/plain_text.h"
+
+namespace vexa {
+namespace {
+
+std::u16string_view KindOfWriter(TQXCustomTextWriter* writer) {
+  if (dynamic_cast<TQXHTMLWriter*>(writer) || dynamic_cast<TQXHTMLTagWriter*>(writer)) return u"HTML";
+  if (dynamic_cast<TQXRTFWriterEx*>(writer)) return u"RTF";
+  if (dynamic_cast<TQXUNITextWriter*>(writer)) return u"UNICODE";
+  return writer ? u"ANSI" : u"";
+}
+
+}  // namespace
+
+// ---- The page that is measured ----
+
+Status TQXMeasurePageParamInt::Get_Changed(WordBool* value) {
+  return Answer(value, [&] { return page && page->changed; });
+}
+
+Status TQXMeasurePageParamInt::Set_Changed(WordBool value) {
+  return Guard([&] {
+    if (page) page->changed = value != 0;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_PageNr(int32_t* value) {
+  return Answer(value, [&] { return page ? page->pageNr : -1; });
+}
+
+Status TQXMeasurePageParamInt::Get_Width(int32_t* value) {
+  return Answer(value, [&] { return page ? page->widthTW : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_Width(int32_t value) {
+  return Guard([&] {
+    if (page) page->widthTW = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_Height(int32_t* value) {
+  return Answer(value, [&] { return page ? page->heightTW : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_Height(int32_t value) {
+  return Guard([&] {
+    if (page) page->heightTW = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_MarginLeft(int32_t* value) {
+  return Answer(value, [&] { return page ? page->marginLeft : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_MarginLeft(int32_t value) {
+  return Guard([&] {
+    if (page) page->marginLeft = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_MarginRight(int32_t* value) {
+  return Answer(value, [&] { return page ? page->marginRight : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_MarginRight(int32_t value) {
+  return Guard([&] {
+    if (page) page->marginRight = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_MarginTop(int32_t* value) {
+  return Answer(value, [&] { return page ? page->marginTop : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_MarginTop(int32_t value) {
+  return Guard([&] {
+    if (page) page->marginTop = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_MarginBottom(int32_t* value) {
+  return Answer(value, [&] { return page ? page->marginBottom : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_MarginBottom(int32_t value) {
+  return Guard([&] {
+    if (page) page->marginBottom = value;
+  });
+}
+
+Status TQXMeasurePageParamInt::Get_ColCount(int32_t* value) {
+  return Answer(value, [&] { return page ? page->colCount : -1; });
+}
+
+Status TQXMeasurePageParamInt::Set_ColCount(int32_t value) {
+  return Guard([&] {
+    if (page) page->colCount = value;
+  });
+}
+
+// ---- The writer ----
+
+Status TQXTextWriterInt::Get_Format(char16_t** value) {
+  return Answer(value, [&] { return KindOfWriter(writer); });
+}
+
+Status TQXTextWriterInt::Get_SavePath(char16_t** value) {
+  return Answer(value, [&] { return writer ? writer->save.path : u""; });
+}
+
+Status TQXTextWriterInt::Set_SavePath(const char16_t* value) {
+  return Guard([&] {
+    if (writer) writer->save.path = WideView(value);
+  });
+}
+
+Status TQXTextWriterInt::Get_SaveName(char16_t** value) {
+  return Answer(value, [&] { return writer ? writer->save.name : u""; });
+}
+
+Status TQXTextWriterInt::Set_SaveName(const char16_t* value) {
+  return Guard([&] {
+    if (writer) writer->save.name = WideView(value);
+  });
+}
+
+Status TQXTextWriterInt::WriteString(const char16_t* text) {
+  return Guard([&] {
+    if (writer) writer->WriteString(WideView(text));
+  });
+}
+
+Status TQXTextWriterInt::WriteData(const void* data, int32_t length) {
+  return Guard([&] {
+    if (writer && data && length > 0)
+      writer->WriteBuffer({static_cast<const char*>(data), static_cast<size_t>(length)});
+  });
+}
+
+}  // namespace vexa

@@ -1,0 +1,212 @@
+#include "host/pages/page_settings.h"
+
+#include "editor/editor.h"
+#include "host/references/host_values.h"
+
+namespace vexa {
+
+void MakePageDefault(TTextHeader& paper) {
+  paper.defaults = {.pageWidth = paper.PageWidth(),
+                    .pageHeight = paper.PageHeight(),
+                    .topMargin = paper.TopMargin(),
+                    .bottomMargin = paper.BottomMargin(),
+                    .leftMargin = paper.LeftMargin(),
+                    .rightMargin = paper.RightMargin(),
+                    .marginHeader = paper.MarginHeader(),
+                    .marginFooter = paper.MarginFooter(),
+                    .landscape = paper.Landscape()};
+}
+
+// ---- The page ----
+
+IQXPageSize& TQXPageSizeInt::Page() const {
+  return *editor_.Header()->HostInterface();
+}
+
+Status TQXPageSizeInt::SetPageWH(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top,
+                                 int32_t bottom, WordBool* changed) {
+  return Page().SetPageWH(width, height, left, right, top, bottom, changed);
+}
+
+Status TQXPageSizeInt::Get_PageWidth(int32_t* value) {
+  return Page().Get_PageWidth(value);
+}
+
+Status TQXPageSizeInt::Set_PageWidth(int32_t value) {
+  return Page().Set_PageWidth(value);
+}
+
+Status TQXPageSizeInt::Get_PageHeight(int32_t* value) {
+  return Page().Get_PageHeight(value);
+}
+
+Status TQXPageSizeInt::Set_PageHeight(int32_t value) {
+  return Page().Set_PageHeight(value);
+}
+
+Status TQXPageSizeInt::Get_LeftMargin(int32_t* value) {
+  return Page().Get_LeftMargin(value);
+}
+
+Status TQXPageSizeInt::Set_LeftMargin(int32_t value) {
+  return Page().Set_LeftMargin(value);
+}
+
+Status TQXPageSizeInt::Get_RightMargin(int32_t* value) {
+  return Page().Get_RightMargin(value);
+}
+
+Status TQXPageSizeInt::Set_RightMargin(int32_t value) {
+  return Page().Set_RightMargin(value);
+}
+
+Status TQXPageSizeInt::Get_TopMargin(int32_t* value) {
+  return Page().Get_TopMargin(value);
+}
+
+Status TQXPageSizeInt::Set_TopMargin(int32_t value) {
+  return Page().Set_TopMargin(value);
+}
+
+Status TQXPageSizeInt::Get_BottomMargin(int32_t* value) {
+  return Page().Get_BottomMargin(value);
+}
+
+Status TQXPageSizeInt::Set_BottomMargin(int32_t value) {
+  return Page().Set_BottomMargin(value);
+}
+
+Status TQXPageSizeInt::Get_MarginHeader(int32_t* value) {
+  return Page().Get_MarginHeader(value);
+}
+
+Status TQXPageSizeInt::Set_MarginHeader(int32_t value) {
+  return Page().Set_MarginHeader(value);
+}
+
+Status TQXPageSizeInt::Get_MarginFooter(int32_t* value) {
+  return Page().Get_MarginFooter(value);
+}
+
+Status TQXPageSizeInt::Set_MarginFooter(int32_t value) {
+  return Page().Set_MarginFooter(value);
+}
+
+Status TQXPageSizeInt::Get_Landscape(WordBool* value) {
+  return Page().Get_Landscape(value);
+}
+
+Status TQXPageSizeInt::Set_Landscape(WordBool value) {
+  return Page().Set_Landscape(value);
+}
+
+Status TQXPageSizeInt::Get_MarginMirror(WordBool* value) {
+  return Page().Get_MarginMirror(value);
+}
+
+Status TQXPageSizeInt::Set_MarginMirror(WordBool value) {
+  return Page().Set_MarginMirror(value);
+}
+
+Status TQXPageSizeInt::SetProp(int32_t id, int32_t value) {
+  return Page().SetProp(id, value);
+}
+
+Status TQXPageSizeInt::GetProp(int32_t id, int32_t* value) {
+  return Page().GetProp(id, value);
+}
+
+Status TQXPageSizeInt::MakeDefault() {
+  return Guard([&] { MakePageDefault(*editor_.Header()); });
+}
+
+Status TQXPageSizeInt::ReadDefault() {
+  return Guard([&] {
+    TTextHeader& paper = *editor_.Header();
+    const TTextHeader::Defaults kept = paper.defaults;
+    paper.SetLandscape(kept.landscape);  // first, since width and height are those of the turned page
+    paper.SetPageWH({kept.pageWidth, kept.pageHeight, kept.leftMargin, kept.rightMargin, kept.topMargin,
+                     kept.bottomMargin});
+    paper.SetMarginHeader(kept.marginHeader);
+    paper.SetMarginFooter(kept.marginFooter);
+  });
+}
+
+// ---- Printing ----
+
+constexpr int32_t kHostPrintOptions = 2 * kPrintNoSelection - 1;
+
+Status TQXPrintParameterInt::Get_Title(char16_t** value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->printTitle; });
+}
+
+Status TQXPrintParameterInt::Set_Title(const char16_t* value) {
+  return Guard([&] { editor_.PrintParameter()->printTitle = WideView(value); });
+}
+
+Status TQXPrintParameterInt::Get_PageList(char16_t** value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->pageList; });
+}
+
+Status TQXPrintParameterInt::Set_PageList(const char16_t* value) {
+  return Guard([&] { editor_.PrintParameter()->pageList = WideView(value); });
+}
+
+Status TQXPrintParameterInt::Get_PageSides(int32_t* value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->pageSides; });
+}
+
+Status TQXPrintParameterInt::Set_PageSides(int32_t value) {
+  return Guard([&] { editor_.PrintParameter()->pageSides = HostEnum(value & 0xFF, qxsOdd); });
+}
+
+Status TQXPrintParameterInt::Get_DuplexMode(int32_t* value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->duplexMode; });
+}
+
+Status TQXPrintParameterInt::Set_DuplexMode(int32_t value) {
+  return Guard([&] {
+    editor_.PrintParameter()->duplexMode =
+        static_cast<TQXDuplexMode>(HostEnum(value & 0xFF, static_cast<int>(TQXDuplexMode::qxdVertical)));
+  });
+}
+
+Status TQXPrintParameterInt::Get_FirstPagePaperSource(int32_t* value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->firstPagePaperSource; });
+}
+
+Status TQXPrintParameterInt::Set_FirstPagePaperSource(int32_t value) {
+  return Guard([&] { editor_.PrintParameter()->firstPagePaperSource = value; });
+}
+
+Status TQXPrintParameterInt::Get_AllPagePaperSource(int32_t* value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->allPagePaperSource; });
+}
+
+Status TQXPrintParameterInt::Set_AllPagePaperSource(int32_t value) {
+  return Guard([&] { editor_.PrintParameter()->allPagePaperSource = value; });
+}
+
+Status TQXPrintParameterInt::Get_DontUpdateDEVMode(WordBool* value) {
+  return Answer(value,
+                [&] { return editor_.PrintParameter()->printOptions.Has(qxDoNotChangePrinterDefaults); });
+}
+
+Status TQXPrintParameterInt::Set_DontUpdateDEVMode(WordBool value) {
+  return Guard([&] { editor_.PrintParameter()->printOptions.Put(qxDoNotChangePrinterDefaults, value != 0); });
+}
+
+Status TQXPrintParameterInt::Get_Options(int32_t* value) {
+  return Answer(value, [&] { return editor_.PrintParameter()->printOptions.ToBits() & kHostPrintOptions; });
+}
+
+Status TQXPrintParameterInt::Set_Options(int32_t value) {
+  return Guard(
+      [&] { editor_.PrintParameter()->printOptions = TQXPrintOptions::FromBits(value & kHostPrintOptions); });
+}
+
+Status TQXPrintParameterInt::SetExtraProp(int32_t, int32_t) {
+  return kStatusOk;
+}
+
+}  // namespace vexa

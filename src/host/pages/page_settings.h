@@ -1,0 +1,82 @@
+// The page and the print settings of whichever document an editor shows.
+#pragma once
+
+#include "vexa/host/page_size.h"
+#include "vexa/host/print_parameter.h"
+#include "wordproc/core/interfaces/component.h"
+
+namespace vexa {
+
+class TQXCustomRtfEdit;
+
+// The current page becomes the one that a cleared document gets.
+void MakePageDefault(TTextHeader& paper);
+
+class TQXPageSizeInt final : public QXDispatch<IQXPageSize> {
+ public:
+  explicit TQXPageSizeInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
+  const ClassInfo& Class() const override { return kClass; }
+  static inline const ClassInfo kClass{"TQXPageSizeInt", &TQXComponent::kClass};
+
+  Status SetPageWH(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top, int32_t bottom,
+                   WordBool* changed) override;
+  Status Get_PageWidth(int32_t* value) override;
+  Status Set_PageWidth(int32_t value) override;
+  Status Get_PageHeight(int32_t* value) override;
+  Status Set_PageHeight(int32_t value) override;
+  Status Get_LeftMargin(int32_t* value) override;
+  Status Set_LeftMargin(int32_t value) override;
+  Status Get_RightMargin(int32_t* value) override;
+  Status Set_RightMargin(int32_t value) override;
+  Status Get_TopMargin(int32_t* value) override;
+  Status Set_TopMargin(int32_t value) override;
+  Status Get_BottomMargin(int32_t* value) override;
+  Status Set_BottomMargin(int32_t value) override;
+  Status Get_MarginHeader(int32_t* value) override;
+  Status Set_MarginHeader(int32_t value) override;
+  Status Get_MarginFooter(int32_t* value) override;
+  Status Set_MarginFooter(int32_t value) override;
+  Status Get_Landscape(WordBool* value) override;
+  Status Set_Landscape(WordBool value) override;
+  Status Get_MarginMirror(WordBool* value) override;
+  Status Set_MarginMirror(WordBool value) override;
+  Status SetProp(int32_t id, int32_t value) override;
+  Status GetProp(int32_t id, int32_t* value) override;
+  Status MakeDefault() override;
+  Status ReadDefault() override;
+
+ private:
+  IQXPageSize& Page() const;
+
+  TQXCustomRtfEdit& editor_;
+};
+
+class TQXPrintParameterInt final : public QXDispatch<IQXPrintParameter> {
+ public:
+  explicit TQXPrintParameterInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
+  const ClassInfo& Class() const override { return kClass; }
+  static inline const ClassInfo kClass{"TQXPrintParameterInt", &TQXComponent::kClass};
+
+  Status Get_Title(char16_t** value) override;
+  Status Set_Title(const char16_t* value) override;
+  Status Get_PageList(char16_t** value) override;
+  Status Set_PageList(const char16_t* value) override;
+  Status Get_PageSides(int32_t* value) override;
+  Status Set_PageSides(int32_t value) override;
+  Status Get_DontUpdateDEVMode(WordBool* value) override;
+  Status Set_DontUpdateDEVMode(WordBool value) override;
+  Status Get_DuplexMode(int32_t* value) override;
+  Status Set_DuplexMode(int32_t value) override;
+  Status Get_FirstPagePaperSource(int32_t* value) override;
+  Status Set_FirstPagePaperSource(int32_t value) override;
+  Status Get_AllPagePaperSource(int32_t* value) override;
+  Status Set_AllPagePaperSource(int32_t value) override;
+  Status Get_Options(int32_t* value) override;
+  Status Set_Options(int32_t value) override;
+  Status SetExtraProp(int32_t id, int32_t value) override;
+
+ private:
+  TQXCustomRtfEdit& editor_;
+};
+
+}  // namespace vexa
