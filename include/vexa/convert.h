@@ -158,16 +158,13 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_GET_ATTR_HELPER 1307 /* an IQXAttrInterface with which to make attributes */
 
 /* Methods of those objects, for hosts that cannot call them. */
-#define VEXA_CMD_SAVE_METAFILE \
-  1311 /* value: the page; pointer: the file's name; answers -1 when it is written */
-#define VEXA_CMD_WEB_PAGE                                                                                    \
-  1312                           /* value 1: lays out as one, and allows downloads; answers the state before \
-                                  */
-#define VEXA_CMD_CREATE_PDF 1313 /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
-#define VEXA_CMD_SET_OPTION 1314 /* SetBProp; value: the group; pointer: "id=value" */
-#define VEXA_CMD_CONVERT_TOKENS 1315 /* kTextConvertTokens with the pointer; answers 1 when all is well */
-#define VEXA_CMD_SYNTAX 1316 /* kTextSyntax with value and pointer; answers 1 when there is no such mode */
-#define VEXA_CMD_SET_NUMBER 1318 /* SetIProp */
+#define VEXA_CMD_SAVE_METAFILE 1311  /* value: the page; pointer: the file; answers -1 for written */
+#define VEXA_CMD_WEB_PAGE 1312       /* value 1: lays out as one, and allows downloads */
+#define VEXA_CMD_CREATE_PDF 1313     /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
+#define VEXA_CMD_SET_OPTION 1314     /* SetBProp; value: the group; pointer: "id=value" */
+#define VEXA_CMD_CONVERT_TOKENS 1315 /* kTextConvertTokens; answers 1 when all is well */
+#define VEXA_CMD_SYNTAX 1316         /* kTextSyntax; answers 1 when there is no such mode */
+#define VEXA_CMD_SET_NUMBER 1318     /* SetIProp */
 /* These take a text, and answer the address of one that lasts until the next of them. */
 #define VEXA_CMD_SELECT_PRINTER 1320
 #define VEXA_CMD_PRINT_ON_PRINTER 1321 /* pointer: the pages */

@@ -1,4 +1,5 @@
 // The questions that a host editor passes on to the host.
+#include <algorithm>
 #include <mutex>
 
 #include "host/editor/host_editor.h"

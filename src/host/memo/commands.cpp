@@ -1,4 +1,5 @@
 // The commands that take two numbers; vexa/host/editor_commands.h describes them.
+#include <algorithm>
 #include <random>
 
 #include "host/link/log.h"

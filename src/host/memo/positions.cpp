@@ -1,4 +1,6 @@
 // Between points and places in the text.
+#include <algorithm>
+
 #include "host/memo/memo_interfaces.h"
 #include "platform/runtime/numbers.h"
 

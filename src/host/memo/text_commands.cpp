@@ -1,4 +1,6 @@
 // The commands that take a number and a text; vexa/host/editor_commands.h describes them.
+#include <utility>
+
 #include "editor/commands/highlighters.h"
 #include "host/link/host_texts.h"
 #include "host/link/log.h"

@@ -1,7 +1,10 @@
 #include "host/pages/page_size_list.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <span>
+#include <utility>
 
 #include "editor/editor.h"
 #include "platform/runtime/numbers.h"
