@@ -38,6 +38,11 @@ foreach(folder ${folders})
   vexa_test_program(${name} ${folder} ${unit})
 endforeach()
 
+# Hosts of the real library, which fail when they do not get their document.
+foreach(example letter objects)
+  add_test(NAME "examples: ${example}" COMMAND examples_${example} ${CMAKE_BINARY_DIR}/examples/${example}.pdf)
+endforeach()
+
 # Each file of tests/fuzz is a target for libFuzzer. Other builds only replay its seeds, as a test.
 file(GLOB fuzzers CONFIGURE_DEPENDS tests/fuzz/*.cpp)
 if(VEXA_FUZZ)

@@ -1,0 +1,308 @@
+#include <filesystem>
+
+#include "convert/commands.h"
+#include "host/memo/editor_methods.h"
+#include "platform/images/formats.h"
+#include "platform/playback/metafile.h"
+#include "support/hosts.h"
+#include "support/pdf_readers.h"
+#include "support/text_methods.h"
+#include "vexa/host.h"
+
+namespace vexa {
+namespace {
+
+using namespace test;
+using Ed = IQXEditor;
+using Creator = IQXPdfCreator;
+
+// An environment as a host has it.
+struct Session : EventHandler {
+  explicit Session(std::string_view rtfBody = {}) {
+    SetEvents(environment, *this);
+    if (rtfBody.empty()) return;
+    EXPECT_TRUE(Ask(editor, &Ed::LoadFromString, Wide(RtfFile(rtfBody)), 0, Wide("RTF")));
+  }
+  ~Session() override { VEXA_Finalize(environment); }
+
+  TQXDllRichText& Inner() const { return ExistingEngine(*VEXA_FindEnvironment(environment))->RichText(); }
+  std::string Str(int id, int number = 0, std::string_view text = {}) {
+    return Ask(editor, &Ed::TextCommandStr, id, number, Wide(text));
+  }
+  std::string Text() { return ToUtf8(Inner().BodyText()->AsWidestring(u"|")); }
+
+  void OnError(int32_t, std::u16string_view message) override { errors += ToUtf8(message); }
+  void OnEnumParOrStyle(bool, int32_t start, int32_t length, IQXParInterface* par, IQXAttrInterface*, int32_t,
+                        WordBool& abort) override {
+    if (onParagraph) abort = onParagraph(*par, start, length);
+  }
+  void OnMeasurePage(int32_t, int32_t, IQXMeasurePageParam* page) override {
+    if (onPage) onPage(*page);
+  }
+
+  const int32_t environment = VEXA_Initialize();
+  IQXEditor& editor = *GetEditor(environment);
+  IQXPdfCreator& creator = *GetPdfCreator(environment);
+  TestFolder folder;
+  std::string errors;
+  std::function<bool(IQXParInterface&, int start, int length)> onParagraph;
+  std::function<void(IQXMeasurePageParam&)> onPage;
+};
+
+constexpr std::string_view kTwoCells = R"(\trowd\cellx900\cellx1800\intbl x\cell y\cell\row\pard )";
+
+TEST(HostEditor, LoadsAndSavesAndTellsFailures) {
+  Session s(R"(gr\'fc\'df\par b)");
+  HostVariant saved;
+  s.editor.SaveToVar(0, Wide("RTF"), &saved);
+  s.editor.Set_Text(Wide("中"));
+  EXPECT_EQ(s.Text(), "中");
+  EXPECT_TRUE(Ask(s.editor, &Ed::LoadFromVar, &saved, 0, nullptr));
+  vexa_StringFree(static_cast<char16_t*>(saved.bytes));
+  EXPECT_EQ(s.Text(), "grüß|b");
+  EXPECT_EQ(Ask(s.editor, &Ed::SaveToVar, -1, nullptr).kind, HostVariant::kEmpty);
+
+  EXPECT_FALSE(Ask(s.editor, &Ed::LoadFromFile, Wide("/no/such.rtf"), 0, nullptr));
+  EXPECT_NE(s.errors.find("File /no/such.rtf does not exist"), std::string::npos) << s.errors;
+  EXPECT_EQ(Ask(s.editor, &Ed::SetXMLSchema, Wide("/no/such.xsd"), 1), -2);
+  EXPECT_TRUE(s.Str(kTextSavePng, 0, "/no/such.png").starts_with("ERR:"));
+}
+
+TEST(HostEditor, WalksSurviveHandlersThatDeleteAndWalk) {
+  Session s(std::string(R"(a\par)") + std::string(kTwoCells) + R"(bc\par d)");
+  std::string seen;
+  s.onParagraph = [&](IQXParInterface& par, int, int) {
+    const std::string text = Ask(par, &IQXParInterface::GetText);
+    seen += text + ",";
+    if (seen == "a,")
+      s.editor.EnumParStyles(0), seen = Ask(par, &IQXParInterface::GetText) + ";";
+    else if (seen == "a;,")
+      par.DeleteParagraph();  // the table
+    return text == "bc";
+  };
+  s.editor.SelectStyle(Wide("One"));
+  s.editor.EnumParagraphs(-1, 0);
+  EXPECT_EQ(seen, "a;,bc,");
+
+  s.Inner().SetSelPosLen(3, 1);
+  s.onParagraph = [&](IQXParInterface&, int start, int length) {
+    EXPECT_EQ(std::pair(start, length), std::pair(1, 1));
+    return false;
+  };
+  EXPECT_EQ(Ask(s.editor, &Ed::EnumSelParagraphs, 0, -1, 0), 1);
+}
+
+TEST(HostEditor, CountsWhatTheTextHolds) {
+  Session s(std::string(R"(it's  b\par)") + std::string(kTwoCells) + "c");
+  auto count = [&](int options) {
+    std::array<int32_t, 9> n;
+    s.editor.Statistic(options, &n[0], &n[1], &n[2], &n[3], &n[4], &n[5], &n[6], &n[7], &n[8]);
+    return n;
+  };
+  EXPECT_EQ(count(0), (std::array{1, 0, 4, 1, 1, 0, 5, 8, 10}));
+  EXPECT_EQ(count(kCountNoRepeatedBlanks)[8], 9);
+}
+
+TEST(HostEditor, AppendsToOtherDocuments) {
+  Session s(R"(a\par b)");
+  s.editor.RTFDataAdd(Wide("all"), Wide("Mine"));
+  for (int i = 0; i < 2; ++i) s.editor.RTFDataAppendTo(Wide("all"), kAppendOnNewPage | kAppendWithPageSize);
+  GetEditor(s.environment, true)->AppendOtherText(0);
+  EXPECT_EQ(Ask(*GetEditor(s.environment, true), &Ed::TextCommandStr, kTextLines, 0, nullptr), "a\r\nb\r\n");
+
+  ASSERT_TRUE(Ask(s.editor, &Ed::RTFDataSelect, Wide("all")));
+  EXPECT_EQ(s.Text(), "a|b|a|b");
+  EXPECT_EQ(s.Inner().PageCount(), 2);
+  EXPECT_EQ(s.Inner().RTFData()->settings.caption, u"Mine");
+  s.editor.RTFDataAppendTo(Wide("all"), 0);
+  EXPECT_EQ(s.Text(), "a|b|a|b|a|b|a|b");
+}
+
+TEST(HostEditor, RunsTextCommands) {
+  struct Case {
+    std::string_view rtf;
+    int id, number;
+    std::string_view text, answer, after;
+  };
+  const Case cases[] = {
+      {"a", 25, 0, "", "", "a"},
+      {"a", kTextTagPair, 0, "item id=1", "", "<item id=1></item>a"},
+      {"a b", kTextWord, 1, "new", "", "new b"},
+      {R"(a\par needle)", kTextFindParagraph, 9, "eed", "needle", "a|needle"},
+      {"a", kTextTablesToText, 1, "TAB", "0", "a"},
+      {R"(<<#g>>\par a)", kTextConvertTokens, 0, "", "Group was not closed.", "<<#g>>|a"},
+      {R"({\*\bkmkstart m}a{\*\bkmkend m}b)", kTextDeleteBookmarks, 1, "m", "1", "b"},
+      {"a", kTextSelectPrinter, 0, "laser", "0", "a"},
+  };
+  for (const Case& each : cases) {
+    Session s(each.rtf);
+    s.Inner().SetCPPosition(0);
+    EXPECT_EQ(s.Str(each.id, each.number, each.text), each.answer) << each.id;
+    EXPECT_EQ(s.Text(), each.after) << each.id;
+  }
+  Session s(R"({\*\bkmkstart m}a{\*\bkmkend m}b)");
+  s.Str(kTextFieldFormat, 0, "ANSI");
+  EXPECT_EQ(s.Str(kTextWriteEmbedded, qxobjBookmark, "m=x=y"), "1");
+  EXPECT_EQ(s.Str(kTextReadEmbedded, qxobjBookmark, "m"), "x=y");
+}
+
+TEST(HostEditor, OptionIdsReachTheirMembers) {
+  Session s;
+  auto option = [&](int group, int id, int value) { return Ask(s.editor, &Ed::SetBProp, group, id, value); };
+  auto only = [&](int group, int id) { return option(group, -1, -1) == 65535 && option(group, id, 1) == 0; };
+  const TQXDllRichText& inner = s.Inner();
+  EXPECT_TRUE(only(1, 27) && inner.EditOptions() == TQXEditOptions{qxStreamUndoOperation});
+  EXPECT_TRUE(only(3, 23) && inner.ProtectedProp() == TProtectProp{ppNoEditBeforeProtection});
+  EXPECT_TRUE(only(6, 29) && inner.ViewOptions() == TQXViewOptions{qxShowCRButNotInCells});
+  EXPECT_TRUE(only(9, 27) && inner.FormatOptionsEx() == TQXFormatOptionsEx{qxfNestedNumberingInTableCells});
+  EXPECT_TRUE(only(12, 25) && inner.clipboardOptions == TQXClipboardOptions{qxcoDontCopyProtectedAttribute});
+  EXPECT_TRUE(only(15, 26) && inner.FormatOptionsEx2() == TQXFormatOptionsEx2{qxfAlignTableFootersAtBottom});
+  EXPECT_TRUE(only(5, 2) && inner.WriteObjectMode() == wobRTFNoBinary);
+  EXPECT_EQ(option(13, 100, 1), 0);
+  EXPECT_EQ(option(13, 2, 1), -1);
+  EXPECT_EQ(option(18, 0, 1), -1);
+}
+
+TEST(HostEditor, PagesTakeTheirSizesFromTheListOrTheHost) {
+  Session s(R"(a\page b\page c)");
+  s.onPage = [](IQXMeasurePageParam& page) {
+    page.Set_Width(7200);
+    page.Set_Changed(ToWordBool(Ask(page, &IQXMeasurePageParam::Get_PageNr) == 2));
+  };
+  s.editor.ReformatAll(-1, 0);
+  const TQXRTFEnginePaint& engine = *s.Inner().Memo();
+  EXPECT_NE(engine.GetPaintPageWH(0).cx, 7200);
+  EXPECT_EQ(engine.GetPaintPageWH(1).cx, 7200);
+
+  IQXPageSizeList& list = *Ask(s.editor, &Ed::Get_PageSizeList);
+  list.Set_Resolution(100);
+  list.Set_AsString(Wide("64000000c8000000" + std::string(32, '0')));
+  list.Add(300, 400);
+  EXPECT_TRUE(Ask(list, &IQXPageSizeList::Get_AsString).starts_with("64000000C8000000"));
+  list.Set_Active(-1);
+  EXPECT_EQ(engine.GetPaintPageWH(0).cy, 2880);
+  EXPECT_EQ(engine.GetPaintPageWH(2).cx, 4320);
+
+  IQXPageSize& page = *Ask(s.editor, &Ed::Get_PageSize);
+  page.Set_Landscape(-1);
+  const int width = Ask(page, &IQXPageSize::Get_PageWidth);
+  page.MakeDefault();
+  page.Set_Landscape(0);
+  page.ReadDefault();
+  EXPECT_EQ(Ask(page, &IQXPageSize::Get_PageWidth), width);
+}
+
+// KEEP_PAGES names a folder in which to look at them.
+TEST(HostEditor, PagesComeOutAsPictures) {
+  Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b Hello)");
+  const char* keep = std::getenv("KEEP_PAGES");
+  auto path = [&](std::string name) { return keep ? keep + ("/" + name) : s.folder.Path(name); };
+  auto read = [&](std::string name) {
+    const std::string bytes = ReadFile(path(name));
+    return std::vector<uint8_t>(bytes.begin(), bytes.end());
+  };
+  EXPECT_EQ(Ask(s.editor, &Ed::GetPageAsBitmap, 0, Wide(path("p.png")), 0, 0, kPageFileColour), -1);
+  EXPECT_EQ(Ask(s.editor, &Ed::GetPageAsBitmap, 1, Wide(path("p.png")), 0, 0, kPageFilePng), -1);
+  EXPECT_EQ(Ask(s.editor, &Ed::GetPageAsBitmap, 0, Wide(path("p.png")), 0, 0, kPageFilePng | kPageFileColour),
+            1);
+  EXPECT_EQ(s.Str(kTextSaveBmp, 0, path("p.bmp")), "");
+  EXPECT_TRUE(Ask(s.editor, &Ed::SavePageAsMetafile, 0, Wide(path("p.emf")), 0, 0));
+  TBitmap played(400, 200);
+  EXPECT_TRUE(PlayIntoBitmap(read("p.emf"), played, {0, 0, 400, 200}));
+
+  for (const TBitmap& page : {ReadPngBitmap(read("p.png")), ReadBmp(read("p.bmp")), played}) {
+    ASSERT_EQ(std::pair(page.Width(), page.Height()), std::pair(400, 200));
+    int left = 400, right = 0;
+    for (int x = 3; x < 397; ++x)
+      for (int y = 3; y < 197; ++y)
+        if (GreenOf(page.Pixel(x, y)) < 128) left = std::min(left, x), right = x;
+    EXPECT_NEAR(left, 32, 6);  // the margin is 28 pixels, and the word an inch long
+    EXPECT_NEAR(right, 220, 16);
+  }
+
+  const int64_t handle = Ask(s.editor, &Ed::GetPageAsMetafile, 0, 0);
+  int32_t width = 0, height = 0;
+  vexa_MetafileSize(handle, &width, &height);
+  vexa_MetafileFree(handle);
+  EXPECT_NEAR(width, 5080, 5);
+}
+
+TEST(PdfCreator, JoinsBothEditorsAndKeepsAttachmentsApart) {
+  Session s("first");
+  GetEditor(s.environment, true)->Set_Text(Wide("second"));
+  s.creator.Set_PDFFile(Wide(s.folder.Path("main.pdf")));
+  Ask(s.editor, &Ed::PrepareAttachmentList, 1, Wide(s.folder.Path("parts")));
+  EXPECT_EQ(Ask(s.creator, &Creator::PreparePDFAttachment, Wide("../../x.rtf"), 1, 0), 1);
+  const std::string attachment = Ask(s.editor, &Ed::GetAttachment, 0);
+  EXPECT_TRUE(attachment.starts_with(s.folder.Path("parts/xPD"))) << attachment;
+  EXPECT_EQ(CheckPdf(ReadFile(attachment)), "");
+
+  s.creator.Set_UserWP(Wide("secret"));
+  s.creator.Set_Security(7);
+  s.creator.Set_Protection(259);
+  EXPECT_EQ(Ask(s.creator, &Creator::Get_Protection), 259);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(Ask(s.creator, &Creator::BeginDoc));
+  EXPECT_TRUE(Ask(s.creator, &Creator::Print));
+  EXPECT_EQ(Ask(s.creator, &Creator::PreparePDFAttachment, nullptr, 1, 0), -1);
+  s.creator.EndDoc();
+  EXPECT_TRUE(Ask(s.creator, &Creator::PrintSecond));
+  s.creator.EndDoc();
+  const std::string pdf = ReadFile(s.folder.Path("main.pdf"));
+  EXPECT_NE(pdf.find("/Encrypt"), pdf.npos);
+  EXPECT_NE(PdfText(pdf, 2, "secret").find("second"), pdf.npos);
+
+  s.creator.Set_PDFFile(Wide("/dev/full"));
+  EXPECT_FALSE(Ask(s.creator, &Creator::Print));
+  s.creator.SetProp(11, nullptr);
+  EXPECT_EQ(Ask(s.creator, &Creator::GetProperty, Wide("Error")), "Dont know ID 11 for SetProp");
+}
+
+// Commands write files under any name and change the settings of the process, so the calls get a process and
+// a folder of their own. FIRST_SEED and SEEDS choose other runs.
+void CallEditorsAtRandom(const std::string& folder) {
+  auto setting = [](const char* name, int usual) {
+    return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
+  };
+  std::filesystem::current_path(folder);
+  const int first = setting("FIRST_SEED", 0);
+  for (int seed = first; seed < first + setting("SEEDS", 8) && !testing::Test::HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Session s(seed % 3 ? R"(a {\b b}{\field{\*\fldinst MERGEFIELD a}{\fldrslt x}}{\footnote a}\par)" +
+                             std::string(kTwoCells) + "c"
+                       : "");
+    RandomCalls calls(seed);
+    MemoInterfaces& objects = MemoInterfaces::Of(s.Inner());
+    AddEditorMethods(calls, objects, s.creator);
+    AddCursorMethods(calls, [&] { return &objects.textCursor; });
+    calls.sparing.insert("GetPageAsBitmap");
+    int depth = 0;
+    s.onParagraph = [&](IQXParInterface& par, int, int) {
+      if (calls.Below(3) == 0) par.DeleteParagraph();
+      if (++depth < 3) calls.Run(1);
+      --depth;
+      return calls.Below(4) == 0;
+    };
+    calls.afterCall = [&](auto&) {
+      if (depth > 0) return;
+      EXPECT_EQ(CheckDocument(*s.Inner().RTFData()), "");
+    };
+    if (seed < 2) calls.RunEach();
+    calls.Run(300);
+    for (int id = 0; id <= kTextDeleteHyperlinks; ++id) {
+      Ask(s.editor, &Ed::TextCommand, id, calls.Below(4), calls.Below(4));
+      if (id != kTextSaveBmp && id != kTextSavePng)
+        s.Str(id, calls.Below(4), ToUtf8(calls.texts[calls.Below(calls.texts.size())]));
+      calls.afterCall("");
+    }
+  }
+}
+
+TEST(RandomEditorCalls, LeaveASoundDocument) {
+  const TestFolder folder;
+  if (std::getenv("SEEDS")) return CallEditorsAtRandom(folder.Path(""));  // where failures are printed
+  EXPECT_EXIT((CallEditorsAtRandom(folder.Path("")), std::exit(HasFailure())), testing::ExitedWithCode(0),
+              "");
+}
+
+}  // namespace
+}  // namespace vexa
