@@ -4,6 +4,7 @@
 #include "formats/docx/write/element_stream.h"
 #include "platform/runtime/error.h"
 #include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
@@ -39,6 +40,18 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
   };
   for (const auto& [rtf, xml] : cases) EXPECT_NE(BodyXml(rtf).find(xml), std::string::npos) << BodyXml(rtf);
   EXPECT_EQ(BodyXml("a", u"DOCX-nopageinfo,").find("sectPr"), std::string::npos);
+}
+
+TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
+  const auto document = LoadDocx(P(Field("REF _Ref1 \\h", R("a"))) + P(R("b")) + P(R("c")) + P(R("d")));
+  for (const int index : {0, 2, 3})
+    Par(*document, index)
+        .ASet(attr::NumberStyle, document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_1}));
+  const std::string package = document->AsANSIString(u"DOCX"), body = PartOf(package, "word/document.xml");
+  EXPECT_NE(body.find(">REF Ref1 \\h<"), body.npos);
+  constexpr std::string_view kSecond = R"(<w:numId w:val="2"/>)";
+  EXPECT_LT(body.find(kSecond), body.rfind(kSecond));
+  EXPECT_NE(PartOf(package, "word/numbering.xml").find(R"(<w:startOverride w:val="1"/>)"), body.npos);
 }
 
 TEST(DocxWriter, TextsComeBack) {

@@ -85,7 +85,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // An outline group, or a number style outside of any.
   struct UsedList {
     const TQXRTFNumberingStyle* member;
-    int instance = 0;  // the one that simply counts on; from 1
+    int first, current;  // of its instances, from 1
   };
   struct ListInstance {
     int list, level;
@@ -134,7 +134,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // ---- Styles and lists (styles.cpp)
   void UseStyle(const TQXTextStyle* style);
   void WriteStyles();
-  void WriteNumberReference(const TQXTextStyle& style);
+  int InstanceOfList(const TQXRTFNumberingStyle& member, int level, const TParagraph* par);
+  void WriteNumberReference(const TQXTextStyle& style, const TParagraph* par);
   void WriteNumbering();
   void WriteListLevel(const TQXRTFNumberingStyle& style, int index);
 

@@ -35,6 +35,14 @@ std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
   return rest.empty() ? first : first + u' ' + rest;
 }
 
+// A field that names a bookmark must name it as it is written.
+std::u16string InstructionOf(const TQXTextObj& object) {
+  const std::u16string& source = object.StoredSource();
+  if (!object.NameIs(u"REF") && !object.NameIs(u"NOTEREF")) return Joined(object.Name(), source);
+  const size_t end = std::min(source.find(u' '), source.size());
+  return Joined(object.Name(), CleanBookmarkName(source.substr(0, end)) + source.substr(end));
+}
+
 }  // namespace
 
 bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
@@ -104,7 +112,7 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
   if (object.Name() == u"SYMBOL") return WriteSymbol(object, look);
   if (object.Name() == u"UNICODEC")
     return WriteRun(look, std::u16string(1, static_cast<char16_t>(object.CParam())));
-  BeginField(look, Joined(object.Name(), object.Source()));
+  BeginField(look, InstructionOf(object));
   WriteRun(look, object.Params());
   WriteFieldChar(look, "end");
 }
@@ -147,7 +155,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     case qxobjTextProtection: BeginField(look, u"TEXTPROTECTION " + AsOneWord(object.Name())); break;
     case qxobjHyperlink: BeginField(look, u"HYPERLINK \"" + LinkTarget(object) + u'"'); break;
     default:
-      BeginField(look, Joined(object.Name(), source) + u' ' + std::u16string(kDocxObjectSwitch) + u' ',
+      BeginField(look, InstructionOf(object) + u' ' + std::u16string(kDocxObjectSwitch) + u' ',
                  object.AGetQXSS());
   }
   if (object.IsStartTag()) return text_.openFields.push_back(object.Tag());

@@ -159,7 +159,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
                            : style.AGetDef(attr::ParFlags, 0) & kBreakBeforeFlag;
   if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
-  WriteNumberReference(style);
+  WriteNumberReference(style, par);
 
   // Those of a cell are the cell's.
   if (!par || !par->Has(paprIsTable) || text_.cells.empty()) {

@@ -5,6 +5,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -89,26 +90,39 @@ void TQXDOCXWriter::WriteStyles() {
   }
 }
 
-// A paragraph that is told its number gets an instance of the list that starts there.
-void TQXDOCXWriter::WriteNumberReference(const TQXTextStyle& style) {
-  const std::optional<int> start = style.AGet(attr::NumberStart);
+// Where the count starts anew, so does an instance of the list, to which the items behind it belong too.
+int TQXDOCXWriter::InstanceOfList(const TQXRTFNumberingStyle& member, int level, const TParagraph* par) {
+  const int group = member.Group();
+  const auto [known, isNew] = saving_->listOfKey.try_emplace(group > 0 ? -group : member.ID(),
+                                                             static_cast<int>(saving_->usedLists.size()));
+  const auto addInstance = [&, index = known->second](std::optional<int> start) {
+    saving_->listInstances.push_back({index, level, start});
+    return static_cast<int>(saving_->listInstances.size());
+  };
+  if (isNew) {
+    const int first = addInstance(std::nullopt);
+    saving_->usedLists.push_back({&member, first, first});
+  }
+  UsedList& list = saving_->usedLists[known->second];
+  if (!par) return list.first;
+
+  std::optional<int> start = par->AGet(attr::NumberStart);
+  const bool interrupted = !isNew && group <= 0 && par->Prev() && !par->Prev()->IsNumbered();
+  if (!start && interrupted && RTFDataCollection().Has(qxfAutoRestartSimpleNumbering)) start = 1;
+  if (start) list.current = addInstance(start);
+  return list.current;
+}
+
+void TQXDOCXWriter::WriteNumberReference(const TQXTextStyle& style, const TParagraph* par) {
   const NumberingInfo numbering = style.GetNumberStyleEx();
-  const bool own = style.AHasAttrib(attr::NumberStyle) || style.AHasAttrib(attr::NumberLevel) || start;
   const bool ofStyle = style.ABaseStyle() && style.ABaseStyle()->IsNumbered();
   int instance = 0, level = 0;
   if (numbering.element && !numbering.skipNumber) {
-    const int group = numbering.element->Group();
-    const auto [known, isNew] = saving_->listOfKey.try_emplace(group > 0 ? -group : numbering.element->ID(),
-                                                               static_cast<int>(saving_->usedLists.size()));
-    if (isNew) saving_->usedLists.push_back({numbering.element});
-    UsedList& list = saving_->usedLists[known->second];
-    level = group > 0 ? std::clamp(numbering.element->LevelInGroup(), 1, kOutlineLevels) - 1 : 0;
-    if (list.instance == 0 || start) {
-      saving_->listInstances.push_back({known->second, level, start});
-      if (list.instance == 0 && !start) list.instance = static_cast<int>(saving_->listInstances.size());
-    }
-    instance = start ? static_cast<int>(saving_->listInstances.size()) : list.instance;
-    if (!own && ofStyle) return;
+    if (numbering.element->Group() > 0)
+      level = std::clamp(numbering.element->LevelInGroup(), 1, kOutlineLevels) - 1;
+    instance = InstanceOfList(*numbering.element, level, par);
+    const bool own = style.AHasAttrib(attr::NumberStyle) || style.AHasAttrib(attr::NumberLevel);
+    if (ofStyle && !own && !saving_->listInstances[instance - 1].start) return;
   } else if (!ofStyle) {
     return;
   }
