@@ -145,6 +145,8 @@ bool LayOutAndPrint(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, con
   if (!LayOutForPrinting(editor)) return false;
   editor.RTFData()->settings.recodeJPEG = ConverterPageSwitch;
   StartPdfRun(*editor.Memo(), *environment.env, environment.Last_VEXAParRun);
+  const Restored modes(environment.env->FDeviceModes,
+                       environment.env->FDeviceModes | TQXDevModes{qxNoAutoTagsForPDFA});
   SheetPrinter(editor, environment, request).PrintPages();
   return true;
 }
@@ -158,6 +160,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
     engine.vexaParRun = (engine.vexaParRun == 0 ? lastRun : engine.vexaParRun) + 1;
     if (device.PDFTagParent.empty()) device.PDFTagParent = u"Document";
   }
+  engine.pdfStructure.elements.clear();
   ++engine.RTFData()->state.pdfRun;
 }
 

@@ -91,7 +91,8 @@ void TQXPDFExport::PrintOpenPages(int first, int last) {
   for (int page = first; page <= last && !Aborted(); ++page) {
     if (page >= engine.PaintPageCount()) throw Error("Source text needs Reformat!");
     const TQXSize twips = engine.GetPaintPageWH(page);
-    StartPage(twips.cx, twips.cy, kTwipsPerInch, kTwipsPerInch, 0);
+    const int dots = Source->RTFData()->RTFProps()->YPixelsPerInch();
+    StartPage(MulDiv(twips.cx, dots, kTwipsPerInch), MulDiv(twips.cy, dots, kTwipsPerInch), dots, dots, 0);
     try {
       PaintPage(page, page == first);
     } catch (...) {

@@ -73,7 +73,9 @@ Status ExportPdfCreator::Get_Security(int32_t* value) {
 }
 
 Status ExportPdfCreator::Set_Security(int32_t value) {
-  return Guard([&] { export_.Security = MemberOf(value, qxpAES256V2); });
+  return Guard([&] {
+    export_.Security = value >= 0 && value <= qxpAES256V2 ? static_cast<TVEXASecurity>(value) : qxp128bit;
+  });
 }
 
 Status ExportPdfCreator::Get_FontMode(int32_t* value) {

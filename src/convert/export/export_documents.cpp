@@ -9,7 +9,6 @@
 #include "platform/metafile/recorder.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -148,7 +147,10 @@ void TQXCustomPDFExport::OnEngineEvent(int kind, int number, void* pointer) {
   if (kind == kEngineBegan) {
     inputPageCount_ = number;
   } else if (kind == kEngineReadsPage) {
-    if (OnExtraInfo) OnExtraInfo(pointer);
+    if (!OnExtraInfo) throw Error("PDF Import is not supported");
+    OnExtraInfo(pointer);
+    constexpr size_t kStopFlagAt = 8;
+    if (aborted_) static_cast<uint8_t*>(pointer)[kStopFlagAt] = 1;
   } else if (kind == kEngineError && number == qxeStartPage) {
     Raise(OnInternStartPage);
   } else if (kind == kEngineError && OnError) {
@@ -159,7 +161,7 @@ void TQXCustomPDFExport::OnEngineEvent(int kind, int number, void* pointer) {
 void TQXCustomPDFExport::BeginDoc() {
   if (Printing()) return;
   lastError_ = inputPageCount_ = pageNumber_ = fieldCount_ = 0;
-  failedWhilePrinting_ = false;
+  failedWhilePrinting_ = aborted_ = false;
   if (Filename.empty() && !InMemoryMode && PDFReadMode == TQXPDFReadMode::Standard)
     throw Error("No filename or InMemoryMode was specified!");
   watermarks_.clear();
@@ -173,7 +175,6 @@ void TQXCustomPDFExport::BeginDoc() {
     lastError_ = 1;
     throw Error("Cannot start PDF Document!");
   }
-  aborted_ = false;
   engine_ = std::move(engine);
   if (const auto first = GetFirstPageInfo()) engine_->InitPage(*first, CreateThumbnails);
   Raise(AfterBeginDoc);
@@ -192,16 +193,20 @@ void TQXCustomPDFExport::DeliverDocument(TQXPDFDevice& device) {
 void TQXCustomPDFExport::EndDoc() {
   if (!Printing()) return;
   Raise(BeforeEndDoc);
-  {
-    const ScopeExit close([this] {
-      canvas_.Close();
-      engine_.reset();
-      surfaceIsOpen_ = false;
-    });
+  const auto close = [this] {
+    canvas_.Close();
+    engine_.reset();
+    surfaceIsOpen_ = false;
+    Raise(AfterEndDoc);
+  };
+  try {
     CloseCanvas();
     DeliverDocument(engine_->Device());
+  } catch (...) {
+    close();
+    throw;
   }
-  Raise(AfterEndDoc);
+  close();
   if (PDFReadMode != TQXPDFReadMode::Standard) return;
   bool launch = AutoLaunch;
   if (QXPDFAutoLaunchHook) QXPDFAutoLaunchHook(*this, Filename, launch);
@@ -251,9 +256,17 @@ void TQXCustomPDFExport::StartPage(int width, int height, int xres, int yres, in
 
 void TQXCustomPDFExport::EndPage() {
   if (!Printing()) return;
-  CloseCanvas();
-  surfaceIsOpen_ = false;
-  engine_->Device().EndPage();
+  const auto end = [this] {
+    surfaceIsOpen_ = false;
+    engine_->Device().EndPage();
+  };
+  try {
+    CloseCanvas();
+  } catch (...) {
+    end();
+    throw;
+  }
+  end();
 }
 
 TCanvas& TQXCustomPDFExport::Canvas() {

@@ -23,6 +23,15 @@ std::string ReadPictureFile(std::u16string_view path) {
   return ReadWholeFile(path);
 }
 
+std::shared_ptr<Metafile> ReadMetafile(TQXPDFDevice& device, std::span<const uint8_t> bytes) {
+  try {
+    return Metafile::FromBytes(bytes);
+  } catch (const Error& problem) {
+    device.Error(qxeMetafile, FromUtf8(problem.what()));
+    return nullptr;
+  }
+}
+
 void WriteColour(TCanvas& canvas, const TVexaColorCommand& colour) {
   canvas.Context().Comment({reinterpret_cast<const uint8_t*>(&colour), sizeof colour});
 }
@@ -37,7 +46,8 @@ void TQXCustomPDFExport::DrawMetafileEx(const ExportBox& box, const Metafile& me
 
 bool TQXCustomPDFExport::DrawMetafileFromMemory(const ExportBox& box, std::span<const uint8_t> bytes) {
   if (!engine_ || bytes.empty()) return false;
-  const auto metafile = Metafile::FromBytes(bytes);
+  const auto metafile = ReadMetafile(engine_->Device(), bytes);
+  if (!metafile) return false;
   return engine_->Device().PlayMetafile(metafile->Bytes(), CommandTrust::Harmless, box.x, box.y, box.w,
                                         box.h);
 }

@@ -95,7 +95,12 @@ int TQXCustomPDFExport::DrawAnnotation(std::span<const TQXPoint> points, std::st
                                        std::span<const std::u16string> appearances, int mode) {
   if (!engine_) return -1;
   std::u16string lines;
-  for (const std::u16string& parameter : parameters) lines.append(parameter).append(u"\n");
+  for (const std::u16string& parameter : parameters) {
+    // The device reads one a line; a line separator keeps the text whole.
+    for (char16_t c : parameter)
+      if (c != u'\r') lines += c == u'\n' ? u'\u2028' : c;
+    lines += u'\n';
+  }
   for (const std::u16string& appearance : appearances) lines.append(u"#").append(appearance).append(u"\n");
   std::vector<TQXPoint> inPoints;
   for (const TQXPoint& point : points) {

@@ -231,6 +231,7 @@ TEST(PdfCreator, JoinsBothEditorsAndKeepsAttachmentsApart) {
   Session s("first");
   GetEditor(s.environment, true)->Set_Text(Wide("second"));
   s.creator.Set_PDFFile(Wide(s.folder.Path("main.pdf")));
+  std::filesystem::create_directory(s.folder.Path("parts"));
   Ask(s.editor, &Ed::PrepareAttachmentList, 1, Wide(s.folder.Path("parts")));
   EXPECT_EQ(Ask(s.creator, &Creator::PreparePDFAttachment, Wide("../../x.rtf"), 1, 0), 1);
   const std::string attachment = Ask(s.editor, &Ed::GetAttachment, 0);

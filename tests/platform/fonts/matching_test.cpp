@@ -28,7 +28,7 @@ TEST(Matching, FamiliesAndWhatReplacesThem) {
       {{u"Arial Black"}, u"Liberation Sans", "LiberationSans-Bold"},
       {{u"DejaVu Sans", -10, 700}, u"DejaVu Sans", "DejaVuSans-Bold"},
       // Unknown: what the name suggests, else the kind of face that was asked for.
-      {{u"Palatino Linotype"}, u"Liberation Serif", "LiberationSerif"},
+      {{u"Garamond"}, u"Liberation Serif", "LiberationSerif"},
       {{u"Nobody's Face"}, u"Liberation Sans", "LiberationSans"},
       {{u"Nobody's Face", -10, 400, false, 1, 0, 0x10}, u"Liberation Serif", "LiberationSerif"},
       {{u"Nobody's Face", -10, 400, false, 1, 0, 0x31}, u"Liberation Mono", "LiberationMono"},

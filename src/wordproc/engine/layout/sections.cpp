@@ -106,7 +106,10 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
     pages.Page(at).DisableBalance();
     pages.NextRectangle(at, area, PageBreakReason::ColumnBreak);
   }
-  if (par.Has(paprPagenrRestart)) pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;
+  if (par.Has(paprPagenrRestart)) {
+    pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;
+    pages.Page(at).info.pagenrAsDefined = 1;
+  }
 }
 
 }  // namespace vexa::layout

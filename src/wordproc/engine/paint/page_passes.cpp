@@ -32,8 +32,12 @@ class PagePasses {
   void Paint() {
     const Layer body{*state_.page};
     if (state_.Has(qxpPaintAllParBackground)) ClearGround();
-    PaintFrames(body, nullptr, Depth::Behind);
-    PaintImageLayer(state_, body, true);
+    {
+      // What lies behind the text is painted first, and would be read first.
+      Restored decoration(state_.marks.repeated, true);
+      PaintFrames(body, nullptr, Depth::Behind);
+      PaintImageLayer(state_, body, true);
+    }
     state_.gray = state_.Has(qxpGrayAll) || (GraysInactiveText() && state_.Has(qxpShowFocusOptional) &&
                                              state_.activeBlock != state_.engine.DisplayedText());
     if (!PaintLines(body)) return;
@@ -117,7 +121,7 @@ class PagePasses {
       } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
         PaintTagMark(state_, layer, line);
       } else if (line.Has(lineflag::Cell)) {
-        if (!line.par->Has(paprColMerge) && !line.par->Has(paprRowMerge)) state_.marks.EmptyCell(*line.par);
+        state_.marks.EmptyCell(*line.par);  // a merged one too, so that the others keep their columns
       } else if (!line.Has(lineflag::Box)) {
         LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
         if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
@@ -175,7 +179,7 @@ class PagePasses {
         continue;
       Restored open(open_);
       open_.push_back(frame.rtfData);
-      Restored repeated(state_.marks.repeated, true);
+      Restored repeated(state_.marks.repeated, state_.marks.repeated || IsHeaderOrFooter(frame.rtfData));
       Restored gray(state_.gray,
                     state_.Has(qxpGrayAll) ||
                         (GraysInactiveText() && state_.activeBlock != frame.rtfData &&

@@ -171,7 +171,13 @@ void LinePainter::PaintTab(Run& run) {
   if (run.look.isHidden || state_.Has(qxpNoTextAtAll)) return;
   const int left = CellAt(run.from).x, right = left + CellAt(run.from).advance;
   auto twips = [&](int pixels) { return MulDiv(pixels, kTwipsPerInch, state_.resolution.x); };
-  const TabStop stop = TabStopBehind(*par_, twips(left - line_.x) + 10, twips(line_.w));
+  // A tab that ends at the hanging indent has no stop, and so none of a later stop's fill.
+  constexpr int kSlack = 10;
+  const int indent = par_->AGetDefInherited(attr::IndentLeft, 0);
+  const bool toIndent = line_.lineNr == 0 && par_->AGetDefInherited(attr::IndentFirst, 0) < 0 &&
+                        std::abs(twips(right - line_.x) - indent) < kSlack;
+  const TabStop stop =
+      toIndent ? TabStop{} : TabStopBehind(*par_, twips(left - line_.x) + kSlack, twips(line_.w));
   const Colour colour = stop.colour != 0 && !state_.gray
                             ? state_.FontColour(state_.props.GetColorTable(stop.colour))
                             : ColourOf(run);

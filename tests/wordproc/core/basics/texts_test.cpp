@@ -38,6 +38,8 @@ TEST(Texts, BuiltInOnes) {
 }
 
 TEST(Texts, FileFilterGrowsWithTheFormats) {
+  const bool mime = QXMimeAvailable, docx = QXDocxAvailable;
+  QXMimeAvailable = QXDocxAvailable = false;
   const std::u16string plain = QXLoadStr(meFilter);
   QXMimeAvailable = true;
   EXPECT_EQ(QXLoadStr(meFilter), QXLoadStr(meFilterMime));
@@ -45,6 +47,8 @@ TEST(Texts, FileFilterGrowsWithTheFormats) {
   EXPECT_EQ(QXLoadStr(meFilter), QXLoadStr(meFilterCustom) + u"|" + QXLoadStr(meFilterMime));
   QXMimeAvailable = QXDocxAvailable = false;
   EXPECT_EQ(QXLoadStr(meFilter), plain);
+  QXMimeAvailable = mime;
+  QXDocxAvailable = docx;
 }
 
 TEST(Texts, AnotherLanguage) {

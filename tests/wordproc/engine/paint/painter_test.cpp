@@ -147,6 +147,14 @@ TEST(Painter, UnderlinedBlanksEndAtTheMargin) {
   EXPECT_NEAR(right, 300, 8);
 }
 
+TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
+  LaidOut test(
+      R"({\footer Page {\field{\*\fldinst PAGE}{\fldrslt 9}}\par}one\page two\sect\sectd\pgnrestart )"
+      R"(\pard\li1440\fi-1440\tqr\tldot\tx5000 A\tab Heading\tab 3\par)");
+  const std::string text = OneLine(PdfText(PaintedPdf(test.engine), 3));
+  EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
+}
+
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;
