@@ -30,6 +30,7 @@ class RowsBuilder {
         options_(request.options),
         charAttr_(charAttr),
         columns_(std::max(request.colCount, 1)),
+        ownsTable_(!afterRow),
         endsTable_(!afterRow || !afterRow->NextPar()),
         lastRow_(afterRow ? afterRow : table.LastChild()) {}
 
@@ -44,9 +45,7 @@ class RowsBuilder {
     for (int nr = 1; nr <= request_.rowCount && !abort; ++nr) AddRow(nr, !footers && nr == request_.rowCount);
     for (; footers > 0; --footers)
       if (!abort || (footers == 1 && options_.Has(qxtblCreateFooterRow))) AddRow(kFooterRowNr, footers == 1);
-    if (abort && !rows_.empty() && Framed() && endsTable_)
-      for (TParagraph* cell = lastRow_->ChildPar(); cell; cell = cell->NextPar())
-        if (HasLine(cell, kLineAtTop)) cell->ASetAdd(attr::BorderFlags, kLineAtBottom);
+    if (!rows_.empty() && Framed() && endsTable_ && (abort || ownsTable_)) DrawLineBelow(*lastRow_);
   }
 
   const std::vector<TParagraph*>& Rows() const { return rows_; }
@@ -141,7 +140,7 @@ class RowsBuilder {
   const TQXTableAddOptions options_;
   const uint32_t charAttr_;
   const int columns_;
-  const bool endsTable_;
+  const bool ownsTable_, endsTable_;
   TParagraph* lastRow_;
   std::vector<TParagraph*> rows_;
   std::unique_ptr<TQXTableRowStyle> row_;
@@ -240,7 +239,7 @@ TParagraph* EditorTables::TableAdd(const TableRequest& request) {
     const ScopeExit settle([&] {
       if (afterRow)
         for (TParagraph* row : rows) change.Save(row, qxuDeletePar, qxutChangeTable);
-      if (table->HasChildren()) MoveBreaks(*table, *table->ChildPar());
+      if (!afterRow && table->HasChildren()) MoveBreaks(*table, *table->ChildPar());
       cursor.SetPlace(PlaceInText(cursor.Place()));
       change.Done();
     });

@@ -30,7 +30,7 @@ void EditorTables::SetShowMergeFieldNames(bool show) {
   if (std::exchange(Memo()->showMergeFieldNames, show) != show) ReformatAll({.initializeAll = true}, true);
 }
 
-// Without a canvas, each image is painted on the one that showed it last.
+// Without a canvas the engine paints on its picture of the desktop.
 bool EditorTables::RefreshAniImages() {
   return Memo()->RefreshAniImages(nullptr, 0, 0);
 }

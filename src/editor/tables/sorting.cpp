@@ -19,6 +19,7 @@ void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request
     mode.Remove(qxListSimpleDataRows);
   }
 
+  const bool closedBelow = HasLine(table->LastChild()->ChildPar(), kLineAtBottom);
   const ParagraphPtr breaks = TParagraph::Create(table->RTFData());
   MoveBreaks(*table->ChildPar(), *breaks);
   TQXParagraphList rows = table->GetChildrenAsList();
@@ -28,6 +29,7 @@ void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request
     groups.WriteItems(rows);
     table->SetChildrenFromList(rows);
     MoveBreaks(*breaks, *table->ChildPar());
+    if (closedBelow) DrawLineBelow(*table->LastChild());
     change.Done();
   });
   if (request.rowCompare) {

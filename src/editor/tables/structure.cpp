@@ -133,10 +133,7 @@ bool EditorTables::DeleteRow() {
   }
   TParagraph& target = row->NextPar() ? *row->NextPar() : *row->PrevPar();
   if (row->NextPar()) MoveBreaks(*row, target);
-  if (!row->NextPar() && HasLine(row->ChildPar(), kLineAtBottom)) {
-    for (TParagraph* cell = target.ChildPar(); cell; cell = cell->NextPar())
-      cell->ASetAdd(attr::BorderFlags, kLineAtBottom);
-  }
+  if (!row->NextPar() && HasLine(row->ChildPar(), kLineAtBottom)) DrawLineBelow(target);
   const int pos = CPPosInPar();
   row->DeleteParagraph();
   table.CheckTable();

@@ -17,6 +17,16 @@ bool TableChange::Done() {
   return true;
 }
 
+void DrawLineBelow(const TParagraph& row) {
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    if (cell->AGet(attr::BorderFlags) == 0) continue;
+    for (TParagraph* part = cell; part;) {
+      part->ASetAdd(attr::BorderFlags, kLineAtBottom);
+      part = ContinuesDown(part) ? CellIn(part->ParentPar()->PrevPar(), cell->SiblingNr()) : nullptr;
+    }
+  }
+}
+
 void MoveBreaks(TParagraph& from, TParagraph& to) {
   constexpr TParProp kBreaks{paprNewPage, paprNewSection, paprNewColumn};
   if (from.Has(paprNewSection)) to.SetSectionID(from.SectionID());

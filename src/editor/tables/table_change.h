@@ -46,6 +46,9 @@ inline TParagraph* CellIn(const TParagraph* row, int col) {
   return row ? row->Children(col) : nullptr;
 }
 
+// Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
+void DrawLineBelow(const TParagraph& row);
+
 // The break before one paragraph comes to stand before the other.
 void MoveBreaks(TParagraph& from, TParagraph& to);
 

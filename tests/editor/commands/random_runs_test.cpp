@@ -106,6 +106,79 @@ const RandomCommand kCommands[] = {
      [](Editor& e, Dice& d) {
        d.Toss() ? e.BrushStart({qxBrushCharProp, qxBrushParProp}) : e.BrushApply();
      }},
+    {"pair",
+     [](Editor& e, Dice& d) {
+       e.InputCode(d.OneOf({qxobjBookmark, qxobjHyperlink, qxobjCode}), u"m", u"to",
+                   TQXInputCodeOptions::FromBits(d.OneOf({0, 1, 1, 5, 96})));
+     }},
+    {"field",
+     [](Editor& e, Dice& d) { d.Toss() ? e.InputMergeField(u"name", u"«name»") : e.InputEditField(u"e"); }},
+    {"object",
+     [](Editor& e, Dice& d) {
+       d.Toss() ? e.InputFootnote(u"note", {}) : e.InputSymbol(u"a\u2764b", {}, false);
+     }},
+    {"unpair",
+     [](Editor& e, Dice& d) {
+       switch (d.Below(4)) {
+         case 0: return e.DeleteField(u"name", d.Toss());
+         case 1: return e.DeleteHyperlink(d.Toss());
+         case 2: return e.BookmarkDelete(u"m", {d.Toss(), d.Toss()});
+         default: e.DeleteFieldAtCP();
+       }
+     }},
+    {"tokens",
+     [](Editor& e, Dice& d) { e.ReplaceTokens(u"w", u"d", {}, TQXReplaceTokensMode::FromBits(d.Below(2))); }},
+    {"contents", [](Editor& e, Dice&) { e.CreateTableOfContents({.mode = {qxtocCreateHyperlinks}}); }},
+    {"table",
+     [](Editor& e, Dice& d) {
+       e.TableAdd(
+           {1 + d.Below(3), 1 + d.Below(3), TQXTableAddOptions::FromBits(d.Below(64) | d.Below(2) << 11)});
+     }},
+    {"rows",
+     [](Editor& e, Dice& d) {
+       if (!e.InTable()) e.HideSelection(), e.MoveToTable({});
+       switch (d.Below(8)) {
+         case 0: e.InsertRow(); break;
+         case 1: e.InsertRowAbove(); break;
+         case 2: e.DeleteRow(); break;
+         case 3: e.InsertColumn(d.Toss()); break;
+         case 4: e.DeleteColumn(); break;
+         case 5: e.SplitRow(TQXSplitRowMode::FromBits(d.Below(32))); break;
+         case 6: d.Toss() ? e.SplitTable(d.Toss()) : e.CombineTables(); break;
+         default: e.TableFilterSort({e.BasisRowComparison(), TQXParagraphCompareModes::FromBits(d.Below(8))});
+       }
+     }},
+    {"cells",
+     [](Editor& e, Dice& d) {
+       if (!e.InTable()) e.HideSelection(), e.MoveToTable({});
+       d.Toss() ? e.SelectThisColumn() : d.Toss() ? e.SelectThisRow() : e.SelectThisTable();
+       switch (d.Below(5)) {
+         case 0: e.SplitCells(d.Toss()); break;
+         case 1: e.SplitCellsVertically(); break;
+         case 2: e.SetOuterCellBorders(d.Toss(), 30, TQXParagraphBordApply(d.Below(qxapRowEven + 1))); break;
+         default: e.CombineCellsVertHorz();
+       }
+       e.HideSelection();
+     }},
+    {"whole table",
+     [](Editor& e, Dice& d) {
+       switch (d.Below(4)) {
+         case 0: e.DeleteTable(); break;
+         case 1: e.ConvertTableToText(TQXConversionMode(d.Below(qxconTabsMultilineEx + 1)), u"/"); break;
+         case 2: e.TableMakeCellWidthPC(true); break;
+         default:
+           e.TableNormalizeColCount(nullptr, TQXTableFillinColspanCellsModes::FromBits(d.Below(16)), 0);
+       }
+     }},
+    {"tidy",
+     [](Editor& e, Dice& d) {
+       switch (d.Below(4)) {
+         case 0: e.DeleteParWithText(d.OneOf({u"three", u"mark", u"one"})); break;
+         case 1: e.DeleteParagraphBreaks(TQXDeleteParagraphBreakModes::FromBits(d.Below(128))); break;
+         case 2: e.DeleteTrailingSpace({d.Toss(), d.Toss()}); break;
+         default: e.DeleteLeadingSpace({d.Toss(), d.Toss()});
+       }
+     }},
 };
 
 std::unique_ptr<Editor> EditorForRun() {

@@ -1,5 +1,8 @@
 #include "wordproc/engine/layout/block_formatter.h"
 
+#include <algorithm>
+
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/hooks.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -127,12 +130,33 @@ void LayOutBlock(TQXRTFDataBlock& block) {
 }  // namespace
 }  // namespace layout
 
+namespace {
+
+// Page references were measured before their bookmarks were placed. True when one now shows another number.
+bool MarkChangedPageReferences(TQXRTFDataBlock& block) {
+  bool any = false;
+  for (TParagraph* par = block._FirstPar(); par; par = par->Next()) {
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
+      const TQXTextObj* object = par->GetQXTextObj(slot);
+      if (!object || object->ObjType() != qxobjReference) continue;
+      const int page = block.GetPageOfBookmark(object->Name_Spaces());
+      if (page < 0 || object->StoredSource() == IntToStr16(page + 1)) continue;
+      par->MarkStale();
+      any = true;
+    }
+  }
+  return any;
+}
+
+}  // namespace
+
 void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReformatOneParProps*) {
   TQXRTFDataCollectionBase& document = *block.DataCollection();
   if (document.LockedInt() > 0 || !document.RTFProps()) return;
   const bool isBody = block.Kind() == qxIsBody;
   if (isBody) document.state.pageSizeTooSmallError = false;
   layout::LayOutBlock(block);
+  if (isBody && MarkChangedPageReferences(block)) layout::LayOutBlock(block);
   // Which page is the last one is known only now.
   if (isBody && block.PageCount() != block.layout.lastPageCount && document.HasSpecialTextForLastPage())
     layout::LayOutBlock(block);

@@ -1,0 +1,171 @@
+// Objects, the table of contents and mail merge.
+#include <gtest/gtest.h>
+
+#include <ctime>
+
+#include "platform/text/code_pages.h"
+#include "support/editors.h"
+#include "support/painting.h"
+#include "support/pdf_readers.h"
+
+namespace vexa {
+namespace {
+
+using FieldContents = TQXMMInsertTextContents;
+
+std::unique_ptr<TQXCustomRtfEdit> LetterWith(std::string_view rtfBody) {
+  auto editor = EditorWith(rtfBody);
+  editor->ReplaceTokens(u"[", u"]");
+  return editor;
+}
+
+TEST(ObjectCommands, TheNextBookmarkIsNotTheLastOneAgain) {
+  const auto editor = EditorWith({});
+  editor->BookmarkInput(u"a");
+  editor->BookmarkInput(u"b");
+  editor->SetCPPosition(0);
+  std::u16string seen;
+  while (seen.size() < 5 && editor->BookmarkMoveToNext({}, true)) seen += editor->CPObj()->Name();
+  EXPECT_EQ(seen, u"ab");
+}
+
+TEST(ObjectCommands, AnEmojiTakesItsModifiersAndNothingElse) {
+  const auto editor = EditorWith({});
+  editor->InputSymbol(u"\u2764x\u2764\uFE0Fy", {}, false);
+  EXPECT_EQ(editor->InputSymbol(u"\U0001F3C3\U0001F3FD\u200D\u2640\uFE0F", {}, false)->CParam(), 0x103);
+  EXPECT_EQ(BodyOf(*editor), "<SYMBOL/>x<SYMBOL/>y<SYMBOL/>");
+}
+
+TEST(ObjectCommands, EmbeddedTextStaysWhenNothingCanBeRead) {
+  const auto editor = LetterWith("[a]");
+  const auto load = [&](std::u16string_view format) {
+    TMemoryStream text(RtfFile("new"));
+    return editor->CodeLoadSaveEmbeddedText(&text, format, false, u"a", qxobjMergeField, {qxCompareName});
+  };
+  editor->RTFData()->BeforeLoadFromStream = [](auto&, auto&, auto&, bool, bool& abort) { abort = true; };
+  EXPECT_FALSE(load(u"RTF"));
+  EXPECT_EQ(BodyOf(*editor), "<a>a</a>");
+  editor->RTFData()->BeforeLoadFromStream = nullptr;
+  EXPECT_TRUE(load(u"RTF"));
+  EXPECT_EQ(BodyOf(*editor), "<a>new</a>");
+}
+
+TEST(TableOfContents, HasThePagesOfItsHeadingsAndLinksToThem) {
+  const auto editor = EditorWith(R"(Alpha\par\page Beta\par text\par\page more\par\page Gamma)");
+  for (const auto* heading : {u"Alpha", u"Beta", u"Gamma"})
+    editor->FindParWithText(heading)->ASet(attr::ParIsOutline, 1);
+  const ContentsRequest request{
+      .bookMarkId = u"_toc",
+      .mode = {qxtocUseParIsOutline, qxtocCreateOutlineBookmarks, qxtocCreateHyperlinks},
+      .titleText = u"Contents"};
+  EXPECT_EQ(editor->CreateTableOfContents(request), 3);
+  const std::string first = BodyOf(*editor);
+  EXPECT_EQ(editor->CreateTableOfContents(request), 3);
+  EXPECT_EQ(BodyOf(*editor), first);
+
+  editor->UpdateLayout();
+  const std::string pdf = PaintedPdf(*editor->Memo());
+  std::string text = test::PdfText(pdf, 1);
+  std::erase_if(text, [](char c) { return !std::isalnum(c); });
+  EXPECT_EQ(text, "ContentsAlpha1Beta2Gamma4Alpha");
+  const test::TestFolder folder;
+  test::WriteFile(folder.Path("a.pdf"), pdf);
+  const std::string links = test::RunCommand("pdftohtml -xml -stdout -l 1 " + folder.Path("a.pdf")).output;
+  for (const char* link : {"#1\">Alpha", "#2\">Beta", "#4\">Gamma"})
+    EXPECT_NE(links.find(link), links.npos) << links;
+}
+
+TEST(MailMerge, PutsEachKindOfValue) {
+  const struct {
+    std::vector<const char16_t*> switches;
+    void (*answer)(FieldContents&);
+    const char* after;
+  } cases[] = {
+      {{}, [](auto&) {}, "x<a>a</a>y"},
+      {{}, [](auto& c) { c.SetStringValue(u"Ζωή\r\nŁódź"); }, "x<a>Ζωή|Łódź</a>y"},
+      {{}, [](auto& c) { c.SetStringValue(u"{\\rtf1 Łódź\\par Ζωή}"); }, "x<a>Łódź|Ζωή</a>y"},
+      {{}, [](auto& c) { c.SetCurrencyValue(123456789.5); }, "x<a>123456789.50</a>y"},
+      {{},
+       [](auto& c) {
+         c.options = {mmMergeTrim, mmMergeTrimSpaces}, c.SetStringValue(" v \t w ");
+       },
+       "x<a>v w</a>y"},
+      {{}, [](auto& c) { c.bookmark = u"b", c.SetStringValue("v"); }, "x<a><b>v</b></a>y"},
+      {{}, [](auto& c) { c.SetBoolean(true); }, "x<a><FORMCHECKBOX/></a>y"},
+      {{}, [](auto& c) { c.SetStringValue("v"), c.Abort(); }, "x<a>a</a>y"},
+      {{u"\\b\"Mr \"", u"+spc", u"\\remove"}, [](auto& c) { c.SetStringValue("v"); }, "xMr v y"},
+      {{u"\\b\"Mr \"", u"-\"None\""}, [](auto&) {}, "x<a>None</a>y"},
+      {{u"?b=\"YES\""}, [](auto& c) { c.SetStringValue(c.name == u"b" ? "yes" : "v"); }, "x<a>v</a>y"},
+      {{u"?b#\"yes\""}, [](auto& c) { c.SetStringValue(c.name == u"b" ? "yes" : "v"); }, "x<a>a</a>y"},
+      {{u"?b=\"yes\""},
+       [](auto& c) {
+         if (c.name == u"b") c.SetStringValue("yes");
+       },
+       "x<a>a</a>y"},
+      {{},
+       [](auto& c) {
+         TMemoryStream text(RtfFile(R"({\field{\*\fldinst MERGEFIELD in}{\fldrslt old}})"));
+         if (c.name != u"a") return c.SetStringValue("v");
+         c.LoadTextFromStream(text);
+         c.replaceMode = qxconSubReport;
+       },
+       "x|<in>v</in>|y"},
+  };
+  for (const auto& each : cases) {
+    const auto editor = LetterWith("x[a]y");
+    for (const char16_t* line : each.switches) editor->FirstPar()->GetObjectRef(1)->MakeExtra()->Add(line);
+    editor->OnMailMergeGetText = [&](auto, FieldContents& contents) { each.answer(contents); };
+    editor->MergeText();
+    EXPECT_EQ(BodyOf(*editor), each.after);
+  }
+}
+
+TEST(MailMerge, AValueLooksLikeItsFieldInAllTexts) {
+  const auto editor = EditorWith(R"({\header [h]}a {\b [name]} b)");
+  EXPECT_EQ(editor->ReplaceTokensInAllTexts(u"[", u"]"), 2);
+  std::u16string asked;
+  editor->OnMailMergeGetText = [&](auto name, FieldContents& contents) {
+    asked += name;
+    contents.SetWideStringValue(u"Żółć Παπαδόπουλος");
+  };
+  editor->SetReadonly(true);
+  editor->MergeText({}, true);
+  editor->SetReadonly(false);
+  editor->MergeEnumFields({}, false);
+  EXPECT_EQ(editor->FieldReadText(u"name"), u"name");
+  editor->MergeText({}, true);
+  EXPECT_EQ(asked, u"namenameh");
+  EXPECT_TRUE(editor->FirstPar()->IsCharStyle(5, {afsBold}));
+  editor->UpdateLayout();
+  EXPECT_NE(test::PdfText(PaintedPdf(*editor->Memo())).find("Żółć Παπαδόπουλος"), std::string::npos);
+}
+
+TEST(MailMerge, AHandlerThatThrowsLeavesNothingLocked) {
+  const auto editor = LetterWith("[a]");
+  editor->OnMailMergeGetText = [](auto, auto&) { throw Error("no data"); };
+  EXPECT_THROW(editor->MergeText(), Error);
+  EXPECT_FALSE(editor->FirstPar()->GetObjectRef(0)->Has(qxobjLockEmbeddedText));
+  EXPECT_FALSE(editor->TextCursor()->switches.noManualChange);
+  EXPECT_TRUE(editor->TextCursor()->TextMarkers().empty());
+}
+
+TEST(MailMerge, TakesTimeInStepWithTheLetters) {
+  const auto timeFor = [](int letters) {
+    std::string rtf;
+    for (int i = 0; i < letters; ++i) rtf += R"([address]\par Dear [name],\par [note]\page )";
+    const auto editor = LetterWith(rtf);
+    editor->OnMailMergeGetText = [](auto name, FieldContents& contents) {
+      contents.SetStringValue(name == u"note"   ? u"{\\rtf1 a\\par b}"
+                              : name == u"name" ? u"Zoë"
+                                                : u"Street\rTown");
+    };
+    const std::clock_t start = std::clock();
+    editor->MergeText();
+    return std::clock() - start;
+  };
+  const auto few = timeFor(500), many = timeFor(5000);
+  EXPECT_LT(many, few * 30);
+}
+
+}  // namespace
+}  // namespace vexa

@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "platform/text/code_pages.h"
+#include "support/edited_in_editor.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+
+namespace vexa {
+namespace {
+
+using TableEditor = TQXCustomRtfEdit;
+
+TEST(TableCommands, ChangeTheTableAsOneStep) {
+  const struct {
+    std::u16string_view before;
+    void (*run)(TableEditor&);
+    const char* after;
+  } cases[] = {
+      {u"[[a^|b]]", [](auto& e) { e.InsertRow(); }, "[[a|b]|[^|]]"},
+      {u"[[a|b]|[c^|d]]", [](auto& e) { e.DeleteRow(); }, "[[a^|b]]"},
+      {u"x|[[a^]]|y", [](auto& e) { e.DeleteRow(); }, "x^|y"},
+      {u"[[a^]]", [](auto& e) { e.DeleteColumn(); }, "^"},
+      {u"[[a^|b]|[c|d]]", [](auto& e) { e.DeleteColumn(); }, "[[^b]|[d]]"},
+      {u"[[^a|b]|[c|d]]", [](auto& e) { e.InsertColumn(true); }, "[[^|a|b]|[|c|d]]"},
+      {u"[[a^]|[b]]", [](auto& e) { e.SplitTable(true); }, "[[a]]||[[^b]]"},
+      {u"[[a^]]|[[b]]", [](auto& e) { e.CombineTables(); }, "[[a^]|[b]]"},
+      {u"[[a|b^]]", [](auto& e) { e.SplitRow({}); }, "[[a]|[b^]]"},
+      {u"[[a^]|[b]]", [](auto& e) { e.SelectThisColumn(), e.CombineCellsVertically(); }, "[[^a[b]]|[]]"},
+      {u"[[9^]|[10]|[2]]",
+       [](auto& e) {
+         e.TableFilterSort({e.BasisRowComparison(), {qxCompareNumbers, qxCompareSortReverse}});
+       },
+       "[[10]|[9^]|[2]]"},
+      {u"a^b", [](auto& e) { e.AddTable(2, 1); }, "a^|[[|]]|b"},
+      {u"[[a^]|[b]]", [](auto& e) { e.AddTable(1, 2); }, "[[a^]|[]|[]|[b]]"},
+      {u"^x|[[a|b]|[c|d]]", [](auto& e) { e.ConvertTablesToText(qxconDotComa); }, "^x|a;b;|c;d;"},
+      {u"^x|[[a[e]|b]]", [](auto& e) { e.ConvertTablesToText(qxconTabsMultiline); }, "^x|a\tb\t|e\t\t"},
+      {u"^a|b||c",
+       [](auto& e) {
+         e.DeleteParagraphBreaks({qxReplaceWithSPC, qxKeepLogicalPar});
+       },
+       "^a b||c"},
+      {u"^a|x|[[x|x]|[x|b]]", [](auto& e) { e.DeleteParWithText(u"x"); }, "^a|[[|b]]"},
+      {u"^a  | |", [](auto& e) { e.DeleteTrailingSpace(); }, "^a"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(ToUtf8(each.before));
+    EditedInEditor text(each.before);
+    text.ExpectEdit([&] { each.run(text.editor); }, each.after);
+  }
+}
+
+// "<" is merged into the cell on the left and "^" into the one above.
+std::string SpansOf(const TParagraph& table) {
+  std::string spans;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar(), spans += '/')
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+      spans += cell->Has(paprRowMerge)   ? "^"
+               : cell->Has(paprColMerge) ? "<"
+               : cell->IsEmpty()         ? "_"
+                                         : ToUtf8(cell->Text());
+  return spans;
+}
+
+TEST(TableCommands, KeepMergedCellsWhole) {
+  const struct {
+    int row, col;
+    void (*run)(TableEditor&);
+    const char* after;
+  } cases[] = {
+      {0, 0, [](auto&) {}, "z<b/cde/fg^/"},
+      {1, 0, [](auto& e) { e.InsertRow(); }, "z<b/cde/__^/fg^/"},
+      {2, 0, [](auto& e) { e.InsertRowAbove(); }, "z<b/cde/__^/fg^/"},
+      {1, 0, [](auto& e) { e.DeleteRow(); }, "z<b/fge/"},
+      {1, 0, [](auto& e) { e.DeleteColumn(); }, "zb/de/g^/"},
+      {1, 0, [](auto& e) { e.InsertColumn(false); }, "z<<b/c_de/f_g^/"},
+      {1, 2, [](auto& e) { e.InsertColumn(true); }, "z<_b/cd_e/fg^^/"},
+      {1, 2, [](auto& e) { e.SplitCellsVertically(); }, "z<b/cde/fg_/"},
+      {0, 0, [](auto& e) { e.SplitCells(false); }, "z_b/cde/fg^/"},
+      {2, 0, [](auto& e) { e.SelectThisCell(), e.SelectCell(e.GetCell(2, 1), true), e.CombineCells(); },
+       "z<b/cde/f<^/"},
+      {1, 0, [](auto& e) { e.TableFilterSort({e.BasisRowComparison()}); }, "cde/fg^/z<b/"},
+  };
+  for (const auto& each : cases) {
+    const auto editor = EditorWith({});
+    TParagraph& table = *editor->TableAdd(
+        {3, 3, {qxtblActivateBorders, qxtblReturnCreatedTableObject}, [](int row, int col, TParagraph& cell) {
+           const char16_t c = u"z<bcdefg^"[row * 3 + col - 4];
+           c == u'<'   ? cell.Include(paprColMerge)
+           : c == u'^' ? cell.Include(paprRowMerge)
+                       : cell.AppendChar(c, 0);
+         }});
+    table.CheckTable();
+    editor->UpdateLayout();
+    ASSERT_TRUE(editor->MoveToCell(each.col, each.row));
+    each.run(*editor);
+    EXPECT_EQ(SpansOf(table), each.after);
+  }
+}
+
+TEST(TableCommands, TheCallbackDropsCellsBreaksRowsAndAborts) {
+  const auto editor = EditorWith({});
+  const auto fill = [&](int row, int col, TParagraph& cell) {
+    cell.SetText(row == kHeaderRowNr ? u"h" : row == kFooterRowNr ? u"f" : u"d");
+    if (row == 1 && col == 2) cell.Include(qxstParError);
+    if (row == 2 && col == 1) cell.Include(qxstLevelEnd);
+    editor->abortTableAdd |= row == 2;
+  };
+  const TParagraph* first = editor->TableAdd({3, 10, {qxtblCreateHeaderRow, qxtblCreateFooterRow}, fill});
+  EXPECT_EQ(BodyOf(*editor), "[[h|h|h]|[d|d]|[d]|[d|d]|[f|f|f]]");
+  EXPECT_TRUE(first->ParentPar()->Has(paprIsHeader));
+  EXPECT_EQ(first->AGet(attr::COLWIDTH_PC), 3333);
+  EXPECT_EQ(first->LastSibling()->AGet(attr::COLWIDTH_PC), 3334);
+}
+
+TEST(TableCommands, AGridHasAColumnForEachField) {
+  struct Adapter : TQXDataSetAbstractAdapter {
+    int GetColumnCount(TObject*) override { return 2; }
+    std::u16string GetColFieldname(TObject*, int i) override { return i ? u"city" : u"name"; }
+    int GetColFieldindex(TObject*, std::u16string_view name) override { return name == u"city"; }
+  } adapter;
+  const auto editor = EditorWith({});
+  EXPECT_THROW(editor->AddDynamicGrid({u"people"}), Error);
+  TParagraph* grid = editor->AddDynamicGrid(
+      {.tableName = u"people", .adapter = &adapter, .options = {qxtblCreateHeaderRow}});
+  ASSERT_TRUE(grid && grid->TemplatePar());
+  EXPECT_EQ(grid->TemplatePar()->LastChild()->Text(), u"city");
+  EXPECT_EQ(editor->AddDynamicGrid({.tableName = u"orders", .adapter = &adapter, .parentGrid = grid}), grid);
+  EXPECT_EQ(CheckDocument(*editor->RTFData()), "");
+}
+
+TEST(TableCommands, AFrameLiesOnTheOuterSidesOnly) {
+  EditedInEditor text(u"[[a^|b]|[c|d]]");
+  text.editor.SetOuterCellBorders(true, 20, qxapTable);
+  for (const auto& [cell, lines] : {std::pair{u"a", 3}, {u"b", 6}, {u"c", 9}, {u"d", 12}})
+    EXPECT_EQ(text.Par(cell)->AGet(attr::BorderFlags), lines);
+}
+
+}  // namespace
+}  // namespace vexa
