@@ -142,7 +142,7 @@ Status TQXParStyleInterface::DeleteParEnd() {
   return Guard([&] {
     modified = calledDelParEnd = true;
     if (TParagraph* par = ProcessChars())
-      par->DeleteParagraphEnd();
+      RequireText(*par).DeleteParagraphEnd();
     else
       DeleteStyle();
   });
