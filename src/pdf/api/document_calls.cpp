@@ -142,7 +142,7 @@ bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   bool written = false;
   Attempt(e, [&] {
     e.env->EndDoc();
-    written = true;
+    written = !e.env->OutputFailed();
   });
   if (name.empty()) {  // files are closed by the device
     e.Tell(e.OnStreamClose, 0, name);

@@ -1,6 +1,7 @@
 // Clips, fills and lines of a context that draws on a bitmap.
 #include "platform/graphics/raster_context.h"
 
+#include <cmath>
 #include <numeric>
 
 #include "platform/graphics/brush_tile.h"
@@ -50,8 +51,8 @@ bool RasterContext::Exhausted() const {
 
 double RasterContext::VisiblePixels(const TQXRect& bounds) const {
   TQXRect clip = surface_->ClipBounds();
-  double width = std::min(bounds.right, clip.right) - std::max(bounds.left, clip.left);
-  double height = std::min(bounds.bottom, clip.bottom) - std::max(bounds.top, clip.top);
+  double width = double(std::min(bounds.right, clip.right)) - std::max(bounds.left, clip.left);
+  double height = double(std::min(bounds.bottom, clip.bottom)) - std::max(bounds.top, clip.top);
   return width > 0 && height > 0 ? width * height : 0;
 }
 

@@ -1,4 +1,7 @@
 // Pictures, pixels and colour runs on a bitmap.
+#include <algorithm>
+#include <cmath>
+
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/raster_surface.h"
@@ -211,7 +214,10 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
     }
     PointF a, b;
     if (!area.Bounds(a, b)) continue;
-    if (!surface_->Spend(VisiblePixels({Trunc(a.x), Trunc(a.y), Trunc(b.x) + 1, Trunc(b.y) + 1}) * 2)) return;
+    // A mesh takes time by its whole extent, however little of it can be seen.
+    constexpr double kLargestMesh = 32768;
+    if (mode == GradientMode::Triangles && std::max(b.x - a.x, b.y - a.y) > kLargestMesh) continue;
+    if (!surface_->Spend(VisiblePixels({Trunc(a.x), Trunc(a.y), Trunc(b.x + 1), Trunc(b.y + 1)}) * 2)) return;
     cairo_t* cairo = surface_->Cairo();
     CairoState kept(cairo);
     cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);

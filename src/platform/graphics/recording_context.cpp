@@ -284,8 +284,9 @@ void RecordingContext::ExcludeClipRect(const TQXRect& rect) {
   TQXRect seen = ClipBox();
   if (inPath_ || seen == TQXRect{}) return;
   // Some readers stumble over edges that lie on those of the clip that is there.
-  int32_t across = seen.Width() / 8 + 1, down = seen.Height() / 8 + 1;
-  seen = {seen.left - across, seen.top - down, seen.right + across, seen.bottom + down};
+  double across = seen.Width() / 8 + 1, down = seen.Height() / 8 + 1;
+  seen = {Trunc(seen.left - across), Trunc(seen.top - down), Trunc(seen.right + across),
+          Trunc(seen.bottom + down)};
   NeedWorld();
   BeginPath();
   for (const TQXRect& r : {seen, rect})

@@ -71,6 +71,8 @@ void Region::Offset(int32_t dx, int32_t dy) {
 }
 
 Region Region::Frame(int32_t width, int32_t height) const {
+  width = std::clamp(width, -kFar, kFar);
+  height = std::clamp(height, -kFar, kFar);
   Region inner = *this;
   for (TQXPoint by : {TQXPoint{width, 0}, {-width, 0}, {0, height}, {0, -height}}) {
     Region moved = *this;

@@ -146,7 +146,12 @@ std::optional<TBitmap> RecordPlayer::Bitmap(const RecordView& record, uint64_t r
   std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   if (!found) return std::nullopt;
   std::optional<DibInfo> info = ReadDibInfo(found->info);
-  if (!info || (pixelBudget_ -= info->width * info->height) < 0) return std::nullopt;
+  if (!info) return std::nullopt;
+  // Pictures that are made of next to no bytes count many times.
+  const int64_t pixels = info->width * info->height;
+  if (pixels > pixelBudget_) return std::nullopt;
+  if ((pixelBudget_ -= pixels / 1024 > std::ssize(found->bits) ? 64 * pixels : pixels) < 0)
+    return std::nullopt;
   std::optional<TBitmap> bitmap = TBitmap::FromDib(found->info, found->bits);
   const Palette& palette = dc_.State().palette;
   if (bitmap && colourUse == 1 && palette && !bitmap->Palette().empty()) {

@@ -68,6 +68,10 @@ TQXPDFLink* TQXPDFDevice::AddAnnot(std::span<const TQXPoint> pts, std::string_vi
     for (TQXPoint& point : points) point.y = FromBottom(*this, point.y);
   annotation->FValueStr = "/Type /Annot\r\n";
   annotation->FValueStr.append(FieldType).append(RectAround(points)).append("\r\n");
+  // A field needs a rectangle even where it is not to be seen.
+  if (points.empty() && FieldType.find("/Widget") != FieldType.npos &&
+      FieldType.find("/Rect") == FieldType.npos)
+    annotation->FValueStr += kNoRect;
   annotation->FValueStr += PageEntry(CurrentPage.get());
   AddParameters(*this, *annotation, Params);
   annotation->FAnnotMode = Mode;

@@ -1,4 +1,6 @@
 // What must not be parted by the end of a page or a column. A rule that cannot be kept gives way silently.
+#include <utility>
+
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
@@ -93,7 +95,9 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
   const int spare = !chains                            ? 0
                     : settings.Has(qxfNewKeepNSupport) ? settings.yResolution / 3
                                                        : 2 * settings.pixelStep;
-  if (kept.tooHigh || run.pages.Fits(at, area, kept.height + kept.footnotes + spare)) return;
+  // What no page can hold is parted anyway, but at least its start stays with the paragraph before it.
+  const int needed = kept.tooHigh ? settings.yResolution : kept.height + kept.footnotes + spare;
+  if ((kept.tooHigh && !settings.Has(qxfNewKeepNSupport)) || run.pages.Fits(at, area, needed)) return;
   settings.block.layout.currentFormatPar = &par;
   settings.block.layout.currentFormatPosInPar = 0;
   run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext);

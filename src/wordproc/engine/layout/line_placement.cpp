@@ -1,5 +1,8 @@
 // Puts the lines of one paragraph on the pages: finds room for each, has it broken to the width that it gets
 // there, and writes its record.
+#include <algorithm>
+#include <utility>
+
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
@@ -100,10 +103,11 @@ class LinePlacer {
            (carriesTable && !settings_.Has(qxfDontHideParAboveNestedTable));
   }
 
-  // Text in a cell that holds hardly more than a character a line is given up, or it would fill page after
-  // page.
+  // Text in a cell that holds hardly more than a character a line is given up at the end of the page, or it
+  // would fill page after page.
   bool IsHopelesslyNarrow() const {
-    return area_.cell && area_.w < settings_.xResolution / 2 && index_ > 6 && start_ < 2 * index_;
+    return area_.cell && area_.w < settings_.xResolution / 2 && index_ > 6 && start_ < 2 * index_ &&
+           !pages_.Fits(at_, area_, settings_.yResolution / 3);
   }
 
   void PlaceFloating() {
