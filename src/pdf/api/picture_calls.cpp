@@ -4,6 +4,8 @@
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -132,6 +134,13 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
   EndOpenPage(e);
   e.env->StartPage(static_cast<float>(width), static_cast<float>(height), dotsPerInch, dotsPerInch);
   // In stripes, since a page at a high resolution has more pixels than one wants in memory.
+  const ScopeExit endPage([&] {
+    try {
+      e.env->EndPage();
+    } catch (const std::exception& problem) {
+      e.env->Error(qxeText, FromUtf8(problem.what()));
+    }
+  });
   int32_t stripe = std::max(height / 10, 1);
   for (int32_t y = 0; y < height; y += stripe) {
     stripe = std::min(stripe, height - y);
@@ -139,7 +148,6 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
     PlayIntoBitmap(metafile.Bytes(), bitmap, {0, -y, width, height - y});
     DrawPicture(e, e.env->AddXBitmap(&bitmap), 0, y, width, stripe);
   }
-  e.env->EndPage();
 }
 
 }  // namespace vexa

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <utility>
 #include <vector>
 
 #include "platform/graphics/command_records.h"
@@ -114,6 +115,10 @@ PdfMarks::Kind PdfMarks::KindOf(const TParagraph& par) const {
     if (!style.empty()) engine_.PDFTag_MapNames(kind.tag, style, kind.listItem);
   }
   if (!kind.tag.empty()) return kind;
+  if (const std::u16string style = par.Style() > 0 ? par.ABaseStyleName() : u"";
+      style.size() == 2 && (style[0] == u'H' || style[0] == u'h') && style[1] >= u'1' &&
+      style[1] <= u'0' + kDeepestHeading)
+    return {{u'H', style[1]}};
   if (const int level = par.AGetDefInherited(attr::ParIsOutline, 0); level > 0)
     return {u"H" + IntToStr16(std::min(level, kDeepestHeading))};
   return par.Number() > 0 ? Kind{u"L", true} : Kind{u"P"};

@@ -155,6 +155,11 @@ TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
 }
 
+TEST(Painter, AStyleNamedLikeAHeadingIsOne) {
+  LaidOut test(R"({\stylesheet{\s1 H2;}}\s1 Title\par)");
+  EXPECT_EQ(Count(OneLine(PdfInfo(PaintedPdf(test.engine, true), "-struct-text")), R"(H2 [^"]*"Title")"), 1);
+}
+
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;
