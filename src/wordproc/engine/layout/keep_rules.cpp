@@ -95,8 +95,8 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
   const int spare = !chains                            ? 0
                     : settings.Has(qxfNewKeepNSupport) ? settings.yResolution / 3
                                                        : 2 * settings.pixelStep;
-  // What no page can hold is parted anyway, but at least its start stays with the paragraph before it.
-  const int needed = kept.tooHigh ? settings.yResolution : kept.height + kept.footnotes + spare;
+  // What no page can hold is parted anyway, but a heading and a first line or row need some 15 mm.
+  const int needed = kept.tooHigh ? settings.yResolution * 3 / 5 : kept.height + kept.footnotes + spare;
   if ((kept.tooHigh && !settings.Has(qxfNewKeepNSupport)) || run.pages.Fits(at, area, needed)) return;
   settings.block.layout.currentFormatPar = &par;
   settings.block.layout.currentFormatPosInPar = 0;

@@ -33,6 +33,7 @@ TEST(KeepRules, MoveWhatBelongsTogether) {
       {"kept with the next", after(3) + R"(\keepn a\par b\par)" + kPar + "c", {}, {3, 3}},
       {"unless ignored", after(3) + R"(\keepn a\par b\par)" + kPar + "c", {qxfIgnoreKeepN}, {5, 1}},
       {"not across a page break", after(1) + R"(\keepn a\par)" + kPar + R"(\pagebb )" + lines(3), {}, {2, 3}},
+      {"before what no page holds", after(4) + R"(\keepn a\par)" + kPar + lines(7), {}, {4, 5, 3}},
       {"a chain higher than a page", after(1) + R"(\keepn )" + Numbers(13), {}, {5, 5, 4}},
   };
   for (const auto& test : cases) {

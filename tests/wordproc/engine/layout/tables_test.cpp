@@ -209,7 +209,8 @@ TEST(Tables, AlignNumbersAtALoneDecimalStop) {
 
 TEST(Tables, GiveUpOnHopelesslyNarrowCells) {
   EXPECT_EQ(SmallPages(Row({"abcdefghijk", "z"}, "", 1), 20).Lines(),
-            (PageTexts{{"a", "b", "c", "d", "e", "f", "g", "z"}}));
+            (PageTexts{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "z"}}));
+  EXPECT_LE(SmallPages(Row({std::string(200, 'a'), "z"}, "", 1), 20).Lines().size(), 2u);
 }
 
 TEST(Tables, AreRepairedOnTheWay) {
