@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 
+#include "platform/graphics/command_trust.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {

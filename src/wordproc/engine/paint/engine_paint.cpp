@@ -4,6 +4,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/page_shadow.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 
