@@ -39,7 +39,12 @@ foreach(folder ${folders})
 endforeach()
 
 # Hosts of the real library, which fail when they do not get their document.
-foreach(example letter objects)
+set(examples letter)
+if(NOT VEXA_SANITIZE)
+  # Its objects are made in C and carry no type information, which the sanitizers ask of every object called.
+  list(APPEND examples objects)
+endif()
+foreach(example ${examples})
   add_test(NAME "examples: ${example}" COMMAND examples_${example} ${CMAKE_BINARY_DIR}/examples/${example}.pdf)
 endforeach()
 

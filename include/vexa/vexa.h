@@ -163,7 +163,7 @@ VEXA_API void VEXA_DrawMetafileBuf(int32_t environment, intptr_t memory, int32_t
 VEXA_API int32_t VEXA_DrawDIB(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
                               const void* info, const void* bits);
 /* A bitmap of canvas.h, JPEG data, and a file (.bmp, .jpg, .emf, .wmf). They answer the number of the
- * picture; 0 for metafiles, which are drawn and not kept, and where it failed. */
+ * picture; 0 for metafiles, which are drawn and not kept, and 0 or -1 where it failed. */
 VEXA_API int32_t VEXA_DrawBMP(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
                               intptr_t bitmap);
 VEXA_API int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
@@ -269,7 +269,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_OPTIONS 9 /* the bits of TVEXA_InitRecord.Options; bits 11 to 24 are modes 13 to 26 */
 #define VEXA_I_DEVICE_MODES 10       /* a sum of VEXA_MODE_..., in place of those that are set */
 #define VEXA_I_DEVICE_OPTIONS 11     /* a sum of VEXA_OPTION_... */
-#define VEXA_I_THUMBNAILS 12         /* 0 none, 1 in colour, 2 black and white; they cost time */
+#define VEXA_I_THUMBNAILS 12         /* 0 none, 1 colour (after VEXA_Initialize; slow), 2 black and white */
 #define VEXA_I_SECURITY 13           /* one of VEXA_SECURITY_...; 40 bits unless it is set */
 #define VEXA_I_OUTLINE_CODE_PAGE 14  /* of 8-bit outline titles; 65001 is UTF-8 */
 #define VEXA_I_USE_FOR_ALL 20        /* 1: VEXA_Initialize answers this environment from now on */
@@ -417,7 +417,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 /* ---- Commands ---- */
 
 /* What has no function of its own; see VEXA_CMD_.... A command answers 0 unless its line says otherwise, also
- * when it works or is not known. Failures are told to the error callback. */
+ * when it works or is not known. Failures are told to the error callback, from the first document on. */
 VEXA_API intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t value, void* pointer,
                                          int32_t length);
 VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_t value, void* pointer,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -379,6 +380,11 @@ TTextHeader::TTextHeader(TQXRTFDataCollectionBase* document) : TQXRTFSectionProp
 
 void TTextHeader::TakeDefaults() {
   SetOwnSelect(kGroupsOfDefault);
+  // Hosts set these, to any number.
+  constexpr int kWidestMargin = 1 << 20;
+  for (auto* margin :
+       {&defaults.leftMargin, &defaults.rightMargin, &defaults.topMargin, &defaults.bottomMargin})
+    *margin = std::clamp<int>(*margin, -kWidestMargin, kWidestMargin);
   defaults.pageWidth =
       std::max(defaults.pageWidth, defaults.leftMargin + defaults.rightMargin + kSmallestTextArea);
   defaults.pageHeight =
