@@ -3,6 +3,7 @@
 #include "convert/converter_engine.h"
 #include "host/link/file_names.h"
 #include "pdf/api/document_calls.h"
+#include "pdf/api/properties.h"
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -19,14 +20,6 @@ constexpr TVEXAPermissionFlag kProtectionFlags[] = {
     qxpEcryptionEnabled,      qxpEnablePrinting,        qxpEnableChanging,
     qxpEnableCopying,         qxpLowQualityPrintOnly,   qxpEnableDocAssembly,
     qxpEnableFormFieldFillIn, qxpEnableAccessibilityOp, qxpDoNotEncryptMetadata};
-
-std::vector<std::u16string> FontsOfList(std::u16string_view commaText) {
-  TStringList list;
-  list.SetCommaText(commaText);
-  std::vector<std::u16string> fonts;
-  for (int i = 0; i < list.Count(); ++i) fonts.push_back(list.Line(i));
-  return fonts;
-}
 
 std::u16string ListOfFonts(const std::vector<std::u16string>& fonts) {
   TStringList list;
@@ -221,9 +214,9 @@ Status TQXPdfCreator::SetProp(int32_t id, const char16_t* value) {
       case kPdfClearError: lastError_.clear(); break;
       case kPdfClearInfo: device.Info.OtherInfoTexts.Clear(); break;
       case kPdfClearExcludedFonts: device.ExcludedFonts.clear(); break;
-      case kPdfExcludedFonts: device.ExcludedFonts = FontsOfList(text); break;
+      case kPdfExcludedFonts: device.ExcludedFonts = CommaItems(text); break;
       case kPdfClearType3Fonts: device.EmbeddedType3Fonts.clear(); break;
-      case kPdfType3Fonts: device.EmbeddedType3Fonts = FontsOfList(text); break;
+      case kPdfType3Fonts: device.EmbeddedType3Fonts = CommaItems(text); break;
       case kPdfCopyrightNotice: device.Info.CopyrightNotice = text; break;
       case kPdfCopyrightUrl: device.Info.CopyrightURL = text; break;
       case kPdfPublicDomain: device.Info.CopyrightPublicDomain = text == u"true"; break;
