@@ -21,12 +21,6 @@ constexpr TVEXAPermissionFlag kProtectionFlags[] = {
     qxpEnableCopying,         qxpLowQualityPrintOnly,   qxpEnableDocAssembly,
     qxpEnableFormFieldFillIn, qxpEnableAccessibilityOp, qxpDoNotEncryptMetadata};
 
-std::u16string ListOfFonts(const std::vector<std::u16string>& fonts) {
-  TStringList list;
-  for (const std::u16string& font : fonts) list.Add(font);
-  return list.CommaText();
-}
-
 // Only the low byte counts, and one that names no mode changes nothing.
 template <class Mode>
 Mode ModeOfLowByte(int32_t value, Mode last, Mode current) {
@@ -237,7 +231,7 @@ Status TQXPdfCreator::SetProperty(const char16_t* name, const char16_t* value) {
 Status TQXPdfCreator::GetProperty(const char16_t* name, char16_t** value) {
   return Answer(value, [&] {
     if (SameText(WideView(name), u"error")) return lastError_;
-    return SameText(WideView(name), u"exclude") ? ListOfFonts(Device().ExcludedFonts) : u"<null>";
+    return SameText(WideView(name), u"exclude") ? CommaTextOf(Device().ExcludedFonts) : u"<null>";
   });
 }
 

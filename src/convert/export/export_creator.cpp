@@ -177,10 +177,7 @@ Status ExportPdfCreator::SetProperty(const char16_t* name, const char16_t* value
 Status ExportPdfCreator::GetProperty(const char16_t* name, char16_t** value) {
   return Answer(value, [&]() -> std::u16string {
     if (SameText(TextOf(name), u"error")) return error_;
-    if (!SameText(TextOf(name), u"exclude")) return u"<null>";
-    TStringList fonts;
-    for (const std::u16string& font : export_.ExcludedFonts) fonts.Add(font);
-    return fonts.CommaText();
+    return SameText(TextOf(name), u"exclude") ? CommaTextOf(export_.ExcludedFonts) : u"<null>";
   });
 }
 

@@ -51,6 +51,12 @@ std::vector<std::u16string> CommaItems(std::u16string_view text) {
   return items;
 }
 
+std::u16string CommaTextOf(const std::vector<std::u16string>& items) {
+  TStringList list;
+  for (const std::u16string& item : items) list.Add(item);
+  return list.CommaText();
+}
+
 void ApplyOptionBits(TVEXA_Enviroment& e, uint32_t bits) {
   struct Option {
     int bit;

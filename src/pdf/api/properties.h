@@ -27,6 +27,7 @@ void ApplyJpegCompression(TQXPDFDevice& device, int32_t value, bool above5IsBest
 extern std::atomic<bool> ConverterPageSwitch;
 
 std::vector<std::u16string> CommaItems(std::u16string_view text);
+std::u16string CommaTextOf(const std::vector<std::u16string>& items);
 
 // A byte-sized setting takes the low byte of any number; what names no member counts as the first one.
 template <class Enum>
