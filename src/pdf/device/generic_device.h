@@ -138,22 +138,38 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   int32_t OffsetClipRgn(int32_t, int32_t) { return 0; }
   int32_t IntersectClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1);
 
+  // Settings.
   int32_t PageXResolution = 72, PageYResolution = 72;
   std::u16string EMFDebugPath;  // a folder: every metafile that is played is kept there
   int32_t QuickZoomLevelDefault = 1;
-  int32_t QuickZoomLevel = 1;  // coordinates are divided by it
-  bool FTransparentBIT = false;
-  Colour FTransparentBitColor = 0xFFFFFF;
+  bool MetaIsDOTNETEMF = false, NoOffsetEMF = false;
+
   bool FEMFErrorDuringCreation = false;
   std::atomic<bool> FAbortTask = false;  // a host may set it from elsewhere: playing stops at the next record
+
+  const TQXDCStack& Stack() const { return *FStack; }
+  TQXBasicGDIObject* ObjectOf(int32_t handle) const { return FGDIObjects->GetObjects(handle); }
+  // The colour that is left out of the picture being drawn.
+  std::optional<Colour> TransparentColour() const {
+    return FTransparentBIT ? std::optional(FTransparentBitColor) : std::nullopt;
+  }
+
+ protected:
+  friend class TQXDCStack;
+  friend class MetafilePlay;
+  friend struct StateBeforePlay;
+  friend struct TQXTextCall;
+
+  void WorldChanged();
+  bool Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old);
+  void StartFresh(const TQXDeviceUnits& units);
 
   std::unique_ptr<TQXDCStack> FStack;
   std::unique_ptr<TQXGenericDeviceObjects> FGDIObjects;
   std::vector<TQXWriterStackVar> FWrittenData;  // the last one is in force
-
-  // The path writer's state.
-  TQXPSFigureMode fPathState = qxsNoFigure;
-  int32_t fPathLevel = 0;
+  int32_t QuickZoomLevel = 1;                   // coordinates are divided by it
+  bool FTransparentBIT = false;
+  Colour FTransparentBitColor = 0xFFFFFF;
 
   int32_t fJustTextBreakExtra = 0, fJustTextBreakCount = 0, fJustTextError = 0;
   // RestoreDC leaves the levels up to this one alone: those that stood before the metafile in play began.
@@ -163,12 +179,10 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   double TextRotationAngle = 0;  // radians
   int32_t CoordinateYOff = 0, CoordinateXOff = 0, PDFCoordinateYOff = 0;
   bool FWorkOnWatermark = false;
-  bool MetaIsDOTNETEMF = false, NoOffsetEMF = false;
 
- protected:
-  friend class MetafilePlay;
-  friend struct TQXTextCall;
-
+  // The path writer's state.
+  TQXPSFigureMode fPathState = qxsNoFigure;
+  int32_t fPathLevel = 0;
   bool FNeedStrokeFill = false;  // a path waits for its painting operator
   double FCurrentFontMult = 1;
   bool FPathHasAttr = false;

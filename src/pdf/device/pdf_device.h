@@ -129,8 +129,16 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
 
   // Takes the pages of an existing file over, as InputFileMode says. Raises an Error for what cannot be read.
   void ReadPDFFile(std::u16string_view fname);
+  void AppendAtEnd(std::unique_ptr<TQXPDFPage> page);
 
   // Texts.
+  // The font and the codes with which the text would be shown. Its letters are embedded, but the page stays
+  // as it is. No font: it cannot be shown.
+  struct ShownText {
+    std::string font, codes;
+    size_t codeSize = 1;
+  };
+  ShownText EmbedText(std::u16string_view text, const LogFont& font);
   bool PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
                           std::span<uint8_t> CharIDs) override;
   void PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float Size) override;
@@ -163,28 +171,21 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   TQXPDFCatalogFactory FQXPDFCatalogClass;
   bool FTestFile = false;  // the next failure to make the output file is not reported
 
+  std::unique_ptr<TBitmap> FThumbNail;  // of the page in work
+
+  // What is known of the input file.
+  int32_t FInputFilePageCount = 0;
+  std::vector<int64_t> FInputPDFList;  // the sizes of its pages
+
+ protected:
+  friend class CloneName;
+  friend class PictureKey;
+  friend struct PictureList;
+  friend struct TQXTextCall;
+
   // The document in work; from BeginDoc to EndDoc.
   bool FNextTimeWriteAllTextAttr = false;
   int32_t FBDCNesting = 0;  // open marked content
-
-  // Pictures in work.
-  std::map<std::u16string, int32_t> FImageClones;  // names in upper case
-  std::u16string FJPEGImageName;                   // of the next picture made from data
-  bool FNextAddBitmapIsMask = false;
-  TQXPDFStream* FCurrMaskImage = nullptr;
-  uint64_t FNextAddBitmapIsMaskID = 0;
-
-  std::unique_ptr<TBitmap> FThumbNail;
-  int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
-
-  // The input file.
-  int32_t FInputFilePageCount = 0;
-  std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
-  std::vector<int64_t> FInputPDFList;
-  bool FAllAborted = false;
-  int32_t FReadPage = 0;
-
- protected:
   int32_t FPageCount = 0;
   TQXPDFStream* LastStream = nullptr;  // where drawing goes
   TQXPDFStream* LastXForm = nullptr;   // the form being recorded
@@ -193,7 +194,18 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   std::u16string FAddFileAttachmentName;
   std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
   bool FThumbNailLock = false, RotateThumbNail = false;
+  int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
+
+  // Pictures in work.
+  std::map<std::u16string, int32_t> FImageClones;  // names in upper case
+  std::u16string FJPEGImageName;                   // of the next picture made from data
+  bool FNextAddBitmapIsMask = false;
+  TQXPDFStream* FCurrMaskImage = nullptr;
+  uint64_t FNextAddBitmapIsMaskID = 0;
+
+  // The input file.
   int32_t inputpagesnum = 0;
+  std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
 
  private:
   bool OpenOutput();
@@ -201,6 +213,11 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   void CloseDocument(bool complete);
   void FinishCurrentStream();
   void FinishThumbnail();
+  TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
+  void SelectFont();
+  void WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont);
+  void WriteHiddenText(std::u16string_view s);
+  void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
   void PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h);

@@ -158,27 +158,29 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                      TQXPDFDeviceWorkBuffer& buffer);
 
-  TVexaColorCommand FFontColor, FPenColor, FFillColor;
-  int32_t FGlobalBrightness = 0;  // percent, on every colour
-  std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
-  TVEXAPSMode FPSMode = qxsUndefined;
-  std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
-  bool FIsQuorileData = false;     // the content comes from the word processor
-
-  TVEXA_Type3* FCurrType3Font = nullptr;
-  int32_t FCurrFontNr = 0;
-  bool FCurrFontIsCID = false;                     // its codes have two bytes
+  // Settings.
+  int32_t FGlobalBrightness = 0;                   // percent, on every colour
   std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
   int32_t FUseType3Fonts = 0;
   float FontWidthMult = 0;
-  int32_t iOverRideCharset = 0;
-  int32_t CJK_PRESELECT = 134;
-
+  int32_t CJK_PRESELECT = kGb2312Charset;
   bool FAllwaysExactText = false;  // letters stand where they were measured, to the last unit
-  int32_t FAutoExactTextDetection = 0;
-  bool FWordByWord = false;  // each word has its own place
+  bool FWordByWord = false;        // each word has its own place
 
  protected:
+  friend class MetafilePlay;
+
+  std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
+  TVEXAPSMode FPSMode = qxsUndefined;
+  TVexaColorCommand FFontColor, FPenColor, FFillColor;
+  std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
+  bool FIsQuorileData = false;     // the content comes from the word processor
+  TVEXA_Type3* FCurrType3Font = nullptr;
+  int32_t FCurrFontNr = 0;
+  bool FCurrFontIsCID = false;  // its codes have two bytes
+  int32_t iOverRideCharset = 0;
+  int32_t FAutoExactTextDetection = 0;
+
   bool FOutputIsOpen = false;
   bool FNeedMoveTo = false;
   int32_t FCurrentXPos = 0, FCurrentYPos = 0;

@@ -14,10 +14,10 @@ namespace {
 
 TQXAsianFont AsianFontOf(int32_t charset) {
   switch (charset) {
-    case 128: return asJapan;
-    case 129: return asKorea;
-    case 134: return asChinaSimpl;
-    case 136: return asChina;
+    case kShiftJisCharset: return asJapan;
+    case kHangulCharset: return asKorea;
+    case kGb2312Charset: return asChinaSimpl;
+    case kBig5Charset: return asChina;
     default: return asNone;
   }
 }

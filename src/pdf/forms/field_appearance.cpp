@@ -20,10 +20,7 @@ namespace {
 
 constexpr int32_t kWinAnsi = 1252;
 
-// Codes of a font, whose resource has that name.
-struct ShownText {
-  std::string font, codes;
-};
+using ShownText = TQXPDFDevice::ShownText;
 
 // The font of a field: measures, and encodes what is to be shown.
 class FieldFont {
@@ -53,7 +50,7 @@ class FieldFont {
     if (text.empty() && IsInstalled()) return {};
     if (!IsInstalled()) return {{resource_, EncodeText(text, kWinAnsi)}};
     std::vector<ShownText> parts{ShowOnPage(text)};
-    if (parts[0].codes.size() == text.size() * (device_.FCurrFontIsCID ? 2 : 1)) return parts;
+    if (parts[0].codes.size() == text.size() * parts[0].codeSize) return parts;
     // A font with one code page lacks some of the letters: the words come from several.
     parts.clear();
     for (size_t end = 0; !text.empty(); text.remove_prefix(end)) {
@@ -74,33 +71,9 @@ class FieldFont {
     return u"Arial";
   }
 
-  // An installed font writes the text on the page as it would any other, which embeds its letters and tells
-  // their codes. The page then forgets it.
   ShownText ShowOnPage(std::u16string_view text) {
-    device_.PSCheckOutput();
-    device_.PSEndText();
-    device_.PSEndGraphic();
-    TQXPDFDeviceWorkBuffer& page = *device_.FBuffer;
-    int32_t end = page.Pos();
-    Restored written(device_.FWrittenData);
-    Restored options(device_.FOptions);
-    device_.FOptions.Remove(qxCreateAutoLinks);
-    ShownText shown;
-    device_.SaveDC();
-    try {
-      request_.lfHeight = -size_;
-      device_.SelectObject(device_.CreateFontIndirect(request_));
-      page._LastTJ.clear();
-      page._LastPSFontName.clear();
-      device_.FNextTimeWriteAllTextAttr = true;
-      device_.ExtTextOut(0, 0, 0, {}, text, {}, {});
-      shown = {page._LastPSFontName, page._LastTJ};
-    } catch (const std::exception&) {
-      shown = {};  // the field is worth having without its own letters
-    }
-    device_.RestoreDC(-1);
-    page.SetPos(end);
-    return shown;
+    request_.lfHeight = -size_;
+    return device_.EmbedText(text, request_);
   }
 
   TQXPDFDeviceEX& device_;

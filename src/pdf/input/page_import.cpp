@@ -94,12 +94,12 @@ void CountPage(TQXPDFDevice& device, const InputPage& page) {
 // 0 size of the data (i32)   4 number of the page (i32)   8 set by the host: stop (i32)   16 1 (i32)
 // 28 width   32 height (floats, points)   44 address of the data (u64)
 // True when the host wants no more.
-bool CallHost(TQXPDFDevice& device, const InputPage& page, const std::string& content) {
+bool CallHost(TQXPDFDevice& device, const InputPage& page, int32_t number, const std::string& content) {
   std::array<uint8_t, 104> record{};
   auto put = [&record](size_t at, auto value) { std::memcpy(record.data() + at, &value, sizeof value); };
   auto size = static_cast<int32_t>(std::min<int64_t>(std::ssize(content), INT32_MAX));
   put(0, size);
-  put(4, ++device.FReadPage);
+  put(4, number);
   put(16, int32_t(1));
   put(28, static_cast<float>(page.Width()));
   put(32, static_cast<float>(page.Height()));
@@ -125,7 +125,7 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
   WriteObjects(device, file, copy);
   for (std::unique_ptr<TQXPDFPage>& page : taken) {
     if (atTheEnd) {
-      device.FToAppendList.push_back(std::move(page));
+      device.AppendAtEnd(std::move(page));
     } else {
       device.FCatalog->AddPage(std::move(page));
       ++device.FInputFilePageCount;
@@ -162,12 +162,12 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
 
 void HandPagesToHost(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {
   InputContentReader reader(device, file);
+  int32_t handed = 0;
   for (const InputPage& page : pages) {
     CountPage(device, page);
     std::string content = reader.Decoded(page);
     if (content.empty() || !device.QXGlobalEvent) continue;
-    device.FAllAborted = CallHost(device, page, content);
-    if (device.FAllAborted) return;
+    if (CallHost(device, page, ++handed, content)) return;
   }
 }
 

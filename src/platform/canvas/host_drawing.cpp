@@ -255,7 +255,7 @@ int32_t vexa_DcTransform(intptr_t dc, double m11, double m12, double m21, double
   return Draw(dc, [&](DeviceContext& context) {
     Matrix matrix{m11, m12, m21, m22, dx, dy};
     if (!matrix.Invertible()) return false;
-    context.ModifyWorldTransform(matrix.ToXForm(), 2);
+    context.ModifyWorldTransform(matrix.ToXForm(), kBeforeWhatIsSet);
     return true;
   });
 }

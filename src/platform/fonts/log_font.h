@@ -9,6 +9,8 @@ namespace vexa {
 
 // The two character sets that are no script.
 constexpr uint8_t kDefaultCharset = 1, kSymbolCharset = 2;
+// Japanese, Korean, simplified and traditional Chinese.
+constexpr uint8_t kShiftJisCharset = 128, kHangulCharset = 129, kGb2312Charset = 134, kBig5Charset = 136;
 
 struct LogFont {
   int32_t lfHeight = 0;  // negative: em size; positive: cell height; 0: 12 points

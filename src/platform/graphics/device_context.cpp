@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/graphics/matrix.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -217,16 +218,16 @@ void DeviceContext::ScaleViewportExtent(int32_t xNumerator, int32_t xDenominator
 }
 
 void DeviceContext::SetWorldTransform(const TQXXFORM& form) {
-  ModifyWorldTransform(form, 4);
+  ModifyWorldTransform(form, kInPlaceOfWhatIsSet);
 }
 
 void DeviceContext::ModifyWorldTransform(const TQXXFORM& form, uint32_t mode) {
   Matrix given = Matrix::From(form), set = Matrix::From(state_.world);
   switch (mode) {
-    case 1: given = {}; break;
-    case 2: given = given.Then(set); break;
-    case 3: given = set.Then(given); break;
-    case 4: break;
+    case kResetWorld: given = {}; break;
+    case kBeforeWhatIsSet: given = given.Then(set); break;
+    case kAfterWhatIsSet: given = set.Then(given); break;
+    case kInPlaceOfWhatIsSet: break;
     default: return;
   }
   // A transform without an inverse would hide everything and divide by zero later.

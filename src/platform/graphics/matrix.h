@@ -7,6 +7,14 @@
 
 namespace vexa {
 
+// How ModifyWorldTransform joins a transform with the one that is set. Metafiles hold these numbers.
+enum WorldChange : uint32_t {
+  kResetWorld = 1,
+  kBeforeWhatIsSet = 2,
+  kAfterWhatIsSet = 3,
+  kInPlaceOfWhatIsSet = 4
+};
+
 struct PointF {
   double x = 0;
   double y = 0;

@@ -281,7 +281,7 @@ void RecordPlayer::PlayParallelogram(const RecordView& record) {
                  double(a.x),
                  double(a.y)};
   dc_.Save();
-  dc_.ModifyWorldTransform(corners.ToXForm(), 2);
+  dc_.ModifyWorldTransform(corners.ToXForm(), kBeforeWhatIsSet);
   std::optional<TBitmap> mask = Bitmap(record, 124, record.U32(120));
   if (mask) {
     TQXPoint maskAt{Round(double(record.I32(112)) - part.left), Round(double(record.I32(116)) - part.top)};

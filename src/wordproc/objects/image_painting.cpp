@@ -4,6 +4,7 @@
 
 #include "platform/files/system.h"
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/matrix.h"
 #include "platform/graphics/saved_state.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
@@ -47,7 +48,6 @@ TQXRect TQXOCustomImage::Rotate(DeviceContext& dc, const TQXRect& bounds) const 
   const double angle = Rotation() * std::numbers::pi / 180, cos = std::cos(angle), sin = std::sin(angle);
   const double x = bounds.left + bounds.Width() / 2.0 - (cos * size.cx - sin * size.cy) / 2;
   const double y = bounds.top + bounds.Height() / 2.0 - (sin * size.cx + cos * size.cy) / 2;
-  constexpr uint32_t kBeforeWhatIsSet = 2;
   dc.ModifyWorldTransform({float(cos), float(sin), float(-sin), float(cos), float(x), float(y)},
                           kBeforeWhatIsSet);
   return {0, 0, size.cx, size.cy};

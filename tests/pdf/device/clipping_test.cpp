@@ -3,6 +3,7 @@
 #include <random>
 
 #include "page_content.h"
+#include "pdf/device/inside.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -10,7 +11,7 @@ namespace {
 
 using test::Drawn;
 using test::ReadContent;
-using Device = TQXGenericPSDevice;
+using Device = OpenPSDevice;
 
 constexpr int32_t kPage = 842;
 constexpr int32_t kAnd = 1, kExclude = 4, kReplace = 5;

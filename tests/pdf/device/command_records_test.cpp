@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pdf/device/inside.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/structure_tree.h"
 #include "platform/graphics/recording_context.h"
@@ -22,7 +23,7 @@ std::string Bytes(std::initializer_list<int32_t> numbers) {
 constexpr int32_t kSystem = 0x1D5CD, kUtf8 = 0x1D5CE;
 
 TEST(CommandRecords, OnlyWholeRecordsAreCommands) {
-  struct Listener : TQXGenericPSDevice {
+  struct Listener : OpenPSDevice {
     void PSCommand(const TQXRect& R, int32_t command, std::u16string_view s, bool&) override {
       Note(R, command, ToUtf8(s));
     }
@@ -70,7 +71,7 @@ TEST(CommandRecords, OnlyWholeRecordsAreCommands) {
 }
 
 TEST(CommandRecords, ColoursReplaceThoseOfTheDevice) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   auto send = [&device](int32_t select, int32_t mode) {
     std::string record = Bytes({select, kColorCommandMagic, mode, 0, 0, 0, 0x3F000000});
     device.GDIComment({reinterpret_cast<const uint8_t*>(record.data()), record.size()});
@@ -87,7 +88,7 @@ TEST(CommandRecords, ColoursReplaceThoseOfTheDevice) {
 // The file of a page that holds what is drawn, with plain contents.
 template <class Drawing>
 std::string FileOf(Drawing draw, bool trusted = true, TQXPDFAMode mode = vexaaOff) {
-  TQXPDFDevice pdf;
+  OpenPDFDevice pdf;
   pdf.FCompressStreamMethod = qxCompressNone;
   pdf.FPDFAMode = mode;
   pdf.BeginDoc(600, 800, 72);
@@ -141,7 +142,7 @@ TEST(CommandRecords, ArriveInTheFile) {
 
 TEST(CommandRecords, OutlineLevelsWaitForOneEntry) {
   for (int32_t command : {503, 504, 505}) {
-    TQXPDFDevice pdf;
+    OpenPDFDevice pdf;
     pdf.BeginDoc(100, 100, 72);
     pdf.StartPage(100, 100);
     bool handled = false;
@@ -201,7 +202,7 @@ TEST(CommandRecords, PicturesAndTheirChecks) {
 }
 
 TEST(CommandRecords, SwitchesTheTextOutput) {
-  TQXPDFDevice pdf;
+  OpenPDFDevice pdf;
   pdf.BeginDoc(100, 100, 72);
   auto send = [&pdf](int32_t command, std::u16string_view text = {}) {
     bool handled = false;

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "page_content.h"
+#include "pdf/device/inside.h"
 
 namespace vexa {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 using test::Drawn;
 using test::PageFigure;
 using test::ReadContent;
-using Device = TQXGenericPSDevice;
+using Device = OpenPSDevice;
 
 PageFigure Figure(const std::string& content) {
   auto read = ReadContent(content);

@@ -1,6 +1,7 @@
 // Objects, saved levels, and the way of a point from logical units to the page.
 
 #include "page_content.h"
+#include "pdf/device/inside.h"
 
 namespace vexa {
 namespace {
@@ -11,7 +12,7 @@ using test::ReadContent;
 constexpr int32_t kPageHeight = 842;
 
 TEST(DrawingState, StockObjectsAreThereAndStay) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   struct Case {
     uint32_t number;
     int32_t handle;
@@ -33,7 +34,7 @@ TEST(DrawingState, StockObjectsAreThereAndStay) {
 }
 
 TEST(DrawingState, CreatorsDecodeStyles) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   auto pen = [&device](int32_t handle) -> const TQXDvPen& {
     return static_cast<const TQXDvPen&>(*device.FGDIObjects->GetObjects(handle));
   };
@@ -68,7 +69,7 @@ TEST(DrawingState, CreatorsDecodeStyles) {
 }
 
 TEST(DrawingState, SettersAnswerWhatWasSet) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   EXPECT_EQ(device.SetBKMode(2), 0);
   EXPECT_EQ(device.SetBKMode(1), 2);
   EXPECT_EQ(device.SetPolyFillMode(2), 0);
@@ -130,7 +131,7 @@ TEST(DrawingState, EveryMappingModeLeadsToThePage) {
     for (int32_t zoom : {1, 10}) {
       TQXPoint onDevice, back;
       std::string content = Drawn(
-          [&](TQXGenericPSDevice& device) {
+          [&](OpenPSDevice& device) {
             device.QuickZoomLevelDefault = zoom;
             device.FStack->FMetafileXRes = device.FStack->FMetafileYRes = 96;
             device.FStack->FDeviceXRes = device.FStack->FDeviceYRes = 96;
@@ -161,7 +162,7 @@ TEST(DrawingState, EveryMappingModeLeadsToThePage) {
 }
 
 TEST(DrawingState, TransformsOutOfReachAreIgnored) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   device.SetWorldTransform(1, 0, 0, 1, 500000, 0);
   device.SetWorldTransform(std::nan(""), 0, 0, 1, 0, 0);
   EXPECT_FALSE(device.DCData().fUseWorld);
@@ -178,7 +179,7 @@ TEST(DrawingState, TransformsOutOfReachAreIgnored) {
 }
 
 TEST(DrawingState, TextsTurnWithTheirFont) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   auto world = [&device](int32_t escapement) {
     device.DCData().fFontData.lfEscapement = escapement;
     device.FStack->NothingIsOK();
@@ -198,7 +199,7 @@ TEST(DrawingState, TextsTurnWithTheirFont) {
 }
 
 TEST(DrawingState, SavedLevelsComeBackWhole) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   device.SetMapMode(8);
   device.SetWindowExtEx(1000, 1000);
   device.SetViewPortExtEx(500, 500);
@@ -227,7 +228,7 @@ TEST(DrawingState, SavedLevelsComeBackWhole) {
 }
 
 TEST(DrawingState, PathBracketsNest) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   EXPECT_FALSE(device.EndPath());
   device.BeginPath(qxsStroke);
   device.BeginPath(qxsFill);

@@ -1,6 +1,7 @@
 // Pictures of every kind on the page: their colours, their masks, and that each is in the file once.
 #include <gtest/gtest.h>
 
+#include "pdf/device/inside.h"
 #include "pdf/device/pdf_device.h"
 #include "platform/images/formats.h"
 #include "recorded.h"
@@ -67,7 +68,7 @@ class Images : public ::testing::Test {
   int32_t Place(const Dib& dib, float x, float y, uint32_t rop = 0, TPSStretchModes modes = {}) {
     return pdf.PSStretchDIBits(true, x, y, 20, 20, 0, 0, 0, 0, false, dib.Source(), rop, modes);
   }
-  TQXPDFDevice pdf;
+  OpenPDFDevice pdf;
   std::vector<int32_t> errors;
 };
 

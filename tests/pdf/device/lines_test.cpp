@@ -1,13 +1,14 @@
 // Straight lines, pens, brushes and painting operators: the operators that each call writes.
 
 #include "page_content.h"
+#include "pdf/device/inside.h"
 
 namespace vexa {
 namespace {
 
 using test::Drawn;
 using test::ReadContent;
-using Device = TQXGenericPSDevice;
+using Device = OpenPSDevice;
 
 // The first figure of a level writes the brush and the pen; these are the ones of a fresh context.
 const std::string kFresh = "0 g 0 G 0 w 1 J 10 M 1 j ";

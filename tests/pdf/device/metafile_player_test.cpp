@@ -1,6 +1,7 @@
 // Metafiles on the page: where they land, what their records draw, and what damaged ones leave.
 
 #include "page_content.h"
+#include "pdf/device/inside.h"
 #include "platform/runtime/error.h"
 #include "recorded.h"
 
@@ -10,7 +11,7 @@ namespace {
 using test::Drawn;
 using test::ReadContent;
 using test::Recorded;
-using Device = TQXGenericPSDevice;
+using Device = OpenPSDevice;
 
 constexpr int32_t kPlayedHeight = 842;
 

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "pdf/device/inside.h"
 #include "pdf/device/ps_device.h"
 #include "platform/graphics/matrix.h"
 
@@ -16,7 +17,7 @@ namespace vexa::test {
 // The operators of a drawing, without the stream's own "q" and "Q".
 template <class Drawing>
 std::string Drawn(Drawing draw, int32_t pageHeight = 0) {
-  TQXGenericPSDevice device;
+  OpenPSDevice device;
   device.FStack->DeviceYOff = pageHeight;
   std::string content;
   device.PSStartOutput(content);

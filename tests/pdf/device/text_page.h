@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pdf/device/inside.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/written_document.h"
 
@@ -45,7 +46,7 @@ struct TextPage {
     return FileBytes(pdf);
   }
 
-  TQXPDFDevice pdf;
+  OpenPDFDevice pdf;
   int32_t resolution;
 };
 

@@ -30,8 +30,8 @@ TQXPDFDevice::~TQXPDFDevice() {
 bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resolution, int32_t /*Rotate*/) {
   if (FStreamIsOpen) EndDoc();
   FStartDate = Now();
-  FAbortTask = FEMFErrorDuringCreation = FAllAborted = false;
-  CMapCount = FAnnotID = FBDCNesting = DevOutLevel = FReadPage = OutlineCharset = 0;
+  FAbortTask = FEMFErrorDuringCreation = false;
+  CMapCount = FAnnotID = FBDCNesting = DevOutLevel = OutlineCharset = 0;
   FOnDLLGetTextNr = iOverRideCharset = 0;
   FieldNo = 1;
   FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);

@@ -1,6 +1,7 @@
 // The start of a document from an existing file.
 #include "pdf/device/pdf_device.h"
 #include "pdf/input/page_import.h"
+#include "pdf/objects/page.h"
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"
 
@@ -20,6 +21,10 @@ void TQXPDFDevice::ReadPDFFile(std::u16string_view fname) {
     case kInputPagesBeneath: return ImportPagesAsForms(*this, file, pages);
     default: return;
   }
+}
+
+void TQXPDFDevice::AppendAtEnd(std::unique_ptr<TQXPDFPage> page) {
+  FToAppendList.push_back(std::move(page));
 }
 
 }  // namespace vexa

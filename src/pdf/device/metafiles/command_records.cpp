@@ -88,18 +88,6 @@ void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::
   }
 }
 
-// Text that can be searched and not seen.
-void WriteHiddenText(TQXPDFDevice& device, std::u16string_view s) {
-  if (!device.PSCheckOutput()) return;
-  if (device.Resource->FFont.empty()) device.Resource->AddFontName(u"Arial", 0, {}, 0);
-  device.PSStartText();
-  device.FBuffer->Append("/F1 0.0001 Tf 1 g 0 0 Td (");
-  device.FBuffer->AppendClean(s);
-  device.FBuffer->Append(")Tj\n");
-  device.WrittenData().fFillColor = 0xFFFFFF;
-  device.FNextTimeWriteAllTextAttr = true;
-}
-
 // 0 pixels at  4 bytes a row  8 width  12 height  16 bits a pixel  20 transparent colour  24 alpha
 // 28 1: it is the soft mask of the next picture, 2: it gets one of the given alpha
 void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
@@ -118,6 +106,18 @@ void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
 }
 
 }  // namespace
+
+// Text that can be searched and not seen.
+void TQXPDFDevice::WriteHiddenText(std::u16string_view s) {
+  if (!PSCheckOutput()) return;
+  if (Resource->FFont.empty()) Resource->AddFontName(u"Arial", 0, {}, 0);
+  PSStartText();
+  FBuffer->Append("/F1 0.0001 Tf 1 g 0 0 Td (");
+  FBuffer->AppendClean(s);
+  FBuffer->Append(")Tj\n");
+  WrittenData().fFillColor = 0xFFFFFF;
+  FNextTimeWriteAllTextAttr = true;
+}
 
 TQXRect TQXGenericPSDevice::RectToDevice(const TQXRect& R) {
   const TQXPoint corner = PointToDevice(R.left, R.top), opposite = PointToDevice(R.right, R.bottom);
@@ -188,7 +188,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::OutlineUp: PlaceOutline(*this, R, command, s); break;
     case record::DrawForm: DrawXForm(s, R.left, R.top, w, h, 0); break;
     case record::ImageCloneName: FImageCloneName = s; break;
-    case record::HiddenText: WriteHiddenText(*this, s); break;
+    case record::HiddenText: WriteHiddenText(s); break;
     case record::SaveState: SaveDC(); break;
     case record::RestoreState: RestoreDC(-1); break;
     case record::ImageName: FJPEGImageName = s; break;

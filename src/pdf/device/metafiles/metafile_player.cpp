@@ -11,11 +11,10 @@
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
-namespace {
 
 // What a play changes beside the levels of the context.
-struct StateBefore {
-  explicit StateBefore(TQXGenericDevice& d)
+struct StateBeforePlay {
+  explicit StateBeforePlay(TQXGenericDevice& d)
       : device(d),
         levels(d.FStack->Depth()),
         lowestLevel(d.SaveDCLevel),
@@ -45,17 +44,7 @@ struct StateBefore {
   TQXPoint position;
 };
 
-// A drawing counts on the context that every drawing starts with, not on what was drawn before.
-void StartFresh(TQXGenericDevice& device, const TQXDeviceUnits& units) {
-  TQXDCStackVar& state = device.DCData();
-  state = TQXDCStackVar();
-  state.fBrushData = {qxbs_Solid, 0xFFFFFF, 0};
-  state.fPenIsNew = true;
-  static_cast<TQXDeviceUnits&>(*device.FStack) = units;
-  device.FStack->fBottomUpY = false;
-  device.FNeedWorld = true;
-  device.SetTextJustification(0, 0);
-}
+namespace {
 
 // The bytes of a record with all its fixed fields, by its type; 0 for those that are not played.
 constexpr auto kFixedSizes = [] {
@@ -117,6 +106,18 @@ bool HasItsFields(const RecordView& record) {
 
 }  // namespace
 
+// A drawing counts on the context that every drawing starts with, not on what was drawn before.
+void TQXGenericDevice::StartFresh(const TQXDeviceUnits& units) {
+  TQXDCStackVar& state = DCData();
+  state = TQXDCStackVar();
+  state.fBrushData = {qxbs_Solid, 0xFFFFFF, 0};
+  state.fPenIsNew = true;
+  static_cast<TQXDeviceUnits&>(*FStack) = units;
+  FStack->fBottomUpY = false;
+  FNeedWorld = true;
+  SetTextJustification(0, 0);
+}
+
 bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, CommandTrust trust, int32_t X,
                                        int32_t Y, int32_t W, int32_t H, bool OnlyInitPage, int32_t MetaXRes,
                                        int32_t MetaYRes) {
@@ -129,7 +130,7 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, Comman
                               MetaIsDOTNETEMF || FDeviceModes.Has(qxMetaIsDOTNETEMF), NoOffsetEMF});
 
   PSFlushPending();
-  const StateBefore before(*this);
+  const StateBeforePlay before(*this);
   bool started = false;
   std::exception_ptr problem;
   try {
@@ -138,7 +139,7 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, Comman
     if (!OnlyInitPage) {
       SaveDC();
       SaveDCLevel = FStack->Depth();
-      StartFresh(*this, units);
+      StartFresh(units);
       MetafilePlay(*this, header->handles, trust).Play(metafile, header->records);
     }
   } catch (...) {

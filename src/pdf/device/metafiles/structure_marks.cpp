@@ -83,21 +83,20 @@ void Describe(TQXPDFStructElement& element, const StructurePayload& payload, std
   element.FReference = payload.element;
 }
 
+}  // namespace
+
 // A mark holds whole texts and figures.
-void BeginMarkedContent(TQXPDFDevice& device, TQXPDFStructElement* element, std::string_view type,
-                        bool artifact) {
-  if (!device.CurrentPage) element = nullptr;  // a form has no place in the structure
-  if ((!element && !artifact) || !device.PSCheckOutput()) return;
+void TQXPDFDevice::BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact) {
+  if (!CurrentPage) element = nullptr;  // a form has no place in the structure
+  if ((!element && !artifact) || !PSCheckOutput()) return;
   std::string name = NameWithHexEscapes(type);
   std::string mark = artifact ? "/Artifact<</Type/" + name : "/" + name + "<<";
-  if (element) mark += "/MCID " + IntToStr(element->AddSeq(device.CurrentPage.get()));
-  device.PSEndText();
-  device.PSStartGraphic(false);
-  device.FBuffer->Append(mark += ">>BDC\n");
-  ++device.FBDCNesting;
+  if (element) mark += "/MCID " + IntToStr(element->AddSeq(CurrentPage.get()));
+  PSEndText();
+  PSStartGraphic(false);
+  FBuffer->Append(mark += ">>BDC\n");
+  ++FBDCNesting;
 }
-
-}  // namespace
 
 void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data) {
   constexpr size_t kFixedFields = 16;
@@ -133,7 +132,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
       element->FStyle = layout;
       element->FC = layout->name;
     }
-    BeginMarkedContent(*this, element, payload.type, artifact);
+    BeginMarkedContent(element, payload.type, artifact);
   }
 }
 

@@ -71,8 +71,8 @@ bool WhiteIsTransparent(const TQXPDFDevice& device) {
 
 // What is painted in the colour of the brush, with the dark one of two colours as the paint.
 std::unique_ptr<TQXPDFStream> Stencil(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part) {
-  auto stencil = NewPicture(device, part.Width(), part.Height(), PictureUse::Plain,
-                            "/ImageMask true/BitsPerComponent 1");
+  auto stencil = PictureList{device}.New(part.Width(), part.Height(), PictureUse::Plain,
+                                         "/ImageMask true/BitsPerComponent 1");
   AppendBits(stencil->FContents, bitmap, part);
   if (bitmap.Palette().front() == 0xFFFFFF)
     for (char& byte : stencil->FContents) byte = static_cast<char>(~byte);
@@ -84,7 +84,7 @@ std::unique_ptr<TQXPDFStream> Stencil(TQXPDFDevice& device, const TBitmap& bitma
 std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
                                          PictureUse use) {
   Colour first = bitmap.Palette()[0], second = bitmap.Palette()[1];
-  auto picture = NewPicture(device, part.Width(), part.Height(), use, "/BitsPerComponent 1");
+  auto picture = PictureList{device}.New(part.Width(), part.Height(), use, "/BitsPerComponent 1");
   std::string& entries = picture->AnyStreamParams;
   if (first == 0 && second == 0xFFFFFF) {
     entries += "/ColorSpace/DeviceGray";
@@ -96,8 +96,8 @@ std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bi
     picture->AsReferenceNr();  // strings are enciphered by the number of their object
     entries += "/ColorSpace[/Indexed/DeviceRGB 1 " + BinToHexString(picture->EncryptStr(table)) + "]";
   }
-  Colour key = device.FTransparentBIT ? ResolveColour(device.FTransparentBitColor) : 0xFFFFFF;
-  if ((device.FTransparentBIT || WhiteIsTransparent(device)) && !picture->SMaskRef) {
+  Colour key = ResolveColour(device.TransparentColour().value_or(0xFFFFFF));
+  if ((device.TransparentColour() || WhiteIsTransparent(device)) && !picture->SMaskRef) {
     if (second == key)
       entries += "/Mask [1 1]";
     else if (first == key)
@@ -112,12 +112,12 @@ std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bi
 std::unique_ptr<TQXPDFStream> ManyColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
                                           PictureUse use) {
   auto picture =
-      NewPicture(device, part.Width(), part.Height(), use, "/BitsPerComponent 8/ColorSpace/DeviceRGB");
-  if (device.FTransparentBIT && !picture->SMaskRef)
-    picture->AnyStreamParams += ColourKey(ResolveColour(device.FTransparentBitColor)) + "\n";
+      PictureList{device}.New(part.Width(), part.Height(), use, "/BitsPerComponent 8/ColorSpace/DeviceRGB");
+  if (device.TransparentColour() && !picture->SMaskRef)
+    picture->AnyStreamParams += ColourKey(ResolveColour(*device.TransparentColour())) + "\n";
   // JPEG would blur the colour that is to vanish.
   constexpr int32_t kTooSmallForJpeg = 8;
-  bool jpeg = use != PictureUse::Thumbnail && device.FJPEGCompress && !device.FTransparentBIT &&
+  bool jpeg = use != PictureUse::Thumbnail && device.FJPEGCompress && !device.TransparentColour() &&
               (part.Width() > kTooSmallForJpeg || part.Height() > kTooSmallForJpeg);
   AppendPixels(picture->FContents, bitmap, part);
   picture->Compressed = !jpeg;
@@ -155,9 +155,7 @@ void AddAlphaMask(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& pa
     for (int32_t x = part.left; x < part.right; ++x)
       alpha.push_back(static_cast<uint8_t>(row[size_t(x) * 4 + 3] * constant / 255));
   }
-  Restored name(device.FImageCloneName, {});  // belongs to the picture
-  device.NextAddBitmapIsMask(-1);
-  device.AddXMemBitmap(alpha, part.Width(), part.Width(), part.Height(), kNoColour, 8);
+  PictureList{device}.AddMask(alpha, part.Width(), part.Height());
 }
 
 // What a white page would show of a picture that covers it in part.
@@ -210,7 +208,7 @@ TQXRect PartOf(const DibInfo& info, int64_t x, int64_t y, int64_t w, int64_t h) 
 }
 
 void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
-  auto* palette = dynamic_cast<TQXDvPalette*>(device.FGDIObjects->GetObjects(device.DCData().fPalette));
+  auto* palette = dynamic_cast<TQXDvPalette*>(device.ObjectOf(device.DCData().fPalette));
   if (!palette || palette->Colors.empty()) return;
   for (size_t i = 0; i < bitmap.Palette().size(); ++i) {
     const TQXPalletteEntry& entry = palette->Colors[i < palette->Colors.size() ? i : 0];
@@ -227,19 +225,18 @@ int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& inf
   content.Add(hasTable).Add(stencil).Add(blend.pixels).Add(blend.constant).Add(device.FJPEGCompress);
   content.Add(WhiteIsTransparent(device)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
   TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
-  if (int32_t known = FindPicture(device, key)) return known;
+  if (int32_t known = PictureList{device}.Find(key)) return known;
 
   std::optional<TBitmap> bitmap = TBitmap::FromDib(dib.info, dib.bits);
   if (!bitmap || bitmap->Empty()) {
-    device.FCurrMaskImage = nullptr;
-    device.FNextAddBitmapIsMaskID = 0;
+    PictureList{device}.DropMask();
     device.Error(qxeInvalidBitmap, {});
     return 0;
   }
   // Picture files inside a bitmap have a size of their own.
   if (bitmap->Width() != info.width || bitmap->Height() != info.height) part = WholeOf(*bitmap);
   if (stencil && bitmap->Format() == PixelFormat::Bit1)
-    return ListPicture(device, Stencil(device, *bitmap, part), key);
+    return PictureList{device}.Add(Stencil(device, *bitmap, part), key);
   if (!hasTable) TakeSelectedPalette(device, *bitmap);
   bool hasPixelAlpha = blend.pixels && bitmap->Format() == PixelFormat::Bit32;
   if (hasPixelAlpha) Brighten(*bitmap);
@@ -247,7 +244,7 @@ int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& inf
     bitmap = OnWhite(*bitmap, hasPixelAlpha, blend.constant);
   else if (hasPixelAlpha)
     AddAlphaMask(device, *bitmap, part, blend.constant);
-  return ListPicture(device, BitmapToPicture(device, *bitmap, part, PictureUse::Masked), key);
+  return PictureList{device}.Add(BitmapToPicture(device, *bitmap, part, PictureUse::Masked), key);
 }
 
 }  // namespace
@@ -277,10 +274,10 @@ int32_t TQXPDFDevice::AddXObject(const TBitmap& bitmap) {
   for (Colour colour : bitmap.Palette()) content.Add(colour);
   content.AddBytes({bitmap.Row(0), size_t(bitmap.Stride()) * size_t(bitmap.Height())});
   TSHA256Digest key = content.Digest();
-  if (int32_t known = FindPicture(*this, key)) return known;
+  if (int32_t known = PictureList{*this}.Find(key)) return known;
   if (bitmap.HasAlpha()) AddAlphaMask(*this, bitmap, WholeOf(bitmap), 255);
   PictureUse use = bitmap.HasAlpha() ? PictureUse::Masked : PictureUse::Plain;
-  return ListPicture(*this, BitmapToPicture(*this, bitmap, WholeOf(bitmap), use), key);
+  return PictureList{*this}.Add(BitmapToPicture(*this, bitmap, WholeOf(bitmap), use), key);
 }
 
 int32_t TQXPDFDevice::AddXObject(const Metafile& metafile) {

@@ -11,6 +11,7 @@
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -62,13 +63,24 @@ std::string JpegEntries(const JpegInfo& info) {
   return entries;
 }
 
-void TakePendingName(TQXPDFDevice& device, int32_t number) {
+}  // namespace
+
+void PictureList::TakePendingName(int32_t number) {
   if (device.FJPEGImageName.empty()) return;
   device.FImageClones[ClonesKey(device.FJPEGImageName)] = number;
   device.FJPEGImageName.clear();
 }
 
-}  // namespace
+void PictureList::AddMask(std::span<const uint8_t> alpha, int32_t width, int32_t height) {
+  Restored name(device.FImageCloneName, {});  // belongs to the picture
+  device.NextAddBitmapIsMask(-1);
+  device.AddXMemBitmap(alpha, width, width, height, kNoColour, 8);
+}
+
+void PictureList::DropMask() {
+  device.FCurrMaskImage = nullptr;
+  device.FNextAddBitmapIsMaskID = 0;
+}
 
 CloneName::CloneName(TQXPDFDevice& device)
     : device(device), name(UpperAscii(std::u16string_view(device.FImageCloneName))) {
@@ -90,11 +102,11 @@ int32_t CloneName::Keep(int32_t number) {
 PictureKey::PictureKey(const TQXPDFDevice& device) {
   hash.Init();
   Add(device.FNextAddBitmapIsMaskID);
-  Add(device.FTransparentBIT ? device.FTransparentBitColor : kNoColour);
+  Add(device.TransparentColour().value_or(kNoColour));
 }
 
-std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height, PictureUse use,
-                                         std::string_view colours) {
+std::unique_ptr<TQXPDFStream> PictureList::New(int32_t width, int32_t height, PictureUse use,
+                                               std::string_view colours) {
   auto picture = std::make_unique<TQXPDFStream>(&device, 'I');
   picture->WriteStart();
   picture->imagew = picture->BoxW = width;
@@ -113,19 +125,19 @@ std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, in
   return picture;
 }
 
-int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) {
+int32_t PictureList::Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) {
   picture->WriteEnd();
   bool isMask = device.FNextAddBitmapIsMask;
   int32_t number = device.RegisterImageStream(std::move(picture));
   device.Resource->FPictures.try_emplace(key, number);
-  if (!isMask) TakePendingName(device, number);
+  if (!isMask) TakePendingName(number);
   return number;
 }
 
-int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key) {
+int32_t PictureList::Find(const TSHA256Digest& key) {
   auto found = device.Resource->FPictures.find(key);
   if (found == device.Resource->FPictures.end()) return 0;
-  if (!device.FNextAddBitmapIsMask) TakePendingName(device, found->second);
+  if (!device.FNextAddBitmapIsMask) TakePendingName(found->second);
   device.ReuseImageStream(*device.Resource->XObject(found->second));
   return found->second;
 }
@@ -153,7 +165,7 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
     return -1;
   }
   TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(BytesOf(data)).Digest();
-  if (int32_t number = FindPicture(*this, key)) return number;
+  if (int32_t number = PictureList{*this}.Find(key)) return number;
 
   std::string colours = "/BitsPerComponent 8/ColorSpace/Device" + std::string(kind->detail);
   if (kind->coding == DataKind::Fax) colours = FaxEntries(*this, kind->detail, w, h);
@@ -162,13 +174,13 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
     w = jpeg->width;
     h = jpeg->height;
   }
-  auto picture = NewPicture(*this, w, h, PictureUse::Plain, colours);
+  auto picture = PictureList{*this}.New(w, h, PictureUse::Plain, colours);
   picture->FContents = data;
   picture->Compressed = kind->coding == DataKind::Samples;
   picture->IsBinary = !picture->Compressed;
   if (kind->coding == DataKind::Fax) picture->AddCCITTFaxDecodeFilter();
   if (jpeg) picture->AddDCTDecodeFilter();
-  return ListPicture(*this, std::move(picture), key);
+  return PictureList{*this}.Add(std::move(picture), key);
 }
 
 int32_t TQXPDFDevice::AddBitmapJPEG(std::string_view jpeg, int32_t w, int32_t h) {
@@ -242,18 +254,18 @@ int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t St
                           .AddBytes(BitData)
                           .Digest();
   if (!FDeviceModesEx.Has(qxDontSearchForImageDuplicates))
-    if (int32_t known = FindPicture(*this, key)) return clone.Keep(known);
+    if (int32_t known = PictureList{*this}.Find(key)) return clone.Keep(known);
 
   auto picture =
-      NewPicture(*this, Width, Height, FNextAddBitmapIsMask ? PictureUse::Plain : PictureUse::Masked,
-                 BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
-                                 : "/BitsPerComponent 8/ColorSpace/DeviceGray");
+      PictureList{*this}.New(Width, Height, FNextAddBitmapIsMask ? PictureUse::Plain : PictureUse::Masked,
+                             BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
+                                             : "/BitsPerComponent 8/ColorSpace/DeviceGray");
   picture->FContents.reserve(static_cast<size_t>(rowSize * Height));
   for (int32_t y = 0; y < Height; ++y)
     picture->FContents.append(reinterpret_cast<const char*>(BitData.data()) + int64_t(y) * Stride,
                               static_cast<size_t>(rowSize));
   picture->Compressed = true;
-  return clone.Keep(ListPicture(*this, std::move(picture), key));
+  return clone.Keep(PictureList{*this}.Add(std::move(picture), key));
 }
 
 void TQXPDFDevice::NextAddBitmapIsMask(int32_t AlphaValue) {

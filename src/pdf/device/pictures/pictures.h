@@ -62,12 +62,21 @@ enum class PictureUse {
   Thumbnail,  // of a page, which is not in the list
 };
 
-// A stream with the entries that all pictures have.
-std::unique_ptr<TQXPDFStream> NewPicture(TQXPDFDevice& device, int32_t width, int32_t height, PictureUse use,
-                                         std::string_view colours);
-// Lists a finished picture under its key and the pending name.
-int32_t ListPicture(TQXPDFDevice& device, std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key);
-// The number of a picture with that key, noted as used again; 0.
-int32_t FindPicture(TQXPDFDevice& device, const TSHA256Digest& key);
+// The device's list of pictures, with the name and the mask that wait for the next one.
+struct PictureList {
+  TQXPDFDevice& device;
+
+  // A stream with the entries that all pictures have.
+  std::unique_ptr<TQXPDFStream> New(int32_t width, int32_t height, PictureUse use, std::string_view colours);
+  // Lists a finished picture under its key and the pending name.
+  int32_t Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key);
+  // The number of a picture with that key, noted as used again; 0.
+  int32_t Find(const TSHA256Digest& key);
+  void AddMask(std::span<const uint8_t> alpha, int32_t width, int32_t height);  // for the next picture
+  void DropMask();
+
+ private:
+  void TakePendingName(int32_t number);
+};
 
 }  // namespace vexa

@@ -34,18 +34,18 @@ TBitmap Turned(const TBitmap& upright, bool clockwise) {
   return turned;
 }
 
+}  // namespace
+
 // From points of the page.
-TQXRect OnThumbnail(const TQXPDFDevice& device, double left, double top, double right, double bottom) {
+TQXRect TQXPDFDevice::OnThumbnail(double left, double top, double right, double bottom) const {
   auto scaled = [](double points, int32_t pixels, float page) {
     return page > 0 ? Round(points * pixels / page) : 0;
   };
-  TQXFSize page = device.CurrentPageSize72;
-  int32_t width = device.FThumbNailWidth, height = device.FThumbNailHeight;
+  TQXFSize page = CurrentPageSize72;
+  int32_t width = FThumbNailWidth, height = FThumbNailHeight;
   return {scaled(left, width, page.cx), scaled(top, height, page.cy), scaled(right, width, page.cx),
           scaled(bottom, height, page.cy)};
 }
-
-}  // namespace
 
 void TQXPDFDevice::InitThumbnail() {
   if (FThumbNailLock && FThumbNail) return;
@@ -73,7 +73,7 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
   TQXPoint b = PointToDevice(Round(double(x) + w), Round(double(y) + h));
   auto [left, right] = std::minmax(a.x, b.x);
   auto [top, bottom] = std::minmax(a.y, b.y);
-  TQXRect box = OnThumbnail(*this, left, top, right, bottom);
+  TQXRect box = OnThumbnail(left, top, right, bottom);
   // Neighbours stay apart where there is room for it.
   if (box.right - box.left > 2 && box.bottom - box.top > 2)
     box = {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1};
@@ -85,7 +85,7 @@ void TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, 
   if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return;
   if (!FThumbNail) InitThumbnail();
   double unitX = 72.0 / PageXResolution, unitY = 72.0 / PageYResolution;
-  TQXRect area = OnThumbnail(*this, x * unitX, y * unitY, (double(x) + w) * unitX, (double(y) + h) * unitY);
+  TQXRect area = OnThumbnail(x * unitX, y * unitY, (double(x) + w) * unitX, (double(y) + h) * unitY);
   if (w <= 0 || h <= 0) area = {0, 0, FThumbNail->Width(), FThumbNail->Height()};
   PlayIntoBitmap(records, *FThumbNail, area);
 }

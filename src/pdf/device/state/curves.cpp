@@ -61,7 +61,7 @@ class ArcPath {
 
 // The arc of a box from the ray through one point to the ray through another.
 ArcPath ArcBetween(TQXGenericPSDevice& device, const TQXRect& box, TQXPoint start, TQXPoint end) {
-  bool up = device.FStack->fBottomUpY;
+  bool up = device.Stack().fBottomUpY;
   double cx = (double(box.left) + box.right) / 2, cy = (double(box.top) + box.bottom) / 2;
   double rx = std::max((std::abs(double(box.left) - box.right) - 1) / 2, 1e-5);
   double ry = std::max((std::abs(double(box.top) - box.bottom) - 1) / 2, 1e-5);
@@ -76,7 +76,7 @@ ArcPath ArcBetween(TQXGenericPSDevice& device, const TQXRect& box, TQXPoint star
   if (sweep <= 0) sweep += kCircle;
   if (clockwise) sweep = -sweep;
 
-  ArcPath path(cx, up ? device.CoordinateYOff + cy : device.CoordinateYOff - cy, rx, ry);
+  ArcPath path(cx, up ? device.ToPDFY(0) + cy : device.ToPDFY(0) - cy, rx, ry);
   int pieces = std::abs(sweep) < kQuarter - 1e-6 ? 1 : 3;
   for (int i = 0; i < pieces; ++i) path.Add(first + i * sweep / pieces, sweep / pieces);
   return path;

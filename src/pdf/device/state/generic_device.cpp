@@ -26,20 +26,6 @@ int32_t Scaled(int32_t value, int32_t numerator, int32_t denominator) {
   return denominator == 0 ? value : Clamped(int64_t(value) * numerator / denominator);
 }
 
-void WorldChanged(TQXGenericDevice& device) {
-  device.DCData().fWorldDirty = true;
-  device.FNeedWorld = true;
-}
-
-// An origin or an extent of the window or the viewport. False when nothing changes.
-bool Replace(TQXGenericDevice& device, TQXPoint& point, int32_t x, int32_t y, TQXPoint* old) {
-  if (old) *old = point;
-  if (point == TQXPoint{x, y}) return false;
-  point = {x, y};
-  WorldChanged(device);
-  return true;
-}
-
 TQXPenData DecodePen(int32_t style, int32_t width, Colour color) {
   TQXPenData pen;
   pen.fIsGeometric = style & 0x10000;
@@ -53,6 +39,20 @@ TQXPenData DecodePen(int32_t style, int32_t width, Colour color) {
 }
 
 }  // namespace
+
+// An origin or an extent of the window or the viewport. False when nothing changes.
+bool TQXGenericDevice::Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old) {
+  if (old) *old = point;
+  if (point == TQXPoint{x, y}) return false;
+  point = {x, y};
+  WorldChanged();
+  return true;
+}
+
+void TQXGenericDevice::WorldChanged() {
+  DCData().fWorldDirty = true;
+  FNeedWorld = true;
+}
 
 TQXGenericDevice::TQXGenericDevice()
     : FStack(std::make_unique<TQXDCStack>(*this)), FGDIObjects(std::make_unique<TQXGenericDeviceObjects>()) {
@@ -151,7 +151,7 @@ int32_t TQXGenericDevice::SetMapMode(int32_t mode) {
     stack.FDeviceYRes = stack.FPixelYRes;
   }
   stack.fBottomUpY = state.fBottomUpY = fixed;
-  WorldChanged(*this);
+  WorldChanged();
   if (stack.FDeviceXRes > 0 && stack.FDeviceYRes > 0) {
     stack.FDeviceWorld.eM11 = static_cast<float>(72.0 / stack.FDeviceXRes * stack.FDeviceScaleX);
     stack.FDeviceWorld.eM22 = static_cast<float>(72.0 / stack.FDeviceYRes * stack.FDeviceScaleY);
@@ -161,34 +161,34 @@ int32_t TQXGenericDevice::SetMapMode(int32_t mode) {
 
 void TQXGenericDevice::SetWindowExtEx(int32_t X, int32_t Y, TQXPoint* old) {
   TQXDCStackVar& state = DCData();
-  if (Replace(*this, state.cWindowExt, X, Y, old)) state.cWindowExtNegative = Y < 0;
+  if (Replace(state.cWindowExt, X, Y, old)) state.cWindowExtNegative = Y < 0;
 }
 
 void TQXGenericDevice::SetWindowOrgEx(int32_t X, int32_t Y, TQXPoint* old) {
-  Replace(*this, DCData().cWindowOrg, X, Y, old);
+  Replace(DCData().cWindowOrg, X, Y, old);
 }
 
 void TQXGenericDevice::SetViewPortExtEx(int32_t X, int32_t Y, TQXPoint* old) {
   TQXDCStackVar& state = DCData();
-  if (Replace(*this, state.cViewPortExt, X, Y, old)) state.HasViewPort = true;
+  if (Replace(state.cViewPortExt, X, Y, old)) state.HasViewPort = true;
 }
 
 void TQXGenericDevice::SetViewPortOrgEx(int32_t X, int32_t Y, TQXPoint* old) {
-  Replace(*this, DCData().cViewPortOrg, X, Y, old);
+  Replace(DCData().cViewPortOrg, X, Y, old);
 }
 
 void TQXGenericDevice::ScaleViewportExtEx(int32_t Xnum, int32_t Xdenom, int32_t Ynum, int32_t Ydenom,
                                           TQXSize* old) {
   TQXPoint& extent = DCData().cViewPortExt;
   if (old) *old = {extent.x, extent.y};
-  Replace(*this, extent, Scaled(extent.x, Xnum, Xdenom), Scaled(extent.y, Ynum, Ydenom), nullptr);
+  Replace(extent, Scaled(extent.x, Xnum, Xdenom), Scaled(extent.y, Ynum, Ydenom), nullptr);
 }
 
 void TQXGenericDevice::ScaleWindowExtEx(int32_t Xnum, int32_t Xdenom, int32_t Ynum, int32_t Ydenom,
                                         TQXSize* old) {
   TQXPoint& extent = DCData().cWindowExt;
   if (old) *old = {extent.x, extent.y};
-  Replace(*this, extent, Scaled(extent.x, Xnum, Xdenom), Scaled(extent.y, Ynum, Ydenom), nullptr);
+  Replace(extent, Scaled(extent.x, Xnum, Xdenom), Scaled(extent.y, Ynum, Ydenom), nullptr);
 }
 
 void TQXGenericDevice::SetWorldTransform(double eM11, double eM12, double eM21, double eM22, double eDx,
@@ -200,21 +200,21 @@ void TQXGenericDevice::SetWorldTransform(double eM11, double eM12, double eM21, 
   state.fWorld = world.ToXForm();
   state.fUseWorld = true;
   state.cWindowExtNegative = eM22 < 0;
-  WorldChanged(*this);
+  WorldChanged();
 }
 
 void TQXGenericDevice::ModifyWorldTransform(const TQXXFORM& form, int32_t mode) {
   if (!Matrix::From(form).Finite()) return;
   TQXDCStackVar& state = DCData();
   switch (mode) {
-    case 1: state.fWorld = TQXXFORM(); break;
-    case 2: state.fWorld = CombineXForm(form, state.fWorld); break;
-    case 3: state.fWorld = CombineXForm(state.fWorld, form); break;
-    case 4: state.fWorld = form; break;
+    case kResetWorld: state.fWorld = TQXXFORM(); break;
+    case kBeforeWhatIsSet: state.fWorld = CombineXForm(form, state.fWorld); break;
+    case kAfterWhatIsSet: state.fWorld = CombineXForm(state.fWorld, form); break;
+    case kInPlaceOfWhatIsSet: state.fWorld = form; break;
     default: return;
   }
   state.fUseWorld = mode != 1;
-  WorldChanged(*this);
+  WorldChanged();
 }
 
 int32_t TQXGenericDevice::CreatePen(int32_t PenStyle, int32_t Width, Colour Color) {

@@ -33,7 +33,8 @@ void TQXGenericPSDevice::InitDC() {
   FPathStart = -1;
   FIsQuorileData = false;
   FFontColor = FPenColor = FFillColor = {};
-  if (FOptions.Has(qxCMYKMode)) FFontColor.mode = FPenColor.mode = FFillColor.mode = -2;
+  if (FOptions.Has(qxCMYKMode))
+    FFontColor.mode = FPenColor.mode = FFillColor.mode = TVexaColorCommand::kMadeCmyk;
   FUseType3Fonts = 0;
   TQXGenericDevice::InitDC();
   if (!FOutputIsOpen) return;

@@ -248,14 +248,15 @@ void TQXPDFDeviceWorkBuffer::AppendFloats(std::span<const double> values, int32_
 void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColor, TVEXAColorSel select,
                                          std::string_view command) {
   constexpr int32_t kDigits = 3;
+  using enum TVexaColorCommand::Mode;
   bool stroke = select == QXSStrokeColor;
   if (FParentDevice && FParentDevice->FGlobalBrightness != 0)
     color = AdjustBrightness(color, FParentDevice->FGlobalBrightness);
   color = ResolveColour(color);
   Fractions part(color);
-  if (FParentDevice && FParentDevice->FDeviceModes.Has(qxConvertColorsToCMYK) && exColor.mode != 2)
-    exColor.mode = -2;
-  if (exColor.mode == -2) StoreAsCmyk(part, exColor);
+  if (FParentDevice && FParentDevice->FDeviceModes.Has(qxConvertColorsToCMYK) && exColor.mode != kCmyk)
+    exColor.mode = kMadeCmyk;
+  if (exColor.mode == kMadeCmyk) StoreAsCmyk(part, exColor);
 
   if (!command.empty()) {
     AppendFloats({part.r, part.g, part.b}, kDigits);
@@ -263,18 +264,18 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
     return;
   }
   switch (exColor.mode) {
-    case 1:
-    case -1:
+    case kRgb:
+    case -kRgb:
       AppendFloats({exColor.RC, exColor.GM, exColor.BY}, kDigits);
       Append(stroke ? " RG " : " rg ");
       return;
-    case 2:
-    case -2:
+    case kCmyk:
+    case kMadeCmyk:
       AppendFloats({exColor.RC, exColor.GM, exColor.BY, exColor.K}, kDigits);
       Append(stroke ? " K " : " k ");
       return;
-    case 3:
-    case -3:
+    case kGray:
+    case -kGray:
       AppendFloats({exColor.RC}, kDigits);
       Append(stroke ? " G " : " g ");
       return;

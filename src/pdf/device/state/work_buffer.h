@@ -16,9 +16,12 @@ namespace vexa {
 // How a colour is written. A host's colour record replaces one of the device's three whole, so the layout is
 // fixed.
 struct TVexaColorCommand {
+  // A negative mode is written as the positive one; kMadeCmyk first takes its values from the colour given.
+  enum Mode : int32_t { kAsGiven = 0, kRgb = 1, kCmyk = 2, kGray = 3, kMadeCmyk = -kCmyk };
+
   int32_t select = 0;  // 1 font, 2 pen, 3 fill
   int32_t magic = 0;   // kColorCommandMagic
-  int32_t mode = 0;    // 0 the colour as given, 1 RGB, 2 CMYK, 3 gray, -2 the colour turned into CMYK
+  int32_t mode = kAsGiven;
   float RC = 0, GM = 0, BY = 0, K = 0;
 };
 static_assert(sizeof(TVexaColorCommand) == 28);

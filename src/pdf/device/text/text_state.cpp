@@ -54,46 +54,6 @@ bool SimulatesBold(TQXPDFDevice& device) {
   return device.FDeviceModes.Has(qxSimulateBoldFonts) || device.TextFace()->SimulatedBold();
 }
 
-void SelectFont(TQXPDFDevice& device) {
-  TQXDCStackVar& state = device.DCData();
-  const LogFont& wanted = state.fFontData;
-  if (state.faFontName.empty()) state.faFontName = wanted.FaceName();
-  const bool type3 = device.UseType3Font(state.faFontName);
-  TFontStyles style;
-  style.Put(fsBold, wanted.lfWeight > kBoldFrom && !SimulatesBold(device));
-  style.Put(fsItalic, wanted.lfItalic != 0);
-
-  TQXPDFResource& resource = *device.Resource;
-  TQXPDFResource::TextFont& last = resource.FTextFont;
-  if (!last.font || last.font != resource.FCurrentFont || last.type3 != type3 || last.style != style ||
-      last.charset != wanted.lfCharSet || last.width != wanted.lfWidth || last.name != state.faFontName) {
-    resource.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
-    last = {resource.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
-  }
-  device.FCurrFontNr = last.font->Nr;
-  device.FCurrFontIsCID = last.font->IsCIDFont();
-  device.FCurrType3Font = last.font->FType3Font.get();
-}
-
-// Letters get an edge when they are shown as outlines, and when their face has no bold ones.
-void WriteLetterEdge(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont) {
-  const TQXDCStackVar& state = device.DCData();
-  TQXWriterStackVar& written = device.WrittenData();
-  const bool bold = !state.fTextIsOutline && SimulatesBold(device);
-  if (!bold && !state.fTextIsOutline) {
-    if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
-    return;
-  }
-  const Colour colour = bold ? state.fTextColor : state.fOutlineColor;
-  if (!newFont && written.fBoldMode && written.fPenColor == colour) return;
-  buffer.Append("0 J 0 j ");
-  buffer.AppendColor(colour, bold ? device.FFontColor : device.FPenColor, QXSStrokeColor);
-  buffer.AppendFloatXY(size / (bold ? 20 : 40));
-  buffer.Append("w [] 0 d 2 Tr ");
-  written.fPenColor = colour;
-  written.fBoldMode = true;
-}
-
 void WriteRise(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont) {
   TQXDCStackVar& state = device.DCData();
   TQXWriterStackVar& written = device.WrittenData();
@@ -125,9 +85,49 @@ void WriteSpacing(TQXPDFDevice& device, TQXPDFDeviceWorkBuffer& buffer) {
 
 }  // namespace
 
+void TQXPDFDevice::SelectFont() {
+  TQXDCStackVar& state = DCData();
+  const LogFont& wanted = state.fFontData;
+  if (state.faFontName.empty()) state.faFontName = wanted.FaceName();
+  const bool type3 = UseType3Font(state.faFontName);
+  TFontStyles style;
+  style.Put(fsBold, wanted.lfWeight > kBoldFrom && !SimulatesBold(*this));
+  style.Put(fsItalic, wanted.lfItalic != 0);
+
+  TQXPDFResource& resource = *Resource;
+  TQXPDFResource::TextFont& last = resource.FTextFont;
+  if (!last.font || last.font != resource.FCurrentFont || last.type3 != type3 || last.style != style ||
+      last.charset != wanted.lfCharSet || last.width != wanted.lfWidth || last.name != state.faFontName) {
+    resource.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
+    last = {resource.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
+  }
+  FCurrFontNr = last.font->Nr;
+  FCurrFontIsCID = last.font->IsCIDFont();
+  FCurrType3Font = last.font->FType3Font.get();
+}
+
+// Letters get an edge when they are shown as outlines, and when their face has no bold ones.
+void TQXPDFDevice::WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont) {
+  const TQXDCStackVar& state = DCData();
+  TQXWriterStackVar& written = WrittenData();
+  const bool bold = !state.fTextIsOutline && SimulatesBold(*this);
+  if (!bold && !state.fTextIsOutline) {
+    if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
+    return;
+  }
+  const Colour colour = bold ? state.fTextColor : state.fOutlineColor;
+  if (!newFont && written.fBoldMode && written.fPenColor == colour) return;
+  buffer.Append("0 J 0 j ");
+  buffer.AppendColor(colour, bold ? FFontColor : FPenColor, QXSStrokeColor);
+  buffer.AppendFloatXY(size / (bold ? 20 : 40));
+  buffer.Append("w [] 0 d 2 Tr ");
+  written.fPenColor = colour;
+  written.fBoldMode = true;
+}
+
 void TQXPDFDevice::PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float Size) {
   if (!FOutputIsOpen) PSCheckOutput();
-  SelectFont(*this);
+  SelectFont();
   if (!aBuffer) return;
   TQXWriterStackVar& written = WrittenData();
   if (std::exchange(FNextTimeWriteAllTextAttr, false)) written.fFontIsNew = true;
@@ -143,7 +143,7 @@ void TQXPDFDevice::PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float 
   }
   written.fFontNr = FCurrFontNr;
   written.fFontHeight = Size;
-  WriteLetterEdge(*this, *aBuffer, Size, newFont);
+  WriteLetterEdge(*aBuffer, Size, newFont);
   WriteRise(*this, *aBuffer, Size, newFont);
   const Colour colour = DCData().fTextColor;
   if (written.fFontIsNew || written.fFillColor != colour) {

@@ -1,6 +1,7 @@
 // Which characters the document used: fonts are cut down to them.
 #include "pdf/device/pdf_device.h"
 #include "platform/fonts/log_font.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 namespace {
@@ -26,6 +27,32 @@ void TQXPDFDevice::PSUsedCharsW(std::u16string_view text, std::span<const uint16
 int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width) {
   if (!Resource || !Resource->FCurrentFont) return TQXGenericPSDevice::PSUsedCharGID(unicode, gid, width);
   return Resource->UsedCharGID(*Resource->FCurrentFont, unicode, gid, width);
+}
+
+// The text is written as any other, and the page then forgets it.
+TQXPDFDevice::ShownText TQXPDFDevice::EmbedText(std::u16string_view text, const LogFont& font) {
+  PSCheckOutput();
+  PSEndText();
+  PSEndGraphic();
+  const int32_t end = FBuffer->Pos();
+  Restored written(FWrittenData);
+  Restored options(FOptions);
+  FOptions.Remove(qxCreateAutoLinks);
+  ShownText shown;
+  SaveDC();
+  try {
+    SelectObject(CreateFontIndirect(font));
+    FBuffer->_LastTJ.clear();
+    FBuffer->_LastPSFontName.clear();
+    FNextTimeWriteAllTextAttr = true;
+    ExtTextOut(0, 0, 0, {}, text, {}, {});
+    shown = {FBuffer->_LastPSFontName, FBuffer->_LastTJ, FCurrFontIsCID ? 2u : 1u};
+  } catch (const std::exception&) {
+    // A form field is worth having without its own letters.
+  }
+  RestoreDC(-1);
+  FBuffer->SetPos(end);
+  return shown;
 }
 
 }  // namespace vexa

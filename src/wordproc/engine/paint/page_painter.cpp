@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/matrix.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/defaults.h"
@@ -63,7 +64,6 @@ void MapByWorld(TQXPagePaintState& state, TQXPoint origin) {
     form.eM11 = -form.eM11;
     form.eM22 = -form.eM22;
   }
-  constexpr uint32_t kBeforeWhatIsSet = 2;
   state.dc.ModifyWorldTransform(form, kBeforeWhatIsSet);
 }
 
