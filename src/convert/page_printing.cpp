@@ -160,7 +160,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
     engine.vexaParRun = (engine.vexaParRun == 0 ? lastRun : engine.vexaParRun) + 1;
     if (device.PDFTagParent.empty()) device.PDFTagParent = u"Document";
   }
-  engine.pdfStructure.elements.clear();
+  engine.pdfStructure.Clear();
   ++engine.RTFData()->state.pdfRun;
 }
 

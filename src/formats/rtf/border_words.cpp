@@ -10,7 +10,6 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kWidestBorder = 750;
-constexpr int kBoxFlag = 0x200;
 constexpr Colour kWhiteColour = 0xFFFFFF;
 
 uint8_t PaddingCodeOf(TOneBorderType side) {
@@ -62,7 +61,7 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
 
 void Reading::SetBorderLine(int line) {
   if (line == kLineNone) return;
-  const int flag = border_.side == BLBox ? kBoxFlag : QXBorderCodesOf(border_.side).flag;
+  const int flag = border_.side == BLBox ? kBoxBorderFlag : QXBorderCodesOf(border_.side).flag;
   SetBorderValue(attr::BorderFlags, flag);
   if (line != kLineSingle)
     SetBorderValue(QXBorderCodesOf(Trunc(writerVersion_) == 4 ? BLBox : border_.side).type, line);

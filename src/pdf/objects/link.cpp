@@ -7,6 +7,7 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/signature.h"
+#include "pdf/objects/structure_tree.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -132,6 +133,9 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
 
   TQXPDFLink& link = *PlaceAnnotation(std::make_unique<TQXPDFLink>(Owner), this);
   link.FValueStr = "/Type/Annot/Subtype/Link\n/F 4" + AnnotationRect(*Owner, R) + "\n/Border [0 0 0]\n";
+  if (TQXPDFStructElement* marked = Owner->FCatalog->FStructTreeRoot->FMarked;
+      marked && marked->FS == u"Link")
+    marked->AddAnnotation(link);
   if (!custom_action.empty())
     link.FValueStr += "/A << " + EncipherStrings(link, ToSystem(custom_action)) + " >>";
   else if (target == Target::Place)

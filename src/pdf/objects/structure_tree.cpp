@@ -9,6 +9,7 @@
 
 #include <algorithm>
 
+#include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
@@ -65,6 +66,10 @@ std::string Contents(const TQXPDFStructElement& element) {
       add(id, false);
   }
   addKids(element.FKids.size());
+  for (TQXPDFLink* link : element.FAnnotations)
+    add("<</Type/OBJR/Pg " + link->FUsedOnPage->AsReferenceString() + "/Obj " + link->AsReferenceString() +
+            ">>",
+        true);
   if (items == 0) return {};
   bool single = items == 1 && element.FKids.empty();
   return single ? "/K " + text : "/K [" + text + "]";
@@ -79,14 +84,16 @@ bool IsStandardType(std::u16string_view name) {
   return name.find(u' ') == name.npos && kTypes.find(u" " + std::u16string(name) + u" ") != kTypes.npos;
 }
 
-// The tree that leads from the key of a page to its elements.
+// The tree that leads from the key of a page or annotation to its elements.
 void WriteParentTree(TQXCustomPDFType& tree, const TQXPDFStructTreeRoot& root) {
   constexpr size_t kPairsInLine = 8;
   tree.UpdateXRef();
   std::string text = tree.ObjStart() + "\r\n/Nums [";
   for (size_t i = 0; i < root.FParentTreeNums.size(); ++i) {
     if (i > 0) text += i % kPairsInLine == 0 ? '\n' : ' ';
-    text += IntToStr(static_cast<int64_t>(i)) + " " + root.FParentTreeNums[i]->AsReferenceString();
+    TQXPDFParentTreeArr& entry = *root.FParentTreeNums[i];
+    text += IntToStr(static_cast<int64_t>(i)) + " " +
+            (entry.FRef ? entry.AsReferenceString() : entry.FElements.front()->AsReferenceString());
   }
   tree.Owner->RawWriteLN(text += "]\r\n>>\r\nendobj");
 }
@@ -114,6 +121,11 @@ TQXPDFStructElement* TQXPDFStructElement::AddChild(TQXPDFPage* page) {
   return child;
 }
 
+void TQXPDFStructElement::AddAnnotation(TQXPDFLink& annotation) {
+  FAnnotations.push_back(&annotation);
+  annotation.FValueStr += "/StructParent " + IntToStr(FRoot->AddTagNums(nullptr, {this})) + "\n";
+}
+
 void TQXPDFStructElement::WriteIt() {
   for (const auto& kid : FKids) kid->WriteIt();
   if (FS == u"UL" || FS == u"OL") FRoot->FUsesListTypes = true;
@@ -123,6 +135,8 @@ void TQXPDFStructElement::WriteIt() {
   if (FP) text += "/P " + FP->AsReferenceString();
   if (FPg) text += "/Pg " + FPg->AsReferenceString();
   if (!FC.empty()) text += "/C/" + MakeNamePDFConform(FC);
+  if (FRowSpan > 1 || FColSpan > 1)
+    text += "/A<</O/Table/RowSpan " + IntToStr(FRowSpan) + "/ColSpan " + IntToStr(FColSpan) + ">>";
   Owner->RawWrite(text);
   WriteText(*this, "T", FT);
   WriteText(*this, "Lang", FLang);
@@ -201,7 +215,8 @@ TVEXALayoutElement* TQXPDFStructTreeRoot::FindLayoutElement(int32_t id) const {
 
 void TQXPDFStructTreeRoot::WriteIt() {
   for (const auto& kid : FKids) kid->WriteIt();
-  for (const auto& page : FParentTreeNums) page->WriteIt();
+  for (const auto& entry : FParentTreeNums)
+    if (entry->FRef) entry->WriteIt();
   TQXCustomPDFType parentTree(Owner);
   WriteParentTree(parentTree, *this);
 

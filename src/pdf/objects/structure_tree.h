@@ -31,6 +31,7 @@ class TQXPDFStructElement : public TQXCustomPDFType {
 
   int32_t AddSeq(TQXPDFPage* page);  // a further piece of a page; its marked-content id
   TQXPDFStructElement* AddChild(TQXPDFPage* page);
+  void AddAnnotation(TQXPDFLink& annotation);  // each then leads to the other
 
   TQXPDFStructTreeRoot* FRoot = nullptr;
   TQXCustomPDFType* FP = nullptr;
@@ -39,6 +40,8 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   TVEXALayoutElement* FStyle = nullptr;
   std::u16string FC;
   std::u16string FID, FLang, FT, FAlt, FActualText, FE;
+  int32_t FRowSpan = 1, FColSpan = 1;  // of a table's cell
+  std::vector<TQXPDFLink*> FAnnotations;
   TQXPDFPage* FPg = nullptr;
   std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;
   int32_t FMCID = -1;       // kept for its first piece, on the page on which it was added as a child
@@ -51,7 +54,7 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   std::vector<Sequence> FOtherPg;
 };
 
-// The elements of one page by marked-content id.
+// The elements of one page by marked-content id or, without a page, the one element of an annotation.
 class TQXPDFParentTreeArr : public TQXCustomPDFType {
  public:
   explicit TQXPDFParentTreeArr(TQXPDFFile* owner) : TQXCustomPDFType(owner) { FNoStartEndCodes = true; }
@@ -82,7 +85,8 @@ class TQXPDFStructTreeRoot : public TQXCustomPDFType {
   std::vector<std::unique_ptr<TVEXALayoutElement>> FAllLayoutElements;  // by name in upper case
   TQXPDFStructElement* FDocument = nullptr;
   TQXPDFStructElement* FChapter = nullptr;
-  bool FUsesListTypes = false;  // "UL" or "OL", which need a role
+  TQXPDFStructElement* FMarked = nullptr;  // whose marked content has begun last and is still open
+  bool FUsesListTypes = false;             // "UL" or "OL", which need a role
 };
 
 }  // namespace vexa

@@ -6,13 +6,13 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/characters.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {
 
-constexpr char16_t kSoftHyphen = 0xAD;
 constexpr char16_t kFirstEmojiPart = 0x200D;  // the joiner
 
 bool IsPlainCharacter(char16_t c) {

@@ -226,15 +226,14 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
 }
 
 void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
-  constexpr int kBoxFlag = 0x200, kOuterFlags = 0xF;
   constexpr std::pair<TQXDOCXItemType, TOneBorderType> kSides[] = {
       {qxdocx_top, BlTop},     {qxdocx_left, BlLeft},       {qxdocx_bottom, BLBottom},
       {qxdocx_right, BlRight}, {qxdocx_insideH, BlInsideH}, {qxdocx_insideV, BlInsideV}};
   int flags =
       tag == qxdocx_pBdr ? style.AGetDef(attr::BorderFlags, 0) : style.AGetDefOrStyle(attr::BorderFlags, 0);
   if (flags == 0 && tag != qxdocx_tcBorders) return;
-  if (flags & kBoxFlag) flags |= kOuterFlags;
-  if (tag != qxdocx_tblBorders) flags &= kOuterFlags;
+  if (flags & kBoxBorderFlag) flags |= kOuterBorderFlags;
+  if (tag != qxdocx_tblBorders) flags &= kOuterBorderFlags;
   Out().WriteIfFilled(tag, [&] {
     for (const auto& [element, side] : kSides) {
       const QXBorderCodes codes = QXBorderCodesOf(side);

@@ -25,7 +25,6 @@ constexpr BorderSideWord kRowSides[] = {{BlLeft, "\\trbrdrl"},    {BlRight, "\\t
 constexpr BorderSideWord kCellSides[] = {{BLBottom, "\\clbrdrb"}, {BlRight, "\\clbrdrr"},
                                          {BlTop, "\\clbrdrt"},    {BlLeft, "\\clbrdrl"},
                                          {BlDiagLB, "\\cldglu"},  {BlDiagRB, "\\cldgll"}};
-constexpr int kBoxBorderFlag = 0x200, kOuterBorderFlags = 0xF;
 
 // By QXBorderLine, behind "\brdr".
 constexpr std::string_view kLineWords[] = {"s",      "nil",        "th",     "sh",      "db",       "dot",

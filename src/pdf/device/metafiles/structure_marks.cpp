@@ -2,7 +2,9 @@
 //
 //   0 element (i32)   4 parent (i32)   8 flags   12 unused   16 type, 16 characters with a zero behind
 //   32 properties in UTF-8: Name=Value;Name=Value, each in double quotes when it has a ";"
-//      "/StyNo 7" names the layout element with that number
+//      "/StyNo 7" names the layout element with that number; RowSpan and ColSpan are those of a table's cell
+#include <algorithm>
+
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/text_strings.h"
@@ -23,6 +25,7 @@ struct StructurePayload {
   std::string_view type;
   std::u16string title, alternative, actualText, language;
   std::optional<int32_t> layout;
+  int32_t rowSpan = 1, colSpan = 1;
 
  private:
   void Read(std::string_view property);
@@ -66,6 +69,8 @@ void StructurePayload::Read(std::string_view property) {
     return;
   }
   const auto [name, text, hasValue] = SplitNameValue(property);
+  if (SameText(name, "RowSpan")) rowSpan = std::max(StrToIntDef(text, 1), 1);
+  if (SameText(name, "ColSpan")) colSpan = std::max(StrToIntDef(text, 1), 1);
   std::u16string* value = SameText(name, "T")            ? &title
                           : SameText(name, "Alt")        ? &alternative
                           : SameText(name, "ActualText") ? &actualText
@@ -77,6 +82,8 @@ void StructurePayload::Read(std::string_view property) {
 void Describe(TQXPDFStructElement& element, const StructurePayload& payload, std::string_view type) {
   element.FS = FromSystem(type);
   element.FT = payload.title;
+  element.FRowSpan = payload.rowSpan;
+  element.FColSpan = payload.colSpan;
   element.FAlt = payload.alternative;
   element.FActualText = payload.actualText;
   element.FLang = payload.language;
@@ -128,6 +135,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
       Describe(*element, payload, payload.type);
       FAllGroupElements[payload.element] = element;
     }
+    root.FMarked = element;
     if (element && layout) {
       element->FStyle = layout;
       element->FC = layout->name;
@@ -139,6 +147,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
 void TQXPDFDevice::EndMarkedContent() {
   if (FBDCNesting <= 0) return;
   --FBDCNesting;
+  OpenCatalog().FStructTreeRoot->FMarked = nullptr;
   PSFlushPending();
   FBuffer->Append("EMC ");
 }

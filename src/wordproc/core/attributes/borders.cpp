@@ -10,7 +10,6 @@ namespace vexa {
 namespace {
 
 constexpr int kOuterSideFlags = 0x7F;  // with the diagonals and the bar
-constexpr int kAllSidesFlag = 0x200, kFourSideFlags = 0xF;
 constexpr int kHairlineWidth = 10;
 
 // Line type, colour or width: its codes, and its places in the record.
@@ -31,7 +30,7 @@ constexpr std::array<TOneBorderType, kBorderSideCount> kEverySide{
     BlLeft, BlTop, BlRight, BLBottom, BlInsideV, BlInsideH, BlDiagLB, BlDiagRB, BLBar};
 
 bool FlagsDraw(int flags, TOneBorderType side) {
-  if (flags & kAllSidesFlag) flags |= kFourSideFlags;
+  if (flags & kBoxBorderFlag) flags |= kOuterBorderFlags;
   const int flag = QXBorderCodesOf(side).flag;
   return flag != 0 && (flags & flag) == flag;
 }

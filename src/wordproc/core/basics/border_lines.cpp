@@ -44,7 +44,7 @@ class BorderPainter {
       colour = 0;
     }
     canvas_.Pen().SetColour(colour);
-    if (width < kBandWidth && (type == kLineSingle || type == kLineDotted)) {
+    if (QXBorderIsPenLine(type, width)) {
       PaintPenLine(type, width);
       return;
     }
@@ -229,6 +229,10 @@ int32_t QXBorderMinWidth(int32_t type, int32_t width) {
   if (type == kLineNone) return 0;
   if (type < kLineThick || type > kLineFrame) return width;
   return std::max(width, kMinWidths[static_cast<size_t>(type)]);
+}
+
+bool QXBorderIsPenLine(int32_t type, int32_t width) {
+  return type == kLineHair || (width < kBandWidth && (type == kLineSingle || type == kLineDotted));
 }
 
 void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,

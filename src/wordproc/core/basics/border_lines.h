@@ -22,6 +22,9 @@ struct QXBorderLineStyle {
   bool keepRight = false;
 };
 
+// Such a line is centred on the edge of its rectangle; all others lie inside.
+bool QXBorderIsPenLine(int32_t type, int32_t width);
+
 // One of the four outer sides of a rectangle. The brush stays as it was, the pen does not.
 void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
                       const QXBorderLineStyle& style);

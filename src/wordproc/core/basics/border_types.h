@@ -23,6 +23,9 @@ enum TOneBorderType : uint8_t {
 };
 using TBorderTypes = Set<TOneBorderType>;
 
+// In attr::BorderFlags: the bits of the four outer sides, and the one that stands for all of them.
+constexpr int kOuterBorderFlags = 0xF, kBoxBorderFlag = 0x200;
+
 enum QXBorderLine : int32_t {
   kLineSingle = 0,
   kLineNone = 1,

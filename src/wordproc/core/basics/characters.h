@@ -9,6 +9,8 @@
 
 namespace vexa {
 
+constexpr char16_t kSoftHyphen = 0xAD;  // shows only where a line ends with it
+
 // A font's character set leads to the code page of its 8-bit texts. Other numbers give the system's.
 int32_t QXCharsetToCodePage(int32_t charset);
 // The first set with that page, so 0 for 1252; -1 when there is none.

@@ -13,8 +13,6 @@ namespace {
 
 // In BorderFlags.
 constexpr int kBorderLineBits = 0x7F;
-constexpr int kAllBorderSides = 0x200;
-constexpr int kFourSides = 0x0F;
 
 constexpr TQXParagraphTypes kClosedContainers{qxIsReportGroup, qxIsTextBoxPar};
 
@@ -151,7 +149,7 @@ int TParagraph::TextAreaWidth() const {
 
 int TParagraph::ParagraphLines() const {
   const int flags = AGetDef(attr::BorderFlags, 0);
-  return flags & kAllBorderSides ? kFourSides : flags & kBorderLineBits;
+  return flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kBorderLineBits;
 }
 
 std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {

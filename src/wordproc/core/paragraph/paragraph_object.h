@@ -120,6 +120,7 @@ struct IQXEditLinkCheck {
   virtual bool CheckCursorMove(TQXRTFDataCursor& cursor, TParagraph* par,
                                int pos) = 0;  // may the caret go there
   virtual bool CheckChange(TObject& /*editor*/, TParagraph* /*par*/, int /*pos*/) { return true; }
+  virtual int CellUIOptions(TParagraph& /*cell*/) { return 0; }  // its buttons, as in attr::CellUIOpt
 
  protected:
   ~IQXEditLinkCheck() = default;

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "wordproc/core/basics/characters.h"
+
 namespace vexa::layout {
 namespace {
 
@@ -97,6 +99,9 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
     if (object) {
       if (pos > start && object->Has(qxobjForceNewLineAtObj) && object->Has(qxobjIsOpening)) return {pos};
       sizeObject_(pos, *object, x, space);
+    } else if (c == kSoftHyphen && cells_[pos].width == 0) {
+      if (hyphenates_ && pos > start && x + HyphenWidth(pos - 1) <= limit)
+        latest = {pos + 1, BreakPoint::Hyphen};
     } else if (c <= u'.') {
       if (c == u'\n') return {pos + 1};
       if (c == u' ') {  // it may hang over the edge

@@ -36,6 +36,13 @@ bool HasRightToLeftLetters(std::u16string_view text) {
   return bits >= 0x05B0 && std::ranges::any_of(text, IsRightToLeftLetter);
 }
 
+// Without an early exit, the compiler compares many characters at once.
+bool HasSoftHyphen(std::u16string_view text) {
+  char16_t found = 0;
+  for (const char16_t c : text) found |= c == kSoftHyphen;
+  return found != 0;
+}
+
 // Twips. Markers of structure have a height of their own, whatever their font.
 int HeightOfType(TQXParagraphType type) {
   switch (type) {
@@ -250,7 +257,15 @@ class ParagraphMeasurer {
       if (joined) JoinLetters(font, text.substr(pos, end - pos), widths);
       Store(pos, end, cell, Spacing(request), [&](int i) { return widths[i - pos]; });
     }
+    if (font.Metrics().tmCharSet != kSymbolFontCharset) HideSoftHyphens(pos, end);
     return end;
+  }
+
+  // The painter adds the hyphen where a line ends with one.
+  void HideSoftHyphens(int pos, int end) {
+    if (!hasSoftHyphens_) return;
+    for (; pos < end; ++pos)
+      if (par_.CharAtIs(pos, kSoftHyphen)) Cells()[pos].width = 0;
   }
 
   // The first half of a pair has all its width.
@@ -435,6 +450,7 @@ class ParagraphMeasurer {
   WidthRounding rounding_;
   ContentWidths content_;
   bool hasInvisible_ = false;
+  const bool hasSoftHyphens_ = HasSoftHyphen(par_.CharItem());
 };
 
 void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) {

@@ -51,8 +51,39 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
   state.canvas.Pen().SetMode(kDrawCopy);
 }
 
+// Lines of some width lie inside their rectangle. Between two cells they are centred on the edge instead, so
+// that those of both cells are one line and not one of twice the width.
+TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, const TBorder& border) {
+  auto half = [&](TOneBorderType side, const TParagraph* neighbour) {
+    const int type = border.BorderType[side], width = border.BorderWidth[side];
+    if (!neighbour || !border.LineType.Has(side) || QXBorderIsPenLine(type, width)) return 0;
+    return state.TwipsToX(QXBorderMinWidth(type, width)) / 2;
+  };
+  const TParagraph& cell = *line.par;
+  const TParagraph* row = cell.ParentRow();
+  if (!row) return {line.x, line.y, line.x + line.w, line.Bottom()};
+  const TParagraph *right = cell.NextPar(), *lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
+  while (right && right->Has(paprColMerge)) right = right->NextPar();
+  return {line.x - half(BlLeft, cell.PrevPar()), line.y - half(BlTop, row->PrevPar()),
+          line.x + line.w + half(BlRight, right),
+          line.Bottom() + half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar())};
+}
+
+// Paragraphs that follow each other with the same frame stand in one box. In a web page each has its own.
+bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
+  if (!upper || !lower || upper->Has(qxstLoadedFromHTML) || upper->Hidden() || lower->Hidden() ||
+      upper->ParagraphType() != lower->ParagraphType() ||
+      upper->AGetDefOrStyle(attr::BorderFlags, 0) & 1 << BlFinish)
+    return false;
+  for (uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
+    if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
+  TBorder above, below;
+  return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&
+         above.LineType.HasAny({BlLeft, BlRight}) && !above.LineType.Has(BlInsideH);
+}
+
 void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line,
-                     const TBorder& border, bool cell) {
+                     const TBorder& border, bool cell, TBorderTypes drawnByOthers = {}) {
   TBorderTypes sides = border.LineType;
   if (!sides.Has(BlEnabled) || (line.par->Has(paprIsTable) && HidesTableBorders(state))) sides = {};
   if (const TParagraph* before = line.par->PrevPar(); before && before->ParagraphType() == qxIsTextBoxPar)
@@ -62,26 +93,26 @@ void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
     DrawGridLines(state, line, cut ? sides | TBorderTypes{BLBottom} : sides);
   if (cut) sides.Remove(BLBottom);
 
-  auto hasTwoBands = [&](TOneBorderType side) {
-    return border.BorderType[side] == kLineThick || border.BorderType[side] == kLineDouble;
-  };
+  const TQXRect rect =
+      cell ? BorderRectOfCell(state, line, border) : TQXRect{line.x, line.y, line.x + line.w, line.Bottom()};
   for (TOneBorderType side : {BlTop, BlLeft, BlRight, BLBottom}) {
-    if (!sides.Has(side)) continue;
+    if (!sides.Has(side) || drawnByOthers.Has(side)) continue;
+    TBorderTypes alike;  // their inner lines meet at the corners and do not cross
+    for (TOneBorderType other : {BlTop, BlLeft, BlRight, BLBottom})
+      alike.Put(other, sides.Has(other) && border.BorderType[other] == border.BorderType[side]);
     const int colour = border.BorderColor[side];
-    const bool corners = side == BLBottom && hasTwoBands(side);
     state.marks.Decoration();
-    QXDrawBorderLine(state.canvas, {line.x, line.y, line.x + line.w, line.Bottom()}, side,
+    QXDrawBorderLine(state.canvas, rect, side,
                      {.type = border.BorderType[side],
                       .width = border.BorderWidth[side],
                       .colour = colour == 0 ? DefaultBorderColour(state) : state.props.GetColorTable(colour),
                       .dotsPerInch = state.resolution,
                       .thin = state.Desktop(),
-                      .keepLeft = corners && !hasTwoBands(BlLeft),
-                      .keepRight = corners && !hasTwoBands(BlRight)});
+                      .neighbours = alike});
   }
 }
 
-// Two equal lines of several bands would lie side by side; the lower cell draws the one that stays.
+// Of two equal lines between rows, the lower cell draws the one that stays.
 bool SharesBottomWithCellBelow(const TParagraph& cell, const TBorder& border) {
   if (border.BorderType[BLBottom] <= kLineNone) return false;
   const TParagraph* below = cell.RowDownXLog();
@@ -97,8 +128,9 @@ void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const Pa
   if (state.Has(qxpNoParLines) || !line.par->AGetBorder(border) ||
       !border.LineType.HasAny({BlLeft, BlTop, BlRight, BLBottom}) || line.par->Hidden())
     return;
-  if (line.lineNr > 0) border.LineType.Remove(BlTop);
-  if (line.lineNr < line.par->LastLine()) border.LineType.Remove(BLBottom);
+  if (line.lineNr > 0 || ShareBox(line.par->PrevPar(), line.par)) border.LineType.Remove(BlTop);
+  if (line.lineNr < line.par->LastLine() || ShareBox(line.par, line.par->NextPar()))
+    border.LineType.Remove(BLBottom);
   DrawLineBorders(state, layer, line, border, false);
 }
 
@@ -108,9 +140,9 @@ void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
   TBorder border;
   cell.AGetBorder(border);
   const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer.page.info.lastCellNr;
-  if (border.LineType.Has(BLBottom) && !lastOnPage && cell.Has(paprIsTable) &&
-      SharesBottomWithCellBelow(cell, border))
-    border.LineType.Remove(BLBottom);
+  TBorderTypes shared;
+  shared.Put(BLBottom, border.LineType.Has(BLBottom) && !lastOnPage && !state.request.pieceEnd &&
+                           cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border));
   if (cell.Has(paprColMerge)) {
     border.LineType.Remove(BlLeft);
     if (cell.NextPar() && cell.NextPar()->Has(paprColMerge)) border.LineType.Remove(BlRight);
@@ -118,7 +150,7 @@ void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
   if (cell.Has(paprColMergeFirst) && state.data.settings.qxntRowFormatter &&
       HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
-  DrawLineBorders(state, layer, line, border, true);
+  DrawLineBorders(state, layer, line, border, true, shared);
 }
 
 }  // namespace vexa

@@ -3,6 +3,7 @@
 
 #include "platform/fonts/bidi.h"
 #include "platform/graphics/command_records.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -89,14 +90,20 @@ uint32_t LinePainter::WordAt(int pos) const {
 LinePainter::Run& LinePainter::StartRun(int pos, TCanvas* canvas) {
   Run& run = runs_.emplace_back(Run{pos, pos + 1});
   run.selected = selection_.Has(pos);
-  engine_.SetCanvasAttr(*par_, pos, canvas, run.look,
-                        {.chooseHotStyle = hot_.Has(pos),
-                         .printing = !state_.Desktop(),
-                         .baseCA = &spans_,
-                         .openKinds = openKinds_,
-                         .dontCheckObjects = pos == 0,
-                         .checkOnlyThisObject = pos == 0,
-                         .character = par_->CharItem(pos)});
+  const CanvasAttrOptions options{.chooseHotStyle = hot_.Has(pos),
+                                  .printing = !state_.Desktop(),
+                                  .baseCA = &spans_,
+                                  .openKinds = openKinds_,
+                                  .dontCheckObjects = pos == 0,
+                                  .checkOnlyThisObject = pos == 0,
+                                  .character = par_->CharItem(pos)};
+  engine_.SetCanvasAttr(*par_, pos, canvas, run.look, options);
+  // A run with a ground of its own may need another standard colour than its line.
+  if (!run.look.useBackgroundColor || state_.noPrinterBackground) return run;
+  if (const Colour standard = TextColourOn(run.look.backgroundColor); standard != engine_.colors.textColor) {
+    Restored colour(engine_.colors.textColor, standard);
+    engine_.SetCanvasAttr(*par_, pos, canvas, run.look, options);
+  }
   return run;
 }
 
@@ -161,18 +168,19 @@ const TQXTextObj* LinePainter::LinkAtLineStart() {
   return inheritedLink_;
 }
 
-void LinePainter::MarkLinks() {
-  for (auto run = runs_.begin(); run != runs_.end();) {
-    const TQXTextObj* link = run->link;
-    TQXRect area = Box(run->from, run->to);
-    for (; run != runs_.end() && run->link == link; ++run) {
-      const TQXRect box = Box(run->from, run->to);
-      area.left = std::min(area.left, box.left);
-      area.right = std::max(area.right, box.right);
-    }
-    // A mark alone is at most one pixel wide.
-    if (link && area.Width() > 2) QXGdiCommentTextW(state_.dc, record::Link, area, link->Source());
+// The area is written inside the link's mark, which ties the two together in a tagged PDF.
+void LinePainter::MarkLinkEndingAt(size_t last) {
+  const TQXTextObj* link = runs_[last].link;
+  if (!link || !state_.dc.IsRecording() || (last + 1 < runs_.size() && runs_[last + 1].link == link)) return;
+  TQXRect area = Box(runs_[last].from, runs_[last].to);
+  for (size_t i = last; i-- > 0 && runs_[i].link == link;) {
+    const TQXRect box = Box(runs_[i].from, runs_[i].to);
+    area.left = std::min(area.left, box.left);
+    area.right = std::max(area.right, box.right);
   }
+  if (area.Width() <= 2) return;  // a mark alone is at most one pixel wide
+  state_.marks.Text(*par_, runs_[last].from, link);
+  QXGdiCommentTextW(state_.dc, record::Link, area, link->Source());
 }
 
 }  // namespace vexa

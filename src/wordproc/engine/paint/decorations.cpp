@@ -2,8 +2,10 @@
 // share it.
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -18,11 +20,13 @@ constexpr Wave kFineWave{0, -1, -1, 0, 0, -1, -1, 0, 0, -1, -1, 0};
 // Values of attr::UnderlineMode.
 enum UnderlineKind {
   kDottedUnderline = 2,
+  kDashUnderline = 3,
   kDashDotDotUnderline = 5,
   kHeavyWaveUnderline = 7,
   kLongDashUnderline = 8,
   kThickUnderline = 9,
   kThickDottedUnderline = 10,
+  kThickDashUnderline = 11,
   kThickLongDashUnderline = 14,
   kDoubleWaveUnderline = 15,
   kWaveUnderline = 17,
@@ -30,10 +34,9 @@ enum UnderlineKind {
   kUnderlineOff = 200,
 };
 
-// Dots, dashes, dash-dot, dash-dot-dot and long dashes: lengths of ink and gap, in widths of the line.
+// Dashes, dash-dot, dash-dot-dot and long dashes: lengths of ink and gap, in widths of the line.
 using Dashes = std::array<int8_t, 6>;
-constexpr Dashes kDashes[] = {
-    {1, 1, 1, 1, 1, 1}, {4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 2, 1, 2}, {8, 3, 8, 3, 8, 3}};
+constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 2, 1, 2}, {8, 3, 8, 3, 8, 3}};
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
@@ -59,12 +62,21 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
       x = end;
     }
   };
-  if (mode >= kDottedUnderline && mode <= kDashDotDotUnderline)
-    return dashed(kDashes[mode - kDottedUnderline], u);
-  if (mode >= kThickDottedUnderline && mode <= kThickLongDashUnderline)
-    return dashed(kDashes[mode - kThickDottedUnderline], 2 * u);
+  auto dotted = [&](int width, int dotsAnInch) {
+    state.UsePen(line.lineColor, width);
+    const int centre = y + u + width / 2, step = std::max(state.resolution.x / dotsAnInch, 2);
+    const int length = std::max(right - left - width, 0) / step * step;  // else the last two dots would touch
+    QXPaintPatternLine(state.canvas, state.resolution.x, {left + width / 2, centre},
+                       {left + width / 2 + length, centre}, dotsAnInch, QXLinePattern::Dotted);
+  };
+  if (mode >= kDashUnderline && mode <= kDashDotDotUnderline)
+    return dashed(kDashes[mode - kDashUnderline], u);
+  if (mode >= kThickDashUnderline && mode <= kThickLongDashUnderline)
+    return dashed(kDashes[mode - kThickDashUnderline], 2 * u);
   switch (mode) {
-    case kLongDashUnderline: return dashed(kDashes[4], u);
+    case kDottedUnderline: return dotted(u, 40);
+    case kThickDottedUnderline: return dotted(2 * u, 24);
+    case kLongDashUnderline: return dashed(kDashes[3], u);
     case kUnderlineDouble: return bar(y + u, u), bar(y + 3 * u, u);
     case kThickUnderline: return bar(y + 2 * u, 2 * u);
     case kHeavyWaveUnderline: return DrawWave(state, kHeavyWave, left, right, y + 4 * u, line.lineColor);
@@ -146,7 +158,8 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
 
 void LinePainter::PaintStrikeOuts() {
   auto kind = [&](const Run& run) {
-    return run.look.strikeOut > 0 ? std::optional(std::pair(run.look.strikeOut, ColourOf(run)))
+    return run.look.strikeOut > 0 ? std::optional(std::tuple(run.look.strikeOut, ColourOf(run),
+                                                             BaselineOf(run), run.look.currFontSize))
                                   : std::nullopt;
   };
   ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {

@@ -16,7 +16,8 @@ enum CellButton : int {
   kSortedUp = 2,
   kFilterButton = 4,
   kGroupButton = 8,
-  kCollapseButton = 32
+  kCollapseButton = 32,
+  kCollapsed = 64,
 };
 constexpr int kCellWithoutButtons = 4;  // in attr::CELLFlags
 
@@ -50,13 +51,8 @@ TQXDynamicObject& UseObject(TQXRTFEnginePaint& engine, TQXVirtPage& page, TQXDyn
   return object;
 }
 
-void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line) {
+void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line, int buttons) {
   TParagraph& cell = *line.par;
-  const TParagraph* row = cell.ParentRow();
-  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kCellWithoutButtons ||
-      row->AGetDef(attr::GROUPLEVEL, 0) != 0 || !row->IsHeaderRow())
-    return;
-  const int buttons = cell.AGetDef(attr::CellUIOpt, 0);
   const int gap = page.XPixelsPerInch() / 40,
             size = std::min({line.h, line.w / 2, page.XPixelsPerInch() / 5});
   int right = line.x + line.w;
@@ -72,10 +68,22 @@ void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& 
     right -= object.x1 - object.x + 1;
   };
   place(kSortButton, qxObjSort, buttons & kSortedUp ? qxObjArrowUp : qxObjArrowDown);
-  place(kCollapseButton, qxObjCollapse,
-        row->NextPar() && row->NextPar()->Has(paprHidden) ? qxObjArrowDown : qxObjArrowUp);
+  place(kCollapseButton, qxObjCollapse, buttons & kCollapsed ? qxObjArrowDown : qxObjArrowUp);
   place(kFilterButton, qxObjFilter, qxObjDrawFilter);
   place(kGroupButton, qxObjGroup, qxObjDrawAddGroup);
+}
+
+void PlaceButtonsOfCell(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line) {
+  TParagraph& cell = *line.par;
+  const TParagraph* row = cell.ParentRow();
+  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kCellWithoutButtons ||
+      row->AGetDef(attr::GROUPLEVEL, 0) != 0 || !row->IsHeaderRow())
+    return;
+  if (IQXEditLinkCheck* link = cell.GetEditLink())
+    PlaceButtons(engine, page, line, link->CellUIOptions(cell));
+  const bool collapsed = row->NextPar() && row->NextPar()->Has(paprHidden);
+  PlaceButtons(engine, page, line,
+               (cell.AGetDef(attr::CellUIOpt, 0) & ~kCollapsed) | (collapsed ? kCollapsed : 0));
 }
 
 void PlaceHandle(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line, TQXDynmicObjectType type,
@@ -148,7 +156,7 @@ void PrepareDynamicObjects(TQXRTFEnginePaint& engine, TQXVirtPage& page) {
   for (const PageLine& line : page.Lines()) {
     if (!line.par || line.Has(lineflag::Box | lineflag::NoLabels) || line.lineNr >= line.par->LineCount())
       continue;
-    if (line.lineNr == 0 && line.par->Has(paprIsTable)) PlaceButtons(engine, page, line);
+    if (line.lineNr == 0 && line.par->Has(paprIsTable)) PlaceButtonsOfCell(engine, page, line);
     if (selection && !(selected && selected->IsImage(true))) {
       PlaceHandle(engine, page, line, qxObjSelStart, cursor.BlockS());
       PlaceHandle(engine, page, line, qxObjSelEnd, cursor.BlockE());

@@ -182,7 +182,7 @@ void LinePainter::PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectC
   }
   if (const std::u16string& text = object.measured.text; !text.empty()) {
     canvas_.Brush().SetStyle(TBrushStyle::Clear);
-    state_.marks.Text(*par_, run.link);
+    state_.marks.Text(*par_, run.from, run.link);
     canvas_.TextOut(box.right - canvas_.TextWidth(text), BaselineOf(run), text);
   }
   RaiseClassEvent(objectClass, &TQXTextObjectClass::OnObjectClassPaint, run, modes);
@@ -226,7 +226,7 @@ void LinePainter::PaintTurnedText(const Run& run, const Object& object) {
   } else if (mode.Has(qxTextRotate270)) {
     angle = 2700, at = {MulDiv(box.Width(), 1, 5), spare};
   }
-  state_.marks.Text(*par_, run.link);
+  state_.marks.Text(*par_, run.from, run.link);
   canvas_.Font().SetOrientation(angle);
   constexpr int64_t kLargestBitmap = 16'000'000;
   const int64_t pixels = int64_t{box.Width()} * box.Height();

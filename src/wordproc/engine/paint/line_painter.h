@@ -58,6 +58,7 @@ class LinePainter {
   bool IsWanted();
   void PrepareParagraph();
   void FindLineGeometry();
+  Colour TextColourOn(Colour ground) const;  // for text without a colour of its own
   void PaintTextLine();
   void PaintCaption();
   void PaintNumber();
@@ -81,7 +82,7 @@ class LinePainter {
   int EndOfRun(const Run& run) const;
   uint32_t WordAt(int pos) const;
   const TQXTextObj* LinkAtLineStart();
-  void MarkLinks();
+  void MarkLinkEndingAt(size_t last);  // if one ends with that run
 
   // ---- text_output.cpp ----
   void UseFontOf(Run& run);
@@ -126,6 +127,7 @@ class LinePainter {
   TQXPagePaintState& state_;
   TQXRTFEnginePaint& engine_;
   TCanvas& canvas_;
+  const Colour plainTextColour_;
 
   // The line that is being painted.
   const Layer* layer_ = nullptr;

@@ -55,7 +55,11 @@ void HighlightNumber(TQXPagePaintState& state, const TParagraph& par, const TQXR
 }  // namespace
 
 LinePainter::LinePainter(TQXPagePaintState& state)
-    : state_(state), engine_(state.engine), canvas_(state.canvas), spans_(&state.data) {}
+    : state_(state),
+      engine_(state.engine),
+      canvas_(state.canvas),
+      plainTextColour_(engine_.colors.textColor),
+      spans_(&state.data) {}
 
 void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
                         const LineOverrides& overrides) {
@@ -94,7 +98,8 @@ bool LinePainter::IsWanted() {
   PaintingState& progress = engine_.paintingState;
   if (request.pageMode.Has(qxDrawFunctionMode)) {
     if (line_.y < request.clipY) return false;
-    if (bottom > clipBottom) return progress.paintAll = false;
+    if (request.pieceEnd ? line_.y >= request.pieceEnd->next : bottom > clipBottom)
+      return progress.paintAll = false;
   } else if (state_.Clipped() && (line_.Bottom() < request.clipY || line_.y > clipBottom)) {
     return false;
   }
@@ -154,9 +159,12 @@ void LinePainter::FindLineGeometry() {
   baseY_ = line_.y + base;
 }
 
+Colour LinePainter::TextColourOn(Colour ground) const {
+  return IsVeryDark(ground) ? kPaintWhite : plainTextColour_;
+}
+
 void LinePainter::PaintTextLine() {
-  Restored standardColour(engine_.colors.textColor,
-                          IsVeryDark(ground_) ? kPaintWhite : engine_.colors.textColor);
+  Restored standardColour(engine_.colors.textColor, TextColourOn(ground_));
   if (line_.lineNr == 0 && par_->Has(paprIsTable)) PaintCaption();
   FindLineGeometry();
   FindSelection();
@@ -167,19 +175,20 @@ void LinePainter::PaintTextLine() {
   PaintSelection();
   PaintUnderlines(qxDrawBackground);
   if (line_.lineNr == 0 && par_->Number() > 0) PaintNumber();
-  for (Run& run : runs_) {
+  for (size_t i = 0; i < runs_.size(); ++i) {
+    Run& run = runs_[i];
     if (run.object >= 0)
       PaintObject(run);
     else if (par_->CharItem(run.from) == u'\t')
       PaintTab(run);
     else
       PaintTextRun(run);
+    MarkLinkEndingAt(i);
   }
   PaintHyphen();
   PaintUnderlines(qxDrawForeground);
   PaintStrikeOuts();
   PaintSpellMarks();
-  if (state_.dc.IsRecording()) MarkLinks();
   if (state_.Has(qxpShowSymbolsOptional)) PaintEndSign();
   PaintInversions();
 }
@@ -204,8 +213,8 @@ void LinePainter::PaintNumber() {
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
   auto shown = std::ranges::find_if(runs_, [&](const Run& run) { return Measures(run.from).width > 0; });
   Run like = shown != runs_.end() ? *shown : Run{first_, first_};
-  if (shown == runs_.end())
-    engine_.SetCanvasAttr(*par_, first_, nullptr, like.look, {.printing = !state_.Desktop()});
+  if (shown == runs_.end() || like.look.useBackgroundColor)  // that ground does not reach under the number
+    engine_.SetCanvasAttr(*par_, like.from, nullptr, like.look, {.printing = !state_.Desktop()});
   like.look.font.isSuperOrSub = false;
   like.selected = false;
   UseFontOf(like);

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,12 @@ namespace vexa {
 
 constexpr int kWholePage = -1;
 
+// Where a piece of the continuous text ends on a page, in its pixels.
+struct PieceEnd {
+  int next;    // lines that start here or below belong to the next piece
+  int bottom;  // of the lowest line before them
+};
+
 struct PagePaintRequest {
   int paintPageNr = 0;
   int x = 0, y = 0;    // of the page on the canvas
@@ -29,7 +36,8 @@ struct PagePaintRequest {
   int clipY = kWholePage,
       clipH = kWholePage;  // the band that needs painting, in pixels of the formatted page
   TQXRTFEnginePaintPagesModes pageMode = {};
-  TQXVirtPage* rtfPage = nullptr;  // in place of the one that the paint page shows
+  TQXVirtPage* rtfPage = nullptr;         // in place of the one that the paint page shows
+  std::optional<PieceEnd> pieceEnd = {};  // with qxDrawFunctionMode; else lines are painted that fit the band
 };
 
 // A piece of the text of all pages, taken as one continuous band.

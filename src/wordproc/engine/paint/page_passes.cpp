@@ -6,6 +6,9 @@
 // Each frame is painted in the same way as the body. Lines take three passes: the grounds of cells, the text,
 // and the borders of cells.
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <set>
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -23,6 +26,32 @@ using Frame = TQXVirtPageRTFDataFrame;
 bool IsHeaderOrFooter(const TQXRTFDataBlock* block) {
   return block && (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter);
 }
+
+// A cell that is wider than those of other rows spans the columns that start inside it.
+class ColumnStarts {
+ public:
+  explicit ColumnStarts(const TQXVirtPage& page) : slack_(page.XPixelsPerInch() / 50) {
+    for (const PageLine& line : page.Lines()) {
+      if (!line.par || !line.Has(lineflag::Cell)) continue;
+      std::set<int>& starts = tables_[line.par->ParentTable()];
+      const auto near = starts.lower_bound(line.x - slack_);
+      if (near == starts.end() || *near > line.x + slack_) starts.insert(line.x);
+    }
+  }
+
+  int SpanOf(const PageLine& cell) {
+    const std::set<int>& starts = tables_[cell.par->ParentTable()];
+    int count = 0;
+    for (auto x = starts.lower_bound(cell.x - slack_); x != starts.end() && *x < cell.x + cell.w - slack_;
+         ++x)
+      ++count;
+    return count;
+  }
+
+ private:
+  int slack_;
+  std::map<const TParagraph*, std::set<int>> tables_;
+};
 
 class PagePasses {
  public:
@@ -83,18 +112,28 @@ class PagePasses {
   bool PaintLines(const Layer& layer) {
     RaiseLineEvent(events_.OnCustomLinePaintBefore, layer);
     if (!PaintCellGrounds(layer)) return false;
-    PaintText(layer);
-    if (!PaintCellBorders(layer)) return false;
+    const bool boxes = PaintText(layer);
+    if ((boxes || state_.hookHandlesBorders) && !PaintCellBorders(layer)) return false;
     RaiseLineEvent(events_.OnCustomLinePaintAfter, layer);
     return true;
   }
 
-  static PageLine PlacedLine(const Layer& layer, int index) {
+  PageLine PlacedLine(const Layer& layer, int index) const {
     PageLine line = layer.page.Lines()[index];
     line.x += layer.offset.x;
     line.y += layer.offset.y;
     if (layer.inFrame) line.x = std::max(line.x, 0);
+    if (state_.request.pieceEnd && line.Has(lineflag::Box)) CutToPiece(line, *state_.request.pieceEnd);
     return line;
+  }
+
+  // Each piece of a cell has its ground and its borders, as at the end of a page.
+  void CutToPiece(PageLine& box, PieceEnd end) const {
+    const int top = std::max(box.y, state_.request.clipY), bottom = std::min(box.Bottom(), end.bottom);
+    if (top >= std::min(bottom, end.next)) box.par = nullptr;
+    box.y = top;
+    box.h = bottom - top;
+    box.extrah = 0;
   }
 
   bool PaintCellGrounds(const Layer& layer) {
@@ -102,40 +141,50 @@ class PagePasses {
     for (int i = 0; i < layer.page.LineCount(); ++i) {
       const PageLine line = PlacedLine(layer, i);
       if (!line.par) continue;
-      if (hooked && line.par->ParagraphType() != qxIsTextBoxPar && !OfferToHook(layer, line, 0)) return false;
-      if (!line.Has(lineflag::Cell)) continue;
-      LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
-      if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
+      const LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
+      if (!overrides.ignoreOutput) {
+        if (hooked && line.par->ParagraphType() != qxIsTextBoxPar && !OfferToHook(layer, line, 0))
+          return false;
+        if (line.Has(lineflag::Cell)) lines_.Paint(layer, line, i, overrides);
+      }
       RaiseStage(qxAfterLineText, layer, line);
     }
     return true;
   }
 
-  void PaintText(const Layer& layer) {
+  // True when a line is left for the pass of the borders.
+  bool PaintText(const Layer& layer) {
+    bool boxes = false;
+    std::optional<ColumnStarts> columns;
+    if (state_.marks.Active()) columns.emplace(layer.page);
     for (int i = 0; i < layer.page.LineCount(); ++i) {
       const PageLine line = PlacedLine(layer, i);
       if (!line.par) continue;
       Restored repeated(state_.marks.repeated, state_.marks.repeated || line.Has(lineflag::Inactive));
+      const LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
       if (IsReportBand(line.par)) {
         PaintBandMark(state_, layer, line);
       } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
         PaintTagMark(state_, layer, line);
-      } else if (line.Has(lineflag::Cell)) {
-        state_.marks.EmptyCell(*line.par);  // a merged one too, so that the others keep their columns
-      } else if (!line.Has(lineflag::Box)) {
-        LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
+      } else if (line.Has(lineflag::Cell | lineflag::Box)) {
+        boxes = true;
+        if (columns && line.Has(lineflag::Cell))
+          state_.marks.Cell(*line.par, columns->SpanOf(layer.page.Lines()[i]));
+      } else {
         if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
         RaiseStage(qxAfterLineText, layer, line);
       }
     }
+    return boxes;
   }
 
   bool PaintCellBorders(const Layer& layer) {
     for (int i = 0; i < layer.page.LineCount(); ++i) {
       const PageLine line = PlacedLine(layer, i);
       if (!layer.inFrame && !OfferToHook(layer, line, kWebBorderPass)) return false;
-      if (state_.hookHandlesBorders || !line.par || !line.Has(lineflag::Cell)) continue;
-      if (!RaiseStage(qxBeforeLineBorders, layer, line).ignoreOutput) DrawCellBorders(state_, layer, line, i);
+      if (state_.hookHandlesBorders || !line.par) continue;
+      if (line.Has(lineflag::Cell) && !RaiseStage(qxBeforeLineBorders, layer, line).ignoreOutput)
+        DrawCellBorders(state_, layer, line, i);
       RaiseStage(qxAfterLineBorders, layer, line);
     }
     return true;

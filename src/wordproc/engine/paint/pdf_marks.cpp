@@ -7,6 +7,7 @@
 
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -42,12 +43,51 @@ std::u16string_view TableType(const TParagraph& par) {
   return par.Has(paprIsTable) ? u"TD" : u"";
 }
 
+std::u16string SpanProperties(const TParagraph& cell, int columns) {
+  const int rows = cell.RowSpan() + 1;
+  columns = std::max(columns, cell.ColSpan() + 1);
+  if (rows <= 1 && columns <= 1) return {};
+  return u"RowSpan=" + IntToStr16(rows) + u";ColSpan=" + IntToStr16(columns);
+}
+
+// "h2" and "Heading 2" give 2, other names 0.
+int HeadingLevel(std::u16string_view name) {
+  if (name.empty() || name.back() < u'1' || name.back() > u'9') return 0;
+  const std::u16string_view word = name.substr(0, name.size() - 1);
+  return SameText(word, u"h") || SameText(word, u"heading ") ? name.back() - u'0' : 0;
+}
+
+bool IsBullet(std::u16string_view label) {
+  // Word processors make their hollow bullet of the letter o.
+  return label.size() == 1 && (label[0] > u'~' || std::u16string_view(u"o-*").find(label[0]) != label.npos);
+}
+
+// "1.", "(a)", "iv)" or "2.3".
+bool IsCount(std::u16string_view label) {
+  if (label.starts_with(u'(')) label.remove_prefix(1);
+  const bool closed = label.ends_with(u'.') || label.ends_with(u')');
+  if (closed) label.remove_suffix(1);
+  auto consistsOf = [&](std::u16string_view set) { return label.find_first_not_of(set) == label.npos; };
+  if (label.empty()) return false;
+  if (consistsOf(u"0123456789.")) return closed || label.find(u'.') != label.npos;
+  return closed && (label.size() == 1 || consistsOf(u"ivxlc") || consistsOf(u"IVXLC"));
+}
+
+// Readers keep list numbers as text unless they are told otherwise: a label, then a tab to the hanging
+// indent.
+int LengthOfTypedLabel(const TParagraph& par) {
+  constexpr size_t kLongestLabel = 12;
+  const std::u16string_view start = par.CharItem().substr(0, kLongestLabel + 1);
+  const size_t tab = start.find(u'\t');
+  if (tab == start.npos || par.AGetDefInherited(attr::IndentFirst, 0) >= 0) return 0;
+  return IsBullet(start.substr(0, tab)) || IsCount(start.substr(0, tab)) ? static_cast<int>(tab) : 0;
+}
+
 }  // namespace
 
 PdfMarks::PdfMarks(DeviceContext& dc, EngineLink& engine, PdfStructure& structure, bool active)
     : dc_(dc), engine_(engine), structure_(structure), active_(active) {
-  if (active && std::exchange(structure.run, engine.vexaParRun) != engine.vexaParRun)
-    structure.elements.clear();
+  if (active && std::exchange(structure.run, engine.vexaParRun) != engine.vexaParRun) structure.Clear();
 }
 
 PdfMarks::~PdfMarks() {
@@ -58,18 +98,19 @@ PdfMarks::~PdfMarks() {
   }
 }
 
-void PdfMarks::BeginText(const TParagraph& par, const TQXTextObj* link) {
+void PdfMarks::BeginText(const TParagraph& par, int pos, const TQXTextObj* link) {
   if (repeated) return BeginDecoration();
   Enter(par);
+  if (pos < labelEnd_) return Begin({label_, u"Lbl"});
   if (link) return Begin({Define(link->RunningNr(), Role::Link, u"Link", text_), u"Link"});
   if (open_ != text_) Begin({text_, textType_}, StyleProperty(par));
 }
 
 void PdfMarks::Number(const TParagraph& par) {
   if (!active_) return;
-  if (repeated || !KindOf(par).listItem) return BeginText(par, nullptr);
-  Enter(par);
-  Begin({Define(par.IDPTR(), Role::Label, u"Lbl", item_), u"Lbl"});
+  if (!repeated) Enter(par);
+  if (repeated || !label_) return BeginText(par, 0, nullptr);
+  Begin({label_, u"Lbl"});
 }
 
 void PdfMarks::Figure(const TQXTextObj& object) {
@@ -84,8 +125,8 @@ void PdfMarks::Figure(const TQXTextObj& object) {
   Begin({Define(object.RunningNr(), Role::Figure, type, text_, alt), type});
 }
 
-void PdfMarks::EmptyCell(const TParagraph& cell) {
-  if (active_ && !repeated) Container(cell);
+void PdfMarks::Cell(const TParagraph& cell, int columns) {
+  if (active_ && !repeated && !cell.Prop().HasAny({paprColMerge, paprRowMerge})) Container(cell, columns);
 }
 
 void PdfMarks::BeginDecoration() {
@@ -110,18 +151,16 @@ void PdfMarks::End() {
 // The host's names for styles come first, then what the paragraph says of itself.
 PdfMarks::Kind PdfMarks::KindOf(const TParagraph& par) const {
   Kind kind;
-  if (par.Style() > 0 && engine_.PDFTag_MapNames) {
-    const std::u16string style = par.ABaseStyleName();
-    if (!style.empty()) engine_.PDFTag_MapNames(kind.tag, style, kind.listItem);
-  }
-  if (!kind.tag.empty()) return kind;
-  if (const std::u16string style = par.Style() > 0 ? par.ABaseStyleName() : u"";
-      style.size() == 2 && (style[0] == u'H' || style[0] == u'h') && style[1] >= u'1' &&
-      style[1] <= u'0' + kDeepestHeading)
-    return {{u'H', style[1]}};
-  if (const int level = par.AGetDefInherited(attr::ParIsOutline, 0); level > 0)
-    return {u"H" + IntToStr16(std::min(level, kDeepestHeading))};
-  return par.Number() > 0 ? Kind{u"L", true} : Kind{u"P"};
+  const std::u16string style = par.Style() > 0 ? par.ABaseStyleName() : u"";
+  if (!style.empty() && engine_.PDFTag_MapNames) engine_.PDFTag_MapNames(kind.tag, style, kind.listItem);
+  if (kind.tag.empty())
+    for (int level :
+         {HeadingLevel(style), HeadingLevel(par.AClass()), par.AGetDefInherited(attr::ParIsOutline, 0)})
+      if (level > 0) return {u"H" + IntToStr16(std::min(level, kDeepestHeading))};
+  const int labelEnd = par.Number() > 0 ? 0 : LengthOfTypedLabel(par);
+  if (kind.tag.empty()) kind = par.Number() > 0 || labelEnd > 0 ? Kind{u"L", true} : Kind{u"P"};
+  if (kind.listItem) kind.labelEnd = labelEnd;
+  return kind;
 }
 
 uint32_t* PdfMarks::Find(uint32_t owner, Role role) {
@@ -140,7 +179,7 @@ uint32_t PdfMarks::Define(uint32_t owner, Role role, std::u16string_view type, u
 }
 
 // The element of the innermost cell around the paragraph's text, or 0.
-uint32_t PdfMarks::Container(const TParagraph& par) {
+uint32_t PdfMarks::Container(const TParagraph& par, int columns) {
   if (structure_.onlyWriteP) return 0;
   std::vector<const TParagraph*> undefined;
   uint32_t parent = 0;
@@ -152,32 +191,49 @@ uint32_t PdfMarks::Container(const TParagraph& par) {
       undefined.push_back(up);
   }
   for (auto down = undefined.rbegin(); down != undefined.rend(); ++down)
-    parent = Define((*down)->IDPTR(), Role::Own, TableType(**down), parent);
+    parent = Define((*down)->IDPTR(), Role::Own, TableType(**down), parent,
+                    SpanProperties(**down, *down == &par ? columns : 1));
   return parent;
 }
 
-// An item joins the list of the item before it, if that is of the same kind.
-uint32_t PdfMarks::List(const TParagraph& par, const Kind& kind) {
+// In a tree of HTML elements, a list inside an item lies below that item.
+const PdfStructure::ListItem* PdfMarks::ItemBefore(const TParagraph& par) const {
   const TParagraph* before = par.LogPrevPar();
-  const uint32_t* list = before ? Find(before->IDPTR(), Role::List) : nullptr;
-  if (!list || KindOf(*before).tag != kind.tag) return Define(par.IDPTR(), Role::List, u"L", Container(par));
-  return structure_.elements[uint64_t{par.IDPTR()} << 8 | static_cast<uint8_t>(Role::List)] = uint32_t{*list};
+  if (!before && par.ParentPar() && !par.IsCell()) before = par.ParentPar()->ParentPar();
+  const auto found = before ? structure_.listItems.find(before->IDPTR()) : structure_.listItems.end();
+  return found == structure_.listItems.end() ? nullptr : &found->second;
+}
+
+// An item joins the open list of its depth and kind. Else it starts one, inside the item that is less deep.
+const PdfStructure::ListItem& PdfMarks::Item(const TParagraph& par, const Kind& kind) {
+  const uint32_t owner = par.IDPTR();
+  if (const auto known = structure_.listItems.find(owner); known != structure_.listItems.end())
+    return known->second;
+  PdfStructure::ListItem item{.depth = {par.AGetDefInherited(attr::IndentLeft, 0), par.NumberingLevel()},
+                              .tag = kind.tag,
+                              .bullet = kind.labelEnd > 0 ? IsBullet(par.CharItem().substr(0, kind.labelEnd))
+                                                          : IsBullet(par.GetNumberText().text)};
+  const PdfStructure::ListItem* open = ItemBefore(par);
+  while (open && open->depth > item.depth) open = open->outer;
+  const bool beside = open && open->depth == item.depth;
+  item.outer = beside ? open->outer : open;
+  item.list = beside && open->tag == item.tag && open->bullet == item.bullet
+                  ? open->list
+                  : Define(owner, Role::List, u"L", item.outer ? item.outer->body : Container(par));
+  const uint32_t element = Define(owner, Role::Item, u"LI", item.list);
+  if (par.Number() > 0 || kind.labelEnd > 0) item.label = Define(owner, Role::Label, u"Lbl", element);
+  item.body = Define(owner, Role::Text, u"LBody", element);
+  return structure_.listItems[owner] = std::move(item);
 }
 
 void PdfMarks::Enter(const TParagraph& par) {
   if (std::exchange(par_, &par) == &par) return;
   const Kind kind = KindOf(par);
-  if (!kind.listItem) {
-    textType_ = kind.tag;
-    text_ = Define(par.IDPTR(), Role::Text, textType_, Container(par));
-    return;
-  }
-  // The paragraph's own number is even and may stand for its cell; the odd one behind it is free.
-  const uint32_t* known = Find(par.IDPTR() + 1, Role::Own);
-  item_ = known ? *known : Define(par.IDPTR() + 1, Role::Own, u"LI", List(par, kind));
-  if (par.Number() > 0) Define(par.IDPTR(), Role::Label, u"Lbl", item_);
-  textType_ = u"LBody";
-  text_ = Define(par.IDPTR(), Role::Text, textType_, item_);
+  const PdfStructure::ListItem* item = kind.listItem ? &Item(par, kind) : nullptr;
+  textType_ = item ? u"LBody" : kind.tag;
+  text_ = item ? item->body : Define(par.IDPTR(), Role::Text, textType_, Container(par));
+  label_ = item ? item->label : 0;
+  labelEnd_ = label_ ? kind.labelEnd : 0;
 }
 
 }  // namespace vexa

@@ -1,7 +1,7 @@
 // The marks of a tagged PDF. The painter says before each drawing what it belongs to; at most one marked
 // sequence is open at a time, so the marks balance whatever happens.
 //
-//   Table > TR > TD > P        L > LI > Lbl, LBody        P, H1 ... > Link, Figure
+//   Table > TR > TD > P        L > LI > Lbl, LBody > L        P, H1 ... > Link, Figure
 //
 // Elements are defined with their parents before their first content, once in an export run.
 #pragma once
@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/graphics/device_context.h"
 #include "wordproc/core/engine_link.h"
@@ -18,9 +19,23 @@ namespace vexa {
 
 // The elements that one export run has defined. It outlives the page, as paragraphs and tables do.
 struct PdfStructure {
+  struct ListItem {
+    uint32_t list = 0, label = 0, body = 0;  // elements
+    const ListItem* outer = nullptr;
+    std::pair<int, int> depth;  // indent and level
+    std::u16string tag;
+    bool bullet = false;
+  };
+
+  void Clear() {
+    elements.clear();
+    listItems.clear();
+  }
+
   int run = 0;
-  bool onlyWriteP = false;                          // no elements for tables, rows and cells
-  std::unordered_map<uint64_t, uint32_t> elements;  // by paragraph or object, and role
+  bool onlyWriteP = false;                           // no elements for tables, rows and cells
+  std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
+  std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
 };
 
 class PdfMarks {
@@ -30,22 +45,24 @@ class PdfMarks {
   PdfMarks(const PdfMarks&) = delete;
   PdfMarks& operator=(const PdfMarks&) = delete;
 
+  bool Active() const { return active_; }
+
   // What is drawn next is ...
-  void Text(const TParagraph& par, const TQXTextObj* link = nullptr) {
-    if (active_) BeginText(par, link);
+  void Text(const TParagraph& par, int pos, const TQXTextObj* link) {
+    if (active_) BeginText(par, pos, link);
   }
   void Number(const TParagraph& par);
   void Figure(const TQXTextObj& object);
   void Decoration() {
     if (active_) BeginDecoration();
   }
-  void EmptyCell(const TParagraph& cell);  // keeps its place in the table without content
+  void Cell(const TParagraph& cell, int columns);  // it keeps its place in the table even without content
 
   // While it is set, everything is decoration: headers, footers and repeated rows.
   bool repeated = false;
 
  private:
-  enum class Role : uint8_t { Own, Text, List, Label, Link, Figure };
+  enum class Role : uint8_t { Own, Text, List, Item, Label, Link, Figure };
   struct Element {
     uint32_t id = 0;
     std::u16string_view type = {};
@@ -53,9 +70,10 @@ class PdfMarks {
   struct Kind {
     std::u16string tag;
     bool listItem = false;
+    int labelEnd = 0;  // where the number is part of the text
   };
 
-  void BeginText(const TParagraph& par, const TQXTextObj* link);
+  void BeginText(const TParagraph& par, int pos, const TQXTextObj* link);
   void BeginDecoration();
   void Begin(const Element& element, std::u16string_view properties = {});
   void End();
@@ -64,8 +82,9 @@ class PdfMarks {
   uint32_t* Find(uint32_t owner, Role role);
   uint32_t Define(uint32_t owner, Role role, std::u16string_view type, uint32_t parent,
                   std::u16string_view properties = {});
-  uint32_t Container(const TParagraph& par);
-  uint32_t List(const TParagraph& par, const Kind& kind);
+  uint32_t Container(const TParagraph& par, int columns = 1);
+  const PdfStructure::ListItem* ItemBefore(const TParagraph& par) const;
+  const PdfStructure::ListItem& Item(const TParagraph& par, const Kind& kind);
   void Enter(const TParagraph& par);
 
   DeviceContext& dc_;
@@ -76,7 +95,8 @@ class PdfMarks {
   // The paragraph that was last entered.
   const TParagraph* par_ = nullptr;
   std::u16string textType_;
-  uint32_t text_ = 0, item_ = 0;
+  uint32_t text_ = 0, label_ = 0;
+  int labelEnd_ = 0;
 };
 
 }  // namespace vexa

@@ -134,6 +134,7 @@ void PaintImageLayer(TQXPagePaintState& state, const Layer& layer, bool underTex
         state.paintedInText.contains(image.textobj))
       continue;
     const int top = image.y + ImageOffset(layer, image).y;
+    if (state.request.pieceEnd && top >= state.request.pieceEnd->next) continue;
     if (!clipped ||
         (top + image.h >= state.request.clipY && top <= state.request.clipY + state.request.clipH))
       PaintImageRef(state, layer, image);

@@ -138,7 +138,7 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
 
   const Colour effect = run.look.effectColor;
   if (run.look.outlineDraw) state_.UsePen(colour, u / 2);
-  state_.marks.Text(*par_, run.link);
+  state_.marks.Text(*par_, run.from, run.link);
   if (run.look.outlineDraw) state_.dc.BeginPath();
   switch (run.look.effect) {
     case qxeffNone: write(0, 0, colour); break;
@@ -171,6 +171,12 @@ void LinePainter::PaintTab(Run& run) {
   if (run.look.isHidden || state_.Has(qxpNoTextAtAll)) return;
   const int left = CellAt(run.from).x, right = left + CellAt(run.from).advance;
   auto twips = [&](int pixels) { return MulDiv(pixels, kTwipsPerInch, state_.resolution.x); };
+  if (state_.marks.Active()) {
+    // Those who read by the structure see no gap, and would join the words on both sides.
+    UseFontOf(run);
+    state_.marks.Text(*par_, run.from, run.link);
+    canvas_.TextOut(left, baseY_, u" ");
+  }
   // A tab that ends at the hanging indent has no stop, and so none of a later stop's fill.
   constexpr int kSlack = 10;
   const int indent = par_->AGetDefInherited(attr::IndentLeft, 0);
@@ -210,7 +216,7 @@ void LinePainter::PaintHyphen() {
   if (!line_.Has(lineflag::Hyphenated) && !(par_->CharAttr(end_) & kCharHyphen)) return;
   Run& last = runs_.back();
   UseFontOf(last);
-  state_.marks.Text(*par_, last.link);
+  state_.marks.Text(*par_, last.from, last.link);
   canvas_.TextOut(endX_, BaselineOf(last), u"-");
   endX_ += canvas_.TextWidth(u"-");
 }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <regex>
+#include <sstream>
 
 #include "platform/graphics/raster_context.h"
 #include "platform/runtime/numbers.h"
@@ -113,6 +115,100 @@ TEST(Painter, TagsBalanceAndTellTheStructure) {
     EXPECT_GT(Count(structure, element), 0) << element << " in " << structure;
 }
 
+// The elements of the tagged PDF, each with its texts and children in brackets.
+std::string Structure(TQXRTFEnginePaint& engine) {
+  std::istringstream lines(PdfInfo(PaintedPdf(engine, true), "-struct-text"));
+  std::string all;
+  size_t depth = 0;
+  for (std::string line; std::getline(lines, line);) {
+    const size_t indent = line.find_first_not_of(' ');
+    if (indent == 0 || indent == line.npos) continue;
+    for (; depth >= indent / 2; --depth) all += ']';
+    line.erase(0, indent);
+    if (line[0] == '"') {
+      all += line.substr(1, line.size() - 2);
+    } else if (line[0] != '/' && !line.starts_with("Object")) {
+      all += line.substr(0, line.find_first_of(" :")) + '[';
+      ++depth;
+    }
+  }
+  return all + std::string(depth, ']');
+}
+
+TEST(Painter, ListsAndHeadingsAreTagged) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({\stylesheet{\s1 H2;}{\s2 heading 3;}}\s1 a\par\s2 b\par)", "H2[a]H3[b]"},
+      {R"(\fi-360\li360 1.\tab a\par\li720 -\tab b\par\li360 2.\tab c\par)",
+       "L[LI[Lbl[1.]LBody[ aL[LI[Lbl[-]LBody[ b]]]]]LI[Lbl[2.]LBody[ c]]]"},
+      {R"(\fi-360\li360 iv)\tab a\par -\tab b\par)", "L[LI[Lbl[iv)]LBody[ a]]]L[LI[Lbl[-]LBody[ b]]]"},
+      {R"(1.\tab a\par\fi-900\li900 Note.\tab b\par)", "P[1. a]P[Note. b]"},
+  };
+  for (const auto& [rtf, structure] : cases) {
+    LaidOut test(rtf);
+    EXPECT_EQ(Structure(test.engine), structure) << rtf;
+  }
+}
+
+TEST(Painter, TagsLeadToLinksAndTellTheSpansOfCells) {
+  LaidOut test(Everything());
+  const std::string objects = OneLine(Unpacked(PaintedPdf(test.engine, true)));
+  // One link covers two lines, the other one.
+  EXPECT_EQ(Count(objects, "/Type /OBJR"), 3);
+  EXPECT_EQ(Count(objects, "/StructParent \\d"), 3);
+  EXPECT_EQ(Count(objects, "/ColSpan 2 /O /Table /RowSpan 1"), 1);
+  EXPECT_EQ(Count(objects, "/ColSpan 1 /O /Table /RowSpan 2"), 1);
+}
+
+TEST(Painter, ASoftHyphenShowsOnlyAtTheEndOfALine) {
+  LaidOut test(R"(\paperw2400\margl200\margr200\fs24 a\u173?b mmmmm\u173?mmmmm\par)");
+  test.engine.RTFData()->SetFormatOptions(test.engine.RTFData()->FormatOptions() |
+                                          TQXFormatOptions{qxUseHyphenation});
+  test.Layout();
+  EXPECT_EQ(Structure(test.engine), "P[ab mmmmm-mmmmm]");
+}
+
+TEST(Painter, TextWithoutAColourStandsOutFromItsOwnGround) {
+  auto pixels = [](const char* text, Colour colour) {
+    LaidOut test(std::string(R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\fs80\b )") + text);
+    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 72);
+    int count = 0;
+    for (int y = 5; y < 40; ++y)
+      for (int x = 1; x < 25; ++x) count += (bitmap.Pixel(x, y) & 0xFFFFFF) == colour;
+    return count;
+  };
+  EXPECT_GT(pixels(R"(\cbpat3 H)", 0xFFFFFF), 100);
+  EXPECT_GT(pixels(R"(\highlight3 H)", 0xFFFFFF), 100);
+  EXPECT_GT(pixels(R"(\cbpat3\highlight1 H)", 0), 100);
+}
+
+TEST(Painter, NeighboursShareTheirBorders) {
+  // The lengths of the black stretches on a line through the page, in pixels of ten twips.
+  auto stretches = [](const std::string& rtf, TQXPoint from, TQXPoint step) {
+    LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200)" + rtf);
+    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 144);
+    std::vector<int> lengths{0};
+    for (TQXPoint at = from; at.x < bitmap.Width() && at.y < bitmap.Height();
+         at = {at.x + step.x, at.y + step.y})
+      if ((bitmap.Pixel(at.x, at.y) & 0xFF) < 128)
+        ++lengths.back();
+      else if (lengths.back() > 0)
+        lengths.push_back(0);
+    lengths.pop_back();
+    return lengths;
+  };
+  const std::string sides =
+      R"(\clbrdrt\brdrs\brdrw60\clbrdrl\brdrs\brdrw60\clbrdrb\brdrs\brdrw60\clbrdrr\brdrs\brdrw60)";
+  const std::string table =
+      Repeated("\\trowd" + sides + "\\cellx1500" + sides + R"(\cellx3000\pard\intbl\cell\cell\row)", 2);
+  for (const std::vector<int>& lines :
+       {stretches(table, {0, 60}, {1, 0}), stretches(table, {100, 0}, {0, 1})}) {
+    EXPECT_EQ(lines.size(), 3u);
+    for (int width : lines) EXPECT_NEAR(width, 6, 1);
+  }
+  EXPECT_EQ(stretches(R"(\box\brdrs\brdrw40 a\par b\par)", {200, 0}, {0, 1}).size(), 2u);
+  EXPECT_EQ(stretches(R"(\brdrb\brdrs\brdrw40 a\par b\par)", {200, 0}, {0, 1}).size(), 2u);
+}
+
 TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
   LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)"
                R"(\clbrdrt\brdrs\brdrw40\clbrdrl\brdrs\brdrw40\clbrdrb\brdrs\brdrw40\clbrdrr\brdrs\brdrw40)"
@@ -155,11 +251,6 @@ TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
 }
 
-TEST(Painter, AStyleNamedLikeAHeadingIsOne) {
-  LaidOut test(R"({\stylesheet{\s1 H2;}}\s1 Title\par)");
-  EXPECT_EQ(Count(OneLine(PdfInfo(PaintedPdf(test.engine, true), "-struct-text")), R"(H2 [^"]*"Title")"), 1);
-}
-
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;
@@ -174,6 +265,43 @@ TEST(Painter, DrawWalksThroughTheTextInBands) {
     EXPECT_EQ(DarkPixels(bitmap, {0, 141, 300, 150}), 0);
   }
   EXPECT_EQ(bands, 4);  // ten lines of 13.8 points in each
+}
+
+TEST(Painter, DrawPaintsEveryLineOfUnequalCellsOnce) {
+  LaidOut test(R"(\trowd\clcbpat1\cellx2000\cellx4000\pard\intbl\fs20 )" + Repeated(R"({\ul a}\par )", 29) +
+               R"({\ul a}\cell\fs46 )" + Repeated(R"({\ul b}\par )", 12) + R"({\ul b}\cell\row\pard)");
+  std::map<const TParagraph*, int> painted;
+  test.engine.painterEvents.OnDrawUnderline = [&](UnderlineParams& line) {
+    painted[&line.par] += line.stage == qxDrawForeground;
+  };
+  for (const int height : {100, 20}) {  // the second one is lower than the large lines
+    painted.clear();
+    int start = 0;
+    for (int bands = 0; start >= 0 && bands < 60; ++bands) {
+      TBitmap bitmap(300, 100);
+      {
+        RasterContext dc(bitmap);
+        TCanvas canvas(dc);
+        start = test.engine.Draw(canvas, {.h = height, .xres = 72, .yres = 72, .startY = start});
+      }
+      EXPECT_TRUE(start < 0 || (bitmap.Pixel(60, 1) & 0xFFFFFF) == 0x0000FF) << height << " " << start;
+    }
+    EXPECT_EQ(start, -1);
+    EXPECT_EQ(painted.size(), 43u);
+    for (const auto& [par, times] : painted) EXPECT_EQ(times, 1);
+  }
+}
+
+TEST(Painter, TheHostHearsOfEveryLineInEveryPass) {
+  LaidOut test(R"(\trowd\cellx2000\pard\intbl a\cell\row\pard b\par)");
+  std::string stages;
+  test.engine.painterEvents.OnInternPaintPar = [&](TQXInternPaintParStage stage,
+                                                   const TQXVirtPageImageLineRef& line, TQXVirtPage&,
+                                                   TCanvas&, LineOverrides&) {
+    if (line.par->CharItem() == u"b") stages += char('0' + stage);
+  };
+  PaintedBitmap(test.engine, 0, 20);
+  EXPECT_EQ(stages, "02023");
 }
 
 TEST(Painter, AWatermarkLiesUnderEveryPage) {
