@@ -15,6 +15,8 @@
 #include "formats/rtf/write/rtf_writer.h"
 #include "formats/tags/markup_tags.h"
 #include "formats/text/plain_text.h"
+#include "formats/xmlpaint/table_object.h"
+#include "formats/xmltext/xml_text.h"
 #include "host/cursor/text_interfaces.h"
 #include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
@@ -57,6 +59,8 @@ std::vector<Unit> Units() {
       {StartRtfReader, StopRtfReader},
       {StartRtfWriter, StopRtfWriter},
       {StartNativeFormat, StopNativeFormat},
+      {StartTableObject, StopTableObject},
+      {StartXmlText, StopXmlText},
       {StartDocxPackages, StopDocxPackages},
       {StartDocxReader, StopDocxReader},
       {StartDocxWriter, StopDocxWriter},

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/xml/xml_tree.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 
@@ -182,11 +183,11 @@ void TQXXMLOneLevel::AppendParam(std::string_view name, double value) {
 void TQXXMLOneLevel::AddParams(std::span<const std::string> params, bool overwrite) {
   bool wasEmpty = ParamCount() == 0;
   for (const std::string& line : params) {
-    size_t equals = line.find('=');
+    const auto parts = SplitNameValue(line);
     if (wasEmpty)
       Params().Add(line);
-    else if (equals != line.npos)
-      AddParam(line.substr(0, equals), line.substr(equals + 1), overwrite);
+    else if (parts.hasValue)
+      AddParam(parts.name, parts.value, overwrite);
   }
 }
 
@@ -200,13 +201,12 @@ void TQXXMLOneLevel::ParamvalueToggle(std::string_view name, std::string_view va
 
 void TQXXMLOneLevel::ParamDelete(std::string_view name) {
   for (int i = ParamCount() - 1; i >= 0; --i)
-    if (params_->Line(i).find('=') != std::string::npos && SameText(params_->Name(i), name))
-      params_->Delete(i);
+    if (SplitNameValue(params_->Line(i)).hasValue && SameText(params_->Name(i), name)) params_->Delete(i);
 }
 
 void TQXXMLOneLevel::MergeParams(const TQXXMLParams& source) {
   for (int i = 0; i < source.Count(); ++i)
-    if (source.Line(i).find('=') != std::string::npos) SetParamValue(source.Name(i), source.Value(i));
+    if (SplitNameValue(source.Line(i)).hasValue) SetParamValue(source.Name(i), source.Value(i));
 }
 
 // --- several elements at once

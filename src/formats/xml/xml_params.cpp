@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "formats/xml/entities.h"
+#include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -18,15 +19,12 @@ std::string MakeLine(std::string_view name, std::string_view value) {
 }  // namespace
 
 std::string_view TQXXMLParams::Name(int index) const {
-  std::string_view line = lines_.at(index);
-  size_t equals = line.find('=');
-  return equals == line.npos ? std::string_view() : line.substr(0, equals);
+  const auto parts = SplitNameValue(lines_.at(index));
+  return parts.hasValue ? parts.name : std::string_view();
 }
 
 std::string_view TQXXMLParams::Value(int index) const {
-  std::string_view line = lines_.at(index);
-  size_t equals = line.find('=');
-  return equals == line.npos ? std::string_view() : line.substr(equals + 1);
+  return SplitNameValue(lines_.at(index)).value;
 }
 
 void TQXXMLParams::Add(std::string_view name, std::string_view value) {
@@ -88,13 +86,11 @@ void AppendParams(std::string& out, const TQXXMLParams& params, bool lineBreaks)
     const std::string& line = params.Line(i);
     if (line.empty()) continue;
     out += lineBreaks ? "\r\n " : " ";
-    size_t equals = line.find('=');
-    if (equals == line.npos) {
-      out += line;
-      continue;
-    }
-    out.append(line, 0, equals + 1) += '"';
-    AppendEscaped(out, std::string_view(line).substr(equals + 1), kAttributeEscapes);
+    const auto parts = SplitNameValue(line);
+    out += parts.name;
+    if (!parts.hasValue) continue;
+    out += "=\"";
+    AppendEscaped(out, parts.value, kAttributeEscapes);
     out += '"';
   }
 }

@@ -11,6 +11,7 @@
 
 #include "formats/xml/entities.h"
 #include "formats/xml/xml_interface.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -23,12 +24,6 @@ constexpr std::string_view kSectionStart = "![CDATA[", kSectionEnd = "]]>";
 constexpr std::string_view kDoctype = "!DOCTYPE";
 constexpr std::string_view kHtmlEmptyTags[] = {"HR",  "BR",    "META",     "BASEFONT",
                                                "IMG", "INPUT", "!DOCTYPE", "PARAM"};
-
-std::string_view TrimXMLBlanks(std::string_view text) {
-  while (!text.empty() && IsXMLBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsXMLBlank(text.back())) text.remove_suffix(1);
-  return text;
-}
 
 bool NeedsDecoding(std::string_view text) {
   bool needs = false;
@@ -86,7 +81,7 @@ size_t SkipDoctype(std::string_view text, size_t start, bool wellFormed) {
 // The encoding that the XML declaration names, in lower case.
 std::string DeclaredEncoding(std::string_view document) {
   if (document.starts_with(kByteOrderMark)) document.remove_prefix(kByteOrderMark.size());
-  document = TrimXMLBlanks(document.substr(0, document.find('>')));
+  document = Trim(document.substr(0, document.find('>')));
   constexpr std::string_view kDeclaration = "<?xml";
   if (document.size() <= kDeclaration.size() || !StartsWithText(document, kDeclaration) ||
       !IsXMLBlank(document[kDeclaration.size()]))
@@ -200,14 +195,14 @@ void TQXCustomXMLInterface::ReadComment(Scan& scan) {
   std::string_view text = document.substr(start, end - start);
   while (text.starts_with('-')) text.remove_prefix(1);
   while (!text.empty() && (text.back() == '-' || IsXMLBlank(text.back()))) text.remove_suffix(1);
-  text = TrimXMLBlanks(text);
+  text = Trim(text);
   if (!text.empty()) DoComment(text);
 }
 
 bool TQXCustomXMLInterface::ProcessTag(std::string_view tag) {
   if (tag.empty()) return false;
   if (tag[0] == '/') {
-    ProcessEndTag(TrimXMLBlanks(tag.substr(1)));
+    ProcessEndTag(Trim(tag.substr(1)));
     return false;
   }
   // An instruction such as <?page-break?> has no end tag either.

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "formats/xml/xml_tree.h"
+#include "formats/xml/xml_schema.h"
 #include "host/editor/host_editor.h"
 #include "host/memo/page_images.h"
 #include "vexa/host/editor.h"
@@ -172,7 +172,7 @@ class TQXMemo final : public QXDispatch<IQXEditor> {
   TQXTextObjType mergeObjType_ = qxobjMergeField;
   TQXMergeTextOptions mergeOptions_{qxmergeAllTexts};
   PageImageRequest image_{.monochrome = true};  // for the commands that write pictures
-  TQXCustomXMLTree schema_;
+  TQXXMLSchmema schema_;
 };
 
 // For what only an editor in a window can do.

@@ -35,31 +35,6 @@ void PutFormatOption(TQXDllRichText& editor, TQXFormatOptionEx2 option, bool on)
   editor.SetFormatOptionsEx2(options);
 }
 
-// Whatever its prefix.
-bool IsSchemaNode(const TQXXMLOneLevel& node, std::string_view kind) {
-  return SameText(std::string_view(node.Name()).substr(node.Name().find(':') + 1), kind);
-}
-
-// Looks through types, sequences and choices, but not into other declarations.
-const TQXXMLOneLevel* FindDeclaration(const TQXXMLOneLevel& within, std::string_view name) {
-  for (const auto& child : within.SubElements()) {
-    if (!IsSchemaNode(*child, "element")) {
-      if (const TQXXMLOneLevel* found = FindDeclaration(*child, name)) return found;
-    } else if (SameText(child->GetParamValue("name"), name)) {
-      return child.get();
-    }
-  }
-  return nullptr;
-}
-
-std::u16string SchemaElementAtCursor(const TQXXMLOneLevel* node, const TQXDllRichText& editor) {
-  TQXTextObjList open;
-  if (!editor.OpenCodesAtCP(&open, {qxobjCode})) return {};
-  for (int i = open.Count() - 1; i >= 0 && node; --i)
-    node = FindDeclaration(*node, ToUtf8(open.GetAItem(i)->Name()));
-  return node ? FromUtf8(node->GetParamValue("name")) : u"";
-}
-
 enum MeasuringMode {
   kFine,
   kFineKerned,
@@ -142,7 +117,11 @@ Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result
 }
 
 Status TQXMemo::GetXMLTags(int32_t, char16_t** name) {
-  return Answer(name, [&] { return SchemaElementAtCursor(schema_.Tree(), editor_); });
+  return Answer(name, [&] {
+    const TextPlace place = editor_.TextCursor()->Place();
+    const TQXXMLSchemaTag* declaration = schema_.LocateContext(place.par, place.pos);
+    return declaration ? declaration->NameParam() : std::u16string();
+  });
 }
 
 Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) {

@@ -1,0 +1,55 @@
+#include "formats/xmltext/start_tag.h"
+
+#include <algorithm>
+
+#include "platform/properties/string_list.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+
+namespace vexa::xmltext {
+
+bool IsName(std::u16string_view text) {
+  constexpr size_t kLongestName = 49;
+  const auto starts = [](char16_t c) { return c == u'_' || (FoldAscii(c) >= u'a' && FoldAscii(c) <= u'z'); };
+  const auto goesOn = [&](char16_t c) {
+    return starts(c) || (c >= u'0' && c <= u':') || c == u'-' || c == u'.';
+  };
+  return !text.empty() && text.size() <= kLongestName && starts(text[0]) && std::ranges::all_of(text, goesOn);
+}
+
+void AppendEscaped(std::u16string& markup, char16_t c) {
+  switch (c) {
+    case u'<': markup += u"&lt;"; break;
+    case u'>': markup += u"&gt;"; break;
+    case u'&': markup += u"&amp;"; break;
+    case u'"': markup += u"&#34;"; break;
+    case u'\'': markup += u"&#39;"; break;
+    case u'\t': markup += u"&#9;"; break;
+    case u'\n': markup += u"&#10;"; break;
+    case u'\r': markup += u"&#13;"; break;
+    default:
+      if (c >= u' ' && c < 0xFFFE) markup += c;
+  }
+}
+
+StartTag& StartTag::Set(std::u16string_view name, std::u16string_view value) {
+  if (!IsName(name) || !taken_.insert(FoldAscii(name)).second) return *this;
+  attributes_.append(u" ").append(name).append(u"=\"");
+  for (char16_t c : value) AppendEscaped(attributes_, c);
+  attributes_ += u'"';
+  return *this;
+}
+
+StartTag& StartTag::SetIfAny(std::u16string_view name, std::u16string_view value) {
+  return value.empty() ? *this : Set(name, value);
+}
+
+StartTag& StartTag::SetPairs(std::u16string_view commaText) {
+  TStringList pairs;
+  pairs.SetCommaText(commaText);
+  for (int i = 0; i < pairs.Count(); ++i)
+    if (const auto pair = SplitNameValue(pairs.Line(i)); pair.hasValue) Set(pair.name, pair.value);
+  return *this;
+}
+
+}  // namespace vexa::xmltext
