@@ -66,6 +66,20 @@ TEST(EditorLoading, NothingIsDeletedForATextThatNoReaderKnows) {
   EXPECT_EQ(BodyOf(*editor), "kept");
 }
 
+TEST(EditorLoading, NothingIsDeletedForATextThatItsReaderRefuses) {
+  auto editor = EditorWith("kept");
+  editor->SelectAll();
+  for (const bool withClear : {false, true}) {
+    EXPECT_THROW(editor->LoadFromString("PK\3\4 cut off", u"DOCX", withClear), Error);
+    EXPECT_FALSE(editor->LoadFromString("Content-Type: image/png\r\n\r\n", u"MIME", withClear));
+    EXPECT_EQ(BodyOf(*editor), "kept");
+  }
+  TMemoryStream package;
+  ASSERT_TRUE(EditorWith("new")->SaveToStream(package, u"DOCX"));
+  EXPECT_TRUE(editor->LoadFromBuffer(package.Bytes(), {}, true));
+  EXPECT_EQ(BodyOf(*editor), "new");
+}
+
 TEST(EditorSaving, AFileIsReplacedWithOrWithoutBackup) {
   TestFolder folder;
   const std::string path = folder.Path("letter.txt");

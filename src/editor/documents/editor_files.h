@@ -137,7 +137,7 @@ class EditorFiles : public EditorText {
   void SetSource(std::u16string_view name);
   void ShowBody();
   bool WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format);
-  void RequireReader(TStream& stream, std::u16string_view format);
+  bool WouldLoad(TStream& stream, std::u16string_view format);
   void FinishLoad();
   void DisplayInstantly();
   void SimplifyPasted(TQXRTFDataBlock& block, TQXPasteTextMode mode);

@@ -3,7 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/http/download.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/io/reader_writer.h"
+#include "wordproc/core/io/reader.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -24,21 +24,34 @@ std::u16string_view BaseOfAddress(std::u16string_view address) {
   return slash > address.find(u"//") + 1 ? address.substr(0, slash + 1) : address;
 }
 
+// Reads into a document of its own, and fetches nothing that the text links to.
+bool ReadsOnTrial(const TQXReaderClass& readerClass, TStream& stream, std::u16string_view format) {
+  TQXRTFDataCollectionBase scratch;
+  scratch.MakeRTFProps();
+  scratch.OnRequestHTTPString = [](auto&, auto, auto, auto, auto&, bool& ok) { ok = true; };
+  scratch.OnRequestHTTPImage = [](auto&, auto, auto, auto, auto, bool& ok) { ok = true; };
+  const std::unique_ptr<TQXCustomTextReader> reader = readerClass.create(scratch);
+  reader->SetOptions(format);
+  return scratch.LoadFromStreamWithReader(stream, *reader, false) != nullptr;
+}
+
 }  // namespace
 
-// Before something is deleted to make room for the text.
-void EditorFiles::RequireReader(TStream& stream, std::u16string_view format) {
+// Asked before something is deleted to make room for the text. Throws what the load would throw.
+bool EditorFiles::WouldLoad(TStream& stream, std::u16string_view format) {
   const EngineFileSettings& files = Memo()->files;
   if (format.empty()) format = files.textLoadFormat;
-  if (FormatMentions(format, u"-zap")) return;  // the reader will see other bytes
+  if (FormatMentions(format, u"-zap")) return true;  // the reader will see other bytes
   format.remove_prefix(RTFData()->CodeLocatePair(format).length);
   std::u16string extension = files.fileExtension;
   if (extension.empty())
     extension = IsWebAddress(files.fileLoadNameAndPath) ? u".HTM" : FileExtension(files.fileLoadNameAndPath);
   const int64_t start = stream.Position();
-  const bool found = RTFData()->GetReaderClass(stream, format, extension) != nullptr;
+  const TQXReaderClass* reader = RTFData()->GetReaderClass(stream, format, extension);
+  if (!reader) throw Error("No matching reader class was found for input data!");
+  const bool readable = !reader->mayRefuse || ReadsOnTrial(*reader, stream, format);
   stream.SetPosition(start);
-  if (!found) throw Error("No matching reader class was found for input data!");
+  return readable;
 }
 
 void EditorFiles::ShowBody() {
@@ -66,7 +79,7 @@ bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPa
   const std::u16string format = isPath ? FileExtension(formatOrPath) : std::u16string(formatOrPath);
   const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
   if (withClear) {
-    if (!IsEmpty()) RequireReader(stream, format);
+    if (!IsEmpty() && !WouldLoad(stream, format)) return false;
     Clear();
   }
   if (FormatMentions(format, u"-allnumberstyles")) RTFProps()->NumberStyles().Clear();
@@ -86,7 +99,7 @@ bool EditorFiles::LoadSelectionFromStream(TStream& stream, std::u16string_view f
   if (!CheckHasBody()) return false;
   TQXRTFDataCursor& cursor = *TextCursor();
   if (cursor.IsSelected()) {
-    RequireReader(stream, format);
+    if (!WouldLoad(stream, format)) return false;
     cursor.SetPlace(cursor.Selection().start);
   }
   const int start = selectText ? CPPosition() : 0;
@@ -126,7 +139,7 @@ std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
 bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
   const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
   if (withClear) {
-    if (!IsEmpty()) RequireReader(stream, format);
+    if (!IsEmpty() && !WouldLoad(stream, format)) return false;
     Clear();
   } else if (!IsEmpty()) {
     CheckHasBody();

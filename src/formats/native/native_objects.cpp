@@ -131,7 +131,6 @@ void TQUORILEReader::ReadEmbeddedObject(const Tag& tag) {
   TMemoryStream bytes(*data);
   const TQXObject* embedded = object.LoadVCLBinary(type, &bytes);
   if (rename) object.Exclude(qxobjCreateAutoName);
-  if (isBox) file_.lastFootnote = 0;
   if (embedded && !embedded->StreamName().empty())
     RTFDataCollection().RequestHTTPImage(this, load.path, std::u16string(embedded->StreamName()), &object);
   AddProcessedImage(&object);
@@ -166,17 +165,11 @@ void TQUORILEReader::ReadEditor(const Tag& tag) {
 
 // One outside any paragraph gets its block all the same, so that its text does not run into the body.
 void TQUORILEReader::BeginFootnote(const Tag& tag) {
-  constexpr std::u16string_view kPrefix = u"FOOT_";
   constexpr size_t kDeepestFootnote = 16;
   if (file_.anchors.size() == kDeepestFootnote)
     return Fail(u"QUORILE READER: footnotes are nested too deeply");
   TQXRTFDataCollectionBase& document = RTFDataCollection();
-  if (file_.lastFootnote == 0)
-    file_.lastFootnote =
-        ParseInteger(document.UniqueName(qxIsFootnote, kPrefix).substr(kPrefix.size())).value_or(1);
-  else
-    ++file_.lastFootnote;
-  const std::u16string name = std::u16string(kPrefix) + IntToStr16(file_.lastFootnote);
+  const std::u16string name = document.UniqueName(qxIsFootnote, u"FOOT_");
 
   if (TQXTextObj* mark = PrintTextObj(qxobjFootnote, {}, {})) {
     mark->ASetQXSS(tag.NormalizedParamUTF8String(u"qxsty"));

@@ -206,7 +206,6 @@ void TQUORILEReader::BeginElement(const Tag& tag) {
   if (const auto found = file_.sections.find(section); found != file_.sections.end())
     workRTFData_->SetUsedForSectionID(found->second);
   file_.hadNamedBlock |= workRTFData_->Range() == qxraNamed;
-  if (kind == qxIsFootnote) file_.lastFootnote = 0;
 }
 
 void TQUORILEReader::EndElement() {

@@ -43,7 +43,6 @@ class TQUORILEReader : public TQXCustomTextReader {
     TQXRTFSectionProps* newSection = nullptr;
     int mergeFieldTag = 0;
     int namedThings = 0;
-    int64_t lastFootnote = 0;  // in the name of its block; 0 when the document must be asked
     bool expectsText = false;  // the signature was read, and no block or paragraph since
     bool inElement = false, skipping = false;
     bool hadBody = false, hadNamedBlock = false;

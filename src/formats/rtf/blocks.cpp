@@ -60,14 +60,6 @@ void Reading::LeaveBlock() {
   parWords_.lineSpacing = parWords_.lineMultiple = std::nullopt;
 }
 
-// The document is searched once; after that the names are counted here.
-std::u16string Reading::NewBlockName(TQXPagePropertyKind kind, std::u16string_view prefix) {
-  int64_t& number = lastBlockNumbers_[kind];
-  if (number++ == 0)
-    number = ParseInteger(document_.UniqueName(kind, prefix).substr(prefix.size())).value_or(1);
-  return std::u16string(prefix) + IntToStr16(number);
-}
-
 void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   if (opt_.onlyBody || reader_.load.bodyOnly || Loads(loIgnoreHeaderFooter) || opt_.clipboardOperation ||
       !MayEnterBlock() || range < 0 || range > qxraTemporary)
@@ -90,7 +82,7 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
 void Reading::BeginFootnote() {
   if (!MayEnterBlock() || (!InText() && group_->destination != Destination::FieldResult)) return SkipGroup();
   RemoveFootnoteMark();
-  const std::u16string name = NewBlockName(qxIsFootnote, u"FOOT_");
+  const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   PrintObject(qxobjFootnote, name);
   EnterBlock(*document_.Append(qxIsFootnote, qxraOnAllPages, name));
 }
@@ -141,7 +133,7 @@ void Reading::NumberFootnote(TQXRTFDataBlock& block) {
 
 void Reading::BeginTextBox() {
   if (!shape_.reading || !MayEnterBlock()) return SkipGroup();
-  const std::u16string name = NewBlockName(qxIsOwnerSelected, u"TXTBOX_");
+  const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
   PlaceShape(object);
   const int width = object.Width(), height = object.Height();

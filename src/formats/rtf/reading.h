@@ -7,7 +7,6 @@
 #pragma once
 
 #include <deque>
-#include <map>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -75,7 +74,6 @@ class Reading {
   bool MayEnterBlock() const { return outerTexts_.size() < kMaxBlockDepth && !style_; }
   void EnterBlock(TQXRTFDataBlock& block);
   void LeaveBlock();
-  std::u16string NewBlockName(TQXPagePropertyKind kind, std::u16string_view prefix);
   void BeginHeader(TQXPagePropertyKind kind, int range);
   void BeginFootnote();
   void RemoveFootnoteMark();
@@ -256,8 +254,7 @@ class Reading {
 
   Flow flow_;
   std::vector<OuterText> outerTexts_;
-  std::vector<TQXRTFDataBlock*> blocks_;  // all that got text
-  std::map<TQXPagePropertyKind, int64_t> lastBlockNumbers_;
+  std::vector<TQXRTFDataBlock*> blocks_;                                              // all that got text
   std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
   ParagraphWords parWords_;
   BorderState border_;

@@ -110,7 +110,7 @@ void TQXHTMLTagReader::AddElement(const TQXCustomHTMLTag& tag, std::u16string_vi
 void TQXHTMLTagReader::OpenFootnote() {
   const std::u16string name = RTFDataCollection().UniqueName(qxIsFootnote, u"FOOT_");
   PrintTextObj(qxobjFootnote, name, {});
-  SetDestination(RTFDataCollection().Append(qxIsFootnote, qxraNamed, name));
+  SetDestination(RTFDataCollection().Append(qxIsFootnote, qxraOnAllPages, name));
   NewParagraph();
 }
 

@@ -81,13 +81,10 @@ bool TQXHTMLTagWriter::WriteCode(const TQXTextObj& code, const TParagraph& par) 
 }
 
 bool TQXHTMLTagWriter::WriteFootnote(const TQXTextObj& mark) {
-  const auto& blocks = RTFDataCollection().Blocks();
-  const auto note = std::ranges::find_if(blocks, [&](const auto& block) {
-    return block->Kind() == qxIsFootnote && SameText(block->Name(), mark.Name());
-  });
-  if (note == blocks.end()) return false;
+  TQXRTFDataBlock* note = FindFootnote(mark.Name());
+  if (!note) return false;
   WriteString("<footnote>");
-  SelectWholeBlock(**note);
+  SelectWholeBlock(*note);
   WriteParagraphs();
   RestoreSelection();
   return WriteString("</footnote>");

@@ -21,7 +21,7 @@ bool StartsLikePackage(std::string_view firstBytes) {
 }
 
 const TQXReaderClass kDocxReaderClass{"TQXDOCXReader", CreateReaderOf<TQXDOCXReader>, kDocxReaderNames,
-                                      StartsLikePackage};
+                                      StartsLikePackage, /*mayRefuse=*/true};
 
 }  // namespace
 

@@ -209,12 +209,8 @@ void Reading::ReadBookmarkEnd(const Tag& tag) {
 // ---- Footnotes. Their texts are read when all references are known.
 
 void Reading::ReadFootnoteReference(const Tag& tag) {
-  constexpr std::u16string_view kPrefix = u"FOOT_";
   if (readingFootnotes_) return;
-  if (lastFootnote_++ == 0)
-    lastFootnote_ =
-        ParseInteger(document_.UniqueName(qxIsFootnote, kPrefix).substr(kPrefix.size())).value_or(1);
-  const std::u16string name = std::u16string(kPrefix) + IntToStr16(lastFootnote_);
+  const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   PrintObject(qxobjFootnote, name);
   --paragraphsLeft_;
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);

@@ -245,7 +245,6 @@ class Reading {
   // Blocks that wait for their parts.
   std::vector<std::pair<TQXRTFDataBlock*, std::u16string>> headers_;
   std::unordered_map<int64_t, TQXRTFDataBlock*> footnotes_;
-  int64_t lastFootnote_ = 0;  // the number in its name
   bool readingFootnotes_ = false;
 };
 

@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "platform/runtime/object.h"
+#include "wordproc/core/document/block_index.h"
 #include "wordproc/core/document/document_types.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/engine_messages.h"
@@ -149,7 +150,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   void DeleteRTFData(TQXRTFDataBlock* block);  // ignores one that is not of this document
 
   // Both compare pointers only.
-  bool Verify(const TQXRTFDataBlock* block) const { return IndexOf(block) >= 0; }
+  bool Verify(const TQXRTFDataBlock* block) const { return blockIndex_.Contains(block); }
   bool VerifyPar(const TParagraph* par) const;
   bool Empty() const;
   TParagraph* FirstPar() const;  // of the first block that has one
@@ -435,14 +436,10 @@ class TQXRTFDataCollectionBase : public TPersistent {
 
  private:
   friend class TQXRTFDataBlock;
-  using BlockList = std::vector<TQXRTFDataBlock*>;
   class Load;
 
   void ClearStylesAndVariables();
-  const BlockList& BlocksOf(TQXPagePropertyKind kind, int sectionID) const;
-  void RefileBlock(TQXRTFDataBlock& block, TQXPagePropertyKind kind, int sectionID);
-  void FileBlock(TQXRTFDataBlock& block);
-  void UnfileBlock(TQXRTFDataBlock& block);
+  void RefileBlock(TQXRTFDataBlock& block, const std::function<void()>& change);
   void DeleteBlock(int index);
   void DeleteBlocks(const std::function<bool(const TQXRTFDataBlock&)>& goes);
   TQXRTFSectionProps* NewSection(int id);
@@ -464,7 +461,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::unordered_map<std::u16string, int> classNumbers_;
 
   std::vector<std::unique_ptr<TQXRTFDataBlock>> blocks_;
-  std::unordered_map<int64_t, BlockList> blocksByUse_;  // by kind and section, each list in the order of all
+  BlockIndex blockIndex_;
   std::unique_ptr<PageReferences> pageReferences_;
   int lastTransactionID_ = 0;
   int openTransactionID_ = 0;  // 0 for none

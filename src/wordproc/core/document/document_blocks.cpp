@@ -8,61 +8,35 @@
 #include "wordproc/core/document/page_references.h"
 
 namespace vexa {
-namespace {
-
-constexpr size_t kMaxNameNumberDigits = 10;
-
-int64_t BlockUseKey(TQXPagePropertyKind kind, int sectionID) {
-  return int64_t{sectionID} * 256 + kind;
-}
-
-}  // namespace
 
 std::unique_ptr<TQXRTFDataBlock> TQXRTFDataCollectionBase::NewBlock() {
   return std::make_unique<TQXRTFDataBlock>(*this);
 }
 
-const std::vector<TQXRTFDataBlock*>& TQXRTFDataCollectionBase::BlocksOf(TQXPagePropertyKind kind,
-                                                                        int sectionID) const {
-  static const BlockList none;
-  const auto found = blocksByUse_.find(BlockUseKey(kind, sectionID));
-  return found == blocksByUse_.end() ? none : found->second;
-}
-
-// Blocks are only ever appended, so their order is that of their IDs.
-void TQXRTFDataCollectionBase::FileBlock(TQXRTFDataBlock& block) {
-  BlockList& list = blocksByUse_[BlockUseKey(block.Kind(), block.UsedForSectionID())];
-  list.insert(std::ranges::lower_bound(list, block.ID(), {}, &TQXRTFDataBlock::ID), &block);
-}
-
-void TQXRTFDataCollectionBase::UnfileBlock(TQXRTFDataBlock& block) {
-  BlockList& list = blocksByUse_[BlockUseKey(block.Kind(), block.UsedForSectionID())];
-  const auto place = std::ranges::lower_bound(list, block.ID(), {}, &TQXRTFDataBlock::ID);
-  if (place != list.end() && *place == &block) list.erase(place);
-}
-
-void TQXRTFDataCollectionBase::RefileBlock(TQXRTFDataBlock& block, TQXPagePropertyKind kind, int sectionID) {
-  UnfileBlock(block);
-  block.kind_ = kind;
-  block.usedForSectionID_ = sectionID;
-  if (FindItemID(block.ID())) FileBlock(block);
+// A block that is being deleted has left the index, and stays out of it.
+void TQXRTFDataCollectionBase::RefileBlock(TQXRTFDataBlock& block, const std::function<void()>& change) {
+  const bool filed = blockIndex_.Remove(block);
+  change();
+  if (filed) blockIndex_.Add(block);
 }
 
 int TQXRTFDataCollectionBase::IndexOf(const TQXRTFDataBlock* block) const {
-  // From both ends: the body is among the first, and what a load has made among the last.
-  for (int low = 0, high = Count() - 1; low <= high; ++low, --high) {
-    if (blocks_[low].get() == block) return low;
-    if (blocks_[high].get() == block) return high;
-  }
-  return -1;
+  if (!Verify(block)) return -1;
+  return static_cast<int>(std::ranges::lower_bound(blocks_, block->ID(), {}, &TQXRTFDataBlock::ID) -
+                          blocks_.begin());
 }
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::Find(TQXPagePropertyKind kind, TQXPagePropertyRange range,
                                                 std::u16string_view name, int sectionID) {
   const bool anyName = name == u"*";
-  for (TQXRTFDataBlock* block : BlocksOf(kind, sectionID)) {
-    if (kind != qxIsBody && block->Range() != range) continue;
-    if (anyName || (block->Name().size() == name.size() && SameText(block->Name(), name))) return block;
+  BlockIndex::Blocks candidates = blockIndex_.OfUse(kind, sectionID);
+  if (!anyName && candidates.size() > 1)
+    candidates =
+        std::min(candidates, blockIndex_.OfName(name), [](auto a, auto b) { return a.size() < b.size(); });
+  for (TQXRTFDataBlock* block : candidates) {
+    if (block->Kind() != kind || block->UsedForSectionID() != sectionID) continue;
+    if ((kind == qxIsBody || block->Range() == range) && (anyName || SameText(block->Name(), name)))
+      return block;
   }
   if (kind == qxIsFooter && range == qxraOnLastPage) state.lastPageFootHeight = 0;
   return nullptr;
@@ -76,9 +50,8 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindAny(TQXPagePropertyKinds kinds,
 }
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::FindAnyName(std::u16string_view name) const {
-  for (const auto& block : blocks_)
-    if (SameText(block->Name(), name)) return block.get();
-  return nullptr;
+  const BlockIndex::Blocks named = blockIndex_.OfName(name);
+  return named.empty() ? nullptr : named.front();
 }
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::FindItemID(int id) const {
@@ -96,7 +69,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::Get(TQXPagePropertyKind kind, TQXPage
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::Get(TQXPagePropertyKind kind, TQXPagePropertyRange range,
                                                int sectionID) {
-  for (TQXRTFDataBlock* block : BlocksOf(kind, sectionID))
+  for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, sectionID))
     if (block->Range() == range) return block;
   return Append(kind, range, {}, sectionID);
 }
@@ -109,27 +82,21 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::Append(TQXPagePropertyKind kind, TQXP
   block->name_ = name;
   block->usedForSectionID_ = sectionID;
   block->transactionID_ = openTransactionID_;
-  FileBlock(*block);
+  blockIndex_.Add(*block);
   BroadcastToEngines(EngineMessage::BlockCreated, block);
   return block;
 }
 
 std::u16string TQXRTFDataCollectionBase::UniqueName(TQXPagePropertyKind kind,
                                                     std::u16string_view prefix) const {
-  int64_t highest = 0;
-  for (const auto& block : blocks_) {
-    const std::u16string_view name = block->Name();
-    if (block->Kind() == kind && StartsWithText(name, prefix))
-      highest = std::max(highest, ParseInteger(name.substr(prefix.size(), kMaxNameNumberDigits)).value_or(0));
-  }
-  return std::u16string(prefix) + IntToStr16(highest + 1);
+  return std::u16string(prefix) + IntToStr16(blockIndex_.HighestNumber(kind, prefix) + 1);
 }
 
 void TQXRTFDataCollectionBase::DeleteBlock(int index) {
   // Out of the lists first: whoever hears of its end may add or delete other blocks.
   const std::unique_ptr<TQXRTFDataBlock> block = std::move(blocks_[index]);
   blocks_.erase(blocks_.begin() + index);
-  UnfileBlock(*block);
+  blockIndex_.Remove(*block);
   BroadcastToEngines(EngineMessage::BlockDestroyed, block.get());
   cursor_->BlockDies(*block);
   pageReferences_->Forget(block.get());
@@ -142,7 +109,7 @@ void TQXRTFDataCollectionBase::DeleteBlocks(const std::function<bool(const TQXRT
 
 void TQXRTFDataCollectionBase::DeleteText(TQXPagePropertyKind kind, TQXPagePropertyRange range,
                                           int sectionID) {
-  for (TQXRTFDataBlock* block : BlocksOf(kind, sectionID))
+  for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, sectionID))
     if (block->Range() == range) return DeleteRTFData(block);
 }
 

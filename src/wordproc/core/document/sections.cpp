@@ -171,7 +171,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuer
   for (const TQXPagePropertyRange range : PreferredRanges(query.pageNr, lastPage, query.sectionID))
     if (TQXRTFDataBlock* found = Find(kind, range, u"*", query.sectionID)) return found;
   if (offered) return offered;
-  for (TQXRTFDataBlock* block : BlocksOf(kind, query.sectionID))
+  for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, query.sectionID))
     if (RangeCoversPage(block->Range(), query.pageNr, lastPage)) return block;
   return nullptr;
 }

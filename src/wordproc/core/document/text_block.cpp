@@ -58,11 +58,15 @@ void TQXRTFDataBlock::SetKind(TQXPagePropertyKind kind) {
     document_->DeleteRTFData(document_->FindBody());
     range_ = qxraOnAllPages;
   }
-  document_->RefileBlock(*this, kind, usedForSectionID_);
+  document_->RefileBlock(*this, [&] { kind_ = kind; });
 }
 
 void TQXRTFDataBlock::SetUsedForSectionID(int id) {
-  document_->RefileBlock(*this, kind_, id);
+  document_->RefileBlock(*this, [&] { usedForSectionID_ = id; });
+}
+
+void TQXRTFDataBlock::SetName(std::u16string_view name) {
+  document_->RefileBlock(*this, [&] { name_ = name; });
 }
 
 bool TQXRTFDataBlock::WorkOnText() const {

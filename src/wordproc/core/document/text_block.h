@@ -110,7 +110,7 @@ class TQXRTFDataBlock : public TPersistent {
   TQXRTFProps* RTFProps() const;
   int ID() const { return id_; }  // never repeats in a process
   const std::u16string& Name() const { return name_; }
-  void SetName(std::u16string_view name) { name_ = name; }
+  void SetName(std::u16string_view name);
   TQXPagePropertyKind Kind() const { return kind_; }
   void SetKind(TQXPagePropertyKind kind);  // becoming the body deletes the unnamed body that was there
   TQXPagePropertyRange Range() const { return range_; }
@@ -188,6 +188,8 @@ class TQXRTFDataBlock : public TPersistent {
   // These compare pointers only.
   bool Validate(const TParagraph* par) const;
   bool ParagraphFastFind(const TParagraph* par) const;  // among the top-level paragraphs
+  // In document order, from 0. Asking for one paragraph after the other takes one walk in all.
+  int NumberOf(const TParagraph& par) const;
   ParagraphAddress GetParagraphNr(const TParagraph* par) const;
   TParagraph* ParagraphFind(const ParagraphAddress& address) const;
 
@@ -250,6 +252,7 @@ class TQXRTFDataBlock : public TPersistent {
 
  private:
   friend class PageReferences;
+  friend class ParagraphChain;
   friend class TQXRTFDataCollectionBase;
   bool HasPageList() const { return kind_ == qxIsBody || kind_ == qxIsFootnote; }
   ParagraphPtr NewParagraph(TQXParagraphType type = qxIsSTDPar);
@@ -270,6 +273,11 @@ class TQXRTFDataBlock : public TPersistent {
   bool activateUndo_ = false;
 
   ParagraphChain paragraphs_{*this};
+  // The latest answer of NumberOf. Every change of the tree clears it.
+  mutable struct Counted {
+    const TParagraph* par = nullptr;
+    int nr = 0;
+  } lastCounted_;
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 

@@ -161,7 +161,7 @@ int TQXRTFDataCollectionBase::LoopAllInplaceEditor(const TQXOnLoopInplaceEditorC
     walk.VisitTree(loop.onlyFromParagraph);
   } else if (const TParagraph* cell = loop.onlyFromParagraph->Cell()) {
     const int column = cell->ColNr();
-    for (const TParagraph* row = cell->RowFirst(); row; row = row->NextPar())
+    for (const TParagraph* row = cell->ParentTable()->RowFirst(); row; row = row->NextPar())
       walk.VisitTree(row->Cols(column));
   }
   return walk.Count();

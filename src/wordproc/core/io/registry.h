@@ -27,6 +27,8 @@ struct TQXFormatClass {
   std::unique_ptr<Base> (*create)(TQXRTFDataCollectionBase& document);
   std::span<const std::string_view> formatNames = {};         // and extensions, without their dot
   bool (*recognizes)(std::string_view firstBytes) = nullptr;  // only readers
+  // Only readers. This one may fail for damaged input, where others give the text before the damage.
+  bool mayRefuse = false;
 
   // Whether the text is the name of the class or one of its format names, in any letter case.
   bool UseForFilterName(std::u16string_view format) const;

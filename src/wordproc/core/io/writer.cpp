@@ -31,7 +31,6 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
   error_ = refused_ = writtenBody_ = false;
   openXmlTags_.clear();
   openCodes_.clear();
-  footnotes_.clear();
   CurrentStyle().Clear();
   rtfData_ = body_ = &block;
   bodyRange_ = range;
@@ -107,14 +106,7 @@ void TQXCustomTextWriter::SelectWholeBlock(TQXRTFDataBlock& block) {
 }
 
 TQXRTFDataBlock* TQXCustomTextWriter::FindFootnote(std::u16string_view name) {
-  if (footnotes_.empty()) {
-    for (const auto& block : RTFDataCollection().Blocks())
-      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages)
-        footnotes_.try_emplace(FoldAscii(block->Name()), block.get());
-    footnotes_.try_emplace(u"", nullptr);  // so that a document without any is searched only once
-  }
-  const auto found = footnotes_.find(FoldAscii(name));
-  return found == footnotes_.end() ? nullptr : found->second;
+  return RTFDataCollection().Find(qxIsFootnote, qxraOnAllPages, name);
 }
 
 void TQXCustomTextWriter::RestoreSelection() {

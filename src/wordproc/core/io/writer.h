@@ -15,7 +15,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -174,7 +173,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // The range becomes a whole block, such as that of a text box in the middle of a paragraph, and goes back.
   void SelectWholeBlock(TQXRTFDataBlock& block);
   void RestoreSelection();
-  TQXRTFDataBlock* FindFootnote(std::u16string_view name);  // in constant time
+  TQXRTFDataBlock* FindFootnote(std::u16string_view name);
   void SetTableLevel(int level) { tableLevel_ = level; }
   TStream* OutStream() const { return out_; }
 
@@ -217,7 +216,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
-  std::unordered_map<std::u16string, TQXRTFDataBlock*> footnotes_;  // by folded name
   size_t used_ = 0;
   char buffer_[kBufferSize];
 };

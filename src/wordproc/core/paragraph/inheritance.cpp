@@ -171,6 +171,12 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
   return indents;
 }
 
+bool TParagraph::SharesBorderIndentsWith(const TParagraph& before) const {
+  const int flags = AGetDef(attr::BorderFlags, 0);
+  return prev_ == &before && type_ == before.type_ && !(flags & kLastOfBorderRun) &&
+         flags == before.AGetDef(attr::BorderFlags, 0);
+}
+
 // ---- Changing
 
 void TParagraph::ASetNeutral(uint8_t code, int value) {

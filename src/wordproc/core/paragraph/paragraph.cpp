@@ -176,6 +176,7 @@ void TParagraph::Refresh() {
 
 void TParagraph::SetParagraphType(TQXParagraphType type) {
   if (type != type_) Include(paprMustInit);
+  if (chain_) chain_->rowCount_ += (type == qxIsTableRow) - IsRow(this);
   type_ = type;
 }
 
@@ -389,10 +390,11 @@ std::string TParagraph::CheckRecord() const {
   if (chain_ &&
       ((chain_->First() == this) == (prev_ != nullptr) || (chain_->Last() == this) == (next_ != nullptr)))
     return "the chain has other ends";
-  int children = 0;
+  int children = 0, rows = 0;
+  for (const TParagraph* child = ChildPar(); child; child = child->next_) rows += IsRow(child);
   for (const TParagraph* child = ChildPar(); child; child = child->next_, ++children)
     if (child->parent_ != this || child->chain_ != &children_) return "a child has another parent";
-  if (children != ChildrenCount()) return "the children are miscounted";
+  if (children != ChildrenCount() || rows != children_.RowCount()) return "the children are miscounted";
   if (!attrs_.empty() && attrs_.size() != text_.size()) return "attribute words and text differ in length";
   if (!charPos_.empty() && charPos_.size() != text_.size() + 1) return "positions and text differ in length";
   if (!objects_) return {};

@@ -18,7 +18,7 @@ void ParagraphDeleter::operator()(TParagraph* waiting) const {
     chain.last_->next_ = waiting;
     waiting = chain.first_;
     chain.first_ = chain.last_ = nullptr;
-    chain.count_ = 0;
+    chain.count_ = chain.rowCount_ = 0;
   };
   while (waiting) {
     TParagraph* par = std::exchange(waiting, waiting->next_);
@@ -37,6 +37,10 @@ ParagraphPtr TakeFirstParagraph(ParagraphPtr& list) {
     list->prev_ = nullptr;
   }
   return first;
+}
+
+TQXRTFDataBlock* ParagraphChain::Block() const {
+  return parent_ ? parent_->RTFData() : block_;
 }
 
 TParagraph* ParagraphChain::At(int index) const {
@@ -76,6 +80,7 @@ void ParagraphChain::NumberNext() const {
 }
 
 void ParagraphChain::ForgetNumbersBehind(const TParagraph* member) {
+  if (TQXRTFDataBlock* block = Block()) block->lastCounted_ = {};
   if (!member)
     numbered_.reset();
   else if (IsNumbered(*member))
@@ -84,7 +89,7 @@ void ParagraphChain::ForgetNumbersBehind(const TParagraph* member) {
 
 TParagraph* ParagraphChain::Insert(TParagraph* after, ParagraphPtr list) {
   if (!list) return nullptr;
-  TQXRTFDataBlock* block = parent_ ? parent_->RTFData() : block_;
+  TQXRTFDataBlock* block = Block();
   TQXRTFProps* props = parent_ ? parent_->RTFProps() : block_->RTFProps();
   for (TParagraph* par = list.get(); par; par = par->next_) {
     if (par->RTFData() != block || par->RTFProps() != props) par->SetRTFData(block, props);
@@ -98,6 +103,7 @@ TParagraph* ParagraphChain::Insert(TParagraph* after, ParagraphPtr list) {
     par->chain_ = this;
     last = par;
     ++count_;
+    rowCount_ += paragraph_tools::IsRow(par);
   }
   TParagraph*& link = after ? after->next_ : first_;
   last->next_ = link;
@@ -116,6 +122,7 @@ ParagraphPtr ParagraphChain::Take(TParagraph& first, TParagraph& last) {
     par->parent_ = nullptr;
     par->chain_ = nullptr;
     --count_;
+    rowCount_ -= paragraph_tools::IsRow(par);
   }
   return ParagraphPtr(&first);
 }

@@ -20,6 +20,7 @@ class ParagraphChain {
   TParagraph* First() const { return first_; }
   TParagraph* Last() const { return last_; }
   int Count() const { return count_; }
+  int RowCount() const { return rowCount_; }  // of the members that are rows of a table
   // Both take constant time, but for numbering once what lies behind the latest change.
   TParagraph* At(int index) const;  // nullptr outside
   int IndexOf(const TParagraph& member) const;
@@ -33,7 +34,9 @@ class ParagraphChain {
   void Clear() { TakeAll(); }
 
  private:
+  friend class TParagraph;
   friend struct ParagraphDeleter;
+  TQXRTFDataBlock* Block() const;
   bool IsNumbered(const TParagraph& member) const;
   void NumberNext() const;
   void ForgetNumbersBehind(const TParagraph* member);
@@ -44,6 +47,7 @@ class ParagraphChain {
   TQXRTFDataBlock* block_ = nullptr;                            // only for a top level
   mutable std::unique_ptr<std::vector<TParagraph*>> numbered_;  // the first members of a long chain
   int count_ = 0;
+  int rowCount_ = 0;
 };
 
 // Cuts the first paragraph off a list outside any tree.

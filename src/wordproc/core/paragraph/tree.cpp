@@ -139,9 +139,7 @@ bool TParagraph::HasParent(const TParagraph* ancestor) const {
 }
 
 int TParagraph::ParNr() const {
-  int nr = 0;
-  for (const TParagraph* par = RTFData() ? Prev() : nullptr; par; par = par->Prev()) ++nr;
-  return nr;
+  return RTFData() ? RTFData()->NumberOf(*this) : 0;
 }
 
 bool TParagraph::IsFirstPar() const {

@@ -161,7 +161,9 @@ void TQXRTFProps::BroadcastToEngines(EngineMessage message) {
 }
 
 TQXObject* TQXRTFProps::AdoptQXObject(std::unique_ptr<TQXObject> object) {
-  return object ? objects_.emplace_back(std::move(object)).get() : nullptr;
+  if (!object) return nullptr;
+  objectSet_.insert(object.get());
+  return objects_.emplace_back(std::move(object)).get();
 }
 
 std::unique_ptr<TQXObject> TQXRTFProps::ReleaseQXObject(const TQXObject* object) {
@@ -169,19 +171,19 @@ std::unique_ptr<TQXObject> TQXRTFProps::ReleaseQXObject(const TQXObject* object)
   if (place == objects_.end()) return nullptr;
   std::unique_ptr<TQXObject> released = std::move(*place);
   objects_.erase(place);
+  objectSet_.erase(object);
   return released;
 }
 
-// From the end: the object that was asked for is mostly the newest.
 bool TQXRTFProps::VerifyQXObject(const TQXObject* object) const {
-  return std::any_of(objects_.rbegin(), objects_.rend(),
-                     [=](const auto& own) { return own.get() == object; });
+  return objectSet_.contains(object);
 }
 
 void TQXRTFProps::ClearAllQXObjects() {
   if (locked_) return;
+  objectSet_.clear();
   for (std::unique_ptr<TQXObject>& object : std::exchange(objects_, {}))
-    if (!object->MayFree()) objects_.push_back(std::move(object));
+    if (!object->MayFree()) AdoptQXObject(std::move(object));
 }
 
 void TQXRTFProps::SetAlwaysFormatWithScreenRes(bool always) {

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/images/bitmap.h"
@@ -212,6 +213,7 @@ class TQXRTFProps : public TComponent {
   std::vector<TQXRTFDataCollectionBase*> documents_;
   std::array<TQXRTFDataCollectionBase*, kDocumentSlots> slots_{};
   std::vector<std::unique_ptr<TQXObject>> objects_;
+  std::unordered_set<const TQXObject*> objectSet_;
 
   int xPixelsPerInch_ = 0, yPixelsPerInch_ = 0;
   bool alwaysScreenRes_ = false, formatToPrinter_ = false;

@@ -188,10 +188,7 @@ TParagraph* TParagraph::RowLast() const {
 
 int TParagraph::RowCount() const {
   const TParagraph* table = IsRow(this) ? parent_ : TableOf(*this);
-  int count = 0;
-  for (const TParagraph* row = table ? table->ChildPar() : nullptr; row; row = row->next_)
-    count += IsRow(row);
-  return count;
+  return table ? table->children_.RowCount() : 0;
 }
 
 int TParagraph::RowNr() const {

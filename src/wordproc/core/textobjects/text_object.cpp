@@ -6,6 +6,7 @@
 #include "platform/properties/string_list.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -288,9 +289,8 @@ bool TQXTextObj::IsSelected() const {
   const TextSpan selection = cursor.Selection();
   const TQXRTFDataBlock* block = parentPar_->RTFData();
   if (!selection || selection.start.par->RTFData() != block) return false;
-  const int position = block->GetPosition(parentPar_, ParentPosInPar());
-  return position >= block->GetPosition(selection.start.par, selection.start.pos) &&
-         position <= block->GetPosition(selection.end.par, selection.end.pos);
+  const TextPlace place{parentPar_, ParentPosInPar()};
+  return !PlaceIsBefore(place, selection.start) && !PlaceIsBefore(selection.end, place);
 }
 
 int TQXTextObj::NewTag() {

@@ -1,6 +1,7 @@
 // What lies behind the text of a line: shading, pictures, the grounds of characters and the selection.
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
@@ -31,7 +32,10 @@ bool LinePainter::InvertsSelection() const {
 
 void LinePainter::PaintBand() {
   borderLine_ = line_;
-  if (const std::optional<BorderIndents> indents = par_->CalcBorderLeftRightIndent()) {
+  const TParagraph* before = std::exchange(state_.borderIndentsOf, par_);
+  if (before != par_ && !(before && par_->SharesBorderIndentsWith(*before)))
+    state_.borderIndents = par_->CalcBorderLeftRightIndent();
+  if (const std::optional<BorderIndents> indents = state_.borderIndents) {
     const int left = state_.TwipsToX(indents->left);
     const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(indents->right);
     borderLine_.x += left;

@@ -72,6 +72,9 @@ struct TQXPagePaintState {
   bool gray = false;
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
+  // Finding the indents of a run of bordered paragraphs takes a walk over the whole run.
+  const TParagraph* borderIndentsOf = nullptr;
+  std::optional<BorderIndents> borderIndents;
   std::unordered_set<const TQXTextObj*> paintedInText;  // images that the layers leave out
 };
 

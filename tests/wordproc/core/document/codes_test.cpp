@@ -1,6 +1,7 @@
 #include "outline_format.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/hooks.h"
+#include "wordproc/core/paragraph/paragraph_object.h"
 
 namespace vexa {
 namespace {
@@ -132,6 +133,42 @@ TEST_F(Walks, FormulasReadCellsAndNamedSums) {
       });
   EXPECT_TRUE(document.RecalcText(true, true));
   EXPECT_EQ(table->GetCell(1, 1)->Text(), u"left");
+}
+
+struct IdleEditor : TQuorileInplaceEditorAbstractBase {
+  std::unique_ptr<TCustomParagraphObj> CreateNew() const override { return std::make_unique<IdleEditor>(); }
+  bool InternalPaint(TCanvas&, TQXRect&, int, TQuorileInplaceEditorPaintStage, TObject*&, float,
+                     float) override {
+    return false;
+  }
+  bool Key(TQXRTFEngineBasis*, TParagraph*, int, int, int&, TQuorileInplaceEditorKeyStage) override {
+    return false;
+  }
+  bool Event(TQXRTFEngineBasis*, TParagraph*, TQuorileInplaceEditorEvents, bool&) override { return false; }
+  bool IsValidChar(TQXRTFEngineBasis*, TParagraph*, int, char16_t) override { return false; }
+  bool GetCursorPos(TQXRTFEngineBasis*, TParagraph*, int, int&, int&, int&, int&) override { return false; }
+  bool SetProp(TParagraph*, std::u16string_view, int) override { return false; }
+  bool GetProp(TParagraph*, std::u16string_view, int&) override { return false; }
+};
+
+TEST_F(Walks, InplaceEditorsAreVisitedByColumnAndByGroup) {
+  static const TQXInplaceEditorClass kIdle{u"BASE",
+                                           [](int) -> std::unique_ptr<TQuorileInplaceEditorAbstractBase> {
+                                             return std::make_unique<IdleEditor>();
+                                           }};
+  formats.RegisterParEditor({&kIdle});
+  TParagraph& table = *Given("[[a|b]|[c|d]]")._FirstPar();
+  for (TParagraph* cell = table.ColFirst(); cell; cell = cell->NextCell())
+    cell->CreateInplaceEditor(u"BASE")->group = cell->RowNr();
+  const auto visited = [&](InplaceEditorLoop loop) {
+    loop.parInplace = true;
+    std::u16string cells;
+    document.LoopAllInplaceEditor([&](auto, TParagraph* par, auto...) { cells += par->Text(); }, loop);
+    return cells;
+  };
+  EXPECT_EQ(visited({}), u"abcd");
+  EXPECT_EQ(visited({.onlyFromParagraph = table.GetCell(1, 1), .modes = {qxInThisColumn}}), u"bd");
+  EXPECT_EQ(visited({.modes = {qxUseGroupFilter}, .groupFilter = 1}), u"cd");
 }
 
 }  // namespace

@@ -264,5 +264,24 @@ TEST(ValueList, KeepsValuesByName) {
   EXPECT_EQ(list.SemiColonText(), u"Size=10;x=1");
 }
 
+TEST(BlockNames, SearchesFollowRenamedAndDeletedBlocks) {
+  TQXRTFDataCollectionBase document;
+  TQXRTFDataBlock* header = document.Append(qxIsHeader, qxraOnAllPages, u"N9");
+  TQXRTFDataBlock* first = document.Append(qxIsFootnote, qxraOnAllPages, u"N1");
+  TQXRTFDataBlock* second = document.Append(qxIsFootnote, qxraOnAllPages, u"n2");
+  EXPECT_EQ(document.UniqueName(qxIsFootnote, u"N"), u"N3");
+  EXPECT_EQ(document.Find(qxIsFootnote, qxraOnAllPages, u"N9"), nullptr);
+
+  first->SetName(u"n9");
+  EXPECT_EQ(document.UniqueName(qxIsFootnote, u"N"), u"N10");
+  EXPECT_EQ(document.FindAnyName(u"N1"), nullptr);
+  EXPECT_EQ(document.FindAnyName(u"n9"), header);
+  EXPECT_EQ(document.Find(qxIsFootnote, qxraOnAllPages, u"N9"), first);
+
+  document.DeleteRTFData(first);
+  EXPECT_EQ(document.UniqueName(qxIsFootnote, u"N"), u"N3");
+  EXPECT_EQ(document.IndexOf(second), 1);
+}
+
 }  // namespace
 }  // namespace vexa

@@ -1,9 +1,9 @@
 // Large and deep trees.
 #include <malloc.h>
-#include <pthread.h>
 
 #include <ctime>
 
+#include "support/small_stack.h"
 #include "support/trees.h"
 #include "wordproc/core/nesting.h"
 
@@ -35,7 +35,10 @@ TEST(ParagraphSizes, ManyParagraphs) {
     Tree tree("");
     TParagraph* par = tree.First();
     for (int i = 1; i < count; ++i) (par = par->AppendNewPar())->AppendRun(u"Some words of text", 0);
-    EXPECT_EQ(par->ParNr(), count - 1);
+    int nr = 0;
+    for (par = tree.First(); par; par = par->Next()) ASSERT_EQ(par->ParNr(), nr++);
+    tree.First()->DeleteParagraph();
+    EXPECT_EQ(tree.Body().LastPar()->ParNr(), count - 2);
     CopyAndCompare(tree);
   });
 }
@@ -45,8 +48,10 @@ TEST(ParagraphSizes, ALongTable) {
     Tree tree("");
     TParagraph& table = *tree.First()->AppendNewTable();
     for (int i = 0; i < count; ++i) table.AppendNewRow()->AppendNewCell(false, 2)->AppendRun(u"cell", 0);
-    for (int i = count; i-- > 0;) ASSERT_EQ(table.GetCell(i, 1)->RowNr(), i);
+    for (int i = 0; i < table.RowCount(); ++i) ASSERT_EQ(table.GetCell(i, 1)->RowNr(), i);
     EXPECT_TRUE(table.CheckTable().onlyRows);
+    table.RowLast()->SetParagraphType(qxIsSTDPar);
+    EXPECT_EQ(table.RowCount(), count - 1);
     CopyAndCompare(tree);
   });
 }
@@ -75,7 +80,7 @@ TEST(ParagraphSizes, ThreeMillionCharactersTakeLessThanFortyMegabytes) {
   EXPECT_LT(allocated() - before, 40'000'000u);
 }
 
-void* WorkOnDeepTrees(void*) {
+void WorkOnDeepTrees() {
   Tree tree("");
   TParagraph* par = tree.First();
   while (par->Depth() + 3 <= kMaxNesting) par = par->AppendNewTable()->AppendNewRow()->AppendNewCell();
@@ -94,17 +99,10 @@ void* WorkOnDeepTrees(void*) {
   for (int i = 0; i < 100'000; ++i) par = par->AppendChild();
   EXPECT_TRUE(table.IncludeProp(paprDebugMarker));
   EXPECT_EQ(table.CreateCopy(&tree.Body())->TotalLength(), table.TotalLength());
-  return nullptr;
 }
 
 TEST(ParagraphSizes, DeepTreesFitASmallStack) {
-  pthread_attr_t attributes;
-  pthread_attr_init(&attributes);
-  pthread_attr_setstacksize(&attributes, 1 << 20);
-  pthread_t thread;
-  ASSERT_EQ(pthread_create(&thread, &attributes, WorkOnDeepTrees, nullptr), 0);
-  pthread_join(thread, nullptr);
-  pthread_attr_destroy(&attributes);
+  OnStackOfOneMegabyte(WorkOnDeepTrees);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "small_pages.h"
+#include "support/small_stack.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -241,7 +242,9 @@ TEST(ImpossibleGeometry, NestingHasALimitAndCostsLittleBelowIt) {
       par = cell->AppendChild();
     }
     par->SetText(u"a\nb\nc");
-    EXPECT_EQ(ErrorOfLayout(test), error);
+    std::string thrown;
+    OnStackOfOneMegabyte([&] { thrown = ErrorOfLayout(test); });
+    EXPECT_EQ(thrown, error);
   }
 }
 
