@@ -2,10 +2,10 @@
 #include <climits>
 
 #include "convert/commands.h"
-#include "host/link/host_texts.h"
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {

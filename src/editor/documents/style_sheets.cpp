@@ -1,7 +1,7 @@
 // The paragraphs that use a style, and the styles as CSS.
 #include "editor/editor.h"
-#include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -93,10 +93,7 @@ std::u16string EditorFiles::SaveCSSheet() {
 void EditorFiles::SaveCSSFile(std::u16string_view fileName) {
   TStringList lines;
   RTFProps()->ParStyles().GetCSSStringList(lines);
-  const std::u16string text = lines.Text();
-  bool lost = false;
-  const std::string bytes = ToSystem(text, &lost);
-  TMemoryStream(lost ? "\xEF\xBB\xBF" + ToUtf8(text) : bytes).SaveToFile(fileName);
+  TMemoryStream(BytesForTextFile(lines.Text())).SaveToFile(fileName);
 }
 
 }  // namespace vexa

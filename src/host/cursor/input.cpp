@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "host/cursor/text_cursor.h"
-#include "host/link/host_texts.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/scope_exit.h"
@@ -12,6 +11,7 @@
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 

@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "editor/commands/highlighters.h"
-#include "host/link/host_texts.h"
 #include "host/link/log.h"
 #include "host/memo/memo.h"
 #include "host/pages/page_settings.h"
@@ -15,6 +14,7 @@
 #include "platform/text/unicode.h"
 #include "reports/bands/tokens.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/annotation.h"
 

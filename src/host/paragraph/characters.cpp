@@ -1,7 +1,6 @@
 // The text of a paragraph: its characters, their attribute words and their objects.
 #include <algorithm>
 
-#include "host/link/host_texts.h"
 #include "host/paragraph/character_attributes.h"
 #include "host/paragraph/par_interface.h"
 #include "host/paragraph/tree_edits.h"
@@ -9,6 +8,7 @@
 #include "platform/graphics/colours.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/text_bytes.h"
 
 namespace vexa {
 namespace {

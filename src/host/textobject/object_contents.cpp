@@ -1,12 +1,12 @@
 // What a text object holds: the text of a pair, a text block of its own, or an embedded object.
 #include "host/link/host_streams.h"
-#include "host/link/host_texts.h"
 #include "host/textobject/object_interface.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/textobjects/markup_box.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/data_container.h"

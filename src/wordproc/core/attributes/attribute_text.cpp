@@ -12,10 +12,10 @@
 #include <array>
 
 #include "platform/graphics/colours.h"
-#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/attribute_items.h"
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/colours.h"
@@ -97,13 +97,7 @@ class AttrTextWriter {
   void PaletteColour(std::string_view name, int index) {
     Item(name, ColourToIdent(style_.RTFProps() ? style_.RTFProps()->PaletteEntries(index) : kNoColour));
   }
-  // A text with quotes of both kinds loses the double ones.
-  void Text(std::string_view name, std::u16string_view value) {
-    std::string bytes = ToUtf8(value);
-    const char quote = bytes.find('\'') == bytes.npos ? '\'' : '"';
-    std::erase(bytes, quote);
-    Item(name, quote + bytes + quote);
-  }
+  void Text(std::string_view name, std::u16string_view value) { Item(name, QuotedAttributeText(value)); }
 
   const TQXTextStyle& style_;
   const QXSSWriting options_;
@@ -116,38 +110,16 @@ class AttrTextReader {
       : style_(style), options_(options), element_(element) {}
 
   void Read(std::string_view text) {
-    rest_ = text;
-    for (SkipBlanks(); rest_.find(':') != rest_.npos; SkipBlanks()) {
-      const std::string_view name = TakeUntil(':');
-      SkipBlanks();
-      if (rest_.empty()) return;
-      const char first = rest_.front();
-      if (first == '\'' || first == '"')
-        ReadText(name, FromUtf8(TakeQuoted()));
-      else if (first == '-' || (first >= '0' && first <= '9'))
-        ReadNumber(name, Trim(TakeUntil(';')));
-      else
-        ReadColour(name, Trim(TakeUntil(';')));
+    while (const auto item = TakeAttributeItem(text)) {
+      switch (item->kind) {
+        case AttributeItem::kText: ReadText(item->name, FromUtf8(item->value)); break;
+        case AttributeItem::kNumber: ReadNumber(*item); break;
+        case AttributeItem::kColour: ReadColour(item->name, item->value); break;
+      }
     }
   }
 
  private:
-  void SkipBlanks() {
-    while (!rest_.empty() && IsBlank(rest_.front())) rest_.remove_prefix(1);
-  }
-  std::string_view TakeUntil(char end) {
-    const auto halves = SplitNameValue(rest_, end);
-    rest_ = halves.value;
-    return halves.name;
-  }
-  std::string_view TakeQuoted() {
-    const char quote = rest_.front();
-    rest_.remove_prefix(1);
-    const std::string_view text = TakeUntil(quote);
-    SkipBlanks();
-    if (rest_.starts_with(';')) rest_.remove_prefix(1);
-    return text;
-  }
   uint8_t CodeOf(std::string_view name) const { return QXCodeOfName(name, options_.abbreviated); }
 
   void ReadText(std::string_view name, std::u16string_view text) {
@@ -173,19 +145,15 @@ class AttrTextReader {
     return true;
   }
 
-  void ReadNumber(std::string_view name, std::string_view digits) {
-    const auto number = ParseInteger(FromUtf8(digits));
-    if (!number || *number != static_cast<int>(*number)) return;
-    const auto value = static_cast<int>(*number);
-    if (name.size() >= 2 && name[0] == 'P' && name[1] >= '1' && name[1] <= '9') {
-      if (const auto code = static_cast<uint8_t>(StrToIntDef(name.substr(1), 0))) style_.ASet(code, value);
-    } else if (const uint8_t code = CodeOf(name)) {
-      style_.ASet(code, value);
-    } else if (StartsWithText(name, "Tab")) {
-      ReadTabItem(name, value);
-    } else if (element_ && value >= 1) {
-      ReadElementFlag(name, value);
-    }
+  void ReadNumber(const AttributeItem& item) {
+    const std::optional<int> value = item.Number();
+    if (!value) return;
+    if (const auto code = static_cast<uint8_t>(item.NumberedCode().value_or(CodeOf(item.name))))
+      style_.ASet(code, *value);
+    else if (StartsWithText(item.name, "Tab"))
+      ReadTabItem(item.name, *value);
+    else if (element_ && *value >= 1)
+      ReadElementFlag(item.name, *value);
   }
 
   void ReadTabItem(std::string_view name, int value) {
@@ -220,7 +188,6 @@ class AttrTextReader {
   TQXTextStyle& style_;
   const QXSSReading options_;
   TQXRTFStyleElement* element_;
-  std::string_view rest_;
   TTabFill fill_ = tkNoFill;
   int fillColour_ = 0;
 };

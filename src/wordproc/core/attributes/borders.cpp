@@ -159,7 +159,7 @@ int TQXTextStyle::ABorderHash() const {
     const uint32_t* word = FindWord(code);
     return word ? *word : 0;
   };
-  if ((wordOf(attr::BorderFlags) & kOuterSideFlags) == 0) return 0;
+  if ((wordOf(attr::BorderFlags) & (kOuterSideFlags | kBoxBorderFlag)) == 0) return 0;
   const std::array<uint32_t, 4> words{wordOf(attr::BorderFlags), wordOf(attr::IndentLeft),
                                       wordOf(attr::IndentRight), wordOf(attr::IndentFirst)};
   const int hash = QXHash16({reinterpret_cast<const uint8_t*>(words.data()), sizeof words});

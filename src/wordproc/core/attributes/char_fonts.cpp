@@ -4,6 +4,7 @@
 #include <map>
 #include <numeric>
 
+#include "platform/fonts/log_font.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
@@ -15,8 +16,6 @@
 
 namespace vexa {
 namespace {
-
-constexpr int kDefaultCharset = 1;
 
 // Calls the visitor for each paragraph that holds text.
 template <class Visit>
@@ -94,7 +93,7 @@ FontCharsetList TQXAttrCache::GetFontCharsetList(TQXRTFDataCollectionBase& docum
   const int defaultFont =
       std::max(plain.GetFont() ? *plain.GetFont() : props_->AddFontName(QXDefaultFontName()), 0);
   const int defaultCharset =
-      plain.GetFont() ? plain.GetFontCharset().value_or(kDefaultCharset) : kDefaultCharset;
+      plain.GetFont() ? plain.GetFontCharset().value_or(kDefaultCharset) : int{kDefaultCharset};
 
   FontCharsetList list;
   list.pairOfAttr.assign(entries_.size(), -1);

@@ -111,7 +111,7 @@ class CssDeclarations {
       case attr::PaddingRight: paddings_[BlRight] = value; break;
       case attr::PaddingTop: paddings_[BlTop] = value; break;
       case attr::PaddingBottom: paddings_[BLBottom] = value; break;
-      case attr::BorderFlags: borderFlags_ = value; break;
+      case attr::BorderFlags: borderFlags_ = value & kBoxBorderFlag ? kOuterBorderFlags : value; break;
       case attr::IndentFirst:
         if (!options_.ignoreMargins && !options_.ignoreIndentFirst) Declare("text-indent", Length(value));
         break;

@@ -127,6 +127,10 @@ class TQXRTFDataCursor {
   // The tail of a paragraph, from the offset on, now stands at the other place: a split or a join.
   void TailMoved(TParagraph& from, int pos, TParagraph& to, int toPos);
   void TextReplaced(TParagraph& par);  // in any other way: every place is cut to the new length
+  // Runs a change of the text. Markers, caret and selection then stand where newOffset puts their old
+  // offsets.
+  void RewriteText(TParagraph& par, const std::function<void()>& change,
+                   const std::function<int(int)>& newOffset);
   // Before a paragraph is unlinked for good, with or without its children. Caret and markers in it go to the
   // text after it, else before it; a selection that ends in it is dropped.
   void ParagraphLeaves(TParagraph& par, bool withChildren = true);
@@ -287,8 +291,6 @@ class TQXRTFDataCursor {
   template <class Change>
   void ChangeMarkersIn(TParagraph& par, Change change);
   void KeepInside(const TParagraph& par);
-  void RewriteText(TParagraph& par, const std::function<void()>& change,
-                   const std::function<int(int)>& newOffset);
 
   TQXTextObj* StepToObject(bool back);
   TQXTextObj* OpenFieldAt(TextPlace place) const;

@@ -41,8 +41,7 @@ bool TQXRTFDataCursor::MoveTo(TParagraph* par, int pos, CursorMove how) {
   if (target == caret_ && inActiveBlock) return true;
 
   if (const TParagraph* cell = target.par->Cell()) {
-    const TParagraph* source = selectText_ ? nullptr : cell->SourceTemplate();
-    IQXEditLinkCheck* link = source ? source->GetEditLink() : nullptr;
+    IQXEditLinkCheck* link = selectText_ ? nullptr : cell->GetEditLink();
     if (link && !link->CheckCursorMove(*this, target.par, target.pos)) return false;
     if (const TParagraph* first = cell->Has(paprColMerge) ? cell->StartSpan() : nullptr)
       target = EndOfParagraph(first->LastInnerChild());

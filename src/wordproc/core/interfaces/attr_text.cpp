@@ -1,10 +1,10 @@
 // Character attributes as text, in UTF-8:  CharFont:'Arial';CharFontSize:1200;CharColor:clRed;
-#include <algorithm>
 
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/attribute_items.h"
 #include "wordproc/core/attributes/css_hooks.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -13,12 +13,6 @@
 namespace vexa {
 
 namespace {
-
-std::string QuotedName(std::string name) {
-  if (name.find('\'') == std::string::npos) return '\'' + name + '\'';
-  std::erase(name, '"');
-  return '"' + name + '"';
-}
 
 std::string WriteCodes(const TQXAbstractCharAttrInterface& source, uint8_t lastCode,
                        TQXAbstractCharAttrInterface::TextWriting how) {
@@ -33,7 +27,7 @@ std::string WriteCodes(const TQXAbstractCharAttrInterface& source, uint8_t lastC
     const bool isColour =
         code == attr::CharColor || code == attr::UnderlineColor || (code == attr::CharBGColor && *value != 0);
     if (code == attr::CharFont && !how.onlyUsePTag)
-      text += QuotedName(ToUtf8(source.GetFontName().value_or(u"")));
+      text += QuotedAttributeText(source.GetFontName().value_or(u""));
     else if (isColour && !how.onlyUsePTag)
       text += ColourToIdent(source.GetColorValue(code).value_or(kNoColour));
     else
@@ -45,48 +39,25 @@ std::string WriteCodes(const TQXAbstractCharAttrInterface& source, uint8_t lastC
 
 class CharAttrTextReader {
  public:
-  CharAttrTextReader(TQXAbstractCharAttrInterface& target, std::string_view text,
-                     TQXAbstractCharAttrInterface::TextReading how)
-      : target_(target), rest_(text), how_(how) {}
+  CharAttrTextReader(TQXAbstractCharAttrInterface& target, TQXAbstractCharAttrInterface::TextReading how)
+      : target_(target), how_(how) {}
 
-  void Read() {
-    for (SkipBlanks(); rest_.find(':') != std::string_view::npos; SkipBlanks()) {
-      const std::string_view name = TakeUpTo(':');
-      SkipBlanks();
-      ReadValue(name);
+  void Read(std::string_view text) {
+    while (const auto item = TakeAttributeItem(text)) {
+      switch (item->kind) {
+        case AttributeItem::kText: TakeQuoted(QXCodeOfName(item->name, true), item->value); break;
+        case AttributeItem::kNumber: TakeNumber(CodeOf(*item), item->Number()); break;
+        case AttributeItem::kColour: TakeColour(CodeOf(*item), item->value); break;
+      }
     }
     WriteStyles();
   }
 
  private:
-  void SkipBlanks() {
-    while (!rest_.empty() && static_cast<uint8_t>(rest_.front()) <= ' ') rest_.remove_prefix(1);
-  }
-
-  std::string_view TakeUpTo(char end) {
-    const std::string_view taken = rest_.substr(0, rest_.find(end));
-    rest_.remove_prefix(std::min(taken.size() + 1, rest_.size()));
-    return taken;
-  }
-
-  void ReadValue(std::string_view name) {
-    const char first = rest_.empty() ? ';' : rest_.front();
-    if (first == '"' || first == '\'') {
-      rest_.remove_prefix(1);
-      TakeQuoted(QXCodeOfName(name, true), TakeUpTo(first));
-      SkipBlanks();
-      if (rest_.starts_with(';')) rest_.remove_prefix(1);
-    } else if (first == '-' || (first >= '0' && first <= '9')) {
-      TakeNumber(CodeOf(name), FromSystem(TakeUpTo(';')));
-    } else {
-      TakeColour(CodeOf(name), TakeUpTo(';'));
-    }
-  }
-
-  int CodeOf(std::string_view name) const {
-    const bool numbered = name.size() > 1 && name[0] == 'P' && name[1] >= '1' && name[1] <= '9';
-    const int code = numbered ? StrToIntDef(name.substr(1), 0) : QXCodeOfName(name, how_.abbreviated);
-    return code <= (numbered ? attr::kLast : +attr::ParFlags) ? code : 0;
+  int CodeOf(const AttributeItem& item) const {
+    if (const auto numbered = item.NumberedCode()) return *numbered <= attr::kLast ? *numbered : 0;
+    const int code = QXCodeOfName(item.name, how_.abbreviated);
+    return code <= attr::ParFlags ? code : 0;
   }
 
   void TakeQuoted(int code, std::string_view bytes) {
@@ -97,16 +68,14 @@ class CharAttrTextReader {
     if (code == attr::CharColor || code == attr::CharBGColor) target_.SetColorStringValue(code, value);
   }
 
-  void TakeNumber(int code, std::u16string_view digits) {
-    const std::optional<int64_t> number = ParseInteger(digits);
-    if (code == 0 || !number || *number != static_cast<int>(*number)) return;
-    const int value = static_cast<int>(*number);
+  void TakeNumber(int code, std::optional<int> value) {
+    if (code == 0 || !value) return;
     if (code == attr::CharStyleMask)
-      styleMask_ = value;
+      styleMask_ = *value;
     else if (code == attr::CharStyleON)
-      stylesOn_ = value;
+      stylesOn_ = *value;
     else
-      target_.SetIntValue(code, value);
+      target_.SetIntValue(code, *value);
   }
 
   void TakeColour(int code, std::string_view name) {
@@ -126,7 +95,6 @@ class CharAttrTextReader {
   }
 
   TQXAbstractCharAttrInterface& target_;
-  std::string_view rest_;
   TQXAbstractCharAttrInterface::TextReading how_;
   int styleMask_ = 0;
   int stylesOn_ = 0;
@@ -145,7 +113,7 @@ std::string TQXAbstractCharAttrInterface::AGetQXSSNoCharSheets(bool abbreviated)
 void TQXAbstractCharAttrInterface::ASetQXSS(std::string_view text, TextReading how) {
   const AttrUpdate update(*this);
   if (!how.merge) Clear();
-  CharAttrTextReader(*this, text, how).Read();
+  CharAttrTextReader(*this, how).Read(text);
 }
 
 void TQXAbstractCharAttrInterface::ASetQXSS(std::u16string_view text, TextReading how) {

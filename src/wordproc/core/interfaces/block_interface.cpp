@@ -1,8 +1,8 @@
 #include "wordproc/core/interfaces/block_interface.h"
 
-#include "platform/text/code_pages.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -91,7 +91,7 @@ Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
 }
 
 Status TQXDataBlockInt::Set_Text(const char16_t* value) {
-  return Guard([&] { Block().RtfText().SetAsString(ToSystem(WideView(value))); });
+  return Guard([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
 }
 
 Status TQXDataBlockInt::Get_ReadOnly(WordBool* value) {

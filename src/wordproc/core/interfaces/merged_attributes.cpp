@@ -77,6 +77,7 @@ void MergedAttributes::AddParagraph(const TParagraph& par) {
     const TabStop stop = par.TabstopGet(i);
     if (!HasTabAt(style, stop.position)) differentTabs.TabstopSet(stop.position, stop.Flags());
   }
+  if (par.Words().empty()) style.SetWords({});  // which the next call takes for nothing to compare with
   style.ADeleteDifferentSettings(&par);
   if (style.Style() == par.Style()) return;
   style.SetStyleNr(0);

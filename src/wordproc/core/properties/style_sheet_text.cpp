@@ -5,6 +5,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -59,7 +60,10 @@ std::u16string TQXRTFStyleCollection::QXCSSLine(const TQXRTFStyleElement& elemen
 std::u16string TQXRTFStyleCollection::GetQXCSS() const {
   std::u16string text;
   for (const auto& element : items_) {
-    const std::u16string line = QXCSSLine(*element);
+    std::u16string line = QXCSSLine(*element);
+    // A break inside a name or a text would end the line, and the attributes behind it would be lost.
+    std::ranges::replace_if(
+        line, [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
     if (!text.empty() && !line.empty()) text += u"\r\n";
     text += line;
   }
@@ -98,10 +102,7 @@ void TQXRTFStyleCollection::ReadLine(std::u16string_view line, bool merge, uint3
 }
 
 void TQXRTFStyleCollection::SaveToFile(std::u16string_view path) const {
-  const std::u16string text = GetQXCSS();
-  bool lost = false;
-  const std::string bytes = ToSystem(text, &lost);
-  TMemoryStream(lost ? "\xEF\xBB\xBF" + ToUtf8(text) : bytes).SaveToFile(path);
+  TMemoryStream(BytesForTextFile(GetQXCSS())).SaveToFile(path);
 }
 
 void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, uint32_t usedBy) {

@@ -1,5 +1,7 @@
 #include "wordproc/core/undo/undo_record.h"
 
+#include <algorithm>
+
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -43,6 +45,19 @@ void TakeObjectModesOf(const TParagraph& original, TParagraph& copy) {
 void TakeTextOf(const TParagraph& original, TParagraph& copy) {
   copy.Assign(&original, {.textToo = true, .ignoreParagraphObjects = true});
   TakeObjectModesOf(original, copy);
+}
+
+// Places stay with the text that the two have in common at their start and at their end.
+void RestoreText(TQXRTFDataCursor& cursor, const TParagraph& saved, TParagraph& par) {
+  const std::u16string_view now = par.CharItem(), then = saved.CharItem();
+  const auto head = std::ranges::mismatch(now, then);
+  const auto tail = std::mismatch(now.rbegin(), std::reverse_iterator(head.in1), then.rbegin(),
+                                  std::reverse_iterator(head.in2));
+  const auto tailNow = static_cast<int>(now.rend() - tail.first);
+  const auto tailThen = static_cast<int>(then.rend() - tail.second);
+  cursor.RewriteText(
+      par, [&] { TakeTextOf(saved, par); },
+      [&](int pos) { return pos >= tailNow ? pos - tailNow + tailThen : std::min(pos, tailThen); });
 }
 
 std::unique_ptr<TQXTextObj> CopyOfSettings(const TQXTextObj& object) {
@@ -289,9 +304,8 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     case qxuReplaceParText:
     case qxuReplaceParTotal: {
       const ParagraphPtr saved = ReleaseCopy(block);
-      TakeTextOf(*saved, par);
+      RestoreText(cursor, *saved, par);
       properties_->RestoreAll(par);
-      cursor.TextReplaced(par);
       if (type_ == qxuReplaceParTotal) RestoreChildren(par, saved->UnlinkChildren());
       if (cpPos_ >= 0) cursor.MoveTo(&par, cpPos_, {.updateScreen = false});
       break;

@@ -9,7 +9,6 @@ namespace {
 constexpr int kNumberIndentTw = 360;
 constexpr int kNumberTabStepTw = 180;
 constexpr int kEndsBorderRun = 1 << BlFinish;
-constexpr int kOuterSides = 1 << BlLeft | 1 << BlTop | 1 << BlRight | 1 << BLBottom | 1 << BLBox;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
   const int value = ShownAlignment(par);
@@ -73,7 +72,9 @@ int BorderFlagsOf(const TParagraph& par) {
 Box BoxOf(const TParagraph* par) {
   if (!par || par->IsTable()) return {};
   const ShadingColours colours = par->AGetFBBGCOlor().value_or(ShadingColours{});
-  return {BorderFlagsOf(*par) & kOuterSides, colours.foreground, colours.background};
+  const int flags = BorderFlagsOf(*par);
+  return {flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kOuterBorderFlags, colours.foreground,
+          colours.background};
 }
 
 bool SharesBox(const TParagraph* upper, const TParagraph* lower) {

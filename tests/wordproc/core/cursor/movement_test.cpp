@@ -2,6 +2,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/edited_text.h"
+#include "wordproc/core/paragraph/paragraph_object.h"
 
 namespace vexa {
 namespace {
@@ -136,6 +137,33 @@ TEST(Movement, ChangesTheBlockUnlessTheOwnerRefuses) {
   EXPECT_TRUE(text.cursor.GotoMarker(true, -1));
   EXPECT_EQ(text.Print(), "a^b");
   EXPECT_TRUE(text.cursor.TextMarkers().empty());
+}
+
+TEST(Movement, EntersATextBoxWhereASelectionThenStays) {
+  EditedText text(u"^a|b|c");
+  TParagraph* box = text.Par(u"b");
+  box->ClearText();
+  box->SetParagraphType(qxIsTextBoxPar);
+  EXPECT_TRUE(text.cursor.MoveTo(box, 0));
+  text.cursor.ActiveParagraph()->Insert(0, u"in", 0);
+  text.cursor.SelectToHere(text.Par(u"c"), 1);
+  EXPECT_EQ(text.Print(), "a|[‹in›]|c");
+}
+
+TEST(Movement, AsksTheEditLinkOfACellsTemplate) {
+  struct Control : TObject, IQXEditLinkCheck {
+    bool CheckCursorMove(TQXRTFDataCursor&, TParagraph*, int pos) override { return pos == 0; }
+  } control;
+  EditedText text(u"^a|[[bc]]");
+  TParagraph* cell = text.Par(u"b");
+  cell->ParentTable()->MoveChildrenToTemplate();
+  cell = text.Par(u"b");
+  cell->SetSourceTemplate(cell->ParentTable()->TemplatePar()->LastChild());
+  auto link = std::make_unique<TQXEditLinkParagraphObj>();
+  link->SetLinkedObject(&control);
+  cell->SourceTemplate()->ParagraphObjAdd(std::move(link));
+  EXPECT_FALSE(text.cursor.MoveTo(cell, 1));
+  EXPECT_TRUE(text.cursor.MoveTo(cell, 0));
 }
 
 TEST(Markers, FollowTheirCharacterThroughEdits) {

@@ -192,6 +192,12 @@ TEST(SelectedAttributes, ShowWhatAllOfTheSelectionHas) {
   EXPECT_FALSE(attributes.GetColor());
 }
 
+TEST(SelectedAttributes, APlainParagraphSharesNothingWithTheOthers) {
+  EditedText text(u"‹a|b›");
+  text.Par(u"a")->ASet(attr::Alignment, 1);
+  EXPECT_FALSE(text.cursor.SelectedTextAttr().AGet(attr::Alignment));
+}
+
 TEST(SelectedAttributes, FlagsAloneAreNoStepAndTheEngineMayWantParagraphAttributes) {
   EditedText text(u"‹a›b");
   text.cursor.SelectedTextAttr().SetCAFSStyle(kCharHot, 0);
@@ -250,6 +256,10 @@ TEST(HostInterfaces, ABlockIsFilledAndDeleted) {
   EXPECT_EQ(host.DataBlock()->Range(), qxraOnOddPages);
   host.Set_Text(WideString(u"{\\rtf1 head}").Get());
   EXPECT_EQ(PrintBlock(*host.DataBlock()), "head");
+  for (const std::u16string_view anyScript : {u"{\\rtf1 Жé}", u"Жé"}) {
+    host.Set_Text(WideString(anyScript).Get());
+    EXPECT_EQ(host.DataBlock()->FirstPar()->Text(), u"Жé");
+  }
   int64_t handle = 0;
   host.GetParPtrFirst(&handle);
   EXPECT_NE(handle, 0);

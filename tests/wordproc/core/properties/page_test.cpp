@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "support/documents.h"
+#include "support/engines.h"
+#include "support/rtf.h"
 #include "vexa/host/label_def.h"
 #include "vexa/host/page_size.h"
 #include "wordproc/core/properties/label_def.h"
@@ -72,6 +74,16 @@ TEST_F(Section, HostsHearWhetherAnythingChanged) {
     host.GetProp(id, &value);
     EXPECT_EQ(value, expected) << id;
   }
+}
+
+TEST(SectionOfADocument, KnowsItsFirstParagraphAndItsPages) {
+  TestEngine test(LoadRtf(R"(a\par\sect\sectd\lndscpsxn b\par\page c\par\sect\sectd d)"));
+  test.Layout();
+  TParagraph* start = &test.Par();
+  while (start->Text() != u"b") start = start->Next();
+  const TQXRTFSectionProps section(test.document.get(), test.document->Header(), start->SectionID());
+  EXPECT_EQ(section.UsedByPar(), start);
+  EXPECT_EQ(section.PageCount(), 2);
 }
 
 TEST(DefaultPage, RoundsTabsAndScalesToTheReference) {

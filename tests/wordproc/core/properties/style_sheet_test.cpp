@@ -68,6 +68,15 @@ TEST_F(StyleSheet, TextKeepsFlagsAndBaseStylesThatComeLater) {
   EXPECT_FALSE(sheet.Items(0)->IsDefault());
 }
 
+TEST_F(StyleSheet, ABreakInATextDoesNotEndTheLine) {
+  TQXRTFStyleElement& style = *sheet.Add(u"A");
+  style.SetDescription(u"one\ntwo=2");
+  style.TextStyle().ASet(attr::IndentLeft, 5);
+  sheet.SetQXCSS(sheet.GetQXCSS(), false);
+  EXPECT_EQ(sheet.Count(), 1);
+  EXPECT_EQ(sheet.Items(0)->TextStyle().AGet(attr::IndentLeft), 5);
+}
+
 TEST_F(StyleSheet, FilesHoldAnyScriptAndOlderOnesAreRead) {
   const std::u16string path = TemporaryFileName(u".txt");
   for (const std::u16string text : {u"Überschrift=PAR_NAME:'é';", u"見出し=PAR_NAME:'é';"}) {

@@ -4,6 +4,8 @@
 
 #include "support/edited_text.h"
 #include "wordproc/core/cursor/finder.h"
+#include "wordproc/core/interfaces/selection_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/undo_stack.h"
 #include "wordproc/objects/image.h"
 
@@ -34,6 +36,36 @@ TEST(DocumentUndo, TypingIsOneStepUntilABreakAndTheCaretComesBack) {
   EXPECT_FALSE(text.document.CanRedo());
   text.document.Undo();
   EXPECT_EQ(text.Print(), "abc^");
+}
+
+TEST(DocumentUndo, MarkersKeepTheirCharactersThroughUndoAndRedo) {
+  const std::function<void(EditedText&)> edits[] = {
+      [](EditedText& text) { text.Par(u"a")->Insert(3, u"xyz", 0); },
+      [](EditedText& text) { text.Par(u"a")->DeleteChars(2, 2); },
+      [](EditedText& text) { text.cursor.SelectedTextAttr().IncludeStyle(afsBold); },
+  };
+  for (const auto& edit : edits) {
+    EditedText text(u"ab‹cd›efg");
+    text.cursor.DropMarkerAt(text.Par(u"a"), 1);
+    text.cursor.DropMarkerAt(text.Par(u"a"), 5);
+    const auto marked = [&] {
+      std::u16string characters;
+      for (const auto& marker : text.cursor.TextMarkers())
+        characters += marker.place.par->CharItem(marker.place.pos);
+      return characters;
+    };
+    edit(text);
+    EXPECT_TRUE(text.document.Undo());
+    EXPECT_EQ(marked(), u"bf");
+    text.document.Redo();
+    EXPECT_EQ(marked(), u"bf");
+  }
+}
+
+TEST(DocumentUndo, AttributesRecordThemselvesWhileThePropertiesNameADocument) {
+  EditedText text(u"^a");
+  text.document.RTFProps()->SetUndoRTFData(&text.document);
+  text.ExpectEdit([&] { text.Par(u"a")->ASetProp(attr::Alignment, 1).ASet(attr::IndentLeft, 5); }, "^a");
 }
 
 TEST(DocumentUndo, NeverTakesBackHalfASplit) {

@@ -80,5 +80,26 @@ TEST(UndoStack, GoesBackToACheckpoint) {
   EXPECT_EQ(numbers.values, (std::array{0, 0, 0}));
 }
 
+TEST(UndoStack, TakesBackOneSourceWithItsSnapshotsAndStreams) {
+  TQXUndoStack stack;
+  const int mine = 0, other = 0;
+  std::string applied;
+  stack.AddUndoLink(&mine).OnTakeSnapshot = [&](auto&, UndoKey, auto& record) {
+    record->OnApply = [&](auto&, UndoKey, TQXUndoObject*&) { applied += "snapshot"; };
+  };
+  stack.OnUndoStreamAction = [&](auto&, UndoKey, TQXUndoObject*&, int, TMemoryStream& data) {
+    applied += data.Bytes();
+  };
+  TMemoryStream bytes("bytes ");
+  stack.LockSaving(&mine, true);
+  EXPECT_EQ(stack.SaveStream(false, {.source = &mine}, &bytes, 1), nullptr);
+  stack.UnlockSaving(&mine);
+  stack.SaveInt(false, {.source = &other}, 1, 1);
+  stack.SaveStream(false, {.source = &mine}, &bytes, 1);
+  EXPECT_TRUE(stack.UndoSource(&mine));
+  EXPECT_EQ(applied, "bytes snapshot");
+  EXPECT_EQ(stack.Count(), 1);
+}
+
 }  // namespace
 }  // namespace vexa

@@ -165,6 +165,13 @@ page 2 1320x620
 )");
 }
 
+TEST(Spacing, LiesOutsideABoxAsOutsideFourBorders) {
+  const auto printed = [](const std::string& borders) {
+    return SmallPages("a" + kPar + R"(\sb120\sa120)" + borders + " b" + kPar + "c", 10).Printed();
+  };
+  EXPECT_EQ(printed(R"(\box\brdrs)"), printed(R"(\brdrl\brdrs\brdrt\brdrs\brdrr\brdrs\brdrb\brdrs)"));
+}
+
 TEST(Spacing, IsShadedOnlyBetweenShadedParagraphs) {
   SmallPages test(R"(\cbpat1\sb120\sa120 a\par b\par)" + kPar + "c", 10);
   test.Layout();

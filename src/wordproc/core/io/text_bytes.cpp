@@ -1,4 +1,4 @@
-#include "host/link/host_texts.h"
+#include "wordproc/core/io/text_bytes.h"
 
 #include <algorithm>
 
@@ -27,6 +27,12 @@ std::string BytesForReader(std::u16string_view text) {
   if (text.starts_with(u"{\\rtf")) return RtfBytes(text);
   const bool ascii = std::ranges::all_of(text, [](char16_t c) { return c < 0x80; });
   return (ascii || text.starts_with(u'\uFEFF') ? "" : "\xEF\xBB\xBF") + ToUtf8(text);
+}
+
+std::string BytesForTextFile(std::u16string_view text) {
+  bool lost = false;
+  std::string bytes = ToSystem(text, &lost);
+  return lost ? "\xEF\xBB\xBF" + ToUtf8(text) : bytes;
 }
 
 }  // namespace vexa

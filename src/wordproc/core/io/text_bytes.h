@@ -1,4 +1,4 @@
-// Texts that a host hands over to be read as a document.
+// Texts as bytes, without losing the characters that the system code page lacks.
 #pragma once
 
 #include <string>
@@ -9,5 +9,8 @@ namespace vexa {
 // The bytes that a reader needs to see every character: RTF with escapes for what the system code page lacks,
 // and other text as UTF-8 behind its byte-order mark, unless it is all ASCII.
 std::string BytesForReader(std::u16string_view text);
+
+// In the system code page where all of the text fits, else UTF-8 behind its byte-order mark.
+std::string BytesForTextFile(std::u16string_view text);
 
 }  // namespace vexa
