@@ -31,12 +31,16 @@ TComponent::TComponent(TComponent* owner) {
   owner_ = owner;
 }
 
-TComponent::~TComponent() {
+void TComponent::TellWatchers() {
   while (!watched_.empty()) {
     TComponent* other = watched_.back();
     watched_.pop_back();
     other->Forget(this);
   }
+}
+
+TComponent::~TComponent() {
+  TellWatchers();
   while (!components_.empty()) {
     TComponent* component = components_.back();
     components_.pop_back();

@@ -71,6 +71,7 @@ class TComponent : public TPersistent {
  protected:
   virtual void ComponentRemoved(TComponent* component);
   virtual void Loaded() {}
+  void TellWatchers();  // of its end; for a destructor that must do so while its members live
 
  private:
   void Forget(TComponent* other);

@@ -276,6 +276,7 @@ TEST(RandomEditing, TheDocumentStaysSoundAndUndoGivesBackWhatWas) {
   const char* wanted = std::getenv("VEXA_RUNS");
   const int runs = wanted ? std::atoi(wanted) : 25;
   for (int seed = 1; seed <= runs; ++seed) RunCommands(seed);
+  RunCommands(185);  // leaves a paragraph of only a bookmark's end and a new footnote
 }
 
 TEST(RandomEditing, AReadOnlyEditorStaysAsItIs) {

@@ -102,14 +102,17 @@ TEST(Typing, APageIsDeleted) {
   EXPECT_EQ(BodyOf(*editor), "");
 }
 
-TEST(Typing, ACharacterWithinItsLinesNeedsNoLayout) {
+TEST(Typing, CharactersNeedNoWholeLayout) {
   EditedInEditor text(u"one^ two|three");
   text.memo.InputString(u"s");
   text.editor.InputString(u"t");
   EXPECT_FALSE(text.document.RTFEngineParams.needReformat);
   EXPECT_EQ(text.Par(u"one")->LineLength(0), 9);
   text.memo.InputString(std::u16string(200, u'w'));
-  EXPECT_TRUE(text.document.RTFEngineParams.needReformat);
+  EXPECT_FALSE(text.document.RTFEngineParams.needReformat);
+  EXPECT_TRUE(text.document.state.lastReformatWasSpeedReformat);
+  EXPECT_GT(text.Par(u"one")->LineCount(), 2);
+  EXPECT_EQ(text.Par(u"three")->LineStartNr(), text.Par(u"one")->LineCount());
 }
 
 TEST(EngineCommands, FootnotesAndJoinedTables) {

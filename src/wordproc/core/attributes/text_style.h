@@ -28,6 +28,7 @@
 #include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/attributes/tab_stop.h"
+#include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
@@ -280,6 +281,16 @@ class TQXTextStyle : public TObject {
   int AGetBorderWidth(TOneBorderType side) const;  // -1 for a side that is not drawn, 0 for a hairline
   int AGetBorderType(TOneBorderType side) const;   // -1 likewise
   Colour AGetBorderColor(TOneBorderType side) const;
+  // Folds the attributes, the tab stops and the number of the base style into a running hash.
+  uint64_t Fingerprint(uint64_t hash) const {
+    for (const TQXTextStyle* style = this; style; style = style->template_) {
+      hash = MixHash(hash, uint64_t(uint32_t(style->style_)) << 32 ^ style->state_.ToBits() ^
+                               style->words_.size() << 48);
+      for (const uint32_t word : style->words_) hash = MixHash(hash, word);
+      for (const uint32_t tab : style->tabs_) hash = MixHash(hash, tab);
+    }
+    return hash;
+  }
   int ABorderHash() const;  // of own flags and indents; 0 when no outer side is drawn
   bool ABorderEqual(const TQXTextStyle* other, int minFlags) const;
 

@@ -5,7 +5,12 @@
 
 namespace vexa {
 
-struct TQXReformatOneParProps;  // the formatter's own: where to resume within a table
+// The caller's word that since the last layout nothing has changed but the characters of this paragraph.
+struct TQXReformatOneParProps {
+  TParagraph* par = nullptr;
+};
+
+struct FormatterMemory;  // what the standard formatter keeps in a block from one layout to the next
 
 class TQXAbstractRTFDataBlockFormatter {
  public:

@@ -47,6 +47,20 @@ bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, bool las
   }
 }
 
+// With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer
+// ones.
+SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props) {
+  const bool mirror = section.MarginMirror();
+  return {.xPixelsPerInch = props.XPixelsPerInch(),
+          .yPixelsPerInch = props.YPixelsPerInch(),
+          .widthTW = section.PageWidth(),
+          .heightTW = section.PageHeight(),
+          .marginLeft = mirror ? section.RightMargin() : section.LeftMargin(),
+          .marginTop = section.TopMargin(),
+          .marginRight = mirror ? section.LeftMargin() : section.RightMargin(),
+          .marginBottom = section.BottomMargin()};
+}
+
 // Chooses the header and the footer of one page of the body, puts their frames on it, and works out the
 // margins that they leave to the text.
 class PageFurnishing {
@@ -135,18 +149,8 @@ class PageFurnishing {
     return known.sectionID > 0 ? document_.Find(kind, qxraOnAllPages, u"*", known.sectionID) : nullptr;
   }
 
-  // With mirrored margins the text is laid out once, for inner pages, and shifted on the outer ones.
   int LayOut(TQXRTFDataBlock& block, bool heightOfVisibleOnly) {
-    const bool mirror = section_.MarginMirror();
-    return block.ReformatSpecial({.xPixelsPerInch = xRes_,
-                                  .yPixelsPerInch = yRes_,
-                                  .widthTW = section_.PageWidth(),
-                                  .heightTW = section_.PageHeight(),
-                                  .marginLeft = mirror ? section_.RightMargin() : section_.LeftMargin(),
-                                  .marginTop = section_.TopMargin(),
-                                  .marginRight = mirror ? section_.LeftMargin() : section_.RightMargin(),
-                                  .marginBottom = section_.BottomMargin()},
-                                 heightOfVisibleOnly);
+    return block.ReformatSpecial(HeaderPageOf(section_, *body_.RTFProps()), heightOfVisibleOnly);
   }
 
   void AddFrame(TQXRTFDataBlock& block, int y, int height) {
@@ -155,7 +159,8 @@ class PageFurnishing {
                       .x = shifted ? Across(section_.LeftMargin() - section_.RightMargin()) : 0,
                       .w = Across(section_.PageWidth()),
                       .h = height,
-                      .y = y});
+                      .y = y,
+                      .sectionID = sectionID_});
   }
 
   // These two return the margin of the text in twips. Neither may take more than three quarters of the page.
@@ -228,13 +233,17 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
                                      TQXAbstractRTFDataBlockFormatter* formatter) {
   const auto height = [&] { return heightOfVisibleOnly ? layout.absoluteTextHeight : layout.textHeight; };
   const bool footnote = kind_ == qxIsFootnote;
-  const bool laidOut = !footnote && !layout.needReformat && standardPage_ &&
-                       standardPage_->XPixelsPerInch() == setup.xPixelsPerInch &&
-                       standardPage_->YPixelsPerInch() == setup.yPixelsPerInch;
+  const SpecialPageSetup& last = layout.laidOutFor;
+  const bool samePage =
+      kind_ == qxIsHeader || kind_ == qxIsFooter
+          ? last == setup
+          : last.xPixelsPerInch == setup.xPixelsPerInch && last.yPixelsPerInch == setup.yPixelsPerInch;
+  const bool laidOut = !footnote && !layout.needReformat && standardPage_ && samePage;
   if (laidOut || layout.inSpecialReformat) return height();
 
   const Restored running(layout.inSpecialReformat, true);
   layout.needReformat = false;
+  layout.laidOutFor = setup;
   if (footnote) layout.allowMultiPage = true;
   TQXVirtPage& page = footnote ? *GetPages(0) : StandardPage();
   page.ClearAllRTFData();
@@ -258,10 +267,20 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
   return height();
 }
 
+void TQXRTFDataBlock::FitToSection(int sectionID) {
+  if (document_->LockedInt() > 0 || !RTFProps() || !document_->RTFEngine()) return;
+  const SpecialPageSetup setup = HeaderPageOf(*document_->GetSectionProps(sectionID), *RTFProps());
+  if (setup == layout.laidOutFor) return;
+  const Restored section(document_->newSectionIDInReformat_, sectionID);
+  const Restored paintedPage(document_->state.currentPaintPageNr);
+  ReformatSpecial(setup);
+}
+
 void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber) {
   document_->pageReferences_->PagesMayChange();
   page.ClearAllRTFData();
   page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
+  page.info.sectionStart = document_->state.newSectionPageOffset;
   page.info.rtfPageNr = pageNumber - 1;
   for (BlockLayout::Inheritance* known : {&layout.inheritedHeader, &layout.inheritedFooter})
     if (known->pages >= pageNumber) *known = {};

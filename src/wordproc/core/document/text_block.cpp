@@ -221,6 +221,7 @@ TParagraph* TQXRTFDataBlock::SetFirstPar(ParagraphPtr chain) {
 
 void TQXRTFDataBlock::ParagraphDies(TParagraph* par) {
   if (lockedTextBox_ == par) lockedTextBox_ = nullptr;
+  if (par->LineCount() > 0) layout.memory.reset();  // copies for undo have no lines
   if (layout.currentFormatPar == par) layout.currentFormatPar = nullptr;
   document_->ParagraphDies(par);
 }

@@ -36,18 +36,22 @@ struct SpecialPageSetup {
   int xPixelsPerInch = 0, yPixelsPerInch = 0;
   int widthTW = 0, heightTW = 0;
   int marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;  // twips
+  bool operator==(const SpecialPageSetup&) const = default;
 };
 
 // What the formatter and the painter keep in a block.
 struct BlockLayout {
   bool needReformat = true;  // the next ReformatSpecial may not answer from the last one
   bool inSpecialReformat = false;
-  bool allowMultiPage = false;                      // the text of a footnote may go on on further pages
-  bool measurePage = false;                         // a page measuring hook changed the width of the text
-  int textHeight = 0;                               // device units; of a block other than the body
-  int absoluteTextHeight = 0;                       // the same, of its visible text only
-  int lastPageCount = 0;                            // of the latest formatting
-  int displayOrder = 0;                             // given when the block is first placed on a page
+  SpecialPageSetup laidOutFor;              // by the last ReformatSpecial
+  std::shared_ptr<FormatterMemory> memory;  // dropped when a paragraph dies
+  uint64_t fingerprint = 0;                 // of all that the pages were made from; 0 when that is not known
+  bool allowMultiPage = false;              // the text of a footnote may go on on further pages
+  bool measurePage = false;                 // a page measuring hook changed the width of the text
+  int textHeight = 0;                       // device units; of a block other than the body
+  int absoluteTextHeight = 0;               // the same, of its visible text only
+  int lastPageCount = 0;                    // of the latest formatting
+  int displayOrder = 0;                     // given when the block is first placed on a page
   int leftMarginOffset = 0, rightMarginOffset = 0;  // twips, added to the margins of the standard page
   int topOffsetFirstPage = 0;                       // twips that the first page of a footnote is shorter
   // The columns that a new page starts with: count, spacing in twips, flags, and the height still wanted.
@@ -228,6 +232,8 @@ class TQXRTFDataBlock : public TPersistent {
   // Lays out a block other than the body and returns its height in device units.
   int ReformatSpecial(const SpecialPageSetup& setup, bool heightOfVisibleOnly = false,
                       TQXAbstractRTFDataBlockFormatter* formatter = nullptr);
+  // A header or a footer has the lines for one width at a time. This gives it those for a section's pages.
+  void FitToSection(int sectionID);
   // Gives a page of the body or a footnote its size, header and footer. The number counts from 1.
   void InitPage(TQXVirtPage& page, int pageNumber);
   // The body and footnotes make missing pages; the other kinds have only their standard page.

@@ -33,7 +33,13 @@ PageFrame* FindNestedFrame(const TQXVirtPage& page, const TQXRTFDataBlock* block
 }  // namespace
 
 TQXVirtPage* TQXVirtPageRTFDataFrame::FirstPage() const {
+  if (rtfData && sectionID) rtfData->FitToSection(*sectionID);
   return rtfData && rtfData->PageCount() > 0 ? rtfData->GetPages(0) : nullptr;
+}
+
+TQXVirtPage* TQXVirtPageRTFDataFrame::ShownPage() const {
+  if (rtfData && sectionID) rtfData->FitToSection(*sectionID);
+  return rtfData ? rtfData->GetPages(selectedPage) : nullptr;
 }
 
 template <class Test>
@@ -82,7 +88,7 @@ TQXVirtPage* TQXVirtPage::ElementPage(int index, TQXPoint& offset) const {
   const Frame* frame = GetRTFData(index);
   if (!frame || !frame->rtfData) return nullptr;
   offset = {frame->x, frame->y};
-  return frame->rtfData->GetPages(frame->selectedPage);
+  return frame->ShownPage();
 }
 
 TQXVirtPage::Frame* TQXVirtPage::FindRTFData(const TQXRTFDataBlock* block) const {

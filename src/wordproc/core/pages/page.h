@@ -49,12 +49,14 @@ struct PageBox {
   int bottom = 0;
   int TextWidth() const { return width - left - right; }
   int TextHeight() const { return height - top - bottom; }
+  bool operator==(const PageBox&) const = default;
 };
 
 // What the text block, the document and the formatter note on a page.
 struct PageInfo {
   int rtfPageNr = -1;  // index in the block's list
   int sectionID = 0;
+  int sectionStart = 0;         // index of the page on which that section began
   int pagenrAsDefined = -1;     // the number that is printed
   int rtfPageNrInSection = -1;  // from 1
   int pagenrOffset = 0;         // index of the page at which the counting last began again
@@ -81,6 +83,7 @@ struct PageMark {
   int lastPrintedYPos = 0;
   int lastCellNr = std::numeric_limits<int>::max();
   bool noFurtherFootnote = false;
+  bool operator==(const PageMark&) const = default;
 };
 
 // A strip of the page that a line would like to fill.
@@ -231,6 +234,7 @@ class TQXVirtPage {
   int BottomLineCount() const;
   // Lays the footnote out for this page and returns the frame for one of its parts. The page does not change.
   Frame CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark, int part);
+  int FootnoteRoom() const;               // that they take together
   int RoomForFootnote(int height) const;  // the first one also needs room for the rule above it
   // Adds the frame and takes its room from the free rectangles. Returns its index.
   int InsertAtBottom(const Frame& frame);
@@ -290,7 +294,6 @@ class TQXVirtPage {
   template <class Test>
   void RemoveFrames(Test test);
   void StackFootnotes();
-  int FootnoteRoom() const;
 
   TQXRTFDataBlock* owner_;
   PageBox twips_;

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "platform/runtime/types.h"
@@ -97,7 +98,11 @@ struct TQXVirtPageRTFDataFrame {
   bool atBottom = false;         // one of the stack of footnotes
   int reserved = 0;              // what it took from the free rectangles, which get it back when it goes
 
+  std::optional<int> sectionID = {};  // of a header or a footer: the section whose width it has
+
+  // Both lay a header or a footer out again if its lines are those for pages of another width.
   TQXVirtPage* FirstPage() const;  // of its block; null when that has none
+  TQXVirtPage* ShownPage() const;
 };
 using TQXVirtPageRTFDataFrame_Record = TQXVirtPageRTFDataFrame;
 

@@ -172,11 +172,13 @@ void TParagraph::ADelAllCharAttrDefinedIn(const TQXTextStyle* source, bool andEq
 
 void TParagraph::AddFlagAttr(int from, int to, uint32_t flags) {
   if (to <= from || !NeedAttr()) return;
+  if (flags & kCharHidden) Include(paprMustInit);
   for (int pos = std::max(from, 0); pos < std::min(to, CharCount()); ++pos)
     attrs_[pos] |= flags & kCharFlagsMask;
 }
 
 void TParagraph::DelFlagAttr(int from, int to, uint32_t flags) {
+  if (flags & kCharHidden) Include(paprMustInit);
   for (int pos = std::max(from, 0); pos < std::min<int64_t>(to, std::ssize(attrs_)); ++pos)
     attrs_[pos] &= ~(flags & kCharFlagsMask);
 }
@@ -211,7 +213,7 @@ void TParagraph::AGetBaseAndSpan(TQXCharAttrStack& stack, int pos) const {
   else if (!RTFProps())
     return;
   if (AGetStyleCharAttr(stack.ca, {.clear = false})) stack.SetUsed(true);
-  if (!objects_ || Has(paprIgnoreSPANStyles) || DocumentHas(*this, qxDontUseSPANStyles)) return;
+  if (pos <= 0 || !objects_ || Has(paprIgnoreSPANStyles) || DocumentHas(*this, qxDontUseSPANStyles)) return;
   // This is asked for every line, and most paragraphs with objects have no pair among them.
   const auto opens = [](const auto& object) { return object && object->Has(qxobjIsOpening); };
   if (std::ranges::none_of(objects_->slots, opens)) return;

@@ -41,6 +41,7 @@ std::unique_ptr<TQXRTFProps> TQXRTFProps::CreateInEnv(TQuorileBasicEnviroment* e
 }
 
 TQXRTFProps::~TQXRTFProps() {
+  TellWatchers();  // they may still need what it holds
   destroying_ = true;
   locked_ = false;
   documents_.clear();

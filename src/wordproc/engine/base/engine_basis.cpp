@@ -87,8 +87,22 @@ void TQXRTFEngineBasis::SetRTFDataOrProps(TQXRTFDataCollectionBase* document, TQ
   if (own_ && document) return;
   if (foreign_ || document) LinkTo(document);
   foreign_ = document;
-  foreignProps_ = props;
+  const TQXRTFProps* former = std::exchange(foreignProps_, props);
   if (props && own_) own_->SetRTFProps(props);
+  if (!props && own_ && former && own_->RTFProps() == former) MoveToOwnProps();
+}
+
+// The text refers to the fonts, styles and pictures of the properties that it leaves, and so goes by a copy.
+void TQXRTFEngineBasis::MoveToOwnProps() {
+  const std::unique_ptr<TQXRTFDataCollectionBase> copy = CreateRTFDataCollection();
+  copy->MakeRTFProps();
+  copy->Assign(own_.get());
+  const bool showedText = displayedText_ != nullptr;
+  own_->Clear({.styles = false, .pageInfo = false});
+  if (!ownProps_) ownProps_ = std::make_unique<TQXRTFProps>();
+  own_->SetRTFProps(ownProps_.get());
+  own_->Assign(copy.get());
+  if (showedText) SetDisplayedText(own_->Body());
 }
 
 void TQXRTFEngineBasis::RemoveRTFData() {

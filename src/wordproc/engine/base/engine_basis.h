@@ -63,6 +63,7 @@ struct ReformatOptions {
   bool initializeAll = false;  // all characters are measured again
   bool spellcheckAll = false;
   TQXAbstractRTFDataBlockFormatter* formatter = nullptr;  // in place of the document's
+  TParagraph* onlyChanged = nullptr;  // since the last layout nothing has changed but its characters
 };
 
 using TQXInitializeParEvent = std::function<void(TQXRTFDataBlock* block, TParagraph& par)>;
@@ -191,8 +192,8 @@ class TQXRTFEngineBasis : public EngineLink {
 
   // ---- What the painter leaves here ----
 
-  bool measureCurrentPageNumber = false;  // page fields take the width of this page's number, not the last's
-  bool dBufferIsValid = false;            // the picture of the desktop can be used again
+  TQXVirtPage* pageOfFields = nullptr;  // fields take the width of this page's number, not of the last one's
+  bool dBufferIsValid = false;          // the picture of the desktop can be used again
 
   // ---- Events. Those named Intern are the editor's, and run before the host's. ----
 
@@ -220,6 +221,7 @@ class TQXRTFEngineBasis : public EngineLink {
   }
   TQXRTFDataCollectionBase* BindDocument();
   void MakeOwnDocument();
+  void MoveToOwnProps();
   void LinkTo(TQXRTFDataCollectionBase* document);
   std::u16string WithOptions(std::u16string_view format, std::u16string_view defaultFormat) const;
   void TellEditBox(TQXEditBoxLinkMsg state) const;

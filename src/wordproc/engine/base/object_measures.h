@@ -10,6 +10,7 @@
 
 namespace vexa {
 
+class SpanWalk;
 class TCanvas;
 
 struct MeasureObjectQuery {
@@ -24,6 +25,7 @@ struct MeasureObjectQuery {
   TQXVirtPage* currPage = nullptr;  // its resolution counts when there is one
   TCanvas* paintCanvas = nullptr;   // only while painting; it is left with the font for the text
   int sectionID = 0;
+  SpanWalk* spans = nullptr;  // of a caller that asks for one object of the paragraph after the other
 };
 
 // The caller fills in the size that it has and the object itself as paintObject.

@@ -96,6 +96,7 @@ void TQXRTFEngineBasis::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   if (InternBeforeInitializePar) InternBeforeInitializePar(block, *par);
   if (BeforeInitializePar) BeforeInitializePar(block, *par);
   InitParPadding(block, par);
+  if (block) block->layout.fingerprint = 0;
   par->layout.lineKey = 0;  // its lines were broken for other widths
   par->Exclude(paprMustInit);
 }
@@ -141,6 +142,8 @@ void TQXRTFEngineBasis::ReformatAll(const ReformatOptions& options) {
   TQXRTFDataBlock& body = *Body();
   if (document.LockedInt() > 0) return;
   if (body.Range() != qxraOnAllPages || !body.Name().empty()) return body.Reformat();
+  if (TQXReformatOneParProps one{options.onlyChanged}; one.par && one.par->RTFData() == &body)
+    return body.Reformat(-1, -1, options.formatter, &one);
 
   // Blocks may be added on the way, so these loops count.
   for (int i = 0; i < document.Count(); ++i) MarkForReformat(*document.Items(i), options);

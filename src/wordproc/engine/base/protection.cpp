@@ -201,6 +201,7 @@ TThreeState TQXRTFEngineBasis::ParListedBefore(const TParagraph* par1, const TPa
 void TQXRTFEngineBasis::HideEmbeddedText(bool hide, TQXTextObjType objType, TParOneParState hiddenState) {
   int depth = 0;
   for (TParagraph* par = Body()->FirstPar(); par; par = par->GlobalNext()) {
+    par->MarkStale();
     if (!hide)
       for (uint32_t& word : par->CharAttr()) word &= ~kCharHidden;
     if (hide && HideWithinPairs(*par, objType, depth))

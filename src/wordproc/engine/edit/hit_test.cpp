@@ -98,7 +98,7 @@ class HitTest {
     }
     TQXPoint offset;
     const TQXVirtPage::Frame* frame = layer ? body_.page->FindRTFData(layer, offset) : nullptr;
-    if (TQXVirtPage* page = frame ? frame->rtfData->GetPages(frame->selectedPage) : nullptr)
+    if (TQXVirtPage* page = frame ? frame->ShownPage() : nullptr)
       search_ = {page, {body_.point.x - offset.x, body_.point.y - offset.y}};
     return true;
   }
@@ -204,7 +204,7 @@ class HitTest {
   void FindInTopmostFrame() {
     TQXPoint point = body_.point;
     const TQXVirtPage::Frame* frame = body_.page->FindRTFDataXY(point);
-    TQXVirtPage* page = frame && frame->rtfData ? frame->rtfData->GetPages(frame->selectedPage) : nullptr;
+    TQXVirtPage* page = frame ? frame->ShownPage() : nullptr;
     if (!page) return;
     if (frame->rtfData == engine_.CursorOnText() && FindTableBorder({page, point}, 1)) return;
     const int lineNr = page->FindLineXY(point, false).line;

@@ -138,7 +138,10 @@ bool Typist::MendLines() {
   engine_.InitializePar(par.RTFData(), &par, 0, par.CharCount());
   if (par.layout.paddingL != padding || (engine_.customSyntax && engine_.customSyntax->needFullReformat))
     return false;
-  return par.Reformat() <= 0;
+  if (par.Reformat() <= 0) return true;
+  if (par.RTFData()->Kind() != qxIsBody || document_.LockedInt() > 0) return false;
+  engine_.ReformatAll({.onlyChanged = &par});
+  return true;
 }
 
 TQXProtectedMode Typist::RefusedInput(TQXProtectedModeFlag afterProtectedText) const {

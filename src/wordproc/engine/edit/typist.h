@@ -18,7 +18,7 @@ class Typist {
   void Key(std::u16string_view key);  // one command, or a run of text
   bool ClearSelection();              // true when there was one, also a protected one
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
-  bool MendLines();  // of the caret's paragraph; false when that takes a layout
+  bool MendLines();  // of the caret's paragraph and the pages around it; false when that takes a whole layout
 
   // ---- deleting.cpp
 

@@ -6,6 +6,7 @@
 #include "wordproc/core/hooks.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/engine/layout/fingerprint.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/single_paragraph.h"
 
@@ -38,7 +39,6 @@ void ResetBlock(const Settings& settings) {
   if (!settings.isBody) return;
   for (const auto& other : settings.document.Blocks()) other->layout.displayOrder = 0;
   settings.document.state.currentDisplayOrder = 0;
-  settings.document.state.lastReformatWasSpeedReformat = false;
   StartInFirstSection(settings);
 }
 
@@ -75,9 +75,9 @@ void CentreVertically(TQXVirtPage& page) {
       frame.y += drop;
 }
 
-void FinishPages(const Settings& settings) {
+void FinishPages(const Settings& settings, int first, int last) {
   TQXRTFDataBlock& block = settings.block;
-  for (int index = 0; index < block.PageCount(); ++index) {
+  for (int index = first; index <= last && index < block.PageCount(); ++index) {
     TQXVirtPage& page = *block.GetPages(index);
     NoteFirstAndLastParagraph(page);
     if (settings.isBody && settings.Has(qxfCenterOnPageVert)) CentreVertically(page);
@@ -93,7 +93,6 @@ class Pass {
         styles_(run.settings.document.RTFProps()->ParStyles()),
         wasOptimized_(styles_.OptimizedSearch()) {
     styles_.SetOptimizedSearch(true);
-    ResetBlock(run.settings);
   }
   ~Pass() {
     run_.pages.DropUnusedPages();
@@ -108,23 +107,39 @@ class Pass {
   bool wasOptimized_;
 };
 
-void LayOutBlock(TQXRTFDataBlock& block) {
+void SayLayoutEnded(TQXRTFDataBlock& block) {
+  block.DataCollection()->StatusMsg(kStatusLayoutEnded,
+                                    block.layout.inSpecialReformat
+                                        ? u"Reformat Special :Height=" + IntToStr16(block.layout.textHeight)
+                                        : u"Reformat Body");
+}
+
+// Returns false when it has laid out only the pages around a changed paragraph, and a bookmark has moved.
+bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
   const NestingLevel level(kLevelsOfRun);
   FormatRun run(block);
-  TQXRTFDataCollectionBase& document = run.settings.document;
+  const Settings& settings = run.settings;
+  block.layout.fingerprint = 0;
+  if (settings.isBody) run.checkpoints.emplace(settings, run.pages);
   {
     const Pass pass(run);
-    if (!run.settings.engine) return;
-    document.StatusMsg(kStatusLayoutStarts, {});
-    Position at = run.pages.Start();
-    LayOutParagraphs(run, block._FirstPar(), at, Area{});
+    Position at;
+    TParagraph* resumed = onlyChanged && run.checkpoints && settings.engine
+                              ? run.checkpoints->Resume(*onlyChanged, at)
+                              : nullptr;
+    if (!resumed) ResetBlock(settings);
+    if (settings.isBody) settings.document.state.lastReformatWasSpeedReformat = resumed;
+    if (!settings.engine) return true;
+    settings.document.StatusMsg(kStatusLayoutStarts, {});
+    if (!resumed) at = run.pages.Start();
+    LayOutParagraphs(run, resumed ? resumed : block._FirstPar(), at, Area{});
     run.pages.Finish(at);
   }
-  FinishPages(run.settings);
-  document.StatusMsg(kStatusLayoutEnded,
-                     block.layout.inSpecialReformat
-                         ? u"Reformat Special :Height=" + IntToStr16(block.layout.textHeight)
-                         : u"Reformat Body");
+  FinishPages(settings, run.pages.FirstPage(), std::max(run.pages.FurthestPage(), 0));
+  if (run.checkpoints) run.checkpoints->Store();
+  if (settings.isBody && !run.pages.Resumed()) block.layout.fingerprint = FingerprintOfBody(settings);
+  SayLayoutEnded(block);
+  return !run.pages.BookmarksMoved();
 }
 
 }  // namespace
@@ -150,13 +165,19 @@ bool MarkChangedPageReferences(TQXRTFDataBlock& block) {
 
 }  // namespace
 
-void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReformatOneParProps*) {
+void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReformatOneParProps* changed) {
   TQXRTFDataCollectionBase& document = *block.DataCollection();
   if (document.LockedInt() > 0 || !document.RTFProps()) return;
   const bool isBody = block.Kind() == qxIsBody;
-  if (isBody) document.state.pageSizeTooSmallError = false;
-  layout::LayOutBlock(block);
-  if (isBody && MarkChangedPageReferences(block)) layout::LayOutBlock(block);
+  if (isBody) document.state.pageSizeTooSmallError = document.state.lastReformatWasSpeedReformat = false;
+  if (isBody && !changed && layout::PagesStillHold(layout::Settings(block))) {
+    document.StatusMsg(layout::kStatusLayoutStarts, {});
+    return layout::SayLayoutEnded(block);
+  }
+
+  if (!layout::LayOutBlock(block, changed ? changed->par : nullptr)) layout::LayOutBlock(block);
+  if (isBody && !document.state.lastReformatWasSpeedReformat && MarkChangedPageReferences(block))
+    layout::LayOutBlock(block);
   // Which page is the last one is known only now.
   if (isBody && block.PageCount() != block.layout.lastPageCount && document.HasSpecialTextForLastPage())
     layout::LayOutBlock(block);

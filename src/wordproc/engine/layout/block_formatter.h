@@ -5,13 +5,14 @@
 
 namespace vexa {
 
-// It keeps nothing between calls, so that one serves all documents and threads.
+// What it keeps between calls lies in the block, so that one serves all documents and threads.
 class TQXSTDRTFBlockFormatter : public TQXAbstractRTFDataBlockFormatter {
  public:
-  // Always lays out all pages, whatever range or row is named: paragraphs that have not changed keep their
-  // lines, and the block keeps its page objects. Throws "Page too small [10000]" when not even one line fits
+  // Lays out all pages, whatever range is named: paragraphs that have not changed keep their lines, and the
+  // block keeps its page objects. Told of the one paragraph that has changed, it starts near it
+  // (checkpoints.h). Throws "Page too small [10000]" when not even one line fits
   // on a page, and "Problem in Text" for a tree that is nested too deeply.
-  void Format(TQXRTFDataBlock& block, int fromPage, int toPage, TQXReformatOneParProps* rowParams) override;
+  void Format(TQXRTFDataBlock& block, int fromPage, int toPage, TQXReformatOneParProps* changed) override;
 };
 
 // Make it the standard formatter, and ReformatParagraph the routine behind TParagraph::Reformat.

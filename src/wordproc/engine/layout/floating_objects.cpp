@@ -72,9 +72,9 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
 
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TParagraph& par) {
   std::optional<int> reach;
-  for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
-    const TQXTextObj* object = par.GetQXTextObj(slot);
-    if (!object || !IsFloating(*object)) continue;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (!object || !IsFloating(*object) || settings.Hides(par, pos)) continue;
     reach = std::max(reach.value_or(0), object->Has(qxobjRelativeToPage) ? 0 : ReachOf(settings, *object));
   }
   return reach;
@@ -87,7 +87,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
   int pushed = 0;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* object = par.GetObjectRef(pos);
-    if (!object || !IsFloating(*object)) continue;
+    if (!object || !IsFloating(*object) || settings.Hides(par, pos)) continue;
     const bool onPage = object->Has(qxobjRelativeToPage);
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;

@@ -11,8 +11,11 @@ namespace {
 // Even a footnote that has a page to itself leaves this much of it, for a line of the text.
 constexpr int kLeastTopOffsetTw = 300;
 
-TQXRTFDataBlock* FootnoteText(FormatRun& run, const TQXTextObj* mark) {
-  if (!run.settings.isBody || !mark || mark->ObjType() != qxobjFootnote) return nullptr;
+// Of the mark at a position, if one is shown there.
+TQXRTFDataBlock* FootnoteText(FormatRun& run, const TParagraph& par, int pos) {
+  const TQXTextObj* mark = par.GetObjectRef(pos);
+  if (!run.settings.isBody || !mark || mark->ObjType() != qxobjFootnote || run.settings.Hides(par, pos))
+    return nullptr;
   if (!run.footnoteTexts) {
     run.footnoteTexts.emplace();
     for (const auto& block : run.settings.document.Blocks())
@@ -52,18 +55,21 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
     return true;
   }
   if (page.info.noFurtherFootnote && !at.fresh) return false;
+
+  const bool isFirst = page.BottomLineCount() == 0;
+  const int bottom = run.pages.BottomAboveFootnotes(at.slot, area) - page.RoomForFootnote(0) -
+                     (isFirst ? GapAboveFootnotes(settings) : 0);
+  // Other columns or cells may have filled the page further down than this line.
+  const int roomBelowLine = bottom - lineBottom;
+  const int room = std::min(roomBelowLine, bottom + area.reserve - page.LastPrintedYPos());
+
+  TQXVirtPageRTFDataFrame frame = FirstPart(page, note, 0);
+  if (area.cell && room < roomBelowLine && (room < frame.h || !waiting.empty()))
+    run.pages.AskForFootnoteRoom(at, frame.h, roomBelowLine);
   if (!waiting.empty()) {
     waiting.push_back(note);
     return true;
   }
-
-  const bool isFirst = page.BottomLineCount() == 0;
-  const int bottom =
-      run.pages.Bottom(at.slot, area) - page.RoomForFootnote(0) - (isFirst ? settings.yResolution / 20 : 0);
-  // Other columns or cells may have filled the page further down than this line.
-  const int roomBelowLine = bottom - lineBottom;
-  const int room = std::min(roomBelowLine, bottom + area.reserve - page.LastPrintedYPos());
-  TQXVirtPageRTFDataFrame frame = FirstPart(page, note, 0);
   const bool isWhole = note.text->PageCount() == 1;
   if (isWhole && frame.h <= room) return InsertPart(page, frame, note);
 
@@ -83,12 +89,14 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
 
 void NumberFootnotes(FormatRun& run, TParagraph& par) {
   if (!par.HasObjects({qxobjFootnote})) return;
+  bool measuredWithoutNumber = false;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* mark = par.GetObjectRef(pos);
-    TQXRTFDataBlock* text = FootnoteText(run, mark);
+    TQXRTFDataBlock* text = FootnoteText(run, par, pos);
     if (!text) continue;
     const int number = ++run.pages.running.footnoteCount;
     const int style = run.settings.document.RTFProps()->ParStyles().GetID(mark->StyleName());
+    measuredWithoutNumber |= mark->CParam() == 0;
     mark->SetCParam(number);
     // The text shows its number, and takes its font from the style.
     if (text->layout.textNumber != number || text->StyleNr() != style)
@@ -96,6 +104,11 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
     text->SetStyleNr(style);
     text->layout.textNumber = number;
     text->layout.parentTxtObject = mark;
+  }
+  // Marks of links and fields are as low as the lowest character that shows, which a footnote's now is.
+  if (measuredWithoutNumber && par.ObjectSlotCount() > 1) {
+    par.Include(paprMustInit);
+    Prepare(run, par);
   }
 }
 
@@ -110,7 +123,7 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
   Position asked = at;
   for (int pos = start; pos < end; ++pos) {
     TQXTextObj* mark = par.GetObjectRef(pos);
-    TQXRTFDataBlock* text = FootnoteText(run, mark);
+    TQXRTFDataBlock* text = FootnoteText(run, par, pos);
     if (!text) continue;
     mark->SetParentRTFPage(at.slot.page);
     if (!PlaceFootnote(run, {text, mark}, asked, area, lineBottom)) {

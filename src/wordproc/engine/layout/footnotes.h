@@ -8,6 +8,10 @@
 
 namespace vexa::layout {
 
+inline int GapAboveFootnotes(const Settings& settings) {
+  return settings.yResolution / 20;
+}
+
 // Counts the marks of a paragraph, before they are measured.
 void NumberFootnotes(FormatRun& run, TParagraph& par);
 

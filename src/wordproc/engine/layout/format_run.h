@@ -3,9 +3,9 @@
 //   prepare    the engine measures what has changed                           paragraph_loop.cpp
 //   start      page breaks, sections and column sets before it                sections.cpp
 //   keep       it moves on if it would be parted from what follows            keep_rules.cpp
-//   shape      its number, indents, paddings and spacing                      numbering.cpp,
-//   paragraph_shape.cpp break      its characters into lines, with tabs and alignment line_breaking.cpp place
-//   each line on a page, beside images and above its footnotes     line_placement.cpp
+//   shape      its number, indents, paddings and spacing                      paragraph_shape.cpp
+//   break      its characters into lines, with tabs and alignment             line_breaking.cpp
+//   place      each line on a page, beside images and above its footnotes     line_placement.cpp
 //
 // A table (table_layout.h) makes a flow of each cell, and these go through the same stages. Whatever may have
 // to move as a whole is laid out on trial and taken back (page_flow.h).
@@ -14,6 +14,7 @@
 #include <unordered_map>
 
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/layout/checkpoints.h"
 #include "wordproc/engine/layout/page_flow.h"
 #include "wordproc/engine/layout/paragraph_shape.h"
 
@@ -24,6 +25,7 @@ struct FormatRun {
   explicit FormatRun(TQXRTFDataBlock& block) : settings(block), pages(settings) {}
   const Settings settings;
   PageFlow pages;
+  std::optional<Checkpoints> checkpoints;  // of the body
   // By folded name; made when the first mark is met.
   std::optional<std::unordered_map<std::u16string, TQXRTFDataBlock*>> footnoteTexts;
 };
@@ -53,11 +55,9 @@ bool IsLaidOutAsTable(const Settings& settings, const TParagraph& par);
 // ---- sections.cpp
 
 bool StartsNewPage(const Settings& settings, const TParagraph& par);
-// Does what the paragraph, table or row asks for before its first line.
+// Does what the paragraph, table or row asks for before its first line. A table does so also for the header
+// rows at its top and for its first other row.
 void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area);
-// The header rows at the top of a table and its first other row: the table starts pages and sections for
-// them.
-bool LeadsTable(const TParagraph& row);
 
 // ---- keep_rules.cpp
 

@@ -8,10 +8,10 @@ namespace {
 constexpr int kLeastObjectHeight = 3;
 
 // The others keep the width 0 that hidden text or an invisible mark has been given.
-bool MayGainWidth(const TParagraph& par, int pos, const TQXTextObj& object) {
+bool MayGainWidth(const TQXTextObj& object) {
   constexpr TQXTextObjTypes kWithChangingText{qxobjTextObject, qxobjReference, qxobjFootnote,
                                               qxobjHorizontalLine};
-  return kWithChangingText.Has(object.ObjType()) && !par.IsCharStyle(pos, {afsHidden});
+  return kWithChangingText.Has(object.ObjType());
 }
 
 TQXSize AskEngine(FormatRun& run, TParagraph& par, TQXTextObj& object, const InlinePlace& place,
@@ -27,7 +27,8 @@ TQXSize AskEngine(FormatRun& run, TParagraph& par, TQXTextObj& object, const Inl
                                       .yoff = at.y,
                                       .maxy = run.pages.Bottom(at.slot, area),
                                       .currPage = &run.pages.Page(at),
-                                      .sectionID = run.settings.document.NewSectionIDInReformat()},
+                                      .sectionID = run.settings.document.NewSectionIDInReformat(),
+                                      .spans = place.spans},
                                      measured);
   return {measured.w, measured.h > 0 ? measured.h : cell.height};
 }
@@ -83,7 +84,9 @@ void AddInlineImage(FormatRun& run, TQXTextObj& object, const TQXCharPos& cell, 
 void SizeInlineObject(FormatRun& run, TParagraph& par, TQXTextObj& object, const InlinePlace& place,
                       const Position& at, const Area& area) {
   TQXCharPos& cell = par.CharPos()[place.pos];
-  if (IsFloating(object) || (cell.width == 0 && !MayGainWidth(par, place.pos, object))) return;
+  if (IsFloating(object) ||
+      (cell.width == 0 && (!MayGainWidth(object) || run.settings.Hides(par, place.pos))))
+    return;
   if (object.ObjType() == qxobjMergeField && run.settings.engine->showMergeFieldNames) {
     cell.width = Short(std::min<int>(cell.width, place.space.Width() - 1));
     return;

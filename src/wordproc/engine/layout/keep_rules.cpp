@@ -21,20 +21,9 @@ TParagraph* NextOnSamePage(const Settings& settings, const TParagraph& par) {
 }
 
 TParagraph* LayOutOnTrial(FormatRun& run, TParagraph& par, Position& trial, const Area& area) {
+  if (run.checkpoints && !par.ParentPar()) run.checkpoints->NoteLookAhead(par);
   Prepare(run, par);
   return LayOutParagraph(run, par, trial, area);
-}
-
-// The paragraphs that keep with the next, and the one that ends them.
-Measurement MeasureChain(FormatRun& run, TParagraph& first, const Position& at, const Area& area) {
-  const Settings& settings = run.settings;
-  const bool passesTables = !settings.Has(qxfNewKeepNSupport) && settings.Has(qxfDontIgnoreKeepNInTable);
-  return run.pages.Measure(at, [&](Position& trial) {
-    for (TParagraph* par = &first; par && !trial.stopped; par = NextOnSamePage(settings, *par)) {
-      par = LayOutOnTrial(run, *par, trial, area);
-      if (!KeepsWithNext(settings, *par) && !(passesTables && par->IsTable())) break;
-    }
-  });
 }
 
 bool IsInOpeningRows(const TParagraph& table, const TParagraph& par) {
@@ -43,27 +32,68 @@ bool IsInOpeningRows(const TParagraph& table, const TParagraph& par) {
   return (first && first->Contains(&par)) || (second && second->Contains(&par));
 }
 
+// Moves the trial below the first lines of a paragraph, or the first rows of a table.
+void AddOpening(FormatRun& run, TParagraph& par, int lines, Position& trial, const Area& area) {
+  const TQXVirtPage& page = run.pages.Page(trial);
+  const int firstRecord = page.LineCount();
+  Position content = trial;
+  LayOutOnTrial(run, par, content, area);
+  for (const TQXVirtPageImageLineRef& line : page.Lines().subspan(firstRecord))
+    if (par.IsTable() ? IsInOpeningRows(par, *line.par) : lines-- > 0)
+      trial.y = std::max(trial.y, line.y + line.h);
+}
+
+// The paragraphs that keep with the next, and all of the one that ends them.
+int HeightOfClassicChain(FormatRun& run, TParagraph& first, const Position& at, const Area& area) {
+  const Settings& settings = run.settings;
+  const bool passesTables = settings.Has(qxfDontIgnoreKeepNInTable);
+  const Measurement chain = run.pages.Measure(at, [&](Position& trial) {
+    for (TParagraph* par = &first; par && !trial.stopped; par = NextOnSamePage(settings, *par)) {
+      par = LayOutOnTrial(run, *par, trial, area);
+      if (!KeepsWithNext(settings, *par) && !(passesTables && par->IsTable())) break;
+    }
+  });
+  return chain.tooHigh ? 0 : chain.height + chain.footnotes + 2 * settings.pixelStep;
+}
+
+// In the new form the one that ends them needs a third of an inch, or what it cannot be parted from.
+int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const Area& area) {
+  constexpr int kOpeningLines = 2;
+  const Settings& settings = run.settings;
+  TParagraph* par = &first;
+  const Measurement chain = run.pages.Measure(at, [&](Position& trial) {
+    while (par && !trial.stopped && KeepsWithNext(settings, *par))
+      par = NextOnSamePage(settings, *LayOutOnTrial(run, *par, trial, area));
+  });
+  if (chain.tooHigh)
+    return settings.yResolution * 3 / 5;  // it is parted anyway, but not after its first line
+  if (!par) return chain.height + chain.footnotes;
+
+  Measurement end = run.pages.Measure(at, [&](Position& trial) { LayOutOnTrial(run, *par, trial, area); });
+  const bool staysWhole =
+      (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
+      (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
+  if (!staysWhole || end.tooHigh) {
+    end = run.pages.Measure(at, [&](Position& trial) { AddOpening(run, *par, kOpeningLines, trial, area); });
+    end.footnotes = 0;  // they are those of all its lines
+  }
+  return chain.height + chain.footnotes + std::max(end.height + end.footnotes, settings.yResolution / 3);
+}
+
 // A heading, the empty paragraphs below it, and the first lines or rows of what follows them.
-Measurement MeasureHeading(FormatRun& run, TParagraph& heading, const Position& at, const Area& area) {
+int HeightOfHeading(FormatRun& run, TParagraph& heading, const Position& at, const Area& area) {
   constexpr TQXTextObjTypes kMarks{qxobjMergeField,     qxobjHyperlink, qxobjBookmark,
                                    qxobjTextProtection, qxobjSPANStyle, qxobjCode};
   const Settings& settings = run.settings;
-  return run.pages.Measure(at, [&](Position& trial) {
+  const Measurement kept = run.pages.Measure(at, [&](Position& trial) {
     TParagraph* par = &heading;
     do {
       par = NextOnSamePage(settings, *LayOutOnTrial(run, *par, trial, area));
     } while (par && !trial.stopped && !par->IsNonSpace(kMarks));
-    if (!par || trial.stopped) return;
-
-    const TQXVirtPage& page = run.pages.Page(trial);
-    const int firstRecord = page.LineCount();
-    Position content = trial;
-    LayOutOnTrial(run, *par, content, area);
-    int linesLeft = settings.document.settings.keepOutlineWithNextLineCount;
-    for (const TQXVirtPageImageLineRef& line : page.Lines().subspan(firstRecord))
-      if (par->IsTable() ? IsInOpeningRows(*par, *line.par) : linesLeft-- > 0)
-        trial.y = std::max(trial.y, line.y + line.h);
+    if (par && !trial.stopped)
+      AddOpening(run, *par, settings.document.settings.keepOutlineWithNextLineCount, trial, area);
   });
+  return kept.tooHigh ? 0 : kept.height + kept.footnotes;
 }
 
 // Where the paragraph must break instead, if the way that it was spread is against a rule.
@@ -91,13 +121,11 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
   const bool wasInChain = std::exchange(inChain, chains && NextOnSamePage(settings, par));
   if (at.fresh || (chains ? wasInChain : !IsKeptHeading(settings, par))) return;
 
-  const Measurement kept = chains ? MeasureChain(run, par, at, area) : MeasureHeading(run, par, at, area);
-  const int spare = !chains                            ? 0
-                    : settings.Has(qxfNewKeepNSupport) ? settings.yResolution / 3
-                                                       : 2 * settings.pixelStep;
-  // What no page can hold is parted anyway, but a heading and a first line or row need some 15 mm.
-  const int needed = kept.tooHigh ? settings.yResolution * 3 / 5 : kept.height + kept.footnotes + spare;
-  if ((kept.tooHigh && !settings.Has(qxfNewKeepNSupport)) || run.pages.Fits(at, area, needed)) return;
+  const auto measure = !chains                            ? HeightOfHeading
+                       : settings.Has(qxfNewKeepNSupport) ? HeightOfChain
+                                                          : HeightOfClassicChain;
+  const int needed = measure(run, par, at, area);
+  if (needed == 0 || run.pages.Fits(at, area, needed)) return;
   settings.block.layout.currentFormatPar = &par;
   settings.block.layout.currentFormatPosInPar = 0;
   run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "wordproc/core/basics/hashing.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
@@ -25,7 +26,7 @@ uint64_t LineKey(const Settings& settings, const TParagraph& par, const Paragrap
                          uint64_t(shape.maxChars), uint64_t(shape.spacing.lineHeightMin),
                          uint64_t(shape.spacing.lineHeightMult), uint64_t(par.CharCount()), flags.ToBits(),
                          document.FormatOptions().ToBits()})
-    key = (key ^ key >> 29 ^ value) * 0x9E3779B97F4A7C15;
+    key = MixHash(key, value);
   return key | 1;
 }
 
@@ -54,10 +55,12 @@ class LinePlacer {
         shape_(shape),
         at_(at),
         area_(area),
-        breaker_(run.settings, par, shape,
-                 [this](int pos, TQXTextObj& object, int x, LineSpace space) {
-                   SizeInlineObject(run_, par_, object, {pos, x, space, imageHeightLimit_}, at_, area_);
-                 }),
+        breaker_(
+            run.settings, par, shape,
+            [this](int pos, TQXTextObj& object, int x, LineSpace space) {
+              if (!spans_) spans_.emplace(par_);
+              SizeInlineObject(run_, par_, object, {pos, x, space, imageHeightLimit_, &*spans_}, at_, area_);
+            }),
         count_(shape.hidden ? 0 : par.CharCount()),
         key_(LineKey(run.settings, par, shape)),
         keptLines_(par.layout.lineKey == key_ && count_ > 0 ? par.LineCount() : 0),
@@ -340,6 +343,7 @@ class LinePlacer {
   const ParagraphShape& shape_;
   Position& at_;
   const Area& area_;
+  std::optional<SpanWalk> spans_;
   LineBreaker breaker_;
   const int count_;  // of the characters that get lines
   const uint64_t key_;

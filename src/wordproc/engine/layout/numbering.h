@@ -14,6 +14,7 @@ class ListCounters {
   // number.
   const TQXTextStyle* Count(const Settings& settings, TParagraph& par);
   void RestartOutline() { levels_ = {}; }
+  bool operator==(const ListCounters&) const = default;
 
  private:
   static constexpr int kDeepestLevel = 9;

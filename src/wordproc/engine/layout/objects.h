@@ -2,6 +2,7 @@
 // their own while the lines go round them.
 #pragma once
 
+#include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
 
@@ -19,6 +20,7 @@ struct InlinePlace {
   int x = 0;  // from the left edge of the line's record
   LineSpace space;
   int maxHeight = kUnlimited;  // besides that of the rectangle
+  SpanWalk* spans = nullptr;
 };
 
 // Has the engine measure the object, scales it down if it is too large, and stores its size with its

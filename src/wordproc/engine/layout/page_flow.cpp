@@ -1,5 +1,8 @@
 #include "wordproc/engine/layout/page_flow.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/runtime/restored.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -39,9 +42,25 @@ Position PageFlow::Start() {
   return at;
 }
 
+Position PageFlow::Resume(Attempt attempt) {
+  resumed_ = true;
+  firstPage_ = furthestPage_ = attempt.at.slot.page;
+  for (int index = 0; index <= firstPage_; ++index) pages_.push_back(settings_.block.GetAPage(index));
+  attempt.revisits = attempt.bookmarks = attempt.tables = 0;
+  Position at;
+  TakeBack(attempt, at, {});
+  return at;
+}
+
 void PageFlow::Finish(Position& at) {
   BalanceColumns(at);
   while (!running.waitingFootnotes.empty()) TurnPage(at, PageBreakReason::Footnote);
+  if (resumed_) {
+    bookmarksMoved_ = std::ranges::any_of(bookmarks_, [&](const Bookmark& bookmark) {
+      return settings_.block.GetPageOfBookmark(bookmark.object->Name_Spaces()) != bookmark.page;
+    });
+    return;
+  }
   for (const Bookmark& bookmark : bookmarks_)
     settings_.block.NoteBookmark(bookmark.object->Name_Spaces(), bookmark.page);
   settings_.block.PublishBookmarks();
@@ -51,23 +70,28 @@ void PageFlow::Finish(Position& at) {
 }
 
 void PageFlow::DropUnusedPages() {
-  if (settings_.hasPages) settings_.block.DeletePagesFrom(static_cast<int>(pages_.size()));
+  if (settings_.hasPages && !sparing_) settings_.block.DeletePagesFrom(static_cast<int>(pages_.size()));
 }
 
 // The pages of the last run are used again, with the room that they have for lines.
+TQXVirtPage& PageFlow::EmptyPage(int index) {
+  TQXRTFDataBlock& block = settings_.block;
+  if (!sparing_) furthestPage_ = std::max(furthestPage_, index);
+  TQXVirtPage* page = sparing_ ? spareSheets_.emplace_back(std::make_unique<TQXVirtPage>(&block)).get()
+                               : block.GetAPage(index);
+  if (!page) return *block.GetPages(index);
+  page->info = {.rtfPageNr = index};
+  page->ClearFreeRects();
+  block.InitPage(*page, index + 1);
+  return *page;
+}
+
 void PageFlow::OpenPage(PageBreakReason reason) {
   TQXRTFDataBlock& block = settings_.block;
   for (int passed = 0; passed < kMostPagesWithoutRoom; ++passed) {
     if (block.layout.frmColumnsY < 1) EndColumns();
     const int index = static_cast<int>(pages_.size());
-    TQXVirtPage* page = block.GetAPage(index);
-    if (page) {
-      page->info = {.rtfPageNr = index};
-      page->ClearFreeRects();
-      block.InitPage(*page, index + 1);
-    } else {
-      page = block.GetPages(index);
-    }
+    TQXVirtPage* page = &EmptyPage(index);
     page->info.sectionID = settings_.document.NewSectionIDInReformat();
     page->info.pagenrOffset = running.restartPage;
     page->info.startedBy = reason;
@@ -80,11 +104,19 @@ void PageFlow::OpenPage(PageBreakReason reason) {
 }
 
 int PageFlow::Bottom(Slot slot, const Area& area) {
+  const int bottom = BottomAboveFootnotes(slot, area);
+  const auto kept = measuring_ ? keptRoom_.end() : keptRoom_.find(slot.page);
+  if (kept == keptRoom_.end()) return bottom;
+  const int taken = Page(slot).FootnoteRoom();
+  return bottom - std::max(kept->second - taken, 0) - (taken == 0 ? GapAboveFootnotes(settings_) : 0);
+}
+
+int PageFlow::BottomAboveFootnotes(Slot slot, const Area& area) {
   const TQXVirtPagePrintRect& rect = Rect(slot);
   if (measuring_) return rect.y + rect.maxh;
   const bool overflows = settings_.Has(qxfIgnoreSoftPagebreaks) ||
                          (settings_.onLabels && !settings_.Has(qxfLabelAllowSoftPagebreak));
-  const int aboveFootnotes = rect.maxh < rect.maxhmax ? settings_.yResolution / 20 : 0;
+  const int aboveFootnotes = rect.maxh < rect.maxhmax ? GapAboveFootnotes(settings_) : 0;
   return rect.y + (overflows ? 3 : 1) * rect.maxh - aboveFootnotes - area.reserve;
 }
 
@@ -108,8 +140,7 @@ void PageFlow::NextRectangle(Position& at, const Area& area, PageBreakReason rea
 }
 
 void PageFlow::NextPage(Position& at, const Area& area, PageBreakReason reason) {
-  // The cells of a row all go through the same rectangles, so none of them may skip one.
-  if (!CanBreak() || settings_.onLabels || area.cell) return NextRectangle(at, area, reason);
+  if (!CanBreak() || settings_.onLabels) return NextRectangle(at, area, reason);
   TurnPage(at, reason);
   EnterRectangle(at, area);
 }
@@ -122,14 +153,15 @@ void PageFlow::TurnPage(Position& at, PageBreakReason reason) {
     if (++at.slot.page == static_cast<int>(pages_.size()))
       OpenPage(reason);
     else
-      revisits_.push_back({at.slot.page, Page(at).Mark()});
+      Revisit(at.slot);
   } while (Page(at).FreeRectCount() == 0);
 }
 
 void PageFlow::EnterRectangle(Position& at, const Area& area) {
   const TQXVirtPagePrintRect& rect = Rect(at.slot);
   at.y = rect.y;
-  at.fresh = rect.maxh == rect.maxhmax && (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
+  at.fresh = rect.maxh == rect.maxhmax && !keptRoom_.contains(at.slot.page) &&
+             (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
   if (area.table) area.table->ContinueAt(at);
 }
 
@@ -170,6 +202,33 @@ void PageFlow::NoteTable(TParagraph& table) {
   if (!measuring_) tables_.push_back(&table);
 }
 
+void PageFlow::AskForFootnoteRoom(const Position& at, int height, int atMost) {
+  const TQXVirtPage& page = Page(at);
+  int& asked = askedRoom_[at.slot.page];
+  const int taken = page.FootnoteRoom() + page.RoomForFootnote(0);
+  asked = std::max(asked, std::min(std::max(asked, taken) + height, taken + atMost));
+}
+
+bool PageFlow::KeepAskedRoom() {
+  if (askedRoom_.empty()) return false;
+  bool more = false;
+  for (const auto& [page, room] : std::exchange(askedRoom_, {})) {
+    int& kept = keptRoom_[page];
+    more |= room > kept;
+    kept = std::max(kept, room);
+  }
+  return more;
+}
+
+void PageFlow::ReleaseKeptRoom() {
+  askedRoom_.clear();
+  keptRoom_.clear();
+}
+
+void PageFlow::Revisit(Slot slot) {
+  revisits_.push_back({slot.page, Page(slot).Mark()});
+}
+
 Attempt PageFlow::Begin(const Position& at) {
   const BlockLayout& block = settings_.block.layout;
   return {.at = at,
@@ -193,7 +252,11 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
   pages_.resize(attempt.pageCount);
   at = attempt.at;
   Page(at).TakeBack(attempt.page);
-  if (at.lastRecord >= 0) Page(at).Lines()[at.lastRecord].nextLineNr = 0;
+  if (at.lastRecord >= 0) {
+    TQXVirtPageImageLineRef& last = Page(at).Lines()[at.lastRecord];
+    last.nextLineNr = 0;
+    last.lineflags &= ~lineflag::LastOnPage;
+  }
   running = attempt.running;
   bookmarks_.resize(attempt.bookmarks);
   tables_.resize(attempt.tables);

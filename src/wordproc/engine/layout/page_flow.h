@@ -3,6 +3,8 @@
 #pragma once
 
 #include <functional>
+#include <map>
+#include <memory>
 #include <vector>
 
 #include "wordproc/core/pages/page.h"
@@ -21,10 +23,12 @@ struct WaitingFootnote {
 };
 
 // What goes on in the order of the text, through all cells.
-struct RunningState {
+struct TextState {
   ListCounters lists;
   int footnoteCount = 0;
   TQXSpecialCharacterAttrKinds openKinds;  // links, bookmarks and fields that have begun and not ended
+};
+struct RunningState : TextState {
   std::vector<WaitingFootnote> waitingFootnotes;
   int restartPage = 0;  // from which the pages of lines and bookmarks count
   int tablePieces = 0;  // numbers them as they are made
@@ -60,6 +64,16 @@ class PageFlow {
   void Finish(Position& at);
   void DropUnusedPages();
 
+  // In place of Start: keeps the block's pages up to an earlier moment of the last run.
+  Position Resume(Attempt attempt);
+  bool Resumed() const { return resumed_; }
+  bool BookmarksMoved() const { return bookmarksMoved_; }  // in a resumed run, which publishes none
+  // The block's pages behind the current one stay as they are; the flow goes on on sheets that nobody sees.
+  void SpareLaterPages() { sparing_ = true; }
+  // The pages of the block that the run has written to.
+  int FirstPage() const { return firstPage_; }
+  int FurthestPage() const { return furthestPage_; }
+
   TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
   TQXVirtPage& Page(Slot slot) { return measuring_ ? scratch_ : *pages_[slot.page]; }
   const TQXVirtPagePrintRect& Rect(Slot slot) { return Page(slot).FreeRects()[slot.rect]; }
@@ -68,6 +82,7 @@ class PageFlow {
   }
   // The lowest y that the flow may reach.
   int Bottom(Slot slot, const Area& area);
+  int BottomAboveFootnotes(Slot slot, const Area& area);  // the same, were no room kept for those to come
   bool Fits(const Position& at, const Area& area, int height) {
     return at.y + height <= Bottom(at.slot, area);
   }
@@ -89,7 +104,14 @@ class PageFlow {
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
   void NoteTable(TParagraph& table);
 
+  // The cells of a row fill their pages one after the other, so a footnote can find its room taken by an
+  // earlier cell. It asks for the room, and the row is laid out again with that much kept free.
+  void AskForFootnoteRoom(const Position& at, int height, int atMost);
+  bool KeepAskedRoom();  // returns whether any was asked for since the last call
+  void ReleaseKeptRoom();
+
   Attempt Begin(const Position& at);
+  void Revisit(Slot slot);  // before adding to a page that the flow has left
   void TakeBack(const Attempt& attempt, Position& at, const Area& area);
 
   bool Measuring() const { return measuring_; }
@@ -97,7 +119,7 @@ class PageFlow {
   Measurement Measure(const Position& at, const std::function<void(Position&)>& layOut);
 
  private:
-  struct Revisit {
+  struct RevisitedPage {
     int page;
     PageMark mark;
   };
@@ -106,18 +128,27 @@ class PageFlow {
     int page;
   };
 
+  TQXVirtPage& EmptyPage(int index);
   void OpenPage(PageBreakReason reason);
   void TurnPage(Position& at, PageBreakReason reason);
   void EnterRectangle(Position& at, const Area& area);
   void EndColumns();
 
   const Settings& settings_;
-  std::vector<TQXVirtPage*> pages_;  // those in use; the block may still hold more from the last run
-  std::vector<Revisit> revisits_;    // how full pages were when a further cell of a row came to them
+  std::vector<TQXVirtPage*> pages_;      // those in use; the block may still hold more from the last run
+  std::vector<RevisitedPage> revisits_;  // how full pages were when a further cell of a row came to them
   std::vector<Bookmark> bookmarks_;
   std::vector<TParagraph*> tables_;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
+  std::map<int, int> askedRoom_, keptRoom_;  // for all the footnotes of a page, by its index
+
+  bool resumed_ = false;
+  bool bookmarksMoved_ = false;
+  bool sparing_ = false;
+  int firstPage_ = 0;
+  int furthestPage_ = -1;
+  std::vector<std::unique_ptr<TQXVirtPage>> spareSheets_;
 };
 
 }  // namespace vexa::layout

@@ -38,6 +38,7 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
   const NestingLevel level(1);
   bool inChain = false;
   for (TParagraph* par = first; par && !at.stopped; par = par->NextPar()) {
+    if (run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;
     if (IsLeftOut(*par)) {
       par->HideInplaceEditors(true);
       continue;

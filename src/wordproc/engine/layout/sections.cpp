@@ -66,12 +66,6 @@ void ChooseColumns(const Settings& settings, const TParagraph& par, int count) {
 
 }  // namespace
 
-bool LeadsTable(const TParagraph& row) {
-  for (const TParagraph* above = row.PrevPar(); above; above = above->PrevPar())
-    if (!above->Has(paprIsHeader)) return false;
-  return true;
-}
-
 bool StartsNewPage(const Settings& settings, const TParagraph& par) {
   if (!settings.isBody || settings.Has(qxfIgnoreHardPagebreaks)) return false;
   return StarterThat(par, [&](const TParagraph& starter) { return AsksForNewPage(settings, starter); }) &&
@@ -84,7 +78,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
   if (!settings.isBody || pages.Measuring()) return;
 
   const bool isFirst = at.fresh && at.slot == Slot{} && pages.Page(at).LineCount() == 0;
-  const bool newPage = StartsNewPage(settings, par);
+  const bool newPage = !area.cell && StartsNewPage(settings, par);
   const bool turnsPage = newPage && !isFirst;
   if (newPage && isFirst) pages.Page(at).info.startedWithFF = true;
   if (const TParagraph* starter = StarterThat(par, StartsSection))

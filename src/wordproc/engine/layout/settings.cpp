@@ -3,6 +3,7 @@
 #include "platform/runtime/error.h"
 #include "platform/text/locale.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -20,10 +21,15 @@ Settings::Settings(TQXRTFDataBlock& laidOut)
       isBody(laidOut.Kind() == qxIsBody),
       hasPages(isBody || laidOut.Kind() == qxIsFootnote),
       onLabels(isBody && document.LabelDef()->Active()),
-      hidesFlaggedText(document.settings.useCAfsHiddenTextMode == qxHideCAfsHiddenText &&
-                       document.settings.hiddenAttrFlags.Has(qxHiddenText)),
+      hidesText(document.settings.hiddenAttrFlags.Has(qxHiddenText) && !document.Has(qxShowInvisibleText)),
+      hidesFlaggedText(document.settings.useCAfsHiddenTextMode == qxHideCAfsHiddenText && hidesText),
       decimalSeparator(document.Header()->DecimalTabChar() > u' ' ? document.Header()->DecimalTabChar()
                                                                   : HostDecimalSeparator()) {}
+
+bool Settings::Hides(const TParagraph& par, int pos) const {
+  return (hidesFlaggedText && (par.CharAttr(pos) & kCharHidden)) ||
+         (hidesText && par.IsCharStyle(pos, {afsHidden}));
+}
 
 void ThrowPageTooSmall(const Settings& settings) {
   settings.document.state.pageSizeTooSmallError = true;

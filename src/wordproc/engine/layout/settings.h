@@ -29,6 +29,7 @@ struct Settings {
   bool isBody;
   bool hasPages;  // the body and footnotes; any other block has one page and is cut at its end
   bool onLabels;
+  bool hidesText;  // that has the style afsHidden
   bool hidesFlaggedText;
   char16_t decimalSeparator;
 
@@ -36,6 +37,8 @@ struct Settings {
   bool Has(Option option) const {
     return document.Has(option);
   }
+  bool Hides(const TParagraph& par, int pos) const;  // the character, by its own style or flag
+
   int X(int twips) const { return twips == 0 ? 0 : MulDiv(twips, xResolution, kTwipsPerInch); }
   int Y(int twips) const { return twips == 0 ? 0 : MulDiv(twips, yResolution, kTwipsPerInch); }
   int XInTwips(int x) const { return MulDiv(x, kTwipsPerInch, xResolution); }

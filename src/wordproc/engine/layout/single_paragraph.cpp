@@ -17,12 +17,12 @@ bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
          par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 || par.Lines().empty();
 }
 
-// The page holds the places of images and footnotes, the marks of hyphens, and where an empty line has its
-// caret.
+// The page holds the places of images and footnotes, the numbers of fields, the marks of hyphens, and where
+// an empty line has its caret.
 bool PageKnowsItsContent(const TParagraph& par) {
   const bool wasEmpty = par.Lines().front().charPLen == 0;
   return par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
-         par.HasObjects({qxobjImage, qxobjFootnote}) ||
+         par.HasObjects({qxobjImage, qxobjFootnote, qxobjTextObject}) ||
          par.CharItem().find(u'\t') != std::u16string_view::npos || (par.Cell() && par.TabstopCount() > 0) ||
          ((wasEmpty || par.CharCount() == 0) &&
           (par.Has(paprIsTable) || par.AGetDefInherited(attr::Alignment, 0) != 0));

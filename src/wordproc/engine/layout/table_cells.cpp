@@ -68,9 +68,10 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
     const bool isMerged = open.goesOn || open.box.cell != &cell;
     Area area = AreaOf(open.box, open.column, row, isMerged ? RowLimits{} : limits);
     area.emptyCellHeight = smallestLine;
-    startsHere &= FillCell(cell, open, area, top, at.slot);
-    // The rows that a merged cell spans need not each hold all of it, unless it has left the rectangle.
-    if (!isMerged || open.end->slot != top.slot || open.end->stopped) reach(*open.end);
+    startsHere &=
+        isMerged ? FillMergedCell(cell, open, area, top, at.slot) : FillCell(cell, open, area, top, at.slot);
+    // The rows that a merged cell spans need not each hold all of it.
+    if (open.end && (!isMerged || open.end->slot != top.slot || open.end->stopped)) reach(*open.end);
   }
 
   if (at.slot == top.slot) {
@@ -78,8 +79,11 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
     at.y = std::max(at.y,
                     std::min(top.y + std::min(limits.least, top.heightLeft), pages_.Bottom(at.slot, rows_)));
   }
-  for (const OpenCell& open : cells_)
-    if (!open.goesOn && open.end && open.box.cell->ParentPar() != &row) reach(*open.end);
+  for (OpenCell& open : cells_) {
+    if (open.goesOn || open.box.cell->ParentPar() == &row) continue;
+    if (open.postponed) FillPostponed(open);
+    if (open.end) reach(*open.end);
+  }
 
   const int rowTop = at.slot == top.slot ? top.y : pieces_.back().top;
   const int height = at.y - rowTop;
@@ -151,7 +155,10 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
 
   // Text in a cell that continues a merge follows that of the cell above.
   const bool followsOn = open.end.has_value();
-  if (followsOn && open.end->slot == at.slot) at.y = std::max(at.y, open.end->y);
+  if (followsOn && open.end->IsAfter(at)) {
+    std::tie(at.slot, at.y) = std::tie(open.end->slot, open.end->y);
+    at.fresh = false;
+  }
   if (!cell.HasChildren() && !settings_.Has(qxfIgnoreVertAlignment) && at.slot < latest &&
       cell.AGetDefInherited(attr::VertAlignment, 0) == kCellBottom)
     while (at.slot < latest) pages_.NextRectangle(at, area, PageBreakReason::Full);
@@ -179,6 +186,31 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
          });
 }
 
+bool TableLayout::FillMergedCell(TParagraph& cell, OpenCell& open, const Area& area, const Position& top,
+                                 Slot latest) {
+  if (open.postponed) FillPostponed(open);
+  if (!open.goesOn || open.end || !pages_.CanRetry(top, rows_))
+    return FillCell(cell, open, area, top, latest);
+
+  const Attempt attempt = pages_.Begin(top);
+  const bool startsHere = FillCell(cell, open, area, top, top.slot);
+  if (open.end->slot == top.slot) return startsHere;
+  const TextState after = pages_.running;
+  Position back;
+  pages_.TakeBack(attempt, back, rows_);
+  static_cast<TextState&>(pages_.running) = after;
+  open.end.reset();
+  open.postponed = {&cell, area, top, attempt.running};
+  return startsHere;
+}
+
+void TableLayout::FillPostponed(OpenCell& open) {
+  const PostponedContent content = *std::exchange(open.postponed, {});
+  const Restored<TextState> text(pages_.running, content.text);
+  pages_.Revisit(content.top.slot);
+  FillCell(*content.cell, open, content.area, content.top, content.top.slot);
+}
+
 int TableLayout::AddCellBox(const OpenCell& open, const Position& at, uint32_t flags) {
   if (open.box.cell->Has(paprInActive)) flags |= lineflag::Inactive;
   return pages_.AddRecord(at, {.par = open.box.cell,
@@ -199,12 +231,13 @@ void TableLayout::CloseCells(const Position& bottom, bool all) {
 void TableLayout::CloseCell(const OpenCell& open, const Position& bottom) {
   for (size_t index = open.firstPiece; index < pieces_.size(); ++index) {
     if (index > open.firstPiece && settings_.document.settings.dontUseCellBorderStack) break;
-    const Piece& piece = pieces_[index];
+    Piece& piece = pieces_[index];
     const std::span<TQXVirtPageImageLineRef> lines = pages_.Page(piece.slot).Lines();
     int record = index == open.firstPiece ? open.record : piece.firstCell;
     while (lines[record].par != open.box.cell) ++record;
     TQXVirtPageImageLineRef& box = lines[record];
     const bool isLast = index + 1 == pieces_.size();
+    if (!isLast && index >= closedPieces_) FindBottom(piece);  // it waits for postponed content
     box.h = std::max((isLast ? bottom.y : *piece.bottom) - box.y, 0);
     if (!isLast) box.lineflags |= lineflag::LastOnPage;
   }

@@ -102,18 +102,25 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   rows_.headerRows += header_.height;
   if (!settings_.Has(qxNoMinimumCellPadding)) at.y += 2;
 
-  const Slot start = at.slot;
   const bool firstRowStaysWhole = footer_.height > 0 || settings_.Has(qxfDontBreakTables) ||
                                   settings_.document.settings.checkTableHeightInFormat;
-  bool leading = true;
+  const Position top = at;
+  bool leading = true;  // no row but header rows has been placed
+  const TParagraph* firstOther = table_.ChildPar();
+  while (firstOther && firstOther->Has(paprIsHeader)) firstOther = firstOther->NextPar();
+  bool startedByTable = true;
   for (TParagraph* row = ShownRowFrom(table_.ChildPar()); row && !at.stopped;
        row = ShownRowFrom(row->NextPar())) {
     inHeaderRow_ = IsHeader(*row);
     rows_.reserve = outer_.reserve + (IsFooter(*row) ? 0 : footer_.height);
-    if (!leading || !LeadsTable(*row)) {
+    startedByTable = startedByTable && (row->Has(paprIsHeader) || row == firstOther);
+    if (!startedByTable) {
       LeavePieceAt(at);
       StartParagraph(run_, *row, at, rows_);
     }
+    startedByTable = startedByTable && row != firstOther;
+    // The next page would repeat the header rows, and have no more room below them than this one.
+    if (leading && top.fresh && at.slot == top.slot && at.y - top.y <= header_.height) at.fresh = true;
     bool keep =
         settings_.Has(qxfDontBreakTableRows) || (!settings_.Has(qxfIgnoreKeep) && row->AGetParKeep(false));
     if (!pages_.Measuring()) settings_.document.DoBeforeFormatTableRow(row, keep);
@@ -121,7 +128,8 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
 
     if (!leading || inHeaderRow_) continue;
     leading = false;
-    if (mayGiveUp && rowStart != start && !pieces_.empty() && pieces_.front().slot == start) return false;
+    if (mayGiveUp && rowStart != top.slot && !pieces_.empty() && pieces_.front().slot == top.slot)
+      return false;
   }
   Finish(at);
   return true;
@@ -230,6 +238,8 @@ void TableLayout::ContinueAt(Position& at) {
   const auto piece = std::ranges::lower_bound(pieces_, at.slot, {}, &Piece::slot);
   if (piece != pieces_.end()) {
     at.y = piece->top;
+    // A page break at a row has left out the remaining columns.
+    if (piece->slot != at.slot) pages_.NextRectangle(at, rows_, PageBreakReason::Full);
     return;
   }
   if (outer_.table) outer_.table->ContinueAt(at);
@@ -263,19 +273,24 @@ void TableLayout::DropPiecesFrom(int number) {
   if (outer_.table) outer_.table->DropPiecesFrom(number);
 }
 
+// It lies below all its lines: one that found no room even at the top of the rectangle passes the limit.
+void TableLayout::FindBottom(Piece& piece) {
+  const bool endsWithText = settings_.Has(qxfDontCloseBordersAtBottomOfPage) ||
+                            settings_.document.settings.dontCloseBordersAtPageEnd;
+  if (!piece.bottom)
+    piece.bottom = endsWithText ? piece.top : std::max(pages_.Bottom(piece.slot, rows_), piece.top);
+  for (const TQXVirtPageImageLineRef& line : pages_.Page(piece.slot).Lines().subspan(piece.record))
+    if (line.rectNr == piece.slot.rect && line.par->ParagraphType() != qxIsTableRow)
+      piece.bottom = std::max(*piece.bottom, line.y + line.h);
+}
+
 void TableLayout::ClosePiecesBefore(size_t end, bool withFooter) {
+  if (std::ranges::any_of(cells_, [](const OpenCell& open) { return open.postponed.has_value(); })) return;
   for (; closedPieces_ < end; ++closedPieces_) {
     Piece& piece = pieces_[closedPieces_];
     TQXVirtPage& page = pages_.Page(piece.slot);
     const int limit = pages_.Bottom(piece.slot, rows_);
-    if (!piece.bottom) {
-      // A line that found no room even at the top of the rectangle reaches below the limit.
-      const bool endsWithText = settings_.Has(qxfDontCloseBordersAtBottomOfPage) ||
-                                settings_.document.settings.dontCloseBordersAtPageEnd;
-      piece.bottom = endsWithText ? piece.top : std::max(limit, piece.top);
-      for (const TQXVirtPageImageLineRef& line : page.Lines().subspan(piece.record))
-        if (line.rectNr == piece.slot.rect) piece.bottom = std::max(*piece.bottom, line.y + line.h);
-    }
+    FindBottom(piece);
     int bottom = *piece.bottom;
     if (withFooter && footer_.height > 0 && pieces_[closedPieces_ + 1].slot.page != piece.slot.page) {
       if (settings_.Has(qxfAlignTableFootersAtBottom)) bottom = std::max(bottom, limit);

@@ -48,6 +48,14 @@ class TableLayout {
     int height = 0;
   };
 
+  // The content of a cell that is merged down and leaves its rectangle waits until the rows beside it are
+  // placed, and then goes through the pieces that they have made.
+  struct PostponedContent {
+    TParagraph* cell = nullptr;
+    Area area;
+    Position top;
+    TextState text;  // as it was before the cell
+  };
   // A cell of the current row, or one from above that is merged down into it.
   struct OpenCell {
     CellBox box;
@@ -59,6 +67,7 @@ class TableLayout {
     std::optional<Position> end = {};
     bool alignable = false;
     PageMark from = {}, to = {};
+    std::optional<PostponedContent> postponed = {};
   };
 
   struct RowLimits {
@@ -76,11 +85,13 @@ class TableLayout {
                           RepeatedRows* copy = nullptr);
   void Stamp(const RepeatedRows& rows, const Position& at);
   void OpenPiece(Position& at);
+  void FindBottom(Piece& piece);
   void ClosePiecesBefore(size_t end, bool withFooter);
   void Finish(Position& at);
 
   // table_rows.cpp
   Slot LayOutRow(TParagraph& row, Position& at, bool keepTogether);  // returns where it starts
+  bool FillRowAboveFootnotes(TParagraph& row, const RowLimits& limits, Position& at);
   void MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool keepTogether, Position& at);
   bool IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const;
   void LeavePieceAt(const Position& at);
@@ -96,6 +107,8 @@ class TableLayout {
   void MarkCellsThatGoOn(TParagraph& row);
   Area AreaOf(const CellBox& box, int column, const TParagraph& row, const RowLimits& limits) const;
   bool FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest);
+  bool FillMergedCell(TParagraph& cell, OpenCell& open, const Area& area, const Position& top, Slot latest);
+  void FillPostponed(OpenCell& open);
   int AddCellBox(const OpenCell& open, const Position& at, uint32_t flags);
   void CloseCells(const Position& bottom, bool all);
   void CloseCell(const OpenCell& open, const Position& bottom);

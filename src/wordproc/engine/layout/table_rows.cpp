@@ -25,24 +25,39 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
   const Attempt attempt = pages_.Begin(at);
   const std::vector<OpenCell> mergedFromAbove = cells_;
   Position top = at;
-  const bool startsHere = FillRow(row, limits, at);
+  const bool startsHere = FillRowAboveFootnotes(row, limits, at);
   // A row is broken by the end of a page, but not by that of a column.
   const bool moves = at.slot != top.slot && (keepTogether || !startsHere || at.slot.page == top.slot.page);
   if (moves && !top.fresh && pages_.CanRetry(top, rows_)) {
     pages_.TakeBack(attempt, at, rows_);
     cells_ = mergedFromAbove;
+    if (!outer_.table) pages_.ReleaseKeptRoom();
     LeavePieceAt(at);
     pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
     top = at;
-    FillRow(row, limits, at);
+    FillRowAboveFootnotes(row, limits, at);
   }
 
   ClosePiecesBefore(pieces_.size() - 1, !IsFooter(row));
   CloseCells(at, false);
+  if (!outer_.table && !pages_.Measuring()) pages_.ReleaseKeptRoom();
   row.layout.pageNr = pages_.PageNumber(top);
   row.layout.lastPageNr = pages_.PageNumber(at);
   if (settings_.Has(qxTableRowIndicator) && !pages_.Measuring()) AddRowIndicator(row, top);
   return top.slot;
+}
+
+bool TableLayout::FillRowAboveFootnotes(TParagraph& row, const RowLimits& limits, Position& at) {
+  constexpr int kMostRetries = 4;  // each can move further marks to other pages
+  if (outer_.table || !pages_.CanRetry(at, rows_)) return FillRow(row, limits, at);
+  const Attempt attempt = pages_.Begin(at);
+  const std::vector<OpenCell> mergedFromAbove = cells_;
+  for (int retries = 0;; ++retries) {
+    const bool startsHere = FillRow(row, limits, at);
+    if (retries == kMostRetries || !pages_.KeepAskedRoom()) return startsHere;
+    pages_.TakeBack(attempt, at, rows_);
+    cells_ = mergedFromAbove;
+  }
 }
 
 void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool keepTogether, Position& at) {

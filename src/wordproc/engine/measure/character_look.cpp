@@ -76,10 +76,7 @@ TQXSpecialCharacterAttrKinds CharacterLook::KindsOf(uint32_t word, const TQXChar
 
 TQXFontCacheInput CharacterLook::Font(int pos, TQXSpecialCharacterAttrKinds open,
                                       const TQXTextObj* object) const {
-  uint32_t word = WordAt(pos);
-  // Text that only its flag hides keeps its widths. The formatter passes over it, so it can be shown again
-  // without being measured.
-  if (engine_.RTFData()->settings.useCAfsHiddenTextMode == qxHideCAfsHiddenText) word &= ~kCharHidden;
+  const uint32_t word = WordAt(pos);
   const TQXCharAttr record = engine_.AttributesOf(word, stack_);
   if ((KindsOf(word, record, open, object) | engine_.measuring.specialTextFlagsForAllText).Empty())
     return engine_.PropsToFontValues(record, {});

@@ -130,7 +130,9 @@ class FieldEvaluation {
       return widest ? std::max(settings.overridePageCount, number) : number;
     }
     if (const QXSharedPrinting* job = SharedJob()) return job->pageNr;
-    return widest && !engine_.measureCurrentPageNumber ? std::max(LastPageCount(), page_ + 1) : page_ + 1;
+    const bool pageIsKnown =
+        engine_.pageOfFields || (query_.currPage && Block() && Block()->Kind() == qxIsBody);
+    return widest && !pageIsKnown ? std::max(LastPageCount(), page_ + 1) : page_ + 1;
   }
 
   std::u16string NextPageText() {

@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/text_object_classes.h"
@@ -105,7 +106,8 @@ class ObjectMeasurer {
     if (!refCanvas_ && (refCanvas_ = engine_.GetRefCanvas())) {
       TQXPaintExtraParams look;
       const int pos = query_.posInPar + (object_->Has(qxobjIsClosing) ? 1 : 0);
-      engine_.SetCanvasAttr(*query_.par, pos, refCanvas_, look, {.printing = true});
+      engine_.SetCanvasAttr(*query_.par, pos, refCanvas_, look,
+                            {.printing = true, .baseCA = query_.spans ? &query_.spans->At(pos) : nullptr});
       hidden_ = look.isHidden;
     }
     return refCanvas_;

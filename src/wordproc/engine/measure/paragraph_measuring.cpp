@@ -1,6 +1,5 @@
 // Gives every character of a paragraph its width, height and baseline, run by run.
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -10,7 +9,9 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -404,11 +405,15 @@ class ParagraphMeasurer {
     MeasuredObject result{.w = MulDiv(object.Width(), resolution, kTwipsPerInch),
                           .h = likeText ? fontHeight : MulDiv(object.Height(), resolution, kTwipsPerInch),
                           .paintObject = &object};
-    if (!engine_.measureCurrentPageNumber) document_.state.currentPaintPageNr = -1;
+    TQXVirtPage* page = engine_.pageOfFields;
+    if (!page) document_.state.currentPaintPageNr = -1;
     engine_.MeasureObject({.mode = {qxMeasureInInit},
                            .par = &par_,
                            .posInPar = pos,
-                           .pageNumber = std::abs(document_.state.currentPaintPageNr)},
+                           .pageNumber = page ? page->RTFPageNr() - page->info.pagenrOffset : 1,
+                           .currPage = page,
+                           .sectionID = page ? page->SectionID() : 0,
+                           .spans = &spans_},
                           result);
     const bool isMark =
         TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
@@ -449,6 +454,7 @@ class ParagraphMeasurer {
   TQXSpecialCharacterAttrKinds open_;
   WidthRounding rounding_;
   ContentWidths content_;
+  SpanWalk spans_{par_};
   bool hasInvisible_ = false;
   const bool hasSoftHyphens_ = HasSoftHyphen(par_.CharItem());
 };

@@ -121,7 +121,7 @@ struct PageOfLines {
 PageOfLines FindLayer(TQXVirtPage* page, const PagePlace& place) {
   if (!page || !place.layerBlock) return {page};
   if (const TQXVirtPageRTFDataFrame* frame = page->FindRTFData(place.layerBlock))
-    return {place.layerBlock->GetPages(frame->selectedPage), frame, {frame->x, frame->y}};
+    return {frame->ShownPage(), frame, {frame->x, frame->y}};
   return {place.layerBlock->PageCount() > 0 ? place.layerBlock->GetPages(0) : page, nullptr,
           place.layerOffset};
 }

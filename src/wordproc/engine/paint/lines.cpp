@@ -119,7 +119,7 @@ void LinePainter::PrepareParagraph() {
       par_->HasObjects({qxobjTextObject}) &&
       (alignment_ == kAlignedCentre || alignment_ == kAlignedRight ||
        par_->CharItem().find(u'\t') != std::u16string::npos)) {
-    Restored current(engine_.measureCurrentPageNumber, true);
+    const Restored<TQXVirtPage*> current(engine_.pageOfFields, state_.page);
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
     const std::vector<TQXCharPos> places(par_->CharPos().begin(), par_->CharPos().end());

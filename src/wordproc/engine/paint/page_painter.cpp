@@ -140,6 +140,7 @@ void TQXRTFEnginePaint::PaintRTFPage(TCanvas& canvas, const PagePaintRequest& re
   if (request.pageMode.Has(qxUseProvidedWidthHeight) && (state.request.pw == 0 || state.request.ph == 0))
     return;
   if (state.Desktop()) state.page->FreeLinks(this);
+  desktopMarks.thisPageMaxHeight = state.page->Height() - state.page->Device().bottom;
   state.resolution = {state.page->XPixelsPerInch(), state.page->YPixelsPerInch()};
   SetCurrentPixelsPerInch(state.resolution.x, state.resolution.y);
   state.data.state.currentPaintPageNr = request.paintPageNr;

@@ -261,7 +261,7 @@ class PagePasses {
 
   void PaintFrame(const Frame& frame, TQXPoint at) {
     TQXRTFDataBlock& block = *frame.rtfData;
-    TQXVirtPage* page = block.GetPages(frame.selectedPage);
+    TQXVirtPage* page = frame.ShownPage();
     if (!page) return;
     const TQXRect area{at.x, at.y, at.x + frame.w, std::min(at.y + frame.h, state_.page->Height())};
     if (events_.BeforePaintLayer) RaiseBeforeLayer(block, area);

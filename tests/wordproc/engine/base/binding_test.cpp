@@ -44,6 +44,28 @@ TEST(EngineBinding, MakesItsOwnDocumentWhenAsked) {
   EXPECT_EQ(engine.RTFData()->RTFEngines().size(), 1u);
 }
 
+TEST(EngineBinding, TheOwnTextOutlivesSharedProperties) {
+  class Watcher : public TComponent {
+   public:
+    TQXRTFEngineBasis engine;
+    void ComponentRemoved(TComponent*) override { engine.SetRTFDataOrProps(nullptr, nullptr); }
+  } watcher;
+  TQXRTFEngineBasis& engine = watcher.engine;
+  auto shared = std::make_unique<TQXRTFProps>();
+  shared->FreeNotification(&watcher);
+  engine.SetRTFDataOrProps(nullptr, shared.get());
+  TQXCharAttr font;
+  font.Set(attr::CharFont, shared->AddFontName(u"Rare"));
+  engine.Body()->FirstPar()->Append(u"text", shared->Attributes().GetIndex(font));
+
+  shared.reset();
+  const TParagraph& par = *engine.Body()->FirstPar();
+  const TQXRTFProps& props = *engine.RTFData()->RTFProps();
+  EXPECT_EQ(par.CharItem(), u"text");
+  EXPECT_EQ(props.GetFontName(props.Attributes().GetCharAttr(par.CharAttr(0)).Value(attr::CharFont)),
+            u"Rare");
+}
+
 TEST(EngineBinding, NoDocumentKeepsAnEngineThatHasLeft) {
   auto first = EmptyDocument(), second = EmptyDocument();
   TQXRTFEngineBasis engine;

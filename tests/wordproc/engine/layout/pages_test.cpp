@@ -1,5 +1,6 @@
 // How lines are spread over pages and columns, and what else stands there.
 #include "small_pages.h"
+#include "support/painting.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -34,6 +35,8 @@ TEST(KeepRules, MoveWhatBelongsTogether) {
       {"unless ignored", after(3) + R"(\keepn a\par b\par)" + kPar + "c", {qxfIgnoreKeepN}, {5, 1}},
       {"not across a page break", after(1) + R"(\keepn a\par)" + kPar + R"(\pagebb )" + lines(3), {}, {2, 3}},
       {"before what no page holds", after(4) + R"(\keepn a\par)" + kPar + lines(7), {}, {4, 5, 3}},
+      {"only the start of a long one", after(1) + R"(\keepn a\par)" + kPar + lines(4), {}, {5, 1}},
+      {"all of a kept one", after(1) + R"(\keepn a\par)" + kPar + R"(\keep )" + lines(4), {}, {1, 5}},
       {"a chain higher than a page", after(1) + R"(\keepn )" + Numbers(13), {}, {5, 5, 4}},
   };
   for (const auto& test : cases) {
@@ -80,6 +83,33 @@ page 2 1320x720
   header 0,60 1320x300
   60,360 h100 "4"
 )");
+}
+
+TEST(Pages, ShowAFooterAtTheWidthOfTheirSection) {
+  SmallPages test(R"({\footer)" + kPar + R"(\qr end}a\par\pagebb b)", 8);
+  test.Par(1).StartNewSection()->SetPageWidth(288 + 6 * 144);
+  test.Layout();
+  for (const auto& [page, start] : {std::pair(0, "1080,0"), {1, "240,0"}, {0, "1080,0"}}) {
+    const TQXVirtPageRTFDataFrame& frame = *test.Page(page).GetRTFData(0);
+    EXPECT_EQ(frame.ShownPage()->Width(), test.Page(page).Width());
+    EXPECT_NE(PrintLayout(*frame.rtfData).find(start + std::string(" h100 \"end\"")), std::string::npos)
+        << page;
+  }
+}
+
+TEST(Pages, AlignTheNumberThatTheyShow) {
+  const std::string number = R"(\qr{\field{\*\fldinst PAGE}})";
+  SmallPages test(R"({\footer)" + kPar + number + "}" + Numbers(11, R"(\page )") + R"(\par\pagebb)" + number,
+                  8);
+  test.Body().LastPar()->Include(paprPagenrRestart);
+  test.Layout();
+  test.Layout();
+  EXPECT_EQ(test.Body().LastPar()->CharPos()[0].xoff, 19 * 60);
+  const TParagraph& footer = *test.Page().GetRTFData(0)->rtfData->FirstPar();
+  for (const auto& [page, column] : {std::pair(10, 18), {11, 19}}) {
+    PaintedBitmap(test.engine, page, 20);
+    EXPECT_EQ(footer.CharPos()[0].xoff, column * 60) << page;
+  }
 }
 
 TEST(Pages, CanBeCentredVertically) {
@@ -224,6 +254,10 @@ TEST(Footnotes, StayWithTheirLine) {
       {"nor behind a row",
        Numbers(5) + R"(\par)" + Row({"a" + Footnote(1), Numbers(5)}, R"(\trkeep)") + "z",
        {{5}, {7, -1}}},
+      {"an earlier cell leaves them room",
+       Row({Numbers(25), "a" + Footnote(2) + Footnote(1)}) + "z",
+       {{7, -2, -1}, {10}, {10}}},
+      {"a hidden one is left out", R"(a{\v)" + Footnote(2) + "}" + Footnote(1), {{1, -1}}},
   };
   for (const auto& test : cases) {
     SmallPages pages(test.rtf, 10);
@@ -282,6 +316,24 @@ page 2 1320x620, floating object
   60,60 h100 "@4"
   image 420,60 480x300
 )")) << test.Printed();
+}
+
+TEST(HiddenImages, TakeNoRoom) {
+  SmallPages test(R"(\pard a\par b\par c)", 10);
+  const uint32_t hidden = test.Attr(u"Courier New", 12, {afsHidden});
+  Float(test, 0, 0, qxwrUseWholeLine);
+  test.Par(0).SetCharAttr(0, hidden);
+  test.InsertImage(test.Par(1), 0, 2, 3);
+  test.Par(1).AddFlagAttr(0, 1, kCharHidden);
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRefCount(), 0);
+  const auto lines = test.Page().Lines();
+  EXPECT_EQ(lines[0].y, 60);
+  EXPECT_NEAR(lines[1].h, lines[2].h, 10);
+
+  test.engine.HideEmbeddedText(false, qxobjMergeField, {});
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRefCount(), 1);
 }
 
 TEST(InlineImages, StandOnTheBaselineAndShrinkToTheLine) {

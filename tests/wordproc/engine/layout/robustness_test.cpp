@@ -1,5 +1,6 @@
 // What holds for any document: no text is lost, a second layout changes nothing, and the impossible ends
 // soon.
+#include <cstdlib>
 #include <map>
 #include <random>
 #include <thread>
@@ -10,9 +11,16 @@
 #include "support/small_stack.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
+
+// VEXA_RUNS=5000 asks for more of them.
+unsigned Seeds(unsigned usually) {
+  const char* wanted = std::getenv("VEXA_RUNS");
+  return wanted ? std::atoi(wanted) : usually;
+}
 
 class RandomDocument {
  public:
@@ -41,6 +49,19 @@ class RandomDocument {
     par.Insert(0, Words(Below(30)), Font());
     texts[Below(static_cast<int>(texts.size()))]->ASet(attr::Alignment, Below(4));
     texts[Below(static_cast<int>(texts.size()))]->ASet(attr::IndentRight, Below(200));
+  }
+
+  // Adds a few words to a paragraph, or takes some away.
+  TParagraph& Type() {
+    std::vector<TParagraph*> texts;
+    for (TParagraph* par = pages_.Body().FirstPar(); par; par = par->Next())
+      if (!par->IsTable()) texts.push_back(par);
+    TParagraph& par = *texts[Below(static_cast<int>(texts.size()))];
+    if (OneIn(2) || par.HasObjects())
+      par.Insert(0, Words(Below(8)), Font());
+    else
+      par.DeleteChars(0, std::min(Below(40), par.CharCount()));
+    return par;
   }
 
  private:
@@ -158,7 +179,7 @@ void ExpectOrderOn(const TQXVirtPage& page) {
 }
 
 TEST(AnyDocument, HasEachCharacterOnOneLineOfOnePage) {
-  for (unsigned seed = 1; seed <= 100 && !HasFailure(); ++seed) {
+  for (unsigned seed = 1; seed <= Seeds(100) && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     RandomDocument random(seed);
     SmallPages& test = random.Pages();
@@ -173,12 +194,81 @@ TEST(AnyDocument, HasEachCharacterOnOneLineOfOnePage) {
 }
 
 TEST(AnyDocument, IsLaidOutAfterAnEditAsIfForTheFirstTime) {
-  for (unsigned seed = 1; seed <= 40; ++seed) {
+  for (unsigned seed = 1; seed <= Seeds(40); ++seed) {
     RandomDocument again(seed), once(seed);
     again.Pages().Layout();
     again.Edit();
     once.Edit();
     ASSERT_EQ(again.Pages().Printed(), once.Pages().Printed()) << seed;
+  }
+}
+
+// With what the paragraphs know of their place.
+std::string WholeLayoutOf(SmallPages& test) {
+  std::string text = PrintLayout(test.Body());
+  for (const TParagraph* par = test.Body().FirstPar(); par; par = par->Next()) {
+    if (par->LineCount() > 0) text += "\n" + IntToStr(par->layout.startLineNr) + ":";
+    for (const TLine& line : par->Lines())
+      text += " " + IntToStr(line.pageNum) + "/" + IntToStr(line.pageLineNr);
+  }
+  return text;
+}
+
+TEST(AnyDocument, IsLaidOutFromAChangedParagraphAsFromItsStart) {
+  int resumed = 0;
+  for (unsigned seed = 1; seed <= Seeds(25); ++seed) {
+    RandomDocument partly(seed), wholly(seed);
+    partly.Pages().Layout();
+    for (int step = 0; step < 4; ++step) {
+      partly.Pages().engine.ReformatAll({.onlyChanged = &partly.Type()});
+      resumed += partly.Pages().document->state.lastReformatWasSpeedReformat;
+      wholly.Type();
+      wholly.Pages().Layout();
+      ASSERT_EQ(WholeLayoutOf(partly.Pages()), WholeLayoutOf(wholly.Pages())) << seed << " " << step;
+    }
+  }
+  EXPECT_GT(resumed, 50);
+}
+
+TEST(AnyDocument, OpensOnlyThePagesThatAChangeReaches) {
+  SmallPages test(Numbers(50, R"(\par a\page )"));
+  test.Layout();
+  std::vector<int> opened;
+  test.document->InternOnMeasurePage = [&](auto&, TQXMeasurePageParam& page) {
+    opened.push_back(page.pageNr);
+  };
+  TParagraph& par = *test.Page(20).info.lastTextPar;
+  par.Append(u"\nmore");
+  test.engine.ReformatAll({.onlyChanged = &par});
+  EXPECT_EQ(opened, (std::vector{22, 23}));
+  EXPECT_EQ(test.Body().LastPar()->layout.startLineNr, 99);
+}
+
+TEST(UnchangedTables, AreLeftAloneUntilAnythingAboutThemChanges) {
+  const std::function<void(SmallPages&)> changes[] = {
+      [](SmallPages&) {},
+      [](SmallPages& test) { test.Par().Rows(1)->ASet(attr::BoxMinHeight, 480); },
+      [](SmallPages& test) { test.Par().Rows(1)->Include(paprNewPage); },
+      [](SmallPages& test) { test.Par().Rows(1)->DeleteParagraph(); },
+      [](SmallPages& test) { test.Measure(test.Par().GetCell(0, 0)->SetText(u"aaaa bbbb")); },
+      [](SmallPages& test) { test.Par().GetCell(0, 0)->ABaseStyle()->ASet(attr::SpaceBefore, 100); },
+      [](SmallPages& test) { test.With({qxfDontBreakTableRows}); },
+      [](SmallPages& test) { test.document->Header()->SetTopMargin(300); },
+      [](SmallPages& test) { test.document->Get(qxIsFooter, qxraOnAllPages)->FirstPar()->SetText(u"f"); },
+      [](SmallPages& test) { test.Body().ClearVirtPages(); },
+  };
+  for (const auto& change : changes) {
+    const std::string rtf = Row({"a"}) + Row({"b"}) + Row({Numbers(4)});
+    SmallPages again(rtf), once(rtf);
+    for (SmallPages* test : {&again, &once})
+      test->Par().GetCell(0, 0)->SetStyle(test->Props().ParStyles().Add(u"Own")->ID());
+    again.Layout();
+    constexpr int kUntouched = -7;
+    again.Par().layout.lastPageNr = kUntouched;
+    change(again);
+    change(once);
+    EXPECT_EQ(again.Printed(), once.Printed()) << &change - changes;
+    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
   }
 }
 

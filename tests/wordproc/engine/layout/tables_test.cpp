@@ -134,6 +134,10 @@ TEST(Tables, KeepTheirRules) {
       {"the least height must fit", three + Row({"a"}, R"(\trrh720)"), {}, {{"1", "2", "3"}, {"a"}}},
       {"the greatest cuts", Row({abc}, R"(\trrh-480)") + "z", {}, {{"a", "b", "z"}}},
       {"no header alone", three + R"( 4\par)" + header + Row({"a"}), {}, {{"1", "2", "3", "4"}, {"H", "a"}}},
+      {"nor above a kept row that no page holds",
+       header + Row({Numbers(6)}, R"(\trkeep)"),
+       {},
+       {{"H", "1", "2", "3", "4"}, {"H", "5", "6"}}},
       {"a header that leaves no room is an ordinary row",
        Row({Numbers(5)}, R"(\trhdr)") + rows,
        {},
@@ -146,6 +150,44 @@ TEST(Tables, KeepTheirRules) {
   };
   for (const auto& test : cases)
     EXPECT_EQ(SmallPages(test.rtf).With(test.options).Lines(), test.pages) << test.why;
+}
+
+TEST(Tables, GoOnBesideAMergedCellThatLeavesThePage) {
+  const std::string below = R"(\clvmrg|)";
+  EXPECT_EQ(SmallPages(Row({R"(\clvmgf|)" + Numbers(5), "a"}) + Row({below, "b"}) +
+                           Row({below, R"(c\par d)"}) + Row({below, "e"}) + "z",
+                       3)
+                .Printed(),
+            R"(
+page 1 1320x420
+  table 60,60 600x300
+  cell 60,60 300x300
+  cell 360,60 300x100
+  360,60 h100 "a"
+  cell 360,160 300x100
+  360,160 h100 "b"
+  cell 360,260 300x100
+  360,260 h100 "c"
+  60,60 h100 "1"
+  60,160 h100 "2"
+  60,260 h100 "3"
+page 2 1320x420
+  table 60,60 600x200
+  cell 60,60 300x200
+  cell 360,60 300x100
+  360,60 h100 "d"
+  cell 360,160 300x100
+  360,160 h100 "e"
+  60,60 h100 "4"
+  60,160 h100 "5"
+  60,260 h100 "z"
+)");
+}
+
+TEST(Tables, KnowNoPageBreakInsideACell) {
+  SmallPages test(Row({R"(a\par b)"}));
+  test.Par().GetCell(0, 0)->ChildPar()->Include(paprNewPage);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a", "b"}}));
 }
 
 TEST(Tables, RepeatTheirFooterAboveEachBreak) {

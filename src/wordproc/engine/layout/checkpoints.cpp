@@ -1,0 +1,99 @@
+#include "wordproc/engine/layout/checkpoints.h"
+
+#include <tuple>
+#include <utility>
+
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa::layout {
+namespace {
+
+// Columns are balanced and closed afterwards, which cannot be taken back.
+bool HasOneRectangle(const TQXVirtPage& page) {
+  return page.FreeRectCount() == 1;
+}
+
+auto StateOf(const Attempt& attempt) {
+  const Position& at = attempt.at;
+  const RunningState& running = attempt.running;
+  return std::tie(at.slot, at.y, at.fresh, at.lastRecord, attempt.page, running.lists, running.footnoteCount,
+                  running.openKinds, running.restartPage, attempt.columns, attempt.columnGapTw,
+                  attempt.columnFlags, attempt.columnHeightTw, attempt.sectionID, attempt.sectionPage);
+}
+
+}  // namespace
+
+Checkpoints::Checkpoints(const Settings& settings, PageFlow& pages)
+    : settings_(settings), pages_(pages), memory_(std::move(settings.block.layout.memory)) {
+  if (!memory_) memory_ = std::make_shared<FormatterMemory>();
+}
+
+TParagraph* Checkpoints::Resume(TParagraph& changed, Position& at) {
+  if (memory_->pageCount != settings_.block.PageCount() || settings_.Has(qxfCenterOnPageVert)) return nullptr;
+  TParagraph* top = &changed;
+  while (top->ParentPar()) top = top->ParentPar();
+  for (TParagraph* par = top; par; par = par->PrevPar()) {
+    const auto found = memory_->checkpoints.find(par);
+    if (found == memory_->checkpoints.end()) continue;
+    TQXVirtPage& page = *settings_.block.GetPages(found->second.attempt.at.slot.page);
+    if (!HasOneRectangle(page)) continue;
+    page.info = found->second.page;
+    at = pages_.Resume(found->second.attempt);
+    resumed_ = true;
+    changed_ = top;
+    return par;
+  }
+  return nullptr;
+}
+
+bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevious) {
+  if (!previous_ && !resumed_) memory_->checkpoints.clear();
+  if (!lookedAt_.empty()) lookedAt_.erase(previous_);
+  // Tables that are kept together are placed at one go, so the changed one need not come here itself.
+  for (const TParagraph* done = previous_; changed_ && done && done != &par; done = done->NextPar())
+    if (done == changed_) changed_ = nullptr;
+  previous_ = &par;
+
+  const bool isFree = !keptWithPrevious && lookedAt_.empty();
+  if (caughtUpOn_ >= 0 && isFree && at.slot.page > caughtUpOn_) {
+    ShiftLineNumbers(par);
+    return true;
+  }
+  decltype(memory_->checkpoints)::node_type old;
+  if (resumed_) old = memory_->checkpoints.extract(&par);
+  if (!isFree || (!old && at.slot.page == lastPage_)) return false;
+  const TQXVirtPage& page = pages_.Page(at);
+  if (!HasOneRectangle(page) || page.HasWrappingImages() || !pages_.running.waitingFootnotes.empty())
+    return false;
+
+  if (old && !changed_ && caughtUpOn_ < 0 && IsInStep(old.mapped(), at)) {
+    caughtUpOn_ = at.slot.page;
+    addedLines_ = at.lineNr - old.mapped().attempt.at.lineNr;
+    pages_.SpareLaterPages();
+  }
+  if (std::exchange(lastPage_, at.slot.page) != at.slot.page)
+    memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh};
+  return false;
+}
+
+bool Checkpoints::IsInStep(const Checkpoint& old, const Position& at) {
+  const Attempt now = pages_.Begin(at);
+  const PageInfo& page = pages_.Page(at).info;
+  return StateOf(now) == StateOf(old.attempt) && pages_.Rect(at.slot).maxh == old.freeHeight &&
+         page.sectionID == old.page.sectionID && page.pagenrAsDefined == old.page.pagenrAsDefined &&
+         page.rtfPageNrInSection == old.page.rtfPageNrInSection && pages_.FurthestPage() == at.slot.page;
+}
+
+void Checkpoints::ShiftLineNumbers(TParagraph& first) {
+  if (addedLines_ == 0) return;
+  for (TParagraph* par = &first; par; par = par->Next()) par->layout.startLineNr += addedLines_;
+  for (auto& [par, checkpoint] : memory_->checkpoints)
+    if (checkpoint.attempt.at.slot.page > caughtUpOn_) checkpoint.attempt.at.lineNr += addedLines_;
+}
+
+void Checkpoints::Store() {
+  memory_->pageCount = settings_.block.PageCount();
+  settings_.block.layout.memory = std::move(memory_);
+}
+
+}  // namespace vexa::layout

@@ -1,0 +1,62 @@
+// Lays the body out again from the page of one changed paragraph, and only as far as the change reaches.
+//
+// A run leaves a checkpoint before the first free paragraph of each page: all that it takes to go on from
+// there. A later run starts at the last checkpoint before the change. When it comes to an old one behind the
+// change in the very same state, it has caught up: the rest of the pages holds as it is.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "wordproc/engine/layout/page_flow.h"
+
+namespace vexa {
+namespace layout {
+
+struct Checkpoint {
+  Attempt attempt;
+  PageInfo page;
+  int freeHeight = 0;  // that footnotes have left
+};
+
+}  // namespace layout
+
+struct FormatterMemory {
+  std::unordered_map<const TParagraph*, layout::Checkpoint> checkpoints;
+  int pageCount = 0;
+};
+
+namespace layout {
+
+class Checkpoints {
+ public:
+  // Takes the memory out of the block, so that a run that fails leaves none.
+  Checkpoints(const Settings& settings, PageFlow& pages);
+
+  // Returns the paragraph to go on with, at `at`, or null when everything must be laid out.
+  TParagraph* Resume(TParagraph& changed, Position& at);
+  // Before each paragraph of the top level. Returns whether the run can end here.
+  bool Reach(TParagraph& par, const Position& at, bool keptWithPrevious);
+  // What has been decided depends on this paragraph, so no run can start or end before it is placed.
+  void NoteLookAhead(const TParagraph& par) { lookedAt_.insert(&par); }
+  void Store();
+
+ private:
+  bool IsInStep(const Checkpoint& old, const Position& at);
+  void ShiftLineNumbers(TParagraph& first);
+
+  const Settings& settings_;
+  PageFlow& pages_;
+  std::shared_ptr<FormatterMemory> memory_;
+  std::unordered_set<const TParagraph*> lookedAt_;
+  const TParagraph* previous_ = nullptr;
+  const TParagraph* changed_ = nullptr;  // until it has been placed
+  bool resumed_ = false;
+  int lastPage_ = -1;  // that has got a checkpoint
+  int caughtUpOn_ = -1;
+  int addedLines_ = 0;
+};
+
+}  // namespace layout
+}  // namespace vexa
