@@ -94,8 +94,14 @@ Colour LinePainter::HighlightOfBand() {
 
 // No colour when nothing is filled. The ground is what the text will stand on.
 Colour LinePainter::ShadingOf(const TParagraph& par, Colour* ground) const {
-  const ParFill fill = state_.props.AParColor(par, overrides_.parColor);
-  if (fill.alpha <= 0) return kNoColour;
+  ParFill fill = state_.props.AParColor(par, overrides_.parColor);
+  if (fill.alpha <= 0) {
+    // A shading that names no colour is one of black.
+    const int percent = par.AGetDefInherited(attr::ShadingValue, 0);
+    if (percent <= 0 || percent >= 100) return kNoColour;
+    fill.colour = kPaintBlack;
+    fill.alpha = MulDiv(percent, 255, 100);
+  }
   *ground =
       QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
   if (state_.gray && *ground != kPaintWhite) *ground = 0xE0E0E0;

@@ -11,6 +11,7 @@
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/pages/page.h"
 
 namespace vexa {
 namespace {
@@ -181,6 +182,11 @@ TEST(Painter, TextWithoutAColourStandsOutFromItsOwnGround) {
   EXPECT_GT(pixels(R"(\cbpat3\highlight1 H)", 0), 100);
 }
 
+TEST(Painter, AShadingWithoutAColourIsGrey) {
+  LaidOut test(R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\shading2000 a\par)");
+  EXPECT_EQ(PaintedBitmap(test.engine, 0, 72).Pixel(100, 5) & 0xFFFFFF, 0xCCCCCCu);
+}
+
 TEST(Painter, NeighboursShareTheirBorders) {
   // The lengths of the black stretches on a line through the page, in pixels of ten twips.
   auto stretches = [](const std::string& rtf, TQXPoint from, TQXPoint step) {
@@ -302,6 +308,24 @@ TEST(Painter, TheHostHearsOfEveryLineInEveryPass) {
   };
   PaintedBitmap(test.engine, 0, 20);
   EXPECT_EQ(stages, "02023");
+}
+
+TEST(Painter, AnEditLinkPutsButtonsIntoAHeaderCell) {
+  struct Grid : TObject, IQXEditLinkCheck {
+    bool CheckCursorMove(TQXRTFDataCursor&, TParagraph*, int) override { return true; }
+    int CellUIOptions(TParagraph&) override { return 1 | 2 | 4; }  // sorted upwards, with a filter
+  } grid;
+  LaidOut test(R"(\trowd\trhdr\cellx3000\pard\intbl a\cell\row\pard template\par)");
+  auto link = std::make_unique<TQXEditLinkParagraphObj>();
+  link->SetLinkedObject(&grid);
+  test.Par(1).ParagraphObjAdd(std::move(link));
+  test.Par(0).ChildPar()->ChildPar()->SetSourceTemplate(&test.Par(1));
+  PaintedBitmap(test.engine, 0, 20, {qxpInPaintDesktop});
+  const auto& buttons = test.engine.GetPaintPage(0)->DynamicObjects;
+  ASSERT_EQ(buttons.size(), 2u);
+  EXPECT_EQ(buttons[0]->paintType, qxObjArrowUp);
+  EXPECT_EQ(buttons[1]->objType, qxObjFilter);
+  EXPECT_LT(buttons[1]->x1, buttons[0]->x);
 }
 
 TEST(Painter, AWatermarkLiesUnderEveryPage) {
