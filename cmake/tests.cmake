@@ -39,14 +39,16 @@ foreach(folder ${folders})
 endforeach()
 
 # Hosts of the real library, which fail when they do not get their document.
-set(examples letter)
+set(examples invoice letter mail_merge report)
 if(NOT VEXA_SANITIZE)
   # Its objects are made in C and carry no type information, which the sanitizers ask of every object called.
   list(APPEND examples objects)
+  add_test(NAME "examples: installed" COMMAND ${PROJECT_SOURCE_DIR}/tests/installed ${CMAKE_BINARY_DIR})
 endif()
 foreach(example ${examples})
   add_test(NAME "examples: ${example}" COMMAND examples_${example} ${CMAKE_BINARY_DIR}/examples/${example}.pdf)
 endforeach()
+include(cmake/guides.cmake)
 
 # Each file of tests/fuzz is a target for libFuzzer. Other builds only replay its seeds, as a test.
 file(GLOB fuzzers CONFIGURE_DEPENDS tests/fuzz/*.cpp)
