@@ -48,18 +48,6 @@ bool TQXRTFDataBlock::ParagraphFastFind(const TParagraph* par) const {
   return false;
 }
 
-int TQXRTFDataBlock::NumberOf(const TParagraph& par) const {
-  int nr = 0;
-  const TParagraph* passed = &par;
-  for (; passed != lastCounted_.par && passed->Prev(); passed = passed->Prev()) ++nr;
-  if (passed == lastCounted_.par)
-    nr += lastCounted_.nr;
-  else if (passed != _FirstPar())
-    return nr;  // of a list outside the tree, whose changes nobody tells
-  lastCounted_ = {&par, nr};
-  return nr;
-}
-
 ParagraphAddress TQXRTFDataBlock::GetParagraphNr(const TParagraph* par) const {
   if (!par) return {};
   const TParagraph* top = par;

@@ -192,8 +192,6 @@ class TQXRTFDataBlock : public TPersistent {
   // These compare pointers only.
   bool Validate(const TParagraph* par) const;
   bool ParagraphFastFind(const TParagraph* par) const;  // among the top-level paragraphs
-  // In document order, from 0. Asking for one paragraph after the other takes one walk in all.
-  int NumberOf(const TParagraph& par) const;
   ParagraphAddress GetParagraphNr(const TParagraph* par) const;
   TParagraph* ParagraphFind(const ParagraphAddress& address) const;
 
@@ -259,6 +257,7 @@ class TQXRTFDataBlock : public TPersistent {
  private:
   friend class PageReferences;
   friend class ParagraphChain;
+  friend class TParagraph;
   friend class TQXRTFDataCollectionBase;
   bool HasPageList() const { return kind_ == qxIsBody || kind_ == qxIsFootnote; }
   ParagraphPtr NewParagraph(TQXParagraphType type = qxIsSTDPar);
@@ -279,11 +278,11 @@ class TQXRTFDataBlock : public TPersistent {
   bool activateUndo_ = false;
 
   ParagraphChain paragraphs_{*this};
-  // The latest answer of NumberOf. Every change of the tree clears it.
-  mutable struct Counted {
+  // What a paragraph was last told of its number and its section. Every change of the tree clears both.
+  struct Answer {
     const TParagraph* par = nullptr;
-    int nr = 0;
-  } lastCounted_;
+    int value = 0;
+  } lastNumber_, lastSection_;
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 

@@ -209,11 +209,16 @@ void TParagraph::SetAClass(std::u16string_view name) {
   }
 }
 
+void TParagraph::SetProp(TParProp prop) {
+  if (prop.Has(paprNewSection) != Has(paprNewSection)) SectionMarkChanges();
+  prop_ = prop;
+}
+
 bool TParagraph::IncludeProps(TParProp flags) {
   bool changed = false;
   ForSubtree(*this, [&](TParagraph& par) {
     changed |= !(flags - par.prop_).Empty();
-    par.prop_ = par.prop_ | flags;
+    par.SetProp(par.prop_ | flags);
   });
   return changed;
 }
@@ -222,7 +227,7 @@ bool TParagraph::ExcludeProps(TParProp flags) {
   bool changed = false;
   ForSubtree(*this, [&](TParagraph& par) {
     changed |= par.prop_.HasAny(flags);
-    par.prop_ = par.prop_ - flags;
+    par.SetProp(par.prop_ - flags);
   });
   return changed;
 }
@@ -236,6 +241,15 @@ bool TParagraph::HasProp(TParOneProp flag) const {
 
 // ---- Sections
 
+void TParagraph::SectionMarkChanges() {
+  if (RTFData()) RTFData()->lastSection_ = {};
+}
+
+void TParagraph::SetSectionID(int id) {
+  SectionMarkChanges();
+  sectionID_ = id;
+}
+
 TQXRTFSectionProps* TParagraph::StartNewSection(bool withUndo) {
   TQXRTFDataCollectionBase* document = Document();
   if (!document) return nullptr;
@@ -243,15 +257,19 @@ TQXRTFSectionProps* TParagraph::StartNewSection(bool withUndo) {
   TParagraph* start = this;
   while (start->parent_ && !IsRow(start)) start = start->parent_;
   if (withUndo) document->UndoBufferSaveTo(start, qxuStoreSectionID, qxutAny);
-  start->sectionID_ = section->SectionID();
+  start->SetSectionID(section->SectionID());
   start->Include(paprNewSection);
   return section;
 }
 
+// Asking for one paragraph after the other takes one walk in all.
 int TParagraph::CurrentSectionID() const {
-  for (const TParagraph* par = this; par; par = par->Prev())
-    if (par->Has(paprNewSection) && par->sectionID_ != 0) return par->sectionID_;
-  return 0;
+  TQXRTFDataBlock::Answer none;
+  TQXRTFDataBlock::Answer& latest = InBlockTree() ? RTFData()->lastSection_ : none;
+  const TParagraph* par = this;
+  while (par && par != latest.par && !(par->Has(paprNewSection) && par->sectionID_ != 0)) par = par->Prev();
+  latest = {this, !par ? 0 : par == latest.par ? latest.value : par->sectionID_};
+  return latest.value;
 }
 
 TQXRTFSectionProps* TParagraph::CurrentSection() const {

@@ -55,14 +55,17 @@ class TParagraph : public TQXTextStyle {
   void SetAClassNr(int nr) { classNr_ = nr; }
 
   TParProp Prop() const { return prop_; }
-  void SetProp(TParProp prop) { prop_ = prop; }
+  void SetProp(TParProp prop);
   using TQXTextStyle::Exclude;
   using TQXTextStyle::Has;
   using TQXTextStyle::Include;
   bool Has(TParOneProp flag) const { return prop_.Has(flag); }
-  void Include(TParOneProp flag) { prop_.Add(flag); }
-  void Exclude(TParOneProp flag) { prop_.Remove(flag); }
-  void Put(TParOneProp flag, bool on) { prop_.Put(flag, on); }
+  void Include(TParOneProp flag) { Put(flag, true); }
+  void Exclude(TParOneProp flag) { Put(flag, false); }
+  void Put(TParOneProp flag, bool on) {
+    if (flag == paprNewSection) SectionMarkChanges();
+    prop_.Put(flag, on);
+  }
   void MarkStale() { prop_ = prop_ | TParProp{paprMustInit, paprMustReformat}; }
   // These four reach all descendants; true when any paragraph changed.
   bool IncludeProp(TParOneProp flag) { return IncludeProps({flag}); }
@@ -83,9 +86,9 @@ class TParagraph : public TQXTextStyle {
   void SetSourceTemplateIndex(int index) { sourceTemplateIndex_ = index; }
 
   int SectionID() const { return sectionID_; }  // counts only with paprNewSection
-  void SetSectionID(int id) { sectionID_ = id; }
+  void SetSectionID(int id);
   TQXRTFSectionProps* StartNewSection(bool withUndo = false);  // in a table, at the row
-  int CurrentSectionID() const;                                // walks back to the last section mark
+  int CurrentSectionID() const;                                // of the last section mark up to here
   TQXRTFSectionProps* CurrentSection() const;
 
   // For the host.
@@ -686,6 +689,8 @@ class TParagraph : public TQXTextStyle {
   TParagraph(TQXRTFProps* props, TQXRTFDataBlock* block);
   ~TParagraph() override;
   bool HasLine(int line) const { return static_cast<size_t>(line) < lines_.size(); }
+  bool InBlockTree() const { return ParentParentPar()->chain_; }  // only then does the block hear of changes
+  void SectionMarkChanges();
   Rare& NeedRare();
   ParagraphChain& Templates();
   Objects& NeedObjects();

@@ -138,8 +138,16 @@ bool TParagraph::HasParent(const TParagraph* ancestor) const {
   return false;
 }
 
+// Asking for one paragraph after the other takes one walk in all.
 int TParagraph::ParNr() const {
-  return RTFData() ? RTFData()->NumberOf(*this) : 0;
+  if (!RTFData()) return 0;
+  TQXRTFDataBlock::Answer none;
+  TQXRTFDataBlock::Answer& latest = InBlockTree() ? RTFData()->lastNumber_ : none;
+  int nr = 0;
+  const TParagraph* par = this;
+  for (; par != latest.par && par->Prev(); par = par->Prev()) ++nr;
+  latest = {this, par == latest.par ? latest.value + nr : nr};
+  return latest.value;
 }
 
 bool TParagraph::IsFirstPar() const {

@@ -6,6 +6,7 @@
 #include "support/small_stack.h"
 #include "support/trees.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
@@ -40,6 +41,24 @@ TEST(ParagraphSizes, ManyParagraphs) {
     tree.First()->DeleteParagraph();
     EXPECT_EQ(tree.Body().LastPar()->ParNr(), count - 2);
     CopyAndCompare(tree);
+  });
+}
+
+TEST(ParagraphSizes, EachParagraphOfALongSectionKnowsIt) {
+  ExpectInStepWithSize(40'000, [](int count) {
+    Tree tree("a|b");
+    TParagraph& mark = tree[u"b"];
+    const int first = tree.First()->StartNewSection()->SectionID();
+    for (int i = 0; i < count; ++i) tree.Body().AppendNewPar(true);
+    for (TParagraph* par = tree.First(); par; par = par->Next()) ASSERT_EQ(par->CurrentSectionID(), first);
+
+    const TParagraph& last = *tree.Body().LastPar();
+    const int second = mark.StartNewSection()->SectionID();
+    EXPECT_EQ(last.CurrentSectionID(), second);
+    mark.Exclude(paprNewSection);
+    EXPECT_EQ(last.CurrentSectionID(), first);
+    tree.First()->DeleteParagraph();
+    EXPECT_EQ(last.CurrentSectionID(), 0);
   });
 }
 
