@@ -167,7 +167,7 @@ page 2 1320x620
 
 TEST(Spacing, LiesOutsideABoxAsOutsideFourBorders) {
   const auto printed = [](const std::string& borders) {
-    return SmallPages("a" + kPar + R"(\sb120\sa120)" + borders + " b" + kPar + "c", 10).Printed();
+    return SmallPages(R"(a\par\sb120\sa120)" + borders + R"( b\par)" + kPar + "c", 10).Printed();
   };
   EXPECT_EQ(printed(R"(\box\brdrs)"), printed(R"(\brdrl\brdrs\brdrt\brdrs\brdrr\brdrs\brdrb\brdrs)"));
 }
