@@ -165,7 +165,10 @@ class StyleFilling {
         });
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color: return style_.ASetColor(attr::CharColor, d.GetColorValue(kNoColour));
-      case qxcss_background: return style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
+      case qxcss_background:
+        // A rule may be meant for a span or for a block; a cell is filled, and not only behind its words.
+        if (!par_) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
+        return Background(NamedColourIn(d));
       case qxcss_background_color: return Background(d.GetColorValue(kNoColour));
       case qxcss_background_image: return BackgroundImage(d.GetAtoms(0));
 
@@ -407,6 +410,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
         ReadFont(d, props, true, [&](uint8_t code, int value) { attributes.Set(code, value); });
         break;
       case qxcss_color: setColour(attr::CharColor, d); break;
+      case qxcss_background:
       case qxcss_background_color:
         if (IsCharStyle) setColour(attr::CharBGColor, d);
         break;

@@ -1,6 +1,7 @@
 // How an element gets its look. From weakest to strongest: what it inherits, the style of its tag or class,
 // its parameters, its style attribute.
 #include <algorithm>
+#include <functional>
 
 #include "formats/html/reading.h"
 #include "platform/http/download.h"
@@ -17,6 +18,8 @@
 
 namespace vexa::html {
 namespace {
+
+constexpr int kMostClasses = 16;  // of one element
 
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
@@ -39,6 +42,27 @@ std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
   return style.TQXTextStyle::AGetInherited(code);
 }
 
+// The codes of a group come together or not at all.
+void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializer_list<uint8_t> group) {
+  if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
+  for (uint8_t code : group)
+    if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+}
+
+// Gives the style what a weaker rule of the same element says and it does not.
+void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
+  InheritFrom(weaker, style, Inherit::All);
+  for (uint8_t code :
+       {attr::IndentFirst, attr::SpaceBefore, attr::SpaceAfter, attr::PaddingLeft, attr::PaddingRight,
+        attr::PaddingTop, attr::PaddingBottom, attr::VertAlignment, attr::ParFlags})
+    TakeUnlessSet(weaker, style, {code});
+  TakeUnlessSet(weaker, style, {attr::COLWIDTH, attr::COLWIDTH_PC});
+  // No sides at all is what "border: none" leaves.
+  if (!weaker.AHasAttrib(attr::BorderFlags) || style.AGet(attr::BorderFlags) == 0) return;
+  style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags);
+  style.ASetAdd(attr::BorderFlags, weaker.AGetDef(attr::BorderFlags, 0));
+}
+
 }  // namespace
 
 int TwipsOfPixels(int pixels) {
@@ -47,20 +71,20 @@ int TwipsOfPixels(int pixels) {
 }
 
 Extent ExtentOf(std::u16string_view text) {
-  const size_t percent = text.find(u'%');
-  return {StrToIntDef(Trim(text.substr(0, percent)), 0), percent != text.npos};
+  text = Trim(text);
+  const size_t end = text.find_first_not_of(u"+-0123456789");
+  const size_t unit = text.find_first_not_of(u".0123456789 ", end);
+  const bool percent = text.ends_with(u'%');
+  if (unit != text.npos && !percent && !SameText(text.substr(unit), u"px")) return {};
+  return {StrToIntDef(text.substr(0, end), 0), percent};
 }
 
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
-  // The codes of a group come together or not at all.
-  const auto take = [&](std::initializer_list<uint8_t> group) {
-    if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); }))
-      return;
-    for (uint8_t code : group)
-      if (const std::optional<int> value = OwnOrOfStyle(outer, code)) style.ASet(code, *value);
-  };
-  for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) take({code});
+  const auto take = [&](std::initializer_list<uint8_t> group) { TakeUnlessSet(outer, style, group); };
+  for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor}) take({code});
+  // The background of a shaded block would cover that of the blocks inside it.
+  if (!OwnOrOfStyle(outer, attr::BGColor)) take({attr::CharBGColor});
   const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
   if (const int added = bits(outer, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(outer, attr::CharStyleON) & added));
@@ -132,7 +156,6 @@ void Reading::ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTabl
     }
   }
   ApplyInlineStyle(tag, style);
-  ApplyClass(tag, style);
   if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
 }
 
@@ -145,39 +168,82 @@ const TQXRTFStyleElement* Reading::FindStyle(const std::u16string& name, std::u1
   return found->second;
 }
 
-void Reading::ApplyClass(const Tag& tag, TQXTextStyle& style) {
-  std::u16string name = Param(tag, u"class");
-  if (name.empty()) return;
-  if (reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
-    reader_.rules->MapName(qxreadruleStyle, name, flow_.text);
-  const TQXRTFStyleElement* found = FindStyle(name, UpperAscii(tag.Name()));
-  if (!found) found = FindStyle(name);
-  if (!found) found = FindStyle(tag.LowercaseName());
-  style.ASetBaseStyle(found ? found->ID() : 0);
+// The strongest comes first: that of the id, those of the classes, that of the tag.
+std::vector<const TQXRTFStyleElement*> Reading::StylesOf(const Tag& tag) {
+  std::vector<const TQXRTFStyleElement*> styles;
+  const auto add = [&](const TQXRTFStyleElement* style) {
+    if (style && std::ranges::count(styles, style) == 0) styles.push_back(style);
+  };
+  const std::u16string& element = tag.LowercaseName();
+  const auto addClass = [&](const std::u16string& name) {
+    add(FindStyle(name, UpperAscii(element)));
+    add(FindStyle(name));
+  };
+  std::u16string classes = Param(tag, u"class");
+  if (!classes.empty() && reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
+    reader_.rules->MapName(qxreadruleStyle, classes, flow_.text);
+  if (props_.ParStyles().Count() == 0) return styles;
+
+  if (const std::u16string id = Param(tag, u"id"); !id.empty()) {
+    add(FindStyle(element + u'#' + id));
+    add(FindStyle(u'#' + id));
+    if (classes.empty()) add(FindStyle(id));
+  }
+  // The name of a document's own style may hold blanks.
+  const size_t ofId = styles.size();
+  addClass(classes);
+  if (styles.size() == ofId && classes.find(u' ') != classes.npos) {
+    NameValue<char16_t> list{{}, classes, true};
+    for (int count = 0; list.hasValue && count < kMostClasses; ++count) {
+      list = SplitNameValue(list.value, u' ');
+      addClass(std::u16string(Trim(list.name)));
+    }
+    // The later rule wins, whatever the order of the classes.
+    std::ranges::sort(styles.begin() + ofId, styles.end(), std::greater(), &TQXRTFStyleElement::ID);
+  }
+  add(FindStyle(element));
+  return styles;
+}
+
+// The strongest style becomes the base style. False when there is none.
+bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
+  const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
+  if (styles.empty()) return false;
+  const TQXTextStyle& base = styles[0]->TextStyle();
+  style.ASetBaseStyle(styles[0]->ID());
+  if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
+  // A table and its cells are not asked for these in their base style.
+  if (const Element element = ElementOfName(tag.LowercaseName()).element;
+      element == Element::Cell || element == Element::Table) {
+    style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
+    style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);
+  }
+  for (size_t i = 1; i < styles.size(); ++i) Underlay(styles[i]->TextStyle(), style);
+  return true;
+}
+
+const TQXTextStyle* Reading::TemplateOf(const std::u16string& element) {
+  const auto [known, isNew] = styleTemplates_.try_emplace(element);
+  if (isNew) known->second = document_.RequestStyle(element);
+  const TQXTextStyle* look = known->second.get();
+  return look && (look->ACountAttr() > 0 || look->TabstopCount() > 0) ? look : nullptr;
 }
 
 void Reading::ApplyNamedStyle(const Tag& tag, TQXTextStyle& style) {
   const std::u16string& element = tag.LowercaseName();
-  const TQXRTFStyleElement* found = nullptr;
-  if (const std::u16string name = Param(tag, u"class"); !name.empty()) {
-    found = FindStyle(element + u'.' + name);
-    if (!found) found = FindStyle(name);
-  } else if (const std::u16string id = Param(tag, u"id"); !id.empty()) {
-    found = FindStyle(element + u'#' + id);
-    if (!found) found = FindStyle(u'#' + id);
-    if (!found) found = FindStyle(id);
-  }
-  if (!found) found = FindStyle(element);
-  if (found) {
-    style.ASetBaseStyle(found->ID());
-    if (found->TextStyle().AHasAttrib(attr::BorderFlags))
-      style.AMerge(&found->TextStyle(), true, attr::kFirstBorder, attr::BorderFlags);
-    return;
-  }
-  const auto [known, isNew] = styleTemplates_.try_emplace(element);
-  if (isNew) known->second = document_.RequestStyle(element);
-  if (known->second && (known->second->ACountAttr() > 0 || known->second->TabstopCount() > 0))
-    style.Assign(known->second.get());
+  const bool isHeading = element.size() == 2 && element[0] == u'h';
+  const bool hasRule = ApplyRules(tag, style);
+  const TQXTextStyle* look = hasRule && !isHeading ? nullptr : TemplateOf(element);
+  if (!look) return;
+  // A heading that a rule only colours is still large and bold.
+  if (hasRule) return Underlay(*look, style);
+  style.Assign(look);
+  if (element != u"p" || document_.OnRequestStyleEvent) return;
+  // The standard look of a paragraph gives way to what the page says around it.
+  const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+  for (uint8_t code : {attr::CharFontSize, attr::IndentLeft, attr::IndentRight})
+    if (around && OwnOrOfStyle(*around, code)) style.ADel(code);
+  if (bodyHasFontSize_) style.ADel(attr::CharFontSize);
 }
 
 // ---- Style sheets
@@ -190,19 +256,26 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     std::u16string_view name = rule.Name;
     while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
     if (name.empty() || SameText(name, u"table")) continue;
-    const TQXCSSParserStyleQX meaning{rule, false, &reader_};
     if (!SameText(name, u"body")) {
       const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
       if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
-      meaning.ApplyToPar(props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
-    } else if (!reader_.load.bodyOnly) {
-      TQXTextStyle body(&props_);
-      meaning.ApplyToPar(props_, body);
-      for (uint8_t code = 1; code <= attr::kLastChar; ++code)
-        if (const std::optional<int> value = body.AGet(code))
-          document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
+      TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(
+          props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    } else {
+      ApplyToBody(rule);
     }
   }
+}
+
+void Reading::ApplyToBody(const TQXCSSParserStyle& rule) {
+  if (reader_.load.bodyOnly) return;
+  TQXTextStyle body(&props_);
+  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
+  for (uint8_t code = 1; code <= attr::kLastChar; ++code)
+    if (const std::optional<int> value = body.AGet(code))
+      document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
+  bodyColour_ = body.AGetDef(attr::CharColor, bodyColour_);
+  bodyHasFontSize_ |= body.AHasAttrib(attr::CharFontSize);
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kListIndent = 360;  // twips
 constexpr int kMostListIndents = 20;
+constexpr int kLargestListStart = 1'000'000;
 
 TQXNumberStyle NumberingOfType(std::u16string_view type) {
   if (type == u"A" || type == u"a") return type == u"A" ? qx_lg_a : qx_a;
@@ -115,13 +116,19 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, 1);
 
   // Breaks belong to the division as a whole and not to each of its paragraphs.
-  const int breaks = style->AGetDef(attr::ParFlags, 0);
+  const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
+  if (const TQXTextStyle* base = style->ABaseStyle(); base && base->AHasAttrib(attr::ParFlags)) {
+    style->AMerge(base, false);
+    style->ASetBaseStyle(0);
+  }
   style->ADel(attr::ParFlags);
   pendingPageBreak_ |= (breaks & kBreakBefore) != 0;
   open.breaksPageAfter = (breaks & kBreakAfter) != 0;
 
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
+  bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
   if (!flow_.blockStyles.empty()) {
+    centresTables |= flow_.blockStyles.back().centresTables && !style->AGetInherited(attr::Alignment);
     InheritFrom(*flow_.blockStyles.back().style, *style, Inherit::All);
     plain = plain && flow_.blockStyles.back().plain;
   }
@@ -129,7 +136,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     InheritFrom(*style, *flow_.text, Inherit::Lines);
   else
     EndBlock();
-  flow_.blockStyles.push_back({std::move(style), plain});
+  flow_.blockStyles.push_back({std::move(style), plain, centresTables});
 }
 
 void Reading::CloseDivision(const OpenTag& open) {
@@ -144,7 +151,10 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
   if (element != Element::Division) attr_.Clear();
   open.savedContainer = flow_.container;
-  if (element != Element::Item && InEmptyItem()) return ReadStdAttributes(tag, *flow_.text);
+  if (element != Element::Item && InEmptyItem()) {
+    if (tag.HasParam(u"class")) ApplyRules(tag, *flow_.text);
+    return ReadStdAttributes(tag, *flow_.text);
+  }
 
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
@@ -177,7 +187,7 @@ void Reading::MakeItem(TParagraph& par) {
   if (list.level == 0) return;
   par.ASet(attr::NumberLevel, list.level);
   // Lists of one kind share their style, and would go on counting.
-  if (!std::exchange(list.hasItems, true)) par.ASet(attr::NumberStart, 1);
+  if (!std::exchange(list.hasItems, true)) par.ASet(attr::NumberStart, list.start);
 }
 
 void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
@@ -191,6 +201,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   OpenList list{.numberStyle = props_.NumberStyles().AddNumberStyle(request)};
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
+  list.start = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
   flow_.lists.push_back(list);
   if (!divTree_) return EndBlock();
 

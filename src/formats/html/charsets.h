@@ -6,7 +6,12 @@
 
 namespace vexa {
 
-// In any letter case. It is enough that the text starts with a known name: "iso-8859-15" counts as 1252.
+// In any letter case. It is enough that the text starts with a known name: "us-ascii" counts as "us".
 std::optional<int> CodePageOfCharset(std::string_view charset);
+
+// Its characters are spelt with the bytes of ASCII, "<" among them, so a text has to be decoded as a whole.
+constexpr bool HasShifts(int codePage) {
+  return codePage == 50220 || codePage == 50225;
+}
 
 }  // namespace vexa

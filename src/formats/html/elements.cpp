@@ -18,9 +18,13 @@ ElementInfo ElementOfName(std::u16string_view lowercaseName) {
       {u"h6", {Paragraph}}, {u"h7", {Paragraph}}, {u"li", {Item}}, {u"ol", {List}}, {u"ul", {List}},
       {u"pre", {Pre}}, {u"code", {Quote}}, {u"blockquote", {Quote}}, {u"br", {Break, kEmpty}},
       {u"hr", {Rule, kEmpty}},
+      {u"address", {OtherBlock}}, {u"article", {OtherBlock}}, {u"aside", {OtherBlock}}, {u"dd", {OtherBlock}},
+      {u"dl", {OtherBlock}}, {u"dt", {OtherBlock}}, {u"fieldset", {OtherBlock}}, {u"figcaption", {OtherBlock}},
+      {u"figure", {OtherBlock}}, {u"footer", {OtherBlock}}, {u"header", {OtherBlock}}, {u"legend", {OtherBlock}},
+      {u"main", {OtherBlock}}, {u"nav", {OtherBlock}}, {u"summary", {OtherBlock}},
 
       {u"table", {Table}}, {u"tbody", {TableBody}}, {u"tr", {Row}}, {u"td", {Cell}}, {u"th", {Cell}},
-      {u"tdx", {Cell}},
+      {u"tdx", {Cell}}, {u"caption", {Caption}},
 
       {u"b", {CharStyle, false, afsBold}}, {u"strong", {CharStyle, false, afsBold}},
       {u"i", {CharStyle, false, afsItalic}}, {u"em", {CharStyle, false, afsItalic}},

@@ -81,10 +81,9 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   // The reading knows bytes only.
   const bool highByteFirst = Rest().starts_with("\xFE\xFF");
-  const bool wide = opt.unicode || highByteFirst || Rest().starts_with("\xFF\xFE");
-  TMemoryStream narrowed(wide ? Utf8OfUnits(*this, highByteFirst) : std::string());
+  if (opt.unicode || highByteFirst || Rest().starts_with("\xFF\xFE"))
+    ReadFromCopy(std::make_unique<TMemoryStream>(Utf8OfUnits(*this, highByteFirst)));
   const Restored bytes(opt.unicode, false);
-  if (wide) SetInputStream(narrowed);
   try {
     html::Reading(*this).Run();
   } catch (const std::exception& error) {
@@ -92,8 +91,14 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
     Problems().Add(FromUtf8(error.what()));
   }
   SyncStreamPosition();
-  if (wide) SetInputStream(stream);
+  if (copy_) SetInputStream(stream);
+  copy_.reset();
   return loaded;
+}
+
+void TQXHTMLReader::ReadFromCopy(std::unique_ptr<TMemoryStream> utf8) {
+  SetInputStream(*utf8);
+  copy_ = std::move(utf8);
 }
 
 bool TQXHTMLReader::ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag) {

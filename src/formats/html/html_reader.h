@@ -3,13 +3,14 @@
 //
 // Read are paragraphs, headings, divisions, lists, tables, fonts and character styles, links, images, rules,
 // style attributes and style sheets whose selectors name a tag, a class or an id, and tags of our own for
-// fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms, frames, captions
-// and whatever else stands in a table outside its cells. Scripts are kept as variables and never run.
+// fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms, frames, and
+// whatever stands in a table outside its cells and caption. Scripts are kept as variables and never run.
 //
 // Nothing is refused: open elements are closed, tables are repaired, and what nests too deep stays on the
 // deepest level.
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "wordproc/core/io/reader.h"
@@ -53,6 +54,10 @@ class TQXHTMLReader : public TQXCustomTextReader {
 
  private:
   friend class html::Reading;
+
+  void ReadFromCopy(std::unique_ptr<TMemoryStream> utf8);  // in place of the rest of the input
+
+  std::unique_ptr<TMemoryStream> copy_;
 };
 
 void StartHtmlReader();

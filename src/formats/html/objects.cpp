@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::html {
@@ -115,7 +116,17 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
     return nullptr;
   }
   for (std::u16string_view extra : {u"target", u"rel", u"type"}) tag.AddExtraParamToObject(extra, *object);
+  if (!name.empty()) {
+    StylePair(tag, *object);
+    return object;
+  }
+  for (const TQXRTFStyleElement* rule : StylesOf(tag))
+    object->MakeStyle()->AMerge(&rule->TextStyle(), false, attr::CharFont, attr::kLastChar);
   StylePair(tag, *object);
+  // A link that has a colour is underlined in it, and not in the blue of other links.
+  if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor) &&
+                                             !(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
+    style->ASetAddCharStyle({afsUnderline});
   return object;
 }
 

@@ -68,6 +68,7 @@ void Reading::Begin() {
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
   // Until the page names its character set. Text in a code page is hardly ever valid UTF-8.
   if (!charsetIsFixed_) reader_.opt.utf8 = IsValidUtf8(reader_.Rest());
+  if (!reader_.opt.utf8 && HasShifts(reader_.opt.codePage)) DecodeRest();
   reader_.SetNowUTF8(reader_.opt.utf8);
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
@@ -89,11 +90,18 @@ std::u16string Reading::Decoded(std::string_view bytes) const {
                : QXMultiByteToString(reader_.opt.codePage, bytes);
 }
 
+void Reading::DecodeRest() {
+  auto decoded = std::make_unique<TMemoryStream>(ToUtf8(DecodeText(reader_.Rest(), reader_.opt.codePage)));
+  reader_.ReadFromCopy(std::move(decoded));
+  reader_.opt.utf8 = true;
+}
+
 void Reading::UseCharset(std::u16string_view charset) {
   const std::optional<int> codePage = CodePageOfCharset(ToUtf8(charset));
   if (!codePage || charsetIsFixed_) return;
   reader_.opt.utf8 = *codePage == kUtf8CodePage;
   if (!reader_.opt.utf8) reader_.opt.codePage = *codePage;
+  if (HasShifts(*codePage)) DecodeRest();
   reader_.SetNowUTF8(reader_.opt.utf8);
   charsetIsFixed_ = true;
 }
@@ -214,6 +222,9 @@ bool Reading::PrepareContent() {
   if (DropsText()) return false;
   EnsureParagraph();
   PrintPendingSpace();
+  // The document's own colour would reach plain text only, and leave the bold words in it black.
+  if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
+    flow_.text->ASet(attr::CharColor, bodyColour_);
   flow_.unused = false;
   flow_.lineHasText = true;
   return true;

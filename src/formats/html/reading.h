@@ -1,9 +1,8 @@
 // One pass of the HTML reader over its input.
 //
 // Paragraphs are made when something needs one, as the last child of the container: the block, a cell, or
-// with
-// "-divtree" the paragraph of the enclosing element. Without that option divisions make no paragraph; their
-// attributes wait on a stack for the paragraphs inside them.
+// with "-divtree" the paragraph of the enclosing element. Without that option divisions make no paragraph;
+// their attributes wait on a stack for the paragraphs inside them.
 #pragma once
 
 #include <memory>
@@ -33,7 +32,7 @@ constexpr int kTopSide = 2, kAllSides = 15;                   // in attr::Border
 constexpr int kBreakBefore = 0x100, kBreakAfter = 0x2000;     // in attr::ParFlags
 
 int TwipsOfPixels(int pixels);
-// The whole number of "50" or of "50%"; 0 for all else.
+// The whole number of "50", "50px" or "50.5%"; 0 for all else.
 struct Extent {
   int number = 0;
   bool percent = false;
@@ -44,6 +43,7 @@ Extent ExtentOf(std::u16string_view text);
 struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
   bool plain = true;  // it says nothing that the cell around it does not
+  bool centresTables = false;
 };
 
 struct TQXHTMLReaderTableDef {
@@ -55,6 +55,7 @@ struct TQXHTMLReaderTableDef {
   int colSpan = 0;                // how many more columns the open cell covers
   size_t blockStyles = 0;         // how many there were when it opened
   bool hasBorder = false;
+  bool inCaption = false;
   bool implicit = false;  // no tag opened it
 };
 
@@ -62,6 +63,7 @@ struct OpenList {
   int numberStyle = 0;
   int level = 0;  // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
+  int start = 1;
   bool hasItems = false;
 };
 
@@ -94,6 +96,7 @@ class Reading {
   void ReadBBCode();
   std::u16string ReadRawText(std::string_view endTag);
   std::u16string Decoded(std::string_view bytes) const;
+  void DecodeRest();
   void UseCharset(std::u16string_view charset);
   bool DropsText() const;
   void Text(std::u16string_view text);
@@ -145,6 +148,8 @@ class Reading {
   TQXHTMLReaderTableDef& StartTable();
   void OpenTable(const Tag& tag);
   void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
+  bool OpenCaption();
+  void CloseCaption();
   void CloseTable();
   void EndTable();
   void LeaveImplicitTable();
@@ -166,10 +171,13 @@ class Reading {
   void ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle = false);
   void ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable);
   void ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable = false);
-  void ApplyClass(const Tag& tag, TQXTextStyle& style);
+  std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
+  bool ApplyRules(const Tag& tag, TQXTextStyle& style);
+  const TQXTextStyle* TemplateOf(const std::u16string& element);
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyStyleSheet(std::u16string_view css);
+  void ApplyToBody(const TQXCSSParserStyle& rule);
   void LoadLinkedStyleSheet(const Tag& tag);
 
   // ---- Objects and pages (objects.cpp)
@@ -204,6 +212,8 @@ class Reading {
   OpenTags open_;
 
   bool charsetIsFixed_ = false;
+  bool bodyHasFontSize_ = false;
+  int bodyColour_ = 0;
   bool pendingSpace_ = false;
   bool pendingPageBreak_ = false;
   bool ignoreText_ = false;

@@ -19,6 +19,19 @@ void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relativ
            extent.percent ? std::min(extent.number, 100) * 100 : TwipsOfPixels(extent.number));
 }
 
+// A rule does not know what it is for, and holds each width as that of a column.
+void TakeWidthOfRule(TParagraph& table) {
+  if (const auto twips = table.AGet(attr::COLWIDTH)) table.ASet(attr::BoxWidth, *twips);
+  if (const auto share = table.AGet(attr::COLWIDTH_PC)) table.ASet(attr::BoxWidth_PC, *share);
+  table.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
+}
+
+bool HasAutomaticMargins(const TQXCSSParserStyle& rule) {
+  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
+    return d.CSS() == qxcss_margin && d.AtomCount() > 0 && d.GetAtoms(d.AtomCount() > 1).Is(u"auto");
+  });
+}
+
 const TParagraph* CellAbove(const TParagraph& cell) {
   const TParagraph* row = cell.ParentPar();
   return row->PrevPar() ? row->PrevPar()->Children(row->ChildrenCount() - 1) : nullptr;
@@ -70,10 +83,23 @@ void HandBordersToCells(const TParagraph& table) {
   }
 }
 
+// The padding of a table lies around all its rows. Left on the table, it would be that of each cell.
+void HandPaddingToOuterRows(TParagraph& table) {
+  if (table.ChildrenCount() < 2) return;
+  for (const auto& [code, row] :
+       {std::pair(attr::PaddingTop, table.ChildPar()), std::pair(attr::PaddingBottom, table.LastChild())}) {
+    const int padding = table.AGetDef(code, 0);
+    if (padding <= 0) continue;
+    row->ASet(code, padding);
+    table.ASet(code, table.AGetDef(attr::PaddingAll, 0));
+  }
+}
+
 }  // namespace
 
 bool Reading::OutsideTableStructure() const {
-  return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell;
+  return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell ||
+         flow_.tables.back().inCaption;
 }
 
 void Reading::Repaired(std::u16string_view message) {
@@ -101,6 +127,10 @@ void Reading::OpenTable(const Tag& tag) {
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
   ApplyNamedStyle(tag, *def.table);
+  TakeWidthOfRule(*def.table);
+  const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+  if ((around && around->centresTables) || HasAutomaticMargins(InlineStyle(tag)))
+    def.table->ASet(attr::Box_Align, kBoxCentred);
   ReadTableParameters(tag, def);
   const auto widths = [&] {
     return std::pair(def.table->AGet(attr::BoxWidth), def.table->AGet(attr::BoxWidth_PC));
@@ -109,6 +139,7 @@ void Reading::OpenTable(const Tag& tag) {
   ReadStdAttributes(tag, *def.table, true);
   if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
+  if (around) InheritFrom(*around->style, *def.table, Inherit::Characters);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -132,6 +163,26 @@ void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
   }
 }
 
+// Its paragraphs are made behind the table, which then moves behind them unless it has rows already.
+bool Reading::OpenCaption() {
+  if (OutsideTableStructure() || Table()->row) return false;
+  Table()->inCaption = true;
+  return true;
+}
+
+void Reading::CloseCaption() {
+  EndBlock();
+  if (!Table() || !std::exchange(Table()->inCaption, false)) return;
+  flow_.text = nullptr;
+  TParagraph& table = *Table()->table;
+  TParagraph *first = table.NextPar(), *last = first;
+  if (!first || table.HasChildren() || table.Has(paprNewSection)) return;
+  while (last->NextPar()) last = last->NextPar();
+  if (table.Has(paprNewPage)) first->SetIsNewPage(true);
+  table.Exclude(paprNewPage);
+  last->SetNextPar(table.UnlinkParagraph());
+}
+
 void Reading::CloseTable() {
   while (Table() && Table()->implicit) EndTable();
   if (!Table()) return;
@@ -150,6 +201,7 @@ void Reading::EndTable() {
   flow_.text = nullptr;
   TakeWidthsFromBelow(*table);
   HandBordersToCells(*table);
+  HandPaddingToOuterRows(*table);
   if (table->HasChildren()) return;
   table->SetParagraphType(qxIsSTDPar);
   table->ClearProps();
@@ -180,7 +232,7 @@ void Reading::OpenRow(const Tag& tag) {
   StartRow();
   TParagraph& row = *Table()->row;
   ApplyNamedStyle(tag, row);
-  ApplyInlineStyle(tag, row);
+  ReadStdAttributes(tag, row);
   InheritFrom(*Table()->table, row, Inherit::Characters);
 }
 
@@ -238,6 +290,7 @@ void Reading::OpenCell(const Tag& tag) {
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, 1));
   InheritFrom(*def.row, cell, Inherit::Lines);
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
+  flow_.blockStyles.back().centresTables = tag.ParamEqual(u"align", u"center");
 }
 
 void Reading::EndCell() {

@@ -70,9 +70,9 @@ void Reading::CloseImplied(Element opening) {
       closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
       break;
     case Row: closeInside({Row}, {Element::Table, TextBox}); [[fallthrough]];
-    case Cell: closeInside({Cell}, {Element::Table, TextBox}); break;
+    case Cell: closeInside({Cell, Caption}, {Element::Table, TextBox}); break;
+    case Element::Table: closeInside({Caption}, {Element::Table, TextBox}); break;
     case Body:
-    case Element::Table:
     case List: break;
     default: return;
   }
@@ -129,7 +129,7 @@ void Reading::Empty(const Tag& tag, Element element) {
 bool Reading::Open(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
   open.savedAttr = attr_.CA();
-  if (element >= Division && element <= Quote && !OutsideTableStructure()) {
+  if (element >= Division && element <= OtherBlock && !OutsideTableStructure()) {
     if (tag.NameEqual(u"center")) Table()->table->ASet(attr::Box_Align, kBoxCentred);
     return false;
   }
@@ -139,6 +139,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Body:
       if (const std::u16string font = Param(tag, u"basefont"); !font.empty() && !reader_.load.bodyOnly)
         document_.ANSITextAttr()->SetFontName(font);
+      ApplyToBody(InlineStyle(tag));
       attr_.Clear();
       [[fallthrough]];
     case NoFrames: ignoreText_ = pendingSpace_ = false; return true;
@@ -161,7 +162,13 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case List: OpenListTag(tag, open); return true;
     case Pre: OpenPre(); return true;
     case Quote: return OpenQuote(tag, open);
+    // Nothing of their look is read, but their words do not run into those around them.
+    case Section:
+    case OtherBlock:
+      if (!InEmptyItem()) EndBlock();
+      return true;
     case Element::Table: OpenTable(tag); return true;
+    case Caption: return OpenCaption();
     case Row: OpenRow(tag); return true;
     case Cell: OpenCell(tag); return true;
 
@@ -204,7 +211,10 @@ void Reading::Close(const OpenTag& open) {
     case Quote:
       if (divTree_ || open.name == u"blockquote") Leave(open);
       return;
+    case Section:
+    case OtherBlock: return EndBlock();
     case Element::Table: return CloseTable();
+    case Caption: return CloseCaption();
     case Row:
       if (Table() && Table()->cell) Repaired(u"missing </TD> or </TH>");
       return EndRow();
@@ -223,7 +233,7 @@ void Reading::Close(const OpenTag& open) {
 // ---- The document
 
 void Reading::ReadMeta(const Tag& tag) {
-  if (!tag.HasParam(u"content")) return UseCharset(Param(tag, u"charset"));
+  if (tag.HasParam(u"charset")) return UseCharset(Param(tag, u"charset"));
   constexpr std::u16string_view kWord = u"charset";
   const std::u16string content = FoldAscii(Param(tag, u"content"));
   const size_t word = content.find(kWord);
@@ -275,8 +285,11 @@ void Reading::CloseCharStyle(const OpenTag& open) {
 void Reading::OpenFont(const Tag& tag) {
   PrintPendingSpace();
   TQXCharAttr now = attr_.CA();
-  if (const TQXRTFStyleElement* named = FindStyle(Param(tag, u"class")))
-    named->TextStyle().AGetCharProps(now);
+  if (tag.HasParam(u"class")) {
+    const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
+    for (auto named = styles.rbegin(); named != styles.rend(); ++named)
+      (*named)->TextStyle().AGetCharProps(now);
+  }
   TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, now);
   attr_.SetCA(now);
   if (const int points = PointsOfFontSize(tag); points > 0) attr_.SetFontSize(static_cast<float>(points));

@@ -21,6 +21,10 @@ namespace {
 
 constexpr int kNumberLevelIndent = 360;  // twips
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
+constexpr std::pair<uint8_t, std::string_view> kPaddingNames[] = {{attr::PaddingLeft, "padding-left:"},
+                                                                  {attr::PaddingTop, "padding-top:"},
+                                                                  {attr::PaddingRight, "padding-right:"},
+                                                                  {attr::PaddingBottom, "padding-bottom:"}};
 
 std::string PixelsOf(int twips) {
   return IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch));
@@ -36,6 +40,16 @@ bool ContinuesColumns(const TParagraph& cell) {
 
 bool ContinuesAnother(const TParagraph& cell) {
   return ContinuesColumns(cell) || (cell.Has(paprRowMerge) && cell.ParentPar()->PrevPar());
+}
+
+// The padding that a cell takes from its row or table, or has for all sides.
+std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
+  if (cell.AHasAttrib(side)) return std::nullopt;
+  const TParagraph* row = cell.ParentPar();
+  for (const TParagraph* from : std::initializer_list<const TParagraph*>{&cell, row, row->ParentPar()})
+    for (uint8_t code : {side, uint8_t{attr::PaddingAll}})
+      if (from && from->AHasAttrib(code)) return from->AGet(code);
+  return std::nullopt;
 }
 
 // The sides that all cells draw in one colour, where only the last row may add its lower side.
@@ -295,6 +309,10 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
 
   WriteString("<td");
   std::string css = Css(cell, {.addBorderProps = !row.dontWriteCellBrd});
+  // A browser pays no heed to the padding of a row.
+  for (const auto& [side, name] : kPaddingNames)
+    if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
+      css.append(name).append(CssLength(*twips)) += ';';
   WriteCellWidth(cell, columns, css);
   // The last cell stretches over the columns that its row lacks.
   if (!next) columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "formats/html/charsets.h"
 #include "formats/tags/markup_tags.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
@@ -10,11 +11,28 @@
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
+namespace {
+
+// From: <?xml version="1.0" encoding="windows-1250"?>
+std::optional<int> DeclaredCodePage(std::string_view text) {
+  constexpr std::string_view kWord = "encoding";
+  if (!text.starts_with("<?xml")) return std::nullopt;
+  text = text.substr(0, text.find('>'));
+  const size_t word = text.find(kWord);
+  const size_t name = word == text.npos ? word : text.find_first_not_of(" =\"'", word + kWord.size());
+  return name == text.npos ? std::nullopt : CodePageOfCharset(text.substr(name));
+}
+
+}  // namespace
 
 TQXRTFDataBlock* TQXHTMLTagReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   opt.unicode = false;
   opt.utf8 |= SkipUTF8BOM();
+  if (const auto declared = DeclaredCodePage(Rest()); declared && !opt.utf8 && !opt.hasCodePage) {
+    opt.utf8 = *declared == kUtf8CodePage;
+    if (!opt.utf8) opt.codePage = *declared;
+  }
   SetNowUTF8(opt.utf8);
   SelectDestination(qxIsBody);
   NewParagraph();

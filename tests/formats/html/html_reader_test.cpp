@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
+#include "wordproc/core/document/check.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -67,6 +70,9 @@ TEST(HtmlReader, Text) {
                {"\xFF\xFE<\0p\0>\0\x16\x04"sv, "Ж"},
                {"\xC3\xA4<http://host/a>&Yuml;", "äŸ"},
                {"\xE4\x80", "ä€"},
+               {"<meta charset=iso-8859-15>\xA4", "€"},
+               {"<meta charset=ISO-8859-7>\xE1", "α"},
+               {"<meta charset=iso-2022-jp>\x1B$B<B\x1B(B<p>a", "実|a"},
                {"<pre>\n a\n\n\tb</pre>c", " a||\tb|c"},
                {"a\r\nb<i>", "a|b<i>", u"HTML-usecr,-ignorehtml,"},
                {"a\r\nb\r\n\r\nc", "a b|c", u"HTML-use2cr,"},
@@ -82,6 +88,7 @@ TEST(HtmlReader, Blocks) {
   ExpectTrees({{"<p>a<p>b</p>c<h1>d</h1>", "a|b|c|d"},
                {"<p>a <code>b</code> c<blockquote>d</blockquote>e", "a b c|d|e"},
                {"a<div>b<div>c</div></div>d</div>e", "a|b|c|de"},
+               {"<header>a</header>b<dl><dt>c<dd>d</dl><section>e</section>f", "a|b|c|d|e|f"},
                {"<ul><li><p>a</p><li>b<ol><li>c</ol></ul>d", "a|b|c|d"},
                {"<div>a<p>b</p>c</div>d", "a[b|c]|d", u"HTML-divtree,"},
                {"<ul><li>a<li>b</ul>c", "[a|b]|c", u"HTML-divtree,"}});
@@ -127,10 +134,50 @@ TEST(HtmlReader, StyleSheets) {
   EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 20);
 }
 
+TEST(HtmlReader, TheRulesOfAnElementAddUp) {
+  const Page page(
+      "<style>h1{color:red} td{padding:1pt;border-bottom:solid;color:red} .x{text-align:right;color:lime}"
+      ".y{color:blue;width:10%} .break{page-break-after:always} a{color:lime}</style>"
+      "<body style='font-size:20pt;color:navy'><p><a href=u>a</a></p><h1>b</h1>"
+      "<table><tr><td class='y x'>c</table><div class=break>d<p>e</div>f");
+  EXPECT_EQ(page.document->ANSITextAttr()->GetFontSize(), 20);
+  EXPECT_FALSE(page['a'].AGetInherited(attr::CharFontSize));
+  EXPECT_EQ(page['a'].AGetColor(attr::CharColor), 0x800000u);
+  EXPECT_EQ(page.Object().Style()->AGetColor(attr::CharColor), 0xFF00u);
+  EXPECT_EQ(page['b'].AGetInherited(attr::CharFontSize), 2400);
+  const TParagraph& cell = page['c'];
+  EXPECT_EQ(page.document->RTFProps()->GetColor(*cell.AGetInherited(attr::CharColor)), 0xFF0000u);
+  EXPECT_EQ(cell.AGetInherited(attr::Alignment), 2);
+  EXPECT_EQ(cell.AGet(attr::COLWIDTH_PC), 1000);
+  EXPECT_EQ(cell.AGet(attr::PaddingTop), 20);
+  EXPECT_EQ(cell.AGet(attr::BorderFlags), 8);
+  EXPECT_FALSE(page['d'].AGetInherited(attr::ParFlags));
+  EXPECT_TRUE(page['f'].IsNewPage());
+}
+
+TEST(HtmlReader, TablesOfMailTemplates) {
+  const Page page(
+      "<center style='font-size:20pt'><table width=100px style='padding:9pt 0'><tr bgcolor=red valign=top>"
+      "<td width=33.3%>a<tr><td style='background:blue'>b</table></center>"
+      "<table style='margin:0 auto'><td>c</table><table><td>d</table>");
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth), 1500);
+  EXPECT_EQ(page['a'].AGet(attr::COLWIDTH_PC), 3300);
+  EXPECT_EQ(page['a'].AGet(attr::CharFontSize), 2000);
+  EXPECT_EQ(page['a'].AGet(attr::VertAlignment), 0);
+  EXPECT_EQ(page['a'].ParentRow()->AGetColor(attr::BGColor), 0xFFu);
+  EXPECT_EQ(page['b'].AGetColor(attr::BGColor), 0xFF0000u);
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::PaddingTop), 180);
+  EXPECT_EQ(page['b'].ParentTable()->AGet(attr::PaddingTop), 30);
+  for (char16_t c : {'a', 'c', 'd'})
+    EXPECT_EQ(page[c].ParentTable()->AGetDef(attr::Box_Align, 0), c == 'd' ? 0 : 8);
+}
+
 TEST(HtmlReader, Tables) {
   ExpectTrees({{"<table>x<tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d]]|e"},
                {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
                {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
+               {"a<table><caption>b<p>c<tr><td>d</table>e", "a|b|c|[[d]]|e"},
+               {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "[[a]|[c]]|b|d"},
                {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
                {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
 
@@ -205,9 +252,26 @@ TEST(HtmlReader, ImageSizes) {
   }
 }
 
+TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
+  constexpr std::string_view kTags[] = {"table",   "table", "caption", "tr",        "td", "div",
+                                        "p",       "li",    "ul",      "nav",       "a",  "b",
+                                        "textbox", "h1",    "pre",     "blockquote"};
+  std::minstd_rand random;
+  for (int round = 0; round < 400; ++round) {
+    std::string html;
+    for (int i = 0; i < 60; ++i) {
+      html += random() % 2 ? "<" : "</";
+      html.append(kTags[random() % std::size(kTags)]) += random() % 3 ? ">" : ">a";
+    }
+    ASSERT_EQ(CheckDocument(*Page(html, round % 2 ? u"HTML" : u"HTML-divtree,").document), "") << html;
+  }
+}
+
+// Slow, because only this depth shows a recursion or a cost that grows by the square.
 TEST(HtmlReader, DepthAndSpansHaveLimits) {
   for (const char16_t* format : {u"HTML", u"HTML-divtree,"}) {
-    for (const char* opening : {"<table><tr><td>", "<div>", "<ul><li>", "<blockquote>", "<textbox>"}) {
+    for (const char* opening :
+         {"<table><tr><td>", "<div>", "<ul><li>", "<blockquote>", "<textbox>", "<table><caption>"}) {
       const Page page(Repeated(opening, 20'000) + "a" + Repeated("</x>", 20'000), format);
       EXPECT_NE(page.document->FindParWithText(u"a"), nullptr) << opening;
     }

@@ -85,6 +85,11 @@ TEST(HtmlWriter, Tables) {
       "valign=\"middle\">c</td></tr></table>");
 }
 
+TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
+  const std::string html = Written(*LoadRtf(R"(\trowd\trgaph144\cellx1440\intbl a\cell\row)"));
+  EXPECT_TRUE(Holds(html.substr(html.find("<td")), "padding-left:0.10in;padding-right:0.10in;")) << html;
+}
+
 TEST(HtmlWriter, ObjectsComeBack) {
   constexpr std::string_view kObjects =
       "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "

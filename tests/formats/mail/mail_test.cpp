@@ -21,6 +21,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
   for (const auto& [message, text] : std::initializer_list<std::pair<std::string, const char*>>{
            {"Content-Type: text/plain; charset=koi8-r\n\n\xC1 <b>\n\nc", "а <b>||c"},
            {"Content-Type: text/html; charset=utf-8\n\n<meta charset=latin1>\xC3\xA4", "ä"},
+           {"Content-Type: text/plain; charset=ISO-2022-JP\n\n\x1B$B<B\x1B(B", "実"},
            {Multipart("alternative", {kPlain, kOther, kHtml}), "html"},
            {Multipart("related", {kHtml, kOther}), "html"},
            {Multipart("mixed", {kPlain, "Content-Disposition: attachment\nContent-Type: text/html\n\nx"}),

@@ -10,6 +10,13 @@ TEST(MarkupTags, TagsBecomeObjects) {
             "<p>a€&&no; < b</p>|<br/><hr/><hr/>ä");
 }
 
+TEST(MarkupTags, TheDeclarationNamesTheCodePage) {
+  auto document = LoadBytes("<?xml version='1.0' encoding='UTF-8'?>\n\xC4\x8D", u"XMLTAGS");
+  const std::string saved = document->AsANSIString(u"XMLTAGS-codepage1250,");
+  EXPECT_EQ(saved, "<?xml version=\"1.0\" encoding=\"windows-1250\"?>\r\n\xE8");
+  EXPECT_EQ(PrintBody(*LoadBytes(saved, u"XMLTAGS")), "<xml/>|č");
+}
+
 TEST(MarkupTags, AFileComesBackAsItWas) {
   const std::string xml =
       "<?xml version=\"1.0\" encoding=\"windows-1252\"?>\r\n<!DOCTYPE a><?pi x?><!-- c -->\r\n"
