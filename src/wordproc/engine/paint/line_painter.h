@@ -13,6 +13,7 @@
 
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/engine/base/text_object_classes.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
@@ -144,6 +145,8 @@ class LinePainter {
   Range selection_, hot_;
   uint32_t wordMask_ = 0;  // the bits of attribute words that change the look
   TQXCharAttrStack spans_;
+  std::optional<SpanWalk> spanWalk_;  // from line to line of one paragraph
+  const TParagraph* walkedPar_ = nullptr;
   TQXSpecialCharacterAttrKinds openKinds_;  // before the run that is collected
 
   std::vector<Cell> cells_;
