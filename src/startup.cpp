@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "convert/commands.h"
+#include "convert/print_jobs.h"
 #include "editor/environment.h"
 #include "formats/css/css_attributes.h"
 #include "formats/docx/package.h"
@@ -79,6 +80,7 @@ std::vector<Unit> Units() {
       {StartTextInterfaces, StopTextInterfaces},
       {StartMemoInterfaces, StopMemoInterfaces},
       {StartConverter, StopConverter},
+      {StartPrintJobs, StopPrintJobs},
   };
 }
 

@@ -1,6 +1,7 @@
 #include "convert/pdf_creator.h"
 
 #include "convert/converter_engine.h"
+#include "convert/protection.h"
 #include "host/link/file_names.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
@@ -14,12 +15,6 @@ namespace vexa {
 
 namespace converter {
 namespace {
-
-// By the number of their bit in PdfProtection.
-constexpr TVEXAPermissionFlag kProtectionFlags[] = {
-    qxpEcryptionEnabled,      qxpEnablePrinting,        qxpEnableChanging,
-    qxpEnableCopying,         qxpLowQualityPrintOnly,   qxpEnableDocAssembly,
-    qxpEnableFormFieldFillIn, qxpEnableAccessibilityOp, qxpDoNotEncryptMetadata};
 
 // Only the low byte counts, and one that names no mode changes nothing.
 template <class Mode>
@@ -170,20 +165,11 @@ Status TQXPdfCreator::Set_CIDFontMode(int32_t value) {
 }
 
 Status TQXPdfCreator::Get_Protection(int32_t* value) {
-  return Answer(value, [&] {
-    int bits = 0;
-    for (size_t bit = 0; bit < std::size(kProtectionFlags); ++bit)
-      bits |= Device().Permission.Has(kProtectionFlags[bit]) << bit;
-    return bits & kPdfEncrypt ? bits : 0;
-  });
+  return Answer(value, [&] { return ProtectionOfPermission(Device().Permission); });
 }
 
 Status TQXPdfCreator::Set_Protection(int32_t value) {
-  return Guard([&] {
-    Device().Permission = {};
-    for (size_t bit = 0; bit < std::size(kProtectionFlags); ++bit)
-      Device().Permission.Put(kProtectionFlags[bit], value >> bit & 1);
-  });
+  return Guard([&] { Device().Permission = PermissionOfProtection(value); });
 }
 
 Status TQXPdfCreator::Get_Compression(int32_t* value) {

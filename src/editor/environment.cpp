@@ -1,10 +1,12 @@
 #include "editor/environment.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
 #include "platform/canvas/canvas.h"
 #include "platform/graphics/measuring_context.h"
+#include "platform/printing/printer.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
@@ -51,8 +53,12 @@ int TQuorileEnviroment::GetPrinterPX() const {
 }
 
 void TQuorileEnviroment::UpdatePrinterCanvas(std::u16string_view printerName) {
-  printerResolution_ =
-      OnChoosePrinter && printerName != u"none" ? OnChoosePrinter(printerName).value_or(0) : 0;
+  printerResolution_ = 0;
+  if (printerName == u"none") return;
+  const std::lock_guard lock(PrinterLock());
+  if (!printerName.empty() && std::ranges::count(PrinterNames(), printerName) > 0)
+    Printer().Select(printerName);
+  if (const PrinterAbilities* printer = Printer().Abilities()) printerResolution_ = printer->dotsPerInch;
 }
 
 bool TQuorileEnviroment::MayOpenDialog(TQXCustomRtfEdit& editor, TComponent* dialog) const {

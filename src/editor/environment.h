@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -32,8 +31,6 @@ class TQuorileEnviroment : public TQuorileBasicEnviroment {
   int GetPrinterPY() const override { return GetPrinterPX(); }
   // Measures for this printer from now on. An empty name means the current one, "none" no printer.
   void UpdatePrinterCanvas(std::u16string_view printerName);
-  // Printing sets it at its start: chooses the printer and answers its dots an inch, or nothing without one.
-  std::function<std::optional<int>(std::u16string_view printerName)> OnChoosePrinter;
   std::atomic<bool> lockedDC{false};  // making a canvas throws
 
   // ---- Dialogs and other events ----

@@ -1,10 +1,13 @@
 // Tests call the library from inside, past the exported functions that would start it.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "platform/runtime/startup.h"
 
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
+  setenv("CUPS_SERVER", "/nowhere/cups.sock", 1);  // no test may reach a real printer
   vexa::Startup();
   int result = RUN_ALL_TESTS();
   vexa::Shutdown();

@@ -28,6 +28,7 @@ enum TQXPDFInputfileMode : uint8_t {
   qxUseInputAsWatermark
 };
 enum class TQXPDFReadMode : uint8_t { Standard, RetrieveText, RetrieveMetafiles, RetrieveBitmaps };
+enum TQXPDFCanvasReference : uint8_t { qxrefScreen, qxrefPrinter };
 enum class TQXCCITTMode : uint8_t { Group3OneDimension, Group3TwoDimensions, Group4 };
 enum class TQXJPEGColorMode : uint8_t { Rgb, Gray, Cmyk };
 enum class TSetColorExSelect : uint8_t { Font, Pen, Fill };
@@ -92,11 +93,14 @@ struct TQXPDFExportSettings {
   TQXPDFInputfileMode InputfileMode = pwIgnoreInput;
   std::u16string InputFile;
   TQXPDFReadMode PDFReadMode = TQXPDFReadMode::Standard;  // the others only hand pages to OnExtraInfo
+  TQXPDFCanvasReference CanvasReference = qxrefScreen;    // see ReferenceDC
+  Colour HeaderFooterColor = 0xFF000010;                  // only kept
   bool DebugMode = false;                                 // keeps the metafile of each page
   std::u16string DebugMetafilePath;
 
   std::function<void()> BeforeBeginDoc, AfterBeginDoc, BeforeEndDoc, AfterEndDoc;
   std::function<void(int number, std::u16string_view text)> OnError;
+  std::function<void(std::u16string& text)> OnMergeText;  // may replace a drawn text that has MergeStart
   std::function<WatermarkSource(int pageNumber)> OnReadWatermarkMeta;
 };
 
@@ -117,8 +121,18 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   std::function<void(int percent)> OnUpdateGauge;
   std::function<void(void* pageRequest)> OnExtraInfo;  // for each page of the input file in a reading mode
 
+  // ---- Only kept: JPEG data always passes unchanged, and input pages are never turned into text or
+  // pictures.
+
+  bool ConvertJPEGData = false;
+  int ReadPageWidth = 0, ReadPageHeight = 0, PDFReadBitmapRes = 100;
+  std::function<void(int pageNumber, std::u16string_view text)> OnReadInputPDF;
+  static inline const char16_t* DLLName = u"libvexa.so";
+
   // ---- Settings that also act on an open document
 
+  const std::u16string& MergeStart() const { return mergeStart_; }
+  void SetMergeStart(std::u16string_view start);
   TQXDevModes Modes() const { return modes_; }
   void SetModes(TQXDevModes modes);
   TQXDevModesEx ModesEx() const { return modesEx_; }
@@ -152,6 +166,9 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void UsePDFWatermark(int inputPageNo);
 
   bool Printing() const { return engine_ != nullptr; }
+  void SetPrinting(bool printing) { printing ? BeginDoc() : EndDoc(); }
+  // With qxrefPrinter and an open document it measures as the current printer does; else it is null.
+  DeviceContext* ReferenceDC() const { return referenceDC_.get(); }
   bool Aborted() const { return aborted_; }
   int PageNumber() const { return pageNumber_; }
   int InputPageCount() const { return inputPageCount_; }
@@ -239,9 +256,10 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   TQXJPEGQuality jpegQuality_ = qxNoJPEG;
   int preselectedCjk_ = 128;
   TQXPDFAMode pdfaMode_ = vexaaOff;
-  std::u16string xmpSchema_, xmpInfo_;
+  std::u16string mergeStart_, xmpSchema_, xmpInfo_;
 
   std::unique_ptr<TQXPDFEngineEnv> engine_;  // while a document is open
+  std::unique_ptr<DeviceContext> referenceDC_;
   TQXPageCanvas canvas_;
   std::vector<WatermarkSource> watermarks_;
   bool surfaceIsOpen_ = false;  // a page or a watermark

@@ -17,6 +17,7 @@ class TQXPDFExport : public TQXCustomPDFExport {
   // Pages count from 0. Without an open document they make one of their own.
   void PrintPages(int first, int last);
   void Print() { PrintPages(0, INT_MAX); }
+  void Execute() { Print(); }
   void BeginDoc() override;
   void EndDoc() override;
 
@@ -24,6 +25,10 @@ class TQXPDFExport : public TQXCustomPDFExport {
   bool CreatePDFTags = true;  // paragraph styles become classes of a tagged document
   std::function<void(int page)> OnBeforePrintPage, OnAfterPrintPage;
   std::function<void(Heading& heading, bool& abort)> OnPrintOutline;  // may change caption and level
+
+  // Only kept: they change nothing in the PDF.
+  bool ReplaceBullets = false, ConvertMetafileToBitmaps = false, AutoOutlineLevels = false;
+  std::function<void(TQXTextObj& place, TQXObject& object, const TQXRect& rect, bool& abort)> OnPrintObject;
 
  protected:
   std::optional<PageGeometry> GetFirstPageInfo() override;

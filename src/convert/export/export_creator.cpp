@@ -1,5 +1,6 @@
 #include "convert/export/export_creator.h"
 
+#include "convert/protection.h"
 #include "host/editor/host_editor.h"
 #include "host/link/file_names.h"
 #include "pdf/api/properties.h"
@@ -12,15 +13,8 @@
 namespace vexa {
 namespace {
 
-constexpr std::pair<PdfProtection, TVEXAPermissionFlag> kProtections[] = {
-    {kPdfEncrypt, qxpEcryptionEnabled},
-    {kPdfAllowPrinting, qxpEnablePrinting},
-    {kPdfAllowChanging, qxpEnableChanging},
-    {kPdfAllowCopying, qxpEnableCopying},
-    {kPdfLowQualityPrintOnly, qxpLowQualityPrintOnly},
-    {kPdfAllowAssembly, qxpEnableDocAssembly},
-    {kPdfAllowFormFillIn, qxpEnableFormFieldFillIn},
-    {kPdfAllowAccessibility, qxpEnableAccessibilityOp}};
+// This creator knows no bit for the metadata.
+constexpr int32_t kExportProtections = 2 * kPdfAllowAccessibility - 1;
 
 // The next better step.
 TQXJPEGQuality QualityOf(int percent) {
@@ -103,19 +97,11 @@ Status ExportPdfCreator::Set_PDFAMode(int32_t value) {
 }
 
 Status ExportPdfCreator::Get_Protection(int32_t* value) {
-  return Answer(value, [&] {
-    int32_t bits = 0;
-    for (const auto& [bit, flag] : kProtections)
-      if (export_.Encryption.Has(flag)) bits |= bit;
-    return bits & kPdfEncrypt ? bits : 0;
-  });
+  return Answer(value, [&] { return ProtectionOfPermission(export_.Encryption) & kExportProtections; });
 }
 
 Status ExportPdfCreator::Set_Protection(int32_t value) {
-  return Guard([&] {
-    export_.Encryption = {};
-    for (const auto& [bit, flag] : kProtections) export_.Encryption.Put(flag, value & bit);
-  });
+  return Guard([&] { export_.Encryption = PermissionOfProtection(value & kExportProtections); });
 }
 
 Status ExportPdfCreator::Get_Compression(int32_t* value) {

@@ -6,7 +6,9 @@
 #include "convert/export/custom_export.h"
 #include "platform/files/files.h"
 #include "platform/files/launch.h"
+#include "platform/graphics/measuring_context.h"
 #include "platform/metafile/recorder.h"
+#include "platform/printing/printer.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -14,7 +16,7 @@
 namespace vexa {
 namespace {
 
-enum EngineEvent { kEngineError = 1, kEngineBegan = 2, kEngineReadsPage = 3 };
+enum EngineEvent { kEngineError = 1, kEngineBegan = 2, kEngineReadsPage = 3, kEngineMergesText = 4 };
 
 std::u16string PdfDateText(DateTime date) {
   const DateFields d = SplitDate(date);
@@ -39,6 +41,12 @@ void CopyInfo(const TQXPDFExportInfo& from, TQXDeviceInfoBlock& to) {
   for (const std::u16string& line : from.Strings) to.OtherInfoTexts.Add(line);
 }
 
+std::unique_ptr<DeviceContext> ContextOfPrinter() {
+  const std::lock_guard lock(PrinterLock());
+  const PrinterAbilities* printer = Printer().Abilities();
+  return printer ? std::make_unique<MeasuringContext>(printer->dotsPerInch) : nullptr;
+}
+
 void Raise(const std::function<void()>& event) {
   if (event) event();
 }
@@ -51,10 +59,16 @@ void TQXCustomPDFExport::Assign(const TQXCustomPDFExport& source) {
   options_ = source.options_;
   jpegQuality_ = source.jpegQuality_;
   pdfaMode_ = source.pdfaMode_;
+  mergeStart_ = source.mergeStart_;
 }
 
 void TQXCustomPDFExport::PassOn(int id, int value) {
   if (engine_) engine_->SetIProp(id, value);
+}
+
+void TQXCustomPDFExport::SetMergeStart(std::u16string_view start) {
+  mergeStart_ = start;
+  if (engine_) engine_->Device().FMailMergeStart = start;
 }
 
 void TQXCustomPDFExport::SetModes(TQXDevModes modes) {
@@ -119,6 +133,7 @@ void TQXCustomPDFExport::HandSettingsTo(TQXPDFEngineEnv& engine) {
   device.FDeviceModes = modes_;
   device.FDeviceModesEx = modesEx_;
   device.FOptions = options_;
+  device.FMailMergeStart = mergeStart_;
   device.UseThumbNail = CreateThumbnails;
   device.MsgEmbedFont = ReportEmbeddedFonts;
   engine.SetIProp(kExportJpegQuality, jpegQuality_);
@@ -151,6 +166,8 @@ void TQXCustomPDFExport::OnEngineEvent(int kind, int number, void* pointer) {
     OnExtraInfo(pointer);
     constexpr size_t kStopFlagAt = 8;
     if (aborted_) static_cast<uint8_t*>(pointer)[kStopFlagAt] = 1;
+  } else if (kind == kEngineMergesText) {
+    if (OnMergeText) OnMergeText(engine_->Device().FOnDLLGetTextResult);
   } else if (kind == kEngineError && number == qxeStartPage) {
     Raise(OnInternStartPage);
   } else if (kind == kEngineError && OnError) {
@@ -176,6 +193,7 @@ void TQXCustomPDFExport::BeginDoc() {
     throw Error("Cannot start PDF Document!");
   }
   engine_ = std::move(engine);
+  if (CanvasReference == qxrefPrinter) referenceDC_ = ContextOfPrinter();
   if (const auto first = GetFirstPageInfo()) engine_->InitPage(*first, CreateThumbnails);
   Raise(AfterBeginDoc);
 }
@@ -196,6 +214,7 @@ void TQXCustomPDFExport::EndDoc() {
   const auto close = [this] {
     canvas_.Close();
     engine_.reset();
+    referenceDC_.reset();
     surfaceIsOpen_ = false;
     Raise(AfterEndDoc);
   };

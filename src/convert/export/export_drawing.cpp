@@ -53,8 +53,9 @@ bool TQXCustomPDFExport::DrawMetafileFromMemory(const ExportBox& box, std::span<
 }
 
 bool TQXCustomPDFExport::DrawWMFFile(const ExportBox& box, std::u16string_view path) {
-  return engine_ && engine_->Device().PlayMetafile(*Metafile::FromBytes(AsBytes(ReadPictureFile(path))),
-                                                   box.x, box.y, box.w, box.h);
+  if (!engine_) return false;
+  const auto metafile = ReadMetafile(engine_->Device(), AsBytes(ReadPictureFile(path)));
+  return metafile && engine_->Device().PlayMetafile(*metafile, box.x, box.y, box.w, box.h);
 }
 
 int TQXCustomPDFExport::DrawBitmap(const ExportBox& box, const TBitmap& bitmap) {

@@ -14,9 +14,11 @@ namespace {
 
 std::atomic<int> coordinateDivisor = 1;
 
-// Accepted for the programs that set them. Most chose between ways of placing text that are one here.
+// Accepted for the programs that set them. 33 and 36 move the origin of Type 3 glyphs, 35 and 59 choose how a
+// positive font height is fitted, 57 and 58 correct one font for formulas: here the font's metrics decide all
+// that.
 constexpr int kWithoutEffect[] = {
-    kExportConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 56, 57, 58, 59, 1001, 1005, 1006};
+    kExportConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 57, 58, 59, 1001, 1005, 1006};
 
 // The size of an image that is a page.
 TQXSize PageOfImage(TQXSize pixels, int w, int h) {
@@ -69,6 +71,7 @@ bool TQXPDFEngineEnv::SetIProp(int id, int value) {
     case kExportCoordinateDivisor:
       if (value >= 0) coordinateDivisor = std::max(value, 1);
       break;
+    case kExportNoItalicSimulation: TextGlobals.GlobalNoItalicSimulation = on; break;
     case kExportAlternativeHeights: TextGlobals.GlobalFontHeightFromTM = on; break;
     default: return std::ranges::count(kWithoutEffect, id) > 0;
   }

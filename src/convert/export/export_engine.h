@@ -43,11 +43,12 @@ enum QXPDF_PropertyID : int {
   kExportPreselectedCjk = 29,
   kExportPublicDomain = 30,
   kExportModesEx = 31,
-  kExportTextToBaseline = 34,  // of the whole process, as are 54 and 60
+  kExportTextToBaseline = 34,  // of the whole process, as are 54, 56 and 60
   kExportArchiveMode = 50,
   kExportCidFontMode = 51,
   kExportInfoIsUtf8 = 53,
   kExportCoordinateDivisor = 54,
+  kExportNoItalicSimulation = 56,
   kExportAlternativeHeights = 60,
 };
 

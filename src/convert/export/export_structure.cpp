@@ -96,9 +96,10 @@ int TQXCustomPDFExport::DrawAnnotation(std::span<const TQXPoint> points, std::st
   if (!engine_) return -1;
   std::u16string lines;
   for (const std::u16string& parameter : parameters) {
-    // The device reads one a line; a line separator keeps the text whole.
-    for (char16_t c : parameter)
-      if (c != u'\r') lines += c == u'\n' ? u'\u2028' : c;
+    // The device reads one a line, and turns a line separator back into a line break.
+    char16_t before = 0;
+    for (const char16_t c : parameter)
+      if (std::exchange(before, c) != u'\r' || c != u'\n') lines += c == u'\r' || c == u'\n' ? u'\u2028' : c;
     lines += u'\n';
   }
   for (const std::u16string& appearance : appearances) lines.append(u"#").append(appearance).append(u"\n");

@@ -367,12 +367,19 @@ Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
   return Answer(handled, [&] { return 0; });
 }
 
+// These two have no result, so the host hears of a failure through OnError.
+constexpr char kNotPrinted[] = "The pages were not printed";
+
 Status TQXMemo::Print() {
-  return Guard([&] { CommandStr(kTextPrint, 0, {}); });
+  return Guard([&] {
+    if (!editor_.Print()) throw Error(kNotPrinted);
+  });
 }
 
 Status TQXMemo::PrintPages(int32_t fromPage, int32_t toPage) {
-  return Guard([&] { CommandStr(kTextPrint, 0, IntToStr16(fromPage) + u"-" + IntToStr16(toPage)); });
+  return Guard([&] {
+    if (!editor_.PrintPages(fromPage, toPage)) throw Error(kNotPrinted);
+  });
 }
 
 }  // namespace vexa

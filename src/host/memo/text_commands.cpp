@@ -1,4 +1,5 @@
 // The commands that take a number and a text; vexa/host/editor_commands.h describes them.
+#include <algorithm>
 #include <utility>
 
 #include "editor/commands/highlighters.h"
@@ -7,6 +8,7 @@
 #include "host/pages/page_settings.h"
 #include "host/references/host_values.h"
 #include "platform/images/formats.h"
+#include "platform/printing/printer.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -88,11 +90,42 @@ void TypeTagPair(TQXDllRichText& editor, TextView tag) {
   editor.SetFocus();
 }
 
-// There is no printer to find but the default one.
-Text SelectPrinter(TextView name) {
-  if (name.empty()) return u"1";
-  LogAndDebug(u"Morvalis - cannot locate printer \"" + Text(name) + u"\"");
-  return u"0";
+// The whole name, else the start of one, else a part of one.
+std::optional<Text> FindPrinter(TextView part) {
+  const std::vector<Text> names = PrinterNames();
+  auto found = std::ranges::find_if(names, [&](const Text& name) { return SameText(name, part); });
+  for (const bool anywhere : {false, true}) {
+    if (found != names.end()) break;
+    found = std::ranges::find_if(names, [&](const Text& name) {
+      const size_t at = ToUpperText(name).find(ToUpperText(part));
+      return anywhere ? at != Text::npos : at == 0;
+    });
+  }
+  return found != names.end() ? std::optional(*found) : std::nullopt;
+}
+
+bool SelectPrinter(TextView part) {
+  const std::optional<Text> name = part.empty() ? Text() : FindPrinter(part);
+  if (!name) {
+    LogAndDebug(u"Morvalis - cannot locate printer \"" + Text(part) + u"\"");
+    return false;
+  }
+  const std::lock_guard lock(PrinterLock());
+  Printer().Select(*name);
+  return true;
+}
+
+Text PrinterList() {
+  TStringList list;
+  for (const Text& name : PrinterNames()) list.Add(name);
+  return list.CommaText();
+}
+
+Text PaperBinList() {
+  TStringList list;
+  for (const auto& [number, name] : EditorPrinting::GetPaperBins())
+    list.Add(IntToStr16(number) + u"=" + name);
+  return list.CommaText();
 }
 
 struct TokenLines {
@@ -277,13 +310,12 @@ std::u16string TQXMemo::RunCommandStr(int id, int number, std::u16string_view te
     case kTextOutlineByStart: SetOutlineByStart(Doc().FirstBodyPar(), number, text); break;
     case kTextTagPair: TypeTagPair(editor_, text); break;
 
-    case kTextSelectPrinter: return SelectPrinter(text);
-    case kTextPrint:
-    case kTextBeginPrint:
-    case kTextEndPrint: LogAndDebug(u"There is no printer"); return u"0";
-    case kTextPrinters:
-    case kTextPaperBins: break;
-
+    case kTextSelectPrinter: return SelectPrinter(text) ? u"1" : u"0";
+    case kTextPrint: return editor_.Print(text.empty() ? u"@@DEFAULT@@" : text) ? u"1" : u"0";
+    case kTextBeginPrint: return editor_.BeginPrint(text) ? u"1" : u"0";
+    case kTextEndPrint: return editor_.EndPrint() ? u"1" : u"0";
+    case kTextPrinters: return PrinterList();
+    case kTextPaperBins: return PaperBinList();
     case kTextHideFieldTexts: Command(kCmdHideFieldTexts, number, text == u"1"); break;
     case kTextSyntax: return ChooseHighlighter(editor_, number, text) ? u"1" : u"";
     case kTextConvertTokens: return ConvertTemplateTokens(editor_, number, text);

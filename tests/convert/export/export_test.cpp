@@ -58,8 +58,8 @@ TEST(Export, EverythingInOneDocument) {
   EXPECT_EQ(pdf.DrawBitmapClone({100, 20, 60, 60}, number), number);
   EXPECT_GT(pdf.DrawPNG({180, 20, 60, 60}, WritePng(red), false), 0);
   EXPECT_EQ(pdf.DrawJPG({260, 20, 60, 60}, WriteJpeg(red, 100), true), 0);
-  // Group 4: two rows without a change from the white row above, and the end of the block.
-  EXPECT_GT(pdf.DrawCCITT({340, 20, 60, 60}, {8, 2}, TQXCCITTMode::Group4, {"\xC0\x04\x00\x40", 4}), 0);
+  // Group 4: a row of no white and eight black pixels, a row like it, and the end of the block.
+  EXPECT_GT(pdf.DrawCCITT({340, 20, 60, 60}, {8, 2}, TQXCCITTMode::Group4, {"\x26\xA2\xE0\x02\x00\x20", 6}), 0);
   RecordingContext drawing(2540, 2540);
   TCanvas(drawing).Ellipse({0, 0, 96, 96});
   EXPECT_TRUE(pdf.DrawMetafileFromMemory({420, 20, 60, 60}, drawing.TakeBytes()));
@@ -87,6 +87,31 @@ TEST(Export, EverythingInOneDocument) {
   pdf.SetOutlineXY(u"Child", 0, 100, 0, pdf.SetOutline(u"Top", u"top", 0, 0));
   pdf.EndPage();
   pdf.DrawBitmapClone({0, 0, 200, 0}, number);
+
+  pdf.StartPage(400, 400, 72, 72, 0);
+  const auto saved = [&](const char* name, std::span<const uint8_t> bytes) {
+    WriteFile(folder.Path(name), std::string(bytes.begin(), bytes.end()));
+    return FromUtf8(folder.Path(name));
+  };
+  const std::vector<uint8_t> jpeg = WriteJpeg(red, 100), bmp = WriteBmp(red);
+  RecordingContext square(2540, 2540);
+  TCanvas squareCanvas(square);
+  squareCanvas.Brush().SetColour(0x0000FF);
+  squareCanvas.FillRect({0, 0, 96, 96});
+  const Metafile metafile(square.TakeBytes());
+  const TPicture picture = TPicture::FromBytes(bmp);
+  EXPECT_GT(
+      pdf.DrawJPEG({10, 10, 30, 30}, {8, 4}, std::string(jpeg.begin(), jpeg.end()), TQXJPEGColorMode::Rgb),
+      0);
+  pdf.DrawPNGFile({50, 10, 30, 30}, saved("a.png", WritePng(red)), true);
+  EXPECT_GT(pdf.DrawTGraphic({90, 10, 30, 30}, &picture), 0);
+  EXPECT_GT(pdf.DrawGraphicFile({130, 10, 30, 30}, saved("a.jpg", jpeg)), 0);
+  EXPECT_TRUE(pdf.DrawWMFFile({170, 10, 30, 30}, saved("a.wmf", ConvertEmfToWmf(metafile.Bytes()))));
+  pdf.DrawMetafileEx({210, 10, 30, 30}, metafile, 0, 0);
+  pdf.DrawDIBBitmap({250, 10, 30, 30}, {std::span(bmp).subspan(14, 40), std::span(bmp).subspan(54)});
+  pdf.UseXForm(u"draft", {0, 100, 200, 200});
+  pdf.UseWatermarkEx(u"draft", 300, 300, 0);
+  pdf.AddFileAttachment(FromUtf8(folder.Path("a.png")));
   pdf.EndDoc();
 
   const std::string file = pdf.Pdf();
@@ -103,6 +128,113 @@ TEST(Export, EverythingInOneDocument) {
   holds(Ask("pdfdetach -list a.pdf", file), {"pinned.xml", "order.xml"});
   const RenderedPage page = RenderPdf(file);
   for (int x : {25, 65, 105, 145}) EXPECT_EQ(page.At(x, 25) & 0xF0F0F0, 0xF00000u) << x;
+  EXPECT_EQ(page.At(185, 25), 0u);
+  const RenderedPage third = RenderPdf(file, 3);
+  for (int x = 25; x < 280; x += 40) EXPECT_EQ(third.At(x, 25) & 0xF0F0F0, 0xF00000u) << x;
+}
+
+// With one page of 200 by 200 points open.
+struct OnePage : InMemory<TQXCustomPDFExport> {
+  OnePage() {
+    BeginDoc();
+    StartPage(200, 200, 72, 72, 0);
+  }
+  std::string Finished() {
+    EndPage();
+    EndDoc();
+    return Pdf();
+  }
+};
+
+TEST(Export, AColourModeKeepsTheColour) {
+  for (const auto& [mode, written] : {std::pair(TSetColorExMode::Cmyk, "0 1 1 0 k"),
+                                      {TSetColorExMode::Rgb, "1 0 0 rg"},
+                                      {TSetColorExMode::Gray, "0.213 g"}}) {
+    OnePage pdf;
+    pdf.SelectColorMode(TSetColorExSelect::Font, mode);
+    pdf.Canvas().Font().SetColour(0x0000FF);
+    pdf.Canvas().TextOut(10, 10, u"red");
+    const std::string page =
+        Ask("qpdf --qdf a.pdf - | grep -a -E ' (k|rg|g)( |$)' | head -5", pdf.Finished());
+    EXPECT_NE(page.find(written), page.npos) << page;
+  }
+}
+
+TEST(Export, ANoteKeepsItsLinesAndAddsNoKeys) {
+  OnePage pdf;
+  const TQXPoint corners[] = {{10, 10}, {40, 40}};
+  const std::u16string note[] = {u"Contents=one\r\nT=two\nthree"};
+  pdf.DrawAnnotation(corners, "/Subtype/Text", 0, note, {}, 0);
+  const std::string json = Ask("qpdf --json a.pdf | grep -E '/(Contents|T)\": \"u:'", pdf.Finished());
+  EXPECT_NE(json.find(R"(u:one\rT=two\rthree")"), json.npos) << json;
+  EXPECT_EQ(json.find("/T\""), json.npos) << json;
+}
+
+TEST(Export, TheHostReplacesTextsThatBeginWithMergeStart) {
+  OnePage pdf;
+  pdf.SetMergeStart(u"@@");
+  pdf.OnMergeText = [](std::u16string& text) { text = u"Dear " + text.substr(2); };
+  pdf.Canvas().TextOut(10, 10, u"@@Ann");
+  pdf.Canvas().TextOut(10, 50, u"a@@b");
+  const std::string text = PdfText(pdf.Finished());
+  EXPECT_TRUE(text.starts_with("Dear Ann\n") && text.find("a@@b") != text.npos) << text;
+}
+
+TEST(Export, BadMetafilesAreReportedAndAFailedDocumentStillEnds) {
+  const TestFolder folder;
+  WriteFile(folder.Path("a.emf"), "no metafile");
+  OnePage pdf;
+  const uint8_t rubbish[] = {1, 2, 3};
+  EXPECT_FALSE(pdf.DrawMetafileFromMemory({}, rubbish));
+  EXPECT_NE(std::exchange(pdf.errors, {}), "");
+  EXPECT_FALSE(pdf.DrawWMFFile({}, FromUtf8(folder.Path("a.emf"))));
+  EXPECT_NE(pdf.errors, "");
+
+  pdf.DebugMode = true;
+  pdf.DebugMetafilePath = FromUtf8(folder.Path(""));
+  pdf.OnError = [](int, std::u16string_view) { throw Error("the host's own"); };
+  pdf.Canvas().TextOut(10, 10, u"text");
+  EXPECT_THROW(pdf.EndPage(), Error);
+  EXPECT_THROW(pdf.Canvas(), Error) << "the page has ended";
+  bool ended = false;
+  pdf.AfterEndDoc = [&] { ended = true; };
+  pdf.Filename = u"/nowhere/a.pdf";
+  EXPECT_THROW(pdf.EndDoc(), Error);
+  EXPECT_TRUE(ended && !pdf.Printing());
+}
+
+TEST(Export, InputPagesAreAppendedToOrHandedOutUntilAbort) {
+  const TestFolder folder;
+  {
+    OnePage input;
+    for (const char16_t* text : {u"first", u"second"}) {
+      input.Canvas().TextOut(10, 10, text);
+      input.StartPage(200, 200, 72, 72, 0);
+    }
+    input.Canvas().TextOut(10, 10, u"third");
+    WriteFile(folder.Path("in.pdf"), input.Finished());
+  }
+  InMemory<TQXCustomPDFExport> pdf;
+  pdf.InputFile = FromUtf8(folder.Path("in.pdf"));
+  pdf.InputfileMode = pwAppendToInput;
+  pdf.BeginDoc();
+  pdf.StartPage(200, 200, 72, 72, 0);
+  pdf.Canvas().TextOut(10, 10, u"ours");
+  pdf.EndDoc();
+  EXPECT_TRUE(PdfText(pdf.Pdf(), 2).starts_with("second"));
+  EXPECT_TRUE(PdfText(pdf.Pdf(), 4).starts_with("ours"));
+
+  pdf.PDFReadMode = TQXPDFReadMode::RetrieveText;
+  pdf.BeginDoc();
+  pdf.EndDoc();
+  EXPECT_NE(pdf.errors.find("PDF Import is not supported"), std::string::npos) << pdf.errors;
+  int pages = 0;
+  pdf.OnExtraInfo = [&](void*) {
+    if (++pages == 2) pdf.Abort();
+  };
+  pdf.BeginDoc();
+  pdf.EndDoc();
+  EXPECT_EQ(pages, 2);
 }
 
 TEST(Export, CallsOutOfOrderAreRefused) {
@@ -162,6 +294,18 @@ TEST(Export, AWatermarkIsAskedOnceAPageAndAFailureRestoresTheModes) {
   EXPECT_FALSE(pdf.Modes().Has(qxNoAutoTagsForPDFA));
 }
 
+TEST(Export, EveryArchiveOfAnEditorDefinesItsTags) {
+  const auto editor = EditorWith(R"(\trowd\cellx2000\intbl cell\cell\row\pard after\par)");
+  for (const TQXPDFAMode mode : {vexaaLevelA, vexaaOff, vexaaLevelA}) {
+    InMemory<TQXPDFExport> pdf;
+    pdf.Source = editor.get();
+    pdf.SetPDFAMode(mode);
+    pdf.OnBeforePrintPage = [&](int) { EXPECT_EQ(pdf.XPixelsPerInch(), 600); };
+    pdf.Execute();
+    EXPECT_EQ(PdfInfo(pdf.Pdf(), "-struct").find("TD") != std::string::npos, mode != vexaaOff);
+  }
+}
+
 TEST(Export, TheCreatorMapsSettingsAndTurnsErrorsIntoAnswers) {
   struct Link : TQXDLLEventObj {
     TQXDllRichText& Edit(bool) override { throw Error("no editor"); }
@@ -172,6 +316,8 @@ TEST(Export, TheCreatorMapsSettingsAndTurnsErrorsIntoAnswers) {
   creator.Set_Protection(kPdfEncrypt | kPdfAllowPrinting | kPdfLowQualityPrintOnly);
   creator.Get_Protection(&value);
   EXPECT_EQ(value, 19);
+  creator.Set_Security(128);
+  EXPECT_EQ(pdf.Security, qxp128bit);
   creator.Set_Compression(50 << 1 | 1);
   EXPECT_EQ(pdf.JPEGQuality(), qxJPEG_50);
   WordBool done = 1;

@@ -33,7 +33,8 @@ std::string RectAround(const std::vector<TQXPoint>& points) {
   return text;
 }
 
-// Lines "name=value" become text entries, "#N=form" the look of the annotation in that state.
+// Lines "name=value" become text entries, "#N=form" the look of the annotation in that state. A line
+// separator (U+2028) stands for a line break within a value.
 void AddParameters(TQXPDFDevice& device, TQXPDFLink& annotation, std::u16string_view text) {
   TStringList lines;
   lines.SetCaseSensitive(true);
@@ -43,6 +44,7 @@ void AddParameters(TQXPDFDevice& device, TQXPDFLink& annotation, std::u16string_
     std::u16string name = lines.Name(i), value = lines.ValueAt(i);
     if (name.empty() || lines.IndexOfName(name) != i) continue;
     if (name.front() != u'#') {
+      std::replace(value.begin(), value.end(), u'\u2028', u'\r');
       std::string entry = MakeNamePDFConform(name) + "(" + annotation.EncryptClean(value) + ")\n";
       annotation.FValueStr.append("/").append(entry);
     } else if (TQXPDFStream* form = device.FindXForm(value)) {

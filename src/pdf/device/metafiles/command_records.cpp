@@ -134,9 +134,9 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
       int64_t select = std::abs(int64_t(colour.select));
       if (select < 1 || select > 3 || colour.mode < 0 || colour.mode > 3) return;
       // A negative one brings no colour, and only chooses how those of the drawing are written.
-      constexpr int32_t kAsGiven = 0, kCmyk = 2, kTurnedIntoCmyk = -2;
+      constexpr int32_t kAsGiven = 0, kCmyk = 2, kGray = 3;
       if (colour.select < 0 && colour.RC == 0 && colour.GM == 0 && colour.BY == 0 && colour.K == 0)
-        colour.mode = colour.mode == kCmyk ? kTurnedIntoCmyk : kAsGiven;
+        colour.mode = colour.mode == kCmyk || colour.mode == kGray ? -colour.mode : kAsGiven;
       *targets[select - 1] = colour;
       return;
     }

@@ -257,6 +257,8 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
   if (FParentDevice && FParentDevice->FDeviceModes.Has(qxConvertColorsToCMYK) && exColor.mode != kCmyk)
     exColor.mode = kMadeCmyk;
   if (exColor.mode == kMadeCmyk) StoreAsCmyk(part, exColor);
+  const double gray = 0.2126 * part.r + 0.7152 * part.g + 0.0722 * part.b;
+  if (exColor.mode == -kGray) exColor.RC = static_cast<float>(gray);
 
   if (!command.empty()) {
     AppendFloats({part.r, part.g, part.b}, kDigits);
@@ -282,7 +284,6 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
     default: break;
   }
   if (FParentDevice && (IsGrayColor(color) || FParentDevice->FDeviceModesEx.Has(qxConvertColorsToGray))) {
-    double gray = 0.2126 * part.r + 0.7152 * part.g + 0.0722 * part.b;
     exColor.RC = static_cast<float>(gray);
     exColor.GM = static_cast<float>(part.g);
     exColor.BY = static_cast<float>(part.b);

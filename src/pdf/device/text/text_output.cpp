@@ -27,6 +27,18 @@ TQXTextCall::~TQXTextCall() {
 
 void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view text8,
                        std::span<const int32_t> dx) {
+  std::u16string merged;
+  if (const std::u16string& start = device.FMailMergeStart;
+      !start.empty() && device.QXGlobalEvent && !(options & kTextGlyphIndex) && text16.starts_with(start)) {
+    // The owner may put another text in its place, for which the advances do not hold.
+    constexpr int32_t kMergeText = 4;
+    device.FOnDLLGetTextResult = text16;
+    device.QXGlobalEvent(device.ParentPtr, kMergeText, 0, device.FOnDLLGetTextResult.data());
+    merged = device.FOnDLLGetTextResult;
+    if (merged != text16) dx = {};
+    text16 = merged;
+    text8 = {};
+  }
   if (text16.empty() && text8.empty()) {
     if (options & kTextOpaque) FillBox();
     return;

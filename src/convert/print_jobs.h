@@ -1,0 +1,9 @@
+// The recorded pages of a print job become the PDF that is spooled.
+#pragma once
+
+namespace vexa {
+
+void StartPrintJobs();
+void StopPrintJobs();
+
+}  // namespace vexa
