@@ -158,6 +158,9 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void InitDC();
   void Abort() { aborted_ = true; }  // page loops stop
 
+  // A page of its own for the picture of a window, in its size on the screen: PrintForm(window.Picture()).
+  void PrintForm(const TBitmap& window);
+
   void StartWatermark(std::u16string_view name, int width, int height, int xres, int yres);
   void EndWatermark();
   void UseWatermark(std::u16string_view name);                                      // in its own size

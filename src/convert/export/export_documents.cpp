@@ -12,6 +12,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/basics/defaults.h"
 
 namespace vexa {
 namespace {
@@ -286,6 +287,12 @@ void TQXCustomPDFExport::EndPage() {
     throw;
   }
   end();
+}
+
+void TQXCustomPDFExport::PrintForm(const TBitmap& window) {
+  StartPage(window.Width(), window.Height(), QXScreenPixelsPerInch, QXScreenPixelsPerInch, 0);
+  DrawBitmap({0, 0, window.Width(), window.Height()}, window);
+  EndPage();
 }
 
 TCanvas& TQXCustomPDFExport::Canvas() {

@@ -139,6 +139,7 @@ bool EditorPrinting::PrintPages(int fromPage, int toPage, TPrinter* printer) {
   if (!printer->Abilities()) return false;
   if (openJob.inPrintPages) throw Error("Illegal Recursion in PrintPages()!");
   const Restored running(openJob.inPrintPages, true);
+  const Restored noDesktopPainting(RTFData()->state.lockedForPrinting, 1);
 
   LayOutWhole();
   const int count = PageCount();

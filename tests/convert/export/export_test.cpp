@@ -59,7 +59,8 @@ TEST(Export, EverythingInOneDocument) {
   EXPECT_GT(pdf.DrawPNG({180, 20, 60, 60}, WritePng(red), false), 0);
   EXPECT_EQ(pdf.DrawJPG({260, 20, 60, 60}, WriteJpeg(red, 100), true), 0);
   // Group 4: a row of no white and eight black pixels, a row like it, and the end of the block.
-  EXPECT_GT(pdf.DrawCCITT({340, 20, 60, 60}, {8, 2}, TQXCCITTMode::Group4, {"\x26\xA2\xE0\x02\x00\x20", 6}), 0);
+  EXPECT_GT(pdf.DrawCCITT({340, 20, 60, 60}, {8, 2}, TQXCCITTMode::Group4, {"\x26\xA2\xE0\x02\x00\x20", 6}),
+            0);
   RecordingContext drawing(2540, 2540);
   TCanvas(drawing).Ellipse({0, 0, 96, 96});
   EXPECT_TRUE(pdf.DrawMetafileFromMemory({420, 20, 60, 60}, drawing.TakeBytes()));
@@ -112,6 +113,8 @@ TEST(Export, EverythingInOneDocument) {
   pdf.UseXForm(u"draft", {0, 100, 200, 200});
   pdf.UseWatermarkEx(u"draft", 300, 300, 0);
   pdf.AddFileAttachment(FromUtf8(folder.Path("a.png")));
+  pdf.EndPage();
+  pdf.PrintForm(red);
   pdf.EndDoc();
 
   const std::string file = pdf.Pdf();
@@ -129,6 +132,8 @@ TEST(Export, EverythingInOneDocument) {
   const RenderedPage page = RenderPdf(file);
   for (int x : {25, 65, 105, 145}) EXPECT_EQ(page.At(x, 25) & 0xF0F0F0, 0xF00000u) << x;
   EXPECT_EQ(page.At(185, 25), 0u);
+  holds(PdfInfo(file, "-f 4 -l 4"), {"6 x 3 pts"});
+  EXPECT_EQ(RenderPdf(file, 4).At(4, 1), 0xFF0000u);
   const RenderedPage third = RenderPdf(file, 3);
   for (int x = 25; x < 280; x += 40) EXPECT_EQ(third.At(x, 25) & 0xF0F0F0, 0xF00000u) << x;
 }
@@ -252,14 +257,15 @@ constexpr std::string_view kChapters =
     R"(\pard\toc1 One\par\pard Text with {\field{\*\fldinst HYPERLINK "https://example.org/"})"
     R"({\fldrslt a link}}.\par\pard\toc3 Deep\par\page\pard\toc2 Two\par\pard\qr The end\par)";
 
-TEST(Export, GivesWhatTheConverterGives) {
+void ExpectWhatTheConverterGives(const std::string& rtf, const char* heading) {
+  SCOPED_TRACE(heading);
   const TestFolder folder;
-  const std::string rtf = RtfFile(kChapters);
   ASSERT_TRUE(vexa_CreatePDFFromFileA(rtf.data(), std::ssize(rtf), "CidFontMode=1",
                                       folder.Path("a.pdf").c_str(), 0, 0, nullptr, nullptr));
   const std::string converted = ReadFile(folder.Path("a.pdf"));
 
-  const auto editor = EditorWith(kChapters);
+  const auto editor = TQXCustomRtfEdit::CreateDynamic();
+  editor->LoadFromString(rtf, u"RTF");
   InMemory<TQXPDFExport> pdf;
   pdf.Source = editor.get();
   pdf.CreateOutlines = true;
@@ -267,12 +273,19 @@ TEST(Export, GivesWhatTheConverterGives) {
   EXPECT_EQ(CheckPdf(pdf.Pdf()), "");
   EXPECT_EQ(PdfText(pdf.Pdf()), PdfText(converted));
   EXPECT_EQ(PdfInfo(pdf.Pdf(), "-url"), PdfInfo(converted, "-url"));
-  const std::string titles = "qpdf --json --json-key=outlines a.pdf | grep title";
-  EXPECT_NE(Ask(titles, converted).find("Deep"), std::string::npos);
+  const std::string titles = "qpdf --json --json-key=outlines a.pdf | grep -E 'title|destpagepos'";
+  EXPECT_NE(Ask(titles, converted).find(heading), std::string::npos);
   EXPECT_EQ(Ask(titles, pdf.Pdf()), Ask(titles, converted));
   const RenderedPage ours = RenderPdf(pdf.Pdf()), theirs = RenderPdf(converted);
-  for (int y = 0; y < 200; y += 20)
+  for (int y = 0; y < 600; y += 20)
     EXPECT_NEAR(ours.Ink(0, y, 300, y + 20), theirs.Ink(0, y, 300, y + 20), 0.01) << y;
+}
+
+TEST(Export, GivesWhatTheConverterGives) {
+  ExpectWhatTheConverterGives(RtfFile(kChapters), "Deep");
+  const std::string data = VEXA_TEST_DATA;
+  ExpectWhatTheConverterGives(ReadFile(data.substr(0, data.rfind("/tests/")) + "/examples/report.rtf"),
+                              "Visitors");
 }
 
 TEST(Export, AWatermarkIsAskedOnceAPageAndAFailureRestoresTheModes) {

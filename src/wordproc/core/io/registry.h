@@ -54,12 +54,11 @@ struct TQXInplaceEditorClass {
   std::unique_ptr<TQuorileInplaceEditorAbstractBase> (*create)(int paragraphObjectType);
 };
 
-// A print job that several editors add their pages to.
+// What the painter sees of a print job, to which several editors may add their pages.
 struct QXSharedPrinting {
   int combinedPrintPageCount = 0;
   int printing = 0;
   int pageNr = 0;
-  bool needEndPage = false, justStarted = false, inPrintPages = false;
   TQXPrintOptions options;
 };
 
@@ -98,8 +97,8 @@ class TQuorileBasicEnviroment : public TComponent {
   virtual int GetPrinterPX() const;
   virtual int GetPrinterPY() const;
 
-  const TQXObjectClass* DefaultImageClass = nullptr;  // for an empty extension
-  QXSharedPrinting printing;
+  const TQXObjectClass* DefaultImageClass = nullptr;     // for an empty extension
+  static inline thread_local QXSharedPrinting printing;  // other threads convert while one prints
 
   std::function<void(TQuorileBasicEnviroment&)> OnCreate;
   // A class that it answers holds over all registered ones.

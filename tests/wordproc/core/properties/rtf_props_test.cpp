@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/canvas/canvas.h"
+#include "platform/runtime/restored.h"
 #include "support/documents.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -48,6 +49,7 @@ TEST(RTFProps, ThePaletteGrows) {
 TEST(RTFProps, PrintingInBlackSparesOnlyWhite) {
   TQuorileBasicEnviroment environment;
   const auto props = TQXRTFProps::CreateInEnv(&environment);
+  const Restored noJob(environment.printing);
   environment.printing.options = {qxAllColorsAreBlack};
   EXPECT_EQ(props->GetColorTable(1), 0xFFu);
   environment.printing.printing = 1;
