@@ -168,6 +168,11 @@ void TQXTextReaderXML::EmptyTag(const Tag& tag, Element element) {
   } else if (element == Element::Cell) {
     OpenCell(tag);
     CloseInnermostContainer();
+  } else if (element == Element::Paragraph) {
+    // Other XML tools write an empty one so.
+    OpenParagraph(tag);
+    ClosingTag(tag, element);
+    state_.lastOpened = Element::Unknown;
   } else if (InText()) {
     AddSingleObject(tag, element);
   }

@@ -27,6 +27,12 @@ TEST(DocxReader, BuildsTheText) {
       {P("<w:ins>" + R("a") + "</w:ins><w:del><w:r><w:tab/></w:r></w:del><w:moveFrom>" + R("b") +
          "</w:moveFrom>"),
        "a"},
+      {P(R("a")) + P("<w:del>" + R("b") + "</w:del>", "<w:rPr><w:del/></w:rPr>") +
+           P(R("c"), "<w:rPr><w:del/></w:rPr>"),
+       "a|c"},
+      {"<w:tbl><w:tr><w:trPr><w:del/></w:trPr>" + Cell("<w:p/>") + "</w:tr><w:tr>" +
+           Cell(P(R("a")) + P("", "<w:rPr><w:moveFrom/></w:rPr>")) + "</w:tr></w:tbl>",
+       "[[a]]"},
       {P("<mc:AlternateContent><mc:Choice Requires='x'>" + R("a") + "</mc:Choice><mc:Fallback>" + R("b") +
          "</mc:Fallback></mc:AlternateContent>"),
        "b"},
@@ -66,10 +72,12 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
     EXPECT_THROW(document->SetANSIString(bytes, u"AUTO"), Error);
     EXPECT_EQ(PrintDocument(*document), "body: old\n");
   }
-  const auto cut = EmptyDocument();
-  cut->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + R("a")}}), u"DOCX");
-  EXPECT_EQ(PrintBody(*cut), "a");
-  EXPECT_FALSE(cut->state.loadError.empty());
+  for (const std::string rest : {"", "</w:p><w:altChunk r:id='x'/></w:document>"}) {
+    const auto partial = EmptyDocument();
+    partial->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + R("a") + rest}}), u"DOCX");
+    EXPECT_EQ(PrintBody(*partial), "a");
+    EXPECT_FALSE(partial->state.loadError.empty());
+  }
 }
 
 TEST(DocxReader, ReadsParagraphProperties) {
@@ -134,6 +142,22 @@ TEST(DocxReader, LaysStylesOverTheDefaults) {
   EXPECT_EQ(plain.ABaseStyleName(), u"Normal");
   EXPECT_EQ(plain.AGetInherited(attr::SpaceAfter), 200);
   EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 9);
+}
+
+TEST(DocxReader, RightToLeftTextTakesItsDirectionAndItsFont) {
+  const std::string font = "<w:rFonts w:cs='C'/>";
+  const auto document = LoadDocx(
+      P(R("a", font + "<w:rtl/>") + R("b", font)) + P(R("c"), "<w:pStyle w:val='Latin'/>") +
+          P(R("d"), "<w:pStyle w:val='Derived'/>") + P(R("e"), "<w:bidi w:val='0'/>"),
+      {{"styles",
+        "<w:styles><w:style w:type='paragraph' w:styleId='Normal' "
+        "w:default='1'><w:pPr><w:bidi/></w:pPr></w:style>"
+        "<w:style w:type='paragraph' w:styleId='Derived'><w:basedOn w:val='Normal'/></w:style>"
+        "<w:style w:type='paragraph' w:styleId='Latin'><w:basedOn w:val='Normal'/><w:pPr><w:bidi w:val='0'/>"
+        "</w:pPr></w:style></w:styles>"}});
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(Par(*document, i).Has(paprRightToLeft), i % 2 == 0) << i;
+  EXPECT_EQ(document->RTFProps()->GetFontName(LookAt(Par(*document)).Value(attr::CharFont)), u"C");
+  EXPECT_FALSE(LookAt(Par(*document), 1).Has(attr::CharFont));
 }
 
 TEST(DocxReader, CountsEachListByItself) {
@@ -202,7 +226,12 @@ TEST(DocxReader, ReadsTheSizesOfTables) {
       "<w:tbl><w:tblPr><w:tblW w:w='5000' w:type='pct'/></w:tblPr><w:tr><w:trPr><w:trHeight "
       "w:val='400'/></w:trPr>" +
       width("1000", "pct") + width("3000", "pct") + "</w:tr></w:tbl>" +
-      Table(width("700", "dxa") + width("800", "dxa")));
+      Table(width("700", "dxa") + width("800", "dxa")) +
+      "<w:tbl><w:tblPr><w:tblW w:w='900'/></w:tblPr><w:tblGrid><w:gridCol w:w='300'/><w:gridCol w:w='600'/>"
+      "</w:tblGrid><w:tr>" +
+      width("450", "dxa") + width("900", "dxa") + "</w:tr></w:tbl>");
+  EXPECT_EQ(Par(*document, 2).AGet(attr::BoxWidth), 900);
+  EXPECT_EQ(Par(*document, 2).GetCell(0, 1)->AGet(attr::COLWIDTH), 600);
   EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
   EXPECT_EQ(Par(*document).Rows(0)->AGet(attr::BoxMinHeight), 400);
   EXPECT_EQ(Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH_PC), 7500);

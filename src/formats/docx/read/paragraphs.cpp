@@ -62,6 +62,7 @@ void Reading::ReadParagraph(const Tag& tag) {
 void Reading::StartParagraph() {
   at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
   at_.par->SetStyleNr(defaultStyle_);
+  at_.par->Put(paprRightToLeft, StyleRunsRightToLeft(*at_.par));
   reader_.lastWasHyphen_ = false;
   TakeBreaks(*at_.par);
   for (const auto& [id, name] : std::exchange(flow_.waitingBookmarks, {})) StartBookmark(id, name);
@@ -79,7 +80,7 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ReadParagraphProperties(tag, par, extras);
   ApplyTabChanges(par, std::exchange(extras.tabs, {}));
   ApplyNumbering(par, extras);
-  par.Put(paprRightToLeft, extras.rightToLeft.value_or(false));
+  par.Put(paprRightToLeft, extras.rightToLeft.value_or(StyleRunsRightToLeft(par)));
   if (extras.newPage.value_or(false) && !opt_.noPageBreaks) par.SetIsNewPage(true);
 }
 
@@ -87,8 +88,11 @@ void Reading::FinishParagraph() {
   TParagraph& par = *std::exchange(at_.par, nullptr);
   const bool endsSection = at_.extras.endsSection && flow_.block == reader_.RTFData();
   section_.ended |= endsSection;
-  // One that is there only to carry the end of its section.
-  if (endsSection && par.IsEmpty() && !par.ParentPar() && par.PrevPar() && &par != section_.start) {
+  // One that is there only to carry the end of its section, or of which all is deleted.
+  const bool deleted = at_.extras.deleted && !par.Has(paprNewPage) && !par.Has(paprNewColumn);
+  const bool follows =
+      par.ParentPar() ? par.ParentPar() == at_.cell : par.PrevPar() && &par != section_.start;
+  if (par.IsEmpty() && follows && (deleted || (endsSection && !par.ParentPar()))) {
     par.UnlinkParagraph();
     return;
   }

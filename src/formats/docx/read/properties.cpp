@@ -59,6 +59,10 @@ void Decide(TQXCharAttr& look, TOneWrtStyle style, bool on) {
 
 }  // namespace
 
+bool IsDeletion(const Tag& tag) {
+  return tag.Is(qxdoc_prefix_w, "del") || tag.Is(qxdoc_prefix_w, "moveFrom");
+}
+
 Colour ColourOf(const Tag& tag, std::string_view attribute) {
   return QXStringToColor(tag.Word(attribute), kNoColour);
 }
@@ -109,7 +113,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       return;
     case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
     case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
-    case qxdocx_rPr: return ReadRunProperties(tag, extras.mark);
+    case qxdocx_rPr: return ReadParagraphMark(tag, extras);
     case qxdocx_tabs:
       return xml_->ForChildren(tag, [&](const Tag& tab) {
         if (tab.kind == qxdocx_tab && extras.tabs.size() < kMostTabChanges)
@@ -132,7 +136,22 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
 // ---- Runs
 
 void Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look) {
-  xml_->ForChildren(parent, [&](const Tag& tag) { ReadRunProperty(tag, look); });
+  std::optional<Tag> fonts;
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_rFonts) fonts = tag;
+    // A run of a complex script, for which the third name of a font is meant.
+    if (fonts && (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) && tag.IsOn() &&
+        !fonts->Raw("ascii") && !fonts->Raw("hAnsi"))
+      SetFont(look, fonts->Text("cs"));
+    ReadRunProperty(tag, look);
+  });
+}
+
+void Reading::ReadParagraphMark(const Tag& parent, ParagraphExtras& extras) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    extras.deleted |= IsDeletion(tag);
+    ReadRunProperty(tag, extras.mark);
+  });
 }
 
 void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
@@ -182,6 +201,10 @@ void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
   // The font of complex scripts is better than none, but not than that of a style or a theme.
   if (name.empty() && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) && styleOfId_.empty())
     name = tag.Text("cs");
+  SetFont(look, name);
+}
+
+void Reading::SetFont(TQXCharAttr& look, const std::u16string& name) {
   if (name.empty() || opt_.ignoreFonts || Loads(loIgnoreFonts)) return;
   const auto [font, isNew] = fonts_.try_emplace(name);
   if (isNew) font->second = props_.AddFontName(name);

@@ -16,9 +16,8 @@ namespace {
 
 constexpr int64_t kParagraphsOfAny = 250'000, kParagraphsPerByte = 4;
 
-// Elements that hold no text, or text that is no longer there.
-constexpr std::string_view kPassedOver[] = {"del",        "moveFrom", "sdtEndPr",
-                                            "smartTagPr", "rubyPr",   "background"};
+// Elements that hold no text.
+constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr", "background"};
 
 }  // namespace
 
@@ -68,11 +67,14 @@ bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
   if (!root) return false;
   const Restored current(xml_, &xml);
   (this->*readRoot)(*root);
-  if (xml.CutShort()) {
-    reader_.readingError_ = true;
-    reader_.Problems().Add(u"DOCX Reading error: " + std::u16string(name) + u" ends too early");
-  }
+  if (xml.CutShort()) ReportLoss(std::u16string(name) + u" ends too early");
   return true;
+}
+
+// The rest is read all the same. One loss is enough to tell.
+void Reading::ReportLoss(std::u16string_view what) {
+  if (!std::exchange(reader_.readingError_, true))
+    reader_.Problems().Add(u"DOCX Reading error: " + std::u16string(what));
 }
 
 void Reading::ReadDocument(const Tag& root) {
@@ -181,7 +183,8 @@ void Reading::ReadElement(const Tag& tag) {
 }
 
 void Reading::ReadOtherElement(const Tag& tag) {
-  if (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name)) return;
+  if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
+  if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReportLoss(u"an inserted file is not read");
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
   if (tag.Is(qxdoc_prefix_m, "t")) return PrintText(xml_->TextOf(tag));
   if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);

@@ -31,6 +31,7 @@ struct ParagraphExtras {
   std::optional<bool> newPage, rightToLeft;
   TQXCharAttr mark;  // the look of the paragraph's end
   bool endsSection = false;
+  bool deleted = false;  // its end, by a change that is tracked
 };
 
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
@@ -70,8 +71,10 @@ struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
   bool inRow = false;
-  std::vector<int> grid;  // the widths of its columns
-  size_t column = 0;      // where the next cell begins
+  int statedWidth = 0;
+  std::vector<int> grid;        // the widths of its columns
+  size_t column = 0;            // where the next cell begins
+  std::vector<int> gridWidths;  // what the grid says of the cells of the open row
 };
 
 // Where in the flow's tree reading stands.
@@ -123,6 +126,7 @@ class Reading {
   void ReadElement(const Tag& tag);
   void ReadOtherElement(const Tag& tag);
   void ReadAlternatives(const Tag& tag);
+  void ReportLoss(std::u16string_view what);
   bool Loads(TLoadOption option) const { return reader_.LoadOptions().Has(option); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
@@ -133,6 +137,7 @@ class Reading {
   void ReadStyle(const Tag& style, std::vector<StyleEntry>& entries);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
+  bool StyleRunsRightToLeft(const TParagraph& par) const;
   TQXCharAttr RunDefaults() const;
 
   // ---- Lists (numbering.cpp)
@@ -148,8 +153,10 @@ class Reading {
   void ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras);
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
   void ReadRunProperties(const Tag& parent, TQXCharAttr& look);
+  void ReadParagraphMark(const Tag& parent, ParagraphExtras& extras);
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
+  void SetFont(TQXCharAttr& look, const std::u16string& name);
   void ReadCapitals(const Tag& tag, TQXCharAttr& look) const;
   void ReadUnderline(const Tag& tag, TQXCharAttr& look);
   void ReadBorders(const Tag& parent, TQXTextStyle& target);
@@ -196,7 +203,7 @@ class Reading {
   void ReadTable(const Tag& tag);
   void ReadTableProperties(const Tag& parent, TQXTextStyle& table);
   void ReadRow(const Tag& tag);
-  void ReadRowProperties(const Tag& parent, TQXTextStyle& row);
+  bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
   void ReadCell(const Tag& tag);
   void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
 
@@ -226,6 +233,7 @@ class Reading {
   TQXCharAttr defaultAttr_;
   std::unordered_map<std::u16string, int> styleOfId_;
   int defaultStyle_ = 0;
+  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false;
@@ -248,6 +256,8 @@ class Reading {
   bool readingFootnotes_ = false;
 };
 
+// The marks of tracked changes whose text is no longer there.
+bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 void ReadShading(const Tag& tag, TQXTextStyle& target);

@@ -88,6 +88,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetTextStyle(&holder);
     element->SetNextStyleName(NameOfStyle(next));
     element->TextStyle().SetStyleNr(0);
+    if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   }
   styleOfId_[id] = element->ID();
@@ -118,6 +119,14 @@ void Reading::ApplyDefaults(TParagraph& par) const {
   if (defaultParAttr_.TabstopCount() > 0 &&
       !par.FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; }))
     par.TabstopAssign(&defaultParAttr_);
+}
+
+// In the document only paragraphs have a direction.
+bool Reading::StyleRunsRightToLeft(const TParagraph& par) const {
+  if (rightToLeftOfStyle_.empty()) return false;
+  const TQXTextStyle* giver =
+      par.FindInChain([this](const TQXTextStyle& style) { return rightToLeftOfStyle_.contains(&style); });
+  return giver && rightToLeftOfStyle_.at(giver);
 }
 
 // A text that goes into another document cannot change that one's defaults, and carries its own in every run.

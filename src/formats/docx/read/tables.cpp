@@ -1,5 +1,6 @@
 // Tables, rows and cells. Rows and cells that stand outside their parents leave only their paragraphs.
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "formats/docx/read/reading.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int kWholeWidth = 10000;  // the document counts hundredths of a percent
 constexpr int kLevelsOfTable = 4;   // table, row, cell and the cell's further paragraphs
+constexpr int kSlackDivisor = 50;   // widths within 2 % count as equal
 constexpr size_t kMostGridColumns = 1000;
 constexpr int64_t kWidestRow = 1'000'000;
 
@@ -53,6 +55,19 @@ void FitToCells(TParagraph& table) {
   }
   if (allStated && widest > table.AGetDef(attr::BoxWidth, 0) && !table.AHasAttrib(attr::BoxWidth_PC))
     table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
+}
+
+// The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, the grid is what
+// the writing program has made of them.
+void SettleWidths(TParagraph& row, const TableInMaking& making) {
+  const int64_t ofGrid = std::accumulate(making.gridWidths.begin(), making.gridWidths.end(), int64_t{0});
+  const int slack = making.statedWidth / kSlackDivisor;
+  if (ofGrid == 0 || std::abs(ofGrid - making.statedWidth) > slack ||
+      SumOverCells(row, attr::COLWIDTH) <= making.statedWidth + slack)
+    return;
+  TParagraph* cell = row.ChildPar();
+  for (size_t i = 0; cell && i < making.gridWidths.size(); ++i, cell = cell->NextPar())
+    if (making.gridWidths[i] > 0) cell->ASet(attr::COLWIDTH, making.gridWidths[i]);
 }
 
 // Unless the cell has said what it wants on that side.
@@ -104,7 +119,11 @@ void Reading::ReadTable(const Tag& tag) {
   TableInMaking making;
   const Restored outerTable(at_.table, fits ? &making : nullptr);
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.kind == qxdocx_tblPr) return ReadTableProperties(child, format);
+    if (child.kind == qxdocx_tblPr) {
+      ReadTableProperties(child, format);
+      making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
+      return;
+    }
     if (child.kind != qxdocx_tblGrid) return ReadElement(child);
     xml_->ForChildren(child, [&](const Tag& column) {
       if (column.kind == qxdocx_gridCol && making.grid.size() < kMostGridColumns)
@@ -132,20 +151,27 @@ void Reading::ReadRow(const Tag& tag) {
   if (!making || making->inRow) return ReadContents(tag);
   making->inRow = true;
   making->column = 0;
+  making->gridWidths.clear();
   TQXTextStyle format(&props_);
+  bool stays = true;
   xml_->ForChildren(tag, [&](const Tag& child) {
-    child.kind == qxdocx_trPr ? ReadRowProperties(child, format) : ReadElement(child);
+    if (child.kind == qxdocx_trPr)
+      stays = ReadRowProperties(child, format);
+    else if (stays)
+      ReadElement(child);
   });
   making->inRow = false;
   TParagraph* row = std::exchange(making->row, nullptr);
   if (!row) return;
   row->AMerge(&format, true);
   MakeSharesWhole(*row);
+  SettleWidths(*row, *making);
 }
 
-void Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
+bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
   ParagraphExtras extras;
   xml_->ForChildren(parent, [&](const Tag& tag) {
+    extras.deleted |= IsDeletion(tag);
     if (tag.kind != qxdocx_trHeight) return ReadParagraphProperty(tag, row, extras);
     const std::string_view rule = tag.Raw("hRule").value_or("atLeast");
     const int height = tag.Twips("val").value_or(0);
@@ -153,6 +179,7 @@ void Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
     row.ASet(attr::BoxMinHeight, height);
     if (SameText(rule, "exact")) row.ASet(attr::BoxMaxHeight, height);
   });
+  return !extras.deleted;
 }
 
 void Reading::ReadCell(const Tag& tag) {
@@ -177,8 +204,9 @@ void Reading::ReadCell(const Tag& tag) {
   // One that leaves its width to its contents gets what the writing program had worked out.
   int64_t width = 0;
   for (; span > 0 && making->column < making->grid.size(); --span) width += making->grid[making->column++];
+  making->gridWidths.push_back(static_cast<int>(std::min(width, kWidestRow)));
   if (width > 0 && !cell.AHasAttrib(attr::COLWIDTH) && !cell.AHasAttrib(attr::COLWIDTH_PC))
-    cell.ASet(attr::COLWIDTH, static_cast<int>(std::min(width, kWidestRow)));
+    cell.ASet(attr::COLWIDTH, making->gridWidths.back());
 }
 
 void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span) {
