@@ -24,6 +24,12 @@ std::string AttrTextOf(const TQXCustomHTMLTag& tag) {
   return tag.NormalizedParamUTF8String(tag.HasParam(u"wsty") ? u"wsty" : u"qxsty");
 }
 
+void ReadPageLayout(TQXRTFSectionProps& layout, const TQXCustomHTMLTag& tag) {
+  layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
+  layout.SetPageFrame(TQXPageFrameProps::FromBits(static_cast<uint8_t>(tag.ParamValue(u"frame", 0))));
+  layout.RecalcLayout(true);
+}
+
 }  // namespace
 
 // Styles, variables and blocks are each compared with all before them.
@@ -41,15 +47,13 @@ bool TQUORILEReader::ReadsPageFormats() const {
 void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
   if (!ReadsPageFormats()) return;
   TQXRTFSectionProps& layout = file_.newSection ? *file_.newSection : *RTFDataCollection().Header();
-  layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
-  layout.RecalcLayout(true);
+  ReadPageLayout(layout, tag);
 }
 
 void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {
   if (!ReadsPageFormats()) return;
   TQXRTFSectionProps& layout = *RTFDataCollection().AddSectionProps();
-  layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
-  layout.RecalcLayout(true);
+  ReadPageLayout(layout, tag);
   if (const int id = tag.ParamValue(u"id", 0); id > 0) file_.sections.try_emplace(id, layout.SectionID());
 }
 

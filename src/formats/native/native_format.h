@@ -1,7 +1,7 @@
 // The word processor's own format, "QUORILE" or "VMQ": tags that hold all that a document is made of.
 //
 //   <!Quorile_Format V=800/>
-//   <GlobalPageFormat qxcss="..."/><StandardFont qxcss="..."/><SectionPageFormat id=1 qxcss="..."/>
+//   <GlobalPageFormat qxcss="..."/><StandardFont qxcss="..."/><SectionPageFormat id=1 qxcss="..." frame=7/>
 //   <variables><variable name="Title" data="ansi" text="..."/></variables>
 //   <numberstyles><nstyle id=1 qxsty=[[...]]/></numberstyles>          only with "-usenumstyles,"
 //   <stylesheet><pstyle name="Normal" nr=1 qxsty=[[...]]/></stylesheet>

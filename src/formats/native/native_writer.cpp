@@ -157,7 +157,9 @@ int TQUORILEWriter::SectionNumber(int id) const {
 }
 
 void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
-  WriteString(" qxcss=\"" + layout.AGetQXSS() + "\"/>");
+  WriteString(" qxcss=\"" + layout.AGetQXSS() + '"');
+  if (!layout.PageFrame().Empty()) WriteNumber("frame", layout.PageFrame().ToBits());
+  WriteString("/>");
 }
 
 void TQUORILEWriter::WriteStandardFont() {

@@ -34,6 +34,7 @@ void Reading::EnterBlock(TQXRTFDataBlock& block) {
   const bool inHeader = flow_.inHeader;
   outerTexts_.push_back({std::exchange(flow_, {}), reader_.workRTFData_, par_, depth_});
   flow_.inHeader = inHeader;
+  flow_.firstBookmark = bookmarks_.count;
   blocks_.push_back(&block);
   reader_.SetDestination(&block);
 

@@ -14,8 +14,12 @@ void Reading::EndBookmarkName() {
     CloseBookmark(named->second.back(), false);
   else if (name.empty() && !bookmarks_.open.empty())
     CloseBookmark(bookmarks_.open.rbegin()->first, false);
-  else if (!rtfOpt_.singleLevelBookmarks)
-    PlaceBookmark(name, ObjectHalf::Closing);
+}
+
+// The document keeps only whole pairs: a start without an end reaches to the end of its text.
+void Reading::CloseBookmarksOfFlow() {
+  while (!bookmarks_.open.empty() && bookmarks_.open.rbegin()->first >= flow_.firstBookmark)
+    CloseBookmark(bookmarks_.open.rbegin()->first, false);
 }
 
 void Reading::OpenBookmark(std::u16string_view name) {

@@ -185,7 +185,7 @@ enum class PageWord : uint8_t {
   Blue,
   CodePage,
   DefaultFont,
-  DefaultLanguage,
+  OtherProgram,  // a word that we never write
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone
   Height,

@@ -67,7 +67,7 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
     case GroupWord::Name: return Begin(static_cast<Destination>(word.detail));
     case GroupWord::BackgroundPicture:
       parWords_.backgroundMode = value;
-      return Begin(Destination::BackgroundPicture);
+      return BeginIf(LoadsPictures(), Destination::BackgroundPicture);
     case GroupWord::NestedRow: return BeginNestedRow();
     case GroupWord::Field: return BeginField(false);
     case GroupWord::FormField: return BeginField(true);

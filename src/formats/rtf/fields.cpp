@@ -310,6 +310,7 @@ void Reading::SetFromAttributeText(TQXTextObj& object, std::u16string_view attri
 }
 
 TQXTextObj* Reading::PrintLinkedPicture(TQXStringBuilder& instruction) {
+  if (!LoadsPictures()) return nullptr;
   std::u16string file(Trim(instruction.GetNext()));
   TQXTextObj* image = PrintObject(qxobjImage, file);
   file.erase(

@@ -55,6 +55,7 @@ void Reading::FinishFlow() {
       par_->PrevPar())
     DeleteParagraph(*par_);
   if (!par_) StartParagraph();
+  CloseBookmarksOfFlow();
   PlaceWaitingObjects(*par_->LastInnerChild());
   for (const auto& [par, columns] : flow_.columnStarts) SetColumns(*par, columns);
 }

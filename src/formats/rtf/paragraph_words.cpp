@@ -61,7 +61,9 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
       if (CellDefinition* cell = DescribedCell()) cell->style.ASetNeutral(attr::VertAlignment, word.detail);
       return;
     case ParWord::Keep:
-      if (!group_->inTable && !(code == attr::ParKeepN && ignoreKeepWithNext_)) SetFormat(code, 1);
+      // In the tables of other programs it stands for their rows.
+      if (group_->inTable && flow_.tableBrackets == 0) return;
+      if (!(code == attr::ParKeepN && ignoreKeepWithNext_)) SetFormat(code, 1);
       return;
     case ParWord::Flag:
       if (!style_) AddFormatBits(attr::ParFlags, word.detail);

@@ -67,13 +67,16 @@ void Reading::BeginPictureGroup(GroupWord word) {
     case GroupWord::Picture: {
       // Of a watermark's shape, only what it shows to simple readers can be drawn.
       const bool isFallback = group_->destination == Destination::ShapeResult;
-      if (opt_.noImages || Loads(loIgnoreGraphics) || (isFallback && !shape_.isWatermark)) return SkipGroup();
+      if (!LoadsPictures() || (isFallback && !shape_.isWatermark)) return SkipGroup();
+      // The result of a link is a copy, for readers that cannot reach the file.
+      if (const Field* field = OpenField(); field && field->object && field->object->ObjRef())
+        return SkipGroup();
       BeginPicture();
       picture_.qxDrawAsBitmap = std::exchange(shape_.isWatermark, false);
       return;
     }
     case GroupWord::NativeObject:
-      if (opt_.noImages || Loads(loIgnoreGraphics) || Loads(loIgnoreQuorileObjects)) return SkipGroup();
+      if (!LoadsPictures() || Loads(loIgnoreQuorileObjects)) return SkipGroup();
       BeginPicture();
       picture_.pType = qxreadQuorile;
       pictureName_.clear();

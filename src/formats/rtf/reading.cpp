@@ -83,6 +83,10 @@ void Reading::ReadTokens() {
         break;
       case Token::kUnknownGroup: SkipGroup(); break;
       case Token::kCharacter: TakeText(std::u16string(1, static_cast<char16_t>(token.value))); break;
+      case Token::kLineEnd:
+        // Other programs mean \par by it, and some know no other way to end a paragraph.
+        ApplyWord(*FindControlWord(fromOtherProgram_ ? "par" : "line"), 0);
+        break;
       case Token::kSoftHyphen: reader_.lastWasHyphen_ = InText(); break;
       default:
         if (depth_ > 0) throw Error("The text ends inside a group");

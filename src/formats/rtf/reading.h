@@ -42,6 +42,7 @@ class Reading {
   void Begin(Destination destination);
   void SkipGroup();
   bool Loads(TLoadOption option) const { return loadOptions_.Has(option); }
+  bool LoadsPictures() const { return !opt_.noImages && !Loads(loIgnoreGraphics); }
   bool WrittenByUsBefore(double version) const { return writerVersion_ > 0 && writerVersion_ < version; }
 
   // ---- Where text goes (text_routing.cpp)
@@ -68,6 +69,7 @@ class Reading {
   void EndBookmarkName();
   void OpenBookmark(std::u16string_view name);
   void CloseBookmark(size_t key, bool inPreviousParagraph);
+  void CloseBookmarksOfFlow();
   TQXTextObj* PlaceBookmark(std::u16string_view name, ObjectHalf part);
 
   // ---- Headers, footers, footnotes and text boxes (blocks.cpp)
@@ -243,7 +245,7 @@ class Reading {
   double writerVersion_;
   bool ignoreKeepWithNext_;
   bool hasGenerator_ = false;
-  bool fromOtherProgram_ = false;  // it states a default language, which we never do
+  bool fromOtherProgram_ = false;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;

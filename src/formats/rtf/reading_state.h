@@ -109,6 +109,7 @@ struct Flow {
       0;  // our own files put words around each table; while any are open, they give the depth
   bool saidInTable = false;  // for this very paragraph
   bool inHeader = false;     // or footer
+  size_t firstBookmark = 0;  // earlier ones began in the texts around this one
 
   // For the next paragraph that gets text.
   bool takeGroupFormat = false;

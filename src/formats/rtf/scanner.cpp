@@ -66,7 +66,7 @@ bool Scanner::ReadEscape(Token& token) {
     case '_': token = {.kind = Token::kCharacter, .value = '-'}; return true;
     case '\t': token = {.kind = Token::kCharacter, .value = '\t'}; return true;
     case '\r':
-    case '\n': token = {.kind = Token::kCharacter, .value = '\n'}; return true;
+    case '\n': token = {.kind = Token::kLineEnd}; return true;
     case '-': token = {.kind = Token::kSoftHyphen}; return true;
     case '*': token = ReadStarred(); return true;
     default: return false;

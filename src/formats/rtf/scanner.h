@@ -5,7 +5,7 @@
 //   \*\word           the same, in a group that may be passed over when the word is unknown
 //   \'e9              a byte of text;  \\ \{ \} are these characters
 //   \~ \_ \-          a blank that does not break, a hyphen, a place where a word may break
-//   \ and a line end  a line break
+//   \ and a line end  a line break, or the end of a paragraph
 //   anything else     text; line ends and other control characters but the tab mean nothing
 #pragma once
 
@@ -27,6 +27,7 @@ struct Token {
     kWord,          // word and value
     kUnknownGroup,  // the rest of the group is not for us
     kSoftHyphen,
+    kLineEnd,
   };
 
   Kind kind = kEnd;

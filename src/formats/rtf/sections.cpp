@@ -56,7 +56,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       if (value >= 0 && value <= kUtf8CodePage) group_->codePage = codePage_ = value;
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
-    case PageWord::DefaultLanguage:
+    case PageWord::OtherProgram:
       fromOtherProgram_ = true;
       // Others leave out a size that is the format's own. One that the host has chosen stays.
       if (fonts_.defaultSize == kOurFontSize && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))

@@ -209,11 +209,12 @@ void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj&
   WriteShapeProperty(writer, "shapeType", StrToIntDef(GetShapeParamValue(u"shapeType"), kRectangleShape));
   if (const std::u16string fill = GetShapeParamValue(u"fillColor"); !fill.empty())
     WriteShapeProperty(writer, "fillColor", StrToIntDef(fill, 0));
-  writer.WriteString(R"(}{\shptxt )");
+  // Other programs find the text only inside the group of the instructions.
+  writer.WriteString(R"({\shptxt )");
 }
 
 void TQXORTFTextBox::WriteRTFDataEnd(TQXCustomTextWriter& writer, const TQXTextObj&, bool) {
-  writer.WriteString("}}");
+  writer.WriteString("}}}");
 }
 
 }  // namespace vexa

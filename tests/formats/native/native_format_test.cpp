@@ -10,6 +10,7 @@
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
@@ -75,6 +76,11 @@ TEST(NativeFormat, NumberingFollowsItsParagraphsIntoAnotherDocument) {
   const auto copy = LoadBytes(original->AsANSIString(u"QUORILE-usenumstyles,"), u"QUORILE");
   ASSERT_TRUE(copy->FirstBodyPar()->GetNumberStyleEle());
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
+}
+
+TEST(NativeFormat, PageBordersComeBack) {
+  const auto copy = LoadBytes(LoadRtf(R"(\pgbrdrt a)")->AsANSIString(u"QUORILE"), u"QUORILE");
+  EXPECT_EQ(copy->Header()->PageFrame(), (TQXPageFrameProps{qxpag_Enabled, qxpag_Top}));
 }
 
 TEST(NativeFormat, TemplatesStayApartFromTheRows) {

@@ -49,8 +49,9 @@ TEST(RtfBookmarks, PairByTheirNames) {
   constexpr std::string_view kCrossed =
       R"({\*\bkmkstart a}1{\*\bkmkstart b}2{\*\bkmkend A}3{\*\bkmkend}{\*\bkmkend c})";
   ExpectBodies({
-      {kCrossed, "<a>1<b>2</a>3</b></c>"},
-      {R"({\*\bkmkstart a}1\par{\*\bkmkstart b}2)", "<a>1</a>|<b>2", u"RTF-singlelevelbookmarks,"},
+      {kCrossed, "<a>1<b>2</a>3</b>"},
+      {R"({\*\bkmkstart a}1{\header{\*\bkmkstart h}}2\par 3\par)", "<a>12|3</a>"},
+      {R"({\*\bkmkstart a}1\par{\*\bkmkstart b}2)", "<a>1</a>|<b>2</b>", u"RTF-singlelevelbookmarks,"},
   });
   auto document = LoadRtf(kCrossed);
   EXPECT_EQ(ObjectAt(Par(*document), 0).EndTag(), &ObjectAt(Par(*document), 4));
@@ -82,6 +83,28 @@ TEST(RtfPictures, ComeAsDigitsOrBytesAndOnlyOnceWithTheirFallback) {
               std::tuple(100, 100, qxotChar));
   }
   ExpectBodies({{picture + "a", "a", u"RTF-noimages,"}});
+}
+
+TEST(RtfPictures, ALinkedOneIsShownOnceAndNotFetchedWhenUnwanted) {
+  const std::string picture = "{\\pict" + std::string(kPixel) + "}";
+  const struct {
+    std::u16string_view format;
+    bool reachable;
+    int requests, shown;
+  } cases[] = {{u"RTF", true, 1, 1}, {u"RTF", false, 1, 1}, {u"RTF-noimages,", true, 0, 0}};
+  for (const auto& c : cases) {
+    const auto document = EmptyDocument();
+    int requests = 0, shown = 0;
+    document->OnRequestHTTPImage = [&](auto&, auto*, auto, auto, TQXTextObj* image, bool& ok) {
+      ++requests;
+      ok = c.reachable;
+      if (ok) image->SetObjRef(QXCreateObjectForName(document.get(), u"BMP"));
+    };
+    document->SetANSIString(R"({\rtf1)" + FieldOf("INCLUDEPICTURE far.png", picture) + "}", c.format);
+    const TParagraph& par = Par(*document);
+    for (int pos = 0; pos < par.CharCount(); ++pos) shown += ObjectAt(par, pos).ObjRef() != nullptr;
+    EXPECT_EQ(std::pair(requests, shown), std::pair(c.requests, c.shown));
+  }
 }
 
 TEST(RtfFields, LookLikeTheirResult) {

@@ -13,7 +13,7 @@ TEST(RtfTables, CellsAndRowsBecomeATree) {
       {R"(\trowd\cellx900 a\cell\row{\pard b\par})", "[[a]]|b"},
       {R"(\trowd\cellx900{\pntext\pard 1.}a\cell{} {\*\bkmkend m}\row\pard b)", "[[1.a]]|b",
        u"RTF-nobookmarks,"},
-      {R"(\trowd\cellx900 a\cell{\*\bkmkstart m}\row\pard b)", "[[a]]|<m>b"},
+      {R"(\trowd\cellx900 a\cell{\*\bkmkstart m}\row\pard b)", "[[a]]|<m>b</m>"},
       {R"(\trowd\cellx900\pard a\cell b\cell\row c)", "a|b|c"},
       {R"(\trowd\cellx900\intbl a\par\itap2 b{\nestcell\pard}{\*\nesttableprops\trowd\cellx400\nestrow})"
        R"({\nonesttables\par}\pard\intbl c\cell\row)",

@@ -242,5 +242,9 @@ TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
   }
 }
 
+TEST(RtfText, AnEscapedLineEndEndsTheParagraphOfAnotherProgram) {
+  ExpectBodies({{"\\cocoartf2761\\qc a\\\n\\pard b", "a|b"}, {"a\\\nb", "a\nb"}});
+}
+
 }  // namespace
 }  // namespace vexa

@@ -57,6 +57,16 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
   }
 }
 
+TEST(TextReading, LettersThatNoFontHasAreFound) {
+  constexpr std::u16string_view kText = u"one \U00012000\U00012001\U00012002 two";  // cuneiform
+  for (const TextPage::Settings& settings : {kSimple, kUnicode, kCompressed}) {
+    TextPage page(settings);
+    page.UseFont(u"Arial", 12);
+    page.Show(50, 50, kText);
+    EXPECT_TRUE(PdfText(page.File()).starts_with(ToUtf8(kText))) << int(settings.fonts);
+  }
+}
+
 TEST(TextReading, NumbersBesideOutlinedLettersAreFound) {
   TextPage page({.modes = {qxArabicAlwaysAsOutline}});
   page.UseFont(u"Arial", 12);

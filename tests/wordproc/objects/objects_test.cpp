@@ -132,7 +132,7 @@ TEST_F(Objects, ATextBoxIsTiedToItsBlockByName) {
       AsRtf(box, shown)
           .starts_with(
               R"({\shp{\*\shpinst\shpleft1440\shptop0\shpright4320\shpbottom1440\shpbypara\shpbxpage\shpwr2\shpwrk3\shpfblwtxt0\qxframeparam2{)"));
-  EXPECT_TRUE(AsRtf(box, shown).ends_with(R"({\sp{\sn fillColor}{\sv 255}}}{\shptxt )"));
+  EXPECT_TRUE(AsRtf(box, shown).ends_with(R"({\sp{\sn fillColor}{\sv 255}}{\shptxt )"));
 
   const auto other = EmptyDocument();
   other->Get(qxIsOwnerSelected, qxraNamed, box.ObjName())->FirstPar()->SetText(u"its own");

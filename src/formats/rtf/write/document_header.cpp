@@ -91,17 +91,23 @@ void TQXRTFWriterEx::NumberStyles(const std::vector<int>& used) {
   for (const int id : used) due.push_back(sheet.GetStyle(id));
   for (int i = 0; Stores(soAllStylesInCollection) && i < sheet.Count(); ++i)
     if (!sheet.Items(i)->Name().empty()) due.push_back(sheet.Items(i));
+  const TQXRTFStyleElement* normal = sheet.FindStyle(u"Normal");
+  bool normalIsNamed = std::ranges::any_of(used, [&](int id) { return normal && id == normal->ID(); });
   while (!due.empty()) {
     const TQXRTFStyleElement* style = due.back();
     due.pop_back();
     if (!style || !file_.styleNumbers.try_emplace(style->ID()).second) continue;
     NumberList(style->TextStyle());
     due.push_back(style->TextStyle().ABaseStyleElement());
+    normalIsNamed |= due.back() == normal;
     due.push_back(sheet.FindStyle(style->NextStyleName()));
   }
-  for (int i = 0, number = 0; i < sheet.Count(); ++i)
-    if (const auto entry = file_.styleNumbers.find(sheet.Items(i)->ID()); entry != file_.styleNumbers.end())
+  // Under any number but 0, other programs let "Normal" show through in paragraphs without a style.
+  for (int i = 0, number = 0; i < sheet.Count(); ++i) {
+    const auto entry = file_.styleNumbers.find(sheet.Items(i)->ID());
+    if (entry != file_.styleNumbers.end() && (sheet.Items(i) != normal || normalIsNamed))
       entry->second = ++number;
+  }
 }
 
 int TQXRTFWriterEx::StyleNumber(const TQXRTFStyleElement* style) const {
@@ -258,7 +264,7 @@ void TQXRTFWriterEx::WriteStyleSheet() {
   Put("{\\stylesheet");
   for (int i = 0; i < sheet.Count(); ++i) {
     const TQXRTFStyleElement& style = *sheet.Items(i);
-    if (StyleNumber(&style) == 0) continue;
+    if (!file_.styleNumbers.contains(style.ID())) continue;
     const TQXTextStyle& values = style.TextStyle();
     Put("\r\n{\\s", StyleNumber(&style));
     for (const std::string& words : FormatOf(values, false)) Put(words);

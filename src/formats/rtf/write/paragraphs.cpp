@@ -126,12 +126,12 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   // A number that becomes text leaves the indents of its list to the paragraph.
   const TQXTextStyle* list = format[kNumbering].empty() ? numbering.style : nullptr;
   const auto indent = [&](uint8_t code) {
-    const std::optional<int> value = style.AGetInherited(code);
-    return !value && list ? list->AGet(code) : value;
+    const bool ofList = list && list->AHasAttrib(code) && !style.AHasAttrib(code);
+    return ofList ? list->AGet(code) : OwnOrStyles(style, code);
   };
   format[kLeft] = WordIfSet("\\li", indent(attr::IndentLeft));
   format[kFirstLine] = WordIfSet("\\fi", indent(attr::IndentFirst));
-  format[kRight] = WordIfSet("\\ri", style.AGetInherited(attr::IndentRight));
+  format[kRight] = WordIfSet("\\ri", OwnOrStyles(style, attr::IndentRight));
   format[kBefore] = WordIfSet("\\sb", OwnOrStyles(style, attr::SpaceBefore));
   format[kAfter] = WordIfSet("\\sa", OwnOrStyles(style, attr::SpaceAfter));
   format[kLineSpacing] = LineSpacingWords(style);

@@ -156,6 +156,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteHeaderLayout();
   bool InMainText() const { return rtfData_ == body_; }
   bool StartsSection(const TParagraph& par) const;
+  void LeaveSectionGroup();
+  void EnterSectionGroup();
   void WriteSectionBreak(const TParagraph& par, bool newPage);
   void WriteSectionLayout(const TQXRTFSectionProps& section);
   void WriteColumnBreaks(const TParagraph& par);

@@ -148,10 +148,21 @@ void TQXRTFWriterEx::WriteSectionLayout(const TQXRTFSectionProps& section) {
   WritePageBorder(section);
 }
 
+// The words of a section stand between the groups of text: other programs forget them at a group's end. The
+// group of an open field would end in place of the section's, so then both stay open.
+void TQXRTFWriterEx::LeaveSectionGroup() {
+  if (flows_.back().fields.empty()) Put("}");
+}
+
+void TQXRTFWriterEx::EnterSectionGroup() {
+  if (flows_.back().fields.empty()) Put("{");
+  state_ = {};
+}
+
 void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
   const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(file_.sectionID = par.SectionID());
-  const bool inField = !flows_.back().fields.empty();  // whose group would end in place of the section's
-  Put(inField ? "\\sect" : "\\sect}");
+  Put("\\sect");
+  LeaveSectionGroup();
   Put(newPage ? "\\sectd\\ltrsect\\sbkpage" : "\\sectd\\ltrsect\\sbknone");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
   if (par.Has(paprPagenrRestart) || section.Select().Has(qxsec_ResetPageNumber)) Put("\\pgnrestart");
@@ -163,23 +174,25 @@ void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
   if (!par.ParentPar() || !par.PrevPar())
     file_.columns = std::max(top.AGetDef(attr::COLUMNS, file_.columns), 1);
   if (file_.columns > 1) WriteColumns(top);
-  Put(inField ? "\\sectdefaultcl" : "\\sectdefaultcl{");
-  state_ = {};
+  Put("\\sectdefaultcl");
+  EnterSectionGroup();
   WriteElements(file_.sectionID);
 }
 
 // In RTF columns belong to sections, so a change of them begins one.
 void TQXRTFWriterEx::WriteColumnBreaks(const TParagraph& par) {
   if (!InMainText()) return;
-  if (file_.columns > 1 && par.Has(paprNewColumn)) Put("\\sect\\sectd\\sbkcol");
+  if (file_.columns > 1 && par.Has(paprNewColumn)) Put("\\column");
   const int columns = std::max(par.AGetDef(attr::COLUMNS, file_.columns), 1);
   if (std::exchange(file_.columns, columns) == columns) return;
   const bool first = &par == range_.startPar;
-  Put(first ? "\\sectd" : "\\sect\\sectd\\sbknone");
+  if (!first) Put("\\sect");
+  LeaveSectionGroup();
+  if (!first) Put("\\sectd\\sbknone");
   WriteColumns(par);
-  if (first && file_.titlePage) Put("\\titlepg");
   if (file_.sectionID != file_.firstSectionID)
     WriteSectionLayout(*RTFDataCollection().GetSectionProps(file_.sectionID));
+  EnterSectionGroup();
 }
 
 void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {

@@ -76,6 +76,7 @@ struct TQXTextCall {
   size_t PartEnd(size_t from) const;
   size_t ShownUntil(size_t from, size_t to);
   size_t DrawMissing(size_t from, size_t to);
+  void KeepSearchable(std::u16string_view letters, double start);
 
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);

@@ -155,8 +155,27 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
     if (ShownUntil(next, behind) > next || ChoiceFor(character)) break;
     next = behind;
   }
+  const double start = pen;
   DrawOutlines(from, next);
+  if (!font->IsSymbol()) KeepSearchable(text.substr(from, next - from), start);
   return next;
+}
+
+// What was drawn from start to the pen is no text for a reader. A blank at either end stands for its letters.
+void TQXTextCall::KeepSearchable(std::u16string_view letters, double start) {
+  const double end = pen;
+  Restored blank(text, std::u16string_view(u" "));
+  Restored unmeasured(advances, std::span<const int32_t>());
+  Restored lastText(buffer._LastTJ);
+  Restored lastFont(buffer._LastPSFontName);
+  device.PSStartText();
+  buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(letters)) + ">>BDC ");
+  pen = start;
+  ShowRun(0, 1);
+  pen = std::max(start, end - (pen - start));
+  ShowRun(0, 1);
+  buffer.Append("EMC ");
+  pen = end;
 }
 
 }  // namespace vexa

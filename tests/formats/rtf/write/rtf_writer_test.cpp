@@ -2,6 +2,7 @@
 
 #include "platform/files/stream.h"
 #include "support/rtf.h"
+#include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -45,7 +46,11 @@ TEST(RtfWriter, WritesTheWords) {
        R"({\field{\*\fldinst{MERGEFIELD "A B" x}}{\fldrslt{)"},
       {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
       {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
-      {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect\sectd\sbknone\cols1)"},
+      {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
+      {R"(\cols2 a\column b)", R"(}\cols2{)"},
+      {R"(\cols2 a\sect\sectd\sbkcol b)", "\\par\r\n\\column"},
+      {R"(\trowd\cellx4000\intbl\li900 a\par\pard\intbl b\cell\row)", "a\\par\r\n\\li0"},
+      {R"(\tblstart1\trowd\cellx4000\intbl\keepn a\cell\row\tblend1)", R"(\intbl\keepn)"},
   };
   for (const auto& c : cases) {
     const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
@@ -102,6 +107,17 @@ TEST(RtfWriter, TextHoldsAgainstItsStyle) {
   const TQXCharAttr& second = copy->RTFProps()->Attributes().GetCharAttr(par.CharAttr(1));
   EXPECT_TRUE(second.StyleMask().Has(afsBold) && !second.StylesOn().Has(afsBold));
   EXPECT_FALSE(copy->RTFProps()->ParStyles().FindStyle(u"Unused"));
+}
+
+TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
+  const auto document = LoadRtf(R"({\stylesheet{\sa200 Normal;}}a)");
+  TMemoryStream stream;
+  const auto writer = document->GetWriterClass(u"RTF")->create(*document);
+  writer->save.storeOptions.Add(soAllStylesInCollection);
+  ASSERT_TRUE(document->SaveToStreamWithWriter(stream, *writer));
+  EXPECT_NE(stream.Bytes().find(R"({\s0\sa200)"), std::string::npos);
+  document->FirstBodyPar()->SetABaseStyleName(u"Normal");
+  EXPECT_EQ(SavedAndLoaded(*document)->FirstBodyPar()->ABaseStyleName(), u"Normal");
 }
 
 TEST(RtfWriter, NumbersAreListsOrText) {
