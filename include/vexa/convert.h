@@ -31,7 +31,7 @@ extern "C" {
  *   FORMAT=RTF                  how to read the source, when its first bytes should not decide
  *   CidFontMode=1               as VEXA_I_CID_FONTS: with 1, text in all scripts can be searched and copied
  *   Fontmode=1                  as VEXA_I_FONT_MODE
- *   PDFAMode=2                  as VEXA_I_PDFA; such a PDF is also tagged
+ *   PDFAMode=2                  as VEXA_I_PDFA; such a PDF is also tagged, and not encrypted
  *   USERPASS=secret             encrypts; the password opens the PDF
  *   OWNERPASS=secret            encrypts; the password lifts the restrictions:
  *   PER_DisablePrinting=1  PER_DisableChanging=1  PER_DisableCopying=1  PER_DisableForms=1
@@ -163,7 +163,7 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_CREATE_PDF 1313     /* the creator's Print; answers as VEXA_CMD_PRINT_FIRST */
 #define VEXA_CMD_SET_OPTION 1314     /* SetBProp; value: the group; pointer: "id=value" */
 #define VEXA_CMD_CONVERT_TOKENS 1315 /* kTextConvertTokens; answers 1 when all is well */
-#define VEXA_CMD_SYNTAX 1316         /* kTextSyntax; answers 1 when there is no such mode */
+#define VEXA_CMD_SYNTAX 1316         /* kTextSyntax; answers 1 when there is such a mode */
 #define VEXA_CMD_SET_NUMBER 1318     /* SetIProp */
 /* These take a text, and answer the address of one that lasts until the next of them. */
 #define VEXA_CMD_SELECT_PRINTER 1320

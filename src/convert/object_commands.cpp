@@ -65,7 +65,7 @@ intptr_t ConvertTokensOfText(const CommandCall& call) {
 }
 
 intptr_t ChooseSyntax(const CommandCall& call) {
-  return MemoOfCall(call).CommandStr(kTextSyntax, call.Number(), call.Text()).empty();
+  return MemoOfCall(call).CommandStr(kTextSyntax, call.Number(), call.Text()) == u"1";
 }
 
 intptr_t SetNumber(const CommandCall& call) {

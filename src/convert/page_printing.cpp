@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "convert/outline_levels.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
@@ -141,6 +143,32 @@ class SheetPrinter {
   OutlineLevels outline_;
 };
 
+struct SectionWidth {
+  int sectionID, twips;
+};
+
+// Of the default page and of the sections that have a size of their own.
+std::vector<SectionWidth> OwnPageWidths(const TQXRTFDataCollectionBase& document) {
+  std::vector<SectionWidth> widths{{0, document.Header()->PageWidth()}};
+  for (int i = 0; i < document.SectionPropertyCount(); ++i)
+    if (const TQXRTFSectionProps& section = *document.SectionProperty(i);
+        section.Select().Has(qxsec_PageSize))
+      widths.push_back({section.SectionID(), section.PageWidth()});
+  return widths;
+}
+
+// Without the layout that each single change would cost.
+void SetPageWidths(TQXRTFDataCollectionBase& document, const std::vector<SectionWidth>& widths, int divisor) {
+  for (const auto [id, twips] : widths) {
+    TQXRTFSectionProps* section = id == 0 ? document.Header() : document.FindSectionProps(id);
+    if (!section) continue;
+    TQXLayout& layout = section->Layout();
+    (layout.landscape ? layout.paperh : layout.paperw) = std::max(twips / divisor, 1);
+    section->SetUpdatedPageSize(true);
+  }
+  document.NeedReformat();
+}
+
 bool LayOutAndPrint(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
   if (!LayOutForPrinting(editor)) return false;
   editor.RTFData()->settings.recodeJPEG = ConverterPageSwitch;
@@ -169,17 +197,11 @@ bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, cons
   if (request.sheets.pageColumns <= 1 || !request.sheets.smallColumns)
     return LayOutAndPrint(editor, environment, request);
 
-  TTextHeader& paper = *editor.Header();
-  const int width = paper.PageWidth();
-  paper.SetPageWidth(std::max(width / request.sheets.pageColumns, 1));
-  try {
-    const bool printed = LayOutAndPrint(editor, environment, request);
-    paper.SetPageWidth(width);
-    return printed;
-  } catch (...) {
-    paper.SetPageWidth(width);
-    throw;
-  }
+  TQXRTFDataCollectionBase& document = *editor.RTFData();
+  const std::vector<SectionWidth> widths = OwnPageWidths(document);
+  const ScopeExit widen([&] { SetPageWidths(document, widths, 1); });
+  SetPageWidths(document, widths, request.sheets.pageColumns);
+  return LayOutAndPrint(editor, environment, request);
 }
 
 }  // namespace vexa

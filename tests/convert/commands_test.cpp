@@ -3,6 +3,9 @@
 #include "convert/conversion.h"
 #include "pdf/api/host_fixture.h"
 #include "vexa/host/events.h"
+#include "vexa/host/text_object.h"
+#include "vexa/host/text_writer.h"
+#include "wordproc/objects/pictures.h"
 
 namespace vexa::test {
 namespace {
@@ -40,17 +43,29 @@ TEST_F(Commands, TwoPagesShareASheet) {
   EXPECT_EQ(Outline(file), "two @1 672,728\n");
 }
 
+TEST_F(Commands, LinksMoveWithTheirPage) {
+  Load(
+      R"({\field{\*\fldinst HYPERLINK \\l "there"}{\fldrslt jump}}\par\page)"
+      R"({\*\bkmkstart there}{\*\bkmkend there}{\field{\*\fldinst HYPERLINK "https://example.org"}{\fldrslt web}})");
+  Run(VEXA_CMD_PAGES_PER_SHEET, 2);
+  const std::string objects = Ask(Printed(), "qpdf --qdf $F - | tr -s ' \\n' ' '");
+  for (auto entry : {"/Rect [ 72 ", "/XYZ 672 ", "/Rect [ 672 "})
+    EXPECT_NE(objects.find(entry), objects.npos) << entry;
+}
+
 TEST_F(Commands, NarrowColumnsLoseNoText) {
   std::string text;
   for (int i = 0; i < 1500; ++i) text += "word ";
-  Load(text + "end");
+  Load(text + R"(\sect\sectd\pgwsxn12000\pghsxn16000 )" + text + "end");
   Run(VEXA_CMD_COLUMNS_PER_SHEET, 2);
   const std::string file = Printed();
-  EXPECT_TRUE(Holds(PdfInfo(file), "600 x 800 pts"));
+  EXPECT_EQ(Ask(file, "pdfinfo -l 99 $F | grep -o '[0-9]* x [0-9]*' | uniq"), "600 x 800\n");
   EXPECT_TRUE(Holds(PdfText(file), "end"));
   EXPECT_GT(RenderPdf(file).Ink(372, 72, 528, 700), 0.05);
   EXPECT_EQ(RenderPdf(file).Ink(232, 0, 368, 800), 0);
   EXPECT_EQ(Run(VEXA_CMD_PAGE_WIDTH, -1), 12000);
+  Run(VEXA_CMD_COLUMNS_PER_SHEET, 1);
+  EXPECT_GT(RenderPdf(Printed()).Ink(232, 72, 368, 700), 0.05);
 }
 
 TEST_F(Commands, ZoomRotationAndFoldMark) {
@@ -109,6 +124,38 @@ TEST_F(Commands, IndentsCanBeRemoved) {
   EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 197, 0.3);
   Run(VEXA_CMD_REMOVE_INDENTS);
   EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 72, 0.3);
+}
+
+TEST_F(Commands, ParagraphsAreKeptTogetherUntilThatIsSwitchedOff) {
+  // A page has room for four of these lines, of which two are taken.
+  const std::string top = R"(\sl-3000 a\par b\par )";
+  const std::string kept = top + R"(\keep c\line d\line e\par)",
+                    chained = top + R"(x\par\keepn c\par\pard\sl-3000 d\par)";
+  const auto firstPageHasC = [&] { return PdfText(Printed(), 1).find('c') != std::string::npos; };
+  for (const auto& [text, command] : {std::pair{kept, VEXA_CMD_REMOVE_KEEP},
+                                      {chained, VEXA_CMD_REMOVE_KEEP_WITH_NEXT},
+                                      {chained, VEXA_CMD_KEEP_WITH_NEXT}}) {
+    Load(text);
+    Run(VEXA_CMD_KEEP_WITH_NEXT, 1);
+    EXPECT_FALSE(firstPageHasC()) << command;
+    Run(command, 0);
+    EXPECT_TRUE(firstPageHasC()) << command;
+  }
+}
+
+TEST_F(Commands, TheHostChoosesFormatDecimalSignAndSyntax) {
+  Load(R"(\tqdec\tx4000\tab 1234;5)");
+  EXPECT_EQ(Run(VEXA_CMD_DECIMAL_TAB, u';'), u'.');
+  EXPECT_NEAR(PlaceOf(Printed(), "1234;5").left, 72 + 200 - 4 * 6.67, 2);
+
+  TestFolder folder;
+  WriteFile(folder.Path("a.rtf"), Rtf("text"));
+  Run(VEXA_CMD_LOAD_FORMAT, u"ANSI");
+  Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("a.rtf")));
+  EXPECT_TRUE(PdfText(Printed()).starts_with("{\\rtf1"));
+
+  EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 1), 1);
+  EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 9), 0);
 }
 
 TEST_F(Commands, TheTextIsStoredAndBroughtBack) {
@@ -198,6 +245,49 @@ TEST_F(Commands, TheHostTakesPartInTheLayout) {
   Run(VEXA_CMD_SET_EVENTS);
   EXPECT_EQ(host.references, 0);
   EXPECT_TRUE(Engine().RichText().IsEmpty());
+}
+
+struct LinkingHost : EventHandler {
+  void OnLoadExtString(int32_t, std::u16string_view, std::u16string_view url, IStream* stream,
+                       WordBool& ok) override {
+    const std::string_view sheet = "p { margin-left: 100pt }";
+    ok = url == u"look.css" && stream->Write(sheet.data(), sheet.size(), nullptr) == kStatusOk;
+  }
+  void OnLoadExtImage(int32_t, std::u16string_view, std::u16string_view url, IQXTextObj* image,
+                      WordBool& ok) override {
+    if (url == u"logo.png") image->LoadFromFile(WideString(FromUtf8(picture)).Get(), &ok);
+  }
+  void OnBeforeSaveImage(int32_t, IQXTextWriter* writer, IQXTextObj*, WordBool& dontSave) override {
+    writer->WriteString(WideString(u"[picture]").Get());
+    dontSave = refuses;
+  }
+  void OnAfterSaveImage(int32_t, IQXTextObj*) override { ++saved; }
+
+  std::string picture;
+  bool refuses = true;
+  int saved = 0;
+};
+
+TEST_F(Commands, TheHostSuppliesLinkedFilesAndSavesImages) {
+  TestFolder folder;
+  LinkingHost host;
+  WriteFile(host.picture = folder.Path("other.jpg"), PictureFile(u"JPG"));
+  Run(VEXA_CMD_SET_EVENTS, reinterpret_cast<intptr_t>(&host));
+  Run(VEXA_CMD_LOAD_MEMORY, std::string(R"(<html><head><link rel="stylesheet" href="look.css"></head>)"
+                                        R"(<body><p>text <img src="logo.png"></p></body></html>)"));
+  const std::string file = Printed();
+  EXPECT_NEAR(PlaceOf(file, "text").left, 18 + 100, 1);
+  EXPECT_TRUE(Holds(Ask(file, "pdfimages -list $F"), "jpeg"));
+
+  EXPECT_EQ(Run(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("a.html"))), 1);
+  EXPECT_TRUE(Holds(ReadFile(folder.Path("a.html")), "[picture]"));
+  EXPECT_EQ(host.saved, 0);
+  host.refuses = false;
+  Engine().RichText().SaveToFile(FromUtf8(folder.Path("b.html")), false,
+                                 u"HTML-imgpath:\"" + FromUtf8(folder.Path("b")) + u'"');
+  EXPECT_EQ(ReadFile(folder.Path("b_0001.JPG")), PictureFile(u"JPG"));
+  EXPECT_EQ(host.saved, 1);
+  Run(VEXA_CMD_SET_EVENTS);
 }
 
 }  // namespace

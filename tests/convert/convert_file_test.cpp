@@ -79,6 +79,11 @@ TEST(Conversion, ArchivesAreTagged) {
   for (auto tag : {"\n  H1", "\n  H2", "\n      TD"}) EXPECT_TRUE(Holds(tree, tag));
 }
 
+// Slow, since Preflight is a Java program.
+TEST(Conversion, PreflightAcceptsAnArchive) {
+  EXPECT_EQ(CheckArchive(Converted(Report(), u"PDFAMode=2")), "");
+}
+
 TEST(Conversion, SourcesAreBytesFilesOrNothing) {
   EXPECT_TRUE(Holds(PdfInfo(TakePdf(vexa_CreatePDFFromFile(nullptr, 0, nullptr, nullptr, 0))), "(A4)"));
   EXPECT_TRUE(Holds(PdfText(Converted(Rtf("shown"), u"FORMAT=ANSI")), "{\\rtf1"));

@@ -43,6 +43,16 @@ TEST(EditorLoading, OnlyAWholeDocumentTakesTheNameOfItsFile) {
   EXPECT_EQ(BodyOf(*editor), "ab");
 }
 
+TEST(EditorLoading, TheNameOfAFileChoosesNoReaderForLaterTexts) {
+  TestFolder folder;
+  test::WriteFile(folder.Path("a.html"), "a &amp; b");
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  EXPECT_TRUE(editor->LoadFromFile(FromUtf8(folder.Path("a.html"))));
+  EXPECT_EQ(BodyOf(*editor), "a & b");
+  EXPECT_TRUE(editor->LoadFromBuffer("c &amp; d", u"AUTO", true));
+  EXPECT_EQ(BodyOf(*editor), "c &amp; d");
+}
+
 TEST(EditorLoading, TheSelectionIsReplacedAndWhatCameIsSelected) {
   auto editor = EditorWith("one two three");
   editor->SetSelPosLen(4, 3);
@@ -98,6 +108,18 @@ TEST(EditorSaving, AFileIsReplacedWithOrWithoutBackup) {
   EXPECT_EQ(ReadFile(path + ".~2~"), "first");
 }
 
+TEST(EditorSaving, AnOlderFileKeepsItsLinkAndItsRights) {
+  namespace fs = std::filesystem;
+  TestFolder folder;
+  const std::string path = folder.Path("private.txt");
+  test::WriteFile(path, "old");
+  fs::permissions(path, fs::perms(0600));
+  fs::create_symlink("private.txt", folder.Path("link.txt"));
+  EXPECT_TRUE(EditorWith("new")->SaveToFile(FromUtf8(folder.Path("link.txt"))));
+  EXPECT_EQ(ReadFile(path), "new");
+  EXPECT_EQ(fs::status(path).permissions(), fs::perms(0600));
+}
+
 TEST(EditorSaving, AFailureLeavesTheOlderFileAndNoNewOne) {
   TestFolder folder;
   const std::string path = folder.Path("letter.txt");
@@ -110,7 +132,7 @@ TEST(EditorSaving, AFailureLeavesTheOlderFileAndNoNewOne) {
   EXPECT_THROW(editor->SaveToFile(FromUtf8(folder.Path("new.txt"))), EQXNoWriterClassFound);
 
   editor = EditorWith("new");
-  EXPECT_FALSE(editor->SaveToFile(u"/dev/full", false, u"ANSI"));
+  EXPECT_THROW(editor->SaveToFile(u"/dev/full", false, u"ANSI"), StreamError);
   editor->RTFData()->BeforeSaveToStream = [](auto&&...) { throw Error("stop"); };
   EXPECT_THROW(editor->SaveToFile(FromUtf8(path)), Error);
   editor->BeforeOverwriteFile = [](auto, auto, auto, bool& abort) { abort = true; };
@@ -131,6 +153,22 @@ TEST(EditorStrings, UnicodeComesBackWhole) {
   EXPECT_EQ(editor->Text(), u"?ód? €");
   editor->SetText(u"é€");
   EXPECT_EQ(BodyOf(*editor), "é€");
+}
+
+TEST(EditorStrings, WideTextsOfEveryFormatKeepTheirCharacters) {
+  const std::pair<const char16_t*, const char16_t*> cases[] = {{u"AUTO", u"Łódź €"},
+                                                               {u"ANSI", u"Łódź €"},
+                                                               {u"RTF", u"{\\rtf1 Łódź €}"},
+                                                               {u"HTML", u"<p>Łódź €</p>"},
+                                                               {u"AUTO", u"<html><p>Łódź €</p></html>"}};
+  for (const auto& [format, text] : cases) {
+    auto editor = TQXCustomRtfEdit::CreateDynamic();
+    EXPECT_TRUE(editor->LoadFromString(std::u16string_view(text), format));
+    EXPECT_EQ(BodyOf(*editor), "Łódź €") << ToUtf8(text);
+    editor->SetTextLoadFormat(format);
+    editor->SetAsString(text);
+    EXPECT_EQ(BodyOf(*editor), "Łódź €") << ToUtf8(text);
+  }
 }
 
 TEST(EditorStrings, AnotherEditorTakesTheWholeDocument) {

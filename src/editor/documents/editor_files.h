@@ -1,6 +1,6 @@
 // The editor's link for all ways in which a text enters or leaves: streams, strings, files, web addresses and
 // style sheets. A format is a name with options ("RTF-nobinary,"); an empty one means TextLoadFormat or
-// TextSaveFormat. A text that no reader knows, and a file that cannot be opened, throw.
+// TextSaveFormat. A text that no reader knows, and a file that cannot be opened or written, throw.
 #pragma once
 
 #include <functional>
@@ -51,8 +51,8 @@ class EditorFiles : public EditorText {
                                        bool selectText = false);
   bool LoadSelectionFromFile(std::u16string_view fileName, std::u16string_view format = {},
                              bool selectText = false);
-  // Without withClear in place of the selection. Wide text holds a byte in each character unless the format
-  // is UNICODE.
+  // Without withClear in place of the selection. Wide text holds a byte in each character, unless the format
+  // is UNICODE or there are characters above 255.
   bool LoadFromString(std::string_view bytes, std::u16string_view format = {}, bool withClear = true);
   bool LoadFromString(std::u16string_view text, std::u16string_view format = {}, bool withClear = true);
   // Takes the document and the options of its view and layout from another editor.
@@ -134,7 +134,6 @@ class EditorFiles : public EditorText {
   std::u16string WebAddressOf(std::u16string_view name) const;
   bool LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format);
   bool LoadSource(TStream& stream, bool withClear, std::u16string_view format);
-  void SetSource(std::u16string_view name);
   void ShowBody();
   bool WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format);
   bool WouldLoad(TStream& stream, std::u16string_view format);

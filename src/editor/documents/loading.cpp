@@ -2,6 +2,7 @@
 #include "editor/editor.h"
 #include "platform/files/files.h"
 #include "platform/http/download.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -33,6 +34,15 @@ bool ReadsOnTrial(const TQXReaderClass& readerClass, TStream& stream, std::u16st
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass.create(scratch);
   reader->SetOptions(format);
   return scratch.LoadFromStreamWithReader(stream, *reader, false) != nullptr;
+}
+
+// While a file is read. Afterwards only its folder is remembered: its extension must not choose the reader
+// for a text that comes later from elsewhere.
+[[nodiscard]] auto ReadingFrom(TQXRTFEngineBasis& engine, std::u16string_view name) {
+  engine.SetFileLoadPath(FileFolder(name));
+  std::u16string& source = engine.files.fileLoadNameAndPath;
+  source = name;
+  return ScopeExit([&source] { source.resize(source.find_last_of(u"/\\") + 1); });
 }
 
 }  // namespace
@@ -114,15 +124,10 @@ bool EditorFiles::LoadSelectionFromStream(TStream& stream, std::u16string_view f
 
 // ---- Files and web addresses ----
 
-void EditorFiles::SetSource(std::u16string_view name) {
-  Memo()->SetFileLoadPath(FileFolder(name));
-  Memo()->files.fileLoadNameAndPath = name;
-}
-
 bool EditorFiles::LoadSelectionFromFile(std::u16string_view fileName, std::u16string_view format,
                                         bool selectText) {
   TFileStream file(fileName, FileMode::OpenRead);
-  SetSource(fileName);
+  const auto source = ReadingFrom(*Memo(), fileName);
   return LoadSelectionFromStream(file, format.empty() ? FileExtension(fileName) : format, selectText);
 }
 
@@ -153,7 +158,7 @@ bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_vie
 bool EditorFiles::LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format) {
   const std::optional<std::string> bytes = Download(address);
   if (!bytes) return false;
-  SetSource(address);
+  Memo()->files.fileLoadNameAndPath = address;
   lastLoadFilePath_ = BaseOfAddress(address);
   Memo()->SetFileLoadPath(lastLoadFilePath_);
   SetLastFileName(address);
@@ -172,7 +177,7 @@ bool EditorFiles::LoadFromFile(std::u16string_view name, bool withClear, std::u1
     loaded = LoadFromWeb(address, withClear, format);
   } else {
     TFileStream file(fileName, FileMode::OpenRead);
-    SetSource(fileName);
+    const auto source = ReadingFrom(*Memo(), fileName);
     const bool whole = withClear || IsEmpty();
     loaded = LoadSource(file, withClear, format);
     if (loaded && whole) {

@@ -10,35 +10,20 @@
 namespace vexa {
 namespace {
 
-// Moves a file that is about to be written out of the way, and back unless the new one is kept.
-class FileBackup {
- public:
-  explicit FileBackup(std::u16string_view fileName) : fileName_(fileName) {
-    if (!IsRegularFile(fileName_)) return;
-    int number = 0;
-    do backupName_ = fileName_ + u".~" + IntToStr16(++number) + u"~";
-    while (FileExists(backupName_));
-    if (!RenameFile(fileName_, backupName_)) throw StreamError("Cannot create file " + ToUtf8(backupName_));
+// The older file moves to the first free name of the form letter.rtf.~1~, and back when the new one fails.
+void ReplaceFileWithBackup(std::u16string_view fileName, std::string_view bytes) {
+  std::u16string backup;
+  int number = 0;
+  do backup = std::u16string(fileName) + u".~" + IntToStr16(++number) + u"~";
+  while (FileExists(backup));
+  if (!RenameFile(fileName, backup)) throw StreamError("Cannot create file " + ToUtf8(backup));
+  try {
+    ReplaceFile(fileName, bytes);
+  } catch (...) {
+    RenameFile(backup, fileName);
+    throw;
   }
-  ~FileBackup() {
-    if (kept_) return;
-    if (!backupName_.empty())
-      RenameFile(backupName_, fileName_);
-    else if (IsRegularFile(fileName_))
-      RemoveFile(fileName_);
-  }
-  FileBackup(const FileBackup&) = delete;
-  FileBackup& operator=(const FileBackup&) = delete;
-
-  void KeepNewFile(bool andBackup) {
-    kept_ = true;
-    if (!andBackup && !backupName_.empty()) RemoveFile(backupName_);
-  }
-
- private:
-  std::u16string fileName_, backupName_;
-  bool kept_ = false;
-};
+}
 
 }  // namespace
 
@@ -54,10 +39,13 @@ bool EditorFiles::SaveSelectionToStream(TStream& stream, std::u16string_view for
 bool EditorFiles::WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format) {
   std::u16string chosen(format.empty() ? TextSaveFormat() : format);
   if (chosen.empty() || SameText(chosen, u"AUTO")) chosen = FileExtension(fileName);
-  TFileStream file(fileName, FileMode::Create);
+  TMemoryStream file;
   const Restored destination(RTFData()->settings.saveFilenameAndPath, std::u16string(fileName));
   if (!(selectionOnly ? SaveSelectionToStream(file, chosen) : SaveToStream(file, chosen))) return false;
-  file.Flush();
+  if (Has(qxSaveToFileCreatesBackupfile) && IsRegularFile(fileName))
+    ReplaceFileWithBackup(fileName, file.Bytes());
+  else
+    ReplaceFile(fileName, file.Bytes());
   return true;
 }
 
@@ -68,13 +56,11 @@ bool EditorFiles::SaveToFile(std::u16string_view fileName, bool selectionOnly, s
                         abort);
     if (abort) return false;
   }
-  FileBackup backup(fileName);
   RTFData()->state.noWriterClassFound = false;
   if (!WriteFile(fileName, selectionOnly, format)) {
     if (!RTFData()->state.noWriterClassFound) return false;
     throw EQXNoWriterClassFound("Cannot find a text writer for " + ToUtf8(fileName));
   }
-  backup.KeepNewFile(Has(qxSaveToFileCreatesBackupfile));
   if (!selectionOnly) {
     lastSaveFilePath_ = FileFolder(fileName);
     SetLastFileName(fileName);

@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/text_bytes.h"
 
 namespace vexa {
 namespace {
@@ -26,7 +27,10 @@ bool MentionsUnicode(std::u16string_view format) {
 }
 
 std::string EncodedFor(std::u16string_view format, std::u16string_view text) {
-  return StartsWithText(format, kUnicodeFormat) ? std::string(BytesOfUtf16(text)) : ToSystem(text);
+  if (StartsWithText(format, kUnicodeFormat)) return std::string(BytesOfUtf16(text));
+  bool lost = false;
+  std::string bytes = ToSystem(text, &lost);
+  return lost ? BytesForReader(text) : bytes;
 }
 
 std::u16string DecodedFrom(std::u16string_view format, std::string_view bytes) {
@@ -47,6 +51,8 @@ bool EditorFiles::LoadFromString(std::string_view bytes, std::u16string_view for
 
 bool EditorFiles::LoadFromString(std::u16string_view text, std::u16string_view format, bool withClear) {
   if (MentionsUnicode(format)) return LoadFromString(BytesOfUtf16(text), format, withClear);
+  if (std::ranges::any_of(text, [](char16_t c) { return c > 0xFF; }))
+    return LoadFromString(BytesForReader(text), format, withClear);
   std::string lowBytes(text.size(), '\0');
   std::ranges::transform(text, lowBytes.begin(), [](char16_t c) { return static_cast<char>(c); });
   return LoadFromString(lowBytes, format, withClear);

@@ -178,6 +178,6 @@ class TQXMemo final : public QXDispatch<IQXEditor> {
 // For what only an editor in a window can do.
 void ReportUnavailable(std::u16string_view operation);
 // Answers whether downloads are possible now, in the words of the command.
-std::u16string SwitchDownloads(bool on);
+std::u16string SwitchDownloads(bool on, std::u16string_view accessText = {});
 
 }  // namespace vexa

@@ -71,12 +71,12 @@ void SetMeasuringMode(TQXDllRichText& editor, int mode) {
 
 }  // namespace
 
-std::u16string SwitchDownloads(bool on) {
+std::u16string SwitchDownloads(bool on, std::u16string_view accessText) {
   if (!on)
     UnloadHTTPHelperDLL();
   else if (!FileExists(JoinPath(LibraryFolder(), kDownloadModuleName)))
     return u"cannot find qxhttpget.dll";
-  else if (!LoadHTTPHelperDLL())
+  else if (!LoadHTTPHelperDLL(kDownloadModuleName, accessText))
     return u"cannot use qxhttpget.dll";
   return u"1";
 }
@@ -129,7 +129,7 @@ Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, in
 }
 
 Status TQXMemo::InitHTMLMode(int32_t, const char16_t* text) {
-  return Guard([&] { SwitchDownloads(!WideView(text).empty()); });
+  return Guard([&] { SwitchDownloads(!WideView(text).empty(), WideView(text)); });
 }
 
 Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t, int32_t, int32_t* result) {

@@ -305,7 +305,7 @@ std::u16string TQXMemo::RunCommandStr(int id, int number, std::u16string_view te
     case kTextClipboardSaveFormat: return exchange(editor_.textSaveFormatClipboard);
     case kTextClipboardLoadFormat: return exchange(editor_.textLoadFormatClipboard);
     case kTextSynchronize: return Synchronize(editor_, OtherEditor(), number, text);
-    case kTextDownloads: return SwitchDownloads(!text.empty());
+    case kTextDownloads: return SwitchDownloads(!text.empty(), text);
     case kTextOutlineByStyle: SetOutlineByStyle(Doc().FirstBodyPar(), number, text); break;
     case kTextOutlineByStart: SetOutlineByStart(Doc().FirstBodyPar(), number, text); break;
     case kTextTagPair: TypeTagPair(editor_, text); break;

@@ -16,16 +16,16 @@
 namespace vexa {
 namespace {
 
-// Tells a module who calls; it grants nothing.
-constexpr const char* kAccessText = "vexa-downloads-1.0";
-
 struct DownloadModule {
   decltype(&qxhttp_Init) init = nullptr;
   decltype(&qxhttp_get) get = nullptr;
   decltype(&qxhttp_copydata) copyData = nullptr;
   decltype(&qxhttp_Exit) exit = nullptr;
+  std::string accessText;
 
-  auto Connect() const { return std::unique_ptr<void, decltype(exit)>(init(kAccessText, nullptr), exit); }
+  auto Connect() const {
+    return std::unique_ptr<void, decltype(exit)>(init(accessText.c_str(), nullptr), exit);
+  }
 };
 
 std::mutex moduleLock;
@@ -54,7 +54,7 @@ std::string EscapedAddress(std::u16string_view url) {
 
 }  // namespace
 
-bool LoadHTTPHelperDLL(std::u16string_view fileName) {
+bool LoadHTTPHelperDLL(std::u16string_view fileName, std::u16string_view accessText) {
   std::lock_guard lock(moduleLock);
   if (loadedModule) return true;
   const std::u16string folder = LibraryFolder();
@@ -63,7 +63,7 @@ bool LoadHTTPHelperDLL(std::u16string_view fileName) {
   if (!library) throw Error("Cannot load HTTP DLL");
 
   // A module that works is never closed: a download may still run in it when it is given up.
-  DownloadModule module;
+  DownloadModule module{.accessText = ToUtf8(accessText)};
   if (FindEntry(library, "qxhttp_Init", module.init) && FindEntry(library, "qxhttp_get", module.get) &&
       FindEntry(library, "qxhttp_copydata", module.copyData) &&
       FindEntry(library, "qxhttp_Exit", module.exit) && module.Connect())

@@ -12,7 +12,9 @@ constexpr std::u16string_view kDownloadModuleName = u"libqxhttpget64.so";
 
 // Loads the module of that name from the library's own folder, once; a folder in the name is ignored. False
 // when it is no download module or does not work; throws "Cannot load HTTP DLL" when it is not there.
-bool LoadHTTPHelperDLL(std::u16string_view fileName = kDownloadModuleName);
+// The access text goes to the module with every connection. Ours asks for none.
+bool LoadHTTPHelperDLL(std::u16string_view fileName = kDownloadModuleName,
+                       std::u16string_view accessText = {});
 void UnloadHTTPHelperDLL();  // downloads that are running still end
 bool DownloadsAvailable();
 

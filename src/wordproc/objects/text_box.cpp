@@ -9,6 +9,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/objects/rtf_shape.h"
@@ -150,7 +151,7 @@ std::u16string TQXORTFTextBox::AsString() const {
 }
 
 void TQXORTFTextBox::SetAsString(std::u16string_view text) {
-  TMemoryStream bytes(ToSystem(text));
+  TMemoryStream bytes(BytesForReader(text));
   if (TQXRTFDataBlock* block = NeedBlock()) block->RtfText().LoadFromStream(bytes, u"");
 }
 

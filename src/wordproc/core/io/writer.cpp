@@ -175,8 +175,10 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
   const std::u16string& ownName = object->StreamName().empty() ? object->FileName() : object->StreamName();
   const bool attached = textObj.IsImage() && document.settings.useAttachmentList;
   const bool besideOutput = opt.defImgPath && (opt.listImages || ownName.empty());
-  if (!reference.dontSave && (attached || besideOutput || !opt.imgPath.empty()))
+  if (!reference.dontSave && (attached || besideOutput || !opt.imgPath.empty())) {
     reference.fileName = SaveImageFile(*object);
+    if (!reference.fileName.empty()) document.DoAfterImageSaving(*this, &textObj);
+  }
 
   if (opt.listImages) {
     const std::u16string& listed = reference.fileName.empty() ? ownName : reference.fileName;

@@ -144,9 +144,9 @@ std::optional<char32_t> TQXCustomTextWriter::JoinHalves(char16_t c) {
 bool TQXCustomTextWriter::WriteChar(char16_t c) {
   if (opt.unicode) return WriteWideChar(c);
   const bool western = !opt.utf8 && (opt.codePage == 1252 || opt.codePage < 0);
-  if (c < 128 || (c < 256 && western)) return WriteString(static_cast<char>(c));
   const std::optional<char32_t> code = JoinHalves(c);
   if (!code) return !refused_;
+  if (c < 128 || (c < 256 && western)) return WriteString(static_cast<char>(c));
   const int codePage = opt.utf8 ? kUtf8CodePage : western ? 1252 : opt.codePage;
   const std::string bytes = EncodeText(QXCodePointToString(TrueCharacter(*code)), codePage);
   return WriteBuffer(bytes.empty() ? "?" : bytes);
@@ -157,11 +157,10 @@ bool TQXCustomTextWriter::WriteNumberEntity(char32_t codePoint) {
 }
 
 bool TQXCustomTextWriter::WriteHTMLChar(char16_t c) {
-  if (const char* escape = MarkupEscape(c)) return WriteString(escape);
-  if (opt.unicode) return WriteWideChar(c);
-  if (c < 128) return WriteHTMLChar(static_cast<char>(c));
+  if (opt.unicode) return MarkupEscape(c) ? WriteString(MarkupEscape(c)) : WriteWideChar(c);
   const std::optional<char32_t> code = JoinHalves(c);
   if (!code) return !refused_;
+  if (c < 128) return WriteHTMLChar(static_cast<char>(c));
   if (opt.utf8) return WriteBuffer(ToUtf8(QXCodePointToString(TrueCharacter(*code))));
   if (c == u'\u00A3') return WriteString("&pound;");
   if (c == u'\u00A0') return WriteString("&nbsp;");

@@ -143,6 +143,12 @@ TEST_F(Writer, CharactersAreEncodedWholeInTheChosenWay) {
   EXPECT_EQ(writer.Output(chars), "?\x88\x96\xC6?");
   writer.opt.utf8 = true;
   EXPECT_EQ(writer.Output(chars), "é€–Ж😀");
+  const std::u16string parted{0xD83D, u'<', 0xDE00};  // halves that are no pair
+  EXPECT_EQ(writer.Output([&] {
+    for (char16_t c : parted) writer.WriteChar(c);
+    writer.WriteHTMLString(parted);
+  }),
+            "<\uFFFD&lt;\uFFFD");
   writer.opt.unicode = writer.highByteFirst_ = true;
   EXPECT_EQ(writer.Output([&] { writer.WriteStringAndValue("\x80", 7); }), std::string("\x20\xAC\0"
                                                                                        "7",
