@@ -7,7 +7,8 @@
 //
 // Not read: character and table styles, themes, a table's position and default cell margins, links that
 // are elements and not fields, endnotes, comments, deleted text, charts, diagrams and shapes without text.
-// Formulas arrive as their characters, old-style text boxes as paragraphs of the text.
+// Formulas arrive as their characters, old-style text boxes as paragraphs of the text. An inserted file
+// (altChunk) is left out and reported.
 //
 // A package that is encrypted, damaged or without a main part raises an Error.
 #pragma once
