@@ -72,6 +72,12 @@ bool TQXTextWriterXML::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos
     if (type == qxobjSPANStyle) OpenPair(textObj, SpanTag(textObj));
   } else if (type == qxobjFootnote) {
     WriteFootnote(textObj);
+  } else if (type == qxobjTextObject && textObj.Name() == u"UNICODEC") {
+    // A dash or a bullet. An "obj" element has no place for its code.
+    std::u16string markup;
+    xmltext::AppendEscaped(markup, static_cast<char16_t>(textObj.CParam()));
+    OpenRun(CharAttrIndex(par.CharAttr(pos)));
+    WriteMarkup(markup);
   } else if (const std::optional<StartTag> tag = SingleObjectTag(textObj)) {
     OpenRun(CharAttrIndex(par.CharAttr(pos)));
     WriteMarkup(tag->Empty());

@@ -40,6 +40,10 @@ TEST(XmlText, WritesRunsWithFontsAndStyles) {
     EXPECT_EQ(Rewritten(SavedXml(*document, format), u"XML"), xml);
 }
 
+TEST(XmlText, DashesAndBulletsAreCharacters) {
+  EXPECT_EQ(SavedXml(*LoadRtf(R"(a\emdash\bullet b)")), "<div>a&#8212;&#8226;b</div>");
+}
+
 TEST(XmlText, WhatIsWrittenIsReadAgain) {
   for (
       const std::string xml : {
