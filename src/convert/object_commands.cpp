@@ -34,7 +34,7 @@ intptr_t SaveMetafile(const CommandCall& call) {
 }
 
 int SwitchOption(const CommandCall& call, int group, int id, int value) {
-  return SetB_Prop(call.Editor(), MemoInterfaces::Of(call.Editor()).window, group, id, value);
+  return SetB_Prop(call.Editor(), group, id, value);
 }
 
 intptr_t SetWebPage(const CommandCall& call) {

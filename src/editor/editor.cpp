@@ -11,6 +11,7 @@ TQXCustomRtfEdit::TQXCustomRtfEdit(TComponent* owner) : EditorInput(owner) {}
 
 TQXCustomRtfEdit::~TQXCustomRtfEdit() {
   BeforeDestruction();
+  DetachPreviews();
   FreeEngine();
 }
 

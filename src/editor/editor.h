@@ -22,7 +22,7 @@
 //   TQXCustomRtfEdit
 //
 // No link is made by itself. What only a window needs is no link: it is a WindowBehaviour, which acts on the
-// editor from outside (base/window_behaviour.h).
+// editor from outside (base/window_behaviour.h). ShowIn gives it the one of window/editor_window.h.
 //
 // To add a command, declare it, with its state and events, in the link of its subject, and write it in a
 // source file of that link's folder, which includes this header. Members of earlier links are called as they

@@ -90,7 +90,7 @@ void EditorBase::SetRTFData(Document* document) {
   } else {
     memo_->SetDisplayedText(nullptr);
   }
-  Behaviour().DocumentChanged(document);
+  RefreshPreview();
   DelayedReformat(false);
 }
 

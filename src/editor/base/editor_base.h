@@ -139,6 +139,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   void SetWindow(Window* window, std::unique_ptr<WindowBehaviour> behaviour = nullptr);
   Window& GetWindow() { return window_ ? *window_ : noWindow_; }
   WindowBehaviour& Behaviour() { return behaviour_ ? *behaviour_ : noBehaviour_; }
+  uint32_t Ticks() override { return GetWindow().Ticks(); }
   bool Focused() const { return window_ && window_->Focused(); }
   virtual void SetFocus() { GetWindow().SetFocus(); }
   virtual void Invalidate() { GetWindow().Invalidate(); }
@@ -199,6 +200,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   virtual void DoUpdateCharAttr() {}
   virtual void DoUpdateEditState() {}
   virtual void DoUpdateUndoState() {}
+  virtual void RefreshPreview() {}  // another text is shown
 
   // ---- Settings ----
 
@@ -264,6 +266,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
 
   int HandlePosted(int code, int param) override;
   void HandleTimer() override;
+  WindowInput* Input() override { return nowDestroy_ ? nullptr : Behaviour().Input(); }
   void BindEngineEvents();
   void Perform(int code);
   void PerformReformat();

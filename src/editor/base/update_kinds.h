@@ -27,10 +27,12 @@ enum UpdateKind : int {
   QXUPD_RESETSCROLLBARS = 19,
   QXUPD_RESIZE = 20,
   QXUPD_SELECTIONDELETED = 21,
-  QXUPD_CHANGED = 22,     // told
-  QXUPD_STYLESHEET = 23,  // told
-  QXUPD_FILENAME = 52,    // told
-  QXUPD_MODIFIED = 53,    // told, with the new value
+  QXUPD_CHANGED = 22,       // told
+  QXUPD_STYLESHEET = 23,    // told
+  QXUPD_CTRLSPACE = 50,     // told
+  QXUPD_CTRLSHIFTTAB = 51,  // told
+  QXUPD_FILENAME = 52,      // told
+  QXUPD_MODIFIED = 53,      // told, with the new value
   QXUPD_REFORMATALL = 54,
   QXUPD_INITREFORMATALL = 55,
   QXUPD_SYNCRONIZE = 70,  // told

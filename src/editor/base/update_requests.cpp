@@ -41,7 +41,7 @@ int EditorBase::HandlePosted(int code, int param) {
   if (nowDestroy_) return 0;
   if (IsMerged(code)) posted_.reset(code);
   if (code == QXUPD_LOCATEPOSITION) memo_->dBufferIsValid = false;
-  if (const std::optional<int> result = Behaviour().UpdateArrived(code)) return *result;
+  Behaviour().UpdateArrived(code);
   ProcessUpdate(code, param);
   return 0;
 }
@@ -123,7 +123,7 @@ void EditorBase::Perform(int code) {
     case QXUPD_SHOWCURSOR: PerformShowCursor(); break;
     case QXUPD_UNDOSTATE: DoUpdateUndoState(); break;
     case QXUPD_SCROLLBARS: UpdateScrollBars(); break;
-    case QXUPD_TEXTLOADED: Behaviour().RefreshPreview(); break;
+    case QXUPD_TEXTLOADED: RefreshPreview(); break;
     case QXUPD_INVALIDATE: Invalidate(); break;
     case QXUPD_RESIZE:
     case QXUPD_DORESIZE: Self().Resize(); break;

@@ -18,7 +18,8 @@ class TQXEditBoxLink;
 struct AutoScrollState {
   int speed = 0;
   bool active = false;
-  int startMiddleButtonY = 0;
+  int startMiddleButtonX = 0, startMiddleButtonY = 0;
+  bool byMiddleButton = false;
 };
 
 // The word that CPWord read last, in the cursor's paragraph.

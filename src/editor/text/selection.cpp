@@ -67,7 +67,6 @@ void EditorText::EndTableSizing() {
 }
 
 bool EditorText::HideSelection() {
-  Behaviour().SelectionHidden();
   Memo()->desktopMarks.selectionBy2FingerTab = false;
   if (!Behaviour().IsSizingWithMouse()) EndTableSizing();
   if (!TextCursor()->HideSelection()) return false;

@@ -120,7 +120,10 @@ void EditorView::SetTextColorDefault(Colour colour) {
 
 void EditorView::SetViewOptions(TQXViewOptions options) {
   if (options == ViewOptions()) return;
+  constexpr TQXViewOptions kMovePages{qxShowPageNRinGap, qxCenterPaintPages};
+  const bool movesPages = (options & kMovePages) != (ViewOptions() & kMovePages);
   Memo()->SetViewOptions(options);
+  if (movesPages) StartUpdate(QXUPD_PAGES);
   StartUpdate(QXUPD_REPAINT);
 }
 

@@ -38,8 +38,7 @@ void EditorView::Refresh(bool spellCheck) {
   if (!GetWindow().Exists()) return;
   UpdateScrollBars();
   if (lockScreen_ > 0) return;
-  Behaviour().PaintNow();
-  DoPaint();
+  Repaint();
 }
 
 void EditorView::DoPaint() {
@@ -76,6 +75,7 @@ void EditorView::UnLockScreen(bool restoreScrollPosition) {
     engine.SetLeftOffset(savedView_.leftOffset);
   }
   engine.paintState.Remove(qxLockPaint);
+  Invalidate();  // whatever was to be painted meanwhile was not
 }
 
 // ---- Sizes ----

@@ -77,6 +77,7 @@ class TQXDllRichText : public TQXCustomRtfEdit {
   TStringList presetFontList;  // unless it is empty, the only fonts that are offered beside the favourites
   bool duplicateWithText = false;  // copies of table rows
   bool disablePopup = false;
+  bool ctl3D = true;  // no window has a border that would show it
 
  private:
   void DoGetSpecialText(Document& document, int pageNr, TQXPagePropertyKind kind, bool& useThis,

@@ -152,7 +152,7 @@ int TQXMemo::Command(int id, int a, int b) {
       if (a == 0) editor_.ReformatAll({.initializeAll = true}, b == 0);
       break;
     case kCmdReadSelectionAttr: editor_.SelectedTextAttr().ReadAttributes(true); break;
-    case kCmdIdleTime: return static_cast<int>(TickCount() - objects_.window.lastKeyTime);
+    case kCmdIdleTime: return static_cast<int>(editor_.Ticks() - editor_.lastKeyTime);
     case kCmdMarkParagraphs: MarkAllParagraphs(editor_, a); break;
     case kCmdUndoCount: return Doc().UndoStack() ? Doc().UndoStack()->Count() : -1;
     case kCmdDesktopGradient:

@@ -232,7 +232,7 @@ Status TQXMemo::Set_LastFileName(const char16_t* value) {
 }
 
 Status TQXMemo::SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) {
-  return Answer(before, [&] { return SetB_Prop(editor_, objects_.window, group, id, value); });
+  return Answer(before, [&] { return SetB_Prop(editor_, group, id, value); });
 }
 
 Status TQXMemo::SetIProp(int32_t, int32_t, int32_t* result) {
@@ -364,7 +364,7 @@ Status TQXMemo::qxaProcess(const char16_t* text) {
 }
 
 Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
-  return Answer(handled, [&] { return 0; });
+  return Answer(handled, [&] { return editor_.PopupAtCursor() ? 1 : 0; });
 }
 
 // These two have no result, so the host hears of a failure through OnError.

@@ -31,7 +31,6 @@ class MemoInterfaces final : public TextInterfaces {
   TQXPrintParameterInt printParameter;
   TQXMeasurePageParamInt eventPage;
   TQXTextWriterInt eventWriter;
-  WindowSwitches window;
 };
 
 // From now on host editors get these objects.

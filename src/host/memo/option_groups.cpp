@@ -43,8 +43,8 @@ using IdRuns = std::initializer_list<IdRun>;
 // One call of the host's, and the kinds of option that it may mean.
 class OptionCall {
  public:
-  OptionCall(TQXDllRichText& editor, WindowSwitches& window, int id, int value)
-      : editor_(editor), engine_(*editor.Memo()), window_(window), id_(id), value_(value) {}
+  OptionCall(TQXDllRichText& editor, int id, int value)
+      : editor_(editor), engine_(*editor.Memo()), id_(id), value_(value) {}
 
   int InGroup(int group) {
     using Editor = TQXDllRichText;
@@ -54,7 +54,7 @@ class OptionCall {
       case kEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
       case kProtection:
         return InSet(editor_.ProtectedProp(), &Editor::SetProtectedProp, {{0, 14, 0}, {15, 23, 16}});
-      case kClickable: return InField(window_.clickableCodes, {{0, 13, 0}});
+      case kClickable: return InField(editor_.input.clickableCodes, {{0, 13, 0}});
       case kObjectWriting: return ObjectWriting();
       case kView:
         return InSet(editor_.ViewOptions(), &Editor::SetViewOptions, {{0, 2, 0}, {3, 28, 4}, {29, 29, 3}});
@@ -75,8 +75,8 @@ class OptionCall {
                       {27, 27, 15},
                       {28, 31, 28}});
       case kDroppedFiles:
-        if (id_ == 4 && (value_ == 1 || value_ == -1)) window_.acceptFiles = On();
-        return InBits(window_.acceptFilesOptions, {{0, 3, 0}});
+        if (id_ == 4 && (value_ == 1 || value_ == -1)) editor_.input.acceptFiles = On();
+        return InField(editor_.input.acceptFilesOptions, {{0, 3, 0}});
       case kPrinting:
         if (id_ == 10) return Mode(editor_.PrintParameter()->duplexMode, TQXDuplexMode::qxdVertical);
         return InField(editor_.PrintParameter()->printOptions,
@@ -223,14 +223,14 @@ class OptionCall {
         const int before = InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{6, 6, qxFormatAsWebpage}});
         return Writes() ? LaidOut(before) : before;
       }
-      case 7: return Field(window_.oneClickHyperlink);
-      case 8: return Field(window_.ctl3D);
-      case 9: return Field(window_.enabled);
+      case 7: return Field(editor_.input.oneClickHyperlink);
+      case 8: return Field(editor_.ctl3D);
+      case 9: return Field(editor_.input.enabled);
       case 10: return Property(editor_.Readonly(), editor_, &Editor::SetReadonly);
-      case 11: return Field(window_.acceptFiles);
+      case 11: return Field(editor_.input.acceptFiles);
       case 12: return Property(editor_.Modified(), editor_, &Editor::SetModified);
-      case 13: return Field(window_.wantReturns);
-      case 14: return Field(window_.wantTabs);
+      case 13: return Field(editor_.input.wantReturns);
+      case 14: return Field(editor_.input.wantTabs);
       case 15: return Property(editor_.RTFProps()->Locked(), *editor_.RTFProps(), &TQXRTFProps::SetLocked);
       case 16:
       case 20: return 0;
@@ -238,9 +238,13 @@ class OptionCall {
         return (Writes() ? QXDefaultUnit.exchange(On() ? QXUnit::Inch : QXUnit::Centimetre)
                          : QXDefaultUnit.load()) == QXUnit::Inch;
       case 18: return Field(editor_.duplicateWithText);
-      case 19: return Field(window_.popupAfterMouseDownWord);
+      case 19: return Field(editor_.input.popupAfterMouseDownWord);
       case 21: return Field(editor_.disablePopup);
-      case 22: return Field(window_.caretBlinks);
+      case 22: {
+        const int before = Field(editor_.input.caretBlinks);
+        editor_.Behaviour().UpdateCaretPos();
+        return before;
+      }
       case 23: return Field(QXBorderColoredAsDotted);
       case 24: return Field(engine_.painting.printTableCaptionID);
       case 25: return Field(editor_.noDelayedUpdate);
@@ -254,14 +258,13 @@ class OptionCall {
 
   TQXDllRichText& editor_;
   TQXRTFEnginePaint& engine_;
-  WindowSwitches& window_;
   const int id_, value_;
 };
 
 }  // namespace
 
-int SetB_Prop(TQXDllRichText& editor, WindowSwitches& window, int group, int id, int value) {
-  return OptionCall(editor, window, id, value).InGroup(group);
+int SetB_Prop(TQXDllRichText& editor, int group, int id, int value) {
+  return OptionCall(editor, id, value).InGroup(group);
 }
 
 }  // namespace vexa

@@ -2,9 +2,13 @@
 // focus, and drops what it is asked to post or to time. A real one derives from it and calls its client back.
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
 
+#include "platform/runtime/dates.h"
 #include "platform/runtime/types.h"
+#include "platform/windows/input.h"
 
 namespace vexa {
 
@@ -13,6 +17,7 @@ class WindowClient {
  public:
   virtual int HandlePosted(int code, int param) = 0;  // in the order of posting
   virtual void HandleTimer() = 0;
+  virtual WindowInput* Input() = 0;  // null for a control that neither paints nor takes input
 
  protected:
   ~WindowClient() = default;
@@ -22,6 +27,41 @@ enum TScrollStyle : uint8_t { ssNone, ssHorizontal, ssVertical, ssBoth };
 
 // The edges of its parent to which a window is tied.
 enum class WindowAlign : uint8_t { None, Top, Bottom, Left, Right, Client };
+
+// Shapes of the mouse pointer. Positive numbers are a control's own pictures.
+enum PointerShape : int {
+  kPointerDefault = 0,
+  kPointerArrow = -2,
+  kPointerText = -4,
+  kPointerSizeRising = -6,  // from the lower left to the upper right
+  kPointerSizeVertical = -7,
+  kPointerSizeFalling = -8,
+  kPointerSizeHorizontal = -9,
+  kPointerSplitColumns = -14,
+  kPointerSplitRows = -15,
+  kPointerMultiDrag = -16,
+  kPointerHand = -21,
+  kPointerSizeAll = -22,
+};
+
+// A range of 0 disables the bar.
+struct ScrollBarState {
+  int range = 0, page = 0, position = 0;
+  bool operator==(const ScrollBarState&) const = default;
+};
+
+// The blinking mark that the window draws over its picture while it has the focus.
+struct SystemCaret {
+  TQXRect rect = {};  // empty for none
+  bool blinks = true;
+};
+
+// Where and how an input method shows the text that is being composed.
+struct CompositionLook {
+  TQXPoint place = {};
+  std::u16string fontName = {};
+  int fontHeight = 0;  // pixels; negative for that of the em
+};
 
 class Window {
  public:
@@ -50,13 +90,31 @@ class Window {
   virtual void SetFocus() {}
   virtual int CursorShape() const { return 0; }  // of the mouse pointer; 0 is the usual one
   virtual void SetCursorShape(int /*shape*/) {}
+  virtual int ScreenCursorShape() const { return kPointerDefault; }  // any other wins over the window's own
+  virtual void SetScreenCursorShape(int /*shape*/) {}
   virtual void ShowMessage(std::u16string_view /*text*/) {}  // in a box, until the user closes it
+
+  virtual void SetScrollBar(bool /*horizontal*/, ScrollBarState /*state*/) {}
+  virtual void SetCaret(const SystemCaret& /*caret*/) {}
+
+  // ---- Keys and mouse ----
+
+  virtual TShiftState Held() const { return {}; }  // now
+  virtual void SetCapture(bool /*captured*/) {}    // moves of the mouse arrive also from outside
+  virtual void BeginDrag() {}                      // until the left button comes up
+  virtual int KeyboardLanguage() const { return 0; }
+  virtual void SetComposition(const CompositionLook& /*look*/) {}
 
   // ---- Painting ----
   virtual void Invalidate() {}  // it is painted when there is time
   virtual void Update() {}      // now, if it is invalid
 
+  virtual void Draw(const std::function<void(TCanvas&)>& /*drawing*/) {}  // over what it shows
+
   // ---- Work for later ----
+
+  virtual uint32_t Ticks() const { return TickCount(); }         // milliseconds
+  virtual void PostAfter(int /*milliseconds*/, int /*code*/) {}  // one waits; a second takes its place
   virtual void Post(int /*code*/, int /*param*/) {}
   virtual void StartTimer(int /*milliseconds*/) {}  // there is one; starting it again resets it
   virtual void StopTimer() {}

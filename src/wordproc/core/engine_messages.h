@@ -43,6 +43,10 @@ enum class EngineMessage : int {
   EditorUpdate = 1032,
   BodyWasEmpty = 1033,  // before a section was appended
   UndoChanged = 1034,
+  WheelAtBottom = 1035,  // these four are the editor's own, for its descendants
+  WheelAtTop = 1036,
+  FocusGained = 1037,
+  FocusLost = 1038,
   SelectionDeleted = 1039,
   CheckLocked = 1040,
   ChangeApplied = 1041,

@@ -121,6 +121,9 @@ struct IQXEditLinkCheck {
                                int pos) = 0;  // may the caret go there
   virtual bool CheckChange(TObject& /*editor*/, TParagraph* /*par*/, int /*pos*/) { return true; }
   virtual int CellUIOptions(TParagraph& /*cell*/) { return 0; }  // its buttons, as in attr::CellUIOpt
+  virtual void SetCellUIOptions(TParagraph& /*cell*/, int /*options*/) {}
+  virtual bool CheckKey(TObject& /*editor*/, TParagraph* /*par*/, int /*pos*/, int /*key*/) { return true; }
+  virtual bool CheckObject(TObject& /*editor*/, TQXTextObj& /*toSelect*/) { return true; }
 
  protected:
   ~IQXEditLinkCheck() = default;

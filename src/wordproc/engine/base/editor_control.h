@@ -1,6 +1,7 @@
 // What an engine knows of the editor that it works for. The editor derives from it.
 #pragma once
 
+#include "platform/runtime/dates.h"
 #include "platform/runtime/object.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/fwd.h"
@@ -17,6 +18,7 @@ class TQXCustomRTFControl : public TComponent {
   virtual TQXRTFEngineBasis* GetRTFEngine() { return nullptr; }
   virtual void DoUpdateState(TQXEditBoxLinkMsg state) = 0;
   virtual void DelayedReformat(bool keepScrollPosition) = 0;
+  virtual uint32_t Ticks() { return TickCount(); }  // the clock of its window
   virtual int GetDragObjectType() { return -1; }
   virtual TObject* GetDragObjectData() { return nullptr; }
   // The content of the window is about to move by so many pixels.

@@ -211,6 +211,7 @@ class TQXRTFEngineBasis : public EngineLink {
   bool SpellcheckWaitsForPaint();
   void ForgetDisplayedText() { displayedText_ = nullptr; }  // without messages
   void SetCurrentZooming(double zoom) { currentZoom_ = zoom; }
+  bool IsLinked() const { return linked_ != nullptr; }
   void Unlink();  // no message of the document arrives any more
 
  private:

@@ -164,6 +164,11 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   // ---- Painting (paint/) ----
 
   void BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code, EngineParam param) override;
+  void Repaint() override;  // asks all engines of the document for it
+  // Without a canvas: on the cached picture of the desktop.
+  bool RefreshAniImages(TCanvas* canvas, int x, int y) override;
+  void ParagraphDies(TParagraph* par) override;
+  void TextObjectDies(TQXTextObj* object) override;
   int InitializePaintPages() override;
   int UpdateCodePage() override;
   // The one entry of painting. The document must be laid out and the paint pages made.
@@ -239,6 +244,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   TQXVirtPage* measureObjectCurrPage_ = nullptr;
   int thisRTFPage_ = -1;
   bool inInitializePages_ = false;
+  bool inRepaint_ = false;
   std::shared_ptr<DesktopMarks> sharedDesktopMarks_{&desktopMarks, [](DesktopMarks*) {}};
 };
 

@@ -159,7 +159,8 @@ void LinePainter::PaintSelection() {
                         (end_ < par_->CharCount() || !engine_.Has(qxDontExtendSelectionToRightMargin));
   int base = 0, height = 0;
   for (int pos = std::max(first_, selection_.from); pos < std::min(end_, selection_.to); ++pos) {
-    base = std::max<int>(base, Measures(pos).base);
+    // An image has no baseline of its own, and stands on that of the line.
+    base = std::max<int>(base, Measures(pos).base > 0 ? Measures(pos).base : Measures(pos).height);
     height = std::max<int>(height, Measures(pos).height);
   }
   for (const Run& run : runs_) {

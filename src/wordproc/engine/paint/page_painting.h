@@ -151,6 +151,7 @@ struct PainterEvents {
   std::function<void(TQXMeasurePageParam& page)> OnMeasureTextPage;
   // Set by whoever has painted the desktop: paints it again in the same place.
   std::function<void(bool clearDoubleBuffer)> OnRepaintDesktop;
+  std::function<bool()> OnRefreshDesktopImages;  // true when there were any
 };
 
 enum TQXFrameLineMode : uint8_t { qxNoFrameLine, qxDisableFrameLine, qxHorzFrameLine, qxVertFrameLine };

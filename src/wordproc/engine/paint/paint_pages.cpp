@@ -216,6 +216,31 @@ void TQXRTFEnginePaint::BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMes
   }
 }
 
+void TQXRTFEnginePaint::Repaint() {
+  if (inRepaint_) return;
+  const Restored repainting(inRepaint_, true);
+  dBufferIsValid = false;
+  if (IsLinked()) RTFData()->BroadcastToEngines(EngineMessage::Repaint);
+}
+
+bool TQXRTFEnginePaint::RefreshAniImages(TCanvas* canvas, int x, int y) {
+  if (canvas) return TQXRTFEngineEdit::RefreshAniImages(canvas, x, y);
+  return painterEvents.OnRefreshDesktopImages && painterEvents.OnRefreshDesktopImages();
+}
+
+// What the last painting left may belong to the one that dies. The next painting leaves it again.
+void TQXRTFEnginePaint::ParagraphDies(TParagraph* par) {
+  TQXRTFEngineEdit::ParagraphDies(par);
+  desktopMarks.popupRects.clear();
+  if (desktopMarks.hoverDynamicObject && desktopMarks.hoverDynamicObject->par == par)
+    desktopMarks.hoverDynamicObject = desktopMarks.hoverDynamicObjectPressed = nullptr;
+}
+
+void TQXRTFEnginePaint::TextObjectDies(TQXTextObj*) {
+  desktopMarks.popupRects.clear();
+  desktopMarks.desktopImages.clear();
+}
+
 // Keys arrive as UTF-16 here, so there is no keyboard layout with a code page of its own.
 int TQXRTFEnginePaint::UpdateCodePage() {
   constexpr int kArabicCodePage = 1256;

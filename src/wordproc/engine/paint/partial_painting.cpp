@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/engine/base/editor_control.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
@@ -43,6 +44,10 @@ std::optional<PieceEnd> FindPieceEnd(const TQXVirtPage& page, int top, int room,
   for (const PageLine& line : page.Lines())
     if (line.Has(lineflag::Cell) && line.y > lastTop && line.Bottom() > limit) next = std::min(next, line.y);
   return PieceEnd{next, std::min(std::max(bottom, next), limit)};
+}
+
+uint32_t TicksOf(const TQXRTFEnginePaint& engine) {
+  return engine.GetEditBox() ? engine.GetEditBox()->Ticks() : TickCount();
 }
 
 }  // namespace
@@ -158,7 +163,7 @@ void TQXRTFEnginePaint::FrameLine(TQXFrameLineMode mode, int pos) {
   if (mode == qxNoFrameLine) marks.startFrameLineTime = marks.startFrameLinePos = 0;
   if (marks.showFrameLine == mode && (mode == qxNoFrameLine || marks.showFrameLinePos == pos)) return;
   if (marks.showFrameLine == qxNoFrameLine) {
-    marks.startFrameLineTime = TickCount() + kClickMilliseconds;
+    marks.startFrameLineTime = TicksOf(*this) + kClickMilliseconds;
     marks.startFrameLinePos = pos;
   }
   marks.showFrameLine = mode;
@@ -169,7 +174,7 @@ void TQXRTFEnginePaint::FrameLine(TQXFrameLineMode mode, int pos) {
 bool TQXRTFEnginePaint::FrameLineWasMoved() const {
   const DesktopMarks& marks = desktopMarks;
   return marks.startFrameLineTime != 0 && marks.startFrameLinePos != marks.showFrameLinePos &&
-         TickCount() > marks.startFrameLineTime;
+         TicksOf(*this) > marks.startFrameLineTime;
 }
 
 }  // namespace vexa
