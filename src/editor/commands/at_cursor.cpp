@@ -1,23 +1,8 @@
 // The paragraph, line, word and characters at the cursor.
 #include "editor/editor.h"
-#include "wordproc/core/undo/document_undo.h"
+#include "editor/objects/editor_change.h"
 
 namespace vexa {
-namespace {
-
-// One undo step, in which the paragraphs of the cursor's block record their changes.
-class RecordedEdit {
- public:
-  explicit RecordedEdit(EditorCommands& editor)
-      : recording_(editor.CursorOnText(), editor.TextCursor()->RecordsUndo()),
-        step_(*editor.RTFData(), editor.TextCursor()->RecordsUndo()) {}
-
- private:
-  const BlockRecording recording_;
-  const UndoStep step_;
-};
-
-}  // namespace
 
 // The cursor's, when its characters may be changed. The pages are then no longer up to date.
 TParagraph* EditorCommands::ParagraphToChange() {
@@ -32,7 +17,7 @@ TParagraph* EditorCommands::InsertPar() {
   ActivePar();
   TParagraph* par = ParagraphToChange();
   if (!par) return nullptr;
-  const RecordedEdit edit(*this);
+  const EditorChange change(*this);
   const TextPlace caret = TextCursor()->Place();
   TParagraph* rest = par->SplitAt(caret.pos);
   if (rest->CharCount() > 0) rest->SplitAt(0);
@@ -47,7 +32,9 @@ std::u16string EditorCommands::CPPar() {
 void EditorCommands::SetCPPar(std::u16string_view text) {
   TParagraph* par = ParagraphToChange();
   if (!par) return;
-  if (TextCursor()->RecordsUndo()) UndoBufferSaveTo(par, qxuReplaceParText, qxutReplace);
+  const EditorChange change(*this);
+  change.Save(par, qxuReplaceParText, qxutReplace);
+  change.RemovePartnersOutside({{par, 0}, EndOfParagraph(par)});
   par->SetText(text);
 }
 
@@ -60,10 +47,13 @@ void EditorCommands::SetCPLine(std::u16string_view text) {
   const int start = ActiveLineStart(), length = ActiveLineLen();
   TParagraph* par = ParagraphToChange();
   if (!par) return;
-  const RecordedEdit edit(*this);
+  const EditorChange change(*this);
   const uint32_t word = par->GetCharAttr(start);
-  par->DeleteChars(start, length);
-  par->Insert(start, text, word);
+  const TextMarker line(*TextCursor(), {par, start});
+  change.RemovePartnersOutside({{par, start}, {par, start + length}});
+  const int pos = line.Place().pos;
+  par->DeleteChars(pos, length);
+  par->Insert(pos, text, word);
 }
 
 std::u16string EditorCommands::CPWord() {
@@ -89,7 +79,7 @@ void EditorCommands::SetCPWord(std::u16string_view text) {
   TParagraph* par = ParagraphToChange();
   if (!par) return;
   CPWord();
-  const RecordedEdit edit(*this);
+  const EditorChange change(*this);
   par->Replace(cursorWord.foundPos, cursorWord.foundLen, text);
   TextCursor()->SetActivePosInPar(cursorWord.foundPos + static_cast<int>(text.size()));
   cursorWord.modified = true;

@@ -9,6 +9,9 @@
 
 namespace vexa {
 
+// Whether a change by a program may remove protected text.
+enum class Protection : uint8_t { Lifted, Holds };
+
 enum TQXMoveItemMode : uint8_t {
   qxMoveNextItem,  // of the kind that was asked for last
   qxMoveHighlight,

@@ -1,6 +1,7 @@
 // Counting paragraphs, lines and words, and going through all characters.
 #include "editor/editor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -27,6 +28,14 @@ int WordsOf(const TParagraph& par) {
   return words;
 }
 
+bool DeleteEnumerated(TParagraph& par, int pos) {
+  const BlockRecording recording(par.RTFData(), par.Document()->Cursor()->RecordsUndo());
+  if (!par.DeleteChar(pos)) return false;
+  par.MarkStale();
+  par.Document()->NeedReformat();
+  return true;
+}
+
 void EnumParagraph(TParagraph& par, const TQXEnumTextCallback& callback, TQXEnumTextModes mode,
                    bool mayDelete, bool& abort) {
   bool deleteIt = false;
@@ -35,12 +44,7 @@ void EnumParagraph(TParagraph& par, const TQXEnumTextCallback& callback, TQXEnum
   for (int pos = 0; pos < par.CharCount() && !abort; deleteIt = false) {
     TQXTextObj* object = par.GetObjectRef(pos);
     if (!mode.Has(object ? qxSkipTextObjects : qxSkipText)) callback(par, pos, object, deleteIt, abort);
-    if (deleteIt && mayDelete && par.DeleteChar(pos)) {
-      par.MarkStale();
-      par.Document()->NeedReformat();
-    } else {
-      ++pos;
-    }
+    if (!deleteIt || !mayDelete || !DeleteEnumerated(par, pos)) ++pos;
   }
 }
 
@@ -66,6 +70,7 @@ int EditorCommands::CountPages() {
 
 void EditorCommands::EnumText(const TQXEnumTextCallback& callback, TQXEnumTextModes mode, bool allTexts) {
   if (!callback) return;
+  const UndoStep step(*RTFData(), TextCursor()->RecordsUndo());
   bool abort = false;
   const auto enumerate = [&](const TQXRTFDataBlock& block) {
     for (TParagraph* par = block._FirstPar(); par && !abort; par = par->Next())

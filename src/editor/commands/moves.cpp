@@ -176,7 +176,7 @@ void EditorCommands::ScrollToPosition(int position, TQXPoint window) {
 }
 
 bool EditorCommands::AutoScroll(int kind, int speed) {
-  autoScroll.active = kind != QXUPD_NONE;
+  Self().inScrollTrackMode = autoScroll.active = kind != QXUPD_NONE;
   if (!autoScroll.active) return false;
   autoScroll.speed = speed;
   StartUpdate(kind);

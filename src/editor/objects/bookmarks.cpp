@@ -102,7 +102,7 @@ bool EditorObjects::BookmarkDeleteInPar(std::u16string_view nameStart, TParagrap
   {
     const EditorChange change(*this);
     while (const TQXTextObj* half = lastMatch()) {
-      change.RemoveObject(half->IsEndTag() ? half->StartTag() : half->EndTag());
+      change.RemoveObject(PartnerOf(*half));
       change.RemoveObject(half);
     }
   }

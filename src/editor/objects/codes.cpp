@@ -83,11 +83,11 @@ TQXTextObj* EditorObjects::InputCode(TQXTextObjType code, std::u16string_view na
   return Inserted([&] { return PutPair(code, name, command, options); });
 }
 
-TQXTextObj* EditorObjects::Inserted(const std::function<TQXTextObj*()>& insert) {
+TQXTextObj* EditorObjects::Inserted(const std::function<TQXTextObj*()>& insert, Protection protection) {
   if (!CheckHasBody() || !Changing()) return nullptr;
   TQXTextObj* object = nullptr;
   {
-    const EditorChange change(*this);
+    const EditorChange change(*this, protection);
     TextCursor()->SetPlace(PlaceInText(TextCursor()->Place()));
     object = insert();
   }
@@ -107,7 +107,7 @@ TQXTextObj* EditorObjects::PutSingle(TQXTextObjType code, std::u16string_view na
 
 TQXTextObj* EditorObjects::InputSingleCode(TQXTextObjType code, std::u16string_view name,
                                            std::u16string_view command) {
-  return Inserted([&] { return PutSingle(code, name, command); });
+  return InsertedSingle([&] { return PutSingle(code, name, command); });
 }
 
 TQXTextObj* EditorObjects::InputTextProtection(TQXInputCodeOptions options) {

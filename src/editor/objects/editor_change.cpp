@@ -11,16 +11,16 @@ void EndUndoStep(TQXRTFDataCollectionBase& document) {
   if (!document.UndoStack()->InGroup()) document.AlwaysNewUndolevel();
 }
 
+}  // namespace
+
 const TQXTextObj* PartnerOf(const TQXTextObj& half) {
   return half.IsStartTag() ? half.EndTag() : half.StartTag();
 }
 
-}  // namespace
-
-EditorChange::EditorChange(EditorOptions& editor)
+EditorChange::EditorChange(EditorOptions& editor, Protection protection)
     : document_(*editor.RTFData()),
       withUndo_(editor.Has(qxActivateUndo)),
-      unprotected_(editor.Memo()),
+      unprotected_(protection == Protection::Lifted ? editor.Memo() : nullptr),
       inserting_(editor.TextCursor()->switches.inserting, true),
       recording_(editor.ActiveText(), withUndo_) {
   if (!withUndo_) return;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "editor/base/editor_options.h"
+#include "editor/commands/command_types.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -10,10 +11,10 @@
 namespace vexa {
 
 // One change by a program: an undo step of its own, in which the paragraphs of the active text record
-// themselves, nothing is protected and text is inserted. Ask Changing or Readonly before, not inside.
+// themselves, and text is inserted. Ask Changing or Readonly before, not inside.
 class EditorChange {
  public:
-  explicit EditorChange(EditorOptions& editor);
+  explicit EditorChange(EditorOptions& editor, Protection protection = Protection::Lifted);
   ~EditorChange();
 
   bool WithUndo() const { return withUndo_; }
@@ -63,6 +64,7 @@ class KeptSelection {
 
 // Exactly this text, without the caret. False when the editor allows no selection.
 bool SelectSpan(TQXRTFDataCursor& cursor, TextSpan span);
+const TQXTextObj* PartnerOf(const TQXTextObj& half);
 // The text between a pair, or with both objects; empty without a closing one.
 TextSpan SpanOfPair(const TQXTextObj* opening, bool includingTags);
 // The place itself, or for a table or row the start of its first cell.

@@ -211,7 +211,12 @@ class EditorObjects : public EditorCommands {
   // The objects of a type in all texts, or in the displayed one.
   std::vector<TQXTextObj*> ObjectsOfType(TQXTextObjType type, bool fromAllBlocks) const;
   // Asks whether the text may change, runs an insertion as one EditorChange, and announces it.
-  TQXTextObj* Inserted(const std::function<TQXTextObj*()>& insert);
+  TQXTextObj* Inserted(const std::function<TQXTextObj*()>& insert,
+                       Protection protection = Protection::Lifted);
+  // The same for a single object, which does not take the place of protected text.
+  TQXTextObj* InsertedSingle(const std::function<TQXTextObj*()>& insert) {
+    return Inserted(insert, Protection::Holds);
+  }
   void FinishChange();
   // InputCode and InputSingleCode for use inside such a change.
   TQXTextObj* PutPair(TQXTextObjType code, std::u16string_view name, std::u16string_view command,

@@ -111,10 +111,13 @@ bool EditorObjects::HyperlinkMoveTo(std::u16string_view url) {
 
 void EditorObjects::DeleteHyperlink(bool removeText) {
   if (!HyperlinkAtCP() || !Changing()) return;
-  if (const TQXTextObj* link = HyperlinkAtCP()) {
-    const EditorChange change(*this);
+  const TQXTextObj* link = HyperlinkAtCP();
+  const TextPlace start = PlaceOfObject(link);
+  if (!start || Memo()->IsProtected(start.par, start.pos, false).Has(qxNoDeleteChar)) return;
+  {
+    const EditorChange change(*this, Protection::Holds);
     HideSelection();
-    TextCursor()->SetPlace(PlaceOfObject(link));
+    TextCursor()->SetPlace(start);
     if (const TextSpan span = SpanOfPair(link, true); span && removeText) {
       TextCursor()->ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos,
                                        {.withUndo = change.WithUndo()});

@@ -22,11 +22,11 @@ void ListObjects(TQXTextObjList& list, const std::vector<TQXTextObj*>& objects) 
 // ---- Footnotes
 
 TQXTextObj* EditorObjects::InputFootnote(std::u16string_view initText, TQXInputFootnoteModes mode) {
-  return Inserted([&] { return Memo()->InputFootnote(initText, mode); });
+  return InsertedSingle([&] { return Memo()->InputFootnote(initText, mode); });
 }
 
 TQXTextObj* EditorObjects::FootNoteInsert(std::u16string_view text, char16_t mark) {
-  return Inserted([&] {
+  return InsertedSingle([&] {
     TQXTextObj* note = PutSingle(qxobjFootnote, {}, text);
     if (note && mark) note->SetParams({&mark, 1});
     return note;
@@ -64,7 +64,7 @@ void EditorObjects::ImageGetList(TQXTextObjList& list, bool fromAllBlocks) const
 
 TQXTextObj* EditorObjects::InputTextbox(const TextBoxPlace& place, std::string_view initBytes,
                                         bool activate) {
-  TQXTextObj* box = Inserted([&] {
+  TQXTextObj* box = InsertedSingle([&] {
     TQXTextObj* inserted = TextObjects()->InsertTextBox(place.w, place.h);
     if (!inserted) return inserted;
     inserted->SetRelX(place.relx);
@@ -80,7 +80,7 @@ TQXTextObj* EditorObjects::InputTextbox(const TextBoxPlace& place, std::string_v
 
 TQXTextObj* EditorObjects::InputTextFieldName(std::u16string_view name, std::u16string_view mask,
                                               std::u16string_view params) {
-  return Inserted([&] {
+  return InsertedSingle([&] {
     TQXTextObj* field = PutSingle(qxobjTextObject, name, mask);
     if (field) field->SetParams(params);
     return field;
@@ -95,7 +95,7 @@ TQXTextObj* EditorObjects::InputTextField(TQXTextFieldType type, std::u16string_
 TQXTextObj* EditorObjects::InputInplaceEdit(const InplaceEditRequest& request) {
   constexpr int kEditTextProperty = 10001;
   constexpr float kUsualFontSize = 11, kTwipsPerPointOfFont = 20;
-  return Inserted([&] {
+  return InsertedSingle([&] {
     const float fontSize =
         WritingAttr().GetFontSize().value_or(DefaultAttr().GetFontSize().value_or(kUsualFontSize));
     TQXTextObj* object = TextObjects()->InsertClass(u"TQXOEditControl", 0, 0);

@@ -45,7 +45,7 @@ TQXTextObj* EditorObjects::PutSymbol(uint32_t codePoint, std::u16string_view fon
 }
 
 TQXTextObj* EditorObjects::InputSymbol(uint32_t codePoint, std::u16string_view fontName) {
-  return Inserted([&] { return PutSymbol(codePoint, fontName); });
+  return InsertedSingle([&] { return PutSymbol(codePoint, fontName); });
 }
 
 TQXTextObj* EditorObjects::InputSymbol(std::u16string_view unicodes, std::u16string_view fontName,

@@ -1,6 +1,9 @@
 // Borders, colour and shading of paragraphs and of blocks of cells. A line between two cells is stored once,
 // as the left or top line of the later one.
+#include <unordered_set>
+
 #include "editor/editor.h"
+#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -63,14 +66,19 @@ class BorderSetter {
       return false;
     };
     for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
-      const int ofRow =
-          (anyIn(row->PrevPar()) ? 0 : kLineAtTop) | (anyIn(row->NextPar()) ? 0 : kLineAtBottom);
+      const int top = anyIn(row->PrevPar()) ? 0 : kLineAtTop;
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
         if (!wanted(*cell)) continue;
         const auto edge = [&](const TParagraph* beside, int side) {
           return beside && wanted(*beside) ? 0 : side;
         };
-        Cell(*cell, ofRow | edge(cell->PrevPar(), kLineAtLeft) | edge(cell->NextPar(), kLineAtRight));
+        // The first of merged cells draws the lines of them all.
+        const TParagraph *right = cell->NextPar(), *lowest = cell;
+        while (ContinuesRight(right)) right = right->NextPar();
+        while (const TParagraph* part = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*lowest))
+          lowest = part;
+        const int bottom = anyIn(lowest->ParentPar()->NextPar()) ? 0 : kLineAtBottom;
+        Cell(*cell, top | bottom | edge(cell->PrevPar(), kLineAtLeft) | edge(right, kLineAtRight));
       }
     }
   }
@@ -147,9 +155,12 @@ bool IsRowMeant(const TParagraph& row, const TParagraph& ofCursor, TQXParagraphB
 void ApplyToTable(const BorderSetter& setter, TParagraph& cell, TQXParagraphBordApply mode) {
   TParagraph& table = *cell.ParentTable();
   if (mode == qxapCell) return setter.Paragraph(cell);
-  if (mode == qxapColumn)
-    return setter.Cells(table, false,
-                        [&](const TParagraph& each) { return each.SiblingNr() == cell.SiblingNr(); });
+  if (mode == qxapColumn) {
+    std::unordered_set<const TParagraph*> column;
+    for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
+      column.insert(CellInLineWith(cell, row));
+    return setter.Cells(table, false, [&](const TParagraph& each) { return column.contains(&each); });
+  }
   const auto meant = [&](const TParagraph& row) { return IsRowMeant(row, *cell.ParentPar(), mode); };
   if (mode == qxapTable) setter.Uncolour(table);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar())

@@ -1,7 +1,9 @@
 // Merging the selected cells, and taking vertical merges apart.
 #include <algorithm>
+#include <unordered_map>
 
 #include "editor/editor.h"
+#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 
 namespace vexa {
@@ -19,14 +21,13 @@ bool JoinsRightNeighbour(const TParagraph* cell) {
 // The cells of a column that are merged stand above each other, so a cell can only go when none of those
 // behind it takes part in a vertical merge.
 bool ShiftsVerticalMerge(const TParagraph& cell) {
-  const TParagraph* below = cell.ParentPar()->NextPar();
   for (const TParagraph* each = cell.NextPar(); each; each = each->NextPar())
-    if (each->Has(paprRowMerge) || ContinuesDown(CellIn(below, each->SiblingNr()))) return true;
+    if (each->Has(paprRowMerge) || MergedCellBelow(*each)) return true;
   return false;
 }
 
 TParagraph* SelectedCellAbove(const TParagraph& cell) {
-  TParagraph* above = CellIn(cell.ParentPar()->PrevPar(), cell.SiblingNr());
+  TParagraph* above = CellAbove(cell);
   return IsSelectedCell(above) ? above : nullptr;
 }
 
@@ -49,7 +50,7 @@ void TakeBottomLine(TParagraph& top, const TParagraph& bottom) {
 }
 
 bool IsMergedDownwards(const TParagraph* cell) {
-  return ContinuesDown(CellIn(cell->ParentPar()->NextPar(), cell->SiblingNr()));
+  return MergedCellBelow(*cell) != nullptr;
 }
 
 }  // namespace
@@ -79,21 +80,21 @@ bool EditorTables::CombineCellsVertically() {
   TableChange change(*this);
   TParagraph& table = *cells.front()->ParentTable();
   change.Keep(table);
-  std::vector<TParagraph*> tops;  // by column
+  std::unordered_map<const TParagraph*, TParagraph*> tops;  // at which the merge of a cell starts
   for (TParagraph* cell : cells) {
-    const size_t col = cell->SiblingNr();
-    tops.resize(std::max(tops.size(), col + 1));
-    if (!SelectedCellAbove(*cell)) {
-      for (tops[col] = cell; tops[col]->Has(paprRowMerge) && CellIn(tops[col]->ParentPar()->PrevPar(), col);)
-        tops[col] = CellIn(tops[col]->ParentPar()->PrevPar(), col);
+    TParagraph*& top = tops[cell];
+    const TParagraph* above = SelectedCellAbove(*cell);
+    if (!above) {
+      for (top = cell; top->Has(paprRowMerge) && CellAbove(*top);) top = CellAbove(*top);
       continue;
     }
+    top = tops.at(above);
     change.Isolate(*cell);
-    MoveContentsUp(*cell, *tops[col]);
-    TakeBottomLine(*tops[col], *cell);
+    MoveContentsUp(*cell, *top);
+    TakeBottomLine(*top, *cell);
     cell->Include(paprRowMerge);
   }
-  table.CheckTable();
+  MarkMergeStarts(table);
   HideSelection();
   TextCursor()->SetPlace({cells.front(), 0});
   return change.Done();
@@ -116,10 +117,7 @@ bool EditorTables::SplitCellsVertically() {
     // A cell that spans columns is taken apart in all of them.
     do {
       cell->Exclude(paprRowMergeFirst);
-      const int col = cell->SiblingNr();
-      for (const TParagraph* row = cell->ParentPar()->NextPar(); ContinuesDown(CellIn(row, col));
-           row = row->NextPar())
-        row->Children(col)->Exclude(paprRowMerge);
+      for (TParagraph* part = cell; (part = MergedCellBelow(*part));) part->Exclude(paprRowMerge);
     } while ((cell = cell->NextPar()) && cell->Has(paprColMerge));
   }
   return change.Done();

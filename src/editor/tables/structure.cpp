@@ -2,17 +2,12 @@
 #include <algorithm>
 
 #include "editor/editor.h"
+#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 
 namespace vexa {
 
 namespace {
-
-constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
-
-bool ContinuesRight(const TParagraph* cell) {
-  return cell && cell->Has(paprColMerge);
-}
 
 // A merged cell outlives its first row or column: the next one takes over.
 void HandOverContents(TParagraph& from, TParagraph& to) {
@@ -25,8 +20,7 @@ void HandOverContents(TParagraph& from, TParagraph& to) {
 }
 
 TParagraph* HeirBelow(const TParagraph& cell) {
-  TParagraph* below = CellIn(cell.ParentPar()->NextPar(), cell.SiblingNr());
-  return !cell.Has(paprRowMerge) && ContinuesDown(below) ? below : nullptr;
+  return cell.Has(paprRowMerge) ? nullptr : MergedCellBelow(cell);
 }
 
 TParagraph* HeirOnTheRight(const TParagraph& cell) {
@@ -72,6 +66,15 @@ void HalveCellOfColumn(TParagraph& cell, bool before) {
   spanned->Include(paprColMerge);
 }
 
+// The cells that are merged into it from below are split with it.
+void SplitMergedCell(TParagraph& top, int pos, TQXSplitCellMode mode) {
+  std::vector<TParagraph*> parts;
+  for (TParagraph* part = &top; part; part = MergedCellBelow(*part)) parts.push_back(part);
+  for (TParagraph* part : parts)
+    if (TParagraph* other = part->SplitCell(pos, mode))
+      other->SetProp(other->Prop() | (part->Prop() & kVerticalMerge));
+}
+
 std::vector<TParagraph*> ColumnOf(const TParagraph& cell) {
   std::vector<TParagraph*> cells;
   for (const TParagraph* row = cell.ParentTable()->ChildPar(); row; row = row->NextPar())
@@ -94,7 +97,7 @@ bool EditorTables::InsertRowBeside(bool above) {
   DoInsertRow(added);
   for (TParagraph* cell = added.ChildPar(); cell; cell = cell->NextPar()) {
     cell->Exclude(paprRowMergeFirst);
-    cell->Put(paprRowMerge, ContinuesDown(CellIn(added.NextPar(), cell->SiblingNr())));
+    cell->Put(paprRowMerge, MergedCellBelow(*cell) != nullptr);
   }
   TextCursor()->SetPlace(PlaceInText({&added, 0}));
   GetCharAttr();
@@ -136,7 +139,7 @@ bool EditorTables::DeleteRow() {
   if (!row->NextPar() && HasLine(row->ChildPar(), kLineAtBottom)) DrawLineBelow(target);
   const int pos = CPPosInPar();
   row->DeleteParagraph();
-  table.CheckTable();
+  MarkMergeStarts(table);
   TextCursor()->SetPlace(InsideText({PlaceInText({&target, 0}).par, pos}));
   GetCharAttr();
   return change.Done();
@@ -153,7 +156,10 @@ bool EditorTables::SplitRow(TQXSplitRowMode mode) {
   HideSelection();
   change.Keep(*Table());
   for (TParagraph* each = cell; each; each = each->NextPar()) change.Isolate(*each);
+  TParagraph* left = cell->PrevPar();
+  const bool closedOnTheRight = HasLine(cell->LastSibling(), kLineAtRight);
   if (!cell->SplitRow(mode)) return false;
+  if (left && !left->NextPar() && closedOnTheRight) left->ASetAdd(attr::BorderFlags, kLineAtRight);
   TextCursor()->SetPlace(
       InsideText({following && mode.Has(qxOnlyMoveOneCell) ? following : cell, CPPosInPar()}));
   return change.Done();
@@ -167,6 +173,7 @@ bool EditorTables::InsertColumn(bool before) {
   TableChange change(*this);
   HideSelection();
   change.Keep(*Table());
+  const SpreadColumns spread(*Table());
   for (TParagraph* each : ColumnOf(*cell)) HalveCellOfColumn(*each, before);
   return change.Done();
 }
@@ -175,21 +182,24 @@ bool EditorTables::DeleteColumn() {
   TParagraph* cell = TableCell();
   if (!cell || Readonly()) return false;
   TParagraph& table = *Table();
-  const std::vector<TParagraph*> column = ColumnOf(*cell);
-  const auto alone = [](const TParagraph* each) { return each->SiblingCount() == 1; };
-  if (std::ssize(column) == table.ChildrenCount() && std::ranges::all_of(column, alone)) {
+  if (table.ColCount() == 1) {
     RemoveTable(table, true);
     return true;
   }
   TableChange change(*this);
   HideSelection();
-  for (TParagraph* each : column) change.RemovePartnersOutside(SubtreeSpan(*each), {.ownHalvesToo = true});
   change.Keep(table);
-  if (TParagraph* beside = cell->NextPar() ? cell->NextPar() : cell->PrevPar())
-    TextCursor()->SetPlace({beside, 0});
-  for (TParagraph* each : column) DeleteCellOfColumn(*each);
+  {
+    const SpreadColumns spread(table);
+    if (TParagraph* beside = cell->NextPar() ? cell->NextPar() : cell->PrevPar())
+      TextCursor()->SetPlace({beside, 0});
+    for (TParagraph* each : ColumnOf(*cell)) {
+      if (!HeirOnTheRight(*each)) change.RemovePairsOf(*each);
+      DeleteCellOfColumn(*each);
+    }
+  }
   table.ValidateTable();
-  table.CheckTable();
+  MarkMergeStarts(table);
   return change.Done();
 }
 
@@ -198,12 +208,13 @@ bool EditorTables::SplitCells(bool before) {
   std::vector<TParagraph*> cells =
       TextCursor()->GetSelectedCells({.noNestedCells = true, .noMergedCols = true});
   if (!selected && TableCell()) cells = {TableCell()};
+  std::erase_if(cells, ContinuesDown);
   if (cells.empty() || Readonly()) return false;
   TQXSplitCellMode mode;
   mode.Put(qxOnlySplitMergedCells, selected && Has(qxAllowSplitOfCombinedCellsOnly));
   TableChange change(*this);
   change.Keep(*cells.front()->ParentTable());
-  for (TParagraph* cell : cells) cell->SplitCell(selected && before ? 0 : INT32_MAX, mode);
+  for (TParagraph* cell : cells) SplitMergedCell(*cell, selected && before ? 0 : INT32_MAX, mode);
   return change.Done();
 }
 
@@ -232,12 +243,12 @@ bool EditorTables::SplitTable(bool pushApart) {
   TParagraph& second = *row->SplitTable(false);  // it records both tables
   TParagraph& firstMoved = *second.ChildPar();
   for (TParagraph* cell = firstMoved.ChildPar(); cell; cell = cell->NextPar()) {
-    TParagraph* above = row->Children(cell->SiblingNr());
+    TParagraph* above = CellInLineWith(*cell, row);
     if (pushApart && above && HasLine(cell, kLineAtTop)) above->ASetAdd(attr::BorderFlags, kLineAtBottom);
     cell->Exclude(paprRowMerge);
   }
   for (TParagraph* each : {&table, &second}) {
-    each->CheckTable();
+    MarkMergeStarts(*each);
     each->IncludeProps({paprMustInit, paprMustReformat});
   }
   if (pushApart) change.Save(table.AppendParagraphAsNext(true), qxuDeletePar);

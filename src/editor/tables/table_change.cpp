@@ -1,5 +1,9 @@
 #include "editor/tables/table_change.h"
 
+#include <utility>
+
+#include "editor/tables/cell_places.h"
+
 namespace vexa {
 
 void TableChange::Keep(TParagraph& table) {
@@ -10,7 +14,15 @@ void TableChange::Keep(TParagraph& table) {
   unrecorded_.emplace(*editor_.RTFData());
 }
 
+void TableChange::RemovePairsOf(TParagraph& part) {
+  Isolate(part);
+  for (const TQXTextObj* half : LoneHalves(SubtreeSpan(part))) orphans_.push_back(PartnerOf(*half));
+}
+
 bool TableChange::Done() {
+  // They need records of their own, which find their paragraphs by the text as it is now.
+  if (!orphans_.empty()) unrecorded_.reset();
+  for (const TQXTextObj* half : std::exchange(orphans_, {})) RemoveObject(half);
   if (kept_) kept_->IncludeProps({paprMustInit, paprMustReformat});
   editor_.SetModified(true);
   editor_.DelayedReformat(false);
@@ -22,7 +34,7 @@ void DrawLineBelow(const TParagraph& row) {
     if (cell->AGet(attr::BorderFlags) == 0) continue;
     for (TParagraph* part = cell; part;) {
       part->ASetAdd(attr::BorderFlags, kLineAtBottom);
-      part = ContinuesDown(part) ? CellIn(part->ParentPar()->PrevPar(), cell->SiblingNr()) : nullptr;
+      part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
     }
   }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "editor/objects/editor_change.h"
 
@@ -11,6 +12,7 @@ namespace vexa {
 constexpr int kLineAtLeft = 1, kLineAtTop = 2, kLineAtRight = 4, kLineAtBottom = 8;
 constexpr int kLinesAllRound = 15;
 constexpr int kWholeTableWidthPC = 10000;
+constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
 
 // A change that is undone by putting the table back as it was.
 class TableChange : public EditorChange {
@@ -20,6 +22,7 @@ class TableChange : public EditorChange {
   // Records the caret and the outermost table round this one, and from then on nothing.
   void Keep(TParagraph& table);
   void Isolate(TParagraph& part) const { RemovePairsLeaving(part, *kept_); }  // before it moves
+  void RemovePairsOf(TParagraph& part);  // those that reach out of it, before it goes
   // Has the kept table laid out again, and returns true.
   bool Done();
 
@@ -27,6 +30,7 @@ class TableChange : public EditorChange {
   EditorOptions& editor_;
   TParagraph* kept_ = nullptr;
   std::optional<UndoOff> unrecorded_;
+  std::vector<const TQXTextObj*> orphans_;  // halves outside the kept table whose partners have gone
 };
 
 inline bool IsTablePar(const TParagraph* par) {
@@ -41,7 +45,10 @@ inline bool ContinuesDown(const TParagraph* cell) {
   return cell && cell->Has(paprRowMerge);
 }
 
-// In the same column of a row, which may be missing or short.
+inline bool ContinuesRight(const TParagraph* cell) {
+  return cell && cell->Has(paprColMerge);
+}
+// By its number, in a row that may be missing or short.
 inline TParagraph* CellIn(const TParagraph* row, int col) {
   return row ? row->Children(col) : nullptr;
 }

@@ -61,9 +61,9 @@ class TableFlattener {
     std::vector<Cell> cells;
     size_t passes = 1;
     for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+      if (WithTabs() && cell->Has(paprColMerge) && cell->IsEmpty()) continue;  // its tab would lead nowhere
       if (mode_ == qxconTabsMultilineEx) CutAtLines(*cell);
-      const bool spanned = cell->Has(paprColMerge) && row.ChildPar()->layout.isWidth > 0;
-      cells.push_back({PartsOf(*cell), spanned ? cell->CellWidthTwips() : cell->IsWidthTw()});
+      cells.push_back({PartsOf(*cell), cell->IsWidthTw()});
       if (Multiline()) passes = std::max(passes, cells.back().parts.size());
     }
     for (size_t pass = 0; pass < passes; ++pass) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "platform/images/formats.h"
 #include "platform/text/code_pages.h"
 #include "support/edited_in_editor.h"
@@ -15,7 +17,10 @@ TEST(Clipboard, CutAndPasteKeepAttributesTablesAndPictures) {
     const char* name;
     TQXClipboardOptions options;
     TQXSecurityModes security;
-  } ways[] = {{"native", {}, {}}, {"private", {}, {qxSecDontUseGlobalSettings, qxSecOnlyInternalClipboard}}};
+  } ways[] = {{"native", {}, {}},
+              {"RTF", {qxcoDontCopyQUORILE}, {}},
+
+              {"private", {}, {qxSecDontUseGlobalSettings, qxSecOnlyInternalClipboard}}};
   for (const auto& way : ways) {
     SCOPED_TRACE(way.name);
     auto source =
@@ -48,6 +53,59 @@ TEST(Clipboard, CutAndPasteKeepAttributesTablesAndPictures) {
     target.editor.Undo();
     EXPECT_EQ(target.Fingerprint(), before);
   }
+}
+
+TEST(Clipboard, NotesAndLinksComeAlong) {
+  for (const TQXClipboardOptions options : {TQXClipboardOptions{}, {qxcoDontCopyQUORILE}}) {
+    for (const bool sameEditor : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "native " << options.Empty() << ", same " << sameEditor);
+      const auto source = EditorWith(
+          R"(a{\footnote note}{\field{\*\fldinst HYPERLINK "http://b.example"}{\fldrslt b}}c{\footnote unselected})");
+      const auto other = EditorWith(R"(x{\footnote own})");
+      source->clipboardOptions = options;
+      source->SetSelPosLen(0, 6);
+      ASSERT_TRUE(source->CopyToClipboard());
+      TQXCustomRtfEdit& target = sameEditor ? *source : *other;
+      target.HideSelection();
+      target.MovePosition(qxmEnd);
+      ASSERT_TRUE(target.PasteFromClipboard());
+
+      TQXTextObjList marks;
+      target.FootnoteGetList(marks, false);
+      std::string notes;
+      std::set<const TQXRTFDataBlock*> texts;
+      for (const TQXTextObjListItem& mark : marks) {
+        const TQXRTFDataBlock* text =
+            target.RTFData()->Find(qxIsFootnote, qxraOnAllPages, mark.single->Name());
+        ASSERT_TRUE(text && texts.insert(text).second);
+        notes += PrintBlock(*text) + ' ';
+      }
+      EXPECT_EQ(notes, sameEditor ? "note unselected note " : "own note ");
+      target.SetCPPosition(target.CPPosition() - 2);
+      EXPECT_EQ(target.ReadHyperlink().value().stamp, u"http://b.example");
+      EXPECT_EQ(CheckDocument(*target.RTFData(), true), "");
+    }
+  }
+}
+
+TEST(Clipboard, HtmlIsCopiedBehindAHeaderThatSaysWhereItIs) {
+  EditedInEditor source(u"‹Zoë|[[a|b]]|c›d"), target(u"(^)");
+  source.editor.clipboardOptions = {qxcoAlsoCopyHTML};
+  ASSERT_TRUE(source.editor.CopyToClipboard());
+  const std::string block = GetClipboard()->at(TQXCustomRtfEdit::FormatHTM());
+  EXPECT_EQ(std::stoul(block.substr(block.find("StartHTML:") + 10)), block.find("'utf-8'>") + 8);
+  target.editor.clipboardOptions = {qxcoDontPasteQXT, qxcoPasteHTMLWhenAvailable};
+  target.ExpectEdit([&] { target.editor.PasteFromClipboard(); }, "(Zoë|[[a|b]]|c^)");
+}
+
+TEST(Clipboard, OfAWebPageOnlyTheFragmentIsPasted) {
+  SetClipboard(
+      {{TQXCustomRtfEdit::FormatHTM(),
+        "Version:0.9\r\nStartHTML:0000000105\r\nEndHTML:0000000199\r\nStartFragment:0000000141\r\n"
+        "EndFragment:0000000163\r\n<html><body>\r\n<!--StartFragment-->Zoë <b>b</b><!--EndFragment-->\r\n"
+        "</body></html>"}});
+  EditedInEditor text(u"(^)");
+  text.ExpectEdit([&] { text.editor.PasteFromClipboard(); }, "(Zoë b^)");
 }
 
 TEST(Clipboard, ACutThatCannotCopyDeletesNothing) {

@@ -42,6 +42,26 @@ TEST(Undo, StreamsNestAndUnpairedEndsDoNoHarm) {
   EXPECT_EQ(text.Print(), "ab|c|d^");
 }
 
+TEST(Undo, MarkersOutliveATextOrTableThatIsPutBack) {
+  EditedInEditor text(u"a^|[[b]|[cc]]|dd");
+  const auto marked = [&] {
+    std::u16string places;
+    for (const TQXDroppedTextMarkers& marker : text.cursor.TextMarkers())
+      places += marker.place ? marker.place.par->GetSubText(marker.place.pos, 9) : u"?";
+    return places;
+  };
+  for (const auto* start : {u"cc", u"dd"}) text.cursor.DropMarkerAt(text.Par(start), 1);
+  text.editor.UndoSaveState(qxutAny);
+  text.editor.InputString(u"\rnew");
+  text.editor.UndoRestoreState();
+  text.cursor.MoveTo(text.Par(u"b"), 0);
+  text.editor.InsertRow();
+  for (const bool undo : {true, true, false, false}) {
+    ASSERT_TRUE(undo ? text.editor.Undo() : text.editor.Redo());
+    EXPECT_EQ(marked(), u"cd");
+  }
+}
+
 TEST(Search, FindWalksAndStartsAgainWhenAsked) {
   EditedInEditor text(u"cat ^Cat|cats");
   EXPECT_TRUE(text.editor.FindTextMethod({u"cat", {qxedFindWholeWord}}));

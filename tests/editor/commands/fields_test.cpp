@@ -36,6 +36,19 @@ TEST(ObjectCommands, AnEmojiTakesItsModifiersAndNothingElse) {
   EXPECT_EQ(BodyOf(*editor), "<SYMBOL/>x<SYMBOL/>y<SYMBOL/>");
 }
 
+TEST(ObjectCommands, ProtectedTextAndLinksStay) {
+  const auto editor = EditorWith(R"({\qxprot1 fixed})");
+  editor->SetProtectedProp(
+      {ppProtected, ppIsHyperlink, ppProtectSelectedTextToo, ppProtectSelectedWholeTextToo});
+  editor->SelectAll();
+  editor->InputTextField(qxoDate);
+  EXPECT_TRUE(editor->FindParWithText(u"fixed"));
+  editor->InputHyperlink(u"link", u"to");
+  editor->HyperlinkMoveTo(u"to");
+  for (const bool withText : {false, true}) editor->DeleteHyperlink(withText);
+  EXPECT_TRUE(editor->HyperlinkAtCP());
+}
+
 TEST(ObjectCommands, EmbeddedTextStaysWhenNothingCanBeRead) {
   const auto editor = LetterWith("[a]");
   const auto load = [&](std::u16string_view format) {

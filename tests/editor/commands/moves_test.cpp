@@ -52,6 +52,25 @@ TEST(Moves, EachStepFindsItsPlace) {
   EXPECT_EQ(text.Print(), "‹one ›two");
 }
 
+TEST(Moves, InAFormTheCursorStaysInEditFields) {
+  const struct {
+    std::u16string_view text;
+    TQXMoveMode how;
+    std::string_view result;
+  } cases[] = {
+      {u"a<e>b^</e>c<e2>d</e2>x", qxmCRight, "a<e>b</e>c<e2>^d</e2>x"},
+      {u"a<e>b</e>c<e2>d^</e2>x", qxmCRight, "a<e>b</e>c<e2>d^</e2>x"},
+      {u"a<e>^b</e>c", qxmCLeft, "a<e>^b</e>c"},
+      {u"a<e>b</e>c<e2>d^</e2>x", qxmHome, "a<e>b^</e>c<e2>d</e2>x"},
+  };
+  for (const auto& each : cases) {
+    EditedInEditor text(each.text);
+    text.editor.SetFormCompletion(true);
+    text.editor.MovePosition(each.how);
+    EXPECT_EQ(text.Print(), each.result);
+  }
+}
+
 TEST(Moves, LinesAndPages) {
   auto editor = EditorWith(ManyWords(2000));
   editor->MovePosition(qxmCDown);

@@ -1,8 +1,12 @@
-// Seeded runs of the editor's commands, with layouts in between. A new command gets a line in kCommands.
+// Seeded runs of the editor's commands, with layouts in between. A new command gets a line in
+// kFurtherCommands.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <numeric>
 #include <random>
+#include <set>
+#include <sstream>
 
 #include "platform/runtime/numbers.h"
 #include "support/editors.h"
@@ -181,6 +185,90 @@ const RandomCommand kCommands[] = {
      }},
 };
 
+void SelectBlockOfCells(Editor& e, Dice& d) {
+  if (!e.InTable()) e.HideSelection(), e.MoveToTable({});
+  e.HideSelection();
+  const int row = d.Below(2), col = d.Below(2), rows = 1 + d.Below(2), cols = 1 + d.Below(2);
+  for (int i = 0; i < rows * cols; ++i)
+    if (TParagraph* cell = e.GetCell(row + i / cols, col + i % cols)) e.SelectCell(cell, true);
+}
+
+// Apart from the others, so that a seed which once found a fault still leads to it.
+const RandomCommand kFurtherCommands[] = {
+    {"block of cells",
+     [](Editor& e, Dice& d) {
+       SelectBlockOfCells(e, d);
+       switch (d.Below(6)) {
+         case 0: e.CombineCells(); break;
+         case 1: e.CombineCellsVertically(); break;
+         case 2: e.SplitCells(d.Toss()); break;
+         case 3: e.SetInnerCellBorders(true, 20); break;
+         case 4: e.CutToClipboard(); break;
+         default: e.CombineCellsVertHorz();
+       }
+       e.HideSelection();
+     }},
+    {"column",
+     [](Editor& e, Dice& d) {
+       if (!e.InTable()) e.HideSelection(), e.MoveToTable({});
+       e.MoveToCell(d.Below(3), d.Below(3));
+       d.Toss() ? e.InsertColumn(d.Toss()) : e.DeleteColumn();
+     }},
+    {"widths",
+     [](Editor& e, Dice& d) {
+       switch (d.Below(3)) {
+         case 0: return e.TableFixAllCellWidths(d.Below(2) * 100);
+         case 1: return e.TableAdjustCellWidth(d.Below(3000));
+         default: e.SetTableCellWidth(d.Below(3000));
+       }
+     }},
+    {"single",
+     [](Editor& e, Dice& d) {
+       d.Toss()   ? e.InputTextField(qxoPageNumber)
+       : d.Toss() ? e.InputTextbox({900, 600}, "box")
+                  : e.FootNoteInsert(u"n");
+     }},
+    {"link",
+     [](Editor& e, Dice& d) { d.Toss() ? e.InputHyperlink(u"text", u"to") : e.InputHyperlink(u"other"); }},
+    {"span", [](Editor& e, Dice&) { e.InputSpanObjects(&e.WritingAttr()); }},
+    {"bookmark",
+     [](Editor& e, Dice& d) {
+       d.Toss() ? void(e.BookmarkForceInPar(e.ActiveParagraph(), u"m%d"))
+                : void(e.BookmarkDeleteInPar(u"m", e.ActiveParagraph()));
+     }},
+    {"rename",
+     [](Editor& e, Dice& d) { e.CodeRename(qxobjBookmark, u"m", u"n", {.fromAllBlocks = d.Toss()}); }},
+    {"embedded text",
+     [](Editor& e, Dice& d) {
+       TMemoryStream text(RtfFile(d.Toss() ? "one" : R"(two\par lines)"));
+       e.CodeLoadSaveEmbeddedText(&text, u"RTF", false, {}, d.OneOf({qxobjBookmark, qxobjMergeField}), {});
+     }},
+    {"line", [](Editor& e, Dice& d) { d.Toss() ? e.SetCPLine(u"line") : e.SetCPPar(u"paragraph"); }},
+    {"characters", [](Editor& e, Dice& d) { e.DeleteChar(d.Below(9)); }},
+    {"enumerate",
+     [](Editor& e, Dice&) {
+       e.EnumText([](TParagraph& par, int pos, auto*, bool& deleteIt,
+                     bool&) { deleteIt = par.CharItem(pos) == u'o'; },
+                  {}, true);
+     }},
+    {"paste HTML",
+     [](Editor& e, Dice&) {
+       SetClipboard({{Editor::FormatHTM(), "<body><!--StartFragment-->a<ul><li>b</ul><table><td>c</table>"}});
+       e.PasteFromClipboard();
+     }},
+    {"paste as keys", [](Editor& e, Dice&) { e.PasteFromClipboard(qxPasteAsInputString); }},
+    {"outline",
+     [](Editor& e, Dice& d) {
+       e.CreateTableOfContents(
+           {.mode = TQXCreateTableOfContentsMode::FromBits(d.Below(128)), .titleText = u"Title"});
+     }},
+};
+
+const RandomCommand& AnyCommand(Dice& dice, bool furtherOnesToo) {
+  if (furtherOnesToo && dice.Toss()) return kFurtherCommands[dice.Below(std::size(kFurtherCommands))];
+  return kCommands[dice.Below(std::size(kCommands))];
+}
+
 std::unique_ptr<Editor> EditorForRun() {
   const std::string table = R"(\trowd\cellx1500\cellx3000\intbl one\cell {\i two}\par words\cell\row)"
                             R"(\trowd\cellx1500\cellx3000\intbl three\cell\cell\row\pard )";
@@ -199,6 +287,14 @@ std::unique_ptr<Editor> EditorForRun() {
   return editor;
 }
 
+// Their order means nothing, and emptying a cell may change it.
+std::string SortedAttributesOf(const TParagraph& par) {
+  std::istringstream items(par.AGetQXSS());
+  std::multiset<std::string> sorted;
+  for (std::string item; std::getline(items, item, ';');) sorted.insert(item + ';');
+  return std::accumulate(sorted.begin(), sorted.end(), std::string());
+}
+
 // Of the blocks that were there at the start; those of later footnotes outlive their marks.
 std::string StateOfText(Editor& editor, const std::vector<int>& blockIds) {
   std::string state;
@@ -207,7 +303,7 @@ std::string StateOfText(Editor& editor, const std::vector<int>& blockIds) {
     if (!block) continue;
     state += PrintBlock(*block) + '\n';
     for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
-      state += IntToStr(par->Style()) + (par->Has(paprNewPage) ? " page " : " ") + par->AGetQXSS();
+      state += IntToStr(par->Style()) + (par->Has(paprNewPage) ? " page " : " ") + SortedAttributesOf(*par);
       for (const uint32_t word : par->CharAttr()) state += ' ' + IntToStr(CharAttrIndex(word));
       state += '\n';
     }
@@ -228,7 +324,7 @@ std::vector<std::array<int, 3>> LinesOfBody(Editor& editor) {
   return lines;
 }
 
-void RunCommands(unsigned seed) {
+void RunCommands(unsigned seed, bool furtherOnesToo) {
   constexpr int kSteps = 60;
   Dice dice(seed);
   const auto editor = EditorForRun();
@@ -236,7 +332,7 @@ void RunCommands(unsigned seed) {
   const std::string first = StateOfText(*editor, blocks);
   std::string history = "seed " + IntToStr(seed) + ":";
   for (int step = 0; step < kSteps; ++step) {
-    const RandomCommand& command = kCommands[dice.Below(std::size(kCommands))];
+    const RandomCommand& command = AnyCommand(dice, furtherOnesToo);
     SCOPED_TRACE((history += ' ') += command.name);
     const std::string before = StateOfText(*editor, blocks);
     editor->NewUndolevel();
@@ -275,8 +371,8 @@ void RunCommands(unsigned seed) {
 TEST(RandomEditing, TheDocumentStaysSoundAndUndoGivesBackWhatWas) {
   const char* wanted = std::getenv("VEXA_RUNS");
   const int runs = wanted ? std::atoi(wanted) : 25;
-  for (int seed = 1; seed <= runs; ++seed) RunCommands(seed);
-  RunCommands(185);  // leaves a paragraph of only a bookmark's end and a new footnote
+  for (int seed = 1; seed <= runs; ++seed) RunCommands(seed, seed % 2 == 0);
+  RunCommands(185, false);  // leaves a paragraph of only a bookmark's end and a new footnote
 }
 
 TEST(RandomEditing, AReadOnlyEditorStaysAsItIs) {
@@ -287,7 +383,7 @@ TEST(RandomEditing, AReadOnlyEditorStaysAsItIs) {
   const std::vector<int> blocks = BlockIdsOf(*editor);
   const std::string before = StateOfText(*editor, blocks);
   for (int step = 0; step < 1000; ++step) {
-    const RandomCommand& command = kCommands[dice.Below(std::size(kCommands))];
+    const RandomCommand& command = AnyCommand(dice, true);
     if (command.asksReadonly) command.run(*editor, dice);
     editor->Undo();
     editor->SetCPChar(u'?');

@@ -2,6 +2,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/edited_in_editor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 
 namespace vexa {
@@ -20,6 +21,7 @@ TEST(TableCommands, ChangeTheTableAsOneStep) {
       {u"x|[[a^]]|y", [](auto& e) { e.DeleteRow(); }, "x^|y"},
       {u"[[a^]]", [](auto& e) { e.DeleteColumn(); }, "^"},
       {u"[[a^|b]|[c|d]]", [](auto& e) { e.DeleteColumn(); }, "[[^b]|[d]]"},
+      {u"<f>x|[[a^</f>|b]]", [](auto& e) { e.DeleteColumn(); }, "x|[[^b]]"},
       {u"[[^a|b]|[c|d]]", [](auto& e) { e.InsertColumn(true); }, "[[^|a|b]|[|c|d]]"},
       {u"[[a^]|[b]]", [](auto& e) { e.SplitTable(true); }, "[[a]]||[[^b]]"},
       {u"[[a^]]|[[b]]", [](auto& e) { e.CombineTables(); }, "[[a^]|[b]]"},
@@ -97,6 +99,70 @@ TEST(TableCommands, KeepMergedCellsWhole) {
   }
 }
 
+// The rows as they are laid out: each cell's text, or "^" when it is merged upwards, and its right edge in
+// hundreds of twips.
+std::string EdgesOf(TableEditor& editor) {
+  editor.UpdateLayout();
+  std::string edges;
+  for (const TParagraph* row = editor.FindTable({})->ChildPar(); row; row = row->NextPar(), edges += '/') {
+    int x = 0;
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+      edges += (cell->Has(paprRowMerge) ? "^"
+                : cell->CharCount()     ? ToUtf8(cell->Text())
+                                        : "_") +
+               std::to_string(((x += cell->CellWidthTwips()) + 50) / 100);
+  }
+  return edges;
+}
+
+TEST(TableCommands, GoByWhereCellsStandWhenRowsHaveWideOnes) {
+  const struct {
+    int row, col;
+    void (*run)(TableEditor&);
+    const char* after;
+  } cases[] = {
+      {0, 0, [](auto&) {}, "t60/a40b60/c20d40^60/"},
+      {2, 0, [](auto& e) { e.DeleteColumn(); }, "t60/a40b60/d40^60/"},
+      {2, 1, [](auto& e) { e.DeleteColumn(); }, "t60/a20b60/c20^60/"},
+      {1, 1, [](auto& e) { e.DeleteColumn(); }, "t60/a60/c20d60/"},
+      {2, 1, [](auto& e) { e.InsertColumn(false); }, "t60/a40b60/c20d30_40^60/"},
+      {1, 1, [](auto& e) { e.InsertColumn(true); }, "t60/a40_50b60/c20d40^50^60/"},
+      {1, 0, [](auto& e) { e.InsertRow(); }, "t60/a40b60/_40^60/c20d40^60/"},
+      {1, 0, [](auto& e) { e.DeleteRow(); }, "t60/c20d40b60/"},
+      {1, 1, [](auto& e) { e.SplitCellsVertically(); }, "t60/a40b60/c20d40_60/"},
+      {1, 1, [](auto& e) { e.SplitCells(false); }, "t60/a40b50_60/c20d40^50^60/"},
+      {1, 0, [](auto& e) { e.TableFilterSort({e.BasisRowComparison()}); }, "a40b60/c20d40^60/t60/"},
+  };
+  for (const auto& each : cases) {
+    const auto editor =
+        EditorWith(R"(\trowd\cellx6000\intbl t\cell\row)"
+                   R"(\trowd\cellx4000\clvmgf\cellx6000\intbl a\cell b\cell\row)"
+                   R"(\trowd\cellx2000\cellx4000\clvmrg\cellx6000\intbl c\cell d\cell\cell\row)");
+    editor->SetEditOptions({qxActivateUndo});
+    editor->UpdateLayout();
+    ASSERT_TRUE(editor->MoveToCell(each.col, each.row));
+    each.run(*editor);
+    EXPECT_EQ(EdgesOf(*editor), each.after);
+    editor->Undo();
+    EXPECT_EQ(EdgesOf(*editor), cases[0].after);
+  }
+}
+
+TEST(TableCommands, CombinedCellsLeaveTheOtherEdgesWhereTheyAre) {
+  const auto editor = EditorWith(R"(\paperw10000\margl1000\margr1000 )");
+  editor->AddTable(4, 2, true);
+  for (const int col : {0, 1}) editor->GetCell(0, col)->SetText(u"a");
+  editor->UpdateLayout();
+  editor->SelectThisCell();
+  editor->SelectCell(editor->GetCell(0, 1), true);
+  ASSERT_TRUE(editor->CombineCells());
+  EXPECT_EQ(EdgesOf(*editor), "a40_60_80/_20_40_60_80/");
+  EXPECT_FALSE(editor->GetCell(0, 0)->ChildPar()->AGet(attr::BorderFlags));
+  editor->MoveToCell(2, 1);
+  editor->DeleteColumn();
+  EXPECT_EQ(EdgesOf(*editor), "a40_80/_20_40_80/");
+}
+
 TEST(TableCommands, TheCallbackDropsCellsBreaksRowsAndAborts) {
   const auto editor = EditorWith({});
   const auto fill = [&](int row, int col, TParagraph& cell) {
@@ -133,6 +199,14 @@ TEST(TableCommands, AFrameLiesOnTheOuterSidesOnly) {
   text.editor.SetOuterCellBorders(true, 20, qxapTable);
   for (const auto& [cell, lines] : {std::pair{u"a", 3}, {u"b", 6}, {u"c", 9}, {u"d", 12}})
     EXPECT_EQ(text.Par(cell)->AGet(attr::BorderFlags), lines);
+
+  EditedInEditor merged(u"[[a^|]|[|]]");
+  ForEachCell(*merged.editor.Table(), [](TParagraph& cell) {
+    cell.Put(paprColMerge, cell.PrevPar());
+    cell.Put(paprRowMerge, cell.ParentPar()->PrevPar());
+  });
+  merged.editor.SetOuterCellBorders(true, 20, qxapTable);
+  EXPECT_EQ(merged.Par(u"a")->AGet(attr::BorderFlags), 15);
 }
 
 }  // namespace

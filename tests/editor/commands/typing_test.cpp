@@ -54,6 +54,11 @@ TEST(Typing, KeysTakeAwayBreaksAndFormatsBeforeText) {
   table.memo.InputString(u"\f");
   EXPECT_EQ(table.editor.PageCount(), 1);
 
+  EditedInEditor framed(u"[[a^b]]");
+  framed.Par(u"ab")->ASet(attr::BorderFlags, 15);
+  framed.ExpectEdit([&] { framed.memo.InputString(u"\r"); }, "[[a[^b]]]");
+  EXPECT_FALSE(framed.Par(u"b")->AGet(attr::BorderFlags));
+
   EditedInEditor list(u"a|^");
   TParagraph& item = *list.cursor.ActiveParagraph();
   item.SetProperty(attr::NumberStyle, 1)
@@ -89,6 +94,10 @@ TEST(Typing, OverwritingLeavesObjectsAndSkippedInputIsDropped) {
   text.editor.SetInserting(false);
   text.memo.typing.ignoreNextXChars = 2;
   text.ExpectEdit([&] { text.memo.InputString(u"12345"); }, "345^<f>c</f>");
+
+  EditedInEditor emoji(u"^\U0001F600b");
+  emoji.editor.SetInserting(false);
+  emoji.ExpectEdit([&] { emoji.memo.InputString(u"a"); }, "a^b");
 }
 
 TEST(Typing, APageIsDeleted) {

@@ -47,7 +47,9 @@ void LeaveFrame(TParagraph& par) {
 
 void LinkSecondHalf(TParagraph& first, ParagraphPtr half, int pos) {
   if (first.Has(paprIsTable)) {
-    first.PrependChildren(std::move(half))->ACopy(&first, 1, attr::kLastPar);
+    TParagraph& inner = *first.PrependChildren(std::move(half));
+    inner.ACopy(&first, 1, attr::kLastPar);
+    inner.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);  // they would stand inside the cell
     return;
   }
   const bool borderContinues = BorderContinues(first, pos);

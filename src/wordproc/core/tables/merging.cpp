@@ -46,7 +46,11 @@ void CountSelectedCells(const TParagraph& cell, int change) {
 void AddWidthOf(const TParagraph& other, TParagraph& cell) {
   const int width = cell.AGetDef(attr::COLWIDTH, cell.CellWidthTwips()) +
                     other.AGetDef(attr::COLWIDTH, other.CellWidthTwips());
-  if (width == 0 && cell.AHasAttrib(attr::COLWIDTH_PC)) {
+  // Shares are of what the absolute widths leave, so an absolute one would move the other edges of the row.
+  const auto isRelative = [](const TParagraph& each) {
+    return each.AHasAttrib(attr::COLWIDTH_PC) && !each.AHasAttrib(attr::COLWIDTH);
+  };
+  if ((isRelative(cell) && isRelative(other)) || (width == 0 && cell.AHasAttrib(attr::COLWIDTH_PC))) {
     cell.AInc(attr::COLWIDTH_PC, other.AGetDef(attr::COLWIDTH_PC, 0), 0);
   } else if (width != 0) {
     cell.ADel(attr::COLWIDTH_PC);
@@ -175,6 +179,7 @@ void TParagraph::TakeContentOf(TParagraph& cell, TParagraph& receiver) {
       holder = AppendChild();
       holder->Assign(&cell);
       holder->ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC, kGridSpanCode});
+      holder->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);  // they would stand inside the cell
       holder->SetName(cell.Name());
       holder->SetStyleNr(cell.Style());
     }

@@ -60,6 +60,34 @@ void RestoreText(TQXRTFDataCursor& cursor, const TParagraph& saved, TParagraph& 
       [&](int pos) { return pos >= tailNow ? pos - tailNow + tailThen : std::min(pos, tailThen); });
 }
 
+std::vector<TParagraph*> TextParagraphsOf(TParagraph* list) {
+  std::vector<TParagraph*> found;
+  for (; list; list = list->NextPar())
+    for (TParagraph* par = list; par; par = par->NextWithin(list))
+      if (!par->IsTable()) found.push_back(par);
+  return found;
+}
+
+// Before one list of paragraphs makes way for another. Those at the start and at the end whose text is the
+// same stand for each other, and those between them are counted off.
+void HandOverMarkers(TQXRTFDataCursor& cursor, TParagraph* leaving, TParagraph* coming) {
+  if (cursor.TextMarkers().empty()) return;
+  const std::vector<TParagraph*> now = TextParagraphsOf(leaving), then = TextParagraphsOf(coming);
+  if (then.empty()) return;
+  const auto same = [](const TParagraph* a, const TParagraph* b) { return a->CharItem() == b->CharItem(); };
+  const auto head = std::ranges::mismatch(now, then, same);
+  const auto tail = std::mismatch(now.rbegin(), std::reverse_iterator(head.in1), then.rbegin(),
+                                  std::reverse_iterator(head.in2), same);
+  const ptrdiff_t tailNow = now.rend() - tail.first, tailThen = then.rend() - tail.second;
+  for (ptrdiff_t nr = 0; nr < std::ssize(now); ++nr) {
+    if (!now[nr]->Has(paprHasDroppedMarker)) continue;
+    TParagraph& heir =
+        *then[nr >= tailNow ? nr - tailNow + tailThen : std::max<ptrdiff_t>(std::min(nr, tailThen - 1), 0)];
+    cursor.TailMoved(*now[nr], 0, heir, 0);
+    cursor.TextReplaced(heir);
+  }
+}
+
 std::unique_ptr<TQXTextObj> CopyOfSettings(const TQXTextObj& object) {
   std::unique_ptr<TQXTextObj> copy = object.CreateCopy(object.ParentPar());
   copy->OnDestroy = nullptr;
@@ -325,15 +353,19 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
 
 // The new ones go in behind the old ones, so that a caret in those comes to stand at their start.
 void TQuorileUndoObject::RestoreChildren(TParagraph& par, ParagraphPtr children) {
+  HandOverMarkers(*par.Document()->Cursor(), par.ChildPar(), children.get());
   int oldCount = par.ChildrenCount();
   if (children) par.AppendChildren(std::move(children));
   while (oldCount-- > 0) par.ChildPar()->DeleteParagraph();
 }
 
 void TQuorileUndoObject::RestoreBlock(TQXRTFDataBlock& block) {
+  HandOverMarkers(*document_.Cursor(), block._FirstPar(), copy_.get());
   if (document_.settings.activateRedo) SaveOpposite(OfBlock(block, true));
   block.Clear(true);
-  if (copy_) block.SetFirstPar(ReleaseCopy(block));
+  if (!copy_) return;
+  block.TopLevel().Append(ReleaseCopy(block));  // SetFirstPar would clear the markers that it holds by now
+  if (block.WorkOnText()) document_.Cursor()->SetPlace({block.FirstPar(), 0});
 }
 
 TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {

@@ -175,6 +175,7 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
          !par.IsCharObject(pos + covered) &&
          (covered == 0 || !Refused(par, pos + covered).Has(qxNoOverwrite)))
     ++covered;
+  if (covered > 0 && SplitsCharacter({&par, pos + covered})) par.DeleteChar(pos + covered);
   if (covered > 0) pos = par.Overwrite(pos, text.substr(0, covered), document_.DefaultAttr()->CharAttr());
   if (covered < std::ssize(text)) pos = par.Insert(pos, text.substr(covered), attributes);
   cursor_.SetActivePosInPar(pos);

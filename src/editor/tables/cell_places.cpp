@@ -1,0 +1,135 @@
+#include "editor/tables/cell_places.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "editor/tables/table_change.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kEdgeTolerance = 30;  // twips that rounding may have moved an edge by
+
+// In twips from the row's start: the left edge of each cell, and last the right edge of the row.
+std::vector<int> EdgesOfCells(const TParagraph& row) {
+  constexpr int kWidthBeforeLayout = 9000, kFarthestEdge = 1 << 28;
+  const int tableWidth = row.ParentPar()->IsWidthTw();
+  const int shared = std::max((tableWidth > 0 ? tableWidth : kWidthBeforeLayout) - row.AGetAllColWidth(), 0);
+  std::vector<int> edges{0};
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
+    int width = cell->AGetDef(attr::COLWIDTH, 0);
+    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeTableWidthPC) : cell->IsWidthTw();
+    edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
+  }
+  return edges;
+}
+
+bool HasFixedWidths(const TParagraph& row) {
+  const TParagraph* cell = row.ChildPar();
+  while (cell && cell->AGetDef(attr::COLWIDTH, 0) > 0) cell = cell->NextPar();
+  return !cell;
+}
+
+uint8_t WidthCodeOf(const TParagraph& cell) {
+  return cell.AGetDef(attr::COLWIDTH, 0) > 0 ? attr::COLWIDTH : attr::COLWIDTH_PC;
+}
+
+// The part of the cell's width that lies behind the cut goes to a new cell, which is merged into it.
+TParagraph* CutCell(TParagraph& cell, int left, int cut, int right) {
+  TParagraph& piece = *cell.AppendNewCell();
+  piece.SetProp(piece.Prop() | (cell.Prop() & kVerticalMerge) | TParProp{paprColMerge});
+  cell.Put(paprColMergeFirst, !cell.Has(paprColMerge));
+  const uint8_t code = WidthCodeOf(cell);
+  if (const std::optional<int> width = cell.AGet(code)) {
+    const int kept = MulDiv(*width, cut - left, right - left);
+    cell.ASet(code, kept);
+    piece.ASet(code, *width - kept);
+  }
+  return &piece;
+}
+
+// A cell covers the columns whose middle lies in it.
+void SpreadRow(const TParagraph& row, const std::vector<int>& grid) {
+  const std::vector<int> edges = EdgesOfCells(row);
+  auto right = edges.begin();
+  size_t column = 0;
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    int left = *right++;
+    while (++column + 1 < grid.size() && (grid[column] + grid[column + 1]) / 2 < *right && left < *right) {
+      const int cut = std::clamp(grid[column], left, *right);
+      cell = CutCell(*cell, left, cut, *right);
+      left = cut;
+    }
+  }
+}
+
+void FoldRow(const TParagraph& row) {
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    while (ContinuesRight(cell->NextPar())) {
+      const uint8_t code = WidthCodeOf(*cell->NextPar());
+      if (const std::optional<int> width = cell->NextPar()->AGet(code)) cell->AInc(code, *width, 0);
+      if (HasLine(cell->NextPar(), kLineAtRight)) cell->ASetAdd(attr::BorderFlags, kLineAtRight);
+      cell->NextPar()->DeleteParagraph();
+    }
+    cell->Exclude(paprColMergeFirst);
+  }
+}
+
+}  // namespace
+
+TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
+  if (!row) return nullptr;
+  const TParagraph& own = *cell.ParentPar();
+  TParagraph* byNumber =
+      row->ChildrenCount() == own.ChildrenCount() ? row->Children(cell.SiblingNr()) : nullptr;
+  if (byNumber && !(HasFixedWidths(own) && HasFixedWidths(*row))) return byNumber;
+  const int left = EdgesOfCells(own)[cell.SiblingNr()];
+  const std::vector<int> edges = EdgesOfCells(*row);
+  auto edge = edges.begin();
+  for (TParagraph* each = row->ChildPar(); each; each = each->NextPar(), ++edge) {
+    const bool takesRoom = edge[1] > edge[0];
+    if (std::abs(*edge - left) <= kEdgeTolerance && takesRoom) return each;
+  }
+  return byNumber;
+}
+
+TParagraph* CellAbove(const TParagraph& cell) {
+  return CellInLineWith(cell, cell.ParentPar()->PrevPar());
+}
+
+TParagraph* CellBelow(const TParagraph& cell) {
+  return CellInLineWith(cell, cell.ParentPar()->NextPar());
+}
+
+TParagraph* MergedCellBelow(const TParagraph& cell) {
+  const TParagraph* row = cell.ParentPar()->NextPar();
+  TParagraph* below = row && row->HasProp(paprRowMerge) ? CellBelow(cell) : nullptr;
+  return ContinuesDown(below) ? below : nullptr;
+}
+
+void MarkMergeStarts(const TParagraph& table) {
+  ForEachCell(table, [](TParagraph& cell) {
+    cell.Put(paprRowMergeFirst, !cell.Has(paprRowMerge) && MergedCellBelow(cell));
+  });
+}
+
+SpreadColumns::SpreadColumns(const TParagraph& table) {
+  const TParagraph* fullest = table.ChildPar();
+  for (const TParagraph* row = fullest; row; row = row->NextPar())
+    if (row->ChildrenCount() > fullest->ChildrenCount()) fullest = row;
+  if (!fullest) return;
+  const std::vector<int> grid = EdgesOfCells(*fullest);
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    if (row->ChildrenCount() == fullest->ChildrenCount()) continue;
+    if (!row->HasProp(paprColMerge)) rowsToFold_.push_back(row);
+    SpreadRow(*row, grid);
+  }
+}
+
+SpreadColumns::~SpreadColumns() {
+  for (const TParagraph* row : rowsToFold_) FoldRow(*row);
+}
+
+}  // namespace vexa

@@ -1,0 +1,37 @@
+// Which cells stand above each other. A cell spans columns in one of two ways: it is followed by cells that
+// are merged into it, or it is simply wider, and its row has fewer cells than the others.
+//
+//   | a  <  | c |      | a     | c |
+//   | d | e | f |      | d | e | f |
+#pragma once
+
+#include <vector>
+
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// The cell of the row that starts where this one does; nothing when there is none, or no row.
+TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row);
+TParagraph* CellAbove(const TParagraph& cell);
+TParagraph* CellBelow(const TParagraph& cell);
+
+// The cell below, when it is merged into this one.
+TParagraph* MergedCellBelow(const TParagraph& cell);
+// Gives paprRowMergeFirst to the cells at which a vertical merge starts, and to no others.
+void MarkMergeStarts(const TParagraph& table);
+
+// For its lifetime the wide cells of a table are cut into merged ones, so that a column is the cells of one
+// number. The rows must outlive it.
+class SpreadColumns {
+ public:
+  explicit SpreadColumns(const TParagraph& table);
+  ~SpreadColumns();
+  SpreadColumns(const SpreadColumns&) = delete;
+  SpreadColumns& operator=(const SpreadColumns&) = delete;
+
+ private:
+  std::vector<TParagraph*> rowsToFold_;
+};
+
+}  // namespace vexa
