@@ -163,6 +163,9 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
     Put("{\\f", static_cast<int>(file_.fonts.size()) - 1);
     PutUnicode(SymbolTextOf(field));
     Put("}");
+  } else if (isSymbol && StrToIntDef(source, 0) > UINT16_MAX) {
+    // A letter above 16 bits. As a field, other programs would cut its number.
+    PutUnicode(SymbolTextOf(field));
   } else {
     WriteObjectParameters(field);
     PutText("{\\field{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,

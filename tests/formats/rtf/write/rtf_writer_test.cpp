@@ -27,6 +27,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\b a\b0 b)", R"(\b a\b0 b)"},
       {R"(\cf1 a\plain b)", R"(\cf1 a\cf0 b)"},
       {R"(\{\\\tab\'e9\'b1\u20013?\u-255?)", R"(\{\\\tab\'E9\u177 ?\u20013 ?\u-255 ?)"},
+      {R"(a\u-10240?\u-8398?b)", R"(a\u-10240\'3f\u-8398\'3fb)"},
       {R"(\'e9)", R"(\u233 ?)", u"RTF-asciimode,"},
       {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
       {R"(\uld a\b b)", R"(\uld a\b b)"},
