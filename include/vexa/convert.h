@@ -84,7 +84,8 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_CONVERTER_VERSION 1001
 
 /* Loading and saving. They answer 1, or 0 with the reason in the log. A failed load tells the error callback,
- * too. Loading replaces the text and sets the PDF's title and the like, so it comes before VEXA_BeginDoc. */
+ * too, and leaves the old text. Loading replaces the text and sets the PDF's title and the like, so it comes
+ * before VEXA_BeginDoc. */
 #define VEXA_CMD_LOAD_FILE 1002     /* pointer: its name */
 #define VEXA_CMD_APPEND_FILE 1003   /* pointer: its name */
 #define VEXA_CMD_SAVE_FILE 1006     /* pointer: its name, whose extension chooses the format */

@@ -1,8 +1,10 @@
 // The commands that load, save and clear the first editor's document.
 #include <climits>
+#include <functional>
 
 #include "convert/commands.h"
 #include "convert/partial_load.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
@@ -61,10 +63,10 @@ void LoadText(const CommandCall& call, Loading how, Read read) {
     editor.SetCPPosition(INT_MAX);
     return read(editor, false);
   }
-  if (OthersAreEmpty(*call.engine)) {
-    editor.Clear();
-    FreeSharedObjects(*call.engine);
-  }
+  // The old images go with the old text, which the editor clears only once it knows that the new one loads.
+  const Restored<std::function<void()>> onClear(editor.OnClear, [&] {
+    if (OthersAreEmpty(*call.engine)) FreeSharedObjects(*call.engine);
+  });
   read(editor, true);
   editor.SetActiveText(editor.BodyText());
   editor.SetCPPosition(0);

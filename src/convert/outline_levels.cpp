@@ -19,13 +19,13 @@ std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr) {
     if (level < 1) continue;
     // Level 1 may only say that it is a heading, and leave the depth to its number.
     if (level == 1) level = std::max(par->AGetDefInherited(attr::NumberLevel, 0), 1);
-    headings.push_back({par, std::min(level, OutlineLevels::kDeepest), par->GetText({.numberText = true}),
+    headings.push_back({par, std::min(level, HeadingOutline::kDeepest), par->GetText({.numberText = true}),
                         paragraphs.GetY(i)});
   }
   return headings;
 }
 
-void OutlineLevels::Add(TQXPDFDevice& device, int level, std::u16string_view caption, TQXPoint place) {
+void HeadingOutline::Add(TQXPDFDevice& device, int level, std::u16string_view caption, TQXPoint place) {
   if (level < 1) return;
   level = std::min(level, kDeepest);
   for (int at = std::min(level_ + 1, level); at <= level; ++at) {

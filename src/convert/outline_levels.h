@@ -23,7 +23,7 @@ struct Heading {
 // Those that start on a page of the body, which counts from 0.
 std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr);
 
-class OutlineLevels {
+class HeadingOutline {
  public:
   static constexpr int kDeepest = 10;
 

@@ -140,7 +140,7 @@ class SheetPrinter {
   const int columns_, zoom_;
   const TQXPoint resolution_;
   double columnWidth_ = 0;  // on the open sheet
-  OutlineLevels outline_;
+  HeadingOutline outline_;
 };
 
 struct SectionWidth {

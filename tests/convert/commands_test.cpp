@@ -1,5 +1,9 @@
 #include "convert/commands.h"
 
+#include <sys/stat.h>
+
+#include <filesystem>
+
 #include "convert/conversion.h"
 #include "pdf/api/host_fixture.h"
 #include "vexa/host/events.h"
@@ -164,6 +168,34 @@ TEST_F(Commands, TheTextIsStoredAndBroughtBack) {
   Load("passing");
   EXPECT_EQ(Run(VEXA_CMD_RESTORE_TEXT), 1);
   EXPECT_TRUE(PdfText(Printed()).starts_with("kept\n"));
+}
+
+TEST_F(Commands, TheOldTextAndItsImagesGoOnlyWhenTheNewOneLoads) {
+  TestFolder folder;
+  WriteFile(folder.Path("a.png"), PictureFile(u"PNG"));
+  const std::string page = "<html>kept <img src='" + folder.Path("a.png") + "'></html>";
+  for (int time = 0; time < 3; ++time) ASSERT_EQ(Run(VEXA_CMD_LOAD_MEMORY, page), 1);
+  EXPECT_EQ(Engine().RTFProps().ReferencedObjects().size(), 1u);
+
+  WriteFile(folder.Path("cut.docx"), "PK\3\4 cut off");
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("cut.docx"))), 0);
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_FILE, u"/no/such.rtf"), 0);
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_MEMORY, std::string("PK\3\4 cut off")), 0);
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfText(file), "kept"));
+  EXPECT_TRUE(Holds(Ask(file, "pdfimages -list $F"), " image "));
+}
+
+TEST_F(Commands, LinkedFilesThatCannotBeReadCountAsMissing) {
+  TestFolder folder;
+  ASSERT_EQ(mkfifo(folder.Path("pipe").c_str(), 0600), 0);
+  std::filesystem::create_symlink("/proc/self/mem", folder.Path("fails.png"));
+  WriteFile(
+      folder.Path("a.html"),
+      "<html><link rel=stylesheet href=pipe><link rel=stylesheet href=/dev/zero><img src=fails.png>end");
+  EXPECT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("a.html"))), 1);
+  EXPECT_TRUE(Holds(PdfText(Printed()), "end"));
+  EXPECT_TRUE(Errors().empty());
 }
 
 TEST_F(Commands, TheTextIsSaved) {

@@ -90,6 +90,31 @@ TEST(EditorLoading, NothingIsDeletedForATextThatItsReaderRefuses) {
   EXPECT_EQ(BodyOf(*editor), "new");
 }
 
+TEST(EditorLoading, NothingIsDeletedForAStreamThatFailsHalfWay) {
+  struct Failing : TStream {
+    TMemoryStream bytes{RtfFile(std::string(2000, 'x'))};
+    int64_t sound = 1000;
+    int64_t Read(void* buffer, int64_t count) override {
+      if (bytes.Position() >= sound) throw StreamError("gone");
+      return bytes.Read(buffer, std::min<int64_t>(count, 500));
+    }
+    int64_t Write(const void*, int64_t) override { return 0; }
+    int64_t Seek(int64_t offset, SeekOrigin origin) override { return bytes.Seek(offset, origin); }
+  } stream;
+  auto editor = EditorWith("kept");
+  editor->SelectAll();
+  EXPECT_THROW(editor->LoadSelectionFromStream(stream), StreamError);
+  stream.SetPosition(0);
+  EXPECT_THROW(editor->LoadFromStream(stream, {}, true), StreamError);
+  EXPECT_EQ(BodyOf(*editor), "kept");
+
+  stream.sound = 9000;
+  stream.SetPosition(0);
+  EXPECT_TRUE(editor->LoadFromStream(stream, {}, true));
+  EXPECT_EQ(BodyOf(*editor), std::string(2000, 'x'));
+  EXPECT_EQ(stream.Position(), stream.Size());
+}
+
 TEST(EditorSaving, AFileIsReplacedWithOrWithoutBackup) {
   TestFolder folder;
   const std::string path = folder.Path("letter.txt");

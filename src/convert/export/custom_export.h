@@ -221,7 +221,8 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   int SetOutlineXY(std::u16string_view caption, int x, int y, int previous, int parent);
   int SetOutline(std::u16string_view caption, std::u16string_view bookmark, int previous, int parent);
   void Command(std::u16string_view text, int kind);  // 101: "face=replacement"
-  // Parameters are "name=value", appearances "state=name of a form".
+  // The type is PDF syntax: "/Subtype/Square". Parameters are "name=value", appearances "state=name of a
+  // form".
   int DrawAnnotation(std::span<const TQXPoint> points, std::string_view type, int popupId,
                      std::span<const std::u16string> parameters, std::span<const std::u16string> appearances,
                      int mode);

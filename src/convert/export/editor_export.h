@@ -39,7 +39,7 @@ class TQXPDFExport : public TQXCustomPDFExport {
   void WriteStyleTags();
   void AddHeadings(int page);
 
-  OutlineLevels outline_;
+  HeadingOutline outline_;
   int32_t lastRun_ = 0;
 };
 

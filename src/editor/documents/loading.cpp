@@ -36,6 +36,21 @@ bool ReadsOnTrial(const TQXReaderClass& readerClass, TStream& stream, std::u16st
   return scratch.LoadFromStreamWithReader(stream, *reader, false) != nullptr;
 }
 
+bool MayBreakOff(TStream& stream) {
+  return !dynamic_cast<TMemoryStream*>(&stream);
+}
+
+// Has all the bytes at hand before the load deletes anything. The source ends up where the reader stopped.
+template <class Load>
+bool LoadFromCopy(TStream& source, Load load) {
+  const int64_t start = source.Position();
+  std::string storage;
+  TMemoryStream copy(RestOfStream(source, storage));
+  const bool loaded = load(copy);
+  source.SetPosition(start + copy.Position());
+  return loaded;
+}
+
 // While a file is read. Afterwards only its folder is remembered: its extension must not choose the reader
 // for a text that comes later from elsewhere.
 [[nodiscard]] auto ReadingFrom(TQXRTFEngineBasis& engine, std::u16string_view name) {
@@ -85,6 +100,9 @@ void EditorFiles::DisplayInstantly() {
 // ---- Streams ----
 
 bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPath, bool withClear) {
+  if (withClear && !IsEmpty() && MayBreakOff(stream))
+    return LoadFromCopy(stream,
+                        [&](TStream& copy) { return EditorFiles::LoadFromStream(copy, formatOrPath, true); });
   const bool isPath = formatOrPath.find(u":\\") != formatOrPath.npos || formatOrPath.starts_with(u'/');
   const std::u16string format = isPath ? FileExtension(formatOrPath) : std::u16string(formatOrPath);
   const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
@@ -109,6 +127,10 @@ bool EditorFiles::LoadSelectionFromStream(TStream& stream, std::u16string_view f
   if (!CheckHasBody()) return false;
   TQXRTFDataCursor& cursor = *TextCursor();
   if (cursor.IsSelected()) {
+    if (MayBreakOff(stream))
+      return LoadFromCopy(stream, [&](TStream& copy) {
+        return EditorFiles::LoadSelectionFromStream(copy, format, selectText);
+      });
     if (!WouldLoad(stream, format)) return false;
     cursor.SetPlace(cursor.Selection().start);
   }
@@ -142,6 +164,8 @@ std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
 }
 
 bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
+  if (withClear && !IsEmpty() && MayBreakOff(stream))
+    return LoadFromCopy(stream, [&](TStream& copy) { return LoadSource(copy, true, format); });
   const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
   if (withClear) {
     if (!IsEmpty() && !WouldLoad(stream, format)) return false;

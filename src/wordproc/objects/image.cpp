@@ -1,5 +1,6 @@
 #include "wordproc/objects/image.h"
 
+#include "platform/images/cut_off.h"
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "wordproc/objects/stored_colour.h"
@@ -103,6 +104,8 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
   TPicture picture;
   try {
     picture = TPicture::FromBytes(ByteSpan(bytes));
+    // Part of a picture is better than none, but not better than the one that is here.
+    if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Only its pixels tell whether a PNG is sound. A JPEG is not decoded: most go into a PDF as they are.
     if (picture.Kind() == ImageKind::Png) picture.Bitmap();
   } catch (const Error&) {

@@ -74,6 +74,10 @@ TEST_F(Image, DamagedDataIsRefusedAndTheOldPictureStays) {
   for (std::u16string_view format : kFormats)
     EXPECT_FALSE(image.LoadFromString(PictureFile(format).substr(0, format == u"PNG" ? 40 : 20)))
         << ToUtf8(format);
+  for (std::u16string_view format : kFormats) {
+    const std::string file = PictureFile(format);
+    EXPECT_FALSE(image.LoadFromString(file.substr(0, file.size() - 24))) << ToUtf8(format);
+  }
   EXPECT_FALSE(image.LoadFromString("abc"));
 
   ASSERT_EQ(mkfifo(folder.Path("pipe.png").c_str(), 0600), 0);

@@ -53,21 +53,21 @@ std::u16string BareAddress(std::u16string_view url) {
   return address;
 }
 
-// The file that an address names, when there is one. What follows "file:///" may be a whole path or lie in
-// the folder.
+// The file that an address names, unless it is a device or a pipe, which might never end. What follows
+// "file:///" may be a whole path or lie in the folder.
 std::optional<std::u16string> LinkedFile(std::u16string_view url, std::u16string_view folder) {
   constexpr std::u16string_view kScheme = u"file://";
   const bool withScheme = StartsWithText(url, kScheme);
   if (withScheme) url.remove_prefix(kScheme.size());
   const size_t nameStart = url.find_first_not_of(u"/\\");
   if (nameStart == url.npos) return std::nullopt;
-  if (nameStart > 0 && FileExists(url)) return std::u16string(url);
+  if (nameStart > 0 && IsRegularFile(url)) return std::u16string(url);
   if (nameStart > 0 && !withScheme) return std::nullopt;
   // A text from the web has no business with the files beside the program.
   if (IsWebAddress(folder)) return std::nullopt;
   std::u16string path =
       folder.empty() ? std::u16string(url.substr(nameStart)) : JoinPath(folder, url.substr(nameStart));
-  return FileExists(path) ? std::optional(std::move(path)) : std::nullopt;
+  return IsRegularFile(path) ? std::optional(std::move(path)) : std::nullopt;
 }
 
 bool IsOnTheWeb(std::u16string_view url, std::u16string_view loadPath) {
@@ -207,7 +207,11 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
   if (IsOnTheWeb(address, loadPath) && LoadWebImage(*this, HTTPPrepareURL(address, loadPath), *textObject))
     return true;
   const auto path = LinkedFile(address, loadPath);
-  return path && LoadFileImage(*this, *path, *textObject);
+  try {
+    return path && LoadFileImage(*this, *path, *textObject);
+  } catch (const StreamError&) {
+    return false;  // it counts as missing, and the text behind it is still read
+  }
 }
 
 void TQXRTFDataCollectionBase::EvaluateXMLTag(TQXCustomTextReader& reader, TQXCustomHTMLTag*& tag,

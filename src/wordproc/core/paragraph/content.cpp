@@ -2,6 +2,7 @@
 #include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {
@@ -88,10 +89,7 @@ bool TParagraph::LoadFromFile(std::u16string_view path, std::u16string_view form
 
 bool TParagraph::LoadFromString(std::u16string_view text, std::u16string_view format,
                                 std::u16string_view path, TQXParLoadOptions options) {
-  bool lost = false;
-  std::string bytes = ToSystem(text, &lost);
-  if (lost) bytes = "\xEF\xBB\xBF" + ToUtf8(text);
-  TMemoryStream stream(bytes);
+  TMemoryStream stream(text.starts_with(u"{\\rtf") ? BytesForReader(text) : BytesForTextFile(text));
   return LoadFromStream(stream, format, path, options);
 }
 

@@ -80,7 +80,7 @@ void TQXTextObj::ShowLoadedObject() {
 bool TQXTextObj::LoadObjFromFile(std::u16string_view fileName, TQXRTFDataCollectionBase* document) {
   if (StartsWithText(fileName, kClearSubImages)) return objRef_ && objRef_->ClearSubImages();
   const LoadName parts(fileName);
-  if ((parts.Adds() && !objRef_) || !FileExists(parts.name)) return false;
+  if ((parts.Adds() && !objRef_) || !IsRegularFile(parts.name)) return false;
   TFileStream file(parts.name, FileMode::OpenRead);
   return LoadObjFromStream(std::u16string(parts.prefix) + FileExtension(parts.name), &file, document);
 }

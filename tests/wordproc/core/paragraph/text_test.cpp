@@ -82,6 +82,7 @@ TEST(ParagraphText, LoadsAndSavesItsContent) {
   const std::u16string_view three = u"{\\rtf1 1\\par 2\\par 3}";
   const TreeEdit loads[] = {
       {"a[b]", [](Tree& t) { t[u"a"].LoadFromString(u"{\\rtf1 1}"); }, "1"},
+      {"a", [](Tree& t) { t[u"a"].LoadFromString(u"{\\rtf1 é Ω}"); }, "é Ω"},
       {"a|b", [=](Tree& t) { t[u"a"].LoadFromString(three); }, "1[2|3]|b"},
       {"[[a|b]]", [=](Tree& t) { t[u"a"].LoadFromString(three); }, "[[1[2|3]|b]]"},
       {"a[b]", [=](Tree& t) { t[u"a"].LoadFromString(three, u"RTF", {}, {qxloadpar_AsChildrenPar}); },
