@@ -19,9 +19,9 @@ struct CommandCall {
   std::u16string_view Text() const { return pointer ? static_cast<const char16_t*>(pointer) : u""; }
   TQXDllRichText& Editor() const { return engine->RichText(); }
   // The result that hands a text out.
-  intptr_t Answer(std::u16string text) const {
-    engine->lastAnswer = std::move(text);
-    return reinterpret_cast<intptr_t>(engine->lastAnswer.c_str());
+  intptr_t Answer(std::u16string_view text) const {
+    engine->lastAnswer = WideString(text);
+    return reinterpret_cast<intptr_t>(engine->lastAnswer.Get());
   }
 };
 

@@ -57,8 +57,8 @@ class TVEXARtfEngine : public TQXDLLEventObj {
 
   converter::TQXPdfCreator pdfCreator{*this};
   SheetLayout sheets;
-  int foldLine = 0;           // see PrintRequest
-  std::u16string lastAnswer;  // a command's text, which the host may read until its next command
+  int foldLine = 0;       // see PrintRequest
+  WideString lastAnswer;  // a command's text, which the host may read until its next command
 
  private:
   struct NamedDocument {

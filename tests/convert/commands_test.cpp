@@ -6,9 +6,12 @@
 
 #include "convert/conversion.h"
 #include "pdf/api/host_fixture.h"
+#include "platform/runtime/scope_exit.h"
+#include "vexa/host/attributes.h"
 #include "vexa/host/events.h"
 #include "vexa/host/text_object.h"
 #include "vexa/host/text_writer.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/objects/pictures.h"
 
 namespace vexa::test {
@@ -70,6 +73,44 @@ TEST_F(Commands, NarrowColumnsLoseNoText) {
   EXPECT_EQ(Run(VEXA_CMD_PAGE_WIDTH, -1), 12000);
   Run(VEXA_CMD_COLUMNS_PER_SHEET, 1);
   EXPECT_GT(RenderPdf(Printed()).Ink(232, 72, 368, 700), 0.05);
+}
+
+TEST_F(Commands, SwitchesMoveThePageBreak) {
+  // The first paragraph leaves room for one more line.
+  const std::pair<int32_t, std::string> cases[] = {
+      {VEXA_CMD_AVOID_WIDOWS, R"(one\line two\line three\line four\par)"},
+      {VEXA_CMD_KEEP_TABLES_TOGETHER,
+       R"(\trowd\cellx3000\intbl one\cell\row\trowd\cellx3000\intbl two\cell\row)"}};
+  for (const auto& [command, text] : cases)
+    for (const int on : {1, 0}) {
+      Load(R"(\sl-12700 a\par\pard\sl-300 )" + text);
+      Run(command, on);
+      EXPECT_EQ(Run(VEXA_CMD_REFORMAT), 1);
+      EXPECT_EQ(Engine().RichText().PageCount(), 2);
+      EXPECT_TRUE(Holds(PdfText(Printed(), on ? 2 : 1), "one")) << command;
+      Run(command, 0);
+    }
+  for (const int on : {1, 0}) {
+    Run(VEXA_CMD_FIXED_TABLE_WIDTHS, on);
+    EXPECT_EQ(Engine().RichText().FormatOptions().Has(qxDisableAutosizeTables), on);
+  }
+}
+
+TEST_F(Commands, TheHelperMakesAttributesAndTheDefaultSizeFillsTheirGaps) {
+  const ScopeExit restore([before = QXDefaultFontSize.load()] { QXDefaultFontSize = before; });
+  Load("word");
+  auto* helper = reinterpret_cast<IQXAttrInterface*>(Run(VEXA_CMD_GET_ATTR_HELPER));
+  int32_t index = 0;
+  helper->Clear();
+  helper->SetColor(0xFF);
+  helper->Get_CharAttrIndex(&index);
+  ASSERT_GT(index, 0);
+  Engine().RichText().FirstPar()->SetText(u"small word", index);
+  Engine().RichText().RTFData()->ANSITextAttr()->Clear();
+  const double before = PlaceOf(Printed(), "word").left - 72;
+  Run(VEXA_CMD_DEFAULT_FONT_SIZE, 22);
+  Run(VEXA_CMD_REFORMAT);
+  EXPECT_NEAR(PlaceOf(Printed(), "word").left - 72, 2 * before, 1);
 }
 
 TEST_F(Commands, ZoomRotationAndFoldMark) {

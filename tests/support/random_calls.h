@@ -81,6 +81,7 @@ class RandomCalls {
   std::set<std::string> sparing;
   std::set<std::string> writesFiles;  // these get only the empty text, and scratchFile
   std::u16string scratchFile;
+  std::set<std::string> readsResult;  // their last argument may go in, and stay as it is
   std::function<void(const std::string& method)> afterCall;
 
  private:
@@ -107,7 +108,7 @@ class RandomCalls {
     void Finish(RandomCalls& calls, bool isResult) {
       const std::string_view bytes(reinterpret_cast<const char*>(&value), sizeof value);
       if (bytes.find_first_not_of(kUnwritten) == bytes.npos) {
-        EXPECT_TRUE(null || !isResult) << "no result";
+        EXPECT_TRUE(null || !isResult || calls.readsResult.contains(calls.method_)) << "no result";
       } else if constexpr (std::is_same_v<Type, char16_t*>) {
         FreeWide(value);
       } else if constexpr (std::is_same_v<Type, int64_t> || std::is_same_v<Type, int32_t>) {

@@ -109,7 +109,6 @@ TQXFieldSyntax::TQXFieldSyntax() {
 }
 
 void TQXFieldSyntax::StartMarker(const TParagraph& par, int pos) {
-  constexpr char16_t kBandChar = u':', kGroupChar = u'#';
   const std::u16string_view text = par.CharItem();
   int name = pos + static_cast<int>(fieldStart.size());
   const size_t end = text.find(fieldEnd, name);
@@ -117,10 +116,10 @@ void TQXFieldSyntax::StartMarker(const TParagraph& par, int pos) {
 
   bool valid = !skip(u'/');
   Marker marker = Marker::Field;
-  if (useBands_ && skip(kBandChar)) {
+  if (useBands_ && skip(bandChar)) {
     marker = Marker::Band;
     valid = !skip(u'/') && valid;
-  } else if (useBands_ && skip(kGroupChar)) {
+  } else if (useBands_ && skip(groupChar)) {
     marker = !valid ? Marker::Band : skip(u'/') ? Marker::GroupEnd : Marker::GroupStart;
   }
   const char16_t first = par.CharItem(name);

@@ -67,6 +67,7 @@ class TQXFieldSyntax : public TQXCustomSyntax {
   uint32_t CalcAttr(uint32_t word, const TParagraph& par) override;
 
   std::u16string fieldStart = u"<<", fieldEnd = u">>";
+  char16_t bandChar = u':', groupChar = u'#';  // only where bands are known
 
  protected:
   bool useBands_ = false;

@@ -31,6 +31,7 @@ class KeptWritingAttr {
 };
 
 void DeleteBlocksOfKind(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
+  BusyText::Refuse(&document);
   for (int i = document.Count(); i-- > 0;)
     if (i < document.Count() && document.Items(i)->Kind() == kind) document.DeleteRTFData(document.Items(i));
 }
@@ -107,6 +108,7 @@ Status TQXTextCursor::InputPagebreak() {
 
 Status TQXTextCursor::Delete(int32_t count) {
   return Guard([&] {
+    BusyText::Refuse(&Document());
     editor_.CheckHasBody();
     for (int done = 0; done < count; ++done) {
       const auto before = SurroundingsOf(Cursor());
@@ -120,6 +122,7 @@ Status TQXTextCursor::Delete(int32_t count) {
 
 Status TQXTextCursor::Clear() {
   return Guard([&] {
+    BusyText::Refuse(&Document());
     GoToStartOf(editor_.CheckActiveText(true)->Clear());
     Reformat();
   });

@@ -133,6 +133,7 @@ Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive,
     if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
         .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex));
+    Reformat();
   });
 }
 

@@ -198,6 +198,7 @@ Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t col
 Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                                  WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) {
   return Guard([&] {
+    BusyText::Refuse(&Document());
     const TParagraph* table = editor_.Table();
     if (!table) return;
     const std::vector<TParagraph*> rows = RowsOfTable(*table);
@@ -221,6 +222,7 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
 
 Status TQXTextCursor::TableDelete() {
   return Guard([&] {
+    BusyText::Refuse(&Document());
     TParagraph* table = editor_.Table();
     if (!table) return;
     GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());

@@ -93,7 +93,10 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
   return Guard([&] {
     Pin(nullptr);
     TParagraph* table = open_.table.Get();
-    if (!InThisText(table) || !IsTableItself(table)) return;
+    if (!InThisText(table)) return;
+    // A layout makes an empty paragraph of a table that has no row yet.
+    if (table->IsEmpty() && table->ParagraphType() == qxIsSTDPar) table->SetParagraphType(qxIsTable);
+    if (!IsTableItself(table)) return;
     TParagraph* last = open_.row.Get();
     open_.row = last && last->ParentPar() == table ? AddSibling(*last, false) : AddChild(*table);
     open_.borders = rowMode & kRowBorders;
@@ -155,7 +158,9 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
     first->ParentTable()->SetName(WideView(name));
     if (!offered) return;
     const Watched<TParagraph> start(first);
-    OfferCells(editor_, *first->ParentTable(), {rowCount, cellEventTag, borders && !footerRow});
+    const int mostRows = static_cast<int>(kMostCellsAtOnce / std::max(colCount, 1));
+    OfferCells(editor_, *first->ParentTable(),
+               {std::min(rowCount, mostRows), cellEventTag, borders && !footerRow});
     if (InThisText(start.Get())) GoToStartOf(start.Get());
     Reformat();
   });
@@ -306,9 +311,10 @@ Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t wid
 // ---- Names ----
 
 TParagraph* TQXTextCursor::ParagraphToName(int64_t what) const {
+  constexpr int kNoReference = 0;
   const TParagraph* table = editor_.Table();
   switch (what) {
-    case 0:
+    case kNoReference:
     case kOfParagraph: return editor_.ActiveParagraph();
     case kOfTable:
     case kCalcNameOfTable:

@@ -265,7 +265,7 @@ Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
     const auto id = static_cast<int32_t>(value);
     if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
     editor_.ActivePar()->SetStyleNr(id);
-    editor_.ActivePar()->MarkStale();
+    MarkChanged(*editor_.ActivePar());
   });
 }
 

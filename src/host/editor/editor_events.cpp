@@ -5,6 +5,7 @@
 #include "host/editor/host_editor.h"
 #include "host/link/host_streams.h"
 #include "host/link/log.h"
+#include "host/references/busy_text.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
@@ -26,6 +27,7 @@ void TQXDllRichText::DoGetSpecialText(Document& document, int pageNr, TQXPagePro
                                       TQXRTFDataBlock*& specialText) {
   constexpr int kAsUsual = -1, kNone = 0;
   Logged(u"Exception GetSpecialText = ", [&] {
+    const BusyText busy(&document);
     auto use = [&](TQXRTFDataBlock* block) {
       specialText = block;
       useThis = true;
@@ -54,6 +56,7 @@ void TQXDllRichText::FoldFirstPage(TQXMeasurePageParam& page) const {
 void TQXDllRichText::DoMeasureTextPage(TQXMeasurePageParam& page) {
   TQXCustomRtfEdit::DoMeasureTextPage(page);
   Logged(u"Exception MeasurePage = ", [&] {
+    const BusyText busy(RTFData());
     FoldFirstPage(page);
     if (interfaces_ && interfaces_->ShapePage(page)) return;
     if (const HostEvents host = link_.ParentEvents(EventSelector::MeasurePage))
@@ -64,6 +67,7 @@ void TQXDllRichText::DoMeasureTextPage(TQXMeasurePageParam& page) {
 void TQXDllRichText::DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) {
   TQXCustomRtfEdit::DoBeforeInitializePar(block, par);
   Logged(u"Exception BeforeInitializePar = ", [&] {
+    const BusyText busy(par.Document());
     if (const HostEvents host = link_.ParentEvents(EventSelector::InitializePar))
       host.InitializePar(Interfaces().Bind(par).object);
   });
@@ -74,6 +78,7 @@ void TQXDllRichText::DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& p
 void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) {
   if (TQXTextObjTypes{qxobjHyperlink, qxobjBookmark, qxobjReference}.Has(object.ObjType())) return;
   Logged(u"Exception TextObjGetText = ", [&] {
+    const BusyText busy(object.DataCollection());
     const HostEvents host = link_.ParentEvents();
     if (!host) return;
     const bool lent = object.Params().empty();
@@ -112,6 +117,7 @@ void TQXDllRichText::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, 
 void TQXDllRichText::DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer,
                                              TQXTextObj* object, bool& dontSave) {
   Logged(u"Exception ParpareImageForSaving = ", [&] {
+    const BusyText busy(&document);
     if (const HostEvents host = link_.ParentEvents(); host && object)
       host.BeforeSaveImage(Interfaces().Bind(writer).object, Interfaces().Bind(*object).object, dontSave);
   });
@@ -120,6 +126,7 @@ void TQXDllRichText::DoPrepareImageforSaving(Document& document, TQXCustomTextWr
 
 void TQXDllRichText::DoAfterImageSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object) {
   Logged(u"Exception AfterSaveImage = ", [&] {
+    const BusyText busy(&document);
     if (const HostEvents host = link_.ParentEvents(); host && object)
       host.AfterSaveImage(Interfaces().Bind(*object).object);
   });
@@ -137,6 +144,7 @@ void TQXDllRichText::AskHostForImage(std::u16string_view loadPath, std::u16strin
                                      TQXTextObj* object, bool& ok) {
   static std::recursive_mutex oneAtATime;
   Logged(u"Exception RequestLinkedImage = ", [&] {
+    const BusyText busy(RTFData());
     const HostEvents host = link_.ParentEvents();
     if (!host || !object) return;
     const std::lock_guard lock(oneAtATime);
@@ -148,6 +156,7 @@ void TQXDllRichText::DoRequestHTTPString(Document& document, TQXCustomTextReader
                                          std::u16string_view loadPath, std::u16string_view url,
                                          std::string& loaded, bool& ok) {
   Logged(u"Exception RequestLinkedCSS = ", [&] {
+    const BusyText busy(&document);
     const HostEvents host = link_.ParentEvents();
     if (!host) return;
     const HostReference<TIMemoryStream> stream = TIMemoryStream::Create();

@@ -4,6 +4,7 @@
 #include "host/editor/host_document.h"
 #include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
+#include "host/references/busy_text.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -266,6 +267,7 @@ Status TQXMemo::Set_SelText(const char16_t* value) {
 
 Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
   return Guard([&] {
+    BusyText::Refuse(&Doc());
     if (bodyOnly)
       editor_.ClearBody();
     else
@@ -288,6 +290,7 @@ Status TQXMemo::PasteFromClipboard() {
 
 Status TQXMemo::DeletePage(int32_t page) {
   return Guard([&] {
+    BusyText::Refuse(&Doc());
     editor_.UpdateLayout();
     editor_.DeletePage(page);
   });

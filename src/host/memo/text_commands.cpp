@@ -134,7 +134,8 @@ struct TokenLines {
     lines.SetText(text);
     namesFields = lines.Count() >= 2;
     if (namesFields) syntax = {lines.Line(0), lines.Line(1)};
-    if (lines.Count() < 4) return;
+    namesBands = lines.Count() >= 4;
+    if (!namesBands) return;
     if (!lines.Line(2).empty()) syntax.band = lines.Line(2)[0];
     if (!lines.Line(3).empty()) syntax.group = lines.Line(3)[0];
   }
@@ -144,10 +145,13 @@ struct TokenLines {
     if (!fields || !namesFields) return;
     fields->fieldStart = syntax.start;
     fields->fieldEnd = syntax.end;
+    if (!namesBands) return;
+    fields->bandChar = syntax.band;
+    fields->groupChar = syntax.group;
   }
 
   TokenSyntax syntax;
-  bool namesFields;
+  bool namesFields, namesBands;
 };
 
 bool ChooseHighlighter(TQXDllRichText& editor, int kind, TextView lines) {

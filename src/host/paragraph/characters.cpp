@@ -134,8 +134,8 @@ Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16
     options.Put(qxloadpar_UseWritingAttr, mode & kFileWritingAttr);
     options.Put(qxloadpar_AsChildrenPar, mode & kFileAsChildren);
     ChangeText([&](TParagraph& par) {
-      RequireText(par).LoadFromFile(WideView(fileName), WideView(format).empty() ? u"AUTO" : WideView(format),
-                                    options);
+      RequireText(RequireIdle(par))
+          .LoadFromFile(WideView(fileName), WideView(format).empty() ? u"AUTO" : WideView(format), options);
     });
   });
 }
@@ -148,8 +148,9 @@ Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t
     options.Put(qxloadpar_ClearShading, mode & kStringNoShading);
     options.Put(qxloadpar_UseWritingAttr, mode & kStringWritingAttr);
     TMemoryStream stream(BytesForReader(WideView(text)));
-    ChangeText(
-        [&](TParagraph& par) { RequireText(par).LoadFromStream(stream, WideView(format), {}, options); });
+    ChangeText([&](TParagraph& par) {
+      RequireText(RequireIdle(par)).LoadFromStream(stream, WideView(format), {}, options);
+    });
   });
 }
 
@@ -248,6 +249,7 @@ Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool
                                              const char16_t* source, int32_t* object) {
   return Read(object, 0, [&](TParagraph& par) {
     modified = true;
+    MarkChanged(par);
     const bool known = type >= qxobjMergeField && type <= qxobjCondition;
     TQXTextObj* opening = known ? TextObjectOfReference(openingObject, par.Document()) : nullptr;
     if (known && openingObject != 0 && !opening) return 0;

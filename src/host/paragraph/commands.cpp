@@ -49,6 +49,7 @@ int MeasureRows(TParagraph& par, int measure) {
 
 int SetHeightOfRow(TParagraph& row, int64_t height, int flags) {
   if (flags & Par::kHeightAdded) height += RowTwips(row, row.HeightTotal());
+  MarkChanged(row);
   if (flags & Par::kHeightExact) row.ASet(attr::BoxMaxHeight, static_cast<int>(height));
   if (!(flags & Par::kHeightNoMinimum)) row.ASet(attr::BoxMinHeight, static_cast<int>(height));
   return static_cast<int>(height);
@@ -110,7 +111,7 @@ void ChangeRun(TParagraph& par, RunAttribute change, uint32_t startAndCount) {
       look.Set(change.code, change.value);
     table.SetCharAttr(word, look);
   }
-  par.MarkStale();
+  MarkChanged(par);
 }
 
 // ---- The others ----
@@ -122,6 +123,7 @@ bool SwitchState(TParagraph& par, int action, int which) {
   const bool before = par.Has(state);
   if (action == 1) par.Include(state);
   if (action == 0) par.Exclude(state);
+  if (par.Has(state) != before) MarkChanged(par);
   return before;
 }
 
@@ -197,7 +199,10 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
       const TextPlace place = editor_->DisplayedText()->SetPosition(value);
       return Select(place.par) ? place.pos : -1;
     }
-    case kTrim: (par.Cell() ? *par.Cell() : par).Trim(); return -1;
+    case kTrim:
+      NoteChangeOfTree();
+      (par.Cell() ? *par.Cell() : par).Trim();
+      return -1;
     case kFindRun: return FindRun(par, RunAttribute(value), value2);
     case kChangeRun: ChangeRun(par, RunAttribute(value), value2); return -1;
     case kWindowPoint: return inEvent ? WindowCoordinate(*editor_, par, value, value2) : kNoWindowPoint;

@@ -40,9 +40,8 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDi
   virtual void SetParagraph(TParagraph* par) { BindTo(par); }
   TQXRTFProps* RTFProps() const override;
 
-  // Only set here. Whoever raises an event clears them before and reads them after it.
+  // Only set here. Whoever raises an event clears it before and reads it after.
   bool modified = false;
-  bool calledDelParEnd = false;
 
   // ---- As an attribute interface (attributes.cpp). Character codes mean the text, where there is one. ----
 
@@ -239,6 +238,7 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDi
   void ChangeStyles(const StyleChange& change);
   void ChangeTexts(const TextChange& change);
   void ChangeText(const TextChange& change);
+  void NoteChangeOfTree();
   void ChangeCharacters(const std::function<void(TQXStoredCharAttrInterface&)>& change);
   bool MeansCharacters(int code) const { return IsCharAttrCode(code) && ProcessChars(); }
   void SetOwn(uint8_t code, int value);

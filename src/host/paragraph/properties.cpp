@@ -91,6 +91,7 @@ Status TQXParStyleInterface::Set_ParCSS(const char16_t* value) {
     TQXTextStyle* style = Dest() ? Dest() : ProcessChars();
     if (!style) return;
     modified = true;
+    NoteChangeOfTree();
     style->ASetQXSS(WideView(value));
   });
 }

@@ -130,6 +130,7 @@ Status TQXParStyleInterface::SelectFirstParGlobal() {
 Status TQXParStyleInterface::AppendChild(int64_t* paragraph) {
   return Read(paragraph, 0, [&](TParagraph& par) {
     modified = true;
+    NoteChangeOfTree();
     return ReferenceOf(AddChild(par));
   });
 }
@@ -137,6 +138,7 @@ Status TQXParStyleInterface::AppendChild(int64_t* paragraph) {
 Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
   return Read(paragraph, 0, [&](TParagraph& par) {
     modified = true;
+    NoteChangeOfTree();
     TParagraph* sibling = AddSibling(par, false);
     SetParagraph(sibling);
     return ReferenceOf(sibling);
@@ -144,11 +146,11 @@ Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
 }
 
 Status TQXParStyleInterface::SwapWithNextPar() {
-  return Guard([&] { ChangeText(&TParagraph::SwapWithNextPar); });
+  return Guard([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithNextPar(); }); });
 }
 
 Status TQXParStyleInterface::SwapWithPrevPar() {
-  return Guard([&] { ChangeText(&TParagraph::SwapWithPrevPar); });
+  return Guard([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithPrevPar(); }); });
 }
 
 Status TQXParStyleInterface::GetParType(int32_t* type) {
@@ -161,7 +163,7 @@ Status TQXParStyleInterface::SetParType(int32_t type) {
     const TQXParagraphType wanted = HostEnum(type, qxIsTableTemplateList);
     ChangeText([&](TParagraph& par) {
       if (!MayBecome(par, wanted)) throw Error("The paragraph cannot be of this type here");
-      par.SetParagraphType(wanted);
+      RequireIdle(par).SetParagraphType(wanted);
     });
   });
 }
@@ -171,7 +173,7 @@ Status TQXParStyleInterface::SetParType(int32_t type) {
 void TQXParStyleInterface::PutFlag(TParagraph* par, TParOneProp flag, bool on) {
   if (!par) return;
   par->Put(flag, on);
-  par->MarkStale();
+  MarkChanged(*par);
   modified = true;
 }
 
@@ -180,9 +182,7 @@ Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsNewPage(WordBool value) {
-  return Guard([&] {
-    if (TParagraph* par = ProcessChars()) par->SetIsNewPage(value);
-  });
+  return Guard([&] { ChangeText([&](TParagraph& par) { par.SetIsNewPage(value); }); });
 }
 
 Status TQXParStyleInterface::Get_IsHidden(WordBool* value) {

@@ -64,7 +64,10 @@ void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
   if (!dest) return;
   modified = true;
   change(*dest);
-  if (auto* par = dynamic_cast<TParagraph*>(dest)) par->MarkStale();
+  if (auto* par = dynamic_cast<TParagraph*>(dest))
+    MarkChanged(*par);
+  else if (editor_)
+    AskForLayout(editor_->RTFData());
 }
 
 void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
@@ -73,16 +76,20 @@ void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
   for (const Watched<TParagraph>& listed : parList_) {
     TParagraph* par = listed.Get();
     if (!par) continue;
-    par->MarkStale();
+    MarkChanged(*par);
     change(*par);
   }
+}
+
+void TQXParStyleInterface::NoteChangeOfTree() {
+  if (const TParagraph* par = ProcessChars()) AskForLayout(par->Document());
 }
 
 void TQXParStyleInterface::ChangeText(const TextChange& change) {
   TParagraph* par = ProcessChars();
   if (!par) return;
   modified = true;
-  par->MarkStale();
+  MarkChanged(*par);
   change(*par);
 }
 
@@ -116,18 +123,22 @@ void TQXParStyleInterface::DeleteStyle() {
 void TQXParStyleInterface::DoDeleteParagraph() {
   modified = true;
   if (TParagraph* par = ProcessChars())
-    SetParagraph(par->DeleteParagraph());
+    SetParagraph(RequireIdle(*par).DeleteParagraph());
   else
     DeleteStyle();
 }
 
 Status TQXParStyleInterface::Duplicate() {
-  return Guard([&] { DoDuplicate(); });
+  return Guard([&] {
+    NoteChangeOfTree();
+    DoDuplicate();
+  });
 }
 
 Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren, int32_t asPrevious,
                                          int32_t flags) {
   return Guard([&] {
+    NoteChangeOfTree();
     DoDuplicateEx(
         {.copyText = withText != 0, .copyChildren = withChildren != 0, .linkBefore = asPrevious != 0},
         flags & kMoveToCopy);
@@ -135,14 +146,18 @@ Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren,
 }
 
 Status TQXParStyleInterface::DeleteParagraph() {
-  return Guard([&] { DoDeleteParagraph(); });
+  return Guard([&] {
+    NoteChangeOfTree();
+    DoDeleteParagraph();
+  });
 }
 
 Status TQXParStyleInterface::DeleteParEnd() {
   return Guard([&] {
-    modified = calledDelParEnd = true;
+    modified = true;
+    NoteChangeOfTree();
     if (TParagraph* par = ProcessChars())
-      RequireText(*par).DeleteParagraphEnd();
+      RequireIdle(*par).DeleteParagraphEnd();
     else
       DeleteStyle();
   });
@@ -215,7 +230,7 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
   if (!par) return;
   modified = true;
   TQXRTFDataBlock* block = par->RTFData();
-  TParagraph* heir = par->DeleteParagraph();
+  TParagraph* heir = RequireIdle(*par).DeleteParagraph();
   GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);
 }
 

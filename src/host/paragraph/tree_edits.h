@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "host/references/busy_text.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
@@ -42,6 +43,22 @@ inline TParagraph* RowAt(TParagraph& par) {
 // Tables and rows hold no characters.
 inline TParagraph& RequireText(TParagraph& par) {
   if (par.IsTable()) throw Error("A table or row cannot hold text");
+  return par;
+}
+
+// So that the next count or picture of pages shows a change. A layout that is running sees it by itself.
+inline void AskForLayout(TQXRTFDataCollectionBase* document) {
+  if (document && !BusyText::Holds(document)) document->NeedReformat();
+}
+
+inline void MarkChanged(TParagraph& par) {
+  par.MarkStale();
+  AskForLayout(par.Document());
+}
+
+// For changes that take the paragraph or its neighbours from their places.
+inline TParagraph& RequireIdle(TParagraph& par) {
+  BusyText::Refuse(par.Document());
   return par;
 }
 

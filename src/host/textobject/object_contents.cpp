@@ -1,5 +1,6 @@
 // What a text object holds: the text of a pair, a text block of its own, or an embedded object.
 #include "host/link/host_streams.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/textobject/object_interface.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -26,6 +27,11 @@ TextSpan TextOfPair(const TQXTextObj& object) {
   const TQXTextObj* opening = object.ParentPar() ? object.StartTag() : nullptr;
   if (!opening || !opening->EndTag() || opening->EndTag() == opening) return {};
   return {PlaceOfObject(opening, 1), PlaceOfObject(opening->EndTag())};
+}
+
+void BeginContentsChange(const TQXTextObj& object) {
+  BusyText::Refuse(object.DataCollection());
+  AskForLayout(object.DataCollection());
 }
 
 void SetMarkup(TQXTextObj& object, MarkupBox& box, std::u16string_view text) {
@@ -65,12 +71,14 @@ Status TQXCurrObjInterface::Get_EmbeddedText(char16_t** value) {
 
 Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
   return Change([&](TQXTextObj& object) {
+    BeginContentsChange(object);
     if (object.Has(qxobjUsedPairwise)) object.SetEmbeddedText(WideView(value));
   });
 }
 
 Status TQXCurrObjInterface::Clear() {
   return Change([](TQXTextObj& object) {
+    BeginContentsChange(object);
     if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType()))
       object.SetEmbeddedText({});
     else if (TQXRTFDataBlock* block = OwnTextOf(object))
@@ -94,6 +102,7 @@ Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) 
 
 Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* format) {
   return Change([&](TQXTextObj& object) {
+    BeginContentsChange(object);
     if (TQXRTFDataBlock* block = OwnTextOf(object))
       block->RtfText().SetAsString(BytesForReader(WideView(text)));
     else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))

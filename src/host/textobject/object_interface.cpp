@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "host/link/log.h"
+#include "host/paragraph/tree_edits.h"
 #include "platform/properties/string_list.h"
 #include "wordproc/core/textobjects/object.h"
 
@@ -33,6 +34,8 @@ void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
 void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
   TQXTextObj* object = GetObj();
   if (!object) return;
+  BusyText::Refuse(object->DataCollection());
+  AskForLayout(object->DataCollection());
   SetThisObj(nullptr);
   TQXTextObj* opening = object->StartTag();
   TQXTextObj* closing = object->EndTag();
@@ -103,7 +106,11 @@ Status TQXCurrObjInterface::MoveCursor(int32_t mode) {
 Status TQXCurrObjInterface::Select(int32_t mode) {
   return Change([&](TQXTextObj& object) {
     if (!object.ParentPar()) return;
-    if (mode == kWholeObject) object.DataCollection()->Cursor()->SetSelectedObject(&object);
+    if (mode == kWholeObject) {
+      TQXRTFDataCursor& cursor = *object.DataCollection()->Cursor();
+      cursor.SetRTFData(object.ParentPar()->RTFData());  // a selection lies in the cursor's text
+      cursor.SetSelectedObject(&object);
+    }
     if (const TQXTextObj* opening = object.StartTag();
         opening && (mode == kTextOfPair || mode == kTextWithPair))
       opening->SelectEmbeddedText(mode == kTextWithPair);

@@ -1,6 +1,7 @@
 // The names, sizes, modes and numbered properties of a text object.
 #include <cmath>
 
+#include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "host/textobject/object_interface.h"
 #include "platform/graphics/colours.h"
@@ -175,6 +176,7 @@ Status TQXCurrObjInterface::Get_Width(int32_t* value) {
 
 Status TQXCurrObjInterface::Set_Width(int32_t value) {
   return Change([&](TQXTextObj& object) {
+    AskForLayout(object.DataCollection());
     object.SetWidth(value);
     if (object.ObjRef()) object.ObjRef()->SetWidthTW(value);
   });
@@ -186,6 +188,7 @@ Status TQXCurrObjInterface::Get_Height(int32_t* value) {
 
 Status TQXCurrObjInterface::Set_Height(int32_t value) {
   return Change([&](TQXTextObj& object) {
+    AskForLayout(object.DataCollection());
     object.SetHeight(value);
     if (object.ObjRef()) object.ObjRef()->SetHeightTW(value);
   });
@@ -201,6 +204,7 @@ Status TQXCurrObjInterface::ScaleSize(int32_t width, int32_t height, int32_t per
     }
     if (percent != 0) divisor = 100.0 / percent;
     if (divisor <= 0) return;
+    AskForLayout(object.DataCollection());
     object.SetWidth(Round(object.Width() / divisor));
     object.SetHeight(Round(object.Height() / divisor));
   });

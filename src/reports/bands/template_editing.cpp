@@ -17,7 +17,7 @@ TParagraph* PlaceMarker(ParagraphPtr marker, TParagraph& active, TThreeState ins
   if (active.ParentGroup() && insideGroup == tsFALSE)
     return active.ParentGroup()->SetNextPar(std::move(marker));
   if (active.ParagraphType() == qxIsTable) return active.SetPrevPar(std::move(marker));
-  if (TParagraph* row = active.ParentRow(); row && row->ParentPar()) {
+  if (TParagraph* row = active.IsTable() ? &active : active.ParentRow(); row && row->ParentPar()) {
     TParagraph* table = row->ParentPar();
     if (row->NextPar()) row->SplitTable(false);
     return table->SetNextPar(std::move(marker));

@@ -71,6 +71,24 @@ TEST_F(Printing, AHostsJobHoldsItsPagesPaperAndTitle) {
     EXPECT_NEAR(ours.Ink(0, y, 590, y + 100), theirs.Ink(0, y, 590, y + 100), 0.03) << y;
 }
 
+TEST_F(Printing, CommandsPrintBothEditors) {
+  PrintingHost host(RtfFile(kFivePages));
+  auto run = [&](int32_t command, std::u16string text = {}) {
+    const intptr_t answer = VEXA_ExecCommandIntPtr(host.environment, command, 0, text.data(), 0);
+    return ToUtf8(WideView(reinterpret_cast<const char16_t*>(answer)));
+  };
+  ExistingEngine(*VEXA_FindEnvironment(host.environment))->Edit(true).SetUNICODE(u"second");
+  EXPECT_EQ(run(VEXA_CMD_SELECT_PRINTER, u"plotter"), "0");
+  EXPECT_EQ(run(VEXA_CMD_SELECT_PRINTER, u"back"), "1");
+  EXPECT_EQ(run(VEXA_CMD_BEGIN_PRINT_JOB, u"Both"), "1");
+  EXPECT_EQ(run(VEXA_CMD_PRINT_ON_PRINTER, u"2-3"), "1");
+  EXPECT_EQ(run(VEXA_CMD_PRINT_SECOND_ON_PRINTER), "1");
+  EXPECT_EQ(run(VEXA_CMD_END_PRINT_JOB), "1");
+  EXPECT_EQ(NextJob(), "p2p3second");
+  for (const char* line : {"job-name=Both\n", "/printers/Back_Office\n"})
+    EXPECT_TRUE(Holds(server.Ticket(1), line));
+}
+
 TEST_F(Printing, Ranges) {
   const struct {
     const char16_t* range;

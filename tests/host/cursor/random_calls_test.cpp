@@ -13,6 +13,20 @@ constexpr std::string_view kBusyText =
     R"(a {\b two words}{\field{\*\fldinst MERGEFIELD a}{\fldrslt x}}\par{\*\bkmkstart a}b{\*\bkmkend a}{\footnote a}\par)"
     R"(\trowd\cellx900\cellx1800\intbl a\cell 2\cell\row\trowd\cellx900\cellx1800\intbl c\cell 1\cell\row\pard a\par)";
 
+// The formatter and the writers rely on tables of rows, and rows of cells.
+std::string CheckTables(const TQXRTFDataCollectionBase& document) {
+  for (const auto& block : document.Blocks())
+    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      const TParagraph* parent = par->ParentPar();
+      const bool inTable = parent && parent->ParagraphType() == qxIsTable;
+      const bool inRow = parent && parent->ParagraphType() == qxIsTableRow;
+      if (par->ParagraphType() == qxIsTableRow && !inTable) return "a row has no table";
+      if (inTable && par->ParagraphType() != qxIsTableRow) return "a table holds something else than rows";
+      if (inRow && !par->Has(paprIsTable)) return "a row holds something else than cells";
+    }
+  return {};
+}
+
 // A host whose handlers of walks call anything, and like to delete what they were given.
 class WildHost : public EventHandler {
  public:
@@ -45,6 +59,7 @@ class WildHost : public EventHandler {
     calls.afterCall = [&](auto&) {
       if (depth > 0) return;
       EXPECT_EQ(CheckDocument(*host.Editor().RTFData()), "");
+      EXPECT_EQ(CheckTables(*host.Editor().RTFData()), "") << PrintDocument(*host.Editor().RTFData());
     };
   }
 
@@ -72,6 +87,25 @@ class WildHost : public EventHandler {
     if (calls.Below(20) == 0) cell->DeleteParagraph();
     CallBack(abort);
   }
+  // These come from the middle of other work, which must not lose what it holds.
+  void OnInitializePar(int32_t, IQXParInterface* par) override {
+    par->DeleteParEnd();
+    par->SwapWithNextPar();
+    par->DeleteParagraph();
+  }
+  void OnMeasurePage(int32_t, int32_t, IQXMeasurePageParam*) override {
+    host.Cursor().TableDelete();
+    host.Cursor().ClearAllHeaders();
+    host.Cursor().Clear();
+  }
+  void OnTextObjectGetText(int32_t, int32_t, IQXTextObj* object) override {
+    object->Clear();
+    object->DeleteObj();
+  }
+  void OnBeforeSaveImage(int32_t, IQXTextWriter*, IQXTextObj* image, WordBool&) override {
+    image->DeleteObj();
+  }
+
   void CallBack(WordBool& abort) {
     abort = ToWordBool(calls.Below(4) == 0);
     if (++depth < 3) calls.Run(2);

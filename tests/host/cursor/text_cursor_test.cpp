@@ -134,6 +134,36 @@ TEST(HostCursor, ForgetsWhatWasDeleted) {
   EXPECT_EQ(host.Body(), "t");
 }
 
+TEST(HostCursor, PagesCanBeCountedWhileATableIsBuilt) {
+  TestHost host("t");
+  C& cursor = host.Cursor();
+  cursor.GotoEnd();
+  cursor.InputTable(0, nullptr);
+  for (const char* text : {"a", "b"}) {
+    host.Editor().ReformatAll();
+    cursor.InputRowStart(0);
+    host.Editor().ReformatAll();
+    cursor.InputCell(Wide(text), nullptr);
+    cursor.InputRowEnd();
+  }
+  EXPECT_EQ(host.Body(), "t|[[a]|[b]]");
+}
+
+// The record of the typing is for the first paragraph, and a table has taken that place without a record.
+TEST(HostCursor, UndoLeavesRowsInTheirTable) {
+  TestHost host(R"(a\par\trowd\cellx900\intbl c\cell\row)");
+  host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});
+  C& cursor = host.Cursor();
+  cursor.InputText(Wide("typed"));
+  cursor.DisableUndo();
+  host.Par().DeleteParagraph();
+  cursor.EnableUndo();
+  const std::string before = host.Body();
+  ASSERT_TRUE(before.starts_with("[[c]]")) << before;
+  Ask(cursor, &C::Undo);
+  EXPECT_EQ(host.Body(), before);
+}
+
 TEST(HostCursor, WordEnumSurvivesItsHandler) {
   struct Handler : EventHandler {
     void OnEnumParOrStyle(bool, int32_t start, int32_t length, IQXParInterface* par, IQXAttrInterface*,

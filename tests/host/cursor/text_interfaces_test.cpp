@@ -54,6 +54,37 @@ TEST(HostParagraph, ReadsAndChangesRunsOfCharacters) {
   EXPECT_EQ(Ask(par, &P::GetCharColorAt, 99), 0x0000FF);
 }
 
+TEST(HostParagraph, ChangesReachTheNextCountOfPages) {
+  const std::function<void(P&)> changes[] = {
+      [](P& par) { par.Set_IsNewPage(-1); },
+      [](P& par) { par.AppendText(Wide(std::string(70, '\n')), 0); },
+      [](P& par) {
+        for (int i = 0; i < 70; ++i) par.Duplicate();
+      },
+  };
+  for (const auto& change : changes) {
+    TestHost host(R"(a\par b)");
+    host.Cursor().GotoEnd();
+    ASSERT_EQ(Ask(host.Cursor(), &IQXTextCursor::Get_PageCount), 1);
+    change(host.Par());
+    EXPECT_EQ(Ask(host.Cursor(), &IQXTextCursor::Get_PageCount), 2);
+  }
+}
+
+TEST(HostParagraph, HandlersDuringTheLayoutChangeButDoNotDelete) {
+  struct Handler : EventHandler {
+    void OnInitializePar(int32_t, P* par) override {
+      par->Set_IndentLeft(300);
+      par->DeleteParagraph();
+    }
+  } handler;
+  TestHost host(R"(a\par b)");
+  host.events = &handler;
+  host.Editor().ReformatAll({.initializeAll = true});
+  EXPECT_EQ(host.Body(), "a|b");
+  EXPECT_EQ(Ask(host.Par(), &P::Get_IndentLeft), 300);
+}
+
 TEST(HostParagraph, CopiesAndDeletesStyles) {
   TestHost host;
   TQXRTFStyleCollection& styles = host.Editor().RTFProps()->ParStyles();

@@ -36,6 +36,11 @@ struct Session : EventHandler {
                         WordBool& abort) override {
     if (onParagraph) abort = onParagraph(*par, start, length);
   }
+  // The random calls ask for endless tables.
+  void OnCreateNewCell(int32_t, int32_t row, IQXParInterface*, IQXAttrInterface*, int32_t,
+                       WordBool& abort) override {
+    abort = ToWordBool(row > 3);
+  }
   void OnMeasurePage(int32_t, int32_t, IQXMeasurePageParam* page) override {
     if (onPage) onPage(*page);
   }
@@ -276,6 +281,7 @@ void CallEditorsAtRandom(const std::string& folder) {
     AddEditorMethods(calls, objects, s.creator);
     AddCursorMethods(calls, [&] { return &objects.textCursor; });
     calls.sparing.insert("GetPageAsBitmap");
+    calls.readsResult = {"GetXY"};
     int depth = 0;
     s.onParagraph = [&](IQXParInterface& par, int, int) {
       if (calls.Below(3) == 0) par.DeleteParagraph();

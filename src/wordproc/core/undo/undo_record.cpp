@@ -13,6 +13,11 @@ namespace {
 // These belong to the cursor, which has moved on by the time a record is applied.
 constexpr TParProp kCursorFlags{paprIsSelected, paprCellIsSelected, paprHasDroppedMarker};
 
+// Tells tables, rows and everything else apart.
+TQXParagraphType GridKindOf(const TParagraph* par) {
+  return par && par->IsTable() ? par->ParagraphType() : qxIsSTDPar;
+}
+
 void DetachFromBlock(TParagraph* list) {
   for (TParagraph* par = list; par; par = par->NextPar()) {
     par->ExcludeProps(kCursorFlags);
@@ -121,7 +126,15 @@ struct TQuorileUndoObject::Properties {
         maxWidth(par.layout.maxWidth),
         isWidth(par.layout.isWidth),
         endAttr(par.LoadedCharAttr()),
-        type(par.ParagraphType()) {}
+        type(par.ParagraphType()),
+        parentKind(GridKindOf(par.ParentPar())) {}
+
+  // Records find their paragraph by its number, and changes without a record may have left another one there.
+  // That must not cost a row its table, nor put text where only rows or cells may stand.
+  bool FitsBelow(const TParagraph* parent) const { return GridKindOf(parent) == parentKind; }
+  bool FitsChildrenOf(const TParagraph& par) const {
+    return !par.HasChildren() || type == par.ParagraphType() || !(par.IsTable() || type == qxIsTable);
+  }
 
   void RestoreFlags(TParagraph& par) const { par.SetProp(flags | (par.Prop() & kCursorFlags)); }
 
@@ -154,7 +167,7 @@ struct TQuorileUndoObject::Properties {
   TParProp flags;
   int style, sectionId, minWidth, maxWidth, isWidth;
   uint32_t endAttr;
-  TQXParagraphType type;
+  TQXParagraphType type, parentKind;
 };
 
 TQuorileUndoObject::TQuorileUndoObject(TQXRTFDataBlock& block, TQXUndoType type)
@@ -277,6 +290,7 @@ void TQuorileUndoObject::KeepPlaceOf(TParagraph& par) {
   const TParagraph& kept = wasOnlyRow_ ? *parent : par;
   address_ = kept.ParentPar() ? par.RTFData()->GetParagraphNr(kept.ParentPar()) : ParagraphAddress{};
   siblingNr_ = kept.SiblingNr();
+  properties_ = std::make_unique<Properties>(kept);
   KeepCopyOf(kept, true);
 }
 
@@ -297,7 +311,8 @@ void TQuorileUndoObject::Apply() {
     par = Reinsert(*block);
   } else {
     par = block->ParagraphFind(address_);
-    if (!par) return;
+    if (!par || (properties_ && !properties_->FitsBelow(par->ParentPar()))) return;
+    if (type_ == qxuReplaceParText && !properties_->FitsChildrenOf(*par)) return;
     RestoreInPlace(*par, *block);
     if (type_ == qxuDeletePar) par = nullptr;
   }
@@ -372,10 +387,7 @@ TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
   TParagraph* parent = nullptr;
   if (address_ != ParagraphAddress{} && !(parent = block.ParagraphFind(address_))) return nullptr;
   const auto sibling = [&](int nr) { return parent ? parent->Children(nr) : block.TopLevel().At(nr); };
-  // Changes without a record may have left something else at the address.
-  const bool isRow = copy_->ParagraphType() == qxIsTableRow;
-  const bool isCell = copy_->Has(paprIsTable);
-  if ((siblingNr_ > 0 && !sibling(siblingNr_ - 1)) || ((isRow || isCell) && !parent)) return nullptr;
+  if ((siblingNr_ > 0 && !sibling(siblingNr_ - 1)) || !properties_->FitsBelow(parent)) return nullptr;
 
   ParagraphPtr saved = ReleaseCopy(block);
   TParagraph* par = nullptr;
