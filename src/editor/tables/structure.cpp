@@ -101,7 +101,7 @@ bool EditorTables::InsertRowBeside(bool above) {
   }
   TextCursor()->SetPlace(PlaceInText({&added, 0}));
   GetCharAttr();
-  return change.Done();
+  return change.DoneWith(added);
 }
 
 void EditorTables::RemoveTable(TParagraph& table, bool cursorBefore) {

@@ -29,6 +29,11 @@ bool TableChange::Done() {
   return true;
 }
 
+bool TableChange::DoneWith(TParagraph& row) {
+  kept_ = &row;
+  return Done();
+}
+
 void DrawLineBelow(const TParagraph& row) {
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     if (cell->AGet(attr::BorderFlags) == 0) continue;

@@ -25,6 +25,8 @@ class TableChange : public EditorChange {
   void RemovePairsOf(TParagraph& part);  // those that reach out of it, before it goes
   // Has the kept table laid out again, and returns true.
   bool Done();
+  // The same when the other rows look as before, so that adding many does not cost their square.
+  bool DoneWith(TParagraph& row);
 
  private:
   EditorOptions& editor_;

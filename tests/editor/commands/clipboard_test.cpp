@@ -55,6 +55,19 @@ TEST(Clipboard, CutAndPasteKeepAttributesTablesAndPictures) {
   }
 }
 
+TEST(Clipboard, WhatIsCutAndPastedBackIsAsItWas) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {{u"a‹b|c›.", "ab|c^."},
+                                                                    {u"[[a‹b›.|c]]", "[[ab^.|c]]"}};
+  for (const TQXClipboardOptions options : {TQXClipboardOptions{}, {qxcoDontCopyQUORILE}}) {
+    for (const auto& [before, after] : cases) {
+      EditedInEditor text(before);
+      text.editor.clipboardOptions = options;
+      EXPECT_TRUE(text.editor.CutToClipboard() && text.editor.PasteFromClipboard());
+      EXPECT_EQ(text.Print(), after);
+    }
+  }
+}
+
 TEST(Clipboard, NotesAndLinksComeAlong) {
   for (const TQXClipboardOptions options : {TQXClipboardOptions{}, {qxcoDontCopyQUORILE}}) {
     for (const bool sameEditor : {false, true}) {

@@ -43,18 +43,21 @@ TQXRTFDataBlock& NewFootnoteText(TQXRTFDataCollectionBase& document, std::u16str
   return block;
 }
 
-bool JoinNextTable(TParagraph& table, bool withUndo) {
-  TParagraph* next = table.NextPar();
-  if (table.ParagraphType() != qxIsTable || !next || next->ParagraphType() != qxIsTable) return false;
-  if (withUndo) {
-    table.Document()->UndoBufferSaveTo(&table, qxuReplaceParTotal, qxutChangeTable);
-    table.Document()->UndoBufferSaveTo(next, qxuInsertPar, qxutChangeTable);
-  }
+// Returns how many of the tables that follow it directly were joined.
+int JoinNextTables(TParagraph& table, int atMost, bool withUndo) {
+  const auto isTable = [](const TParagraph* par) { return par && par->ParagraphType() == qxIsTable; };
+  if (!isTable(&table) || !isTable(table.NextPar())) return 0;
+  if (withUndo) table.Document()->UndoBufferSaveTo(&table, qxuReplaceParTotal, qxutChangeTable);
   const BlockRecording paused(table.RTFData(), false);
-  if (next->HasChildren()) table.AppendChildren(next->UnlinkChildren());
-  next->DeleteParagraph();
+  int joins = 0;
+  for (; joins < atMost && isTable(table.NextPar()); ++joins) {
+    TParagraph& next = *table.NextPar();
+    if (withUndo) table.Document()->UndoBufferSaveTo(&next, qxuInsertPar, qxutChangeTable);
+    if (next.HasChildren()) table.AppendChildren(next.UnlinkChildren());
+    next.DeleteParagraph();
+  }
   table.IncludeProps({paprMustInit, paprMustReformat});
-  return true;
+  return joins;
 }
 
 }  // namespace
@@ -89,9 +92,8 @@ int TQXRTFEngineEdit::CombineAdjacentTables(TParagraph* startPar, bool onlyThis)
   int joins = 0;
   {
     const UndoStep step(*RTFData(), withUndo);
-    if (onlyThis) joins = startPar && JoinNextTable(*startPar, withUndo);
-    for (TParagraph* par = startPar; par && !onlyThis; par = par->NextPar())
-      while (JoinNextTable(*par, withUndo)) ++joins;
+    for (TParagraph* par = startPar; par; par = onlyThis ? nullptr : par->NextPar())
+      joins += JoinNextTables(*par, onlyThis ? 1 : INT32_MAX, withUndo);
   }
   ReformatAll();
   return joins;
