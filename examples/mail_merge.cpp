@@ -92,6 +92,7 @@ int main(int argc, char** argv) {
   const std::filesystem::path out = argc > 1 ? argv[1] : "letters.pdf";
   FieldFiller filler;
   const int32_t pdf = VEXA_Initialize();
+  VEXA_SetIProp(pdf, VEXA_I_THUMBNAILS, 0);  // they take longer than the pages
   const bool done = PrintLetters(pdf, filler, out.u16string());
   VEXA_Finalize(pdf);
   if (!done) std::fprintf(stderr, "%s could not be made\n", out.c_str());

@@ -182,6 +182,7 @@ int main(int argc, char** argv) {
   const std::filesystem::path out = argc > 1 ? argv[1] : "orders.pdf";
   OrderSource source;
   const int32_t pdf = VEXA_Initialize();
+  VEXA_SetIProp(pdf, VEXA_I_THUMBNAILS, 0);  // they take longer than the pages
   const bool done = PrintReport(pdf, source, out.u16string());
   VEXA_Finalize(pdf);
   if (!done) std::fprintf(stderr, "%s could not be made\n", out.c_str());

@@ -2,10 +2,8 @@
 #include <functional>
 
 #include "convert/conversion.h"
-#include "vexa/host/attributes.h"
-#include "vexa/host/events.h"
-#include "vexa/host/field_contents.h"
-#include "vexa/host/report.h"
+#include "platform/images/formats.h"
+#include "vexa/host.h"
 
 namespace vexa::test {
 namespace {
@@ -75,6 +73,78 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
   EXPECT_FALSE(Holds(Words(pdf), "Head"));
   EXPECT_GT(PlaceOf(pdf, "Łódź").height, 1.8 * PlaceOf(pdf, "To").height);
   EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "https://example.org/"));
+}
+
+TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
+  Load("a <f> b");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  const auto letter = [&](std::function<void(IQXFieldContents&)> answer) {
+    onField = [&](auto, IQXFieldContents& field) { answer(field); };
+    Command(VEXA_CMD_MERGE);
+    return Pdf(VEXA_CMD_PRINT);
+  };
+  const auto pictureWidths = [](const std::string& pdf) {
+    return Ask(pdf, "pdfimages -list $F | awk '$3 == \"image\" { printf \"%s \", $4 }'");
+  };
+  letter([](auto& field) {
+    field.Set_StringValue(WideString(u"link").Get());
+    field.SetHyperlink(WideString(u"https://example.org/").Get(), nullptr);
+  });
+  for (const int width : {3, 5}) {
+    const std::string file = folder.Path("a.bmp");
+    WriteFile(file, std::string(ByteText(WriteBmp(TBitmap(width, 2, PixelFormat::Bit24)))));
+    const std::string pdf =
+        letter([&](auto& field) { field.LoadImage(WideString(FromUtf8(file)).Get(), 500, 500); });
+    EXPECT_EQ(pictureWidths(pdf), std::to_string(width) + " ");
+    EXPECT_EQ(Words(pdf), "a b ");
+  }
+  const std::string table = letter([](auto& field) { field.AddTable(2, 3, ToWordBool(true), 0, 0, 0); });
+  EXPECT_EQ(pictureWidths(table), "");
+  EXPECT_GT(PlaceOf(table, "b").top, PlaceOf(table, "a").top + 3 * 12);
+  const std::string plain = letter([](auto& field) { field.Set_StringValue(WideString(u"x").Get()); });
+  EXPECT_EQ(PlaceOf(plain, "b").top, PlaceOf(plain, "a").top);
+}
+
+TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
+  const std::string field = R"({\field{\*\fldinst MERGEFIELD n}{\fldrslt n}})";
+  const std::string text =
+      R"(x{\footnote note)" + field +
+      R"(}{\shp{\*\shpinst\shpleft5000\shptop0\shpright7000\shpbottom300{\sp{\sn shapeType}{\sv 202}}{\shptxt box)" +
+      field + R"(\par}}}\par )";
+  onField = [&](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideString(FromUtf8(std::to_string(run))).Get());
+  };
+  const auto expectBoth = [&] {
+    const std::string words = Words(Pdf(VEXA_CMD_PRINT_SECOND));
+    for (const char* word : {"note1", "note2", "box1", "box2"}) EXPECT_TRUE(Holds(words, word));
+  };
+  Load(text);
+  for (run = 1; run <= 2; ++run) {
+    Command(VEXA_CMD_MERGE);
+    GetEditor(environment, true)->AppendOtherText(1);
+  }
+  expectBoth();
+
+  Template(R"(<<#A>>\par )" + text + "<<#/A>>");
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  expectBoth();
+}
+
+TEST_F(MergingHost, WrongTokensAreNamed) {
+  const std::pair<const char*, std::u16string_view> cases[] = {
+      {"<<#A>>", u"Group was not closed."},
+      {"<<#/A>>", u"Group end does not match start."},
+      {"<<:/HEADER>>", u"Header and Footer cannot be nested."},
+      {"x <<:DATA>>", u"Band must be first nun space character."},
+      {"<<:TITLE>>", u"Unknown Band Name."},
+      {"<<open", u""}};
+  for (const auto& [text, expected] : cases) {
+    Load(text);
+    WideString complaint;
+    GetEditor(environment)->TextCommandStr(kTextConvertTokens, 0, nullptr, complaint.Receive());
+    EXPECT_EQ(complaint.View(), expected) << text;
+  }
 }
 
 TEST_F(MergingHost, AFieldKeepsItsParametersForTheNextMerge) {

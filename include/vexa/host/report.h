@@ -111,7 +111,7 @@ struct IQXReport : IDispatch {
   virtual Status GetError(int32_t index, char16_t** text) = 0;  // since the last run began
   virtual Status GetErrorCount(int32_t* count) = 0;
   // Makes fields, bands and groups of <<Field>>, <<:HEADER>>, <<:DATA>>, <<:FOOTER>>, <<#Group>> and
-  // <<#/Group>> in the first editor's body. 0, or -1 when a token is wrong.
+  // <<#/Group>> in the first editor's body. 0, or -1 when a token is wrong; the log says why.
   virtual Status ConvertTokens(const char16_t* unused1, const char16_t* unused2, const char16_t* unused3,
                                const char16_t* unused4, int32_t* result) = 0;
 

@@ -8,7 +8,8 @@ namespace vexa {
 
 struct IQXAttrInterface;
 
-// What OnReportState (events.h) is about, and what setting its flag does.
+// What OnReportState (events.h) is about, and what setting its flag does. Before a run or a band it is set
+// already when a condition has failed.
 enum ReportState : int32_t {
   kBeforeGroupRun = 0,  // go to the record; the flag says that there is none, and ends the group
   kBeforeDataBand = 1,  // the flag leaves the band out

@@ -1,8 +1,11 @@
 // Mail merge: which texts are merged, in which order, and what happens round it.
+#include <unordered_set>
+
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/engine/base/engine_document.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa {
 
@@ -18,6 +21,35 @@ std::vector<int> TextsToMerge(const TQXRTFDataCollectionBase& document) {
     if (!kNoOtherText.Has(block->Kind()) && !block->Empty()) ids.push_back(block->ID());
   return ids;
 }
+
+// The pictures and footnotes that a document shows. It keeps those that it has lost until it is cleared, so
+// a template that is merged again and again would gather the values of all its letters.
+class ShownParts {
+ public:
+  explicit ShownParts(TQXRTFDataCollectionBase& document) {
+    document.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+      if (object->ObjType() == qxobjFootnote) footnotes_.insert(object->Name());
+      // One with a name may be found, and shown, by another document.
+      TQXObject* picture = As<TQXOImage>(object->ObjRef());
+      if (picture && picture->FileName().empty() && picture->StreamName().empty()) pictures_.insert(picture);
+    });
+  }
+
+  void ReleaseLostOnes(TQXRTFDataCollectionBase& document) const {
+    if ((pictures_.empty() && footnotes_.empty()) || document.CanUndo()) return;
+    const ShownParts now(document);
+    for (TQXObject* picture : pictures_)
+      if (!now.pictures_.contains(picture) && document.VerifyQXObject(picture)) picture->Clear();
+    for (const std::u16string& name : footnotes_)
+      if (TQXRTFDataBlock* text = document.Find(qxIsFootnote, qxraOnAllPages, name);
+          text && !now.footnotes_.contains(name))
+        document.DeleteRTFData(text);
+  }
+
+ private:
+  std::unordered_set<TQXObject*> pictures_;
+  std::unordered_set<std::u16string> footnotes_;
+};
 
 }  // namespace
 
@@ -44,10 +76,12 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   });
   const UndoOff unrecorded(document);
   const ProtectionOff unprotected(Memo());
+  const ShownParts before(document);
   for (const int id : ids) {
     if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) block->MergeText(request);
-    if (document.RTFEngineParams.abortMerge) return;
+    if (document.RTFEngineParams.abortMerge) break;
   }
+  before.ReleaseLostOnes(document);
 }
 
 void EditorFields::RunMerge(MergeRequest request, TQXMergeTextOptions options) {

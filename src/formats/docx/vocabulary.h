@@ -217,7 +217,8 @@ constexpr QXDOCXBandField QXDOCXBandFields[] = {{qxIsReportGroup, u"REPORT_GROUP
                                                 {qxIsReportDataBand, u"REPORT_DATABAND", u"Data/"},
                                                 {qxIsReportFooterBand, u"REPORT_FOOTERBAND", u"Footer/"}};
 constexpr std::u16string_view kDocxGroupEnd = u"REPORT_GROUP_END";
-constexpr std::u16string_view kDocxBandSwitch = u"\\* QXREPORT ";  // before the text form of the band
+constexpr std::u16string_view kDocxBandSwitch = u"\\* QXREPORT ";         // before the text form of the band
+constexpr std::u16string_view kDocxBandVariablesSwitch = u"\\* QXVARS ";  // stands before that switch
 
 // Bookmarks named "qx$key=value" carry the names of a paragraph. Files hold the three m.
 constexpr std::u16string_view kDocxNameBookmark = u"qx$";

@@ -173,9 +173,6 @@ bool ChooseHighlighter(TQXDllRichText& editor, int kind, TextView lines) {
 
 Text ConvertTemplateTokens(TQXDllRichText& editor, int bits, TextView text) {
   constexpr int kEverything = 0xF;  // a link always has a report definition
-  constexpr TextView kComplaints[] = {u"Group was not closed.", u"Group end does not match start.",
-                                      u"Header and Footer cannot be nested.",
-                                      u"Band must be first nun space character.", u"Unknown Band Name."};
   if (bits == 0) bits = kEverything;
   TokenOptions options;
   options.Put(kClearTokenMarks, bits & 1);
@@ -186,12 +183,7 @@ Text ConvertTemplateTokens(TQXDllRichText& editor, int bits, TextView text) {
   lines.ApplyTo(editor.CustomSyntax());
   const TokenErrors errors = ConvertTokens(*editor.RTFData(), options, nullptr, lines.syntax);
   editor.ReformatAll({.initializeAll = true}, true);
-
-  Text complaints;
-  for (size_t error = 0; error < std::size(kComplaints); ++error)
-    if (errors.Has(static_cast<TokenError>(error)))
-      complaints.append(complaints.empty() ? u"" : u"\n").append(kComplaints[error]);
-  return complaints;
+  return TokenComplaints(errors - TokenErrors{kTokenNotClosed});  // here that is only a warning
 }
 
 void SetDefaultFont(TQXDllRichText& editor, int points, TextView name) {

@@ -6,7 +6,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
-#include "wordproc/objects/image.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -43,8 +43,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
 
   Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) override {
     return Try(u"Exception LoadImage = ", [&] {
-      if (TQXTextObj* inside = contents_.field.currentTxtObject) {
-        inside->LoadObjFromFile(WideView(fileName));
+      if (TQXTextObj* shown = ShownImage()) {
+        if (shown->LoadObjFromFile(WideView(fileName))) ImageHasChanged(*shown);
         return;
       }
       std::unique_ptr<TQXObject> image =
@@ -58,10 +58,13 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
 
   Status LoadPicture(IUnknown* picture, int32_t width, int32_t height) override {
     return Try(u"Exception LoadPicture = ", [&] {
-      if (auto* image = As<TQXOImage>(contents_.field.currentObject))
-        PictureToQXOBJ(*image, picture, width, height);
-      else if (auto made = PictureToQXOBJ(*contents_.DataCollection(), picture, width, height))
-        contents_.SetObj(std::move(made));
+      std::unique_ptr<TQXObject> image = PictureToQXOBJ(*contents_.DataCollection(), picture, width, height);
+      if (!image) return;
+      TQXTextObj* shown = ShownImage();
+      if (!shown) return contents_.SetObj(std::move(image));
+      // Copies of the text share the old picture, which therefore stays as it is.
+      shown->SetObjRef(std::move(image));
+      ImageHasChanged(*shown);
     });
   }
 
@@ -156,6 +159,16 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
 
  private:
   TQXTextObj* Start() const { return contents_.field.startInspObject; }
+
+  // The field may hold other objects too, such as the link of the record before.
+  TQXTextObj* ShownImage() const {
+    TQXTextObj* inside = contents_.field.currentTxtObject;
+    return inside && inside->ObjType() == qxobjImage ? inside : nullptr;
+  }
+
+  void ImageHasChanged(const TQXTextObj& image) {
+    contents_.SetObj(contents_.field.currentObject = image.ObjRef());
+  }
 
   template <class Work>
   Status Try(std::u16string_view prefix, Work work) {

@@ -1,4 +1,5 @@
 // Templates out of letters and tables.
+#include "platform/runtime/scope_exit.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/cursor/cursor.h"
 
@@ -35,6 +36,11 @@ void MoveBlocksIntoBands(TQXRTFDataCollectionBase& document, TQXPagePropertyKind
 
 TParagraph* TQXSuperMerge::ConvertLetterIntoTemplate() {
   Document& source = SourceForEditing();
+  source.SelectBody();  // undo stores the text with the cursor
+  // Undo cannot bring a header back, and would lose its text.
+  const ScopeExit forget([&, blocks = source.Count()] {
+    if (source.Count() < blocks) source.UndoClear();
+  });
   const TemplateChange change(*this, source);
   TQXRTFDataBlock& body = *source.Body();
   ParagraphPtr letter = body.TakeParagraphs();

@@ -247,6 +247,20 @@ class TokenConverter {
 
 }  // namespace
 
+std::u16string TokenComplaints(TokenErrors errors) {
+  constexpr std::u16string_view kComplaints[] = {u"Group was not closed.",
+                                                 u"Group end does not match start.",
+                                                 u"Header and Footer cannot be nested.",
+                                                 u"Band must be first nun space character.",
+                                                 u"Unknown Band Name.",
+                                                 u"Token was not closed."};
+  std::u16string lines;
+  for (size_t error = 0; error < std::size(kComplaints); ++error)
+    if (errors.Has(static_cast<TokenError>(error)))
+      lines.append(lines.empty() ? u"" : u"\n").append(kComplaints[error]);
+  return lines;
+}
+
 TokenErrors ConvertTokens(TQXRTFDataCollectionBase& document, TokenOptions options, TQXRTFDataBlock* block,
                           const TokenSyntax& syntax) {
   if (!block) block = document.Body();

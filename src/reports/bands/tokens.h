@@ -38,6 +38,9 @@ enum TokenError : uint8_t {
 };
 using TokenErrors = Set<TokenError, uint8_t>;
 
+// One line for each error.
+std::u16string TokenComplaints(TokenErrors errors);
+
 enum TokenTextError : uint8_t { kTokenWithoutName, kBadCondition = 2, kStrayLetter, kOpenQuote };
 
 struct TokenSyntax {

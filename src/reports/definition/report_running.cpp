@@ -1,7 +1,9 @@
 // What a report definition asks of its engine.
+#include "platform/text/code_pages.h"
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
 #include "reports/definition/report.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -59,10 +61,11 @@ int TQXReport::Run() {
 }
 
 bool TQXReport::ConvertTokens() {
-  return engine_ && engine_->GetSource() &&
-         vexa::ConvertTokens(*engine_->GetSource(),
-                             {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks})
-             .Empty();
+  if (!engine_ || !engine_->GetSource()) return false;
+  const TokenErrors errors = vexa::ConvertTokens(
+      *engine_->GetSource(), {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks});
+  if (!errors.Empty()) QXLogException("TQXReport", ToUtf8(TokenComplaints(errors)));
+  return errors.Empty();
 }
 
 std::vector<TParagraph*> TQXReport::TopLevelBands() const {

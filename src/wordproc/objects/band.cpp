@@ -44,12 +44,23 @@ std::u16string TQXBand::AsString() const {
   for (const int number :
        {kStoredCodeOfStyle[style], tag, int{showOnPage}, int{cond.ToBits()}, int{options.ToBits()}})
     text += IntToStr16(number) + u';';
-  for (const std::u16string* field : StoredTexts(*this)) text += BandHexField(ToSystem(*field)) + u';';
+  bool lost = false;
+  const auto inSystemPage = [&](std::u16string_view field) {
+    bool lostHere = false;
+    const std::string bytes = ToSystem(field, &lostHere);
+    lost |= lostHere;
+    return BandHexField(bytes);
+  };
+  for (const std::u16string* field : StoredTexts(*this)) text += inSystemPage(*field) + u';';
   for (const int number : {groupRadioNr, groupSiblingNr, int{selected_}}) text += IntToStr16(number) + u';';
   TStringList lines;
   lines.Assign(&properties_);
   for (const std::u16string& word : bandOptions) lines.Add(std::u16string(kOptionProperty) + word);
-  return lines.Count() == 0 ? text : text + BandHexField(ToSystem(lines.CommaText()));
+  const std::u16string properties = lines.Count() == 0 ? u"" : lines.CommaText();
+  text += inSystemPage(properties);
+  if (!lost) return text;
+  for (const std::u16string* field : StoredTexts(*this)) text += u';' + BandHexField(ToUtf8(*field));
+  return text + u';' + BandHexField(ToUtf8(properties));
 }
 
 void TQXBand::SetAsString(std::u16string_view text) {
@@ -64,10 +75,14 @@ void TQXBand::SetAsString(std::u16string_view text) {
   groupRadioNr = fields.Decimal();
   groupSiblingNr = fields.Decimal();
   selected_ = fields.Decimal() != 0;
-  const std::string stored = fields.Bytes();
+  std::u16string stored = FromSystem(fields.Bytes());
+  if (!fields.AtEnd()) {
+    for (std::u16string* field : StoredTexts(*this)) *field = FromUtf8(fields.Bytes());
+    stored = FromUtf8(fields.Bytes());
+  }
   if (stored.empty()) return;
   TStringList lines;
-  lines.SetCommaText(FromSystem(stored));
+  lines.SetCommaText(stored);
   properties_.Clear();
   bandOptions.clear();
   for (int index = 0; index < lines.Count(); ++index) {

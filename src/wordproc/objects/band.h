@@ -6,6 +6,9 @@
 //   style;tag;showOnPage;cond;options;name;alias;startCode;prepareCode;finishCode;displayName;displayAlias;
 //   bookmark;groupRadioNr;groupSiblingNr;selected;properties
 //
+// When the code page lacks one of their characters, the eight texts and the properties follow again, in
+// UTF-8.
+//
 // ExtraAsString is the text forms of the variables, between commas.
 #pragma once
 

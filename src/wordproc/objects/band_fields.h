@@ -21,6 +21,8 @@ class BandFieldReader {
  public:
   explicit BandFieldReader(std::u16string_view text) : rest_(text) {}
 
+  bool AtEnd() const { return Trim(rest_).empty(); }
+
   int Decimal() {
     uint32_t value = 0;
     bool negative = false;

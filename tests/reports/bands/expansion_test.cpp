@@ -1,5 +1,7 @@
 #include "reports/bands/report_fixture.h"
 #include "reports/bands/report_functions.h"
+#include "support/pdf_readers.h"
+#include "wordproc/objects/pictures.h"
 
 namespace vexa {
 namespace {
@@ -147,6 +149,76 @@ TEST(ReportFunctions, NumbersInTexts) {
   const std::pair<std::u16string_view, std::optional<double>> cases[] = {
       {u"(12.50)", -12.5}, {u"-(3)", 3}, {u"12 apples 34", 1234}, {u"abc", {}}, {u"etc.", {}}, {u"", 0}};
   for (const auto& [text, number] : cases) EXPECT_EQ(QXRepExtractNumber(text), number) << ToUtf8(text);
+}
+
+// Prints a bold field that is the formula, twice in each of two runs of the group around.
+struct FormulaReport : TestReport {
+  explicit FormulaReport(std::u16string_view formula)
+      : TestReport(R"(<<#A>>|<<#B>>|<<:DATA>>|{\b <<f>>}|<<#/B>>|<<#/A>>)") {
+    runs = {{u"A", 2}, {u"B", 2}};
+    engine.useEvalEngine = {qxeFieldsWith_AT_Sign, qxeBandCode};
+    source.LoopAllObj(
+        [&](auto*, auto*, TQXTextObj* field) { field->SetName(u'@' + std::u16string(formula)); });
+  }
+};
+
+TEST(ReportFunctions, CountAndMarkTheRuns) {
+  const std::pair<std::u16string_view, std::string> cases[] = {
+      {u"CountInParentGroup()*10+CountInGroup()", "11|12|21|22"},
+      {u"SetBandBookmark('b'); 1", "<b>1</>|<b>1</>|<b>1</>|<b>1</>"},
+      {u"SetGroupBookmark('g'); 1", "<g>1|1</>|<g>1|1</>"},
+  };
+  for (const auto& [formula, printed] : cases) EXPECT_EQ(FormulaReport(formula).Run(), printed);
+}
+
+TEST(ReportFunctions, ChangeTheLookOfWhatIsPrinted) {
+  const struct {
+    std::u16string_view formula;
+    bool bold;
+    int size, indent;
+  } cases[] = {
+      {u"SetCharCSS('CharFontSize:2000;')", true, 2000, 0},
+      {u"ClearCharCSS('CharFontSize:2000;')", false, 2000, 0},
+      {u"ClearCharCSS()", false, 0, 0},
+      {u"ResetCharAttr()", false, 0, 0},
+      {u"SetParCSS('IndentLeft:720;')", true, 0, 720},
+      {u"SetParCSS('IndentLeft:720;'); ClearParCSS()", true, 0, 0},
+      {u"SetParCSS('IndentLeft:720;'); ClearParCSS('IndentRight:1;')", true, 0, 0},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(ToUtf8(test.formula));
+    FormulaReport report(std::u16string(test.formula) + u"; 1");
+    ASSERT_EQ(report.Run(), "1|1|1|1");
+    const TParagraph& last = *report.result.Body()->LastPar();
+    TQXStoredCharAttrInterface look(&report.result);
+    look.SetCharAttr(last.CharAttr(0));
+    EXPECT_EQ(look.HasStyle(afsBold).value_or(false), test.bold);
+    EXPECT_EQ(look.CA().Get(attr::CharFontSize) == 2000, test.size == 2000);
+    EXPECT_EQ(last.AGetDef(attr::IndentLeft, 0), test.indent);
+  }
+}
+
+TEST(ReportFunctions, PutObjectsInPlaceOfTheField) {
+  test::TestFolder folder;
+  test::WriteFile(folder.Path("a.png"), test::PictureFile(u"PNG"));
+  FormulaReport pictures(u"LoadObjFromFile('" + FromUtf8(folder.Path("a.png")) + u"')");
+  pictures.Run();
+  int shown = 0;
+  pictures.result.LoopAllObj([&](auto*, auto*, TQXTextObj* object) { shown += object->IsImage(); });
+  EXPECT_EQ(shown, 4);
+  EXPECT_EQ(FormulaReport(u"NewField('PAGE')").Run(), "<PAGE/>|<PAGE/>|<PAGE/>|<PAGE/>");
+}
+
+TEST(ReportFunctions, CollectElements) {
+  TestReport report("<<#A>>|<<All>> <<Last>>|<<#/A>>");
+  report.runs[u"A"] = 2;
+  const TQXBandVar& all = report.AddVariable(u"A", u"All", u"Add('label', 2.5)");
+  const TQXBandVar& last =
+      report.AddVariable(u"A", u"Last", u"ElementsClear(); ElementsAdd(7, CountInGroup())");
+  EXPECT_EQ(report.Run(), "2.5 1|5 2");
+  EXPECT_EQ(all.ElementsGet(1).text, u"label2");
+  EXPECT_EQ(last.ElementsCount(), 1);
+  EXPECT_EQ(last.ElementsGet(0).text, u"7");
 }
 
 TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {

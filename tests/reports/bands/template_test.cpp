@@ -80,6 +80,9 @@ TEST_P(StoredTemplate, PrintsTheSameReport) {
                     "<<#B>>|<<b>>|<<#/B>>|<<:FOOTER>>|<<Runs>>|<<#/A>>|end");
   report.runs = {{u"A", 3}, {u"B", 1}};
   report.AddVariable(u"A", u"Runs", u"+=10");
+  report.Group(u"A").displayName = u"Πελάτες";
+  report.Group(u"A").bandOptions = {u"?City=\"Łódź\""};
+  report.values[u"City"] = u"Łódź";
   const std::string outline = Outline(report.source.FirstBodyPar());
   const std::string printed = "top|h|[[a1|x]]|b1.1|b2.1|[[a3|x]]|b3.1|30|end";
   ASSERT_EQ(report.Run(), printed);
@@ -87,9 +90,8 @@ TEST_P(StoredTemplate, PrintsTheSameReport) {
   ASSERT_TRUE(report.source.SetANSIString(report.source.AsANSIString(format), format));
   ASSERT_EQ(Outline(report.source.FirstBodyPar()), outline);
   EXPECT_EQ(report.Group(u"A").alias, u"all");
+  EXPECT_EQ(report.Group(u"A").displayName, u"Πελάτες");
   EXPECT_TRUE(report.Group(u"A").options.Has(qxpDontContinueTable));
-  if (format == u"DOCX")
-    report.AddVariable(u"A", u"Runs", u"+=10");  // its fields have no place for variables
   EXPECT_EQ(report.Run(), printed);
 }
 
@@ -117,6 +119,40 @@ TEST(TemplateEditing, BandsAndGroupsAreAddedAndDeletedAtTheCursor) {
   EXPECT_EQ(outline(), "G:[a]|G:[H:|[[b|c]]|D:|[[b|c]]|F:|[[b|c]]]|[[d|e]]|f");
 }
 
+TEST(TemplateEditing, EachChangeIsOneStepOfUndo) {
+  const std::function<void(TQXSuperMerge&, TParagraph & cell)> changes[] = {
+      [](auto& engine, auto&) { engine.AddBand(qxmFooter, true); },
+      [](auto& engine, auto&) { engine.AddGroup(qxatOutside); },
+      [](auto& engine, auto&) { engine.AddReportGroup({.mode = {qxCreateDataRow}, .fields = {{u"x"}}}); },
+      [](auto& engine, auto&) { engine.ConvertLetterIntoTemplate(); },
+      [](auto& engine, auto& cell) { engine.ConvertTableIntoGroup(cell.ParentTable()); },
+      [](auto& engine, auto& cell) {
+        engine.GetSource()->Cursor()->MoveTo(cell.ParentGroup(), 0);
+        engine.DeleteActive();
+      },
+  };
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    TestReport report("a|<<#A>>|<<:DATA>>|" + RtfRow("b", "c") + "<<#/A>>|z");
+    TQXRTFDataCollection& source = report.source;
+    source.settings.activateRedo = true;
+    report.AddVariable(u"A", u"Runs", u"+=1");
+    const auto state = [&] { return Outline(source.FirstBodyPar()) + CheckDocument(source); };
+    const std::string before = state();
+    source.SelectBody();
+    source.Cursor()->MoveTo(source.FindParWithText(u"b"), 0);
+    change(report.engine, *source.Cursor()->ActiveParagraph());
+    const std::string after = state();
+    EXPECT_NE(after, before);
+    source.Undo();
+    ASSERT_EQ(state(), before);
+    EXPECT_EQ(report.Group(u"A").VarCount(), 1);
+    EXPECT_FALSE(source.CanUndo());
+    source.Redo();
+    EXPECT_EQ(state(), after);
+  }
+}
+
 TEST(TemplateEditing, AGroupOfTablesIsMadeOfFields) {
   TestReport report("a");
   report.source.SelectBody();
@@ -138,6 +174,7 @@ TEST(TemplateEditing, ALetterKeepsItsFirstPageHeader) {
   const auto fill = [](auto, TQXMMInsertTextContents& contents) { contents.SetWideStringValue(u"!"); };
   EXPECT_EQ(report.engine.PrepocessFields({}, false, fill, [](auto name) { return name == u"y"; }), 1);
   report.engine.ConvertLetterIntoTemplate();
+  EXPECT_FALSE(report.source.CanUndo());
   EXPECT_EQ(report.Run(), "Dear x1 y1");
   EXPECT_EQ(PrintBlock(*report.result.Find(qxIsHeader, qxraOnFirstPage)), "first");
   EXPECT_EQ(PrintBlock(*report.result.Find(qxIsFooter, qxraOnAllPages)), "foot");

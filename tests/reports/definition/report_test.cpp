@@ -39,6 +39,29 @@ TEST_F(Definition, BuildsATemplateThatPrints) {
   EXPECT_EQ(report.Group(u"Orders").displayName, u"Παραγγελίες");
 }
 
+TEST_F(Definition, IsStoredInItsTemplateAndCanBeShownItself) {
+  struct : ReportEditor {
+    TQXRTFDataCollectionBase* document = nullptr;
+    TQXRTFDataCollectionBase* TemplateDocument() override { return document; }
+    void Changing() override {}
+    void ChangeApplied() override {}
+    void ReformatAll() override {}
+    void LoadFromFile(std::u16string_view) override {}
+  } editor;
+  editor.document = &report.source;
+  report.engine.editor = &editor;
+  definition.AddBand({.group = u"*"});
+  const std::string printed = Printed();
+  definition.Clear();
+  definition.InitTemplate({}, kTemplateReadDefinition);
+  EXPECT_EQ(Printed(), printed);
+
+  editor.document = &report.result;
+  definition.InitTemplateTemplate(editor);
+  EXPECT_EQ(PrintBody(report.result), "[[<No/>|<Off/>|<Sum/>|]]");
+  EXPECT_EQ(report.result.FirstBodyPar()->ChildPar()->AGetDef(attr::ParFlags, 0), 0xA00);
+}
+
 TEST_F(Definition, ABandKeepsItsKindInAttributes) {
   definition.AddBand({u"Orders", u"Head", 1 + 4 + 32, 3, u"a,b,c", u"", 2 * 65536 + 1, 0});
   EXPECT_EQ(

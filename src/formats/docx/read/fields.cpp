@@ -145,6 +145,10 @@ bool Reading::MakeBand(std::u16string_view instruction) {
   band.ADelAllIn({attr::FGColor, attr::BGColor, attr::ShadingType});  // the grey is for other programs
   if (const size_t text = instruction.find(kDocxBandSwitch); text != instruction.npos)
     GetBandObj(&band)->SetAsString(instruction.substr(text + kDocxBandSwitch.size()));
+  if (const size_t at = instruction.find(kDocxBandVariablesSwitch); at != instruction.npos) {
+    const std::u16string_view variables = instruction.substr(at + kDocxBandVariablesSwitch.size());
+    GetBandObj(&band)->SetExtraAsString(variables.substr(0, variables.find(u' ')));
+  }
   return true;
 }
 

@@ -188,6 +188,8 @@ void TQXDOCXWriter::WriteBandField(TParagraph& par, bool groupEnd) {
       *std::ranges::find(QXDOCXBandFields, par.ParagraphType(), &QXDOCXBandField::type);
   const TQXBand& band = *GetBandObj(&par);
   std::u16string instruction(groupEnd ? kDocxGroupEnd : field.word);
+  if (!groupEnd && band.VarCount() > 0)
+    instruction.append(u" ").append(kDocxBandVariablesSwitch).append(band.ExtraAsString());
   if (!groupEnd) instruction.append(u" ").append(kDocxBandSwitch).append(band.AsString());
   std::u16string label = std::u16string(groupEnd ? u"</" : u"<").append(field.label);
   if (field.type == qxIsReportGroup && !band.alias.empty()) label += u" \"" + band.alias + u'"';

@@ -290,6 +290,9 @@ TParagraph* TQXRTFDataBlock::AppendParCopy(TParagraph*& sourcePar, TQXTextObjTyp
                                            TParagraph* afterPar) {
   if (!sourcePar) return nullptr;
   const TParagraph& source = *std::exchange(sourcePar, sourcePar->NextPar());
+  // Letters that are appended one by one need notes and boxes of their own, as the rows of a report do.
+  bool& ownTexts = document_->state.reportDestination;
+  const Restored asInReport(ownTexts, ownTexts || source.Document() != document_);
   ParagraphPtr copy = source.CreateCopy(this, skipObjects);
   copy->ExcludeProps({paprIsSelected, paprCellIsSelected});
   if (copy->ParagraphType() != qxIsTableRow) return AppendPar(std::move(copy), afterPar);

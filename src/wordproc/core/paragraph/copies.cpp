@@ -92,10 +92,12 @@ void TParagraph::AssignText(const TParagraph& source, TQXTextObjTypes skipObject
   }
   TQXRTFDataCollectionBase* document = Document();
   if (!document) return;
-  if (!asItIs && document->state.reportDestination) {
+  // A note inside a note is never shown, and could name itself.
+  if (document->state.reportDestination && RTFData() && RTFData()->Kind() != qxIsFootnote) {
     for (int slot = 1; slot <= ObjectSlotCount(); ++slot) {
-      TQXTextObj& object = *GetQXTextObj(slot);
-      if (object.ObjType() == qxobjFootnote) GiveOwnFootnoteText(object, source.Document(), *document);
+      TQXTextObj* object = GetQXTextObj(slot);
+      if (object && object->ObjType() == qxobjFootnote)
+        GiveOwnFootnoteText(*object, source.Document(), *document);
     }
   }
   if (chain_ && document->Cursor()) document->Cursor()->TextReplaced(*this);
