@@ -249,7 +249,10 @@ class ObjectMeasurer {
 
     const bool asked = labelAsksForText_ || (type != qxobjHyperlink && type != qxobjHorizontalLine &&
                                              (type != qxobjMergeField || !engine_.showMergeFieldNames));
-    if (asked && (class_ || engine_.OnTextObjGetText))
+    // A report has two hidden marks for each value, and no answer would be shown.
+    if (asked && !class_ && engine_.OnTextObjGetText && type == qxobjMergeField && MergeMarksHidden())
+      result_.h = given_.cy;
+    else if (asked && (class_ || engine_.OnTextObjGetText))
       Ask(engine_.OnTextObjGetText, true);
     else if (type == qxobjHyperlink && engine_.OnHyperlinkObjGetText)
       Ask(engine_.OnHyperlinkObjGetText, document_.Has(qxShowHyperlinkCodes));
