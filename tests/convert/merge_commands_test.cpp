@@ -131,6 +131,18 @@ TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
   expectBoth();
 }
 
+TEST_F(MergingHost, ACalculatedFieldSumsThePrintedRows) {
+  const auto row = [](const std::string& text) {
+    return R"(\trowd\cellx2000\pard\intbl )" + text + R"(\cell\row\pard )";
+  };
+  Template(R"(<<#A>>\par )" + row("<<n>>") + R"(<<#/A>>\par )" +
+           row(R"({\field{\*\fldinst = SumAbove()}{\fldrslt 0}})"));
+  onField = [](auto, IQXFieldContents& field) { field.Set_StringValue(WideString(u"21").Get()); };
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "21 21 42 ");
+}
+
 TEST_F(MergingHost, WrongTokensAreNamed) {
   const std::pair<const char*, std::u16string_view> cases[] = {
       {"<<#A>>", u"Group was not closed."},

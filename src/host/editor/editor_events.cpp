@@ -81,10 +81,12 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
     const BusyText busy(object.DataCollection());
     const HostEvents host = link_.ParentEvents();
     if (!host) return;
-    const bool lent = object.Params().empty();
+    // The saved result of a calculated field must not hide the new one.
+    const std::u16string own = object.Params();
+    const bool lent = own.empty() || (object.ObjType() == qxobjTextObject && !text.empty() && text != own);
     if (lent) object.SetParams(text);
     const ScopeExit takeBack([&, offered = text] {
-      if (lent && object.Params() == offered) object.SetParams({});
+      if (lent && object.Params() == offered) object.SetParams(own);
     });
     host.TextObjectGetText(Memo()->CurrPaintedObjPageNumber(), Interfaces().Bind(object).object);
     text = object.Params();
