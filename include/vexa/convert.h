@@ -119,8 +119,8 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_REMOVE_KEEP_WITH_NEXT 1045 /* (*) and be parted from the next one */
 
 /* Switches of the layout; value: 1 or 0 */
-#define VEXA_CMD_CONVERT_METAFILES \
-  1017 /* kept for hosts that set it: metafiles are always drawn as they are */
+/* Kept for hosts that set it: metafiles are always drawn as they are. */
+#define VEXA_CMD_CONVERT_METAFILES 1017
 #define VEXA_CMD_KEEP_WITH_NEXT 1026
 #define VEXA_CMD_KEEP_TABLES_TOGETHER 1027
 #define VEXA_CMD_AVOID_WIDOWS 1028 /* and orphans */

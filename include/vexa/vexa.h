@@ -44,8 +44,8 @@ typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void* 
 #define VEXA_ON_STREAM_CLOSE 3 /* ends */
 #define VEXA_ON_ERROR 4        /* number: the error, buffer: a text that says more */
 #define VEXA_ON_MESSAGE 5      /* number: one of VEXA_MSG_... */
-#define VEXA_ON_GET_TEXT \
-  6 /* a document conversion asks for the text of a field: answer with VEXA_SetResult */
+/* A document conversion asks for the text of a field: answer with VEXA_SetResult. */
+#define VEXA_ON_GET_TEXT 6
 
 #define VEXA_MSG_OUTPUT_CHOSEN 1
 #define VEXA_MSG_DOC_ENDED 2
@@ -61,12 +61,10 @@ typedef void (*VEXA_Callback)(intptr_t environment, int32_t number, const void* 
 #define VEXA_ERROR_BITMAP 2   /* a picture that is none */
 #define VEXA_ERROR_FILE 3     /* the document cannot be written */
 #define VEXA_ERROR_METAFILE 4
-#define VEXA_ERROR_TEXT 5         /* what is wrong stands in the buffer */
-#define VEXA_ERROR_INPUT_FILE 6   /* the PDF to take pages from cannot be read */
-#define VEXA_ERROR_NO_DOCUMENT 10 /* VEXA_BeginDoc comes first */
-#define VEXA_ERROR_NO_PAGE                                                         \
-  11 /* VEXA_StartPage or VEXA_StartWatermark comes first, or what the buffer says \
-      */
+#define VEXA_ERROR_TEXT 5             /* what is wrong stands in the buffer */
+#define VEXA_ERROR_INPUT_FILE 6       /* the PDF to take pages from cannot be read */
+#define VEXA_ERROR_NO_DOCUMENT 10     /* VEXA_BeginDoc comes first */
+#define VEXA_ERROR_NO_PAGE 11         /* VEXA_StartPage or VEXA_StartWatermark comes first */
 #define VEXA_ERROR_NO_STREAM_WRITE 12 /* VEXA_TO_CALLBACK without VEXA_ON_STREAM_WRITE */
 #define VEXA_ERROR_STAMP_FILE 13
 #define VEXA_ERROR_STAMP 14

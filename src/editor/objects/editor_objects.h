@@ -40,8 +40,8 @@ using TQXCreateTableOfContentsMode = Set<TQXCreateTableOfContentsModeFlag>;
 
 struct ContentsRequest {
   std::u16string_view name = {};
-  std::u16string_view bookMarkId =
-      {};  // only bookmarks with this in their name count; new ones start with it
+  // Only bookmarks with this in their name count; new ones start with it.
+  std::u16string_view bookMarkId = {};
   TQXCreateTableOfContentsMode mode = {};
   std::u16string_view titleText = {};
   TParagraph* firstPar = nullptr;  // these two are of the top level, and both are looked at

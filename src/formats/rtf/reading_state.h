@@ -105,8 +105,8 @@ struct Columns {
 struct Flow {
   std::vector<TableLevel> tables = std::vector<TableLevel>(kMaxTableDepth);
   int tableDepth = 0;  // 0 for the outermost table
-  int tableBrackets =
-      0;  // our own files put words around each table; while any are open, they give the depth
+  // Our own files put words around each table; while any are open, they give the depth.
+  int tableBrackets = 0;
   bool saidInTable = false;  // for this very paragraph
   bool inHeader = false;     // or footer
   size_t firstBookmark = 0;  // earlier ones began in the texts around this one

@@ -21,8 +21,8 @@ std::vector<uint8_t> SubsetWithCodes(FontBytes file, const std::vector<bool>& us
 
   FontProgramWriter writer;
   writer.Add({}, font.Advance(0), 0);
-  std::unordered_map<uint16_t, uint32_t>
-      copies;  // of parts: each stands behind the codes, and is searched too
+  // The parts of composite glyphs are copied behind the used codes, and may have parts of their own.
+  std::unordered_map<uint16_t, uint32_t> copies;
   for (size_t i = 1; i < glyphs.size(); ++i) {
     const uint32_t glyph = glyphs[i];
     if (glyph == kNone) {

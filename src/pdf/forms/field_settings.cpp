@@ -1,5 +1,6 @@
 #include "pdf/forms/field_settings.h"
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 
@@ -12,9 +13,9 @@ void TQXFieldSettings::Reset(bool keepInstalledFont) {
 }
 
 void TQXFieldSettings::Apply(std::u16string_view setting) {
-  size_t equals = setting.find(u'=');
-  if (equals == setting.npos) return;
-  std::u16string_view key = setting.substr(0, equals), value = setting.substr(equals + 1);
+  const auto parts = SplitNameValue(setting);
+  if (!parts.hasValue) return;
+  const std::u16string_view key = parts.name, value = parts.value;
   auto is = [key](std::u16string_view name) { return SameText(key, name); };
   auto colour = [value] { return static_cast<Colour>(StrToIntDef(value, static_cast<int32_t>(kNoColour))); };
 

@@ -8,6 +8,7 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/properties/string_list.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -107,9 +108,9 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
   if (!HasPageForField()) return;
   TQXFieldSettings& settings = FieldSettings;
   std::u16string name = CountedName(*this);
-  if (size_t equals = text.find(u'='); text.starts_with(u'@') && equals != text.npos) {
-    name = text.substr(1, equals - 1);
-    text.remove_prefix(equals + 1);
+  if (const auto named = SplitNameValue(text); text.starts_with(u'@') && named.hasValue) {
+    name = named.name.substr(1);
+    text = named.value;
   }
   auto [given, hint] = SplitAt(text, kHintMark);
   std::u16string value(given);
@@ -167,8 +168,8 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
 void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
   if (!HasPageForField()) return;
   auto [field, hint] = SplitAt(text, kHintMark);
-  auto [name, value] = SplitAt(field, u"=");
-  if (field.find(u'=') == field.npos) std::swap(name, value);
+  auto [name, value, named] = SplitNameValue(field);
+  if (!named) std::swap(name, value);
   const std::u16string fieldName = name.empty() ? CountedName(*this) : std::u16string(name);
   const std::u16string state = value == u"1" || SameText(value, u"true") ? u"/Yes" : u"/Off";
   const std::u16string flags = IntToStr16(FieldSettings.fInitialFfValue);

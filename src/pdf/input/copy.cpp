@@ -1,6 +1,6 @@
 #include "pdf/input/copy.h"
 
-#include "pdf/device/pdf_device.h"
+#include "pdf/objects/pdf_file.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 
@@ -31,20 +31,20 @@ void InputCopy::Take(std::string_view text) {
   }
 }
 
-void InputCopy::Write(TQXPDFDevice& device) const {
+void InputCopy::Write(TQXPDFFile& output) const {
   for (const InputObject& object : objects) {
-    device.XRef().at(static_cast<size_t>(object.number)) = {
-        XRefEntry::InUse, static_cast<uint16_t>(object.generation), device.OutputPosition()};
-    device.RawWriteLN(IntToStr(object.number) + " " + IntToStr(object.generation) + " obj");
+    output.XRef().at(static_cast<size_t>(object.number)) = {
+        XRefEntry::InUse, static_cast<uint16_t>(object.generation), output.OutputPosition()};
+    output.RawWriteLN(IntToStr(object.number) + " " + IntToStr(object.generation) + " obj");
     if (object.isStream) {
-      device.RawWrite("<<" + InputDictionary(object.value).TextWithout({"Length"}));
-      device.RawWrite("/Length " + IntToStr(std::ssize(object.data)) + ">>\r\nstream\r\n");
-      device.RawWrite(object.data);
-      device.RawWriteLN("\r\nendstream");
+      output.RawWrite("<<" + InputDictionary(object.value).TextWithout({"Length"}));
+      output.RawWrite("/Length " + IntToStr(std::ssize(object.data)) + ">>\r\nstream\r\n");
+      output.RawWrite(object.data);
+      output.RawWriteLN("\r\nendstream");
     } else {
-      device.RawWriteLN(object.value.text);
+      output.RawWriteLN(object.value.text);
     }
-    device.RawWriteLN("endobj");
+    output.RawWriteLN("endobj");
   }
 }
 

@@ -13,7 +13,7 @@ class InputCopy {
  public:
   explicit InputCopy(const InputPdf& file) : file(file) {}
   void Take(std::string_view text);  // everything that this piece of syntax leads to
-  void Write(TQXPDFDevice& device) const;
+  void Write(TQXPDFFile& output) const;
 
  private:
   void FindReferences(std::string_view text);

@@ -1,7 +1,7 @@
 #include "pdf/input/page_content.h"
 
-#include "pdf/device/pdf_device.h"
 #include "pdf/objects/filters.h"
+#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/stream.h"
 #include "platform/runtime/error.h"
 
@@ -24,8 +24,8 @@ std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary)
 
 }  // namespace
 
-InputContentReader::InputContentReader(TQXPDFDevice& device, const InputPdf& file)
-    : device(device), file(file), budget(file.Size() * kDecodedPerByte) {}
+InputContentReader::InputContentReader(TQXPDFFile& output, const InputPdf& file)
+    : output(output), file(file), budget(file.Size() * kDecodedPerByte) {}
 
 void InputContentReader::Spend(size_t bytes) {
   budget -= static_cast<int64_t>(bytes);
@@ -57,7 +57,7 @@ bool InputContentReader::HasPredictor(const InputObject& stream) const {
 
 std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {
   if (HasPredictor(stream)) throw Error("The contents of a page have a predictor");
-  TQXPDFStream decoder(&device, 'I');
+  TQXPDFStream decoder(&output, 'I');
   decoder.FContents = data;
   decoder.FFilters = FilterNames(file, InputDictionary(stream.value));
   if (decoder.FFilters.find("/LZW") != std::string::npos) throw Error("LZWDecode is not supported!");

@@ -18,7 +18,7 @@ struct InputContent {
 
 class InputContentReader {
  public:
-  InputContentReader(TQXPDFDevice& device, const InputPdf& file);
+  InputContentReader(TQXPDFFile& output, const InputPdf& file);
   void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
   InputContent Stored(const InputPage& page);
   std::string Decoded(const InputPage& page);
@@ -28,7 +28,7 @@ class InputContentReader {
   bool HasPredictor(const InputObject& stream) const;
   void Spend(size_t bytes);
   std::string Decode(const InputObject& stream, std::string_view data);
-  TQXPDFDevice& device;
+  TQXPDFFile& output;
   const InputPdf& file;
   int64_t budget;
 };

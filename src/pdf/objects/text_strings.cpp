@@ -158,22 +158,9 @@ std::string NameWithHexEscapes(std::string_view text) {
 }
 
 int32_t CharsetToCodePage(int32_t charset) {
-  switch (charset) {
-    case 128: return 932;
-    case 129: return 949;
-    case 134: return 936;
-    case 136: return 950;
-    case 161: return 1253;
-    case 162: return 1254;
-    case 163: return 1258;
-    case 177: return 1255;
-    case 178: return 1256;
-    case 186: return 1257;
-    case 204: return 1251;
-    case 222: return 874;
-    case 238: return 1250;
-    default: return 1252;
-  }
+  constexpr int32_t kMacintosh = 77, kLastCharset = 256;
+  const bool hasOwnPage = charset >= 0 && charset <= kLastCharset && charset != kMacintosh;
+  return hasOwnPage ? CharsetToCodePageNumber(charset) : 1252;
 }
 
 }  // namespace vexa

@@ -112,10 +112,6 @@ void TCanvas::FillRect(const TQXRect& rect) {
   Shape([&] { context_.FillRect(rect); });
 }
 
-void TCanvas::FrameRect(const TQXRect& rect) {
-  Shape([&] { context_.FrameRegion({&rect, 1}, 1, 1); });
-}
-
 void TCanvas::SetPixel(int32_t x, int32_t y, vexa::Colour colour) {
   Change([&] { context_.SetPixel(x, y, ColourToRgb(colour)); });
 }

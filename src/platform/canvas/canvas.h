@@ -147,7 +147,6 @@ class TCanvas {
   std::function<void(TCanvas&)> OnChanging;  // before something is drawn
   std::function<void(TCanvas&)> OnChange;    // afterwards
 
-  TQXPoint PenPosition() const { return context_.State().position; }
   void MoveTo(int32_t x, int32_t y) { context_.MoveTo(x, y); }
   void LineTo(int32_t x, int32_t y);
   void Polyline(std::span<const TQXPoint> points);
@@ -161,7 +160,6 @@ class TCanvas {
   void Chord(const TQXRect& box, TQXPoint start, TQXPoint end);
   void Pie(const TQXRect& box, TQXPoint start, TQXPoint end);
   void FillRect(const TQXRect& rect);      // with the brush alone
-  void FrameRect(const TQXRect& rect);     // a line of one unit, with the brush
   void PaintPath(bool stroke, bool fill);  // the one that the context has collected
   void SetPixel(int32_t x, int32_t y, vexa::Colour colour);
 

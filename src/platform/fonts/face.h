@@ -34,8 +34,8 @@ struct FaceMetrics {
   TQXRect box;  // top is the larger value
   uint16_t defaultChar = 0, breakChar = 0x20;
   uint16_t embeddingRights = 0;
-  uint8_t family =
-      0;  // the high half of a pitch-and-family value: 0x10 roman, 0x20 swiss, 0x30 modern and so on
+  // The high half of a pitch-and-family value: 0x10 roman, 0x20 swiss, 0x30 modern and so on.
+  uint8_t family = 0;
   bool fixedPitch = false;
 };
 

@@ -73,33 +73,6 @@ class SizedFont final : public Font {
     return Cut(sum);
   }
 
-  int32_t FitCount(std::u16string_view text, int32_t width) const override {
-    int64_t sum = 0;
-    size_t fitting = 0;
-    for (size_t i = 0; i < text.size(); ++i) {
-      sum += UnitAdvance(text, i);
-      if (sum > width) break;
-      // A pair is never torn apart.
-      const bool insidePair = IsHighSurrogate(text[i]) && i + 1 < text.size() && IsLowSurrogate(text[i + 1]);
-      if (!insidePair) fitting = i + 1;
-    }
-    return static_cast<int32_t>(fitting);
-  }
-
-  bool CharWidths(uint32_t first, uint32_t last, int32_t* widths) const override {
-    if (first > last || last > 0xFF) return false;
-    const bool codesAreSigns = metrics_.tmCharSet == 2;
-    const int page = metrics_.tmCharSet == 0 ? 0 : CharsetToCodePageNumber(metrics_.tmCharSet);
-    for (uint32_t code = first; code <= last; ++code) {
-      const char byte = static_cast<char>(code);
-      const std::u16string text =
-          codesAreSigns ? std::u16string(1, static_cast<char16_t>(code)) : DecodeText({&byte, 1}, page);
-      // The first byte of a pair is no character.
-      widths[code - first] = text.size() == 1 ? UnitAdvance(text, 0) : metrics_.tmAveCharWidth;
-    }
-    return true;
-  }
-
   int32_t GlyphAdvance(uint16_t glyph) const override { return sized_.X(sized_.face->Advance(glyph)); }
 
   void GlyphIndexes(std::u16string_view text, uint16_t* glyphs) const override {

@@ -95,10 +95,6 @@ class Font {
   // marks of direction and joining. Where no font has an East Asian character it is as wide as the em.
   virtual int32_t Advances(std::u16string_view text, int32_t* advances) const = 0;
   int32_t TextWidth(std::u16string_view text) const { return Advances(text, nullptr); }
-  // How many code units fit into the width.
-  virtual int32_t FitCount(std::u16string_view text, int32_t width) const = 0;
-  // Widths of the 8-bit codes from first to last in the font's character set.
-  virtual bool CharWidths(uint32_t first, uint32_t last, int32_t* widths) const = 0;
   virtual int32_t GlyphAdvance(uint16_t glyph) const = 0;
 
   // One glyph per UTF-16 unit, kMissingGlyph for what the face lacks and for the second half of a pair.

@@ -11,8 +11,8 @@ namespace vexa {
 
 struct FontMatch {
   const Face* face = nullptr;
-  std::u16string
-      name;  // the family that was asked for when it or an equal one was found, else the one that replaces it
+  // The family that was asked for when it or an equal one was found, else the one that replaces it.
+  std::u16string name;
   int32_t weight = 400;
   bool italic = false;  // by itself or simulated
   bool simulatedBold = false, simulatedItalic = false;

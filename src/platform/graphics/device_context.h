@@ -32,9 +32,7 @@ constexpr uint32_t kRasterAnd = 0x008800C6;
 constexpr uint32_t kRasterPaint = 0x00EE0086;
 constexpr uint32_t kRasterInvert = 0x00660046;
 constexpr uint32_t kRasterBrush = 0x00F00021;  // the brush alone
-constexpr uint32_t kRasterBlack = 0x00000042;
-constexpr uint32_t kRasterWhite = 0x00FF0062;
-constexpr uint32_t kRasterFlip = 0x00550009;  // inverts what is there
+constexpr uint32_t kRasterFlip = 0x00550009;   // inverts what is there
 
 struct GradientVertex {
   TQXPoint point;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -159,15 +160,12 @@ int TStringList::IndexOfName(std::u16string_view name) const {
 }
 
 std::u16string TStringList::Name(int index) const {
-  const std::u16string& line = Line(index);
-  size_t split = line.find(u'=');
-  return split == line.npos ? std::u16string() : line.substr(0, split);
+  const auto line = SplitNameValue(Line(index));
+  return std::u16string(line.hasValue ? line.name : u"");
 }
 
 std::u16string TStringList::ValueAt(int index) const {
-  const std::u16string& line = Line(index);
-  size_t split = line.find(u'=');
-  return split == line.npos ? std::u16string() : line.substr(split + 1);
+  return std::u16string(SplitNameValue(Line(index)).value);
 }
 
 std::u16string TStringList::Value(std::u16string_view name) const {
@@ -201,13 +199,6 @@ void TStringList::SortLines() {
 
 void TStringList::Sort() {
   SortLines();
-  Changed();
-}
-
-void TStringList::SortByCodeUnits() {
-  RefuseWhenSorted(sorted_ && !caseSensitive_);
-  std::stable_sort(lines_.begin(), lines_.end(),
-                   [](const Entry& a, const Entry& b) { return a.text < b.text; });
   Changed();
 }
 

@@ -53,7 +53,6 @@ class TStringList : public TPersistent {
   void LoadFromFile(std::u16string_view path);
 
   void Sort();  // by letter case rules of the list
-  void SortByCodeUnits();
   bool Sorted() const { return sorted_; }
   void SetSorted(bool sorted);
   bool CaseSensitive() const { return caseSensitive_; }

@@ -8,12 +8,10 @@ namespace vexa {
 struct FormatSettings {
   char16_t decimalSeparator = u'.';
   char16_t thousandSeparator = u',';
-  char16_t listSeparator = u',';
   char16_t dateSeparator = u'/';
   char16_t timeSeparator = u':';
   std::u16string currency = u"$";
   int currencyFormat = 0;  // 0 $1, 1 1$, 2 $ 1, 3 1 $
-  int currencyDecimals = 2;
   std::u16string shortDate = u"yyyy-mm-dd";
   std::u16string longDate = u"d mmmm yyyy";
   std::u16string shortTime = u"hh:nn";

@@ -55,8 +55,8 @@ class TQXCustomEvalEngine : public TComponent {
   // --- events
   // Sets the value of a variable that the engine does not know.
   std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)> OnReadVariable;
-  std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)>
-      InternOnReadVariable;                                                          // for the owner, first
+  // The same for the engine's owner, who is asked first.
+  std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)> InternOnReadVariable;
   std::function<void(TQXCustomEvalEngine&, TQXEvalType& variable)> OnWriteVariable;  // global ones only
   // Stores the answer in the function node. The name of a field is its first parameter.
   std::function<void(TQXCustomEvalEngine&, const std::u16string& alias, TQXDatabaseCommand, TQXEvalFunction&)>

@@ -74,8 +74,8 @@ struct BandSettings {
   int tag = 0;
   int groupRadioNr = 0;    // of the bands with one number, one is selected; 0 for none
   int groupSiblingNr = 0;  // bands with one number are selected together; 0 for none
-  std::vector<std::u16string>
-      bandOptions;  // the words of its token that mean no option; "?" starts a condition
+  // The words of its token that mean no option; "?" starts a condition.
+  std::vector<std::u16string> bandOptions;
 };
 
 class TQXBand : public TCustomParagraphObj, public BandSettings {

@@ -102,21 +102,6 @@ TEST(Measuring, PairsMissingAndInvisibleCharacters) {
   EXPECT_EQ(advances[3], 2048);
   EXPECT_EQ(advances[4], 0);
   EXPECT_EQ(glyphs[5], kMissingGlyph);
-
-  const int32_t beforePair = advances[0];
-  EXPECT_EQ(font->FitCount(text, beforePair), 1);
-  EXPECT_EQ(font->FitCount(text, beforePair + advances[1] - 1), 1);
-  EXPECT_EQ(font->FitCount(text, beforePair + advances[1]), 3) << "a pair stays together";
-  EXPECT_EQ(font->FitCount(text, 1 << 20), 7);
-}
-
-TEST(Measuring, CodesOfTheCharacterSet) {
-  const auto font = MakeFont({u"Arial", -1000, 400, false, 204});
-  int32_t widths[2];
-  ASSERT_TRUE(font->CharWidths(0xC6, 0xC7, widths));
-  EXPECT_EQ(widths[0], font->TextWidth(u"\u0416"));
-  EXPECT_EQ(widths[1], font->TextWidth(u"\u0417"));
-  EXPECT_FALSE(font->CharWidths(0xFF, 0x100, widths));
 }
 
 TEST(Measuring, LongTextsTakeMicroseconds) {

@@ -99,8 +99,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::set<std::string> imageTypes;
     std::unordered_map<const TQXObject*, Image> images;
     int drawings = 0;
-    std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>>
-        headers;  // by id; nullptr is empty
+    // Headers and footers by their id; nullptr stands for an empty one.
+    std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;
     std::set<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>> referredHeaders;
     std::unordered_set<int> describedSections;
     bool evenAndOddHeaders = false;

@@ -107,9 +107,9 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<FontCharsetList::Pair> fonts;   // the emoji font last
     std::unordered_map<int, int> fontNumbers;   // by font index and character set
     std::unordered_map<int, int> styleNumbers;  // by the ID of the style
-    std::vector<std::vector<const TQXRTFNumberingStyle*>>
-        lists;                                 // their levels; the number is the place plus 1
-    std::unordered_map<int, int> listNumbers;  // by the ID of the numbering style
+    // The levels of each list. A list's number is its place plus 1.
+    std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
+    std::unordered_map<int, int> listNumbers;                        // by the ID of the numbering style
     std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;  // and footers, by section
     std::unordered_map<int, std::u16string> bookmarks;               // the open ones, by tag
     bool titlePage = false, facingPages = false, specialPages = false;

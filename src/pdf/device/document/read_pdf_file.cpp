@@ -1,6 +1,6 @@
 // The start of a document from an existing file.
+#include "pdf/device/document/page_import.h"
 #include "pdf/device/pdf_device.h"
-#include "pdf/input/page_import.h"
 #include "pdf/objects/page.h"
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"

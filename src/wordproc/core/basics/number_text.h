@@ -19,6 +19,11 @@ enum QXNumberTextMode : int32_t {
   kNumberZeroDecimal = 23,  // "0" in front of every number
 };
 
+// Bullets and other signs, which neither count nor make the counting start again.
+constexpr bool IsSymbolNumberMode(int32_t mode) {
+  return (mode >= 7 && mode <= 19) || mode == 24;
+}
+
 // Empty for other modes, and for values below 1 in letters and Roman numerals. Letters run from a to z, aa to
 // zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);

@@ -67,8 +67,8 @@ std::vector<TQXTextObj*> ObjectsIn(TextSpan span) {
 
 std::vector<TQXTextObj*> LoneHalves(TextSpan span) {
   std::vector<TQXTextObj*> halves;
-  std::map<std::pair<TQXTextObjType, int>, std::vector<size_t>>
-      open;  // indexes into the halves, by kind and tag
+  // Indexes into the halves, by kind and tag.
+  std::map<std::pair<TQXTextObjType, int>, std::vector<size_t>> open;
   for (TQXTextObj* object : ObjectsIn(span)) {
     if (!object->IsStartTag() && !object->IsEndTag()) continue;
     std::vector<size_t>& openings = open[{object->ObjType(), object->Tag()}];

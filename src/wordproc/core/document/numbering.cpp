@@ -2,17 +2,13 @@
 #include <algorithm>
 #include <array>
 
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
 namespace {
-
-// Bullets and other signs, which show no count.
-constexpr bool IsSymbolNumberMode(int mode) {
-  return (mode >= 7 && mode <= 19) || mode == 24;
-}
 
 // One counter for simple lists, and one for each level of an outline.
 class ListCounters {

@@ -16,6 +16,7 @@
 #include "wordproc/core/document/block_formatter.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/paragraph/paragraph_chain.h"
+#include "wordproc/core/paragraph/paragraph_types.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -277,12 +278,20 @@ class TQXRTFDataBlock : public TPersistent {
   bool modified_ = true;
   bool activateUndo_ = false;
 
-  ParagraphChain paragraphs_{*this};
-  // What a paragraph was last told of its number and its section. Every change of the tree clears both.
+  // What a paragraph was last told of its number and its section. Every change of the tree clears both,
+  // and the list item below.
   struct Answer {
     const TParagraph* par = nullptr;
     int value = 0;
   } lastNumber_, lastSection_;
+  // The list item that last asked for its outer levels. Counting that goes on behind it leaves them true.
+  struct ListItem {
+    const TParagraph* par = nullptr;
+    const TParagraph* countedUpTo = nullptr;
+    int group = 0, level = 0;
+    std::vector<OuterLevel> outerLevels;
+  } lastListItem_;
+  ParagraphChain paragraphs_{*this};  // behind those, which it clears to its very end
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 

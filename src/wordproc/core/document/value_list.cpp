@@ -43,8 +43,7 @@ std::u16string TQXValueList::GetValue(std::u16string_view name) const {
 }
 
 std::u16string TQXValueList::GetValueStr(int index) const {
-  const size_t equals = Line(index).find(u'=');
-  return equals == std::u16string::npos ? std::u16string() : Line(index).substr(equals + 1);
+  return ValueAt(index);
 }
 
 void TQXValueList::SetValueStr(int index, std::u16string_view value) {

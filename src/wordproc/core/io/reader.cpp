@@ -124,7 +124,7 @@ bool TQXCustomTextReader::SelectDestinationFromTag(const TQXCustomHTMLTag& tag, 
 void TQXCustomTextReader::ParagraphStarted(TParagraph& par) {
   currentParagraph_ = &par;
   if (std::exchange(nextParNeedsPageBreak_, false)) par.Include(paprNewPage);
-  needAutoPar_ = lastWasHyphen_ = false;
+  lastWasHyphen_ = false;
   skippedChar_ = 0;
   partialChar_.clear();
   if (firstLoadedFirstPar_) return;

@@ -147,7 +147,6 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   int parLevel_ = 0;
   bool readingError_ = false;
   bool needTableRepair_ = false;
-  bool needAutoPar_ = false;  // for formats; every new paragraph clears it
   bool nextParNeedsPageBreak_ = false;
   bool loadAsDeletedText_ = false;
   bool lastWasHyphen_ = false;   // the next character follows a place where its word may be broken

@@ -33,7 +33,6 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
   openCodes_.clear();
   CurrentStyle().Clear();
   rtfData_ = body_ = &block;
-  bodyRange_ = range;
   PrepareWriting();
 
   writtenElements_ = {&block};

@@ -179,14 +179,12 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   QXWalkOptions walk_;
   TQXRTFDataBlock* rtfData_ = nullptr;  // the block that is being written
-  TQXRTFDataBlock* body_ = nullptr;     // the block and the range that WriteText was given
-  QXWriteRange bodyRange_;
+  TQXRTFDataBlock* body_ = nullptr;     // the block that WriteText was given
   QXWriteRange range_;
   bool writingCompleteText_ = false;
   bool writtenBody_ = false;
   TParagraph* writingPar_ = nullptr;  // while its characters are written
   int writingPosInPar_ = 0;
-  bool parStart_ = false;  // set when the text of a paragraph begins
   int tableLevel_ = 0;
   uint32_t lastCharAttrIndex_ = kNoCharAttr;
   bool skipToClosingObj_ = false;  // WriteObject sets it to leave out the text inside a pair

@@ -248,7 +248,6 @@ class TQXCustomTextWriter::Walk {
   void Characters(TParagraph& par, int from, int end) {
     w_.writingPar_ = &par;
     w_.writingPosInPar_ = 0;
-    w_.parStart_ = true;
     options_.writeSubTexts ? WriteRuns(par, from, end) : WriteOneByOne(par, from, end);
     w_.writingPar_ = nullptr;
     w_.writingPosInPar_ = 0;

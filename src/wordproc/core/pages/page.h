@@ -173,8 +173,8 @@ class TQXVirtPage {
   int GetLineTotalHeight(int nr) const;       // of the chain that starts at nr
   int TextHeight();                           // the lowest y + h; becomes LastPrintedYPos
   bool ReduceMaxY(int maxy);                  // cuts the records that reach lower
-  int GetCellBoxForCell(
-      const TParagraph* cell) const;  // the cell's last box that is cut by the page's end, or 0
+  // The cell's last box that is cut by the page's end, or 0.
+  int GetCellBoxForCell(const TParagraph* cell) const;
 
   int LastPrintedYPos() const { return lastPrintedYPos_; }
   void SetLastPrintedYPos(int y) {
@@ -238,8 +238,8 @@ class TQXVirtPage {
   int RoomForFootnote(int height) const;  // the first one also needs room for the rule above it
   // Adds the frame and takes its room from the free rectangles. Returns its index.
   int InsertAtBottom(const Frame& frame);
-  int DeleteLastRTFData(
-      const TQXRTFDataBlock* block);  // if the last frame shows the block; returns its height
+  // Removes the last frame if it shows the block, and returns its height.
+  int DeleteLastRTFData(const TQXRTFDataBlock* block);
 
   // ---- Floating objects (floating_images.cpp)
 

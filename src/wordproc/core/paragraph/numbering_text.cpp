@@ -1,8 +1,11 @@
 // The number or bullet in front of a paragraph. Numbering has counted already; this writes what it found.
 #include <algorithm>
 #include <array>
+#include <span>
+#include <vector>
 
 #include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/document/text_block.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/number_styles.h"
 
@@ -28,26 +31,17 @@ int GroupOf(const NumberingInfo& info) {
   return info.element ? info.element->Group() : 0;
 }
 
-// Visits the nearest paragraph of each outer level, going outwards. Those of other lists do not count.
-template <class Visit>
-void ForOuterLevels(const TParagraph& start, int group, int level, Visit visit) {
-  for (const TParagraph* par = start.Prev(); par && level > 1; par = par->Prev()) {
-    if (par->Number() == 0) continue;
-    const NumberingInfo info = NumberingOf(*par);
-    if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
-    if (const int found = std::max(info.level, 1); found < level) visit(*par, level = found);
-  }
+int OwnLevel(const NumberingInfo& info) {
+  return GroupOf(info) > 0 ? std::clamp(info.level, 1, kOutlineLevels) : 1;
 }
 
 // Codes 0 to 8 in the pattern stand for the numbers of the levels.
 std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std::u16string_view pattern,
-                           const std::u16string& ownNumber) {
+                           const std::u16string& ownNumber, std::span<const OuterLevel> outerLevels) {
   const int group = GroupOf(info);
-  const int ownLevel = group > 0 ? std::clamp(info.level, 1, kOutlineLevels) : 1;
+  const int ownLevel = OwnLevel(info);
   LevelNumbers numbers{};
-  if (std::ranges::any_of(pattern, [&](char16_t c) { return c + 1 < ownLevel; }))
-    ForOuterLevels(par, group, ownLevel,
-                   [&](const TParagraph& outer, int level) { numbers[level - 1] = outer.Number(); });
+  for (const OuterLevel& outer : outerLevels) numbers[outer.level - 1] = outer.par->Number();
   numbers[ownLevel - 1] = par.Number();
 
   const auto levelText = [&](int level) -> std::u16string {
@@ -91,6 +85,43 @@ NumberingInfo TParagraph::GetNumberStyleEx() const {
   return {.style = element ? &element->TextStyle() : nullptr, .element = element, .level = level};
 }
 
+void TParagraph::SetNumber(int number) {
+  number_ = number;
+  if (!RTFData() || !RTFData()->lastListItem_.par) return;
+  TQXRTFDataBlock::ListItem& latest = RTFData()->lastListItem_;
+  if (Prev() == latest.countedUpTo)
+    latest.countedUpTo = this;
+  else
+    latest = {};
+}
+
+// Going outwards; paragraphs of other lists do not count. Asking for one item after the other takes one walk
+// in all.
+std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
+  if (level <= 1) return {};
+  TQXRTFDataBlock::ListItem none;
+  TQXRTFDataBlock::ListItem& latest = RTFData() && InBlockTree() ? RTFData()->lastListItem_ : none;
+  std::vector<OuterLevel> levels;
+  int reached = level;
+  const auto meet = [&](OuterLevel outer) {
+    if (outer.level >= reached) return;
+    levels.push_back(outer);
+    reached = outer.level;
+  };
+  for (const TParagraph* par = Prev(); par && reached > 1; par = par->Prev()) {
+    if (par->Number() == 0) continue;
+    const NumberingInfo info = NumberingOf(*par);
+    if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
+    meet({par, std::max(info.level, 1)});
+    if (par == latest.par && group == latest.group && reached <= latest.level) {
+      std::ranges::for_each(latest.outerLevels, meet);
+      break;
+    }
+  }
+  latest = {this, this, group, level, levels};
+  return levels;
+}
+
 NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
   const NumberingInfo info = NumberingOf(*this);
   const TQXTextStyle* style = info.style;
@@ -98,14 +129,20 @@ NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
   const std::u16string number =
       QXNumberText(number_, style->AGetDef(attr::NumberMode, AGetDef(attr::NumberMode, 0)));
   const std::u16string pattern = style->AGetDefStringProp(attr::NumberTEXT, {});
-  if (!pattern.empty()) return {FillPattern(*this, info, pattern, number), style};
+  if (!pattern.empty()) {
+    const int ownLevel = OwnLevel(info);
+    const bool showsOuterLevels = std::ranges::any_of(pattern, [&](char16_t c) { return c + 1 < ownLevel; });
+    return {FillPattern(*this, info, pattern, number,
+                        OuterLevels(GroupOf(info), showsOuterLevels ? ownLevel : 1)),
+            style};
+  }
 
   std::u16string text = style->AGetDefStringProp(attr::NumberTEXTB, {}) + number +
                         style->AGetDefStringProp(attr::NumberTEXTA, {});
   const bool usesOuterLevels = info.element ? GroupOf(info) > 0 && info.element->UsePrev() : true;
   if (usesOuterLevels && !ignoreUsePrev) {
-    ForOuterLevels(*this, GroupOf(info), info.level,
-                   [&](const TParagraph& outer, int) { text.insert(0, outer.GetNumberText(true).text); });
+    for (const OuterLevel& outer : OuterLevels(GroupOf(info), info.level))
+      text.insert(0, outer.par->GetNumberText(true).text);
   }
   return {std::move(text), style};
 }

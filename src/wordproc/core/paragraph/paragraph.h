@@ -79,7 +79,7 @@ class TParagraph : public TQXTextStyle {
   int Level() const { return level_; }  // in the outline
   void SetLevel(int level) { level_ = level; }
   int Number() const { return number_; }  // as numbering counted it; 0 for none
-  void SetNumber(int number) { number_ = number; }
+  void SetNumber(int number);
   int NumGroup() const { return numGroup_; }
   void SetNumGroup(int group) { numGroup_ = group; }
   int SourceTemplateIndex() const { return sourceTemplateIndex_; }  // a field's index or a record's number
@@ -691,6 +691,7 @@ class TParagraph : public TQXTextStyle {
   bool HasLine(int line) const { return static_cast<size_t>(line) < lines_.size(); }
   bool InBlockTree() const { return ParentParentPar()->chain_; }  // only then does the block hear of changes
   void SectionMarkChanges();
+  std::vector<OuterLevel> OuterLevels(int group, int level) const;
   Rare& NeedRare();
   ParagraphChain& Templates();
   Objects& NeedObjects();

@@ -80,7 +80,10 @@ void ParagraphChain::NumberNext() const {
 }
 
 void ParagraphChain::ForgetNumbersBehind(const TParagraph* member) {
-  if (TQXRTFDataBlock* block = Block()) block->lastNumber_ = block->lastSection_ = {};
+  if (TQXRTFDataBlock* block = Block()) {
+    block->lastNumber_ = block->lastSection_ = {};
+    block->lastListItem_ = {};
+  }
   if (!member)
     numbered_.reset();
   else if (IsNumbered(*member))

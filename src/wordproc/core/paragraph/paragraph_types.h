@@ -252,4 +252,10 @@ struct TableCheck {
   TParagraph* footerRow = nullptr;  // the last one
 };
 
+// The nearest paragraph before a list item that stands on a level further out.
+struct OuterLevel {
+  const TParagraph* par;
+  int level;
+};
+
 }  // namespace vexa

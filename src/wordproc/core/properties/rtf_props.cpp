@@ -167,15 +167,6 @@ TQXObject* TQXRTFProps::AdoptQXObject(std::unique_ptr<TQXObject> object) {
   return objects_.emplace_back(std::move(object)).get();
 }
 
-std::unique_ptr<TQXObject> TQXRTFProps::ReleaseQXObject(const TQXObject* object) {
-  const auto place = std::ranges::find(objects_, object, &std::unique_ptr<TQXObject>::get);
-  if (place == objects_.end()) return nullptr;
-  std::unique_ptr<TQXObject> released = std::move(*place);
-  objects_.erase(place);
-  objectSet_.erase(object);
-  return released;
-}
-
 bool TQXRTFProps::VerifyQXObject(const TQXObject* object) const {
   return objectSet_.contains(object);
 }

@@ -156,7 +156,6 @@ class TQXRTFProps : public TComponent {
   void BroadcastToEngines(EngineMessage message);
 
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);
-  std::unique_ptr<TQXObject> ReleaseQXObject(const TQXObject* object);  // nullptr for one that is not here
   const std::vector<std::unique_ptr<TQXObject>>& ReferencedObjects() const { return objects_; }
   bool VerifyQXObject(const TQXObject* object) const;
   void ClearAllQXObjects();

@@ -9,6 +9,8 @@
 #include <map>
 #include <mutex>
 
+#include "platform/runtime/blanks.h"
+#include "wordproc/core/basics/texts.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -27,7 +29,7 @@ constexpr TQXCopyParModes kTemplateCopy{qxParCopyName, qxParCopyStyles, qxNoPara
 
 struct ErrorTextSetting {
   std::mutex lock;
-  std::u16string text = u"{ERR}";
+  std::u16string text{kQXErrorText};
 };
 
 ErrorTextSetting& GridErrorSetting() {
@@ -355,10 +357,9 @@ class GridBuilder {
 
   void TellRowOutsideGroups(TParagraph& row) {
     const std::u16string name = row.Name();
-    const size_t equals = name.find(u'=');
+    const auto parts = SplitNameValue(name);
     client_.current = &row;
-    Tell(qxstDataSingleRow, name.substr(0, equals), equals == name.npos ? u"" : name.substr(equals + 1),
-         client_);
+    Tell(qxstDataSingleRow, parts.name, parts.value, client_);
   }
 
   TParagraph& grid_;

@@ -229,8 +229,8 @@ class TQXObject : public TComponent {
   // The data alone. A load that fails answers false and changes nothing.
   virtual bool LoadFromStream(TStream& /*source*/) { return false; }
   bool LoadFromString(std::string_view bytes);
-  virtual bool LoadFromFile(
-      std::u16string_view path);  // regular files only; gives a size where there is none
+  // Regular files only; gives a size where there is none.
+  virtual bool LoadFromFile(std::u16string_view path);
   virtual bool LoadHTTPFromThread(std::u16string_view /*url*/) { return false; }  // blocks until it is there
   virtual bool SaveToStream(TStream& /*destination*/) const { return false; }
   virtual std::u16string SaveToFile(const QXObjectFile&) { return {}; }  // the name used, empty for none

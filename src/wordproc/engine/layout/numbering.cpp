@@ -1,19 +1,12 @@
 #include "wordproc/engine/layout/numbering.h"
 
 #include "platform/runtime/restored.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/engine/base/engine_basis.h"
 
 namespace vexa::layout {
-namespace {
-
-// Such a mode neither counts nor makes the counting start again.
-bool IsBulletLike(int mode) {
-  return (mode >= 7 && mode <= 19) || mode == 24;
-}
-
-}  // namespace
 
 const TQXTextStyle* ListCounters::Count(const Settings& settings, TParagraph& par) {
   const NumberingInfo info = par.GetNumberStyleEx();
@@ -43,10 +36,10 @@ int ListCounters::CountSimple(const Settings& settings, const TQXTextStyle& styl
   const int mode = style.AGetDef(attr::NumberMode, 0);
   const bool resumes = &style == lastSimpleStyle_ && settings.Has(qxfSimpleNumberingPriorityOverOutlines);
   const bool anotherList = &style == lastStyle_ ? mode != simpleMode_ : !resumes;
-  if (anotherList && !IsBulletLike(mode) && !IsBulletLike(simpleMode_)) simple_ = 0;
+  if (anotherList && !IsSymbolNumberMode(mode) && !IsSymbolNumberMode(simpleMode_)) simple_ = 0;
   simpleMode_ = mode;
   lastStyle_ = lastSimpleStyle_ = &style;
-  if (IsBulletLike(mode)) return 1;
+  if (IsSymbolNumberMode(mode)) return 1;
   return simple_ = start.value_or(simple_ + 1);
 }
 

@@ -47,6 +47,32 @@ TEST_F(Numbering, NineLevelsCountAndRestart) {
   EXPECT_EQ(styles.GetOutlineList()[0].text, u"I. A. 1. a) (i) (a) (1) (1) (1) ");
 }
 
+TEST_F(Numbering, ItemsOfALongRunFollowTheirOuterLevel) {
+  OutlineLevels levels;
+  styles.NewOutlineGroup(true, levels, 360);
+  const int id = levels[0]->ID();
+  NumbersOf(id, {1, 1, 2});
+  TQXRTFDataBlock& body = *document->Body();
+  TParagraph* middle = body.FirstPar()->Next();
+  TParagraph* early = middle->Next();
+  TParagraph* last = nullptr;
+  for (int i = 0; i < 5000; ++i) (last = body.AppendNewPar(true))->SetNumbering(id, 2, true);
+  body.RenumberText();
+  for (TParagraph* item = early; item; item = item->Next())
+    ASSERT_TRUE(item->GetNumberText().text.starts_with(u"2."));
+
+  // What an earlier item has found must not outlast a change of level or the end of a paragraph.
+  EXPECT_EQ(early->GetNumberText().text, u"2.1.");
+  middle->SetNumberingLevel(2);
+  body.RenumberText();
+  EXPECT_EQ(last->GetNumberText().text, u"1.5002.");
+  middle->SetNumberingLevel(1);
+  body.RenumberText();
+  EXPECT_EQ(early->GetNumberText().text, u"2.1.");
+  middle->UnlinkParagraph().reset();
+  EXPECT_EQ(last->GetNumberText().text, u"1.5001.");
+}
+
 TEST_F(Numbering, SimpleListsStartAgainAfterPlainText) {
   EXPECT_EQ(NumbersOf(qx_i, {0, 0, 0, 0, -1, 0}), "i. ii. iii. iv.  i. ");
   EXPECT_EQ(NumbersOf(styles.FindBulletStyle()->ID(), {0, 0}), "• • ");

@@ -1,4 +1,4 @@
-#include "pdf/input/page_import.h"
+#include "pdf/device/document/page_import.h"
 
 #include <array>
 #include <cstring>
