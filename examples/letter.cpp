@@ -12,14 +12,9 @@ using namespace vexa;
 namespace {
 
 constexpr uint32_t kBlue = 0x7A4A1F, kPaleBlue = 0xF7EBDD;  // blue, green, red
-constexpr uint16_t kBold = 1;
-constexpr int32_t kAlignRight = 2;
 
-// A text argument, which lasts until the end of the statement.
-struct Text : WideString {
-  Text(const char16_t* text) : WideString(text) {}
-  operator const char16_t*() const { return Get(); }
-};
+using Attr = IQXAttrInterface;
+using Par = IQXParInterface;
 
 // A small emblem as the bytes of a BMP file. A real host would call InputImage with the name of a file.
 class Emblem final : public IPicture {
@@ -64,7 +59,7 @@ class Letter {
     Emblem emblem;
     int64_t object = 0;
     cursor_->InputPicture(&emblem, 900, 900, &object);
-    paragraph_->Set_Alignment(kAlignRight);
+    paragraph_->Set_Alignment(Par::kAlignRight);
     Paragraph(u"Body", u"Ms Ingrid Halvorsen\nStrandgaten 12\n5013 Bergen");
     Paragraph(u"Subject", u"Your order 4711");
     Paragraph(u"Body", u"Dear Ms Halvorsen,");
@@ -72,13 +67,14 @@ class Letter {
               u"thank you for your order. These goods leave our nursery on Monday, and should reach you "
               u"before the end of the week.");
     cursor_->InputFootnote(IQXTextCursor::kNoteWithNumber | IQXTextCursor::kNoteSuperscript,
-                           Text(u" In a frost we keep them until it is over."), &object);
+                           WideText(u" In a frost we keep them until it is over."), &object);
 
-    cursor_->InputTable(10000, Text(u"Goods"));
+    cursor_->InputTable(10000, WideText(u"Goods"));
     Row(u"Heading", u"Article", u"Quantity", u"Price");
     Row(u"Cell", u"Apple tree, three years old", u"2", u"€ 78.00");
     Row(u"Cell", u"Lavender in a pot", u"12", u"€ 54.00");
     Row(u"Heading", u"Total", u"", u"€ 132.00");
+    FormatTable();
     cursor_->ExitTable();
 
     Paragraph(u"Body", u"Yours sincerely,\nMarta Quill");
@@ -90,12 +86,12 @@ class Letter {
     IQXAttrInterface* letters = nullptr;
     editor_.Get_CurrStyle(&style);  // these two mean whichever is selected
     editor_.Get_CurrStyleAttr(&letters);
-    auto define = [&](Text name, int32_t before, int32_t after, bool emphasized) {
+    auto define = [&](WideText name, int32_t before, int32_t after, bool emphasized) {
       editor_.SelectStyle(name);
       style->Set_SpaceBefore(before);
       style->Set_SpaceAfter(after);
       if (!emphasized) return;
-      letters->IncludeStyles(kBold);
+      letters->IncludeStyles(Attr::kBold);
       letters->SetColor(kBlue);
     };
     define(u"Body", 0, 200, false);
@@ -103,27 +99,44 @@ class Letter {
     define(u"Heading", 60, 60, true);
     define(u"Subject", 600, 300, true);
     letters->SetFontSize(14);
+
+    editor_.Get_CurrAttr(&letters);
+    letters->Clear();  // else typed text has a font and a size of its own, which win over its style
   }
 
   void WriteHeader() {
     cursor_->InputHeader(IQXTextCursor::kAllPages, nullptr, nullptr);
-    paragraph_->Set_StyleName(Text(u"Heading"));
-    cursor_->InputText(Text(u"Quill's Nursery · Orchard Lane 3 · Ely"));
+    paragraph_->Set_StyleName(WideText(u"Heading"));
+    cursor_->InputText(WideText(u"Quill's Nursery · Orchard Lane 3 · Ely"));
     cursor_->GotoBody();
   }
 
-  void Paragraph(Text style, Text text) {
+  void Paragraph(WideText style, WideText text) {
     cursor_->InputParagraph(0, style);
-    paragraph_->Set_Alignment(0);
+    paragraph_->Set_Alignment(Par::kAlignLeft);
     cursor_->InputText(text);
   }
 
-  void Row(Text style, Text article, Text quantity, Text price) {
+  void FormatTable() {
+    constexpr WordBool kYes = ToWordBool(true);
+    constexpr int32_t kPadding = 100, kArticleWidth = 6000, kNumberWidth = 2000;
+    auto set = [&](int32_t firstColumn, int32_t lastColumn, Attr::Code code, int32_t value) {
+      cursor_->ASetCellProp(0, kYes, kYes, 0, firstColumn, lastColumn, code, value, IQXTextCursor::kCellSet);
+    };
+    WordBool found = 0;
+    cursor_->MoveToTable(WideText(u"Goods"), &found);
+    set(1, 3, Attr::kPaddingLeft, kPadding);
+    set(1, 3, Attr::kPaddingRight, kPadding);
+    set(1, 1, Attr::kCellWidthPercent, kArticleWidth);
+    set(2, 3, Attr::kCellWidthPercent, kNumberWidth);
+  }
+
+  void Row(WideText style, WideText article, WideText quantity, WideText price) {
     cursor_->InputRowStart(IQXTextCursor::kRowBorders);
     cursor_->InputCell(article, style);
-    for (const Text& number : {quantity, price}) {
+    for (const WideText& number : {quantity, price}) {
       cursor_->InputCell(number, style);
-      paragraph_->Set_Alignment(kAlignRight);
+      paragraph_->Set_Alignment(Par::kAlignRight);
     }
     cursor_->InputRowEnd();
   }
@@ -144,7 +157,7 @@ int main(int count, char** arguments) {
   IQXPdfCreator& creator = *GetPdfCreator(environment);
   WordBool printed = 0;
   creator.Set_CIDFontMode(1);
-  creator.Set_PDFFile(WideString(file.u16string()).Get());
+  creator.Set_PDFFile(WideText(file.u16string()));
   creator.Print(&printed);
   VEXA_Finalize(environment);
   return printed ? 0 : 1;

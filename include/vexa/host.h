@@ -4,7 +4,8 @@
 // Every interface is a table of functions: the seven of IDispatch, then its own in the order of its header.
 // So C and other languages call a method by its place, with the object as the first argument. A method
 // answers a Status, and its result through its last argument. Texts are wide strings (host/dispatch.h): C++
-// has WideString for them, and other languages vexa_StringCreate and vexa_StringFree (convert.h).
+// has WideText for arguments and WideString for results, and other languages vexa_StringCreate and
+// vexa_StringFree (convert.h). A bare u"..." is not a wide string.
 #pragma once
 
 #include "vexa/convert.h"
@@ -33,6 +34,14 @@
 #include "vexa/host/text_writer.h"
 
 namespace vexa {
+
+// Makes a text argument of a literal or a string, which as they are lack the length that methods read. It
+// lasts until the end of the statement:  cursor->InputText(WideText(u"Dear Sir"));
+struct WideText : WideString {
+  WideText(const char16_t* text) : WideString(text ? text : u"") {}
+  WideText(std::u16string_view text) : WideString(text) {}
+  operator const char16_t*() const { return Get(); }
+};
 
 // These belong to the environment, which VEXA_Initialize gives. They are null when there is no such one.
 inline IQXEditor* GetEditor(int32_t environment, bool second = false) {

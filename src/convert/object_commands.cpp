@@ -38,9 +38,8 @@ int SwitchOption(const CommandCall& call, int group, int id, int value) {
 }
 
 intptr_t SetWebPage(const CommandCall& call) {
-  constexpr int kWebPageGroup = 7;
   const bool on = call.value == 1;
-  const int before = SwitchOption(call, kWebPageGroup, 0, on ? 1 : -1);
+  const int before = SwitchOption(call, kGroupWebPage, 0, on ? 1 : -1);
   SwitchDownloads(on);
   return before;
 }

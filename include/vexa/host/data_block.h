@@ -12,12 +12,14 @@ struct IQXDataBlock : IDispatch {
   static constexpr Guid kId{0x9F, 0x3A, 0xB0, 0xED, 0x39, 0x43, 0x45, 0xBA,
                             0x84, 0x0C, 0x5B, 0xBF, 0xB2, 0x06, 0xAE, 0x93};
 
+  enum Kind : int32_t { kBody, kHeader, kFooter, kFootnote, kTextBox = 6 };
+
   virtual Status Clear() = 0;  // leaves no paragraph
   virtual Status Get_ReadOnly(WordBool* value) = 0;
   virtual Status Set_ReadOnly(WordBool value) = 0;
-  virtual Status Get_Kind(int32_t* value) = 0;   // 0 body, 1 header, 2 footer, 3 footnote ...
+  virtual Status Get_Kind(int32_t* value) = 0;   // a Kind
   virtual Status Set_Kind(int32_t value) = 0;    // a new body deletes the old one
-  virtual Status Get_Range(int32_t* value) = 0;  // the pages of a header or footer
+  virtual Status Get_Range(int32_t* value) = 0;  // the IQXTextCursor::PageRange of a header or footer
   virtual Status Set_Range(int32_t value) = 0;
   virtual Status Get_Name(char16_t** value) = 0;
   virtual Status Set_Name(const char16_t* value) = 0;

@@ -93,43 +93,80 @@ enum AppendToOption : int32_t {
   kAppendRestartOutline = 0x100,
 };
 
+// For GetXY. Pixels, unless a line says otherwise.
+enum PointKind : int32_t {
+  kCursorInView = 0,  // 1 and 2 mean the same
+  kCursorOnPage = 3,  // twips
+  kScrollOffsets = 10,
+  kSetScrollOffsets = 11,  // sets those of x and y that are above 0
+  kDesktopSize = 12,       // of the area on which all pages lie
+  kTextSize = 13,          // in the units of the layout
+  kPrintOffsets = 14,      // twips
+  kLayoutResolution = 15,  // the units of the layout in an inch
+};
+
+// For AppendOtherText.
+enum OtherTextMode : int32_t {
+  kOtherText,
+  kOtherOnNewPage,
+  kOtherInNewSection,  // on a new page
+  kOtherAsSection,     // with its own page, headers and footers
+  kOtherPageOnly,      // takes its page, headers and footers, and no text
+};
+
+// For PrepareAttachmentList.
+enum AttachmentMode : int32_t {
+  kStopListing,
+  kStartListing,  // empties the list; new files go into the folder
+  kCountAttachments,
+  kDeleteAttachments,  // the files themselves
+};
+
 struct IQXEditor : IDispatch {
   static constexpr Guid kId{0xD2, 0xB3, 0x3F, 0xD6, 0x7A, 0x17, 0x4A, 0x33,
                             0xA5, 0x1E, 0x1F, 0x5E, 0x72, 0xAD, 0x25, 0x2F};
 
-  virtual Status Get_TextCursor(IQXTextCursor** cursor) = 0;  // through which text is written
-  // of its text block; 0 for none
+  // The object through which text is typed, found and selected.
+  virtual Status Get_TextCursor(IQXTextCursor** cursor) = 0;
+  // The ID of the header or footer of an IQXTextCursor::PageRange; 0 for none.
   virtual Status FindHeader(int32_t range, const char16_t* name, int32_t* id) = 0;
   virtual Status FindFooter(int32_t range, const char16_t* name, int32_t* id) = 0;
-  // Kinds: 0 to 2 the cursor in the view, 3 on its page in twips, 10 the scroll offsets, 11 sets those that
-  // are above 0, 12 the size of the desktop, 13 of the text, 14 the print offsets, 15 the resolution. Else
-  // -1.
+  // The point or size of a PointKind; -1 and -1 for other kinds.
   virtual Status GetXY(int32_t kind, int32_t* x, int32_t* y) = 0;
-  // an EMF file; see PageImageOption
+  // Writes a page as an EMF file; see PageImageOption.
   virtual Status SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t reserved,
                                     WordBool* done) = 0;
-  // such as "Title" and "Author"
+  // A named text that is stored with the document, such as "Title" or "Author".
   virtual Status GetRTFVariable(const char16_t* name, char16_t** value) = 0;
   virtual Status SetRTFVariable(const char16_t* name, const char16_t* value) = 0;
-  // made when missing; Get_CurrStyle then means it
+  // Selects the paragraph style of that name, which is made when missing.
   virtual Status SelectStyle(const char16_t* name) = 0;
+  // Deletes the paragraph style of that name.
   virtual Status DeleteStyle(const char16_t* name) = 0;
-  virtual Status Get_CurrPar(IQXParInterface** paragraph) = 0;        // it follows the cursor
-  virtual Status Get_CurrParAttr(IQXAttrInterface** attributes) = 0;  // of its characters
-  virtual Status Get_CurrAttr(IQXAttrInterface** attributes) = 0;     // of what is typed next
-  virtual Status Get_CurrSelAttr(IQXAttrInterface** attributes) = 0;  // of the selection
+  // The paragraph at the cursor, wherever that moves.
+  virtual Status Get_CurrPar(IQXParInterface** paragraph) = 0;
+  // The attributes of all characters of that paragraph.
+  virtual Status Get_CurrParAttr(IQXAttrInterface** attributes) = 0;
+  // The attributes of the text that is typed next.
+  virtual Status Get_CurrAttr(IQXAttrInterface** attributes) = 0;
+  // The attributes of the selected text.
+  virtual Status Get_CurrSelAttr(IQXAttrInterface** attributes) = 0;
+  // Whichever style SelectStyle has selected, and its character attributes.
   virtual Status Get_CurrStyle(IQXParInterface** style) = 0;
   virtual Status Get_CurrStyleAttr(IQXAttrInterface** attributes) = 0;
-  virtual Status Get_Text(char16_t** value) = 0;  // all of it, plain
+  // The whole text, without formatting.
+  virtual Status Get_Text(char16_t** value) = 0;
   virtual Status Set_Text(const char16_t* value) = 0;
-  virtual Status Get_SelText(char16_t** value) = 0;  // setting it types at the cursor
+  // The selected text. Setting it types in its place, or at the cursor.
+  virtual Status Get_SelText(char16_t** value) = 0;
   virtual Status Set_SelText(const char16_t* value) = 0;
-  virtual Status Get_TextReadFormat(char16_t** value) = 0;  // for calls that name none
+  // The formats for loading and saving when a call names none.
+  virtual Status Get_TextReadFormat(char16_t** value) = 0;
   virtual Status Set_TextReadFormat(const char16_t* value) = 0;
   virtual Status Get_TextWriteFormat(char16_t** value) = 0;
   virtual Status Set_TextWriteFormat(const char16_t* value) = 0;
   // Value 0 reads an option, 1 switches it on, others off. Answers the state before, or -1 for no such
-  // option. docs/host-numbers.md lists the groups.
+  // option. See OptionGroup in editor_commands.h.
   virtual Status SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) = 0;
 
   // ---- Loading and saving. With insert the text goes in at the cursor, else it replaces the document. ----
@@ -137,136 +174,177 @@ struct IQXEditor : IDispatch {
                               WordBool* done) = 0;
   virtual Status SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
                             WordBool* done) = 0;
-  // see streams.h
+  // The stream is an IStream or an IQXStream of the host's; see streams.h.
   virtual Status LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format,
                                 WordBool* done) = 0;
   virtual Status SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
                               WordBool* done) = 0;
-  // these two: a byte in each character, unless the format is UNICODE
+  // Each character of the text is one byte of the file, unless the format is UNICODE.
   virtual Status LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                 WordBool* done) = 0;
   virtual Status SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) = 0;
 
-  virtual Status ReformatAll(WordBool initializeAll, WordBool repaint) = 0;  // lays the text out now
+  // Lays the text out now. With initializeAll every character is measured anew.
+  virtual Status ReformatAll(WordBool initializeAll, WordBool repaint) = 0;
+  // Empties the body, or else the whole document, which may keep its styles.
   virtual Status Clear(WordBool bodyOnly, WordBool keepStyles) = 0;
+  // The size and the margins of the pages.
   virtual Status Get_PageSize(IQXPageSize** page) = 0;
-  virtual Status Reformat() = 0;                           // when the layout is next needed
-  virtual Status Get_CurrObj(IQXTextObj** object) = 0;     // at the cursor
-  virtual Status Get_CurrSelObj(IQXTextObj** object) = 0;  // the selected one
-  // of links, fields and the like
+  // Has the text laid out again before its pages are next needed.
+  virtual Status Reformat() = 0;
+  // The text object that was inserted last, or else the one at the cursor.
+  virtual Status Get_CurrObj(IQXTextObj** object) = 0;
+  // The selected text object.
+  virtual Status Get_CurrSelObj(IQXTextObj** object) = 0;
+  // How all text of an IQXCharacterAttr::Kind looks, such as links or fields.
   virtual Status SpecialTextAttr(int32_t kind, IQXCharacterAttr** look) = 0;
-  virtual Status CopyToClipboard() = 0;  // the clipboard is that of the process
+  // These three work on the selection. The clipboard is the process's own.
+  virtual Status CopyToClipboard() = 0;
   virtual Status CutToClipboard() = 0;
   virtual Status PasteFromClipboard() = 0;
-  // the other editor's: 0 as it is, 1 on a new page, 2 also as a section, 3 as a section with its headers; 4
-  // takes only its page, headers and footers
+  // Appends the text of the other editor; see OtherTextMode.
   virtual Status AppendOtherText(int32_t mode) = 0;
+  // Deletes the text that stands on a page.
   virtual Status DeletePage(int32_t page) = 0;
-  // paragraphs whose fields are all empty: 0 deletes them, 0x100 hides them and shows the others, 0x300 only
-  // hides; 0x101 shows all
+  // For paragraphs whose merge fields are all empty: mode 0 deletes them, 0x100 hides them and shows the
+  // others, and 0x300 only hides them. 0x101 shows all paragraphs.
   virtual Status DeleteParWithCondition(int32_t mode) = 0;
-  virtual Status DeleteTrailingSpaces(WordBool emptyFieldsToo) = 0;  // empty paragraphs at the end
+  // Deletes the empty paragraphs at the end of the text.
+  virtual Status DeleteTrailingSpaces(WordBool emptyFieldsToo) = 0;
+  // Deletes those at its start, and with inFirstPar the blanks before the first word.
   virtual Status DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) = 0;
-  // raises OnFieldGetText; an empty name means all fields
+  // Fills the merge fields of that name, or all for an empty one, by raising OnFieldGetText.
   virtual Status MergeText(const char16_t* fieldName) = 0;
+  // The name of the document's file.
   virtual Status Get_LastFileName(char16_t** value) = 0;
   virtual Status Set_LastFileName(const char16_t* value) = 0;
-  virtual Status Tables_WidthPC(WordBool enable) = 0;  // all column widths become relative, or fixed
+  // Makes the column widths of all tables relative, or fixed.
+  virtual Status Tables_WidthPC(WordBool enable) = 0;
+  // Makes them fixed.
   virtual Status Tables_WidthFixed() = 0;
-  virtual Status qxaProcess(const char16_t* text) = 0;  // has no effect but a line in the log
-  // has no effect, and answers -1
+  // Has no effect but a line in the log.
+  virtual Status qxaProcess(const char16_t* text) = 0;
+  // Has no effect, and answers -1.
   virtual Status SetIProp(int32_t id, int32_t value, int32_t* result) = 0;
-  // see editor_commands.h
+  // Runs an EditorCommand; see editor_commands.h.
   virtual Status TextCommand(int32_t id, int32_t param1, int32_t param2, int32_t* result) = 0;
-  virtual Status DebugShowParProps() = 0;  // logs the attributes of the cursor's paragraph
+  // Logs the attributes of the cursor's paragraph.
+  virtual Status DebugShowParProps() = 0;
 
   // ---- Text blocks; data_block.h has the kinds ----
+  // The text block of an IQXDataBlock::Kind and an IQXTextCursor::PageRange; null for none.
   virtual Status BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
                            IQXDataBlock** block) = 0;
-  // the same, but made when missing
+  // The same, but it is made when missing.
   virtual Status BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
                           IQXDataBlock** block) = 0;
-  virtual Status BlockAppend(int32_t kind, IQXDataBlock** block) = 0;  // always a new one
+  // Always makes a new one.
+  virtual Status BlockAppend(int32_t kind, IQXDataBlock** block) = 0;
+  // The settings for a printer.
   virtual Status Get_PrintParameter(IQXPrintParameter** parameters) = 0;
-  virtual Status Get_ActiveText(IQXDataBlock** block) = 0;  // the one with the cursor
-  // see editor_commands.h
+  // The text block that has the cursor.
+  virtual Status Get_ActiveText(IQXDataBlock** block) = 0;
+  // Runs an EditorTextCommand; see editor_commands.h.
   virtual Status TextCommandStr(int32_t id, int32_t param, const char16_t* text, char16_t** result) = 0;
 
   // ---- Walks. Each raises an event of events.h with the param; the handler may change the text. ----
-  virtual Status EnumParagraphs(WordBool onlyDisplayedText, int32_t param) = 0;  // OnEnumParOrStyle
+  // OnEnumParOrStyle for every paragraph of the body, or of all text blocks.
+  virtual Status EnumParagraphs(WordBool onlyDisplayedText, int32_t param) = 0;
+  // The same for the selected ones; unless textOnly also for their tables and rows.
   virtual Status EnumSelParagraphs(int32_t reserved, WordBool textOnly, int32_t param, int32_t* count) = 0;
-  virtual Status EnumParStyles(int32_t param) = 0;   // from the last to the first
-  virtual Status EnumDataBlocks(int32_t param) = 0;  // OnEnumDataBlocks, likewise
+  // The same for the paragraph styles, from the last to the first.
+  virtual Status EnumParStyles(int32_t param) = 0;
+  // OnEnumDataBlocks for the text blocks, from the last to the first.
+  virtual Status EnumDataBlocks(int32_t param) = 0;
+  // OnEnumTextObj for the objects of an IQXTextObj::Kind whose names start with the prefix.
   virtual Status EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_t* namePrefix, int32_t param,
                              int32_t* count) = 0;
-  // has no effect, and answers 0
+  // Has no effect, and answers 0.
   virtual Status PtrCommand(int32_t id, int32_t param, int64_t pointer1, int64_t pointer2,
                             int64_t* result) = 0;
-  // the cursor's paragraph and those behind it
+  // OnEnumParOrStyle for the cursor's paragraph and the siblings behind it, or for all of them.
   virtual Status EnumParSiblings(WordBool fromFirst, int32_t param) = 0;
 
-  // See StatisticOption. The pages are -1 after an error.
+  // Counts what the document holds; see StatisticOption. The pages are -1 after an error.
   virtual Status Statistic(int32_t options, int32_t* pages, int32_t* reserved, int32_t* lines,
                            int32_t* tables, int32_t* rows, int32_t* images, int32_t* words, int32_t* letters,
                            int32_t* characters) = 0;
-  // Pixels of the desktop on which the pages lie. Type 0 is any.
+  // The object of an IQXTextObj::Kind, or of any for 0, at a pixel of the desktop on which the pages lie.
   virtual Status GetObjAtXY(int32_t x, int32_t y, int32_t type, int32_t reserved, IQXTextObj** object) = 0;
-  // the page is -1 without a window
+  // The page under the mouse and the twips on it. The page is -1 without a window.
   virtual Status GetMouseXY(int32_t* page, int32_t* x, int32_t* y, int32_t* area) = 0;
-  // With mode 0x100 the position is one in its paragraph, which becomes the current one.
+  // The text position at a pixel of the desktop. With mode 0x100 it counts from the start of its paragraph,
+  // and the cursor goes there.
   virtual Status GetPosAtXY(int32_t x, int32_t y, int32_t mode, int32_t* position, WordBool* found) = 0;
-  virtual Status Print() = 0;  // on a printer; for a PDF see pdf_creator.h
-  virtual Status PrintPages(int32_t fromPage, int32_t toPage) = 0;  // from 1
-  // An id above 0 finds that style, and deletes it when the style is -1000. Id 0 finds a level of the default
-  // outline, or without a level the first of that style. A negative id makes a level of that group, or a
-  // style.
+  // Prints on a printer; for a PDF see pdf_creator.h.
+  virtual Status Print() = 0;
+  // The same for some pages, which count from 1 here.
+  virtual Status PrintPages(int32_t fromPage, int32_t toPage) = 0;
+  // A style of numbers or bullets; style is an IQXNumberStyle::Mode, and level one of an outline (1 to 9) or
+  // 0. An id above 0 finds the one with that id, and deletes it when style is -1000. Id 0 finds that level of
+  // the default outline, or the first one of that mode. A negative id makes that level of the outline -id, or
+  // a new style.
   virtual Status GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumberStyle** found) = 0;
 
   // ---- Named documents, which both editors share. Their own are "@@FIRST@@" and "@@SECOND@@". ----
-  // the active text; see AppendToOption
+  // Appends a copy of the cursor's text block to a document, which is made when missing; see AppendToOption.
   virtual Status RTFDataAppendTo(const char16_t* name, int32_t options) = 0;
+  // Makes a document, or changes its caption.
   virtual Status RTFDataAdd(const char16_t* name, const char16_t* caption) = 0;
-  // this editor works on it from now on
+  // This editor works on that document from now on.
   virtual Status RTFDataSelect(const char16_t* name, WordBool* found) = 0;
-  virtual Status RTFDataDelete(const char16_t* name) = 0;  // or "@@ALL@@"
+  // Deletes a document; "@@ALL@@" means all.
+  virtual Status RTFDataDelete(const char16_t* name) = 0;
 
+  // The layout of a sheet of labels.
   virtual Status Get_LabelDef(IQXLabelDef** labels) = 0;
+  // Loads bytes or a text, as LoadFromFile does.
   virtual Status LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
                              WordBool* done) = 0;
-  // Bytes; empty when nothing is selected, and the number 0 after an error.
+  // Saves as bytes. The result is empty when the selection is, and the number 0 after an error.
   virtual Status SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) = 0;
-  // a metafile of canvas.h, which the host deletes
+  // A page as a metafile of canvas.h, for the host to free with vexa_MetafileFree; see PageImageOption.
   virtual Status GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) = 0;
+  // Sizes and margins page by page.
   virtual Status Get_PageSizeList(IQXPageSizeList** list) = 0;
-  // of the selection, or else for typing
+  // The attributes of the selection, or without one those for typing.
   virtual Status Get_TextAttr(IQXAttrInterface** attributes) = 0;
-  // puts the cursor at the start of the first text block
+  // Puts the cursor at the start of the first text block.
   virtual Status SelectFirstParGlobal(WordBool* found) = 0;
+  // The attributes of text that neither has its own nor a style that gives them.
   virtual Status Get_DefaultAttr(IQXAttrInterface** attributes) = 0;
-  // A PNG file; see PageFileOption. Resolution 0 is 200. Answers 1, or -1.
+  // Writes a page as a PNG file, black and white unless the options say otherwise; see PageFileOption. In
+  // colour, white is transparent. Resolution 0 is 200. Answers 1, or -1.
   virtual Status GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
                                  int32_t dotsPerInchY, int32_t options, int32_t* result) = 0;
-  virtual Status SaveStyleSheet(const char16_t* fileName) = 0;  // as CSS when the extension is ".css"
-  // the number of CSS styles, else 1; -1 after an error
+  // Saves the paragraph styles; as CSS when the extension is ".css".
+  virtual Status SaveStyleSheet(const char16_t* fileName) = 0;
+  // Loads them. Answers the number of CSS styles, else 1; -1 after an error.
   virtual Status LoadStyleSheet(const char16_t* fileName, int32_t* result) = 0;
-  // The files that writers make for images: 0 stops listing them, 1 starts, 2 counts, 3 deletes them.
+  // Keeps a list of the files that writers make for images; see AttachmentMode.
   virtual Status PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) = 0;
+  // An entry of that list, from 0.
   virtual Status GetAttachment(int32_t index, char16_t** fileName) = 0;
+  // Saves and loads the styles of numbers and bullets.
   virtual Status SaveNumberStyles(const char16_t* fileName) = 0;
   virtual Status LoadNumberStyles(const char16_t* fileName) = 0;
-  virtual Status SetInitialPath(const char16_t* path) = 0;  // these two have no effect
+  // These two have no effect.
+  virtual Status SetInitialPath(const char16_t* path) = 0;
   virtual Status GetInitialPath(int32_t reserved, char16_t** path) = 0;
-  // Modes: 0 "on", "off" or "clear"; 1 and 2 load and save the schema's file; 3 is the schema itself; 4 and 5
-  // load and save the document as tags; 6 checks styles, "on" or "off"; 7 is CSS. Answers -2 after an error.
+  // For text that is edited as XML tags. Mode 0 shows the tags ("on"), hides them ("off") or also forgets the
+  // schema ("clear"). 1 and 2 load and save the schema's file, and 3 reads it from the text. 4 and 5 load and
+  // save the document as tags. 6 checks tags against styles ("on" or "off"), and 7 reads styles from CSS.
+  // Answers -2 after an error.
   virtual Status SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) = 0;
-  // the schema's element at the cursor
+  // The name of the schema's element at the cursor.
   virtual Status GetXMLTags(int32_t reserved, char16_t** name) = 0;
-  // as kTextSyntax
+  // The same as the command kTextSyntax.
   virtual Status ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) = 0;
+  // Answers 0, since an editor without a window has no menu.
   virtual Status ShowContextMenu(int32_t reserved, int32_t* handled) = 0;
-  // a text allows downloads, an empty one ends them
+  // Any text allows downloads of linked files, and an empty one ends them.
   virtual Status InitHTMLMode(int32_t reserved, const char16_t* text) = 0;
-  // Dialog 1, param 0 chooses those of a preview: mode 0 all, 2 all but printing, else none.
+  // With dialog 1 and param 0 it chooses the dialogs of a preview: mode 0 all, 2 all but printing, else none.
   virtual Status UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t reserved1,
                               int32_t reserved2, int32_t* result) = 0;
   // 0 and 1 measure at 600 dots an inch, 2 and 3 as the screen does, the odd ones with kerning. 4 and -4

@@ -1,4 +1,4 @@
-// The numbered commands of IQXEditor (editor.h). A number that is not here does nothing.
+// The numbered commands and options of IQXEditor (editor.h). A number that is not here does nothing.
 #pragma once
 
 #include <cstdint>
@@ -106,6 +106,63 @@ enum EditorTextCommand : int32_t {
   kTextSetBoxAttribute = 212,
   kTextLog = 377,
   kTextLogFile = 378,
+};
+
+// The groups of SetBProp. docs/host-numbers.md lists the ids in each.
+enum OptionGroup : int32_t {
+  kGroupSingleSwitches,
+  kGroupEditing,
+  kGroupEditingEx,
+  kGroupProtection,
+  kGroupClickable,
+  kGroupObjectWriting,
+  kGroupView,
+  kGroupWebPage,
+  kGroupFormat,
+  kGroupFormatEx,
+  kGroupDroppedFiles,
+  kGroupPrinting,
+  kGroupClipboard,
+  kGroupSecurity,
+  kGroupProcessSecurity,
+  kGroupFormatEx2,
+  kGroupViewEx,
+  kGroupEditingEx2,
+};
+
+// The ids in kGroupSingleSwitches.
+enum SingleSwitchId : int32_t {
+  kSwitchInserting = 0,  // off: typing overwrites
+  kSwitchWordWrap = 1,
+  kSwitchSinglePage = 2,
+  kSwitchNoCaret = 3,
+  kSwitchHiddenTableBorders =
+      4,  // the value is a mode: 0 never, 1 on screen, 2 in print, 3 always; others only read
+  kSwitchPageNumberInGap = 5,
+  kSwitchWebPage = 6,
+  kSwitchOneClickLinks = 7,
+  kSwitchSunkenFrame = 8,
+  kSwitchEnabled = 9,
+  kSwitchReadOnly = 10,
+  kSwitchAcceptFiles = 11,
+  kSwitchModified = 12,
+  kSwitchWantReturns = 13,
+  kSwitchWantTabs = 14,
+  kSwitchKeepFontsAndImages = 15,  // when the document is cleared
+  kSwitchUnused = 16,              // reads 0
+  kSwitchInches = 17,              // for the whole process; off: centimetres
+  kSwitchCopyRowsWithText = 18,
+  kSwitchPopupAfterWordClick = 19,
+  kSwitchUnusedToo = 20,
+  kSwitchNoPopup = 21,
+  kSwitchCaretBlinks = 22,
+  kSwitchDottedColouredBorders = 23,  // for the whole process
+  kSwitchTableCaptions = 24,
+  kSwitchUpdateAtOnce = 25,
+  kSwitchUpdateAfterZoom = 26,
+  kSwitchForceArabic = 28,
+  kSwitchFixRightToLeftAttr = 29,
+  kSwitchShowRightToLeftCarets = 30,
 };
 
 }  // namespace vexa

@@ -112,6 +112,10 @@ class EventHandler : public IQXDLLIntEvents {
   virtual void OnCreateNewCell(int32_t /*column*/, int32_t /*row*/, IQXParInterface*, IQXAttrInterface*,
                                int32_t /*param*/, WordBool& /*abort*/) {}
 
+  // The events from here on come from the middle of the library's work on the document. A handler may read,
+  // and change what it is given. It must not load or edit that document otherwise; deleting is refused and
+  // logged.
+
   // ---- Loading and saving ----
 
   // A linked style sheet or image is wanted: write it into the stream or load it into the image, and set ok.

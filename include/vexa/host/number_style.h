@@ -9,12 +9,27 @@ struct IQXNumberStyle : IDispatch {
   static constexpr Guid kId{0x31, 0xC6, 0x41, 0xB0, 0x06, 0x95, 0x47, 0x37,
                             0xB9, 0xFC, 0x96, 0xC8, 0xDC, 0x53, 0xA0, 0xCD};
 
+  enum Mode : int32_t {
+    kNone,
+    kBullet,
+    kCircle,
+    kArabic,            // 1
+    kUpperRoman,        // I
+    kLowerRoman,        // i
+    kUpperLetter,       // A
+    kLowerLetter,       // a
+    kOrdinal,           // 1st
+    kNumberAsWord,      // One
+    kOrdinalAsWord,     // First
+    kCharacter,         // as is 12
+    kLeadingZero = 13,  // 01
+  };
+
   virtual Status Get_TextA(char16_t** value) = 0;  // after the number
   virtual Status Set_TextA(const char16_t* value) = 0;
   virtual Status Get_TextB(char16_t** value) = 0;  // before it
   virtual Status Set_TextB(const char16_t* value) = 0;
-  // 0 none, 1 bullet, 2 circle, 3 "1", 4 "I", 5 "i", 6 "A", 7 "a", 8 "1st", 9 "One", 10 "First", 11 and 12 a
-  // character, 13 "01". Other values are ignored.
+  // A Mode. Other values are ignored.
   virtual Status Get_Mode(int32_t* value) = 0;
   virtual Status Set_Mode(int32_t value) = 0;
   virtual Status Get_Font(char16_t** value) = 0;

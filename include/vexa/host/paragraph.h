@@ -4,7 +4,8 @@
 // An editor's current paragraph is always the one at the cursor, and moving it moves the cursor. It has a
 // list mode, in which the changes marked (L) go to every listed paragraph; see SetProp. Without a paragraph
 // or style methods do nothing and answer 0, or what they say. Lengths are twips, colours 0x00BBGGRR, and
-// references those of IQXTextCursor. Properties read the own attribute, not an inherited one.
+// references those of IQXTextCursor. Properties read the own attribute, not an inherited one. A code is an
+// IQXAttrInterface::Code, and an attribute index is what IQXAttrInterface::Get_CharAttrIndex gives.
 #pragma once
 
 #include "vexa/host/dispatch.h"
@@ -28,6 +29,15 @@ struct IQXParInterface : IDispatch {
     kAttrOfTextOrPlainText = 0,
   };
   enum Type : int32_t { kStandardType = 0, kTableType = 6, kRowType = 7, kTextBoxType = 16 };
+  enum Alignment : int32_t { kAlignLeft, kAlignCenter, kAlignRight, kAlignJustified };
+  enum VertAlignment : int32_t { kAlignTop, kAlignMiddle, kAlignBottom };
+  enum Border : int32_t {
+    kBorderLeft = 1,
+    kBorderTop = 2,
+    kBorderRight = 4,
+    kBorderBottom = 8,
+    kAllBorders = 15
+  };
   enum TabKind : int32_t { kTabLeft, kTabRight, kTabCenter, kTabDecimal, kTabBar };
   enum TabFill : int32_t {
     kFillNone,
@@ -73,14 +83,14 @@ struct IQXParInterface : IDispatch {
     kSetRowHeight,  // value: the height; value2: bits of RowHeightBit
     kState,  // value: 1 sets, 0 clears, else reads; value2: 0 and 1 hidden, 2 to 5 free, 6 tabs protected
     kMoveToPosition,  // of the current paragraph; gives the offset
-    kTrim,
+    kTrim,            // removes the blanks and tabs at both ends
     // The value is an attribute code << 24 | its value; codes 17 to 24 are the flags of characters.
     kFindRun,       // value2: the start; gives position << 16 | length
     kChangeRun,     // value2: start << 16 | count. Code 7 switches a style on, code 6 off
     kWindowPoint,   // in events. value: an offset; value2: 0 visible, 1 x, 2 y, 3 and 4 on the screen, else
                     // both
     kLineOfOffset,  // value2: an offset between two lines belongs to the first
-    kLineOffset,
+    kLineOffset,    // these two: of the line whose number is the value
     kLineLength,
     kRead,           // value: a Fact
     kPutCursorHere,  // in events
@@ -112,7 +122,7 @@ struct IQXParInterface : IDispatch {
   };
   // The searches start at the top, or with a parameter behind this paragraph, and give 1 or 0.
   enum StrCommand : int32_t {
-    kFontIndex = 1,
+    kFontIndex = 1,  // these three give the index that stands for the text in attributes
     kTextIndex,
     kColorIndex,
     kSetName,
@@ -160,7 +170,7 @@ struct IQXParInterface : IDispatch {
   virtual Status TabAdd(int32_t pos, int32_t kind, int32_t fill, int32_t color) = 0;
   // Loads a file into the paragraph; see FileMode.
   virtual Status LoadFromFile(const char16_t* fileName, const char16_t* format, int32_t mode) = 0;
-  // Adds to an attribute. (L)
+  // Adds the offset to an attribute, which becomes at least minValue. (L)
   virtual Status ParAInc(int32_t code, int32_t offset, int32_t minValue) = 0;
   // Removes a tab stop. (L)
   virtual Status TabDelete(int32_t pos) = 0;
@@ -168,7 +178,7 @@ struct IQXParInterface : IDispatch {
   virtual Status ParAClear(int32_t mode) = 0;
   // Copies the paragraph behind itself, or the style under a new name, and moves to the copy.
   virtual Status Duplicate() = 0;
-  // A Command; -1 when it does not apply.
+  // Runs a Command; -1 when it does not apply.
   virtual Status ParCommand(int32_t command, int32_t value, int32_t value2, int32_t* result) = 0;
   // Joins the next paragraph to this one. A style is deleted.
   virtual Status DeleteParEnd() = 0;
@@ -177,7 +187,7 @@ struct IQXParInterface : IDispatch {
   // All attributes as text. (L)
   virtual Status Get_ParQXCSS(char16_t** value) = 0;
   virtual Status Set_ParQXCSS(const char16_t* value) = 0;
-  // The text behind its number, without objects.
+  // Its text without objects. The number or bullet of a list comes first.
   virtual Status GetText(char16_t** text) = 0;
   // The number of characters; -1 without a paragraph.
   virtual Status Get_CharCount(int32_t* value) = 0;
@@ -189,9 +199,9 @@ struct IQXParInterface : IDispatch {
   virtual Status SetCharAttr(int32_t index, int32_t attr) = 0;
   // Replaces a character.
   virtual Status SetChar(int32_t index, char16_t character) = 0;
-  // A StrCommand; -1 when it does not apply.
+  // Runs a StrCommand; -1 when it does not apply.
   virtual Status ParStrCommand(int32_t command, int32_t param, const char16_t* text, int32_t* result) = 0;
-  // 0 left, 1 centred, 2 right, 3 justified. (L)
+  // An Alignment. (L)
   virtual Status Get_Alignment(int32_t* value) = 0;
   virtual Status Set_Alignment(int32_t value) = 0;
   // The indent of the first line. (L)
@@ -203,28 +213,28 @@ struct IQXParInterface : IDispatch {
   // The right indent. (L)
   virtual Status Get_IndentRight(int32_t* value) = 0;
   virtual Status Set_IndentRight(int32_t value) = 0;
-  // In percent, in place of SpaceBetween; 0 for none. (L)
+  // The height of its lines in percent, in place of SpaceBetween; 0 for none. (L)
   virtual Status Get_LineHeight(int32_t* value) = 0;
   virtual Status Set_LineHeight(int32_t value) = 0;
-  // In percent. (L)
+  // How dark its background is, in percent. (L)
   virtual Status Get_ParShading(int32_t* value) = 0;
   virtual Status Set_ParShading(int32_t value) = 0;
   // The background; a negative one removes it. (L)
   virtual Status Get_ParColor(int32_t* value) = 0;
   virtual Status Set_ParColor(int32_t value) = 0;
-  // Above the paragraph. (L)
+  // The space above it. (L)
   virtual Status Get_SpaceBefore(int32_t* value) = 0;
   virtual Status Set_SpaceBefore(int32_t value) = 0;
   // The least height of a line, or below 0 the exact one, in place of LineHeight. (L)
   virtual Status Get_SpaceBetween(int32_t* value) = 0;
   virtual Status Set_SpaceBetween(int32_t value) = 0;
-  // Below the paragraph. (L)
+  // The space below it. (L)
   virtual Status Get_SpaceAfter(int32_t* value) = 0;
   virtual Status Set_SpaceAfter(int32_t value) = 0;
-  // Bits: 1 left, 2 top, 4 right, 8 bottom. (L)
+  // The sides that have a line; bits of Border. (L)
   virtual Status Get_Borders(int32_t* value) = 0;
   virtual Status Set_Borders(int32_t value) = 0;
-  // In a cell: 0 top, 1 middle, 2 bottom. (L)
+  // In a cell: a VertAlignment. (L)
   virtual Status Get_AlignmentVert(int32_t* value) = 0;
   virtual Status Set_AlignmentVert(int32_t value) = 0;
   // The kind of bullet or number, as IQXNumberStyle has it. (L)
@@ -273,7 +283,7 @@ struct IQXParInterface : IDispatch {
   virtual Status AppendNext(int64_t* paragraph) = 0;
   // A Type; -1 without a paragraph.
   virtual Status GetParType(int32_t* type) = 0;
-  // Changes it.
+  // Changes the Type. Tables keep their rows, and rows their cells.
   virtual Status SetParType(int32_t type) = 0;
   // Its text and that of all below it, with CR LF between.
   virtual Status GetAllText(WordBool withNumberText, char16_t** text) = 0;
@@ -348,14 +358,15 @@ struct IQXParInterface : IDispatch {
   // Reads a tab stop. The result is -1 without a target, else 0.
   virtual Status TabGet(int32_t index, int32_t* pos, int32_t* kind, int32_t* color, int32_t* fill,
                         int32_t* result) = 0;
-  // Moves one. (L)
+  // Moves a tab stop. (L)
   virtual Status TabMove(int32_t fromPos, int32_t toPos) = 0;
   // The index of the stop at a position, or -1.
   virtual Status TabFind(int32_t pos, int32_t* index) = 0;
-  // Where a tab leads.
+  // Where a tab leads that is typed behind the position after, in a line that ends at until.
   virtual Status TabGetNext(int32_t after, int32_t until, int32_t* pos) = 0;
-  // Methods for text and structure, not those for attributes, mean the first paragraph of the block from now
-  // on. The current paragraph only remembers it, for Duplicate and DeleteParagraph.
+  // From now on the methods for text and structure mean the first paragraph of the text block, while those
+  // for attributes stay where they were. An editor's current paragraph stays at the cursor: there only
+  // Duplicate and DeleteParagraph mean the new one.
   virtual Status SelectFirstPar() = 0;
   // The same with the last one of the top level.
   virtual Status SelectLastPar() = 0;

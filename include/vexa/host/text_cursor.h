@@ -153,7 +153,8 @@ struct IQXTextCursor : IDispatch {
   // A text object of an IQXTextObj::Kind; see ObjectMode. An image's name is a class or a file extension.
   virtual Status InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
                              int64_t* object) = 0;
-  // Starts a table: a width above 0 is in hundredths of a percent, one below 0 in twips.
+  // Starts a table in a new paragraph; InputRowStart, InputCell and InputRowEnd fill it. A width above 0 is
+  // in hundredths of a percent, and one below 0 in twips.
   virtual Status InputTable(int32_t width, const char16_t* name) = 0;
   // Starts a row of that table; see RowMode.
   virtual Status InputRowStart(int32_t rowMode) = 0;
@@ -186,7 +187,7 @@ struct IQXTextCursor : IDispatch {
   // An image from an IStream or an IQXStream.
   virtual Status InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
                                     int32_t height, int64_t* object) = 0;
-  // A merge field.
+  // A merge field, which shows the display text until it is merged.
   virtual Status InputField(const char16_t* fieldName, const char16_t* displayText, WordBool cursorInside,
                             int64_t* object) = 0;
   // The cursor's position. Setting it removes the selection.
@@ -267,16 +268,18 @@ struct IQXTextCursor : IDispatch {
   virtual Status CombineCellHorz(WordBool* done) = 0;
   // Merges the selected cells of each column.
   virtual Status CombineCellVert(WordBool* done) = 0;
-  // A table, with the cursor in its first cell. Unless the tag is 0, OnCreateNewCell gets it with each cell.
+  // A whole table, with the cursor in its first cell. Unless the tag is 0, OnCreateNewCell gets it with each
+  // cell, and can end the table before rowCount is reached.
   virtual Status AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
                           int32_t cellEventTag, WordBool headerRow, WordBool footerRow) = 0;
-  // A Move, as the keys make it.
+  // Makes a Move, as the keys do. With select it extends the selection.
   virtual Status MovePosition(int32_t how, WordBool select) = 0;
   // A field: PAGE, NEXTPAGE, PRIORPAGE, NUMPAGES, DATE, TIME, SECTIONPAGES, FORMCHECKBOX or one of the
   // host's.
   virtual Status InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                   int64_t* object) = 0;
-  // Makes a merge field of each name between the two marks, and names it with preText in front.
+  // Turns each name between an opening and a closing mark, as in <name>, into a merge field. The field's name
+  // is preText and that name.
   virtual Status FieldsFromTokens(const char16_t* opening, const char16_t* closing,
                                   const char16_t* preText) = 0;
   // The reference of the cursor's paragraph. Setting it goes to that paragraph's start.
@@ -317,12 +320,13 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputHTML(const char16_t* html) = 0;
   // Types with the attributes of that index: 0 for the current ones, below 0 for none.
   virtual Status InputString(const char16_t* text, int32_t charAttrIndex) = 0;
-  // A field whose text is written into HTML as it is.
+  // A field whose html is written as it is when the document is saved as HTML. The params are what it shows
+  // elsewhere.
   virtual Status InputCustomHTML(const char16_t* html, const char16_t* params) = 0;
   // A field that shows the value of a formula.
   virtual Status InputCalculatedField(const char16_t* formula, const char16_t* params) = 0;
-  // Copies a row behind itself and goes there; 0 is the last. No name is the cursor's table, and so is
-  // "@@COPYTEXT@@", which copies the text too.
+  // Copies a row without its text, puts the copy behind it and goes there; rowFromEnd 0 is the last row. An
+  // empty name means the cursor's table, and so does "@@COPYTEXT@@", which copies the text too.
   virtual Status AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) = 0;
   // Copies the cursor's row.
   virtual Status InsertRow(WordBool before, WordBool* done) = 0;
@@ -386,13 +390,14 @@ struct IQXTextCursor : IDispatch {
   // Margins (-1 keeps one) and a width (0 keeps it). Percentages above 100 are hundredths.
   virtual Status SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
                                    WordBool* done) = 0;
-  // Empties maxRows rows (0 for all) and deletes those that follow. The last row is always skipped, beside
-  // skipBottom.
+  // Leaves skipTop rows at the top and skipBottom + 1 rows at the bottom alone. Of the rows between them it
+  // empties the first maxRows (0 for all) and deletes the rest. The last four arguments choose cells that
+  // keep their text.
   virtual Status TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                             WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) = 0;
   // Deletes the cursor's table.
   virtual Status TableDelete() = 0;
-  // Names a NameOf, or the paragraph of a reference.
+  // Gives a name to what a NameOf means, or to the paragraph of a reference.
   virtual Status SetParName(int64_t what, const char16_t* name, WordBool* done) = 0;
   // Reads that name.
   virtual Status GetParName(int64_t what, char16_t** name) = 0;
@@ -425,8 +430,9 @@ struct IQXTextCursor : IDispatch {
   // Sorts the rows by a SortMethod. A skip below 0 means the header or footer rows.
   virtual Status TableSort(int32_t skipFirst, int32_t skipLast, int32_t column, int32_t method,
                            WordBool* done) = 0;
-  // A CellChange for the first, the last, and the odd or even rows between them. Negative numbers of rows
-  // are left out. Columns count from 1 here; 0 to 0 are all.
+  // Makes a CellChange, with an IQXAttrInterface::Code and its value, in cells of the cursor's table: those
+  // of the first topRows, of the last bottomRows, and of the odd or even rows between them. A negative number
+  // of rows leaves so many out. Columns count from 1 here; 0 to 0 are all.
   virtual Status ASetCellProp(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                               int32_t firstCol, int32_t lastCol, int32_t code, int32_t value,
                               int32_t mode) = 0;

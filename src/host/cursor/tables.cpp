@@ -1,11 +1,11 @@
 // Building tables, moving through them, and their sizes and names.
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
+#include "vexa/host/paragraph.h"
 
 namespace vexa {
 namespace {
 
-constexpr int kLeftLine = 1, kTopLine = 2, kRightLine = 4, kBottomLine = 8;
 constexpr int kCellLineWidth = 10;
 constexpr int kWholeWidth = 10000;
 constexpr int kTableLevels = 3;
@@ -33,7 +33,7 @@ struct CellOffer {
 
 void PutBottomLine(const TParagraph* row, bool on) {
   for (TParagraph* cell = row ? row->ChildPar() : nullptr; cell; cell = cell->NextPar())
-    cell->ASetFlag(attr::BorderFlags, kBottomLine, on ? tsTRUE : tsFALSE);
+    cell->ASetFlag(attr::BorderFlags, IQXParInterface::kBorderBottom, on ? tsTRUE : tsFALSE);
 }
 
 void OfferRow(TQXDllRichText& editor, const TParagraph& row, int rowNr, int tag, bool& abort) {
@@ -113,7 +113,8 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
     cell.Include(paprIsTable);
     cell.SetABaseStyleName(WideView(styleName));
     if (open_.borders) {
-      cell.ASet(attr::BorderFlags, kLeftLine | kBottomLine | (row->PrevPar() ? 0 : kTopLine));
+      cell.ASet(attr::BorderFlags, IQXParInterface::kBorderLeft | IQXParInterface::kBorderBottom |
+                                       (row->PrevPar() ? 0 : IQXParInterface::kBorderTop));
       cell.ASet(attr::BorderWidth, kCellLineWidth);
     }
     cell.SetText(WideView(text));
@@ -131,7 +132,7 @@ Status TQXTextCursor::InputRowEnd() {
         cell->MarkStale();
       }
       row->MarkStale();
-      if (open_.borders) row->LastChild()->ASetAdd(attr::BorderFlags, kRightLine);
+      if (open_.borders) row->LastChild()->ASetAdd(attr::BorderFlags, IQXParInterface::kBorderRight);
     }
     if (Reformat(InThisText(open_.table.Get()))) GoTo(open_.table.Get());
   });

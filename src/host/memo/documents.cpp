@@ -7,8 +7,6 @@ namespace vexa {
 
 namespace {
 
-enum OtherTextMode { kOtherText, kOtherOnNewPage, kOtherInNewSection, kOtherAsSection, kOtherPageOnly };
-
 void PrepareNewPageForAppend(TQXDllRichText& editor) {
   const TParagraph* active = editor.ActivePar();
   if (!active->NextPar() && !active->PrevPar() && active->IsEmpty()) return;

@@ -39,8 +39,6 @@ HostVariant VariantOfBytes(std::string_view bytes) {
   return variant;
 }
 
-enum AttachmentMode { kStopListing, kStartListing, kCountAttachments, kDeleteAttachments };
-
 }  // namespace
 
 bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& loadOrSave) {

@@ -370,7 +370,7 @@ Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
   return Answer(handled, [&] { return editor_.PopupAtCursor() ? 1 : 0; });
 }
 
-// These two have no result, so the host hears of a failure through OnError.
+// These two have no result, so a failure goes to the log.
 constexpr char kNotPrinted[] = "The pages were not printed";
 
 Status TQXMemo::Print() {

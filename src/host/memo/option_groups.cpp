@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "host/editor/host_editor.h"
+#include "vexa/host/editor_commands.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -13,26 +14,8 @@ namespace {
 
 constexpr int kNoSuchOption = -1, kSetEmptied = 65535;
 
-enum OptionGroup {
-  kSingleSwitches,
-  kEditing,
-  kEditingEx,
-  kProtection,
-  kClickable,
-  kObjectWriting,
-  kView,
-  kWebPage,
-  kFormat,
-  kFormatEx,
-  kDroppedFiles,
-  kPrinting,
-  kClipboard,
-  kSecurity,
-  kProcessSecurity,
-  kFormatEx2,
-  kViewEx,
-  kEditingEx2
-};
+// Ids that mean something else than a member of their group's set.
+constexpr int kRightToLeftId = 32, kAcceptFilesId = 4, kDuplexId = 10, kFirstDebugId = 32;
 
 // Ids that follow each other, and the bit of the first. Options came later than their neighbours' numbers.
 struct IdRun {
@@ -49,20 +32,22 @@ class OptionCall {
   int InGroup(int group) {
     using Editor = TQXDllRichText;
     switch (group) {
-      case kSingleSwitches: return SingleSwitch();
-      case kEditing: return InSet(engine_.EditOptions(), &Editor::SetEditOptions, {{0, 26, 0}, {27, 30, 28}});
-      case kEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
-      case kProtection:
+      case kGroupSingleSwitches: return SingleSwitch();
+      case kGroupEditing:
+        return InSet(engine_.EditOptions(), &Editor::SetEditOptions, {{0, 26, 0}, {27, 30, 28}});
+      case kGroupEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
+      case kGroupProtection:
         return InSet(editor_.ProtectedProp(), &Editor::SetProtectedProp, {{0, 14, 0}, {15, 23, 16}});
-      case kClickable: return InField(editor_.input.clickableCodes, {{0, 13, 0}});
-      case kObjectWriting: return ObjectWriting();
-      case kView:
+      case kGroupClickable: return InField(editor_.input.clickableCodes, {{0, 13, 0}});
+      case kGroupObjectWriting: return ObjectWriting();
+      case kGroupView:
         return InSet(editor_.ViewOptions(), &Editor::SetViewOptions, {{0, 2, 0}, {3, 28, 4}, {29, 29, 3}});
-      case kWebPage: return LaidOut(InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{0, 2, 0}}));
-      case kFormat:
-        return id_ == 32 ? RightToLeft()
-                         : InSet(editor_.FormatOptions(), &Editor::SetFormatOptions, {{0, 31, 0}});
-      case kFormatEx:
+      case kGroupWebPage: return LaidOut(InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{0, 2, 0}}));
+      case kGroupFormat:
+        return id_ == kRightToLeftId
+                   ? RightToLeft()
+                   : InSet(editor_.FormatOptions(), &Editor::SetFormatOptions, {{0, 31, 0}});
+      case kGroupFormatEx:
         return InSet(editor_.FormatOptionsEx(), &Editor::SetFormatOptionsEx,
                      {{0, 7, 0},
                       {8, 8, 26},
@@ -74,23 +59,24 @@ class OptionCall {
                       {26, 26, 27},
                       {27, 27, 15},
                       {28, 31, 28}});
-      case kDroppedFiles:
-        if (id_ == 4 && (value_ == 1 || value_ == -1)) editor_.input.acceptFiles = On();
+      case kGroupDroppedFiles:
+        if (id_ == kAcceptFilesId && (value_ == 1 || value_ == -1)) editor_.input.acceptFiles = On();
         return InField(editor_.input.acceptFilesOptions, {{0, 3, 0}});
-      case kPrinting:
-        if (id_ == 10) return Mode(editor_.PrintParameter()->duplexMode, TQXDuplexMode::qxdVertical);
+      case kGroupPrinting:
+        if (id_ == kDuplexId) return Mode(editor_.PrintParameter()->duplexMode, TQXDuplexMode::qxdVertical);
         return InField(editor_.PrintParameter()->printOptions,
                        {{0, 0, 5}, {1, 5, 0}, {6, 9, 6}, {11, 12, 10}});
-      case kClipboard:
-        if (id_ >= 32) return InField(editor_.debugMode, {{32, 33, 0}});
+      case kGroupClipboard:
+        if (id_ >= kFirstDebugId) return InField(editor_.debugMode, {{32, 33, 0}});
         return InField(editor_.clipboardOptions, {{0, 9, 0}, {10, 30, 11}, {31, 31, 10}});
-      case kSecurity: return Security(editor_.securityOptions);
-      case kProcessSecurity: return ProcessSecurity();
-      case kFormatEx2: return InSet(editor_.FormatOptionsEx2(), &Editor::SetFormatOptionsEx2, {{1, 26, 0}});
-      case kViewEx:
+      case kGroupSecurity: return Security(editor_.securityOptions);
+      case kGroupProcessSecurity: return ProcessSecurity();
+      case kGroupFormatEx2:
+        return InSet(editor_.FormatOptionsEx2(), &Editor::SetFormatOptionsEx2, {{1, 26, 0}});
+      case kGroupViewEx:
         return LaidOut(id_ < 0 ? kNoSuchOption
                                : InSet(editor_.ViewOptionsEx(), &Editor::SetViewOptionsEx, {{0, 24, 0}}));
-      case kEditingEx2:
+      case kGroupEditingEx2:
         return LaidOut(id_ < 0 ? kNoSuchOption
                                : InSet(editor_.EditOptionsEx2(), &Editor::SetEditOptionsEx2,
                                        {{0, 17, 0}, {18, 18, 19}}));
@@ -213,45 +199,48 @@ class OptionCall {
   int SingleSwitch() {
     using Editor = TQXDllRichText;
     switch (id_) {
-      case 0: return Property(editor_.Inserting(), editor_, &Editor::SetInserting);
-      case 1: return Property(editor_.WordWrap(), editor_, &Editor::SetWordWrap);
-      case 2: return Property(engine_.SinglePageMode(), engine_, &TQXRTFEnginePaint::SetSinglePageMode);
-      case 3: return Property(editor_.CaretDisabled(), editor_, &Editor::SetCaretDisabled);
-      case 4: return Mode(engine_.painting.hideTableBorders, qxHideAlways);
-      case 5: return Property(editor_.Has(qxShowPageNRinGap), editor_, &Editor::SetShowPagenumber);
-      case 6: {
-        const int before = InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{6, 6, qxFormatAsWebpage}});
+      case kSwitchInserting: return Property(editor_.Inserting(), editor_, &Editor::SetInserting);
+      case kSwitchWordWrap: return Property(editor_.WordWrap(), editor_, &Editor::SetWordWrap);
+      case kSwitchSinglePage:
+        return Property(engine_.SinglePageMode(), engine_, &TQXRTFEnginePaint::SetSinglePageMode);
+      case kSwitchNoCaret: return Property(editor_.CaretDisabled(), editor_, &Editor::SetCaretDisabled);
+      case kSwitchHiddenTableBorders: return Mode(engine_.painting.hideTableBorders, qxHideAlways);
+      case kSwitchPageNumberInGap:
+        return Property(editor_.Has(qxShowPageNRinGap), editor_, &Editor::SetShowPagenumber);
+      case kSwitchWebPage: {
+        const int before = InSet(editor_.AsWebpage(), &Editor::SetAsWebpage, {{id_, id_, qxFormatAsWebpage}});
         return Writes() ? LaidOut(before) : before;
       }
-      case 7: return Field(editor_.input.oneClickHyperlink);
-      case 8: return Field(editor_.ctl3D);
-      case 9: return Field(editor_.input.enabled);
-      case 10: return Property(editor_.Readonly(), editor_, &Editor::SetReadonly);
-      case 11: return Field(editor_.input.acceptFiles);
-      case 12: return Property(editor_.Modified(), editor_, &Editor::SetModified);
-      case 13: return Field(editor_.input.wantReturns);
-      case 14: return Field(editor_.input.wantTabs);
-      case 15: return Property(editor_.RTFProps()->Locked(), *editor_.RTFProps(), &TQXRTFProps::SetLocked);
-      case 16:
-      case 20: return 0;
-      case 17:
+      case kSwitchOneClickLinks: return Field(editor_.input.oneClickHyperlink);
+      case kSwitchSunkenFrame: return Field(editor_.ctl3D);
+      case kSwitchEnabled: return Field(editor_.input.enabled);
+      case kSwitchReadOnly: return Property(editor_.Readonly(), editor_, &Editor::SetReadonly);
+      case kSwitchAcceptFiles: return Field(editor_.input.acceptFiles);
+      case kSwitchModified: return Property(editor_.Modified(), editor_, &Editor::SetModified);
+      case kSwitchWantReturns: return Field(editor_.input.wantReturns);
+      case kSwitchWantTabs: return Field(editor_.input.wantTabs);
+      case kSwitchKeepFontsAndImages:
+        return Property(editor_.RTFProps()->Locked(), *editor_.RTFProps(), &TQXRTFProps::SetLocked);
+      case kSwitchUnused:
+      case kSwitchUnusedToo: return 0;
+      case kSwitchInches:
         return (Writes() ? QXDefaultUnit.exchange(On() ? QXUnit::Inch : QXUnit::Centimetre)
                          : QXDefaultUnit.load()) == QXUnit::Inch;
-      case 18: return Field(editor_.duplicateWithText);
-      case 19: return Field(editor_.input.popupAfterMouseDownWord);
-      case 21: return Field(editor_.disablePopup);
-      case 22: {
+      case kSwitchCopyRowsWithText: return Field(editor_.duplicateWithText);
+      case kSwitchPopupAfterWordClick: return Field(editor_.input.popupAfterMouseDownWord);
+      case kSwitchNoPopup: return Field(editor_.disablePopup);
+      case kSwitchCaretBlinks: {
         const int before = Field(editor_.input.caretBlinks);
         editor_.Behaviour().UpdateCaretPos();
         return before;
       }
-      case 23: return Field(QXBorderColoredAsDotted);
-      case 24: return Field(engine_.painting.printTableCaptionID);
-      case 25: return Field(editor_.noDelayedUpdate);
-      case 26: return Field(editor_.updateAfterZoom);
-      case 28: return Field(engine_.painting.forcedArabicCharset);
-      case 29: return Field(engine_.measuring.fixAttrInRTLMode);
-      case 30: return Field(engine_.painting.drawDebugRTLCursorRects);
+      case kSwitchDottedColouredBorders: return Field(QXBorderColoredAsDotted);
+      case kSwitchTableCaptions: return Field(engine_.painting.printTableCaptionID);
+      case kSwitchUpdateAtOnce: return Field(editor_.noDelayedUpdate);
+      case kSwitchUpdateAfterZoom: return Field(editor_.updateAfterZoom);
+      case kSwitchForceArabic: return Field(engine_.painting.forcedArabicCharset);
+      case kSwitchFixRightToLeftAttr: return Field(engine_.measuring.fixAttrInRTLMode);
+      case kSwitchShowRightToLeftCarets: return Field(engine_.painting.drawDebugRTLCursorRects);
       default: return kNoSuchOption;
     }
   }

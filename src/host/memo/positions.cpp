@@ -10,18 +10,7 @@ namespace {
 
 constexpr TQXPoint kNoPoint{-1, -1};
 
-enum PointKind {
-  kCursorInView = 0,
-  kCursorOnPage = 3,
-  kScrollOffsets = 10,
-  kSetScrollOffsets,
-  kDesktopSize,
-  kTextSize,
-  kPrintOffsets,
-  kLayoutResolution,
-  kPointInWindow,
-  kLinkTextPoint
-};
+constexpr int kPointInWindow = 16, kLinkTextPoint = 17;  // beside PointKind
 
 TQXPoint PointOfKind(TQXDllRichText& editor, int kind) {
   editor.UpdateLayout();
