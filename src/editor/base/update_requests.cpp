@@ -42,8 +42,9 @@ int EditorBase::HandlePosted(int code, int param) {
   if (IsMerged(code)) posted_.reset(code);
   if (code == QXUPD_LOCATEPOSITION) memo_->dBufferIsValid = false;
   Behaviour().UpdateArrived(code);
+  const int answer = code == QXUPD_LOCATEPOSITION ? Behaviour().LocatePosition() : 0;
   ProcessUpdate(code, param);
-  return 0;
+  return answer;
 }
 
 void EditorBase::ProcessUpdate(int code, int param) {

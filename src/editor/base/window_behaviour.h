@@ -20,6 +20,7 @@ class WindowBehaviour {
 
   // ---- Scrolling and painting ----
   virtual void SetScrollBarSize(bool /*horizontal*/) {}
+  virtual int LocatePosition() const { return -1; }  // the answer to QXUPD_LOCATEPOSITION
   virtual bool AutoScrollActive() const { return false; }
 
   // ---- The mouse ----

@@ -69,6 +69,7 @@ class EditorClipboard : public EditorFields {
   void BrushApply();  // to the selection
   void BrushEnd();
   static bool BrushActive();
+  void ShowBrushCursor(bool shown);  // else the shape that the pointer had before
   void CopyToClipboardAttr(TQXFormatBrushMode mode);
   virtual int FontListAssign(TStringList& list,
                              TQXFontListAssignMode modes);  // counts favourites and separator

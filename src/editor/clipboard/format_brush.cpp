@@ -68,8 +68,14 @@ void EditorClipboard::BrushStart(TQXFormatBrushMode mode) {
   if (!mode.HasAny(kBrushContents)) return BrushEnd();
   SharedBrush(LoadedBrush{
       mode, FormatAtCursor(mode, IsSelected() ? TextCursor()->Selection().start.par : ActiveParagraph())});
-  if (GetWindow().CursorShape() != kBrushCursorShape) orgCursorShape_ = GetWindow().CursorShape();
-  GetWindow().SetCursorShape(kBrushCursorShape);
+  ShowBrushCursor(true);
+}
+
+void EditorClipboard::ShowBrushCursor(bool shown) {
+  Window& window = GetWindow();
+  if (shown == (window.CursorShape() == kBrushCursorShape)) return;
+  if (shown) orgCursorShape_ = window.CursorShape();
+  window.SetCursorShape(shown ? kBrushCursorShape : orgCursorShape_);
 }
 
 void EditorClipboard::BrushApply() {
@@ -84,7 +90,7 @@ void EditorClipboard::BrushApply() {
 
 void EditorClipboard::BrushEnd() {
   SharedBrush(LoadedBrush{});
-  if (GetWindow().CursorShape() == kBrushCursorShape) GetWindow().SetCursorShape(orgCursorShape_);
+  ShowBrushCursor(false);
 }
 
 // ---- Through the clipboard

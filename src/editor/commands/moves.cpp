@@ -176,6 +176,7 @@ void EditorCommands::ScrollToPosition(int position, TQXPoint window) {
 }
 
 bool EditorCommands::AutoScroll(int kind, int speed) {
+  if (autoScroll.active && kind == QXUPD_NONE) Invalidate();  // the page hint goes
   Self().inScrollTrackMode = autoScroll.active = kind != QXUPD_NONE;
   if (!autoScroll.active) return false;
   autoScroll.speed = speed;

@@ -39,8 +39,12 @@ void Mouse::Click() {
 
   const PagePoint at = editor_.mousePlace.twips;
   editor_.DoClickPage(at.paintPage);
+  editor_.ProcessClick(at);
+}
+
+void Mouse::ProcessClick(PagePoint twips) {
   bool ignore = false;
-  editor_.DoClick(at, ignore);
+  editor_.DoClick(twips, ignore);
   if (!ignore && !(editor_.input.oneClickHyperlink && FollowLink()) && !window_.Focused()) editor_.SetFocus();
 }
 
@@ -78,20 +82,20 @@ void Mouse::DblClick() {
     events_.OnTextObjectDblClick(*object, press_.answered);
     if (press_.answered) return;
   }
-  ProcessDblClick({.followLinks = !press_.byTouch});
+  editor_.ProcessDblClick(editor_.mousePlace.twips, {.followLinks = !press_.byTouch});
   if (!Has(qxDisableSelection)) editor_.StartUpdate(QXUPD_SELECTION);
 }
 
-void Mouse::ProcessDblClick(DoubleClickMode mode) {
+void Mouse::ProcessDblClick(PagePoint twips, DoubleClickMode mode) {
   constexpr int kWidthOfGroupButton = 300;  // twips
-  const MousePlace place = editor_.mousePlace;
+  const bool besideText = editor_.mousePlace.noParFound;
   bool ignore = false;
-  if (mode.fireEvent) Fire(events_.OnDblClick, place.twips, ignore);
-  if (ignore || Has(qxDisableSelection) || !place.twips) return;
-  if (place.noParFound) EnterMarginText();
+  if (mode.fireEvent) Fire(events_.OnDblClick, twips, ignore);
+  if (ignore || Has(qxDisableSelection) || !twips) return;
+  if (besideText) EnterMarginText();
   if (mode.followLinks && FollowLink()) return;
-  if (place.twips.point.x < kWidthOfGroupButton && ToggleReportGroup(Cursor().ActiveParagraph())) return;
-  if ((WasDrag() && !mode.evenAfterDrag) || place.noParFound || !Cursor().Place()) return;
+  if (twips.point.x < kWidthOfGroupButton && ToggleReportGroup(Cursor().ActiveParagraph())) return;
+  if ((WasDrag() && !mode.evenAfterDrag) || besideText || !Cursor().Place()) return;
 
   const TextSpan selection = Cursor().Selection();
   const auto [par, pos] = Cursor().Place();

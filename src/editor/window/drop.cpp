@@ -64,7 +64,7 @@ bool Drop::CursorAccepts(const TQXCustomRtfEdit& source) {
 // ---- When it is let go ----
 
 void Drop::Text(TObject* source, TQXPoint point) {
-  editor_.autoScroll.active = false;
+  StopAutoScroll();
   bool handled = false;
   Fire(events_.OnDragDrop, source, point, handled);
   TQXCustomRtfEdit* from = handled ? nullptr : AcceptedEditor(source);

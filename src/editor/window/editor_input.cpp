@@ -22,6 +22,7 @@ void EditorInput::ShowIn(Window& window) {
   }
   SetWindow(nullptr);
   SetWindow(&window, std::make_unique<EditorWindow>(Self(), window));
+  window.SetBorder(borderStyle_ == bsSingle);
 }
 
 EditorWindow* EditorInput::Shown() {
@@ -35,6 +36,16 @@ void EditorInput::SetFocus() {
   if (!had && Focused() && inputEvents.OnSetFocus) inputEvents.OnSetFocus();
 }
 
+void EditorInput::SetBorderStyle(TBorderStyle style) {
+  if (std::exchange(borderStyle_, style) == style) return;
+  GetWindow().SetBorder(style == bsSingle);
+  GetWindow().Recreate();
+}
+
+void EditorInput::ProcessScrollEvent(bool horizontal, ScrollCode code, int position) {
+  if (Shown()) Shown()->scroller.ProcessScrollEvent(horizontal, code, position);
+}
+
 bool EditorInput::PopupAtCursor() {
   return Shown() && Shown()->mouse.ContextPopup(kPopupByKey, true);
 }
@@ -43,7 +54,7 @@ bool EditorInput::SelectWordAtXY(TQXPoint point, bool extend) {
   if (!Shown() || CalcMousePageAtXY(point) < 0) return false;
   TextCursor()->SetSelectText(false);
   CPMoveTo(mousePlace.twips, BodyIsActiveAndRestricted());
-  Shown()->mouse.ProcessDblClick({.fireEvent = false, .evenAfterDrag = true, .growSelection = extend});
+  ProcessDblClick(mousePlace.twips, {.fireEvent = false, .evenAfterDrag = true, .growSelection = extend});
   return true;
 }
 
@@ -86,8 +97,8 @@ void EditorInput::PaintTo(TCanvas& canvas, TQXPoint at) {
 void EditorInput::DoPaintDesktopBackground(TCanvas& canvas, const TQXRect& rect) {
   if (inputEvents.OnPaintDesktopBackground)
     inputEvents.OnPaintDesktopBackground(canvas, rect);
-  else if (Has(qxPaintThemedBackground) && !Has(qxPaintPageShade))
-    canvas.Context().FillRect(rect, kButtonFace);
+  else if (Has(qxPaintThemedBackground) && GetWindow().Style() && !Has(qxPaintPageShade))
+    canvas.Context().FillRect(rect, GetWindow().Style()->toolBar);
   else
     Desktop().PaintDesktopBackground(canvas, rect);
   Fire(inputEvents.AfterPaintDesktopBackground, canvas, rect);
@@ -119,10 +130,11 @@ void EditorInput::PaintPageHint(TCanvas& canvas) {
 
 void EditorInput::UpdateThemedColors(Set<TQXThemedColor> which) {
   EngineColors& colors = Memo()->colors;
-  const Colour text = ColourToRgb(kWindowText);
+  const WindowStyle* style = GetWindow().Style();
+  const Colour text = ColourToRgb(style ? style->editText : kWindowText);
   if (which.Has(qxThSetTextColor)) SetTextColorDefault(text);
   colors.borderColor = which.Has(qxThSetBorderColor) ? text : kNoColour;
-  if (which.Has(qxThSetPaperColor)) colors.paperColor = kWindowColour;
+  if (which.Has(qxThSetPaperColor)) colors.paperColor = style ? style->edit : kWindowColour;
   if (which.Has(qxThSetHighlightColor)) {
     colors.highLightTextColor = text ^ 0xFFFFFF;
     colors.highLightColor = text;
@@ -167,6 +179,14 @@ void EditorInput::DoQueryDrag(bool& allow, TQXPoint point) {
   Fire(inputEvents.OnQueryDrag, allow, point);
 }
 
+void EditorInput::ProcessClick(PagePoint twips) {
+  if (Shown()) Shown()->mouse.ProcessClick(twips);
+}
+
+void EditorInput::ProcessDblClick(PagePoint twips, DoubleClickMode mode) {
+  if (Shown()) Shown()->mouse.ProcessDblClick(twips, mode);
+}
+
 void EditorInput::DoClick(PagePoint twips, bool& ignore) {
   Fire(inputEvents.OnClick, twips, ignore);
 }
@@ -195,6 +215,10 @@ void EditorInput::DoEngineNotification(EngineMessage& code, EngineParam param) {
 
 void EditorInput::RefreshPreview() {
   for (TQXPreview* preview : previews_) preview->Relink();
+}
+
+void EditorInput::InvalidatePreviewsLater() {
+  for (TQXPreview* preview : previews_) preview->DelayedInvalidate(QXUPD_DELAYEDINVALIDATE);
 }
 
 void EditorInput::DetachPreviews() {

@@ -29,6 +29,8 @@ struct PageAndParagraph {
   TParagraph* firstPar = nullptr;
 };
 
+enum TBorderStyle : uint8_t { bsNone, bsSingle };
+
 struct DoubleClickMode {
   bool fireEvent = true;
   bool followLinks = true;
@@ -43,9 +45,11 @@ class EditorInput : public EditorPrinting {
   // From now on it paints there and takes keys and mouse from there. See SetWindow for their lifetimes.
   void ShowIn(Window& window);
   void SetFocus() override;
+  TBorderStyle BorderStyle() const { return borderStyle_; }
+  void SetBorderStyle(TBorderStyle style);
   void PaintTo(TCanvas& canvas, TQXPoint at);          // what the window shows; also without one
   TCanvas* Canvas() const { return paintCanvas_; }     // for OnPaint; null while nothing is painted
-  void UpdateThemedColors(Set<TQXThemedColor> which);  // takes them from the system
+  void UpdateThemedColors(Set<TQXThemedColor> which);  // from the window's style, else the system
   void GetCellNames(TStringList& list) const;
   void GetCellCommands(TStringList& list) const;
   std::u16string GetHistoryChars(int count) const { return typedHistory.Last(count); }
@@ -80,6 +84,9 @@ class EditorInput : public EditorPrinting {
   virtual void PaintPageHint(TCanvas& canvas);
   virtual void DoAfterCompleteWord(char16_t& lastChar);
   virtual void DoQueryDrag(bool& allow, TQXPoint point);
+  virtual void ProcessScrollEvent(bool horizontal, ScrollCode code, int position);
+  virtual void ProcessClick(PagePoint twips);
+  virtual void ProcessDblClick(PagePoint twips, DoubleClickMode mode);
   virtual void DoClick(PagePoint twips, bool& ignore);
   virtual void DoClickPage(int page);
   virtual bool DoClickPageHover(const TQXPageHoverRects& link);
@@ -103,13 +110,16 @@ class EditorInput : public EditorPrinting {
 
  private:
   friend class EditorWindow;
+  friend class Keyboard;
   friend class TQXPreview;
 
   EditorWindow* Shown();
   DesktopPainter& Desktop();
+  void InvalidatePreviewsLater();
 
   std::unique_ptr<DesktopPainter> desktop_;  // made on first use
   TCanvas* paintCanvas_ = nullptr;
+  TBorderStyle borderStyle_ = bsNone;
   std::vector<TQXPreview*> previews_;
   Document* viewRTFData_ = nullptr;
   TQXRTFSectionProps* currentSection_ = nullptr;

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "editor/window/pointers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/canvas_tools.h"
 
@@ -11,8 +12,9 @@ EditorWindow::EditorWindow(TQXCustomRtfEdit& editor, Window& window)
     : WindowPart(editor, window),
       caret(editor, window),
       scroller(editor, window),
-      keyboard(editor, window, caret, scroller),
+      keyboard(editor, window, caret),
       mouse(editor, window) {
+  AddEditorPointers(window);
   window.SetCursorShape(kPointerText);
   engine_.painterEvents.OnRepaintDesktop = [this](bool clearDoubleBuffer) {
     if (clearDoubleBuffer) engine_.dBufferIsValid = false;
@@ -26,6 +28,7 @@ EditorWindow::~EditorWindow() {
   editor_.Desktop().AfterPrepareDoubleBuffer = nullptr;
   engine_.pointer = {};
   editor_.autoScroll = {};
+  editor_.inScrollTrackMode = false;
 }
 
 // ---- Messages ----
@@ -35,6 +38,8 @@ void EditorWindow::EngineNotified(EngineMessage code, EngineParam param) {
     mouse.SelectionChanged();
   else if (code == EngineMessage::ObjectUnlinked)
     mouse.ObjectLeaves(ParamAs<TQXTextObj>(param));
+  else if (code == EngineMessage::CursorMoved && Has(qxpInteractiveCursor))
+    editor_.StartUpdate(QXUPD_REPAINT);  // the cursor's handle is painted with the page
 }
 
 void EditorWindow::UpdateArrived(int code) {
@@ -78,6 +83,11 @@ void EditorWindow::Command(EditCommand command) {
 }
 
 // ---- Painting ----
+
+std::optional<ControlColours> EditorWindow::StyledColours() const {
+  if (!window_.Style()) return std::nullopt;
+  return ControlColours{engine_.colors.textColor, window_.Style()->edit};
+}
 
 // Else the layout is asked for, and the window is painted after it.
 bool EditorWindow::LayoutIsReady() {

@@ -36,6 +36,7 @@ class EditorWindow final : public WindowBehaviour, public WindowInput, private W
   void HideCaret() override { caret.SetVisible(false); }
   void DeactivateCaret() override { caret.Deactivate(); }
   void SetScrollBarSize(bool horizontal) override { scroller.SetScrollBarSize(horizontal); }
+  int LocatePosition() const override { return scroller.LocatePosition(); }
   bool AutoScrollActive() const override { return editor_.autoScroll.active; }
   bool IsSizingWithMouse() const override { return mouse.DragsBorder(); }
   void IgnoreMouse() override { mouse.Ignore(); }
@@ -48,13 +49,14 @@ class EditorWindow final : public WindowBehaviour, public WindowInput, private W
   TObject* Control() override { return &editor_; }
   bool TakesInput() const override { return editor_.input.enabled; }
   bool TakesTabKey() const override { return editor_.input.wantTabs || Has(qxTABMovesToNextEditField); }
+  std::optional<ControlColours> StyledColours() const override;
   void Paint(TCanvas& canvas) override;
   void Resized() override { editor_.Resize(); }
   void ResolutionChanged(int pixelsPerInch) override;
   void FocusChanged(bool focused) override;
   void Command(EditCommand command) override;
   void Scroll(bool horizontal, ScrollCode code, int position) override {
-    scroller.ProcessScrollEvent(horizontal, code, position);
+    editor_.ProcessScrollEvent(horizontal, code, position);
   }
   void Wheel(bool down, TShiftState shift) override { scroller.Wheel(down, shift); }
 

@@ -4,14 +4,13 @@
 #include <set>
 
 #include "editor/window/caret.h"
-#include "editor/window/scrolling.h"
 
 namespace vexa {
 
 class Keyboard : WindowPart {
  public:
-  Keyboard(TQXCustomRtfEdit& editor, Window& window, TQXCaret& caret, Scroller& scroller)
-      : WindowPart(editor, window), caret_(caret), scroller_(scroller) {}
+  Keyboard(TQXCustomRtfEdit& editor, Window& window, TQXCaret& caret)
+      : WindowPart(editor, window), caret_(caret) {}
 
   // ---- Keys that are commands (keys.cpp)
   void KeyDown(int key, TShiftState shift);
@@ -64,7 +63,6 @@ class Keyboard : WindowPart {
   void InputPicked(std::u16string_view text, bool skipLowUnicodes);
 
   TQXCaret& caret_;
-  Scroller& scroller_;
   TShiftState shift_;       // of the last key that went down
   std::set<int> keysDown_;  // whose press was seen
   uint32_t focusTime_ = 0;

@@ -70,6 +70,7 @@ void Keyboard::FinishKey(int key) {
       block && ((block->Kind() == qxIsHeader && Has(qxDontEnterHeaderOnClick)) ||
                 (block->Kind() == qxIsFooter && Has(qxDontEnterFooterOnClick))))
     editor_.GotoBody();
+  if (key >= kKeyPageUp && key <= kKeyHome) editor_.InvalidatePreviewsLater();
   editor_.lastKeyTime = window_.Ticks();
 }
 
@@ -102,7 +103,7 @@ void Keyboard::MoveDown() {
 void Keyboard::MoveByPage(bool up) {
   if (Held(ssAlt) || (Held(ssShift) && Held(ssCtrl))) return;
   if (!Held(ssCtrl)) return Move(up ? qxmPagUp : qxmPagDown);
-  scroller_.ProcessScrollEvent(false, up ? ScrollCode::PageBack : ScrollCode::PageForward, 0);
+  editor_.ProcessScrollEvent(false, up ? ScrollCode::PageBack : ScrollCode::PageForward, 0);
   editor_.typedHistory.Break();
 }
 

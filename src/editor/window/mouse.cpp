@@ -20,7 +20,7 @@ int MouseMessageNumber(const MouseEvent& event, TQXCustomParagraphObjMouseMessag
 PositionHit Mouse::HitAt(TQXPoint point, TQXRTFPositionAtXYModes modes) {
   editor_.CalcMousePageAtXY(point);
   const PagePoint at = editor_.mousePlace.twips;
-  const PositionHit hit = engine_.GetRTFPositionAtXY(at, true, at ? modes : TQXRTFPositionAtXYModes{});
+  const PositionHit hit = engine_.GetRTFPositionAtXY(at ? at : PagePoint{.point = point}, true, modes);
   ObjectUnderMouse() = hit.textObject;
   editor_.mousePlace.noParFound = !hit.place;
   return hit;
@@ -105,20 +105,14 @@ bool Mouse::WasDrag() const {
 }
 
 void Mouse::Crossed(bool entered) {
-  const bool showsBrush = window_.CursorShape() == kBrushCursorShape;
-  if (entered && editor_.BrushActive() && !showsBrush) {
-    shapeWithoutBrush_ = window_.CursorShape();
-    window_.SetCursorShape(kBrushCursorShape);
-  } else if (!entered) {
-    window_.SetScreenCursorShape(kPointerDefault);
-    if (showsBrush) window_.SetCursorShape(shapeWithoutBrush_);
-  }
+  editor_.ShowBrushCursor(entered && editor_.BrushActive());
+  if (!entered) window_.SetScreenCursorShape(kPointerDefault);
   Fire(entered ? events_.OnMouseEnter : events_.OnMouseLeave);
 }
 
 void Mouse::EndDrag(TObject* target, TQXPoint point) {
   Cursor().SetLockSelection(false);
-  editor_.autoScroll.active = false;
+  StopAutoScroll();
   press_ = {};
   editor_.Invalidate();
   Fire(events_.OnEndDrag, target, point);

@@ -24,7 +24,8 @@ class Mouse : WindowPart {
   // ---- clicks.cpp
   void Click();
   void DblClick();
-  void ProcessDblClick(DoubleClickMode mode);
+  void ProcessClick(PagePoint twips);
+  void ProcessDblClick(PagePoint twips, DoubleClickMode mode);
   bool ContextPopup(TQXPoint point, bool asksImagesAndWords);
 
   // ---- mouse.cpp
@@ -69,6 +70,7 @@ class Mouse : WindowPart {
 
   // ---- mouse_press.cpp
   void StartMiddleButtonScroll(TQXPoint point);
+  void EndMiddleButtonScroll();
   bool ToggleCheckBox();
   bool TellOfPress(const MouseEvent& event, const PositionHit& hit);
   void ActOnPress(const MouseEvent& event, const PositionHit& hit);
@@ -136,7 +138,6 @@ class Mouse : WindowPart {
   // targets.
   TQXFrameBorder tableZone_;
   bool inPress_ = false;  // a handler of the press is running
-  int shapeWithoutBrush_ = kPointerText;
   // By the window's clock.
   std::optional<uint32_t> selectionTime_, doubleClickTime_, upInSelectionTime_;
 };

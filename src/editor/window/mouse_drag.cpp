@@ -85,7 +85,11 @@ void Mouse::MoveCursorAlong() {
   const MousePlace& place = editor_.mousePlace;
   // A handle hides the text under it.
   if (!place.twips || engine_.GetRTFPositionAtXY(place.twips, true).sizerElement != qxSizeNone) return;
-  editor_.CPMoveTo(place.twips, editor_.BodyIsActiveAndRestricted());
+  const bool placed = editor_.CPMoveTo(place.twips, editor_.BodyIsActiveAndRestricted());
+  // A selection that runs up into the margin takes the whole of its line.
+  if (const auto [par, pos] = Cursor().BlockE();
+      !placed && par && place.marginArea == qxTopMargin && Cursor().BlockReverse())
+    Cursor().MoveTo(par, par->LineOffset(par->LineOfPos(pos)));
   if (Cursor().SelectText()) selectionTime_ = window_.Ticks();
 }
 

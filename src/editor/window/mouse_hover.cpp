@@ -10,7 +10,7 @@ namespace vexa {
 
 void Mouse::Move(const MouseEvent& event) {
   if (inPress_ || InPlaceEditorTakes(event, {}) || ScrollsWithMove(event)) return;
-  editor_.autoScroll.active = false;
+  StopAutoScroll();
   if (event.shift.Has(ssMiddle) || !engine_.HasData() || !editor_.DisplayedText())
     return Fire(events_.OnMouseMove, event);
   const Restored quiet(Cursor().switches.dontCallShowCursor, true);
@@ -27,8 +27,8 @@ void Mouse::Move(const MouseEvent& event) {
 }
 
 bool Mouse::ScrollsWithMove(const MouseEvent& event) {
-  if (editor_.autoScroll.byMiddleButton && event.shift.Has(ssMiddle))
-    return editor_.DoMiddleButtonAutoScroll(event.point);
+  if (!event.shift.Has(ssMiddle)) EndMiddleButtonScroll();  // it came up over another window
+  if (editor_.autoScroll.byMiddleButton) return editor_.DoMiddleButtonAutoScroll(event.point);
   // Sizes count from where the press was, and so the desktop must stay.
   if (!engine_.pointer.mouseDown || press_.handle != qxSizeNone || DragsBorder() || press_.ignored)
     return false;

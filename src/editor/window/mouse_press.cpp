@@ -49,8 +49,15 @@ void Mouse::Down(const MouseEvent& event) {
 
 void Mouse::StartMiddleButtonScroll(TQXPoint point) {
   if (Has(qxNoVertScrolling) || Has(qxNoMiddleMouseBtnScroll)) return;
+  StopAutoScroll();
   editor_.autoScroll = {.startMiddleButtonX = point.x, .startMiddleButtonY = point.y, .byMiddleButton = true};
   window_.SetScreenCursorShape(kPointerSizeVertical);
+}
+
+void Mouse::EndMiddleButtonScroll() {
+  if (!std::exchange(editor_.autoScroll.byMiddleButton, false)) return;
+  StopAutoScroll();
+  window_.SetScreenCursorShape(kPointerDefault);
 }
 
 bool Mouse::ToggleCheckBox() {

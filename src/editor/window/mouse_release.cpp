@@ -29,11 +29,7 @@ const TParagraph& CellToSortBy(const TParagraph& cell) {
 
 void Mouse::Up(const MouseEvent& event) {
   if (event.button == mbMiddle) {
-    if (editor_.autoScroll.byMiddleButton) {
-      editor_.autoScroll = {};
-      window_.SetScreenCursorShape(kPointerDefault);
-      editor_.Invalidate();
-    }
+    EndMiddleButtonScroll();
     return Fire(events_.OnMouseUp, event);
   }
   if (inPress_ || !engine_.HasData()) return Fire(events_.OnMouseUp, event);
@@ -95,7 +91,7 @@ void Mouse::FinishRelease() {
   press_.ignored = press_.answered = false;
   engine_.pointer.mouseDown = false;
   engine_.desktopMarks.hoverDynamicObjectPressed = nullptr;
-  if (!editor_.autoScroll.byMiddleButton) editor_.autoScroll.active = false;
+  if (!editor_.autoScroll.byMiddleButton) StopAutoScroll();
   frame_.Stop();
   window_.SetCapture(engine_.hooverPage >= 0);
   editor_.FrameLine(qxNoFrameLine, 0);

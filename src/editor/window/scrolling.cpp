@@ -32,7 +32,9 @@ ScrollBarState Scroller::BarOverDesktop(bool horizontal) {
 }
 
 void Scroller::SetScrollBarSize(bool horizontal) {
+  constexpr int kNoPositionOnPages = 65535;
   if (!window_.Visible()) return;
+  if (!horizontal && ScrollsByPages()) locatePosition_ = kNoPositionOnPages;
   ScrollBarState bar = !horizontal && ScrollsByPages() && editor_.DisplayedText()
                            ? ScrollBarState{editor_.DisplayedText()->PageCount() - 1,
                                             engine_.desktop.pageColumns, editor_.Pagenumber()}
@@ -42,6 +44,11 @@ void Scroller::SetScrollBarSize(bool horizontal) {
   const TScrollStyle which = horizontal ? ssHorizontal : ssVertical;
   Fire(events_.OnUpdateExternScrollbar, which, bar);
   if (editor_.ScrollBars() == which || editor_.ScrollBars() == ssBoth) window_.SetScrollBar(horizontal, bar);
+}
+
+// A quick layout has made only the pages near the cursor.
+void Scroller::CompleteLayout() {
+  if (engine_.HasData() && editor_.RTFData()->state.lastReformatWasSpeedReformat) editor_.ReformatAll();
 }
 
 void Scroller::TurnPages(ScrollCode code, int position) {
@@ -67,6 +74,7 @@ void Scroller::ProcessScrollEvent(bool horizontal, ScrollCode code, int position
   if (!horizontal && ScrollsByPages()) {
     TurnPages(code, position);
   } else {
+    if (!horizontal) CompleteLayout();
     const int line = horizontal ? kColumnStep : kLineStep;
     const int page = horizontal ? engine_.desktop.windowWidth : engine_.desktop.windowHeight;
     int offset = horizontal ? engine_.LeftOffset() : engine_.TopOffset();
@@ -101,6 +109,7 @@ void Scroller::ZoomByWheel(bool down) {
 void Scroller::ScrollByWheel(bool down, bool fast) {
   constexpr int kStepAtFullSize = 72;  // pixels
   const int step = Round((fast ? 2 : 1) * kStepAtFullSize * 100.0 / std::max(editor_.CurrentZooming(), 1));
+  CompleteLayout();
   const int before = editor_.TopOffset();
   editor_.SetTopOffset(down ? before + step : before - step);
   if (editor_.TopOffset() != before) return;

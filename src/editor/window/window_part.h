@@ -37,6 +37,12 @@ class WindowPart {
   }
   // Also across the moment when the clock starts again.
   uint32_t TimeSince(uint32_t ticks) const { return window_.Ticks() - ticks; }
+  // The page hint that it has brought goes with it.
+  void StopAutoScroll() const {
+    if (!std::exchange(editor_.autoScroll.active, false)) return;
+    editor_.inScrollTrackMode = false;
+    editor_.Invalidate();
+  }
   // A report group whose bands the document paints opens or closes. False for any other paragraph.
   bool ToggleReportGroup(TParagraph* par) const {
     if (!par || par->ParagraphType() != qxIsReportGroup || !editor_.RTFData()->PaintBandHandled())

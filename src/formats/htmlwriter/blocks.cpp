@@ -11,6 +11,7 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -28,10 +29,6 @@ constexpr std::pair<uint8_t, std::string_view> kPaddingNames[] = {{attr::Padding
 
 std::string PixelsOf(int twips) {
   return IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch));
-}
-
-bool IsCellOfRow(const TParagraph& par) {
-  return par.Has(paprIsTable) && par.ParentPar() && par.ParentPar()->ParagraphType() == qxIsTableRow;
 }
 
 bool ContinuesColumns(const TParagraph& cell) {
@@ -91,13 +88,13 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
     open_.push_back(StartTable(par));
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
-  } else if (IsCellOfRow(par) && ContinuesAnother(par)) {
+  } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
     open_.push_back({.lists = lists_.size()});
     ++lockWriting_;
   } else {
-    open_.push_back(IsCellOfRow(par) ? StartCell(par) : StartText(par));
+    open_.push_back(IsWrittenAsCell(par, range_) ? StartCell(par) : StartText(par));
     // Without it a browser gives an empty paragraph no height.
-    const bool hiddenWhenEmpty = par.Has(qxstLoadedFromHTML) && !IsCellOfRow(par);
+    const bool hiddenWhenEmpty = par.Has(qxstLoadedFromHTML) && !IsWrittenAsCell(par, range_);
     if (par.IsEmpty() && par.Next() && !hiddenWhenEmpty && !htmlOpt.noAutoNBSP && !Stores(spDontWriteNBSP))
       WriteChar(u'\u00A0');
   }

@@ -12,6 +12,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -209,7 +210,8 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   const std::optional<int> numbering = file_.basisNumberID > 0 ? style.AGet(attr::NumberStyle) : std::nullopt;
   const auto* par = dynamic_cast<const TParagraph*>(&style);
   const TCustomParagraphObj* band = par ? par->ParagraphObjFind(QXPAROBJ_BAND) : nullptr;
-  if (!numbering && !band) return style.AGetQXSS({.abbreviated = abbreviated_});
+  const bool loneCell = par && IsLoneCell(*par, range_);
+  if (!numbering && !band && !loneCell) return style.AGetQXSS({.abbreviated = abbreviated_});
 
   TQXTextStyle stored(&RTFProps());
   std::vector<uint32_t> words = style.Words();
@@ -217,6 +219,7 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   if (band && (!band->ExtraAsString().empty() || style.AHasAttrib(attr::BANDPAR_2)))
     PutWord(words, attr::BANDPAR_2, style.AStringToNumber(band->ExtraAsString()));
   if (numbering) PutWord(words, attr::NumberStyle, file_.basisNumberID);
+  if (loneCell) std::erase_if(words, [](uint32_t word) { return AttrCode(word) == attr::BorderFlags; });
   stored.SetWords(std::move(words));
   stored.SetTabWords(style.TabWords());
   if (numbering) WriteNumber("NSTY", *numbering);
@@ -310,9 +313,7 @@ bool TQUORILEWriter::WriteElementEnd(TQXRTFDataBlock&) {
 // ---- Paragraphs and characters ----
 
 std::u16string_view TQUORILEWriter::TagOf(const TParagraph& par, TQXParagraphType type) const {
-  const bool cell = type != qxIsTableTemplateList && par.Has(paprIsTable) && !par.IsTable() &&
-                    par.ParentPar() && par.ParentPar()->ParagraphType() == qxIsTableRow;
-  if (!cell) return native::kParagraphTags[type];
+  if (type == qxIsTableTemplateList || !IsWrittenAsCell(par, range_)) return native::kParagraphTags[type];
   return save.storeOptions.Has(soWriteCellsAsParagraphs) ? u"div" : par.Has(paprIsHeader) ? u"th" : u"td";
 }
 

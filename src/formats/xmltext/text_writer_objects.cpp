@@ -12,6 +12,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/annotation.h"
@@ -52,8 +53,8 @@ int WeightOfPair(const TQXTextObj& object) {
 }
 
 // The element of a cell holds its own text beside its children.
-const TParagraph* EnclosingElement(const TParagraph& par) {
-  return par.Has(paprIsTable) ? &par : par.ParentPar();
+const TParagraph* EnclosingElement(const TParagraph& par, const QXWriteRange& range) {
+  return IsWrittenAsCell(par, range) ? &par : par.ParentPar();
 }
 
 std::u16string PixelsOfTwips(int twips) {
@@ -138,7 +139,8 @@ void TQXTextWriterXML::OpenField(const TQXTextObj& field, TParagraph& par, int p
   tag.SetIfAny(u"name", field.Name()).SetIfAny(u"format", field.Source());
 
   const TextPlace end = field.GetEndTag({&par, pos});
-  const bool encloses = end && end.par != &par && EnclosingElement(*end.par) == EnclosingElement(par) &&
+  const bool encloses = end && end.par != &par &&
+                        EnclosingElement(*end.par, range_) == EnclosingElement(par, range_) &&
                         par.ParagraphType() == qxIsSTDPar && end.par->ParagraphType() == qxIsSTDPar;
   if (!encloses) return OpenPair(field, std::move(tag));
   SuspendPairs();

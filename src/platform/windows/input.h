@@ -3,10 +3,12 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 
+#include "platform/images/bitmap.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {
@@ -67,12 +69,18 @@ enum class EditCommand : uint8_t { Cut, Copy, Paste, Clear };
 // As the point of a request for a menu: it came from the keyboard.
 constexpr TQXPoint kPopupByKey{-1, -1};
 
+// For what the window draws round a control and for the controls inside it.
+struct ControlColours {
+  Colour text = 0, background = 0;
+};
+
 class WindowInput {
  public:
   virtual TObject* Control() = 0;  // as the source or the target of a drag
   virtual bool TakesInput() const = 0;
   virtual bool TakesTabKey() const = 0;
 
+  virtual std::optional<ControlColours> StyledColours() const = 0;  // none without a style
   virtual void Paint(TCanvas& canvas) = 0;
   virtual void Resized() = 0;
   virtual void ResolutionChanged(int pixelsPerInch) = 0;

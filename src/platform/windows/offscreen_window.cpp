@@ -55,6 +55,19 @@ TBitmap BlankPicture(TQXSize size) {
   return TBitmap(std::max(size.cx, 0), std::max(size.cy, 0), PixelFormat::Bit32);
 }
 
+void DrawPointer(TBitmap& screen, const PointerPicture& pointer, TQXPoint at) {
+  int y = at.y - pointer.hotSpot.y;
+  for (const std::string_view row : pointer.rows) {
+    int x = at.x - pointer.hotSpot.x;
+    for (const char dot : row) {
+      if (dot != ' ' && x >= 0 && x < screen.Width() && y >= 0 && y < screen.Height())
+        screen.SetPixel(x, y, dot == '#' ? 0 : 0xFFFFFF);
+      ++x;
+    }
+    ++y;
+  }
+}
+
 }  // namespace
 
 OffscreenWindow::OffscreenWindow(TQXSize size, TQXPoint placeOnScreen)
@@ -74,7 +87,7 @@ void OffscreenWindow::SetClient(WindowClient* client) {
   posted_.clear();
   timerDue_ = postDue_ = std::nullopt;
   caret_ = {};
-  dragging_ = captured_ = clicking_ = false;
+  dragging_ = captured_ = clicking_ = bordered_ = false;
   invalid_ = true;
   if (Focused()) ScreenOfThread().focused = nullptr;
 }
@@ -148,6 +161,22 @@ TBitmap OffscreenWindow::Picture() {
   TBitmap shown = picture_;
   const bool lit = !caret_.blinks || (now_ - caretSince_) / kBlinkTime % 2 == 0;
   if (Focused() && lit && !shown.Empty()) RasterContext(shown).InvertRegion({&caret_.rect, 1});
+  return shown;
+}
+
+TBitmap OffscreenWindow::PictureOnScreen() {
+  const TBitmap client = Picture();
+  const int border = bordered_ ? 1 : 0;
+  TBitmap shown = BlankPicture({client.Width() + 2 * border, client.Height() + 2 * border});
+  if (client.Empty()) return shown;
+  {
+    const std::optional<ControlColours> styled = Input() ? Input()->StyledColours() : std::nullopt;
+    RasterContext context(shown);
+    context.FillRect({0, 0, shown.Width(), shown.Height()}, styled.value_or(ControlColours{}).text);
+    TCanvas(context).Draw(border, border, client);
+  }
+  if (const auto own = ownShapes_.find(Pointer()); own != ownShapes_.end())
+    DrawPointer(shown, own->second, {mouse_.x + border, mouse_.y + border});
   return shown;
 }
 
@@ -282,13 +311,14 @@ void OffscreenWindow::MoveMouse(TQXPoint to) {
   }
   if (std::exchange(inside_, Contains(to)) != Contains(to))
     Act([this](WindowInput& input) { input.MouseCrossed(inside_); });
-  if (inside_ || captured_) Act([this](WindowInput& input) { input.MouseMove({mbLeft, held_, mouse_}); });
+  if (inside_ || captured_)
+    Act([this](WindowInput& input) { input.MouseMove({mbLeft, ShiftOfMouse(), mouse_}); });
 }
 
 void OffscreenWindow::ButtonDown(TMouseButton button) {
   if (dragging_ || !Contains(mouse_) || held_.Has(FlagOfButton(button))) return;
   held_.Add(FlagOfButton(button));
-  TShiftState shift = held_;
+  TShiftState shift = ShiftOfMouse();
   if (button == mbLeft) {
     const bool second = lastPressTime_ && now_ - *lastPressTime_ <= kDoubleClickTime &&
                         std::abs(mouse_.x - lastPressPoint_.x) <= kDoubleClickReach &&
@@ -311,7 +341,7 @@ void OffscreenWindow::ButtonUp(TMouseButton button) {
     captured_ = false;
     if (std::exchange(clicking_, false) && Contains(mouse_)) Act([](WindowInput& input) { input.Click(); });
   }
-  Act([&](WindowInput& input) { input.MouseUp({button, held_, mouse_}); });
+  Act([&](WindowInput& input) { input.MouseUp({button, ShiftOfMouse(), mouse_}); });
   if (button == mbRight && Contains(mouse_)) Act([this](WindowInput& input) { input.ContextPopup(mouse_); });
 }
 

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <optional>
 
 #include "platform/images/bitmap.h"
@@ -44,17 +45,21 @@ class OffscreenWindow : public Window {
   void LoseFocus();
   void Wait(int milliseconds);                                  // the only way in which the clock moves
   void Send(const std::function<void(WindowInput&)>& message);  // any other
+  int Ask(int code) { return client_ ? client_->HandlePosted(code, 0) : 0; }  // at once, for the answer
   void Settle();
 
   // ---- What a person sees ----
 
-  TBitmap Picture();  // with the caret, unless it is just blinking
+  TBitmap Picture();          // with the caret, unless it is just blinking
+  TBitmap PictureOnScreen();  // also with the border, and with the pointer if that is the control's own
   const SystemCaret& Caret() const { return caret_; }
   ScrollBarState ScrollBar(bool horizontal) const { return horizontal ? horizontalBar_ : verticalBar_; }
   int Pointer() const { return screenShape_ != kPointerDefault ? screenShape_ : shape_; }
   bool Dragging() const { return dragging_; }
   const CompositionLook& Composition() const { return composition_; }
 
+  bool byTouch = false;  // a finger does what the mouse would
+  std::optional<WindowStyle> style;
   int keyboardLanguage = 0x409;                        // English
   std::function<void(std::u16string_view)> OnMessage;  // in place of a box
 
@@ -74,10 +79,13 @@ class OffscreenWindow : public Window {
   void SetFocus() override;
   int CursorShape() const override { return shape_; }
   void SetCursorShape(int shape) override { shape_ = shape; }
+  void AddCursorShape(int shape, PointerPicture picture) override { ownShapes_[shape] = picture; }
   int ScreenCursorShape() const override { return screenShape_; }
   void SetScreenCursorShape(int shape) override { screenShape_ = shape; }
   void ShowMessage(std::u16string_view text) override;
   void SetScrollBar(bool horizontal, ScrollBarState state) override;
+  void SetBorder(bool shown) override { bordered_ = shown; }
+  const WindowStyle* Style() const override { return style ? &*style : nullptr; }
   void SetCaret(const SystemCaret& caret) override;
   TShiftState Held() const override { return held_; }
   void SetCapture(bool captured) override { captured_ = captured; }
@@ -97,6 +105,7 @@ class OffscreenWindow : public Window {
   WindowInput* Input() const { return client_ ? client_->Input() : nullptr; }
   void Act(const std::function<void(WindowInput&)>& act);  // lost while the control is disabled
   bool Contains(TQXPoint point) const;
+  TShiftState ShiftOfMouse() const { return byTouch ? held_ | TShiftState{ssTouch} : held_; }
   void Stroke(int key, char16_t character);
   OffscreenWindow* DropTarget();
   void FinishDrag();
@@ -110,6 +119,8 @@ class OffscreenWindow : public Window {
   int64_t caretSince_ = 0;
   ScrollBarState horizontalBar_, verticalBar_;
   int shape_ = kPointerDefault, screenShape_ = kPointerDefault;
+  std::map<int, PointerPicture> ownShapes_;
+  bool bordered_ = false;
   CompositionLook composition_;
 
   int64_t now_ = 100'000;  // so that what has never happened lies long back

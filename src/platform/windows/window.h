@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -42,6 +43,17 @@ enum PointerShape : int {
   kPointerMultiDrag = -16,
   kPointerHand = -21,
   kPointerSizeAll = -22,
+};
+
+// A string for each row: "#" is black, "." is white, and a blank lets the screen through.
+struct PointerPicture {
+  TQXPoint hotSpot;
+  std::span<const std::string_view> rows;
+};
+
+// The look that an application gives to all its controls.
+struct WindowStyle {
+  Colour edit = 0, editText = 0, toolBar = 0;
 };
 
 // A range of 0 disables the bar.
@@ -90,11 +102,14 @@ class Window {
   virtual void SetFocus() {}
   virtual int CursorShape() const { return 0; }  // of the mouse pointer; 0 is the usual one
   virtual void SetCursorShape(int /*shape*/) {}
+  virtual void AddCursorShape(int /*shape*/, PointerPicture /*picture*/) {}  // whose rows must stay
   virtual int ScreenCursorShape() const { return kPointerDefault; }  // any other wins over the window's own
   virtual void SetScreenCursorShape(int /*shape*/) {}
   virtual void ShowMessage(std::u16string_view /*text*/) {}  // in a box, until the user closes it
 
   virtual void SetScrollBar(bool /*horizontal*/, ScrollBarState /*state*/) {}
+  virtual void SetBorder(bool /*shown*/) {}                     // round the client area
+  virtual const WindowStyle* Style() const { return nullptr; }  // null for the look of the system
   virtual void SetCaret(const SystemCaret& /*caret*/) {}
 
   // ---- Keys and mouse ----

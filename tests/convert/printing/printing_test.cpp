@@ -118,6 +118,20 @@ TEST_F(Printing, Ranges) {
   }
 }
 
+TEST_F(Printing, OptionsLeaveThingsOutAndAWrappedViewPrintsOnPaper) {
+  editor = EditorWith(kA4 + std::string(R"({\header top}a\par\page b)"));
+  const std::pair<TQXPrintOptions, const char*> cases[] = {
+      {{}, "topatopb"}, {{qxNoHeaderFooter}, "ab"}, {{qxIgnoreText}, ""}};
+  editor->SetWordWrap(true);
+  for (const auto& [options, words] : cases) {
+    editor->PrintParameter()->printOptions = options;
+    EXPECT_TRUE(editor->Print());
+    EXPECT_EQ(NextJob(), words);
+    EXPECT_TRUE(Holds(test::PdfInfo(server.Pdf(jobs)), "(A4)"));
+    EXPECT_TRUE(editor->WordWrap());
+  }
+}
+
 TEST_F(Printing, EditorsShareAJobAndItsPageNumbers) {
   const auto numbered = EditorWith(kA4 + std::string(R"(n{\field{\*\fldinst PAGE}{\fldrslt 1}})"));
   EXPECT_TRUE(editor->EndPrint()) << "without a job it changes nothing";

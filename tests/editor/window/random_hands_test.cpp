@@ -1,7 +1,5 @@
 // Random keys and moves of the mouse. VEXA_RUNS asks for more seeds, VEXA_FIRST_SEED for others.
 #include <random>
-#include <set>
-#include <sstream>
 
 #include "support/shown_editor.h"
 
@@ -124,32 +122,16 @@ TEST(RandomHands, LeaveASoundDocumentThatUndoBringsBack) {
                  });
 }
 
-// The saved text with each list of attributes sorted: copying a cell moves its border to the end of the list.
-std::string SavedText(ShownEditor& s) {
-  std::string text = s.editor.AsANSIString(u"QUORILE");
-  for (size_t open = text.find("[["); open != std::string::npos; open = text.find("[[", open + 2)) {
-    const size_t close = text.find("]]", open);
-    if (close == std::string::npos) break;
-    std::istringstream list(text.substr(open + 2, close - open - 2));
-    std::multiset<std::string> attributes;
-    for (std::string attribute; std::getline(list, attribute, ';');) attributes.insert(attribute);
-    std::string sorted;
-    for (const std::string& attribute : attributes) sorted += attribute + ';';
-    text.replace(open + 2, close - open - 2, sorted);
-  }
-  return text;
-}
-
 TEST(RandomHands, ChangeNothingInAReadOnlyEditor) {
   RunRandomHands(
       [](ShownEditor& s) {
         s.editor.SetReadonly(true);
-        return SavedText(s);
+        return s.editor.AsANSIString(u"QUORILE");
       },
       [](ShownEditor& s, const std::string& before) {
         EXPECT_FALSE(s.editor.Modified());
         s.editor.SetActiveText(s.editor.BodyText());
-        EXPECT_EQ(SavedText(s), before);
+        EXPECT_EQ(s.editor.AsANSIString(u"QUORILE"), before);
       });
 }
 

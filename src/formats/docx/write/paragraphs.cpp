@@ -4,6 +4,7 @@
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -163,7 +164,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
 
   // Those of a cell are the cell's.
   if (!par || !par->Has(paprIsTable) || text_.cells.empty()) {
-    WriteBorders(qxdocx_pBdr, style);
+    if (!par || !IsLoneCell(*par, range_)) WriteBorders(qxdocx_pBdr, style);
     par&& kBandTypes.Has(par->ParagraphType()) ? out.WriteProperty(qxdocx_shd, kBandShading)
                                                : WriteShading(style);
   }

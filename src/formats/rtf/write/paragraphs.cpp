@@ -6,6 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -76,8 +77,7 @@ bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
 }  // namespace
 
 bool TQXRTFWriterEx::IsCellBeingWritten(const TParagraph& par) const {
-  return tableLevel_ > 0 && par.Has(paprIsTable) && par.ParentPar() &&
-         par.ParentPar()->ParagraphType() == qxIsTableRow;
+  return tableLevel_ > 0 && IsWrittenAsCell(par, range_);
 }
 
 bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
@@ -165,6 +165,7 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     return words;
   }();
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
+  if (IsLoneCell(par, range_)) format[kBorders].clear();
   if (par.Has(paprRightToLeft)) format[kDirection] = "\\rtlpar";
   if (const int style = StyleNumber(par.ABaseStyleElement())) format[kStyle] = WordIfSet("\\plain\\s", style);
 

@@ -3,47 +3,12 @@
 
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 namespace {
-
-// Lets a cell pass for a plain paragraph while text out of it is written.
-class CellAsParagraph {
- public:
-  CellAsParagraph(TParagraph& par, bool withoutBorder)
-      : par_(par),
-        wasCell_(par.Has(paprIsTable)),
-        border_(withoutBorder && wasCell_ ? par.AGet(attr::BorderFlags) : std::nullopt) {
-    par_.Exclude(paprIsTable);
-    if (border_) WithoutUndo([this] { par_.ADel(attr::BorderFlags); });
-  }
-  ~CellAsParagraph() {
-    par_.Put(paprIsTable, wasCell_);
-    if (border_) WithoutUndo([this] { par_.ASet(attr::BorderFlags, *border_); });
-  }
-  CellAsParagraph(const CellAsParagraph&) = delete;
-  CellAsParagraph& operator=(const CellAsParagraph&) = delete;
-
- private:
-  template <class Change>
-  void WithoutUndo(Change change) {
-    TQXRTFDataCollectionBase* document = par_.Document();
-    if (document) document->UndoDisable();
-    change();
-    if (document) document->UndoEnable();
-  }
-
-  TParagraph& par_;
-  bool wasCell_;
-  std::optional<int> border_;
-};
-
-bool IsTableCell(const TParagraph& par) {
-  return par.Has(paprIsTable) && !par.IsTable() && par.ParentPar() &&
-         par.ParentPar()->ParagraphType() == qxIsTableRow;
-}
 
 // These end before their children, and WriteLevelEnd follows those.
 bool IsLevel(TQXParagraphType type) {
@@ -63,7 +28,6 @@ class TQXCustomTextWriter::Walk {
     const TStoreOptions store = w_.save.storeOptions;
     const bool enclose = !store.HasAny({soWriteCellsAsParagraphs, soDontWriteOpenTagsAutsideOfStartPar});
     if (start == end || (end && end->ParentPar() == start && !start->IsTable())) {
-      CellAsParagraph plain(*start, start == end);
       if (start == end) return Tree(*start, range_.startPos);
       Text(*start, range_.startPos, {.noChildren = true});
       Siblings(start->ChildPar());
@@ -160,6 +124,7 @@ class TQXCustomTextWriter::Walk {
 
   // ---- The tree
 
+  bool IsTableCell(const TParagraph& par) const { return IsWrittenAsCell(par, range_); }
   bool WritesCells() const { return !options_.dontSeparateTables || options_.needWriteCell; }
 
   void Siblings(TParagraph* first) {

@@ -168,7 +168,8 @@ void DesktopPainter::PaintFresh(TCanvas& canvas, TQXSize area, TQXPaintDesktopMo
   }
   const TQXPoint origin = VisibleOrigin();
   const TQXRect visible{origin.x, origin.y, origin.x + area.cx, origin.y + area.cy};
-  FillWaitingGridRows(visible);
+  // Filled rows may be lower than their placeholders, and so bring more into view.
+  while (FillWaitingGridRows(visible)) continue;
 
   DesktopMarks& marks = engine_.desktopMarks;
   engine_.ClearDrawRects();
@@ -181,8 +182,8 @@ void DesktopPainter::PaintFresh(TCanvas& canvas, TQXSize area, TQXPaintDesktopMo
              PaintDesktopPrepareExView(modes) | TQXPaintModes{qxpShowSymbolsOptional, qxpInPaintDesktop});
 }
 
-// Rows of a data-bound table get their data when they are first seen.
-void DesktopPainter::FillWaitingGridRows(const TQXRect& visible) {
+// Rows of a data-bound table get their data when they are first seen. True when some did.
+bool DesktopPainter::FillWaitingGridRows(const TQXRect& visible) {
   std::vector<TParagraph*> rows;
   for (int index = 0; index < engine_.PaintPageCount(); ++index) {
     TQXVirtPage* page = PageMeets(*engine_.PaintPage(index), visible) ? engine_.GetPaintPage(index) : nullptr;
@@ -193,9 +194,12 @@ void DesktopPainter::FillWaitingGridRows(const TQXRect& visible) {
       rows.push_back(line.par);
     }
   }
-  if (rows.empty()) return;
+  if (rows.empty()) return false;
   for (TParagraph* row : rows) row->GridUpdate({qxInitDataCells, qxLoadDataCells, qxUpdateDuringPaint});
-  engine_.ReformatAll();
+  const bool filled =
+      std::ranges::any_of(rows, [](const TParagraph* row) { return !row->Has(paprGridDataRowNeedData); });
+  if (filled) engine_.ReformatAll();
+  return filled;
 }
 
 void DesktopPainter::PaintPages(TCanvas& canvas, const TQXRect& visible, TQXPaintModes modes) {

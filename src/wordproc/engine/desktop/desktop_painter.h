@@ -50,7 +50,7 @@ class DesktopPainter {
   bool CacheCovers(const Cache& cache, TQXPoint origin, TQXSize window) const;
   void FillCache(Cache& cache, TQXSize window, TQXPaintDesktopModes modes);
   void PaintFresh(TCanvas& canvas, TQXSize area, TQXPaintDesktopModes modes);
-  void FillWaitingGridRows(const TQXRect& visible);
+  bool FillWaitingGridRows(const TQXRect& visible);
   void PaintPages(TCanvas& canvas, const TQXRect& visible, TQXPaintModes modes);
   void PaintPage(TCanvas& canvas, int index, TQXRect rect, int areaHeight, TQXPaintModes modes);
   void PaintControls(TCanvas& canvas, bool onlyOnPageLevel);

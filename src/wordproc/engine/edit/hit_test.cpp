@@ -222,9 +222,9 @@ class HitTest {
 
 PositionHit TQXRTFEngineEdit::GetRTFPositionAtXY(PagePoint at, bool xyAsTwips,
                                                  TQXRTFPositionAtXYModes modes) {
+  // Without a page, the point is one of the window.
   if (!at && modes.Has(qxLocateDisplacedImages))
-    return {.textObject = DesktopImageAt({MulDiv(at.point.x, CurrentXPixelsPerInch(), screenPixelsPerInch),
-                                          MulDiv(at.point.y, CurrentYPixelsPerInch(), screenPixelsPerInch)})};
+    return {.textObject = DesktopImageAt(Shifted(at.point, scroll_))};
   TQXVirtPage* page = GetPaintPage(at.paintPage);
   if (!page) return {};
   TQXPoint point = xyAsTwips ? TwipsToDevice(at.point, *page) : at.point;

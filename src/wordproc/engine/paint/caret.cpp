@@ -267,10 +267,12 @@ TQXPaintSizerRects TQXRTFEnginePaint::SizerAt(int paintPage, TQXPoint point) {
 }
 
 TQXTextObj* TQXRTFEnginePaint::DesktopImageAt(TQXPoint point) {
-  for (const TQXVirtPageImage* image : desktopMarks.desktopImages)
-    if (point.x >= image->x && point.x < image->x + image->w && point.y >= image->y &&
-        point.y < image->y + image->h)
-      return image->textobj;
+  const double pixelsPerInch = CurrentZooming() * screenPixelsPerInch;
+  for (const TQXVirtPageImage* image : desktopMarks.desktopImages) {
+    const double x = (point.x - image->screenx) / pixelsPerInch * CurrentXPixelsPerInch();
+    const double y = (point.y - image->screeny) / pixelsPerInch * CurrentYPixelsPerInch();
+    if (x >= 0 && x < image->w && y >= 0 && y < image->h) return image->textobj;
+  }
   return nullptr;
 }
 

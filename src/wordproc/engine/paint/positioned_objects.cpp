@@ -95,8 +95,10 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
   TQXRTFEnginePaint& engine = state.engine;
   TQXTextObj& object = placed.textObj;
   if (state.Desktop()) {
-    image.screenx = MulDiv(state.request.x, state.resolution.x, QXScreenPixelsPerInch) + placed.rect.left;
-    image.screeny = MulDiv(state.request.y, state.resolution.y, QXScreenPixelsPerInch) + placed.rect.top;
+    // In pixels of the desktop, since a small scroll paints nothing anew.
+    const TQXPoint inWindow = state.dc.LogicalToDevice({placed.rect.left, placed.rect.top});
+    image.screenx = inWindow.x + engine.LeftOffset();
+    image.screeny = inWindow.y + engine.TopOffset();
     engine.desktopMarks.desktopImages.push_back(&image);
   }
   object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
