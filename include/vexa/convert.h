@@ -1,4 +1,4 @@
-/* Turns documents into PDF: RTF, plain text and the other formats that the README lists.
+/* Turns documents into PDF: RTF, plain text and the other formats that docs/converting.md lists.
  *
  *     vexa_CreatePDFFromFile(u"letter.rtf", 0, u"CidFontMode=1", u"letter.pdf", VEXA_SOURCE_IS_FILE);
  *
@@ -94,7 +94,7 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_CLEAR 1009         /* both editors */
 #define VEXA_CMD_LOAD_MEMORY 1030   /* pointer, length: the bytes; length 0: up to a zero byte */
 #define VEXA_CMD_APPEND_MEMORY 1031 /* likewise */
-#define VEXA_CMD_LOAD_FORMAT 1023   /* pointer: how files are read from now on, as FORMAT above; answers 0 */
+#define VEXA_CMD_LOAD_FORMAT 1023   /* pointer: how files, not bytes, are read from now on, as FORMAT above */
 
 /* The page, also of documents that are loaded later and name none. They answer the value before; a negative
  * value only asks. */

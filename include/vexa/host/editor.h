@@ -276,7 +276,7 @@ struct IQXEditor : IDispatch {
   // The text position at a pixel of the desktop. With mode 0x100 it counts from the start of its paragraph,
   // and the cursor goes there.
   virtual Status GetPosAtXY(int32_t x, int32_t y, int32_t mode, int32_t* position, WordBool* found) = 0;
-  // Prints on a printer; for a PDF see pdf_creator.h.
+  // Prints on a printer; for a PDF see pdf_creator.h. Only the log tells of a failure; kTextPrint answers it.
   virtual Status Print() = 0;
   // The same for some pages, which count from 1 here.
   virtual Status PrintPages(int32_t fromPage, int32_t toPage) = 0;

@@ -91,6 +91,7 @@ class EventHandler : public IQXDLLIntEvents {
  public:
   virtual ~EventHandler() = default;
 
+  // Loading and printing that fail tell the error callback of vexa.h or the log, not this.
   virtual void OnError(int32_t /*number*/, std::u16string_view /*message*/) {}
 
   // ---- Mail merge and reports ----

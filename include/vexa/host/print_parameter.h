@@ -25,7 +25,8 @@ struct IQXPrintParameter : IDispatch {
 
   virtual Status Get_Title(char16_t** value) = 0;  // of the job
   virtual Status Set_Title(const char16_t* value) = 0;
-  virtual Status Get_PageList(char16_t** value) = 0;  // such as "1,3-5"
+  // Only stored: for pages such as "1,3-5" see kTextPrint (editor_commands.h).
+  virtual Status Get_PageList(char16_t** value) = 0;
   virtual Status Set_PageList(const char16_t* value) = 0;
   virtual Status Get_PageSides(int32_t* value) = 0;  // 0 all, 1 even, 2 odd; others are ignored
   virtual Status Set_PageSides(int32_t value) = 0;
