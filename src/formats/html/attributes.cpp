@@ -212,12 +212,11 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   const TQXTextStyle& base = styles[0]->TextStyle();
   style.ASetBaseStyle(styles[0]->ID());
   if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
-  // A table and its cells are not asked for these in their base style.
+  // Nobody is asked for these in the base style.
+  style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
   if (const Element element = ElementOfName(tag.LowercaseName()).element;
-      element == Element::Cell || element == Element::Table) {
-    style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
+      element == Element::Cell || element == Element::Table)
     style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);
-  }
   for (size_t i = 1; i < styles.size(); ++i) Underlay(styles[i]->TextStyle(), style);
   return true;
 }

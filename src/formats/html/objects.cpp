@@ -194,7 +194,9 @@ void Reading::ReadImage(const Tag& tag) {
   reader_.AddProcessedImage(image);
   SizeImage(tag, *image);
   const bool right = tag.ParamEqual(u"align", u"right"), centre = tag.ParamEqual(u"align", u"center");
-  if (right || centre || tag.ParamEqual(u"align", u"left")) image->Include(qxobjRelativeToParagraph);
+  const bool left = tag.ParamEqual(u"align", u"left");
+  if (right || centre || left) image->Include(qxobjRelativeToParagraph);
+  if (left) image->Include(qxobjPosHRelativeToLeftMargin);
   if (right || centre) image->Include(right ? qxobjPositionAtRight : qxobjPositionAtCenter);
   image->SetStyleName(Param(tag, u"class"));
 }

@@ -21,7 +21,8 @@ TBorderTypes BorderFlagsOf(const TParagraph* par) {
   return TBorderTypes::FromBits(static_cast<uint32_t>(AGetDef(par, attr::BorderFlags, 0)));
 }
 
-// Twips. Neighbours with the same border stand in one box, which has no padding between them.
+// Twips. Neighbours with the same border stand in one box, which has no padding between them. In a web
+// page each has its own.
 Paddings OwnPaddings(const TParagraph& par) {
   const int all = par.AGetDef(attr::PaddingAll, 0);
   Paddings paddings{par.AGetDef(attr::PaddingLeft, all), par.AGetDef(attr::PaddingTop, all),
@@ -29,9 +30,10 @@ Paddings OwnPaddings(const TParagraph& par) {
   const TBorderTypes flags = BorderFlagsOf(&par);
   if (flags.Empty() || flags.Has(BlEnabled)) return paddings;
   if (const TParagraph* before = par.LogPrevPar();
-      before && BorderFlagsOf(before) == flags - TBorderTypes{BlFinish})
+      before && !before->Has(qxstLoadedFromHTML) && BorderFlagsOf(before) == flags - TBorderTypes{BlFinish})
     paddings[BlTop] = 0;
-  if (!flags.Has(BlFinish) && BorderFlagsOf(par.LogNextPar()) == flags) paddings[BLBottom] = 0;
+  if (!flags.Has(BlFinish) && !par.Has(qxstLoadedFromHTML) && BorderFlagsOf(par.LogNextPar()) == flags)
+    paddings[BLBottom] = 0;
   return paddings;
 }
 

@@ -137,7 +137,7 @@ bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
   }
   FinishPages(settings, run.pages.FirstPage(), std::max(run.pages.FurthestPage(), 0));
   if (run.checkpoints) run.checkpoints->Store();
-  if (settings.isBody && !run.pages.Resumed()) block.layout.fingerprint = FingerprintOfBody(settings);
+  if (settings.isBody && !run.pages.Resumed()) TakeFingerprint(settings);
   SayLayoutEnded(block);
   return !run.pages.BookmarksMoved();
 }

@@ -1,5 +1,11 @@
 #include "wordproc/engine/layout/fingerprint.h"
 
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/pages/page.h"
@@ -8,6 +14,10 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/layout/footnotes.h"
+#include "wordproc/engine/layout/objects.h"
+#include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
 namespace {
@@ -27,7 +37,8 @@ uint64_t HashOfOptions(const Settings& settings) {
                 document.FormatOptionsEx3().ToBits(), chosen.maxParLength, chosen.defColMargin,
                 chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
                 chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
-                chosen.dontCloseBordersAtPageEnd);
+                chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
+                settings.engine->showMergeFieldNames, settings.engine->EditOptionsEx2().ToBits());
 }
 
 uint64_t HashOfStyles(uint64_t hash, const TQXRTFStyleCollection& styles) {
@@ -44,46 +55,154 @@ uint64_t HashOfSection(uint64_t hash, const Settings& settings, int id) {
                 section.DefaultTabstop());
 }
 
-bool LooksAlike(const TQXVirtPage& page, const TQXVirtPage& other) {
-  if (page.Twips() != other.Twips() || page.FreeRectCount() != other.FreeRectCount() ||
-      page.RTFDataCount() != other.RTFDataCount())
+// The frames of headers and footers come first; the others belong to objects of the text.
+bool LooksAlike(const TQXVirtPage& page, const TQXVirtPage& empty) {
+  if (page.Twips() != empty.Twips() || page.FreeRectCount() != empty.FreeRectCount() ||
+      page.RTFDataCount() < empty.RTFDataCount())
     return false;
-  for (int index = 0; index < page.RTFDataCount(); ++index) {
-    const TQXVirtPageRTFDataFrame &a = *page.GetRTFData(index), &b = *other.GetRTFData(index);
+  for (int index = 0; index < empty.RTFDataCount(); ++index) {
+    const TQXVirtPageRTFDataFrame &a = *page.GetRTFData(index), &b = *empty.GetRTFData(index);
     if (a.rtfData != b.rtfData || a.x != b.x || a.y != b.y || a.h != b.h) return false;
   }
-  return true;
+  return page.RTFDataCount() == empty.RTFDataCount() || page.GetRTFData(empty.RTFDataCount())->txtobj;
 }
 
-}  // namespace
-
-uint64_t FingerprintOfBody(const Settings& settings) {
-  const TQXRTFDataCollectionBase& document = settings.document;
-  if (document.TableCount() == 0 || settings.onLabels || document.OnHyphenate || document.BeforeFormatTable ||
-      document.BeforeFormatTableRow || document.OnGetSpecialText ||
-      document.state.resizeTableRowsAfterReformat || document.state.illegalParHeightDuringReformat)
-    return 0;
-  uint64_t hash = HashOfSection(HashOfOptions(settings), settings, 0);
-  for (int index = 0; index < settings.block.PageCount(); ++index) {
-    const TQXVirtPage& page = *settings.block.GetAPage(index);
-    if (page.FreeRectCount() != 1) return 0;
-    hash = HashOf(hash, page.LineCount());
+// The footnotes and text boxes on the pages of the body.
+std::vector<TQXRTFDataBlock*> InnerTexts(const TQXRTFDataBlock& body) {
+  std::vector<TQXRTFDataBlock*> texts;
+  for (int index = 0; index < body.PageCount(); ++index) {
+    const TQXVirtPage& page = *body.GetAPage(index);
+    for (int nr = 0; nr < page.RTFDataCount(); ++nr)
+      if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(nr); frame.txtobj && frame.rtfData)
+        texts.push_back(frame.rtfData);
   }
-  for (const TParagraph* par = settings.block._FirstPar(); par; par = par->Next()) {
-    if (par->HasObjects()) return 0;
-    if (par->Has(paprNewSection)) hash = HashOfSection(hash, settings, par->SectionID());
-    hash = HashOf(hash, par->Fingerprint(HashOf(0, par, par->ParentPar(), par->Prop().ToBits(),
-                                                par->ParagraphType(), par->layout.lineKey)));
-  }
-  hash = HashOfStyles(hash, document.RTFProps()->ParStyles());
-  return HashOfStyles(hash, document.RTFProps()->NumberStyles()) | 1;
+  return texts;
 }
 
-bool PagesStillHold(const Settings& settings) {
+bool HasObjects(const TQXRTFDataBlock& block) {
+  const TParagraph* par = block._FirstPar();
+  while (par && !par->HasObjects()) par = par->Next();
+  return par != nullptr;
+}
+
+bool HandlersSizeObjects(const Settings& settings) {
+  const TQXRTFEnginePaint* engine = settings.Painter();
+  return !engine || engine->OnMeasureObjectEvent || engine->OnTextObjGetText || engine->OnMakeFootnoteNr ||
+         engine->textObjectClasses || engine->OnEditFieldGetSize || engine->InternalOnEditFieldGetSize;
+}
+
+// Its size follows from more than the object: from the page, the date, or labels that a host has chosen.
+bool ShowsChangingText(const TQXTextObj& object) {
+  return !TQXTextObjTypes{qxobjImage, qxobjHorizontalLine, qxobjFootnote}.Has(object.ObjType()) &&
+         !(object.ObjType() == qxobjTextObject && object.StoredSource() == u"FOOTNR");
+}
+
+class Fingerprint {
+ public:
+  Fingerprint(const Settings& settings, const std::vector<TQXRTFDataBlock*>& innerTexts)
+      : settings_(settings) {
+    const TQXRTFDataCollectionBase& document = settings.document;
+    known_ = !settings.onLabels && !document.OnHyphenate && !document.BeforeFormatTable &&
+             !document.BeforeFormatTableRow && !document.OnGetSpecialText &&
+             !document.state.resizeTableRowsAfterReformat && !document.state.illegalParHeightDuringReformat;
+    hash_ = HashOfSection(HashOfOptions(settings), settings, 0);
+    AddText(settings.block);
+    for (TQXRTFDataBlock* text : innerTexts) {
+      Add(text, text->layout.fingerprint, text->StyleNr());
+      AddText(*text);
+    }
+    hash_ = HashOfStyles(hash_, document.RTFProps()->ParStyles());
+    hash_ = HashOfStyles(hash_, document.RTFProps()->NumberStyles());
+  }
+
+  uint64_t Value() const { return known_ ? hash_ | 1 : 0; }
+
+  // Has them measured again, on the page where they stand.
+  bool FieldsKeepTheirSize() const {
+    std::optional<SpanWalk> spans;
+    const TParagraph* walked = nullptr;
+    for (const auto& [par, pos] : fields_) {
+      if (std::exchange(walked, par) != par) spans.emplace(*par);
+      TQXTextObj* field = par->GetObjectRef(pos);
+      if (!field) return false;
+      if (!IsSizedInLine(settings_, *par, *field, pos)) continue;
+      TQXRTFDataBlock& text = *par->RTFData();
+      TQXVirtPage* page = text.GetPages(std::min(field->ParentRTFPage(), text.PageCount() - 1));
+      const TQXCharPos cell = par->CharPos()[pos];
+      MeasuredObject size{.w = cell.width, .h = cell.height, .paintObject = field};
+      settings_.engine->MeasureObject({.mode = {qxMeasureInReformat},
+                                       .par = par,
+                                       .posInPar = pos,
+                                       .pageNumber = page->RTFPageNr() - page->info.pagenrOffset,
+                                       .currPage = page,
+                                       .sectionID = page->SectionID(),
+                                       .spans = &*spans},
+                                      size);
+      if (size.w != cell.width || (size.h > 0 && size.h != cell.height)) return false;
+    }
+    return true;
+  }
+
+ private:
+  template <class... Values>
+  void Add(Values... values) {
+    hash_ = HashOf(hash_, values...);
+  }
+
+  void AddText(TQXRTFDataBlock& block) {
+    for (int index = 0; index < block.PageCount(); ++index) {
+      const TQXVirtPage& page = *block.GetPages(index);
+      known_ &= page.FreeRectCount() == 1;
+      Add(page.LineCount(), page.ImageRefCount(), page.RTFDataCount());
+    }
+    for (TParagraph* par = block._FirstPar(); par && known_; par = par->Next()) {
+      if (par->Has(paprNewSection)) hash_ = HashOfSection(hash_, settings_, par->SectionID());
+      Add(par->Fingerprint(
+          HashOf(0, par, par->ParentPar(), par->Prop().ToBits(), par->ParagraphType(), par->layout.lineKey)));
+      if (!par->HasObjects()) continue;
+      known_ &= !handlersSizeObjects_;
+      Add(par->CharCount(), par->LineCount());
+      for (int pos = 0; pos < par->CharCount(); ++pos)
+        if (const TQXTextObj* object = par->GetObjectRef(pos)) AddObject(*object, *par, pos);
+    }
+  }
+
+  void AddObject(const TQXTextObj& object, TParagraph& par, int pos) {
+    constexpr std::hash<std::u16string_view> text;
+    Add(pos, object.RunningNr(), object.ObjType(), object.Mode().ToBits(), text(object.Name()),
+        text(object.StyleName()), object.RenderMode().ToBits());
+    if (ShowsChangingText(object)) {
+      // A hidden paragraph, and a cell that is merged away, have no lines to keep.
+      if (par.LineCount() > 0 && !par.Hidden()) fields_.push_back({&par, pos});
+      return;
+    }
+    Add(object.Width(), object.Height(), object.RelXUntranslated(), object.RelYUntranslated(), object.Wrap(),
+        object.ObjRef(), object.IParam(), object.CParam(), text(object.Params()));
+    if (object.ObjType() == qxobjFootnote && !par.Hidden() && !settings_.Hides(par, pos)) {
+      const TQXRTFDataBlock* note = TextOfFootnote(settings_.document, object);
+      Add(note);
+      known_ &= !note || note->layout.fingerprint != 0;  // an empty one is on no page, and may get text
+    }
+    if (const TQXRTFDataBlock* box = TextOfBox(object)) {
+      Add(box, object.ObjRef()->GetMinHeight(0));
+      known_ &= par.RTFData() == &settings_.block;
+    }
+    if (object.ObjRef() && object.Has(qxobjSizeToContents)) {
+      const TQXSize contents = object.ObjRef()->GetContentsWH(false);
+      Add(contents.cx, contents.cy);
+    }
+  }
+
+  const Settings& settings_;
+  const bool handlersSizeObjects_ = HandlersSizeObjects(settings_);
+  bool known_;
+  uint64_t hash_;
+  std::vector<std::pair<TParagraph*, int>> fields_;
+};
+
+bool PagesKeepTheirFrames(const Settings& settings) {
   TQXRTFDataBlock& body = settings.block;
   TQXRTFDataCollectionBase& document = settings.document;
-  if (body.layout.fingerprint == 0 || FingerprintOfBody(settings) != body.layout.fingerprint) return false;
-
   const int lastSection = document.NewSectionIDInReformat();
   const Restored sectionStart(document.state.newSectionPageOffset);
   bool holds = true;
@@ -99,6 +218,27 @@ bool PagesStillHold(const Settings& settings) {
   }
   document.SetNewSectionIDInReformat(lastSection);
   return holds;
+}
+
+}  // namespace
+
+void TakeFingerprint(const Settings& settings) {
+  if (settings.document.TableCount() == 0 && !HasObjects(settings.block)) return;
+  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(settings.block);
+  // Measuring or laying out one of them by itself clears this again.
+  for (TQXRTFDataBlock* text : texts) text->layout.fingerprint = 1;
+  settings.block.layout.fingerprint = Fingerprint(settings, texts).Value();
+}
+
+bool PagesStillHold(const Settings& settings) {
+  if (settings.block.layout.fingerprint == 0 || !settings.engine) return false;
+  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(settings.block);
+  const Fingerprint now(settings, texts);
+  if (now.Value() != settings.block.layout.fingerprint || !PagesKeepTheirFrames(settings) ||
+      !now.FieldsKeepTheirSize())
+    return false;
+  for (TQXRTFDataBlock* text : texts) text->layout.needReformat = false;
+  return true;
 }
 
 }  // namespace vexa::layout

@@ -1,18 +1,18 @@
 // Tells that a body need not be laid out again. Text that has not changed keeps its lines and is placed
-// quickly anyway; it is the cells of tables that cost nearly as much each time.
+// quickly anyway; it is paragraphs with objects and the cells of tables that cost nearly as much each time.
 #pragma once
-
-#include <cstdint>
 
 #include "wordproc/engine/layout/settings.h"
 
 namespace vexa::layout {
 
-// Of all that the layout of the body reads, but the size of its pages. It is 0 for a body without tables, and
-// where that cannot be told: with text objects, columns, labels, or handlers that take part in the layout.
-uint64_t FingerprintOfBody(const Settings& settings);
+// Notes, after a whole layout, all that it has read but the size of the pages and the texts of fields.
+// Nothing is noted for a body without tables and text objects, and where that cannot be told: with columns,
+// labels, boxes within boxes, or handlers that take part in the layout.
+void TakeFingerprint(const Settings& settings);
 
-// Whether the fingerprint is the block's, and each page would get the size, header and footer that it has.
+// Whether the fingerprint is the block's, each page would get the size, header and footer that it has, and
+// each field its width. Footnotes and text boxes then count as laid out too.
 bool PagesStillHold(const Settings& settings);
 
 }  // namespace vexa::layout

@@ -43,7 +43,12 @@ TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint 
   ResolveHorizontalPlace(run, object, at, area);
   TQXVirtPage& page = run.pages.Page(at);
   const bool followsColumn = run.settings.isBody && !object.Has(qxobjPositionInMargin);
-  return page.AddImage(object, anchor, followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0);
+  const int columnOffset = followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0;
+  // In a cell, the left margin is that of the cell.
+  const bool atMargin = object.Has(qxobjPosHRelativeToLeftMargin) && object.RelXUntranslated() == 0 &&
+                        !object.Mode().HasAny({qxobjPositionAtCenter, qxobjPositionAtRight});
+  return page.AddImage(object, anchor,
+                       columnOffset + (atMargin && area.cell ? area.x + area.paddingLeft : 0));
 }
 
 TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTextObj& object,
@@ -70,7 +75,7 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
 
 }  // namespace
 
-std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TParagraph& par) {
+std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
   std::optional<int> reach;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);

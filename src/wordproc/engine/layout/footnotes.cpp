@@ -1,6 +1,5 @@
 #include "wordproc/engine/layout/footnotes.h"
 
-#include "platform/text/unicode.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -12,18 +11,11 @@ namespace {
 constexpr int kLeastTopOffsetTw = 300;
 
 // Of the mark at a position, if one is shown there.
-TQXRTFDataBlock* FootnoteText(FormatRun& run, const TParagraph& par, int pos) {
+TQXRTFDataBlock* FootnoteText(FormatRun& run, TParagraph& par, int pos) {
   const TQXTextObj* mark = par.GetObjectRef(pos);
   if (!run.settings.isBody || !mark || mark->ObjType() != qxobjFootnote || run.settings.Hides(par, pos))
     return nullptr;
-  if (!run.footnoteTexts) {
-    run.footnoteTexts.emplace();
-    for (const auto& block : run.settings.document.Blocks())
-      if (block->Kind() == qxIsFootnote && block->Range() == qxraOnAllPages)
-        run.footnoteTexts->try_emplace(FoldAscii(block->Name()), block.get());
-  }
-  const auto found = run.footnoteTexts->find(FoldAscii(mark->Name()));
-  return found == run.footnoteTexts->end() ? nullptr : found->second;
+  return TextOfFootnote(run.settings.document, *mark);
 }
 
 // The pages of a footnote are as high as the margins of the section allow, whatever header and footer take.
@@ -86,6 +78,10 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
 }
 
 }  // namespace
+
+TQXRTFDataBlock* TextOfFootnote(TQXRTFDataCollectionBase& document, const TQXTextObj& mark) {
+  return document.Find(qxIsFootnote, qxraOnAllPages, mark.Name());
+}
 
 void NumberFootnotes(FormatRun& run, TParagraph& par) {
   if (!par.HasObjects({qxobjFootnote})) return;

@@ -12,6 +12,7 @@ inline int GapAboveFootnotes(const Settings& settings) {
   return settings.yResolution / 20;
 }
 
+TQXRTFDataBlock* TextOfFootnote(TQXRTFDataCollectionBase& document, const TQXTextObj& mark);  // or null
 // Counts the marks of a paragraph, before they are measured.
 void NumberFootnotes(FormatRun& run, TParagraph& par);
 

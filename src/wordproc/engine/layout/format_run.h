@@ -11,7 +11,7 @@
 // to move as a whole is laid out on trial and taken back (page_flow.h).
 #pragma once
 
-#include <unordered_map>
+#include <optional>
 
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/layout/checkpoints.h"
@@ -26,8 +26,6 @@ struct FormatRun {
   const Settings settings;
   PageFlow pages;
   std::optional<Checkpoints> checkpoints;  // of the body
-  // By folded name; made when the first mark is met.
-  std::optional<std::unordered_map<std::u16string, TQXRTFDataBlock*>> footnoteTexts;
 };
 
 // Counts the levels that the formatter has gone down on this thread, through all nested runs.

@@ -81,12 +81,15 @@ void AddInlineImage(FormatRun& run, TQXTextObj& object, const TQXCharPos& cell, 
 
 }  // namespace
 
+bool IsSizedInLine(const Settings& settings, TParagraph& par, const TQXTextObj& object, int pos) {
+  return !IsFloating(object) &&
+         (par.CharPos()[pos].width != 0 || (MayGainWidth(object) && !settings.Hides(par, pos)));
+}
+
 void SizeInlineObject(FormatRun& run, TParagraph& par, TQXTextObj& object, const InlinePlace& place,
                       const Position& at, const Area& area) {
   TQXCharPos& cell = par.CharPos()[place.pos];
-  if (IsFloating(object) ||
-      (cell.width == 0 && (!MayGainWidth(object) || run.settings.Hides(par, place.pos))))
-    return;
+  if (!IsSizedInLine(run.settings, par, object, place.pos)) return;
   if (object.ObjType() == qxobjMergeField && run.settings.engine->showMergeFieldNames) {
     cell.width = Short(std::min<int>(cell.width, place.space.Width() - 1));
     return;

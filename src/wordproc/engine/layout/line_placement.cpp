@@ -323,7 +323,10 @@ class LinePlacer {
   void CutToRow(TQXVirtPageImageLineRef& record) const {
     record.lineflags |= lineflag::HeightLimited;
     if (record.h > at_.heightLeft) {
-      record.h = at_.heightLeft < 2 ? 0 : at_.heightLeft;
+      // What is left of a line is moved up into the row. Much less than a line would cover the one above.
+      const bool covers = at_.lastRecord >= 0 && 3 * int64_t{at_.heightLeft} < 2 * int64_t{record.h};
+      record.h = at_.heightLeft < 2 || covers ? 0 : at_.heightLeft;
+      if (covers) record.extrah = at_.heightLeft;
       record.tybase = std::min(record.tybase, MulDiv(record.h, 4, 5));
     }
     record.extrah = std::min(record.extrah, at_.heightLeft - record.h);

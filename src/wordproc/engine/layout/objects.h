@@ -23,6 +23,8 @@ struct InlinePlace {
   SpanWalk* spans = nullptr;
 };
 
+// Whether the size of the object is asked for each time that its line is broken.
+bool IsSizedInLine(const Settings& settings, TParagraph& par, const TQXTextObj& object, int pos);
 // Has the engine measure the object, scales it down if it is too large, and stores its size with its
 // character.
 void SizeInlineObject(FormatRun& run, TParagraph& par, TQXTextObj& object, const InlinePlace& place,
@@ -37,7 +39,7 @@ void NoteObjectsOfLine(FormatRun& run, TParagraph& par, const BrokenLine& line, 
 
 // How far the objects that are placed relative to the paragraph reach down from its top. Nothing when the
 // paragraph has no floating objects.
-std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TParagraph& par);
+std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par);
 // The paragraph's text would start at the anchor. Returns how far objects that take whole lines push it down.
 int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const Position& at,
                          const Area& area);

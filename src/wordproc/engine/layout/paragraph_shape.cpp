@@ -1,5 +1,6 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/engine/base/shared_box.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/numbering.h"
 
@@ -77,17 +78,25 @@ Box BoxOf(const TParagraph* par) {
           colours.background};
 }
 
-bool SharesBox(const TParagraph* upper, const TParagraph* lower) {
-  return upper && lower && BoxOf(upper) == BoxOf(lower) && (BorderFlagsOf(*upper) & kEndsBorderRun) == 0;
+// In a web page each block has a border of its own.
+bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
+  if (!upper || !lower || (BorderFlagsOf(*upper) & kEndsBorderRun)) return false;
+  const Box box = BoxOf(upper);
+  return box == BoxOf(lower) && (box.borders == 0 || !upper->Has(qxstLoadedFromHTML));
+}
+
+bool HasTopEdge(const TParagraph& par) {
+  return (BoxOf(&par).borders & 1 << BlTop) && !ShareBox(par.PrevPar(), &par);
 }
 
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
   if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
   if (BoxOf(&par) == Box{}) return;
-  const bool continues = SharesBox(par.PrevPar(), &par);
+  const bool continues = HaveSameBox(par.PrevPar(), &par);
   shape.spaceBeforeIsOutside = !continues;
-  shape.spaceAfterIsOutside = !SharesBox(&par, par.NextPar());
-  if (continues && par.ABorderHash() != 0 && par.ABorderHash() == par.PrevPar()->ABorderHash())
+  shape.spaceAfterIsOutside = !HaveSameBox(&par, par.NextPar());
+  if (continues && par.ABorderHash() != 0 && par.ABorderHash() == par.PrevPar()->ABorderHash() &&
+      !HasTopEdge(par))
     shape.paddingTop = 0;
 }
 

@@ -1,5 +1,7 @@
 #include "wordproc/engine/layout/settings.h"
 
+#include <utility>
+
 #include "platform/runtime/error.h"
 #include "platform/text/locale.h"
 #include "wordproc/core/basics/defaults.h"
@@ -7,7 +9,7 @@
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
-#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
 
@@ -26,9 +28,21 @@ Settings::Settings(TQXRTFDataBlock& laidOut)
       decimalSeparator(document.Header()->DecimalTabChar() > u' ' ? document.Header()->DecimalTabChar()
                                                                   : HostDecimalSeparator()) {}
 
-bool Settings::Hides(const TParagraph& par, int pos) const {
-  return (hidesFlaggedText && (par.CharAttr(pos) & kCharHidden)) ||
-         (hidesText && par.IsCharStyle(pos, {afsHidden}));
+bool Settings::Hides(TParagraph& par, int pos) const {
+  if (!hidesText) return false;
+  if ((hidesFlaggedText && (par.CharAttr(pos) & kCharHidden)) || par.IsCharStyle(pos, {afsHidden}))
+    return true;
+  TQXRTFEnginePaint* painter = Painter();
+  if (!painter || par.NeedCharPos()[pos].width != 0) return false;
+  if (std::exchange(walkedPar_, &par) != &par) spans_.emplace(par);
+  TQXPaintExtraParams look;
+  painter->SetCanvasAttr(par, pos, nullptr, look,
+                         {.printing = true, .baseCA = &spans_->At(pos), .dontCheckObjects = true});
+  return look.specialTextFlags.Has(qxHiddenText);
+}
+
+TQXRTFEnginePaint* Settings::Painter() const {
+  return dynamic_cast<TQXRTFEnginePaint*>(engine);
 }
 
 void ThrowPageTooSmall(const Settings& settings) {

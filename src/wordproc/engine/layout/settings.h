@@ -6,14 +6,17 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <optional>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/span_walk.h"
 
 namespace vexa {
 
 class TQXRTFEngineBasis;
+class TQXRTFEnginePaint;
 
 namespace layout {
 
@@ -37,12 +40,19 @@ struct Settings {
   bool Has(Option option) const {
     return document.Has(option);
   }
-  bool Hides(const TParagraph& par, int pos) const;  // the character, by its own style or flag
+  // An object of a measured paragraph: by its flag, its own attributes, or a style around it.
+  bool Hides(TParagraph& par, int pos) const;
+  TQXRTFEnginePaint* Painter() const;  // the engine, if it is one that knows how text looks
 
   int X(int twips) const { return twips == 0 ? 0 : MulDiv(twips, xResolution, kTwipsPerInch); }
   int Y(int twips) const { return twips == 0 ? 0 : MulDiv(twips, yResolution, kTwipsPerInch); }
   int XInTwips(int x) const { return MulDiv(x, kTwipsPerInch, xResolution); }
   int YInTwips(int y) const { return MulDiv(y, kTwipsPerInch, yResolution); }
+
+ private:
+  // Hides is asked for one object after the other.
+  mutable const TParagraph* walkedPar_ = nullptr;
+  mutable std::optional<SpanWalk> spans_;
 };
 
 constexpr int kMaxTextPosition = std::numeric_limits<int>::max();

@@ -4,6 +4,7 @@
 #include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shared_box.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
@@ -67,19 +68,6 @@ TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, c
   return {line.x - half(BlLeft, cell.PrevPar()), line.y - half(BlTop, row->PrevPar()),
           line.x + line.w + half(BlRight, right),
           line.Bottom() + half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar())};
-}
-
-// Paragraphs that follow each other with the same frame stand in one box. In a web page each has its own.
-bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(qxstLoadedFromHTML) || upper->Hidden() || lower->Hidden() ||
-      upper->ParagraphType() != lower->ParagraphType() ||
-      upper->AGetDefOrStyle(attr::BorderFlags, 0) & 1 << BlFinish)
-    return false;
-  for (uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
-    if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  TBorder above, below;
-  return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&
-         above.LineType.HasAny({BlLeft, BlRight}) && !above.LineType.Has(BlInsideH);
 }
 
 void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line,

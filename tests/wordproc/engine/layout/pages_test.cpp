@@ -3,6 +3,7 @@
 #include "support/painting.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
@@ -334,6 +335,52 @@ TEST(HiddenImages, TakeNoRoom) {
   test.engine.HideEmbeddedText(false, qxobjMergeField, {});
   test.Layout();
   EXPECT_EQ(test.Page().ImageRefCount(), 1);
+}
+
+TEST(HiddenImages, AreThoseOfAHiddenStyleToo) {
+  SmallPages test("a" + Footnote(1) + R"(\par b\par c)", 10);
+  Float(test, 0, 0, qxwrUseWholeLine);
+  Float(test, 1, 0, qxwrUseWholeLine);
+  TQXTextObj& shown = Float(test, 2, 0, qxwrUseWholeLine);
+  TQXRTFStyleElement& style = *test.Props().ParStyles().Add(u"Secret");
+  style.TextStyle().ASetCharStyle(true, {afsHidden});
+  test.Par(0).SetStyle(style.ID());
+  test.Par(1).InsertNewObject(0, qxobjSPANStyle, ObjectHalf::Opening, 0)->SetStyleName(u"Secret");
+  test.Layout();
+  ASSERT_EQ(test.Page().ImageRefCount(), 1);
+  EXPECT_EQ(test.Page().ImageRef(0)->textobj, &shown);
+  EXPECT_EQ(test.Page().RTFDataCount(), 0);
+}
+
+TEST(WebPages, HaveImagesFloatAtTheLeftOfTheirText) {
+  const std::string block = "<img align=left width=20 height=20></p><p>";
+  TestEngine test(
+      LoadBytes("<p>" + block + "a</p><br><br><table><tr><td>b<td><p>" + block + "c</table>", u"HTML"));
+  test.Layout();
+  const TQXVirtPage& page = *test.Body().GetPages(0);
+  ASSERT_EQ(page.ImageRefCount(), 2);
+  EXPECT_NEAR(page.ImageRef(0)->x, page.Device().left, 1);
+  const TParagraph* cell = page.ImageRef(1)->textobj->ParentPar()->Cell();
+  const auto box = std::ranges::find(page.Lines(), cell, &TQXVirtPageImageLineRef::par);
+  EXPECT_NEAR(page.ImageRef(1)->x, box->x + cell->layout.paddingL, 15);
+}
+
+TEST(Borders, KeepTheirRoomWhereALineIsDrawnBetweenTwoParagraphs) {
+  const std::string top = R"(\pard\brdrt\brdrs\brdrw60 )";
+  const std::pair<std::string, std::u16string> cases[] = {
+      {"<p style='border:8px solid red;padding:8px'>a<p style='border:8px solid red;padding:8px'>a", u"HTML"},
+      {"<style>.n{border:8px solid red;padding:8px}</style><p class=n>a<p class=n>a", u"HTML"},
+      {R"({\rtf1)" + top + R"(a\par)" + top + "a}", u"RTF"},
+  };
+  for (const auto& [source, format] : cases) {
+    TestEngine test(LoadBytes(source, format));
+    test.Layout();
+    const auto lines = test.Body().GetPages(0)->Lines();
+    const int paddingAndBorder = format == u"HTML" ? 100 : 25;
+    for (int index : {0, 1})
+      EXPECT_NEAR(lines[index].tybase - test.Par(index).Lines()[0].base, paddingAndBorder, 2) << source;
+    EXPECT_EQ(lines[0].h, lines[1].h) << source;
+  }
 }
 
 TEST(InlineImages, StandOnTheBaselineAndShrinkToTheLine) {

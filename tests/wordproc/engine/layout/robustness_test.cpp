@@ -272,6 +272,51 @@ TEST(UnchangedTables, AreLeftAloneUntilAnythingAboutThemChanges) {
   }
 }
 
+TQXTextObj& FirstObject(SmallPages& test, TQXTextObjType type) {
+  for (TParagraph* par = test.Body().FirstPar();; par = par->Next())
+    for (int pos = 0; pos < par->CharCount(); ++pos)
+      if (TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == type) return *object;
+}
+
+TQXRTFDataBlock& FirstText(SmallPages& test, TQXPagePropertyKind kind) {
+  return **std::ranges::find(test.document->Blocks(), kind, &TQXRTFDataBlock::Kind);
+}
+
+TEST(UnchangedObjects, AreLeftAloneUntilAnythingAboutThemChanges) {
+  const std::function<void(SmallPages&)> changes[] = {
+      [](SmallPages&) {},
+      [](SmallPages& test) { FirstObject(test, qxobjImage).SetHeight(700); },
+      [](SmallPages& test) { FirstObject(test, qxobjImage).Include(qxobjRelativeToParagraph); },
+      [](SmallPages& test) { FirstObject(test, qxobjFootnote).SetName(u"none"); },
+      [](SmallPages& test) { test.engine.measuring.overridePageOffset = 1000; },
+      [](SmallPages& test) { FirstText(test, qxIsFootnote).FirstPar()->ASet(attr::SpaceBefore, 240); },
+      [](SmallPages& test) { test.Measure(FirstText(test, qxIsFootnote).FirstPar()->SetText(u"a\nb\nc")); },
+      [](SmallPages& test) { FirstText(test, qxIsOwnerSelected).FirstPar()->SetText(u"a\nb\nc\nd"); },
+  };
+  const std::string rtf = Row({R"({\field{\*\fldinst PAGE}{\fldrslt 1}} ab)",
+                               R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt link}})"}) +
+                          R"(note{\chftn}{\footnote{\chftn} some words that wrap round}\par )"
+                          R"({\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom300\shpbypara\shpwr2)"
+                          R"({\sp{\sn shapeType}{\sv 202}}{\shptxt box words\par}}}z)";
+  auto printed = [](SmallPages& test) {
+    std::string text = test.Printed();
+    for (int nr = 0; nr < test.Page().RTFDataCount(); ++nr)
+      text += PrintLayout(*test.Page().GetRTFData(nr)->rtfData);
+    return text;
+  };
+  for (const auto& change : changes) {
+    SmallPages again(rtf, 20), once(rtf, 20);
+    for (SmallPages* test : {&again, &once}) test->InsertImage(*test->Par().GetCell(0, 1), 0, 1, 1);
+    again.Layout();
+    constexpr int kUntouched = -7;
+    again.Par().layout.lastPageNr = kUntouched;
+    change(again);
+    change(once);
+    EXPECT_EQ(printed(again), printed(once)) << &change - changes;
+    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
+  }
+}
+
 TEST(AnyDocument, IsNotMeasuredAgainWhenNothingChanged) {
   RandomDocument random(3);
   SmallPages& test = random.Pages();

@@ -133,6 +133,8 @@ TEST(Tables, KeepTheirRules) {
       {"all cells start together", three + Row({"a", R"(\sb400 b)"}), {}, {{"1", "2", "3"}, {"a", "b"}}},
       {"the least height must fit", three + Row({"a"}, R"(\trrh720)"), {}, {{"1", "2", "3"}, {"a"}}},
       {"the greatest cuts", Row({abc}, R"(\trrh-480)") + "z", {}, {{"a", "b", "z"}}},
+      {"a sliver of a line would cover the one above", Row({abc}, R"(\trrh-300)") + "z", {}, {{"a", "z"}}},
+      {"most of a line is shown", Row({abc}, R"(\trrh-440)") + "z", {}, {{"a", "b", "z"}}},
       {"no header alone", three + R"( 4\par)" + header + Row({"a"}), {}, {{"1", "2", "3", "4"}, {"H", "a"}}},
       {"nor above a kept row that no page holds",
        header + Row({Numbers(6)}, R"(\trkeep)"),
