@@ -37,6 +37,7 @@ constexpr uint32_t ClosedAtPageEnd = 0x800000;
 constexpr uint32_t NeedsData = 0x1000000;  // holds the place of a grid row that has no data yet
 constexpr uint32_t OpeningTag = 0x2000000;
 constexpr uint32_t ClosingTag = 0x4000000;
+constexpr uint32_t OutsideSpans = 0x8000000;  // its paragraph goes on from the page before, in no styled span
 }  // namespace lineflag
 
 // One line of text, or one box.

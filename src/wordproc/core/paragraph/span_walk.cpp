@@ -7,8 +7,8 @@
 
 namespace vexa {
 
-SpanWalk::SpanWalk(const TParagraph& par)
-    : par_(par), ahead_{TQXCharAttrStack(par.Document())}, behind_{TQXCharAttrStack(par.Document())} {}
+SpanWalk::SpanWalk(const TParagraph& par, int plainAt)
+    : par_(par), plainAt_(plainAt), ahead_{TQXCharAttrStack(par.Document())}, behind_{TQXCharAttrStack(par.Document())} {}
 
 const TQXCharAttrStack& SpanWalk::At(int pos) {
   pos = std::clamp(pos, 0, par_.CharCount());
@@ -23,7 +23,7 @@ const TQXCharAttrStack& SpanWalk::At(int pos) {
 void SpanWalk::MoveTo(Place& place, int pos) const {
   if (place.pos < 0 || place.pos > pos) {
     par_.AGetBaseAndSpan(place.stack, 0);
-    place.pos = 0;
+    place.pos = pos < plainAt_ ? 0 : plainAt_;
   }
   const TQXRTFDataCollectionBase* document = par_.Document();
   if (!par_.Has(paprIgnoreSPANStyles) && !(document && document->Has(qxDontUseSPANStyles)))

@@ -8,7 +8,8 @@ namespace vexa {
 
 class SpanWalk {
  public:
-  explicit SpanWalk(const TParagraph& par);
+  // A caller that knows of a position where no span is open spares the walk up to it.
+  explicit SpanWalk(const TParagraph& par, int plainAt = 0);
   const TQXCharAttrStack& At(int pos);
 
  private:
@@ -19,6 +20,7 @@ class SpanWalk {
   void MoveTo(Place& place, int pos) const;
 
   const TParagraph& par_;
+  int plainAt_;
   Place ahead_;
   Place behind_;  // the last one that the caller came back to
 };

@@ -315,9 +315,17 @@ class LinePlacer {
     if (line.text.hyphenated) record.lineflags |= lineflag::Hyphenated;
     if (par_.Has(paprInActive)) record.lineflags |= lineflag::Inactive;
     if (at_.lastRecord < 0) record.lineflags |= lineflag::FirstOnPage;
+    if (at_.lastRecord < 0 && GoesOnOutsideSpans()) record.lineflags |= lineflag::OutsideSpans;
     if (at_.heightLeft != kUnlimited && !settings_.Has(qxfDontHideOverflowLinesInTableCells))
       CutToRow(record);
     return record;
+  }
+
+  // Without knowing that, the painter would walk a long paragraph from its start for each of its pages.
+  bool GoesOnOutsideSpans() {
+    if (index_ == 0 || !par_.HasObjects()) return false;
+    if (!spansOfPages_) spansOfPages_.emplace(par_);
+    return spansOfPages_->At(start_).Count() == 0;
   }
 
   void CutToRow(TQXVirtPageImageLineRef& record) const {
@@ -347,6 +355,7 @@ class LinePlacer {
   Position& at_;
   const Area& area_;
   std::optional<SpanWalk> spans_;
+  std::optional<SpanWalk> spansOfPages_;  // never has to go back
   LineBreaker breaker_;
   const int count_;  // of the characters that get lines
   const uint64_t key_;

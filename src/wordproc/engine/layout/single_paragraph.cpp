@@ -17,11 +17,12 @@ bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
          par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 || par.Lines().empty();
 }
 
-// The page holds the places of images and footnotes, the numbers of fields, the marks of hyphens, and where
-// an empty line has its caret.
+// The page holds the places of images and footnotes, the numbers of fields, the marks of hyphens, where an
+// empty line has its caret, and whether it begins within a span.
 bool PageKnowsItsContent(const TParagraph& par) {
   const bool wasEmpty = par.Lines().front().charPLen == 0;
-  return par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
+  return (par.HasObjects() && par.Lines().front().pageNum != par.Lines().back().pageNum) ||
+ par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
          par.HasObjects({qxobjImage, qxobjFootnote, qxobjTextObject}) ||
          par.CharItem().find(u'\t') != std::u16string_view::npos || (par.Cell() && par.TabstopCount() > 0) ||
          ((wasEmpty || par.CharCount() == 0) &&

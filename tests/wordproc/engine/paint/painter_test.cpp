@@ -105,6 +105,21 @@ TEST(Painter, ALinkCoversItsTextOverThePageEnd) {
   EXPECT_NEAR(std::stod(rect[2]), 161, 3);
 }
 
+TEST(Painter, ASpanKeepsItsStyleOverThePageEnd) {
+  // Each page has two lines.
+  TestEngine test(LoadRtf(R"({\rtf1\paperh900\margt100\margb100\sl-300 a\line b\line c\line d\line e\line f})"));
+  TParagraph& par = test.Par();
+  for (auto [from, to] : {std::pair{10, 11}, {2, 5}}) {
+    TQXTextObj& closing = *par.InsertNewObject(to, qxobjSPANStyle, ObjectHalf::Closing, 0);
+    TQXTextObj& opening = *par.InsertNewObject(from, qxobjSPANStyle, ObjectHalf::Opening, 0);
+    closing.SetTag(opening.NewTag());
+    opening.MakeStyle()->ASetCharStyle(true, {afsUppercaseStyle});
+  }
+  test.Layout();
+  ASSERT_EQ(test.Body().PageCount(), 3);
+  EXPECT_EQ(OneLine(PdfText(PaintedPdf(test.engine))), "a B C d e F ");
+}
+
 TEST(Painter, TagsBalanceAndTellTheStructure) {
   LaidOut test(Everything());
   const std::string pdf = PaintedPdf(test.engine, true), content = Unpacked(pdf);
