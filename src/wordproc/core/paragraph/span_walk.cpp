@@ -8,7 +8,10 @@
 namespace vexa {
 
 SpanWalk::SpanWalk(const TParagraph& par, int plainAt)
-    : par_(par), plainAt_(plainAt), ahead_{TQXCharAttrStack(par.Document())}, behind_{TQXCharAttrStack(par.Document())} {}
+    : par_(par),
+      plainAt_(plainAt),
+      ahead_{TQXCharAttrStack(par.Document())},
+      behind_{TQXCharAttrStack(par.Document())} {}
 
 const TQXCharAttrStack& SpanWalk::At(int pos) {
   pos = std::clamp(pos, 0, par_.CharCount());

@@ -22,7 +22,7 @@ bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
 bool PageKnowsItsContent(const TParagraph& par) {
   const bool wasEmpty = par.Lines().front().charPLen == 0;
   return (par.HasObjects() && par.Lines().front().pageNum != par.Lines().back().pageNum) ||
- par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
+         par.Prop().HasAny({paprHasGraphics, paprHasHyphenation}) ||
          par.HasObjects({qxobjImage, qxobjFootnote, qxobjTextObject}) ||
          par.CharItem().find(u'\t') != std::u16string_view::npos || (par.Cell() && par.TabstopCount() > 0) ||
          ((wasEmpty || par.CharCount() == 0) &&

@@ -129,7 +129,8 @@ void LinePainter::CollectRuns() {
   objects_.clear();
   spans_.Clear();
   if (first_ == end_) return;
-  if (std::exchange(walkedPar_, par_) != par_) spanWalk_.emplace(*par_, line_.Has(lineflag::OutsideSpans) ? first_ : 0);
+  if (std::exchange(walkedPar_, par_) != par_)
+    spanWalk_.emplace(*par_, line_.Has(lineflag::OutsideSpans) ? first_ : 0);
   spans_ = spanWalk_->At(first_);
   openKinds_ = KindsOpenBefore(*par_, first_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);

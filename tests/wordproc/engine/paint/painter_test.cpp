@@ -107,7 +107,8 @@ TEST(Painter, ALinkCoversItsTextOverThePageEnd) {
 
 TEST(Painter, ASpanKeepsItsStyleOverThePageEnd) {
   // Each page has two lines.
-  TestEngine test(LoadRtf(R"({\rtf1\paperh900\margt100\margb100\sl-300 a\line b\line c\line d\line e\line f})"));
+  TestEngine test(
+      LoadRtf(R"({\rtf1\paperh900\margt100\margb100\sl-300 a\line b\line c\line d\line e\line f})"));
   TParagraph& par = test.Par();
   for (auto [from, to] : {std::pair{10, 11}, {2, 5}}) {
     TQXTextObj& closing = *par.InsertNewObject(to, qxobjSPANStyle, ObjectHalf::Closing, 0);
