@@ -141,6 +141,74 @@ TEST(WindowFeedback, APictureThatLiesOnTheDeskIsDraggedBack) {
   }
 }
 
+TEST(WindowFeedback, MarksUnderTheMouseComeAndGo) {
+  for (const bool pageFrame : {false, true}) {
+    SCOPED_TRACE(pageFrame);
+    ShownEditor s("one two three");
+    s.editor.SetCaretDisabled(true);
+    pageFrame ? s.editor.SetEditOptionsEx2({qxShowPageHoverframe})
+              : s.editor.SetViewOptionsEx({qxCursorPreview});
+    const TBitmap plain = s.window.Picture();
+    s.window.MoveMouse(s.At(u" three"));
+    EXPECT_GT(PixelsThatDiffer(s.window.Picture(), plain), 4);
+    pageFrame ? s.window.MoveMouse({-5, -5}) : s.window.Wait(100);
+    EXPECT_EQ(PixelsThatDiffer(s.window.Picture(), plain), 0);
+  }
+}
+
+TEST(WindowFeedback, AClickTicksABox) {
+  ShownEditor s(R"(a {\field{\*\fldinst FORMCHECKBOX}{\fldrslt}} b)");
+  s.editor.SetViewOptionsEx({qxInteractiveFORMTextObjects});
+  const TQXPoint onBox{s.At(u" b").x - 6, s.At(u" b").y};
+  s.window.Click(onBox);
+  EXPECT_TRUE(QXGetFormCheckboxValue(s.editor.FirstPar()->GetObjectRef(2)));
+  s.window.Press('Z', {ssCtrl});
+  EXPECT_FALSE(QXGetFormCheckboxValue(s.editor.FirstPar()->GetObjectRef(2)));
+}
+
+TEST(WindowFeedback, AFieldThatShowsItsNameIsDraggedWhole) {
+  ShownEditor s(R"(a {\field{\*\fldinst MERGEFIELD name}{\fldrslt value}} one two)");
+  s.editor.SetShowMergeFieldNames(true);
+  s.window.Drag({s.At(u" one").x - 20, s.At(u" one").y}, s.At(u"two"));
+  Shown(s.window, "field");
+  EXPECT_EQ(s.editor.FirstPar()->Text(), u"a  one valuetwo");
+  EXPECT_EQ(CheckDocument(*s.editor.RTFData()), "");
+}
+
+TEST(WindowFeedback, ADroppedPictureFloatsWhereItFell) {
+  const std::u16string file = TemporaryFileName(u".png");
+  const std::vector<uint8_t> png = WritePng(TBitmap(20, 10));
+  ReplaceFile(file, std::string(png.begin(), png.end()));
+  for (const TQXAcceptFilesOption anchor : {qxDropCreatesMovableParObject, qxDropCreatesMovablePageObject}) {
+    ShownEditor s(Repeated(R"(text\par )", 9));
+    s.editor.input.acceptFiles = true;
+    s.editor.input.acceptFilesOptions = {anchor};
+    s.window.Send([&](WindowInput& input) { input.DropFiles({&file, 1}, {200, 120}); });
+    EXPECT_EQ(s.Image().PositionMode(), anchor == qxDropCreatesMovableParObject ? qxotPar : qxotPage);
+    EXPECT_NEAR(s.ImageRect().left, 200, 1);
+    EXPECT_NEAR(s.ImageRect().top, 120, 1);
+  }
+  RemoveFile(file);
+}
+
+TEST(WindowFeedback, ABackgroundImageAndTheVersionBanner) {
+  ShownEditor s("qbxmarkerprobe", {520, 420});
+  TBitmap tile(3, 3);
+  for (int dot = 0; dot < 9; ++dot) tile.SetPixel(dot % 3, dot / 3, Rgb(0, 90, 0));
+  s.editor.input.backgroundImage = TPicture::FromBitmap(tile);
+  s.window.Press(kKeyEnd);
+  const auto inkInCorner = [&] {
+    const TBitmap picture = Shown(s.window, "banner");
+    return CountPixels(picture, [&](int x, int y) {
+      return x > 300 && x < 485 && y > 370 && y < 390 && picture.Pixel(x, y) != 0xFFFFFF;
+    });
+  };
+  EXPECT_EQ(inkInCorner(), 0);
+  s.window.Type(u"?");
+  EXPECT_GT(inkInCorner(), 20);
+  EXPECT_EQ(s.window.Picture().Pixel(510, 400), Rgb(0, 90, 0));
+}
+
 TEST(WindowFeedback, ADescendantReplacesClicksAndScrolling) {
   struct Deaf : TQXCustomRtfEdit {
     ~Deaf() override { BeforeDestruction(); }

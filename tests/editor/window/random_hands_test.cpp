@@ -29,7 +29,10 @@ class RandomHands {
     editor_.SetEditOptionsEx({qxZoomWithMouseWheel, qxDblClickCreateHeaderFooter, qxTextObjectSelecting,
                               qxAllowDrawDropBetweenTextBlocks, qxTextObjectMoving});
     editor_.SetEditOptionsEx2({qxCellMultiSelect});
-    editor_.SetViewOptionsEx({qxCursorPreview, qxpInteractiveSelectionMarker});
+    editor_.SetViewOptionsEx({qxCursorPreview, qxpInteractiveSelectionMarker, qxpInteractiveCursor});
+    editor_.HyperlinkTextAttr()->SetHotTextColor(0xFF);
+    editor_.AutomaticTextAttr()->SetHotTextColor(0xFF);
+    window_.byTouch = seed % 4 == 3;
   }
 
   void Act() {

@@ -115,6 +115,27 @@ TEST(WindowTables, OuterBordersMoveAndWidenTheTable) {
   }
 }
 
+TEST(WindowTables, ColumnsAndScatteredCellsAreSelected) {
+  ShownEditor s(kTwoByTwo);
+  const auto selected = [&] {
+    std::string texts;
+    for (const TParagraph* cell : s.editor.TextCursor()->GetSelectedCells()) texts += ToUtf8(cell->Text());
+    return texts;
+  };
+  TQXPoint edge{s.At(u"b").x + 40, s.At(u"b").y};
+  do s.window.MoveMouse({edge.x, --edge.y});
+  while (s.window.Pointer() != kPointerSelectColumn && edge.y > 0);
+  s.window.Click(edge);
+  EXPECT_EQ(selected(), "bd");
+  const auto inCell = [&](std::u16string_view text) { return TQXPoint{s.At(text).x + 60, s.At(text).y}; };
+  s.window.Click(inCell(u"c"));
+  EXPECT_EQ(selected(), "");
+  s.editor.SetEditOptionsEx2({qxCellMultiSelect});
+  s.window.Hold({ssCtrl});
+  for (const auto cell : {u"a", u"b", u"d", u"b"}) s.window.Click(inCell(cell));
+  EXPECT_EQ(selected(), "ad");
+}
+
 TEST(WindowTables, TextOutOfACellIsSavedWithoutTheCellAndLeavesItAlone) {
   ShownEditor s(R"(\trowd\clbrdrb\brdrs\cellx4000\intbl inner\par more\cell\row\pard end)");
   const std::string before = s.editor.AsANSIString(u"QUORILE");
