@@ -88,6 +88,21 @@ TEST(TableOfContents, HasThePagesOfItsHeadingsAndLinksToThem) {
     EXPECT_NE(links.find(link), links.npos) << links;
 }
 
+TEST(MailMerge, LoadsOnlyFilesThatTheHostNames) {
+  const test::TestFolder folder;
+  const std::string file = folder.Path("secret.txt");
+  test::WriteFile(file, "contents");
+  for (const bool hostAnswers : {false, true}) {
+    const auto editor = LetterWith("[" + file + "]");
+    editor->FirstPar()->GetObjectRef(0)->MakeExtra()->Add(u"\\loadtext");
+    editor->OnMailMergeGetText = [&](auto, FieldContents& contents) {
+      if (hostAnswers) contents.SetStringValue(file);
+    };
+    editor->MergeText();
+    EXPECT_EQ(editor->FindParWithText(u"contents") != nullptr, hostAnswers);
+  }
+}
+
 TEST(MailMerge, PutsEachKindOfValue) {
   const struct {
     std::vector<const char16_t*> switches;

@@ -61,7 +61,10 @@ class SwitchPass {
     }
     const bool image = SameText(word, u"loadimage");
     if (!image && !SameText(word, u"loadtext")) return false;
-    if (const std::u16string path = contents_.StringValue(); !afterValue_ && FileExists(path))
+    // Only the host may name a file. Without its answer the value is the field's own text.
+    if (contents_.replaceMode != qxconStringValue && contents_.replaceMode != qxconWideStringValue)
+      return true;
+    if (const std::u16string path = contents_.StringValue(); !afterValue_ && IsRegularFile(path))
       image ? void(contents_.LoadImageFromFile(path)) : contents_.LoadTextFromFile(path);
     return true;
   }
