@@ -32,7 +32,11 @@ bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
   try {
     editor.ReformatAll();
     // Fields that count pages now know how many there are.
-    if (editor.RTFData()->LoopAllObj([](auto...) {}) > 0) editor.ReformatAll();
+    bool mayCountPages = false;
+    editor.RTFData()->LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+      mayCountPages |= object->ObjType() != qxobjMergeField;
+    });
+    if (mayCountPages) editor.ReformatAll();
   } catch (const Error&) {
     if (!editor.RTFData()->state.pageSizeTooSmallError) throw;
     return false;

@@ -71,10 +71,11 @@ void TQXPDFResource::UsedCharsW(TQXPDFFont& font, std::u16string_view text) {
   font.MarkUsed(text);
 }
 
-int32_t TQXPDFResource::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width) {
-  if (!font.IsCIDFont()) return 0;
+namespace {
+
+[[gnu::noinline]] int32_t EnterUsedCharacter(TQXPDFFont& font, int32_t code, int32_t gid, int32_t& width) {
   TQXPDFWArray& characters = *font.FWArray;
-  const int32_t place = characters.PlaceOf(Code);
+  const int32_t place = characters.PlaceOf(code);
   if (place < 0) return 0;
   std::unique_ptr<TFontWidthsE>& block = characters.FCharWidthUni[static_cast<size_t>(place >> 8)];
   if (!block) block = std::make_unique<TFontWidthsE>();
@@ -82,21 +83,37 @@ int32_t TQXPDFResource::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID,
   if (!block->Used[low]) {
     TQXPDFFontStream& stream = *font.FFontDescriptor->FFontStream;
     TQX_TTF_CMAP& tables = *stream.FTTFData;
-    if (GID <= 0 || GID >= tables.NumGlyphs) return 0;
-    const auto glyph = static_cast<size_t>(GID);
-    stream.UseChar(place, false, GID);
+    if (gid <= 0 || gid >= tables.NumGlyphs) return 0;
+    const auto glyph = static_cast<size_t>(gid);
+    stream.UseChar(place, false, gid);
     // Fonts that share the program share its numbering.
     if (tables.GlyphIndex[glyph] == 0)
-      tables.GlyphIndex[glyph] = static_cast<uint16_t>(characters.FCodesArePlaces ? GID : ++tables.UsedCount);
+      tables.GlyphIndex[glyph] = static_cast<uint16_t>(characters.FCodesArePlaces ? gid : ++tables.UsedCount);
     block->Used.set(low);
     block->CharId[low] = tables.GlyphIndex[glyph];
     block->CharWidth[low] =
-        static_cast<uint16_t>(!characters.FCodesArePlaces && Width > 0
-                                  ? Width
+        static_cast<uint16_t>(!characters.FCodesArePlaces && width > 0
+                                  ? width
                                   : MulDiv(tables.GlyphWidth[glyph], 1000, tables.ttf_unitsPerEm));
   }
-  Width = block->CharWidth[low];
+  width = block->CharWidth[low];
   return characters.FCodesArePlaces ? place : block->CharId[low];
+}
+
+}  // namespace
+
+int32_t TQXPDFResource::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width) {
+  if (!font.IsCIDFont()) return 0;
+  // Nearly every character of a text has been used before, and its place is its code.
+  constexpr int32_t kFirstSurrogate = 0xD800;
+  const TQXPDFWArray& characters = *font.FWArray;
+  const TFontWidthsE* block = Code >= 0 && Code < kFirstSurrogate
+                                  ? characters.FCharWidthUni[static_cast<size_t>(Code >> 8)].get()
+                                  : nullptr;
+  const auto low = static_cast<size_t>(Code & 0xFF);
+  if (!block || !block->Used[low]) return EnterUsedCharacter(font, Code, GID, Width);
+  Width = block->CharWidth[low];
+  return characters.FCodesArePlaces ? Code : block->CharId[low];
 }
 
 }  // namespace vexa

@@ -1,6 +1,7 @@
 #include "platform/fonts/font.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <limits>
 #include <mutex>
@@ -175,12 +176,9 @@ FontMatch FindMatch(Fonts& fonts, LogFont request) {
   return fonts.matches.emplace(request, MatchFont(request)).first->second;
 }
 
-}  // namespace
-
-std::shared_ptr<const Font> Font::Create(const LogFont& request) {
-  LogFont key = request;
+std::shared_ptr<const Font> FontOfProcess(LogFont key) {
   // What lies behind the name's end does not count.
-  std::fill(key.lfFaceName + request.FaceName().size(), std::end(key.lfFaceName), u'\0');
+  std::fill(key.lfFaceName + key.FaceName().size(), std::end(key.lfFaceName), u'\0');
   Fonts& fonts = TheFonts();
   std::lock_guard lock(fonts.lock);
   const auto found = fonts.made.find(key);
@@ -192,6 +190,43 @@ std::shared_ptr<const Font> Font::Create(const LogFont& request) {
     fonts.mostMade = std::max(kMostKept, fonts.made.size() * 2);
   }
   return fonts.made.emplace(key, std::make_shared<SizedFont>(FindMatch(fonts, key), key)).first->second;
+}
+
+// Static objects of a host may still draw when the thread's own objects have gone.
+thread_local bool recentFontsGone = false;
+
+// The fonts that one thread has asked for last. Text changes between a few of them all the time, and should
+// meet other threads neither at the lock nor at the count of a font's holders.
+class RecentFonts {
+ public:
+  ~RecentFonts() { recentFontsGone = true; }
+
+  const std::shared_ptr<const Font>& Get(const LogFont& request) {
+    for (const Entry& entry : entries_)
+      if (entry.request.lfHeight == request.lfHeight && entry.font &&
+          std::memcmp(&entry.request, &request, sizeof request) == 0)
+        return entry.font;
+    const auto holder = std::make_shared<std::shared_ptr<const Font>>(FontOfProcess(request));
+    Entry& oldest = entries_[added_++ % entries_.size()];
+    oldest = {request, {holder, holder->get()}};
+    return oldest.font;
+  }
+
+ private:
+  struct Entry {
+    LogFont request;
+    std::shared_ptr<const Font> font;  // with a count of its own
+  };
+  std::array<Entry, 32> entries_;
+  size_t added_ = 0;
+};
+
+}  // namespace
+
+std::shared_ptr<const Font> Font::Create(const LogFont& request) {
+  if (recentFontsGone) return FontOfProcess(request);
+  thread_local RecentFonts recent;
+  return recent.Get(request);
 }
 
 }  // namespace vexa

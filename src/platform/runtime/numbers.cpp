@@ -96,6 +96,9 @@ int32_t MulDiv(int32_t a, int32_t b, int32_t c) {
 }
 
 int32_t Round(double value) {
+  // A sum of this size has no bits for a fraction, so the addition rounds, and sooner than the library does.
+  constexpr double kNoFraction = 0x1.8p52;
+  if (std::abs(value) < INT32_MAX) return static_cast<int32_t>(value + kNoFraction - kNoFraction);
   return Cut<int32_t>(std::nearbyint(value));
 }
 int32_t Trunc(double value) {
@@ -153,7 +156,7 @@ std::optional<double> ParseFloat(std::u16string_view text) {
 
 void AppendInt(std::string& out, int64_t value) {
   char digits[20];
-  out.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
+  out.append(digits, static_cast<size_t>(std::to_chars(digits, std::end(digits), value).ptr - digits));
 }
 
 std::string IntToStr(int64_t value) {

@@ -82,10 +82,12 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
 
   // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
   block = level.DestRTFData();
-  if (copy)
+  if (copy) {
     LayParPropsOver(*copy, level.parProps_);
-  else if (block && block->merge.insertedPageBreak)
+    copy->Optimize();
+  } else if (block && block->merge.insertedPageBreak) {
     pageBreak = true;
+  }
   if (block) ExtendRanges(level, copy, LastPrinted(*block));
 }
 

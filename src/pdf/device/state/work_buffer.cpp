@@ -55,7 +55,7 @@ void AppendWhole(std::string& out, uint32_t value, bool negative, bool andSpace)
     value /= 10;
   } while (value > 0);
   if (negative) *--first = '-';
-  out.append(first, end + andSpace);
+  out.append(first, static_cast<size_t>(end + andSpace - first));
 }
 
 // Page content consists of numbers, so this is where a drawing spends its time: no loop, and few branches
@@ -108,7 +108,7 @@ void AppendNumber(std::string& out, double value, int32_t decimals, bool andSpac
     end += kept - zerosBehind;
   }
   *end = ' ';
-  out.append(text, end + andSpace);
+  out.append(text, static_cast<size_t>(end + andSpace - text));
 }
 
 struct Fractions {

@@ -44,7 +44,6 @@ struct TQXTextCall {
     std::u16string face;
     int32_t charset;
   };
-  struct Misfit;
 
   bool ShowsNothing() const;
   void DrawInPath(bool outlined);
@@ -68,7 +67,8 @@ struct TQXTextCall {
   void MoveCurrentPosition(TQXPoint at);
   bool Fits(const TQXShownCodes& shown) const;
   bool FitSpacing(const TQXShownCodes& shown);
-  Misfit Compare(const TQXShownCodes& shown, double word, double letter) const;
+  double Shortfall(const TQXShownCodes& shown) const;
+  bool FitsSpaced(const TQXShownCodes& shown, double word, double letter) const;
 
   // text_runs.cpp
   void DrawRuns();

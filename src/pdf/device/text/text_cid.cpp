@@ -1,5 +1,7 @@
 // Texts in fonts whose codes have two bytes. The font gives each character its code and says how wide it is.
 
+#include <algorithm>
+
 #include "pdf/device/text/text_call.h"
 #include "platform/fonts/char_map.h"
 #include "platform/runtime/numbers.h"
@@ -11,30 +13,40 @@ void TQXTextCall::ShowCID(size_t from, size_t to) {
   const std::u16string_view part = text.substr(from, to - from);
   room.glyphs.resize(part.size());
   device.PSPlatformFont()->GlyphIndexes(part, room.glyphs.data());
-  room.codes.clear();
-  room.widths.clear();
-  room.advances.clear();
+  room.codes.resize(2 * part.size());
+  room.widths.resize(part.size());
+  room.advances.resize(part.size());
+  char* codes = room.codes.data();
+  size_t count = 0;
   int32_t blank = -1;
+  const auto add = [&](char32_t character, uint16_t glyph, int32_t advance) {
+    int32_t own = 0;
+    const int32_t code = device.PSUsedCharGID(static_cast<int32_t>(character), glyph, own);
+    if (character == ' ') blank = code;
+    room.widths[count] = own;
+    room.advances[count] = advance;
+    codes[2 * count] = static_cast<char>(code >> 8);
+    codes[2 * count + 1] = static_cast<char>(code);
+    ++count;
+  };
   for (size_t i = 0; i < part.size();) {
     const size_t start = i;
-    char32_t character = NextCodePoint(part, i);
-    const int32_t advance = advances.empty() ? 0 : Round(Width(from + start, from + i));
-    if (IsInvisible(character)) {
-      if (room.advances.empty())
-        pen += advance;
-      else
-        room.advances.back() = Round(double(room.advances.back()) + advance);
+    if (part[i] >= ' ' && part[i] <= '~') {
+      add(part[i++], room.glyphs[start], advances.empty() ? 0 : advances[from + start]);
       continue;
     }
-    int32_t own = 0;
-    if (character < ' ') character = ' ';
-    const int32_t code = device.PSUsedCharGID(static_cast<int32_t>(character), room.glyphs[start], own);
-    if (character == ' ') blank = code;
-    room.codes += static_cast<char>(code >> 8);
-    room.codes += static_cast<char>(code);
-    room.widths.push_back(own);
-    room.advances.push_back(advance);
+    const char32_t character = NextCodePoint(part, i);
+    const int32_t advance = advances.empty() ? 0 : Round(Width(from + start, from + i));
+    if (!IsInvisible(character))
+      add(std::max(character, U' '), room.glyphs[start], advance);
+    else if (count == 0)
+      pen += advance;
+    else
+      room.advances[count - 1] = Round(double(room.advances[count - 1]) + advance);
   }
+  room.codes.resize(2 * count);
+  room.widths.resize(count);
+  room.advances.resize(count);
   if (room.codes.empty()) return;
   TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .size = 2, .isCID = true, .blank = blank};
   if (!advances.empty()) shown.advances = room.advances;

@@ -6,7 +6,9 @@
 //   /3_1 10 Tf 12 -700 Td(!)Tj        an element of a Type 3 font
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 
 #include "pdf/device/text/text_call.h"
@@ -15,7 +17,27 @@
 #include "platform/text/unicode.h"
 
 namespace vexa {
-namespace {}  // namespace
+namespace {
+
+constexpr auto kDigitsOfByte = [] {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::array<std::array<char, 2>, 256> pairs{};
+  for (size_t byte = 0; byte < pairs.size(); ++byte) pairs[byte] = {kDigits[byte >> 4], kDigits[byte & 15]};
+  return pairs;
+}();
+
+// The result lies in `room`.
+std::string_view HexDigitsOfCodes(std::string_view codes, std::string& room) {
+  if (room.size() < codes.size() * 2) room.resize(codes.size() * 2);
+  char* digit = room.data();
+  for (const char byte : codes) {
+    std::memcpy(digit, kDigitsOfByte[static_cast<uint8_t>(byte)].data(), 2);
+    digit += 2;
+  }
+  return {room.data(), digit};
+}
+
+}  // namespace
 
 bool TQXShownCodes::IsBlank(size_t i) const {
   if (size == 1) return static_cast<uint8_t>(codes[i]) == blank;
@@ -125,48 +147,44 @@ void TQXTextCall::Show(const TQXShownCodes& shown) {
 
 void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   const bool hex = shown.isCID;
-  const auto write = [&](std::string_view codes) {
-    if (!hex) return buffer.AppendClean(codes);
-    constexpr char kDigits[] = "0123456789ABCDEF";
-    if (room.digits.size() < codes.size() * 2) room.digits.resize(codes.size() * 2);
-    char* digit = room.digits.data();
-    for (char byte : codes) {
-      *digit++ = kDigits[static_cast<uint8_t>(byte) >> 4];
-      *digit++ = kDigits[byte & 15];
-    }
-    buffer.Append(std::string_view(room.digits.data(), digit));
+  const size_t count = shown.Count();
+  const std::string_view digits = hex ? HexDigitsOfCodes(shown.codes, room.digits) : std::string_view();
+  const auto write = [&](size_t from, size_t to) {
+    const size_t start = from * shown.size, length = (to - from) * shown.size;
+    if (hex)
+      buffer.Append(digits.substr(2 * start, 2 * length));
+    else
+      buffer.AppendClean(shown.codes.substr(start, length));
   };
   if (!adjusted) {
     buffer.Append(hex ? "[<" : "(");
-    write(shown.codes);
+    write(0, count);
     buffer.Append(hex ? ">]TJ " : ")Tj\n");
     return;
   }
 
   const double unit = size * scaling / kEm;
-  const std::string_view open = hex ? "<" : "(", close = hex ? ">" : ")";
-  buffer.Append("[");
-  buffer.Append(open);
+  const char open = hex ? '<' : '(', close = hex ? '>' : ')';
+  buffer.Append(hex ? "[<" : "[(");
+  const bool ownText = device.FIsQuorileData;
   size_t written = 0;
   double ahead = 0;  // of the measured place, in thousandths
-  for (size_t i = 0; i < shown.Count(); ++i) {
+  for (size_t i = 0; i < count; ++i) {
     // Words start where they were measured, so that their letters keep together.
-    const double allowed =
-        !device.FIsQuorileData && i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
+    const double allowed = !ownText && i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
     if (std::abs(ahead) * unit > allowed) {
-      const double correction = device.FIsQuorileData ? std::round(ahead) : std::round(ahead * 100) / 100;
-      write(shown.codes.substr(written * shown.size, (i - written) * shown.size));
-      buffer.Append(close);
+      const double correction = ownText ? std::round(ahead) : std::round(ahead * 100) / 100;
+      write(written, i);
+      buffer.Append({&close, 1});
       buffer.AppendFloats({correction}, 2);
-      buffer.Append(open);
+      buffer.Append({&open, 1});
       written = i;
       ahead -= correction;
     }
     ahead += shown.widths[i] - shown.advances[i] / unit;
   }
-  write(shown.codes.substr(written * shown.size));
-  buffer.Append(close);
-  buffer.Append(hex ? "]TJ " : "]TJ \n");
+  write(written, count);
+  buffer.Append(hex ? ">]TJ " : ")]TJ \n");
 }
 
 // To a place on the baseline. Texts that only stand elsewhere share the matrix of their text object.

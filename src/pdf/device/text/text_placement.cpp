@@ -139,35 +139,32 @@ void TQXTextCall::MoveCurrentPosition(TQXPoint at) {
   device.FCurrentYPos = Round(at.y + (device.FStack->fBottomUpY ? by.y : -by.y));
 }
 
-// How letters stand when blanks and letters are spaced.
-struct TQXTextCall::Misfit {
-  double worst = 0;   // distance of a letter from its place
-  double last = 0;    // how far the last one stands too far to the left
-  size_t blanks = 0;  // in front of it
-};
-
-TQXTextCall::Misfit TQXTextCall::Compare(const TQXShownCodes& shown, double word, double letter) const {
+// How far the last letter stands too far to the left.
+double TQXTextCall::Shortfall(const TQXShownCodes& shown) const {
   const double unit = size * scaling / kEm;
-  Misfit misfit;
   double missing = 0;
-  const size_t last = shown.Count() - 1;
-  for (size_t i = 0; i < last; ++i) {
+  for (size_t i = 0, last = shown.Count() - 1; i < last; ++i)
+    missing += shown.advances[i] - shown.widths[i] * unit;
+  return missing;
+}
+
+// Whether all letters stand where they were measured when blanks and letters are spaced.
+bool TQXTextCall::FitsSpaced(const TQXShownCodes& shown, double word, double letter) const {
+  const double unit = size * scaling / kEm;
+  double missing = 0;
+  for (size_t i = 0, last = shown.Count() - 1; i < last; ++i) {
     missing += shown.advances[i] - shown.widths[i] * unit - letter;
-    if (shown.IsBlank(i)) {
-      missing -= word;
-      ++misfit.blanks;
-    }
-    misfit.worst = std::max(misfit.worst, std::abs(missing));
+    if (word != 0 && shown.IsBlank(i)) missing -= word;
+    if (std::abs(missing) > tolerance) return false;
   }
-  misfit.last = missing;
-  return misfit;
+  return true;
 }
 
 // Whether all letters stand where they were measured as they are.
 bool TQXTextCall::Fits(const TQXShownCodes& shown) const {
   const double unit = size * scaling / kEm;
   int64_t measured = 0, own = 0;
-  for (size_t i = 0; i + 1 < shown.Count(); ++i) {
+  for (size_t i = 0, count = shown.Count(); i + 1 < count; ++i) {
     measured += shown.advances[i];
     own += shown.widths[i];
     if (std::abs(static_cast<double>(measured) - static_cast<double>(own) * unit) > tolerance) return false;
@@ -182,15 +179,19 @@ bool TQXTextCall::FitSpacing(const TQXShownCodes& shown) {
   if (device.FDeviceModes.Has(qxDontAdjustTextSpacing)) return true;
   if (Fits(shown)) return true;
 
-  const Misfit own = Compare(shown, 0, 0);
+  const double missing = Shortfall(shown);
+  const size_t last = shown.Count() - 1;
+  size_t blanks = 0;  // that word spacing widens, which it does not in a CID font
+  if (!shown.isCID)
+    for (size_t i = 0; i < last; ++i) blanks += shown.IsBlank(i);
   const double unit = scaling * std::max(device.QuickZoomLevel, 1);
-  const double word = own.blanks > 0 && !shown.isCID ? own.last / static_cast<double>(own.blanks) : 0;
-  if (word != 0 && Compare(shown, word, 0).worst <= tolerance) {
+  const double word = blanks > 0 ? missing / static_cast<double>(blanks) : 0;
+  if (word != 0 && FitsSpaced(shown, word, 0)) {
     state.fWordSpacing = static_cast<float>(word / unit);
     return true;
   }
-  const double letter = own.last / static_cast<double>(shown.Count() - 1);
-  if (Compare(shown, 0, letter).worst > tolerance) return false;
+  const double letter = missing / static_cast<double>(last);
+  if (!FitsSpaced(shown, 0, letter)) return false;
   state.fCharSpacing = static_cast<float>(letter / unit);
   return true;
 }

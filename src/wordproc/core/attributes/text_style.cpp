@@ -2,6 +2,7 @@
 #include "wordproc/core/attributes/text_style.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/text/code_pages.h"
 #include "wordproc/core/attributes/code_values.h"
@@ -254,16 +255,17 @@ void TQXTextStyle::ADel(uint8_t code) {
 }
 
 void TQXTextStyle::ADelAllIn(std::span<const uint8_t> codes) {
-  bool recorded = false, removed = false;
+  bool recorded = false;
+  std::array<bool, 256> goes{};
   for (uint8_t code : codes) {
     if (TQXTextStyle* holder = TemplateFor(code)) {
       holder->ADel(code);
       continue;
     }
     if (!std::exchange(recorded, true)) RecordUndo();
-    removed |= std::erase_if(words_, [code](uint32_t word) { return AttrCode(word) == code; }) > 0;
+    goes[code] = true;
   }
-  if (removed) ANeedUpdateProps();
+  if (std::erase_if(words_, [&](uint32_t word) { return goes[AttrCode(word)]; }) > 0) ANeedUpdateProps();
 }
 
 void TQXTextStyle::ADelAllFromTo(uint8_t from, uint8_t to) {
@@ -281,14 +283,15 @@ void TQXTextStyle::ADelAllDefinedIn(const TQXTextStyle* source) {
 }
 
 void TQXTextStyle::ADelAttr(AttrGroups groups) {
-  std::vector<uint8_t> codes;
+  std::array<uint8_t, 256> codes;
+  size_t count = 0;
   const auto add = [&](uint8_t from, uint8_t to) {
-    for (uint8_t code = from; code <= to; ++code) codes.push_back(code);
+    for (uint8_t code = from; code <= to; ++code) codes[count++] = code;
   };
   if (groups.charAttr) add(1, attr::kLastChar);
   if (groups.parAttr) add(attr::kFirstPar, attr::kLastPar);
   if (groups.borderAttr) add(attr::kFirstBorder, attr::BorderFlags);
-  ADelAllIn(codes);
+  ADelAllIn({codes.data(), count});
 }
 
 void TQXTextStyle::ClearCharAttributes(bool clearParAttrToo) {

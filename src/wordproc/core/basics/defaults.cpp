@@ -1,25 +1,26 @@
 #include "wordproc/core/basics/defaults.h"
 
+#include <atomic>
 #include <mutex>
+#include <set>
 
 namespace vexa {
 namespace {
 
+// Read for every run of text that names no font, and so without a lock: a text that was set once stays.
 class SharedText {
  public:
-  explicit SharedText(std::u16string_view text) : text_(text) {}
-  std::u16string Get() const {
-    std::lock_guard lock(lock_);
-    return text_;
-  }
+  explicit SharedText(std::u16string_view text) { Set(text); }
+  std::u16string Get() const { return *current_; }
   void Set(std::u16string_view text) {
     std::lock_guard lock(lock_);
-    text_ = text;
+    current_ = &*texts_.emplace(text).first;
   }
 
  private:
-  mutable std::mutex lock_;
-  std::u16string text_;
+  std::mutex lock_;
+  std::set<std::u16string> texts_;
+  std::atomic<const std::u16string*> current_;
 };
 
 SharedText& DefaultFontName() {

@@ -1,5 +1,8 @@
 // The attribute words of a paragraph's characters.
 #include <algorithm>
+#include <array>
+#include <optional>
+#include <utility>
 
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -16,16 +19,21 @@ constexpr int kDefaultFontSize = 1100;
 // Changes the record of each word, once for a run of equal ones. The flags stay.
 template <class Change>
 void ChangeRecords(const TParagraph& par, std::span<uint32_t> words, Change change) {
-  uint32_t before = UINT32_MAX;
-  uint32_t after = 0;
-  for (uint32_t& word : words) {
-    if (CharAttrIndex(word) != before) {
-      before = CharAttrIndex(word);
+  // Text mostly goes back and forth between a few records.
+  std::array<std::optional<std::pair<uint32_t, uint32_t>>, 8> changed;
+  for (auto run = words.begin(); run != words.end();) {
+    const uint32_t before = CharAttrIndex(*run);
+    const auto end =
+        std::find_if(run, words.end(), [=](uint32_t word) { return CharAttrIndex(word) != before; });
+    auto& known = changed[before % changed.size()];
+    if (!known || known->first != before) {
       TQXCharAttr record = RecordOf(par, before);
       change(record);
-      after = IndexOf(par, record);
+      known.emplace(before, IndexOf(par, record));
     }
-    word = WithCharAttrIndex(word, after);
+    if (const uint32_t after = known->second; after != before)
+      for (; run != end; ++run) *run = WithCharAttrIndex(*run, after);
+    run = end;
   }
 }
 

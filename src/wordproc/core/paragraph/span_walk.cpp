@@ -29,8 +29,10 @@ void SpanWalk::MoveTo(Place& place, int pos) const {
     place.pos = pos < plainAt_ ? 0 : plainAt_;
   }
   const TQXRTFDataCollectionBase* document = par_.Document();
-  if (!par_.Has(paprIgnoreSPANStyles) && !(document && document->Has(qxDontUseSPANStyles)))
-    for (; place.pos < pos; ++place.pos) place.stack.Handle(par_.GetObjectRef(place.pos));
+  if (par_.HasObjects() && !par_.Has(paprIgnoreSPANStyles) &&
+      !(document && document->Has(qxDontUseSPANStyles)))
+    for (; place.pos < pos; ++place.pos)
+      if (TQXTextObj* object = par_.GetObjectRef(place.pos)) place.stack.Handle(object);
   place.pos = pos;
 }
 

@@ -81,6 +81,9 @@ void TQXRTFProps::SetFontIsSymbol(int index, bool symbol) {
 }
 
 bool TQXRTFProps::IsSymbolFontName(std::u16string_view name) {
+  // This is asked for every run of text, and most names differ in their first letter.
+  const int first = name.empty() ? 0 : name[0] | 0x20;
+  if (first != 's' && first != 'w' && first != 't') return false;
   return SameText(name, u"Symbol") || SameText(name, u"Webdings") || StartsWithText(name, u"Wingdings") ||
          StartsWithText(name, u"Textil-Symbole");
 }

@@ -119,7 +119,7 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
   Position asked = at;
   for (int pos = start; pos < end; ++pos) {
     TQXTextObj* mark = par.GetObjectRef(pos);
-    TQXRTFDataBlock* text = FootnoteText(run, par, pos);
+    TQXRTFDataBlock* text = mark ? FootnoteText(run, par, pos) : nullptr;
     if (!text) continue;
     mark->SetParentRTFPage(at.slot.page);
     if (!PlaceFootnote(run, {text, mark}, asked, area, lineBottom)) {

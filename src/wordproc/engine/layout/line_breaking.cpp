@@ -8,8 +8,11 @@ namespace vexa::layout {
 namespace {
 
 // Chinese and Japanese are written without blanks, and a line may end between any two of their characters.
+constexpr char16_t kFirstIdeographic = 0x2E80;
+
 bool IsIdeographic(char16_t c) {
-  return (c >= 0x2E80 && c <= 0x9FFF) || (c >= 0xF900 && c <= 0xFAFF) || (c >= 0xFF01 && c <= 0xFF9F);
+  return (c >= kFirstIdeographic && c <= 0x9FFF) || (c >= 0xF900 && c <= 0xFAFF) ||
+         (c >= 0xFF01 && c <= 0xFF9F);
 }
 
 bool MayBreakAtIdeograph(char16_t before, char16_t after) {
@@ -76,11 +79,20 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
   const int limit = shape_.noWrap ? kUnlimited / 2 : space.right;
   const std::span<const uint32_t> words = par_.CharAttr();
   const bool hasObjects = par_.HasObjects();
+  const int lastPlain = words.empty() ? 0 : start + std::min<int>(count - 1 - start, shape_.maxChars);
   BreakPoint latest;
   bool afterIdeograph = false;
   int x = space.left;
 
   for (int pos = start; pos < count; x += cells_[pos++].width) {
+    // Nothing below concerns the plain letters of a word, as long as they fit.
+    for (; pos < lastPlain && !afterIdeograph; x += cells_[pos++].width) {
+      const char16_t c = text_[pos];
+      if (c <= u'.' || c >= kFirstIdeographic || c == kSoftHyphen || x + cells_[pos].width > limit ||
+          (words[pos] & (kCharHidden | kCharHyphen)) || (hasObjects && par_.GetObjectIndex(pos) != 0))
+        break;
+    }
+
     const char16_t c = text_[pos];
     if (const uint32_t word = words.empty() ? 0 : words[pos]; word & (kCharHidden | kCharHyphen)) {
       if ((word & kCharHidden) && settings_.hidesFlaggedText) {

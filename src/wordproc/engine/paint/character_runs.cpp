@@ -118,6 +118,15 @@ int LinePainter::EndOfRun(const Run& run) const {
   const bool smallCaps = run.look.capitalisation == Capitalisation::SmallCaps;
   const bool small = smallCaps && IsSmallLetter(text[run.from]);
   int pos = run.to;
+  // Mostly only the attributes, a tab or an object can end the run.
+  if (!smallCaps && !engine_.customSyntax && !par_->Has(qxstHasArabicText) && par_->HasAttr()) {
+    const std::span<const uint32_t> words = par_->CharAttr();
+    const bool hasObjects = par_->HasObjects();
+    while (pos < limit && (words[pos] & wordMask_) == word && text[pos] != u'\t' &&
+           !(hasObjects && par_->IsCharObject(pos)))
+      ++pos;
+    return pos;
+  }
   while (pos < limit && WordAt(pos) == word && CellAt(pos).level == level && text[pos] != u'\t' &&
          !par_->IsCharObject(pos) && (!smallCaps || IsSmallLetter(text[pos]) == small))
     ++pos;

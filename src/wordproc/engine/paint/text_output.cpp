@@ -101,20 +101,23 @@ void LinePainter::GatherText(const Run& run) {
   const std::u16string_view source = par_->CharItem();
   const bool symbols = run.look.font.defCharSet == kSymbolFontCharset;
   const bool clipped = par_->Has(qxstClipParOnPaint);
-  text_.clear();
-  advances_.clear();
+  text_.resize(run.to - run.from);
+  advances_.resize(text_.size());
+  size_t count = 0;
   for (int pos = run.from; pos < run.to; ++pos) {
     const Cell& cell = CellAt(pos);
     char16_t c = std::max(source[pos], u' ');
     if (cell.advance == 0 && c < kFirstCombining) continue;
     if (clipped && cell.x + cell.advance / 2 >= line_.x + line_.w) {
-      if (engine_.painting.noWrapEndChar && !text_.empty()) text_.back() = engine_.painting.noWrapEndChar;
+      if (engine_.painting.noWrapEndChar && count > 0) text_[count - 1] = engine_.painting.noWrapEndChar;
       break;
     }
     if (c >= 0x7F && c < 0xA0 && !symbols) c = QXAnsiCharacter(static_cast<uint8_t>(c));
-    text_ += c;
-    advances_.push_back(cell.advance);
+    text_[count] = c;
+    advances_[count++] = cell.advance;
   }
+  text_.resize(count);
+  advances_.resize(count);
   if (run.look.capitalisation != Capitalisation::None && !symbols)
     for (char16_t& c : text_) c = QXCharUpperLower(c, run.look.capitalisation != Capitalisation::Lower);
 }
