@@ -59,6 +59,7 @@ std::string EditorClipboard::WriteForClipboard(int format, bool completeText) {
   std::u16string name = ClipbrdFormatName(format);
   if (!Memo()->GetWriterClass(name)) return {};
   name += textSaveFormatClipboard;
+  if (format == FormatRTF()) name += u"-clipboardoperation,";
   if (clipboardOptions.Has(qxcoDontPasteGraphics)) name += u"-noimages,";
   if (clipboardOptionsEx.Has(qxcoDontCopyParentGroupParagraphs)) name += u"-dontwriteopengroups,";
   if (clipboardOptions.Has(qxcoDontCopyProtectedAttribute)) name += u"-noafsProtected,";

@@ -31,9 +31,9 @@ enum TQXCreateTableOfContentsModeFlag : uint8_t {
   qxtocAlsoProcessTables,
   qxtocCreateHyperlinks,
   qxtocLocateTextAfterBookmark,  // an entry's text is the paragraph behind that of its bookmark
-  qxtocUseParIsOutline,          // and no other paragraph is an entry
-  qxtocUseOUTLINELEVEL,
-  qxtocCreateOutlineBookmarks,
+  qxtocUseParIsOutline,          // attr::ParIsOutline makes a heading, and no other paragraph is an entry
+  qxtocUseOUTLINELEVEL,          // attr::NumberLevel makes a heading
+  qxtocCreateOutlineBookmarks,   // without it, only headings that have a bookmark are entries
   qxtocCreateHyperlinkNumbers,
 };
 using TQXCreateTableOfContentsMode = Set<TQXCreateTableOfContentsModeFlag>;

@@ -115,7 +115,7 @@ void MarkMergeStarts(const TParagraph& table) {
   });
 }
 
-SpreadColumns::SpreadColumns(const TParagraph& table) {
+SpreadColumns::SpreadColumns(const TParagraph& table, const TParagraph* cell) {
   const TParagraph* fullest = table.ChildPar();
   for (const TParagraph* row = fullest; row; row = row->NextPar())
     if (row->ChildrenCount() > fullest->ChildrenCount()) fullest = row;
@@ -123,6 +123,7 @@ SpreadColumns::SpreadColumns(const TParagraph& table) {
   const std::vector<int> grid = EdgesOfCells(*fullest);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     if (row->ChildrenCount() == fullest->ChildrenCount()) continue;
+    if (cell && !CellInLineWith(*cell, row)) continue;
     if (!row->HasProp(paprColMerge)) rowsToFold_.push_back(row);
     SpreadRow(*row, grid);
   }

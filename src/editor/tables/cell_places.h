@@ -25,7 +25,8 @@ void MarkMergeStarts(const TParagraph& table);
 // number. The rows must outlive it.
 class SpreadColumns {
  public:
-  explicit SpreadColumns(const TParagraph& table);
+  // With a cell, only in the rows that have one in line with it.
+  explicit SpreadColumns(const TParagraph& table, const TParagraph* cell = nullptr);
   ~SpreadColumns();
   SpreadColumns(const SpreadColumns&) = delete;
   SpreadColumns& operator=(const SpreadColumns&) = delete;

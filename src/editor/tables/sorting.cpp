@@ -1,15 +1,16 @@
 // Sorting and filtering the rows of a table.
+#include <optional>
+
 #include "editor/editor.h"
+#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 #include "platform/runtime/scope_exit.h"
 
 namespace vexa {
 
-void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request) {
-  if (!IsTablePar(table) || !table->HasChildren() || Readonly()) return;
-  TableChange change(*this);
-  HideSelection();
-  change.Keep(*table);
+namespace {
+
+void SortAndFilterRows(TParagraph* table, const SortRequest& request, const TableChange& change) {
   // Rows that share a cell stay together.
   TQXListLoadItemsMode mode = request.mode;
   for (TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
@@ -30,7 +31,6 @@ void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request
     table->SetChildrenFromList(rows);
     MoveBreaks(*breaks, *table->ChildPar());
     if (closedBelow) DrawLineBelow(*table->LastChild());
-    change.Done();
   });
   if (request.rowCompare) {
     groups.Sort([&](TParagraph& a,
@@ -42,12 +42,31 @@ void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request
                   request.templatePar);
 }
 
+}  // namespace
+
+void EditorTables::TableFilterSort(TParagraph* table, const SortRequest& request) {
+  if (!IsTablePar(table) || !table->HasChildren() || Readonly()) return;
+  TableChange change(*this);
+  HideSelection();
+  change.Keep(*table);
+  const ScopeExit done([&] { change.Done(); });
+  SortAndFilterRows(table, request, change);
+}
+
 void EditorTables::TableFilterSort(SortRequest request, const TParagraph* cell) {
   if (!cell) cell = ActiveParagraph();
-  if (!cell || !(cell = cell->Cell())) return;
-  request.column = cell->SiblingNr();
+  if (!cell || !(cell = cell->Cell()) || !cell->ParentTable() || Readonly()) return;
+  TParagraph& table = *cell->ParentTable();
+  TableChange change(*this);
+  HideSelection();
+  change.Keep(table);
+  const ScopeExit done([&] { change.Done(); });
   request.templatePar = cell->ParentPar()->SourceTemplate();
-  TableFilterSort(cell->ParentTable(), request);
+  // Behind a wide cell the column has another number. Rows that come from one template are alike.
+  std::optional<SpreadColumns> spread;
+  if (!request.templatePar) spread.emplace(table, cell);
+  request.column = cell->SiblingNr();
+  SortAndFilterRows(&table, request, change);
 }
 
 int EditorTables::BasisRowCompare(const TParagraph& first, const TParagraph& second, int column,

@@ -5,6 +5,8 @@
 #include "platform/images/formats.h"
 #include "platform/text/code_pages.h"
 #include "support/edited_in_editor.h"
+#include "support/painting.h"
+#include "support/pdf_readers.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/undo_stack.h"
@@ -56,8 +58,9 @@ TEST(Clipboard, CutAndPasteKeepAttributesTablesAndPictures) {
 }
 
 TEST(Clipboard, WhatIsCutAndPastedBackIsAsItWas) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {{u"a‹b|c›.", "ab|c^."},
-                                                                    {u"[[a‹b›.|c]]", "[[ab^.|c]]"}};
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"a‹b|c›.", "ab|c^."}, {u"a‹b|›.", "ab|^."},   {u"a‹|›.", "a|^."},
+      {u"‹ab›|c", "ab^|c"},   {u"a‹b|›|c", "ab|^|c"}, {u"[[a‹b›.|c]]", "[[ab^.|c]]"}};
   for (const TQXClipboardOptions options : {TQXClipboardOptions{}, {qxcoDontCopyQUORILE}}) {
     for (const auto& [before, after] : cases) {
       EditedInEditor text(before);
@@ -66,6 +69,42 @@ TEST(Clipboard, WhatIsCutAndPastedBackIsAsItWas) {
       EXPECT_EQ(text.Print(), after);
     }
   }
+}
+
+TEST(Clipboard, ACompleteDocumentIsPastedAsOneStep) {
+  const auto shown = [](TQXCustomRtfEdit& editor) {
+    editor.UpdateLayout();
+    std::string text = test::PdfText(PaintedPdf(*editor.Memo()), 1);
+    std::erase_if(text, [](char c) { return !std::isalpha(c); });
+    return CheckDocument(*editor.RTFData()) + text;
+  };
+  const std::pair<TQXClipboardOptions, const char*> ways[] = {{{}, "NewtextRemarkFoot"},
+                                                              {{qxcoDontCopyQUORILE}, "NewtextRemark"}};
+  for (const auto& [options, pasted] : ways) {
+    const auto source = EditorWith(R"({\footer Foot}New\par text{\footnote Remark})");
+    source->clipboardOptions = options;
+    ASSERT_TRUE(source->CopyToClipboard(true));
+    const auto editor = EditorWith(R"({\header Head}Old{\footnote Note})");
+    editor->SetEditOptions({qxActivateUndo, qxActivateRedo});
+    editor->InputString(u"Typed");
+    ASSERT_TRUE(editor->PasteFromClipboard(qxPasteCompleteDocument));
+    EXPECT_EQ(shown(*editor), pasted);
+    EXPECT_TRUE(editor->Undo());
+    EXPECT_EQ(shown(*editor), "HeadTypedOldNote");
+    EXPECT_TRUE(editor->Undo());
+    EXPECT_EQ(shown(*editor), "HeadOldNote");
+    EXPECT_TRUE(editor->Redo() && editor->Redo());
+    EXPECT_EQ(shown(*editor), pasted);
+  }
+
+  const auto editor = EditorWith(R"({\header Head}Old)");
+  editor->SetEditOptions({qxActivateUndo});
+  editor->TextCursor()->SetRTFData(editor->HeaderText(qxraOnAllPages));
+  SetClipboard({{kClipboardText, "New"}});
+  ASSERT_TRUE(editor->PasteFromClipboard(qxPasteCompleteDocument));
+  EXPECT_EQ(shown(*editor), "NewOld");
+  editor->Undo();
+  EXPECT_EQ(shown(*editor), "HeadOld");
 }
 
 TEST(Clipboard, NotesAndLinksComeAlong) {

@@ -3,6 +3,7 @@
 #include "platform/graphics/raster_context.h"
 #include "platform/text/code_pages.h"
 #include "support/edited_in_editor.h"
+#include "support/painting.h"
 #include "wordproc/core/cursor/text_walk.h"
 
 namespace vexa {
@@ -159,6 +160,23 @@ TEST(HitTests, MarginsHeadersAndCoordinates) {
   editor->SetEditOptionsEx2({qxDontEnterHeaderOnClick});
   EXPECT_TRUE(engine.MoveCursor({0, {1100, 800}}, false));
   EXPECT_EQ(editor->CPPar(), u"one");
+}
+
+TEST(HitTests, DraggingBelowTheTextSelectsUpToTheMargin) {
+  auto editor = EditorWith(R"(\margl1000\margt2000 one)");
+  TQXRTFEnginePaint& engine = *editor->Memo();
+  editor->SetLayoutMode(qxlayFullLayout);
+  editor->ReformatAll();
+  const auto marginIsLit = [&] {
+    const TBitmap page = PaintedBitmap(engine, 0, 72, {qxpShowSelection});
+    return page.Pixel(300, 105) != page.Pixel(300, 300);
+  };
+  editor->TextCursor()->SetSelectText(true);
+  ASSERT_TRUE(engine.MoveCursor({0, {3000, 9000}}, false));
+  EXPECT_EQ(editor->SelText(), u"one");
+  EXPECT_TRUE(marginIsLit());
+  editor->SetSelPosLen(1, 2);
+  EXPECT_FALSE(marginIsLit());
 }
 
 TEST(Caret, AnInvertedOneIsTakenAwayAgain) {

@@ -373,6 +373,8 @@ TEST(RandomEditing, TheDocumentStaysSoundAndUndoGivesBackWhatWas) {
   const int runs = wanted ? std::atoi(wanted) : 25;
   for (int seed = 1; seed <= runs; ++seed) RunCommands(seed, seed % 2 == 0);
   RunCommands(185, false);  // leaves a paragraph of only a bookmark's end and a new footnote
+  RunCommands(156, true);   // puts a footnote into a cell that is as wide as its text
+  RunCommands(162, true);   // empties a cell from HTML, which hides it
 }
 
 TEST(RandomEditing, AReadOnlyEditorStaysAsItIs) {

@@ -148,6 +148,15 @@ TEST(TableCommands, GoByWhereCellsStandWhenRowsHaveWideOnes) {
   }
 }
 
+TEST(TableCommands, SortByTheColumnThatStandsBehindAWideCell) {
+  const auto editor = EditorWith(R"(\trowd\cellx4000\cellx6000\intbl a\cell z\cell\row)"
+                                 R"(\trowd\cellx2000\cellx4000\cellx6000\intbl b\cell c\cell x\cell\row)"
+                                 R"(\trowd\cellx4000\cellx6000\intbl d\cell y\cell\row)");
+  editor->MoveToCell(1, 0);
+  editor->TableFilterSort({editor->BasisRowComparison()});
+  EXPECT_EQ(EdgesOf(*editor), "b20c40x60/d40y60/a40z60/");
+}
+
 TEST(TableCommands, CombinedCellsLeaveTheOtherEdgesWhereTheyAre) {
   const auto editor = EditorWith(R"(\paperw10000\margl1000\margr1000 )");
   editor->AddTable(4, 2, true);

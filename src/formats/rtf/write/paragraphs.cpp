@@ -94,7 +94,9 @@ bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
 }
 
 void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
-  if (par.CharCount() == 0) state_.paragraph.reset();
+  // Readers drop an empty last paragraph unless a word follows the mark before it.
+  const bool endsSelection = opt.clipboardOperation && &par == range_.endPar && range_.endPos == 0;
+  if (par.CharCount() == 0 || endsSelection) state_.paragraph.reset();
   WriteParProps(par);
   if (Stores(soSelectionMarker) && !opt.clipboardOperation) WriteSelectionMarks(par);
   if (const auto start = par.AGet(attr::NumberStart)) Put("\\pnstart", *start);

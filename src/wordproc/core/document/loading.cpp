@@ -128,6 +128,63 @@ class HeadersSetAside {
   std::vector<std::pair<int, TQXPagePropertyKind>> kinds_;
 };
 
+// Undo finds a text by its block. So when a paste replaces the document, the old blocks stay and take the new
+// texts. Until then they are out of the reader's sight, which would delete those that it reads anew.
+class UndoableReplacement {
+ public:
+  explicit UndoableReplacement(TQXRTFDataCollectionBase& document) : document_(document) {
+    for (const auto& block : document.Blocks()) {
+      lastOldID_ = block->ID();
+      if (block->Kind() == qxIsBody || block->Kind() == qxIsDeleted) continue;
+      kinds_.emplace_back(block->ID(), block->Kind());
+      block->SetKind(qxIsDeleted);
+    }
+  }
+  ~UndoableReplacement() {
+    for (const auto& [id, kind] : kinds_)
+      if (TQXRTFDataBlock* old = document_.FindItemID(id)) old->SetKind(kind);
+  }
+
+  void Apply(TQXRTFDataBlock& loaded, TQXRTFDataBlock& body) {
+    Refill(body, &loaded);
+    for (const auto& [id, kind] : std::exchange(kinds_, {})) {
+      TQXRTFDataBlock* old = document_.FindItemID(id);
+      if (!old) continue;
+      TQXRTFDataBlock* fresh = document_.Find(kind, old->Range(), old->Name(), old->UsedForSectionID());
+      old->SetKind(kind);
+      if (fresh || (IsOfWholeDocument(*old) && old->Range() == qxraOnAllPages))
+        Refill(*old, fresh);
+      else if (IsOfWholeDocument(*old))
+        document_.DeleteRTFData(old);  // an empty one would hide the one for all pages
+    }
+    for (const auto& block : document_.Blocks()) {
+      if (block->ID() <= lastOldID_ || !IsOfWholeDocument(*block)) continue;
+      ParagraphPtr text = block->TakeParagraphs();
+      Record(*block);
+      block->SetFirstPar(std::move(text));
+    }
+  }
+
+ private:
+  static bool IsOfWholeDocument(const TQXRTFDataBlock& block) {
+    return IsHeaderOrFooter(block) && block.Name().empty() && block.UsedForSectionID() == 0;
+  }
+
+  void Record(TQXRTFDataBlock& block) {
+    document_.UndoBufferSaveTo(block.FirstPar(), qxuReplaceCompleteText, qxutPaste);
+  }
+
+  void Refill(TQXRTFDataBlock& old, TQXRTFDataBlock* fresh) {
+    Record(old);
+    old.SetFirstPar(fresh ? fresh->TakeParagraphs() : TParagraph::Create(&old));
+    document_.DeleteRTFData(fresh);
+  }
+
+  TQXRTFDataCollectionBase& document_;
+  std::vector<std::pair<int, TQXPagePropertyKind>> kinds_;
+  int lastOldID_ = 0;
+};
+
 }  // namespace
 
 class TQXRTFDataCollectionBase::Load {
@@ -148,6 +205,8 @@ class TQXRTFDataCollectionBase::Load {
     PrepareReader();
     const Restored outerTransaction(document_.openTransactionID_);
     document_.TransactionStart();
+    std::optional<UndoableReplacement> undoable;
+    if (ReplacesWithUndo() && Destination() && Destination()->Kind() == qxIsBody) undoable.emplace(document_);
     TQXRTFDataBlock* loaded = Parse();
     FollowBand();
     document_.StatusMsg(kLoadStatus, u"Loaded");
@@ -156,7 +215,11 @@ class TQXRTFDataCollectionBase::Load {
       return false;
     }
     TQXRTFDataBlock* dest = Destination();
-    if (!insert_ && (!dest || dest->Kind() == qxIsBody)) {
+    if (undoable && dest && dest->Kind() == qxIsBody) {
+      undoable->Apply(*loaded, *dest);
+      document_.TransactionCommit(false, false);
+      KeepTitlePageClear();
+    } else if (!insert_ && (!dest || dest->Kind() == qxIsBody)) {
       ReplaceBody(*loaded, dest);
     } else if (const TextPlace at = MakeRoom(*loaded, dest)) {
       Insert(*loaded, at);
@@ -172,6 +235,10 @@ class TQXRTFDataCollectionBase::Load {
   TQXRTFDataBlock* Destination() const {
     if (cursor_.RTFData()) return cursor_.RTFData();
     return document_.Verify(request_.displayedText) ? request_.displayedText : nullptr;
+  }
+
+  bool ReplacesWithUndo() const {
+    return !insert_ && reader_->opt.clipboardOperation && cursor_.RecordsUndo();
   }
 
   void ChooseReader() {
@@ -246,6 +313,7 @@ class TQXRTFDataCollectionBase::Load {
 
   // Deletes what the loaded text replaces. Nowhere when an event has taken the destination away meanwhile.
   TextPlace MakeRoom(const TQXRTFDataBlock& loaded, TQXRTFDataBlock* dest) {
+    if (ReplacesWithUndo()) document_.UndoBufferSaveTo(dest->FirstPar(), qxuReplaceCompleteText, qxutPaste);
     if (!insert_) return {dest->Clear(), 0};
     if (!replacesRange_) return cursor_.Place();
     const TextSpan range = document_.CodeLocatePair(request_.formatName).range;

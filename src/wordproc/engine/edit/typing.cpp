@@ -138,7 +138,8 @@ bool Typist::MendLines() {
   engine_.InitializePar(par.RTFData(), &par, 0, par.CharCount());
   if (par.layout.paddingL != padding || (engine_.customSyntax && engine_.customSyntax->needFullReformat))
     return false;
-  if (par.Reformat() <= 0) return true;
+  // The change may have hidden it: a paragraph from HTML takes no room once it is empty.
+  if (!par.Hidden() && par.Reformat() <= 0) return true;
   if (par.RTFData()->Kind() != qxIsBody || document_.LockedInt() > 0) return false;
   engine_.ReformatAll({.onlyChanged = &par});
   return true;

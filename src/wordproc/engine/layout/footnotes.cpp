@@ -108,6 +108,23 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
   }
 }
 
+void ForeseeFootnoteNumbers(FormatRun& run, TParagraph& table) {
+  int number = run.pages.running.footnoteCount;
+  for (TParagraph* par = &table; par; par = par->NextWithin(&table)) {
+    if (!par->HasObjects() || par->Hidden()) continue;
+    bool changed = false;
+    for (int pos = 0; pos < par->CharCount(); ++pos) {
+      if (!FootnoteText(run, *par, pos)) continue;
+      TQXTextObj& mark = *par->GetObjectRef(pos);
+      changed |= mark.CParam() != ++number;
+      mark.SetCParam(number);
+    }
+    if (!changed) continue;
+    par->Include(paprMustInit);
+    Prepare(run, *par);
+  }
+}
+
 bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const Position& at, const Area& area,
                     int lineBottom) {
   TQXVirtPage& page = run.pages.Page(at);

@@ -15,6 +15,9 @@ inline int GapAboveFootnotes(const Settings& settings) {
 TQXRTFDataBlock* TextOfFootnote(TQXRTFDataCollectionBase& document, const TQXTextObj& mark);  // or null
 // Counts the marks of a paragraph, before they are measured.
 void NumberFootnotes(FormatRun& run, TParagraph& par);
+// Measures the marks of a table with the numbers that they will get, since columns may be as wide as their
+// text.
+void ForeseeFootnoteNumbers(FormatRun& run, TParagraph& table);
 
 // For the marks among the characters of a line that would end at lineBottom. Returns false, and changes
 // nothing, when the line must move on.

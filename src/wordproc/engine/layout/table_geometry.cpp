@@ -4,6 +4,7 @@
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/footnotes.h"
 
 namespace vexa::layout {
 namespace {
@@ -147,6 +148,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int left = area.x + area.paddingLeft;
   const int room = run.pages.Width(at, area) - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
+  if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
   int available = std::max(room - settings.pixelStep, 0);
   const int wanted = WantedWidth(settings, table, available);
 

@@ -204,6 +204,8 @@ bool TQXRTFEnginePaint::MoveCursor(PagePoint at, bool dontLeaveDataBlock) {
     RTFData()->UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutAny);
   cursor.switches.showCAtLineEnd = hit.atLineEnd;
   cursor.MoveTo(place, {.mouseMove = !pointer.altKeyDown});
+  desktopMarks.selectsCompletePar =
+      !pointer.altKeyDown && hit.belowText && place.pos >= place.par->CharCount();
   cursor.GetCharAttr();
   if (changesBlock) Repaint();
   return true;

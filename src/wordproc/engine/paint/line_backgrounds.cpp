@@ -129,6 +129,9 @@ void LinePainter::FindSelection() {
     else if (span.start.par == par_ || span.end.par == par_)
       selection_ = {span.start.par == par_ ? span.start.pos : 0,
                     span.end.par == par_ ? span.end.pos : kToTheEnd};
+    if (engine_.desktopMarks.selectsCompletePar && cursor.ActiveParagraph() == par_ && selection_.to > 0 &&
+        selection_.to >= par_->CharCount())
+      selection_.to = kToTheEnd;
   }
   if (const CursorHotRange& hot = cursor.hot;
       state_.Has(qxpShowHotStyles) && hot.start && par_->layout.hotParID == hot.parId)

@@ -167,6 +167,7 @@ struct DesktopMarks {
   TQXDynamicObject* hoverDynamicObjectPressed = nullptr;
   bool selectionBy2FingerTab = false;
   bool hasSelectionPaint = false;
+  bool selectsCompletePar = false;  // a click below the text has taken the caret to its paragraph's end
   int highlightedSectionMarker = 0;
   int thisPageMaxHeight = 0;  // where the page is cut off on the desktop, in its pixels
   // The guide line that follows a drag, in pixels of the desktop.

@@ -189,6 +189,7 @@ void TQXRTFEnginePaint::BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMes
     desktopMarks.desktopImages.clear();
     ForgetDisplayedText();
   }
+  if (code == EngineMessage::SelectionChanged) desktopMarks.selectsCompletePar = false;
   TQXRTFEngineEdit::BroadcastMsg(sender, code, param);
   if (code == EngineMessage::PageSizeChanged) ReformatAll();
   if (OnBroadcastMsg) OnBroadcastMsg(code, param);
