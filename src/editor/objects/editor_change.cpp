@@ -107,8 +107,8 @@ TextSpan SpanOfPair(const TQXTextObj* opening, bool includingTags) {
 
 TextPlace PlaceInText(TextPlace place) {
   while (place && place.par->IsTable() && place.par->HasChildren()) place = {place.par->ChildPar(), 0};
-  if (!place || place.par->ParagraphType() != qxIsTableRow) return InsideText(place);
-  // A row without cells has no place for text.
+  if (!place || !place.par->IsTable()) return InsideText(place);
+  // A table without rows, or a row without cells, has no place for text.
   for (TParagraph* par = place.par; par; par = par->Next())
     if (!par->IsTable()) return {par, 0};
   for (TParagraph* par = place.par; par; par = par->Prev())

@@ -2,9 +2,12 @@
 #include "host/cursor/text_cursor.h"
 #include "host/references/host_values.h"
 #include "host/reports/report_object.h"
+#include "platform/runtime/scope_exit.h"
 
 namespace vexa {
 namespace {
+
+constexpr std::u16string_view kDefaultBandText = u"<empty>";
 
 TQXSuperMerge& ReportEngineOf(TQXDllRichText& editor) {
   TQXSuperMerge& engine = editor.OwnerObj().Reports().Engine();
@@ -17,6 +20,19 @@ TParagraph* NamedBand(TParagraph* par, std::u16string_view name) {
   return par;
 }
 
+// A group at the cursor takes the selected paragraphs, else it gets one on request.
+TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withParagraph) {
+  const bool needsParagraph = withParagraph && where == qxatPosition && engine.AddGroupTest(where) &&
+                              !engine.GetSource()->Cursor()->IsSelected();
+  if (!needsParagraph) return engine.AddGroup(where);
+  TParagraph* first = engine.AddBand(qxmGroup, true);
+  // The band's own step of undo takes the text away, too.
+  engine.GetSource()->UndoDisable();
+  const ScopeExit record([&] { engine.GetSource()->UndoEnable(); });
+  first->SetText(kDefaultBandText);
+  return first->ParentPar();
+}
+
 }  // namespace
 
 Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
@@ -27,10 +43,11 @@ Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
 
 Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
   return Guard([&] {
-    TParagraph* group =
-        NamedBand(ReportEngineOf(editor_).AddGroup(HostEnum(options & kGroupPlacementBits, qxatInsideEnd)),
-                  WideView(name));
-    GoTo(group && options & kGroupEnter && group->HasChildren() ? group->ChildPar() : group);
+    const bool enter = options & kGroupEnter;
+    const TQXMrgGroupCreate where = HostEnum(options & kGroupPlacementBits, qxatInsideEnd);
+    TParagraph* group = NamedBand(NewGroup(ReportEngineOf(editor_), where, enter), WideView(name));
+    GoTo(group && enter && group->HasChildren() ? group->ChildPar() : group);
+    Reformat();
   });
 }
 

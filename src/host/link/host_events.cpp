@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <array>
+#include <stdexcept>
 
 namespace vexa {
 namespace {
 
 // Hosts tell their editors apart by the objects that they hold, not by this.
 constexpr int kEditorInEvents = 0;
+
+// What dispatchers answer for a number that none of their members has.
+constexpr Status kStatusUnknownEvent = static_cast<Status>(0x80020003);
 
 // One argument, for as long as the call lasts.
 class EventArgument {
@@ -50,14 +54,16 @@ class EventArgument {
 // The reference is a copy, since the handler may take itself away. Pointers to variables pass them by
 // reference.
 template <class... Types>
-void RaiseEvent(HostReference<IQXDLLIntEvents> host, HostEvent event, Types... given) {
-  if (!host) return;
+Status RaiseEvent(HostReference<IQXDLLIntEvents> host, HostEvent event, Types... given) {
+  if (!host) return kStatusOk;
   EventArgument arguments[] = {EventArgument(given)...};
   std::array<EventValue, sizeof...(Types)> values;
   std::ranges::transform(arguments, values.rbegin(), &EventArgument::Value);
   EventArguments record{values.data(), nullptr, sizeof...(Types), 0};
-  host->Invoke(static_cast<int32_t>(event), Guid{}, 0, kInvokeMethod, &record, nullptr, nullptr, nullptr);
+  const Status status =
+      host->Invoke(static_cast<int32_t>(event), Guid{}, 0, kInvokeMethod, &record, nullptr, nullptr, nullptr);
   for (const EventArgument& argument : arguments) argument.TakeAnswer();
+  return status;
 }
 
 }  // namespace
@@ -66,8 +72,11 @@ void HostEvents::Error(int number, std::u16string_view message) const {
   RaiseEvent(host_, HostEvent::Error, number, message);
 }
 
+// Throws when the host's call fails. A host that does not know the event has not failed.
 void HostEvents::FieldGetText(std::u16string_view name, IDispatch* contents) const {
-  RaiseEvent(host_, HostEvent::FieldGetText, kEditorInEvents, name, contents);
+  const Status status = RaiseEvent(host_, HostEvent::FieldGetText, kEditorInEvents, name, contents);
+  if (status < 0 && status != kStatusNotImplemented && status != kStatusUnknownEvent)
+    throw std::runtime_error("The host has failed to fill a field");
 }
 
 void HostEvents::ReportState(std::u16string_view name, int state, IDispatch* band, bool& flag) const {

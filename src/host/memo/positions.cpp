@@ -94,12 +94,20 @@ Status TQXMemo::GetPosAtXY(int32_t x, int32_t y, int32_t mode, int32_t* position
   });
 }
 
-// A link's editors have no window, so the pointer is over none of their pages.
 Status TQXMemo::GetMouseXY(int32_t* page, int32_t* x, int32_t* y, int32_t* area) {
-  const std::pair<int32_t*, int> results[] = {{page, -1}, {x, 0}, {y, 0}, {area, qxInsidePaintPage + 1}};
-  for (const auto& [result, value] : results)
-    if (result) *result = value;
-  return kStatusOk;
+  auto tell = [&](PagePoint twips, TQXMouseMarginArea marginArea) {
+    if (page) *page = twips ? twips.paintPage : -1;
+    if (x) *x = twips.point.x;
+    if (y) *y = twips.point.y;
+    if (area) *area = marginArea + 1;
+  };
+  return Guard([&] {
+    tell({}, qxInsidePaintPage);  // stays without a window, and after an error
+    if (!editor_.GetWindow().Exists()) return;
+    // The pages may have moved under the pointer since it was last seen.
+    editor_.CalcMousePageAtXY(editor_.mousePlace.client);
+    tell(editor_.mousePlace.twips, editor_.mousePlace.marginArea);
+  });
 }
 
 }  // namespace vexa

@@ -20,6 +20,7 @@ std::string CheckTables(const TQXRTFDataCollectionBase& document) {
       const TParagraph* parent = par->ParentPar();
       const bool inTable = parent && parent->ParagraphType() == qxIsTable;
       const bool inRow = parent && parent->ParagraphType() == qxIsTableRow;
+      if (par->IsTable() && par->CharCount() > 0) return "a table or a row has text, which nobody sees";
       if (par->ParagraphType() == qxIsTableRow && !inTable) return "a row has no table";
       if (inTable && par->ParagraphType() != qxIsTableRow) return "a table holds something else than rows";
       if (inRow && !par->Has(paprIsTable)) return "a row holds something else than cells";

@@ -262,5 +262,37 @@ TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
   }
 }
 
+TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
+  for (const int options : {0, int{C::kGroupEnter}}) {
+    TestHost host("a");
+    host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});
+    host.Cursor().ReportInputGroup(Wide("g"), options);
+    const TParagraph* group = host.Editor().FirstPar()->NextPar();
+    ASSERT_TRUE(group && group->ParagraphType() == qxIsReportGroup);
+    ASSERT_EQ(group->ChildrenCount(), options ? 1 : 0);
+    EXPECT_EQ(host.Editor().ActivePar(), options ? group->ChildPar() : group);
+    EXPECT_EQ(ToUtf8(host.Editor().ActivePar()->CharItem()), options ? "<empty>" : "");
+    host.Editor().Undo();
+    EXPECT_EQ(host.Body(), "a");
+  }
+}
+
+TEST(HostCursor, AFieldTellsThatTheHostsCallFailed) {
+  struct FailingHost : EventHandler {
+    Status Invoke(int32_t, const Guid&, int32_t, uint16_t, void*, void*, void*, uint32_t*) override {
+      return answer;
+    }
+    Status answer = kStatusOk;
+  } events;
+  for (const Status answer : {kStatusUnexpected, kStatusNotImplemented, kStatusFalse}) {
+    TestHost host(R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old}})");
+    events.answer = answer;
+    host.events = &events;
+    host.Editor().MergeText();
+    EXPECT_NE(host.Body().find(answer == kStatusUnexpected ? "Internal COM Error" : "old"), std::string::npos)
+        << host.Body();
+  }
+}
+
 }  // namespace
 }  // namespace vexa

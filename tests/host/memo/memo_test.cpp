@@ -4,6 +4,7 @@
 #include "host/memo/editor_methods.h"
 #include "platform/images/formats.h"
 #include "platform/playback/metafile.h"
+#include "platform/windows/offscreen_window.h"
 #include "support/hosts.h"
 #include "support/pdf_readers.h"
 #include "support/text_methods.h"
@@ -95,6 +96,27 @@ TEST(HostEditor, WalksSurviveHandlersThatDeleteAndWalk) {
     return false;
   };
   EXPECT_EQ(Ask(s.editor, &Ed::EnumSelParagraphs, 0, -1, 0), 1);
+}
+
+TEST(HostEditor, TheMouseAndTheMenuNeedAWindow) {
+  OffscreenWindow window({900, 600});
+  Session s(R"(\margl2000\margt1000 some words)");
+  int32_t page = 0, x = 0, y = 0, area = 0;
+  int menus = 0;
+  s.Inner().inputEvents.PopupMenu = [&](TQXPoint) { ++menus; };
+  s.editor.GetMouseXY(&page, &x, &y, &area);
+  EXPECT_EQ(page, -1);
+  EXPECT_EQ(Ask(s.editor, &Ed::ShowContextMenu, 0), 0);
+
+  s.Inner().ShowIn(window);
+  const TQXRect letter = s.Inner().GetTextScreenRect(s.Inner().FirstPar(), 0).value();
+  window.MoveMouse({letter.left + 2, letter.top + 2});
+  s.editor.GetMouseXY(&page, &x, &y, &area);
+  EXPECT_EQ(std::pair(page, area), std::pair(0, 7));
+  EXPECT_NEAR(x, 2000, 100);
+  EXPECT_NEAR(y, 1000, 100);
+  EXPECT_EQ(Ask(s.editor, &Ed::ShowContextMenu, 0), 1);
+  EXPECT_EQ(menus, 1);
 }
 
 TEST(HostEditor, CountsWhatTheTextHolds) {

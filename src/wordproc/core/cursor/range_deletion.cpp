@@ -33,6 +33,13 @@ TextSpan WithoutTableEdges(TextSpan span) {
   return span;
 }
 
+// Tables and rows show no text of their own. Nowhere when the block holds nothing else.
+TextPlace NearestTextPlace(TextPlace place) {
+  if (!place.par->IsTable()) return place;
+  if (TParagraph* behind = TextParagraphFrom(place.par)) return {behind, 0};
+  return EndOfParagraph(TextParagraphBackFrom(place.par));
+}
+
 uint32_t FirstAttrOf(TextPlace start) {
   return start.par->CharCount() == 0 ? 0 : CharAttrIndex(start.par->GetCharAttr(start.pos));
 }
@@ -210,6 +217,11 @@ void RangeDeletion::DeleteAcross(TextSpan span) {
   }
   if (start.par != end.par) Cut(*end.par, 0, end.pos);
   if (gapStart.par != gapEnd.par && Join(*gapStart.par, *gapEnd.par)) gapEnd = gapStart;
+  // What is put back, and what is typed next, needs a paragraph that shows it.
+  if (!NearestTextPlace(gapEnd))
+    Record(*gapEnd.par->FirstLevelPar()->SetNextPar(TParagraph::Create(&block_)), qxuDeletePar);
+  gapStart = NearestTextPlace(gapStart);
+  gapEnd = NearestTextPlace(gapEnd);
   if (!survivors_.empty()) Record(*gapEnd.par, qxuReplaceParText);
   const int survivors = PutSurvivorsBack(gapEnd);
 
@@ -217,6 +229,8 @@ void RangeDeletion::DeleteAcross(TextSpan span) {
     cursor_.SetPlace({gapEnd.par, gapEnd.pos + survivors + caretBehind});
   else if (caretInside)
     cursor_.SetPlace(withinTable ? gapEnd : gapStart);
+  else if (caret.par == gapEnd.par && caret.pos >= gapEnd.pos)
+    cursor_.SetActivePosInPar(caret.pos + survivors);
   for (const TQXTextObj* half : doomed) DeleteWithPartner(PlaceOfObject(half));
 }
 

@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/texts.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/interfaces/cursor_attr.h"
@@ -162,6 +163,11 @@ void TQXObjectEnv::ChangePositionMode(TQXTextObj* object, TTextObjType mode, TTe
 bool TQXObjectEnv::MakeRoom() {
   TQXRTFDataCursor& cursor = *document_.Cursor();
   if (cursor.ActiveParagraph() && cursor.IsSelected()) cursor.ClearSelection();
+  // In a table or a row itself nobody would see it.
+  if (TParagraph* par = cursor.ActiveParagraph(); par && par->IsTable()) {
+    TParagraph* text = TextParagraphFrom(par);
+    cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
+  }
   return cursor.ActiveParagraph() != nullptr;
 }
 

@@ -56,6 +56,13 @@ TEST(Deletion, ARangeThatStartsInsideACellKeepsTheTextBeforeIt) {
                   "[[a|]|[^f|gh]]");
 }
 
+TEST(Deletion, HalfOfAPairIsNotPutBackIntoATableWithoutRows) {
+  EditedText text(u"x<f>a</f>|[]|c^");
+  TParagraph* last = text.cursor.ActiveParagraph();
+  TParagraph* table = last->PrevPar();
+  text.ExpectEdit([&] { text.cursor.ClearTextInbetween(table->PrevPar(), 2, table, 0); }, "x<f>|[]|</f>c^");
+}
+
 TEST(Deletion, CaretAndMarkersStayWithTheirCharacters) {
   EditedText text(u"abc|def|gh^i");
   const int inside = text.cursor.DropMarkerAt(text.Par(u"def"), 1);
