@@ -54,6 +54,7 @@ TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   if (opt.ignoreFonts || LoadOptions().Has(loIgnoreFonts))
     Attr().SetIgnoredAttr(Attr().IgnoredAttr() | TQXCharAttr::Bit(attr::CharFont));
   SelectDestination(qxIsBody);
+  SkipUTF8BOM();
 
   for (int c; !readingError_ && (c = ReadChar()) >= 0;) {
     if (c == '<')
@@ -62,8 +63,11 @@ TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
       ReadEntity();
     else if (c >= ' ' && !file_.skipping)
       ReadPlainText();
+    file_.strayText |= c > ' ' && c != '<' && !file_.skipping && !currentParagraph_;
   }
   if (file_.expectsText || file_.inElement || !file_.anchors.empty() || currentParagraph_) Fail(kEndsEarly);
+  // A file of another kind must not pass for an empty document.
+  if (file_.strayText && !firstLoadedFirstPar_) Fail(u"QUORILE READER: no paragraph was found");
   file_ = {};
   SyncStreamPosition();
   return loaded;

@@ -44,6 +44,7 @@ class TQUORILEReader : public TQXCustomTextReader {
     int mergeFieldTag = 0;
     int namedThings = 0;
     bool expectsText = false;  // the signature was read, and no block or paragraph since
+    bool strayText = false;    // stood outside all paragraphs
     bool inElement = false, skipping = false;
     bool hadBody = false, hadNamedBlock = false;
   };

@@ -9,7 +9,7 @@ namespace {
 constexpr std::string_view kRtfReaderNames[] = {"RTF", "DOC", "TQXRTFReader"};
 
 bool StartsLikeRtf(std::string_view firstBytes) {
-  return firstBytes.starts_with("{\\rtf");
+  return firstBytes.starts_with("{\\rtf") || firstBytes.starts_with("\xEF\xBB\xBF{\\rtf");
 }
 
 const TQXReaderClass kRtfReaderClass{"TQXRTFReaderEx", CreateReaderOf<TQXRTFReaderEx>, kRtfReaderNames,
@@ -49,6 +49,7 @@ void TQXRTFReaderEx::SetOptions(std::u16string_view format) {
 
 TQXRTFDataBlock* TQXRTFReaderEx::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  SkipUTF8BOM();  // programs that fill a template as a text put one before it
   SelectDestination(qxIsBody, qxraIgnored);
   rtf::Reading(*this).Run();
   return loaded;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/io/registry.h"
@@ -24,6 +25,14 @@ const TQXWriterClass kUnicodeWriterClass{"TQXUNITextWriter", CreateWriterOf<TQXU
 // The lowest codes stand for text objects in a paragraph.
 void DropPlaceholders(std::u16string& text) {
   std::erase_if(text, [](char16_t c) { return c <= kClosingObjectChar; });
+}
+
+std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
+  std::u16string units;
+  units.reserve(reader.Rest().size() / 2);
+  for (int c; (c = highByteFirst ? reader.ReadWordBE() : reader.ReadWordLE()) >= 0;)
+    units += static_cast<char16_t>(c);
+  return units;
 }
 
 // Text that is inserted looks like the paragraph that it goes into.
@@ -65,14 +74,27 @@ std::u16string CharactersOf(const TQXTextObj& object) {
 
 }  // namespace
 
+void TQXTextReader::SetOptions(std::u16string_view format) {
+  mayGuess_ = !StartsWithText(format, u"ANSI");
+  TQXCustomTextReader::SetOptions(format);
+}
+
+std::u16string TQXTextReader::ReadText() {
+  if (opt.utf8 || opt.codePage == kUtf8CodePage) return FromUtf8(Rest());
+  if (mayGuess_ && !opt.hasCodePage) {
+    if (IsValidUtf8(Rest())) return FromUtf8(Rest());
+    if (Rest().starts_with("\xFE\xFF")) return ReadUnits(*this, true).substr(1);
+  }
+  return QXMultiByteToString(opt.codePage, Rest());
+}
+
 TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   if (SkipUTF8BOM()) opt.utf8 = true;
   SelectDestination(qxIsBody, qxraIgnored);
   StartLine(*this, attr::kLastPar);
 
-  const bool utf8 = opt.utf8 || opt.codePage == kUtf8CodePage;
-  std::u16string text = utf8 ? FromUtf8(Rest()) : QXMultiByteToString(opt.codePage, Rest());
+  std::u16string text = ReadText();
   DropPlaceholders(text);
   PrintLines(text);
   SkipBytes(Rest().size());
@@ -138,9 +160,7 @@ TQXRTFDataBlock* TQXUNITextReader::Parse(TStream& stream) {
   SelectDestination(qxIsBody, qxraIgnored);
   StartLine(*this, kAllCodes);
 
-  std::u16string units;
-  units.reserve(Rest().size() / 2);
-  for (int c; (c = highByteFirst_ ? ReadWordBE() : ReadWordLE()) >= 0;) units += static_cast<char16_t>(c);
+  std::u16string units = ReadUnits(*this, highByteFirst_);
   DropPlaceholders(units);
   for (std::u16string_view text = units;;) {
     PrintUntil(*this, text, u"\r\f");

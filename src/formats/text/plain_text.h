@@ -8,17 +8,22 @@
 namespace vexa {
 
 // In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
-// paragraph, a form feed begins a page.
+// paragraph, a form feed begins a page. Unless the format is named "ANSI", it also knows UTF-8 that has no
+// mark, and UTF-16 by the mark that puts the high byte first.
 class TQXTextReader : public TQXCustomTextReader {
  public:
   using TQXCustomTextReader::TQXCustomTextReader;
+  void SetOptions(std::u16string_view format) override;
   TQXRTFDataBlock* Parse(TStream& stream) override;
 
  protected:
   virtual void PrintBackslash() { PrintChar(u'\\'); }
 
  private:
+  std::u16string ReadText();
   void PrintLines(std::u16string_view text);
+
+  bool mayGuess_ = false;
 };
 
 class TQXTextWriter : public TQXCustomTextWriter {

@@ -64,6 +64,7 @@ void TQXTextReaderXML::ReadAll() {
   for (int c; (c = ReadChar()) >= 0;) c == '<' ? ReadTag() : c == '&' ? ReadEntity() : ReadCharacters(c);
   // XML of another kind must not pass for an empty document.
   if (state_.droppedText && !firstLoadedFirstPar_) throw EXMLError("No paragraph was found in the XML text");
+  if (state_.inBody) throw EXMLError("The XML text ends too early");
 }
 
 // ---- Characters
@@ -131,10 +132,12 @@ void TQXTextReaderXML::ReadTag() {
     case qxXMLClosedTag: return EmptyTag(tag, element);
     case qxXMLOpeningTag:
       if (element == Element::Unknown && ControlFollows()) element = Element::Item;
+      state_.inBody |= tag.NameEqual(u"body");
       state_.mayContainText.push_back(OpeningTag(tag, element));
       state_.lastOpened = element;
       return;
     case qxXMLClosingTag:
+      state_.inBody &= !tag.NameEqual(u"body");
       ClosingTag(tag, element);
       if (!state_.mayContainText.empty()) state_.mayContainText.pop_back();
       state_.lastOpened = Element::Unknown;

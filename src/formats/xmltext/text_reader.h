@@ -49,6 +49,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
   };
   struct State {
     std::vector<bool> mayContainText;  // for each open tag
+    bool inBody = false;               // a fragment has none, and may leave its elements open
     Element lastOpened = Element::Unknown;
     std::vector<Flow> outerFlows;
     std::unordered_map<std::u16string, int> styles;

@@ -67,6 +67,8 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
   for (const std::string& bytes :
        {std::string("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1 encrypted"), sound.substr(0, sound.size() / 2),
         PackageOf({{"styles", "<w:styles/>"}}), PackageOf({{"document", "<workbook/>"}}),
+        PackageOf({{"document", "<w:document><w:body><w:p>"}}),
+        PackageOf({{"document", "<w:document><w:p>" + Repeated("<w:dayLong/>", 400'000)}}),
         PackageOf({{"document", "<w:document>" + Repeated("<w:p/>", 400'000)}})}) {
     const auto document = DocumentWithText(u"old");
     EXPECT_THROW(document->SetANSIString(bytes, u"AUTO"), Error);

@@ -125,6 +125,7 @@ TEST(NativeFormat, AFileThatEndsEarlyIsReported) {
   const std::string bytes = LoadRtf(kRichText)->AsANSIString(u"QUORILE-onlybody,");
   for (size_t length = 3; length < bytes.size() - 2; length += 7)
     EXPECT_NE(LoadErrorOf(bytes.substr(0, length)), u"") << length;
+  EXPECT_NE(LoadErrorOf("of another kind"), u"");
 }
 
 TEST(NativeFormat, EndlessNestingIsReported) {

@@ -18,12 +18,25 @@ TEST(PlainText, LinesBecomeParagraphs) {
       {"a\r\n\nb\r\n\\\nc", u"ANSI", "a|b|\\|c"},
       {"\xEF\xBB\xBF\xCE\xA9\x01", u"ANSI", "Ω"},
       {"\xEF\xBB\x41\x80", u"ANSI", "ï»A€"},
+      {"\xC3\xA4", u"ANSI", "Ã¤"},
+      {"\xC3\xA4", u"AUTO", "ä"},
+      {"\xE4", u"AUTO", "ä"},
+      {"\xFE\xFF\x03\xA9", u"AUTO", "Ω"},
+      {"\xEF\xBB\xBF{\\rtf1 no plain text}", u"AUTO", "no plain text"},
       {"\x80", u"ANSI-codepage1251,", "Ђ"},
       {"\x95\x5C\x83\x80z", u"ANSI-codepage932,", "表ムz"},
       {"a\0\r\0\n\0b\0\n\0\f\0\xA9\x03"sv, u"UNICODE", "a|b\nΩ"},
       {"\0A\x03\xA9"sv, u"UNI-bigendian,", "AΩ"},
   };
   for (const auto& test : cases) EXPECT_EQ(PrintBody(*LoadBytes(test.bytes, test.format)), test.body);
+}
+
+TEST(PlainText, ATokenDoesNotMakeAPageOfATextFile) {
+  const auto document = EmptyDocument();
+  for (const auto& [bytes, isText] : {std::pair("Dear <name>,"sv, true), std::pair("<b>a</b>"sv, false)}) {
+    TMemoryStream stream(bytes);
+    EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", u".txt")->name == "TQXTextReader", isText) << bytes;
+  }
 }
 
 TEST(PlainText, AFormFeedBeginsAPage) {

@@ -216,7 +216,7 @@ void Reading::ReadFootnoteReference(const Tag& tag) {
   if (readingFootnotes_) return;
   const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   PrintObject(qxobjFootnote, name);
-  --paragraphsLeft_;
+  CountPiece();
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
   if (!footnotes_.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
 }

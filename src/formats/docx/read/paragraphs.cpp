@@ -30,8 +30,12 @@ bool ShowsAnything(const TParagraph& par) {
 
 }  // namespace
 
+void Reading::CountPiece() {
+  if (--piecesLeft_ < 0) throw Error("The package unfolds to too many paragraphs and objects");
+}
+
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
-  if (--paragraphsLeft_ < 0) throw Error("The package unfolds to too many paragraphs");
+  CountPiece();
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
   made->SetParagraphType(type);
   if (parent) return *parent->AppendChildren(std::move(made));
@@ -166,6 +170,7 @@ void Reading::PrintText(std::u16string_view text) {
     reader_.PrintWideString(text.substr(at, end - at));
     if ((at = end) == text.size()) break;
     const char32_t c = NextCodePoint(text, at);
+    if (c > UINT16_MAX) CountPiece();  // it becomes an object
     if (c == kSoftHyphen)
       reader_.lastWasHyphen_ = true;
     else if (c == u'\n')
@@ -177,6 +182,7 @@ void Reading::PrintText(std::u16string_view text) {
 
 TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                                  ObjectHalf half) {
+  CountPiece();
   // What takes no room stays before a waiting break.
   const bool unseen = at_.par && (type == qxobjBookmark || half == ObjectHalf::Closing);
   const bool newPage = unseen && std::exchange(flow_.newPage, false);

@@ -14,7 +14,7 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int64_t kParagraphsOfAny = 250'000, kParagraphsPerByte = 4;
+constexpr int64_t kPiecesOfAny = 250'000, kPiecesPerByte = 4;
 
 // Elements that hold no text.
 constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr", "background"};
@@ -27,7 +27,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
       package_(package),
-      paragraphsLeft_(kParagraphsOfAny + kParagraphsPerByte * package.Size()),
+      piecesLeft_(kPiecesOfAny + kPiecesPerByte * package.Size()),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
@@ -85,6 +85,7 @@ void Reading::ReadDocument(const Tag& root) {
     throw Error("DOCX Reading error at " + IntToStr(static_cast<int64_t>(xml_->Position())) + "\n" +
                 error.what());
   }
+  if (xml_->CutShort() && reader_.RTFData()->Empty()) throw Error("The DOCX document ends before its text");
 }
 
 void Reading::ReadSettings(const Tag& root) {

@@ -162,6 +162,7 @@ class Reading {
   void ReadBorders(const Tag& parent, TQXTextStyle& target);
 
   // ---- Paragraphs and runs (paragraphs.cpp)
+  void CountPiece();
   TParagraph& AppendParagraph(TParagraph* parent, TQXParagraphType type = qxIsSTDPar);
   void ReadParagraph(const Tag& tag);
   void StartParagraph();
@@ -222,7 +223,7 @@ class Reading {
   TQXRTFDataCollectionBase& document_;
   TQXRTFProps& props_;
   PackageIndex package_;
-  int64_t paragraphsLeft_;  // a small package cannot fill the memory with them
+  int64_t piecesLeft_;  // paragraphs and objects: a small package cannot fill the memory with them
 
   // Of the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;

@@ -31,16 +31,26 @@ const Class* ClassForName(const std::vector<const Class*>& classes, std::u16stri
   return nullptr;
 }
 
+bool IsHtmlReader(const TQXReaderClass& reader) {
+  return reader.name.find("HTML") != std::string_view::npos;
+}
+
 // Much looks like HTML, so its readers are taken only when no other knows the bytes.
 const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>& readers,
                                         std::string_view bytes) {
   const TQXReaderClass* html = nullptr;
   for (const TQXReaderClass* reader : readers) {
     if (reader->name == kPlainRtfReader || !reader->UseForContents(bytes)) continue;
-    if (reader->name.find("HTML") == std::string_view::npos) return reader;
+    if (!IsHtmlReader(*reader)) return reader;
     html = reader;
   }
   return html;
+}
+
+// A word in angle brackets, such as a token for a merge, does not make a page of a text file.
+bool StaysPlainText(const TQXReaderClass& fitting, std::string_view bytes, std::u16string_view extension) {
+  return SameText(extension, u"txt") && IsHtmlReader(fitting) && bytes.find("</") == bytes.npos &&
+         FoldAscii(bytes).find("<html") == bytes.npos;
 }
 
 const TQXReaderClass* ReaderForExtension(const std::vector<const TQXReaderClass*>& readers,
@@ -79,7 +89,9 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
     if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader)) return named;
   const std::u16string_view extension = WithoutDot(fileExtension);
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
-    if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes)) return fitting;
+    if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);
+        fitting && !StaysPlainText(*fitting, firstBytes, extension))
+      return fitting;
   return ReaderForExtension(readers, extension);
 }
 
