@@ -3,7 +3,7 @@
 //   <!Quorile_Format V=800/>
 //   <GlobalPageFormat qxcss="..."/><StandardFont qxcss="..."/><SectionPageFormat id=1 qxcss="..." frame=7/>
 //   <variables><variable name="Title" data="ansi" text="..."/></variables>
-//   <numberstyles><nstyle id=1 qxsty=[[...]]/></numberstyles>          only with "-usenumstyles,"
+//   <numberstyles><nstyle id=1 qxsty=[[...]]/></numberstyles>          in files, or with "-usenumstyles,"
 //   <stylesheet><pstyle name="Normal" nr=1 qxsty=[[...]]/></stylesheet>
 //   <element kind="Body" Range="OnAllPages">                           one for each block, the body first
 //   <div base=1 qxsty=[[Alignment:1;]]>                                its text, then its children

@@ -62,6 +62,11 @@ std::string TextFormOf(const TQXTextObj& object) {
   return placed->AGetQXSS();
 }
 
+// From 1, in the order in which they are first asked for.
+int CountedNumber(std::unordered_map<int, int>& numbers, int key) {
+  return numbers.try_emplace(key, static_cast<int>(numbers.size()) + 1).first->second;
+}
+
 }  // namespace
 
 TQUORILEWriter::TQUORILEWriter(TQXRTFDataCollectionBase& document) : TQXCustomTextWriter(document) {
@@ -73,7 +78,16 @@ void TQUORILEWriter::SetOptions(std::u16string_view format) {
   const QXOptionWords words(format);
   abbreviated_ = words.Has(u"-abbreviated,");
   noSectionData_ = words.Has(u"-nosectiondata,");
+  refusesNumberStyles_ = words.Has(u"-nonumstyles,");
+  namedAsFile_ = StartsWithText(format, u"VMQ");
   TQXCustomTextWriter::SetOptions(format);
+}
+
+// A copy that stays in the program finds them where it came from. A file would lose its lists.
+bool TQUORILEWriter::WritesNumberStyles() const {
+  if (opt.baseText) return false;
+  const bool isFile = namedAsFile_ || !save.name.empty();
+  return !opt.noNumStyles || (isFile && !refusesNumberStyles_ && RTFProps().NumberStyles().Count() > 0);
 }
 
 // ---- Syntax ----
@@ -134,7 +148,7 @@ bool TQUORILEWriter::WriteHeader() {
   }
   if (!opt.noVariables && !save.storeOptions.Has(soNoRTFVariables) && body_->Kind() == qxIsBody)
     WriteVariables();
-  if (!opt.baseText && !opt.noNumStyles) {
+  if (WritesNumberStyles()) {
     const TQXRTFNumberStyleCollection& styles = RTFProps().NumberStyles();
     WriteString("\r\n<numberstyles>");
     for (int i = 0; i < styles.Count(); ++i) WriteNumberStyle(*styles.Items(i));
@@ -196,9 +210,12 @@ void TQUORILEWriter::WriteVariables() {
 
 // Readers that know neither abstract styles nor several groups find harmless values in the older attributes.
 void TQUORILEWriter::WriteNumberStyle(const TQXRTFNumberingStyle& style) {
-  if (file_.basisNumberID < 1 && style.Group() > 0) file_.basisNumberID = style.ID();
-  WriteStringAndValue(style.IsAbstract() ? "<nstyle id=-1 abstract=1 nid=" : "<nstyle id=", style.ID());
-  if (style.Group() != 0) WriteNumber(style.Group() > 1 ? "group=1  ngroup" : "group", style.Group());
+  // Both are counted anew, as each load gives them other numbers.
+  const int id = CountedNumber(file_.numberStyles, style.ID());
+  const int group = style.Group() > 1 ? 1 + CountedNumber(file_.numberGroups, style.Group()) : style.Group();
+  if (file_.basisNumberID < 1 && group > 0) file_.basisNumberID = id;
+  WriteStringAndValue(style.IsAbstract() ? "<nstyle id=-1 abstract=1 nid=" : "<nstyle id=", id);
+  if (group != 0) WriteNumber(group > 1 ? "group=1  ngroup" : "group", group);
   if (style.LevelInGroup() != 0) WriteNumber("level", style.LevelInGroup());
   WriteQuotedIfAny("name", style.Name());
   WriteBracketed("qxsty", style.TextStyle().AGetQXSS());
@@ -207,7 +224,8 @@ void TQUORILEWriter::WriteNumberStyle(const TQXRTFNumberingStyle& style) {
 
 // For the same readers, the attribute text names a style of the first group, and "NSTY" the true one.
 std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& style) {
-  const std::optional<int> numbering = file_.basisNumberID > 0 ? style.AGet(attr::NumberStyle) : std::nullopt;
+  const std::optional<int> numbering = 
+      file_.numberStyles.empty() ? std::nullopt : style.AGet(attr::NumberStyle);
   const auto* par = dynamic_cast<const TParagraph*>(&style);
   const TCustomParagraphObj* band = par ? par->ParagraphObjFind(QXPAROBJ_BAND) : nullptr;
   const bool loneCell = par && IsLoneCell(*par, range_);
@@ -218,11 +236,14 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   if (band) PutWord(words, attr::BANDPAR_STR, style.AStringToNumber(band->AsString()));
   if (band && (!band->ExtraAsString().empty() || style.AHasAttrib(attr::BANDPAR_2)))
     PutWord(words, attr::BANDPAR_2, style.AStringToNumber(band->ExtraAsString()));
-  if (numbering) PutWord(words, attr::NumberStyle, file_.basisNumberID);
+  if (numbering) PutWord(words, attr::NumberStyle, std::max(file_.basisNumberID, 1));
   if (loneCell) std::erase_if(words, [](uint32_t word) { return AttrCode(word) == attr::BorderFlags; });
   stored.SetWords(std::move(words));
   stored.SetTabWords(style.TabWords());
-  if (numbering) WriteNumber("NSTY", *numbering);
+  if (numbering) {
+    const auto counted = file_.numberStyles.find(*numbering);
+    WriteNumber("NSTY", counted == file_.numberStyles.end() ? 0 : counted->second);
+  }
   return stored.AGetQXSS({.abbreviated = abbreviated_});
 }
 

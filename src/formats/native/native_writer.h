@@ -45,6 +45,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
     std::set<int> openPairs;
     int lastPair = 0;
     int basisNumberID = -1;  // the first numbering style of an outline group
+    std::unordered_map<int, int> numberStyles, numberGroups;
   };
 
   // ---- Syntax
@@ -60,6 +61,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   void WritePageFormat(const TQXRTFSectionProps& layout);
   void WriteStandardFont();
   void WriteVariables();
+  bool WritesNumberStyles() const;
   void WriteNumberStyle(const TQXRTFNumberingStyle& style);
   bool WritesStyles() const { return !opt.noStyles && !opt.baseText; }
   int WriteStyleTag(const TQXRTFStyleElement* style);  // these two answer the number, and write it once
@@ -82,6 +84,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   void WriteObjectAttributes(const TQXTextObj& textObj);
 
   bool abbreviated_ = false, noSectionData_ = false;
+  bool refusesNumberStyles_ = false, namedAsFile_ = false;
   FileState file_;
 };
 

@@ -11,6 +11,8 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/objects/rtf_shape.h"
 
@@ -38,6 +40,17 @@ class BoxNesting {
   static inline thread_local std::vector<const TQXRTFDataBlock*> open_;
   bool allowed_;
 };
+
+// By its own paragraphs, or by the style sheet that is saved with it. Another document numbers them otherwise.
+bool NamesNumberStyles(const TQXRTFDataBlock* block) {
+  const TParagraph* par = FirstParOf(block);
+  if (!par || !par->RTFProps()) return false;
+  const TQXRTFStyleCollection& styles = par->RTFProps()->ParStyles();
+  for (int i = 0; i < styles.Count(); ++i)
+    if (styles.Items(i)->TextStyle().AGetDef(attr::NumberStyle, 0) > 0) return true;
+  while (par && par->AGetDef(attr::NumberStyle, 0) <= 0) par = par->Next();
+  return par != nullptr;
+}
 
 // Values came out of a file, so only numbers go back into one.
 void WriteShapeProperty(TQXCustomTextWriter& writer, std::string_view name, int value) {
@@ -137,7 +150,9 @@ bool TQXORTFTextBox::SaveToStream(TStream& destination) const {
 }
 
 bool TQXORTFTextBox::SaveBinaryData(TStream& destination) const {
-  return SaveText(destination, u"QUORILE-NoPageInfo,-NoVariables,");
+  std::u16string format = u"QUORILE-NoPageInfo,-NoVariables,";
+  if (NamesNumberStyles(GetRTFDataBlock())) format += u"-usenumstyles,";
+  return SaveText(destination, format);
 }
 
 std::u16string TQXORTFTextBox::AsText() const {

@@ -73,7 +73,21 @@ TEST(NativeFormat, NumberingFollowsItsParagraphsIntoAnotherDocument) {
   original->RTFProps()->NumberStyles().NewOutlineGroup(false, levels, 500);
   levels[0]->SetNumberText(u"No. {1}");
   original->FirstBodyPar()->SetNumbering(levels[0]->ID(), 1, false);
-  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE-usenumstyles,"), u"QUORILE");
+  for (const std::u16string_view format : {u"QUORILE-usenumstyles,", u"VMQ"}) {
+    const auto copy = LoadBytes(original->AsANSIString(format), u"QUORILE");
+    ASSERT_TRUE(copy->FirstBodyPar()->GetNumberStyleEle());
+    EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
+    EXPECT_EQ(copy->AsANSIString(format), original->AsANSIString(format));
+  }
+}
+
+TEST(NativeFormat, ABoxDoesNotTakeTheNumberingFromTheStyles) {
+  const auto original = LoadRtf(kRichText);
+  OutlineLevels levels;
+  original->RTFProps()->NumberStyles().NewOutlineGroup(false, levels, 500);
+  levels[0]->SetNumberText(u"No. {1}");
+  original->FirstBodyPar()->ABaseStyle()->SetNumbering(levels[0]->ID(), 1, false);
+  const auto copy = LoadBytes(original->AsANSIString(u"VMQ"), u"VMQ");
   ASSERT_TRUE(copy->FirstBodyPar()->GetNumberStyleEle());
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
 }
