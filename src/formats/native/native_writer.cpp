@@ -224,7 +224,7 @@ void TQUORILEWriter::WriteNumberStyle(const TQXRTFNumberingStyle& style) {
 
 // For the same readers, the attribute text names a style of the first group, and "NSTY" the true one.
 std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& style) {
-  const std::optional<int> numbering = 
+  const std::optional<int> numbering =
       file_.numberStyles.empty() ? std::nullopt : style.AGet(attr::NumberStyle);
   const auto* par = dynamic_cast<const TParagraph*>(&style);
   const TCustomParagraphObj* band = par ? par->ParagraphObjFind(QXPAROBJ_BAND) : nullptr;

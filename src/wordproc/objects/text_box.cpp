@@ -41,7 +41,8 @@ class BoxNesting {
   bool allowed_;
 };
 
-// By its own paragraphs, or by the style sheet that is saved with it. Another document numbers them otherwise.
+// By its own paragraphs, or by the style sheet that is saved with it. Another document numbers them
+// otherwise.
 bool NamesNumberStyles(const TQXRTFDataBlock* block) {
   const TParagraph* par = FirstParOf(block);
   if (!par || !par->RTFProps()) return false;
