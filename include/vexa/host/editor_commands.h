@@ -34,7 +34,7 @@ enum EditorCommand : int32_t {
   kCmdAddTab = 21,           // at a; b: kind + 256 * fill + 65536 * colour. Answers 1 or 0
   kCmdDeleteTab = 22,        // likewise
   kCmdClearTabs = 23,        // answers 1
-  kCmdBackground = 25,       // a 0 answers the page that is painted; else it is the image's slot, b the last
+  kCmdBackground = 25,       // a 0 answers the page that is painted; others have no effect
   kCmdMergeObjects = 26,     // a: the type of objects that MergeText fills; b: only those marked for it
   kCmdTextExtent = 27,       // answers, in twips; a: 0 the height, 1 the width, 2 the height of all pages
   kCmdPageNumber = 28,       // answers that of the cursor, as it is printed

@@ -1,4 +1,6 @@
 // Fields, links, outlines, annotations and attachments of the export component.
+#include <utility>
+
 #include "convert/export/custom_export.h"
 #include "pdf/objects/outline.h"
 #include "platform/files/files.h"

@@ -5,6 +5,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/editors.h"
+#include "support/growth.h"
 #include "support/painting.h"
 #include "support/pdf_readers.h"
 
@@ -191,8 +192,7 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
     editor->MergeText();
     return std::clock() - start;
   };
-  const auto few = timeFor(500), many = timeFor(5000);
-  EXPECT_LT(many, few * 30);
+  ExpectAtMostTimes(30, 500, 5000, timeFor);
 }
 
 }  // namespace

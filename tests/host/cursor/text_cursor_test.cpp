@@ -2,6 +2,7 @@
 
 #include "host/link/host_streams.h"
 #include "platform/images/formats.h"
+#include "support/growth.h"
 #include "support/hosts.h"
 #include "vexa/host/picture.h"
 
@@ -256,9 +257,8 @@ TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
   };
   // Ten times the rows would take a hundred times as long if each row walked the table.
   for (const bool byCopying : {false, true}) {
-    const double few = secondsFor(2000, byCopying), many = secondsFor(20000, byCopying);
-    RecordProperty(byCopying ? "copying" : "typing", std::to_string(few) + " " + std::to_string(many));
-    EXPECT_LT(many, 30 * few + 0.05);
+    SCOPED_TRACE(byCopying ? "copying" : "typing");
+    ExpectAtMostTimes(30, 2000, 20000, [&](int rows) { return secondsFor(rows, byCopying); });
   }
 }
 

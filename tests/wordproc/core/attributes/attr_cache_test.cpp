@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "support/documents.h"
+#include "support/growth.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -53,7 +54,7 @@ TEST(AttrCache, InterningDoesNotSlowDownAsTheTableGrows) {
     return std::clock() - start;
   };
   // A search through the list would take a hundred times as long.
-  EXPECT_LT(ticksFor(1000), 8 * ticksFor(10));
+  ExpectAtMostTimes(8, 10, 1000, ticksFor);
 }
 
 TEST(AttrCache, MergesAndComparesStylesBitByBit) {

@@ -6,6 +6,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/edited_text.h"
+#include "support/growth.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 
@@ -114,8 +115,8 @@ double SecondsToReplace(int places, std::u16string_view unit) {
 // Ten times the places would take a hundred times as long if each cost more for the others.
 TEST(Finder, ReplacingAndUndoingItTakeTimeInStepWithThePlaces) {
   for (const std::u16string_view unit : {u"an old one|", u"an old one "}) {
-    const double few = SecondsToReplace(10'000, unit), many = SecondsToReplace(100'000, unit);
-    EXPECT_LT(many, 35 * few + 0.05) << ToUtf8(unit);
+    SCOPED_TRACE(ToUtf8(unit));
+    ExpectAtMostTimes(35, 10'000, 100'000, [&](int places) { return SecondsToReplace(places, unit); });
   }
 }
 

@@ -1,6 +1,7 @@
 #include <ctime>
 
 #include "outline_format.h"
+#include "support/growth.h"
 #include "wordproc/core/pages/page.h"
 
 namespace vexa {
@@ -14,11 +15,9 @@ class Size : public OutlineDocument {
       const std::clock_t start = std::clock();
       work(size);
       document.Clear();
-      return std::clock() - start;
+      return std::max<std::clock_t>(std::clock() - start, CLOCKS_PER_SEC / 500);
     };
-    const std::clock_t small = time(count / 8), large = time(count);
-    RecordProperty("milliseconds", static_cast<int>(large * 1000 / CLOCKS_PER_SEC));
-    EXPECT_LT(large, 30 * std::max<std::clock_t>(small, CLOCKS_PER_SEC / 500));
+    ExpectAtMostTimes(30, count / 8, count, time);
   }
 };
 

@@ -3,6 +3,7 @@
 
 #include <ctime>
 
+#include "support/growth.h"
 #include "support/small_stack.h"
 #include "support/trees.h"
 #include "wordproc/core/nesting.h"
@@ -18,8 +19,7 @@ void ExpectInStepWithSize(int large, const std::function<void(int)>& work) {
     work(size);
     return double(std::clock() - start) / CLOCKS_PER_SEC / size;
   };
-  const double small = secondsPerItem(large / 20);
-  EXPECT_LT(secondsPerItem(large), small * 8);
+  ExpectAtMostTimes(8, large / 20, large, secondsPerItem);
 }
 
 void CopyAndCompare(const Tree& tree) {
