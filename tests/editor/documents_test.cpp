@@ -205,6 +205,23 @@ TEST(EditorStrings, AnotherEditorTakesTheWholeDocument) {
   EXPECT_EQ(editor->Header()->PageWidth(), 7000);
 }
 
+TEST(EditorStrings, CopiesOfADocumentKeepItsLists) {
+  const auto number = [](TQXCustomRtfEdit& editor) {
+    const TParagraph* item = editor.FindParWithText(u"second");
+    return item ? ToUtf8(item->GetNumberText().text) : "lost";
+  };
+  auto source = EditorWith({}), editor = EditorWith("old");
+  source->LoadFromString(std::string_view("<html><ol type=I><li>first<li>second</ol></html>"));
+  const std::string expected = number(*source);
+  ASSERT_TRUE(expected.starts_with("II")) << expected;
+  editor->Assign(source.get());
+  EXPECT_EQ(number(*editor), expected);
+  source->RTFText().Update();
+  source->Clear();
+  source->RTFText().Apply();
+  EXPECT_EQ(number(*source), expected);
+}
+
 TEST(EditorStyles, TheSearchGoesRoundTheEnd) {
   auto editor = EditorWith(R"({\stylesheet{\s1 Quote;}}{\s1\b a\par}\pard b\par{\s1 c\par}\pard d)");
   for (const std::u16string_view expected : {u"c", u"a"}) {

@@ -83,7 +83,8 @@ void TQUORILEWriter::SetOptions(std::u16string_view format) {
   TQXCustomTextWriter::SetOptions(format);
 }
 
-// A copy that stays in the program finds them where it came from. A file would lose its lists.
+// A file would lose its lists. Whoever saves to a stream asks for them, unless it goes back where it came
+// from.
 bool TQUORILEWriter::WritesNumberStyles() const {
   if (opt.baseText) return false;
   const bool isFile = namedAsFile_ || !save.name.empty();

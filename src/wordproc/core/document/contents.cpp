@@ -119,7 +119,8 @@ void TQXRTFBlobContents::Update(bool alsoSavePageSize) {
   const ScopeExit restore([&, options = engine.StoreOptions()] { engine.SetStoreOptions(options); });
   if (!alsoSavePageSize) engine.SetStoreOptions(engine.StoreOptions() | TStoreOptions{soNoPageFormatInRTF});
   Clear();
-  engine.SaveToStream(data_, format_);
+  // The document may have lost its number styles by the time that the text comes back.
+  engine.SaveToStream(data_, format_ == kNativeFormatName ? format_ + u"-usenumstyles," : format_);
 }
 
 void TQXRTFBlobContents::SetEmpty(bool empty) {

@@ -105,7 +105,7 @@ void TQXRTFEngineBasis::Assign(const TPersistent* source) {
   if (engine == this) return;
 
   TMemoryStream text;
-  if (!engine->SaveToStream(text, u"QUORILE")) throw Error("The text could not be copied");
+  if (!engine->SaveToStream(text, u"QUORILE-usenumstyles,")) throw Error("The text could not be copied");
   text.SetPosition(0);
   if (!LoadFromStream(text, {})) throw Error("The text could not be copied");
   for (int number = 0; number < kSpecialTextKinds; ++number) {
