@@ -5,6 +5,7 @@
 #include "platform/text/code_pages.h"
 #include "support/editors.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/document/contents.h"
 
 namespace vexa {
 namespace {

@@ -240,7 +240,7 @@ void EditorFiles::Assign(const TPersistent* source) {
   Self().SetViewOptions(other->ViewOptions());
   SetFormatOptions(other->FormatOptions());
   SetFormatOptionsEx(other->FormatOptionsEx());
-  if (!LoadFromStream(text, u"QUORILE", true)) throw Error("The text could not be copied");
+  if (!LoadFromStream(text, u"QUORILE-AllNumberstyles", true)) throw Error("The text could not be copied");
   if (TQXRTFDataBlock* block = RTFData()->Find(kind, range, name)) {
     SetDisplayedText(block);
     SetActiveText(block);
