@@ -208,6 +208,7 @@ TEST(EditorStrings, AnotherEditorTakesTheWholeDocument) {
 
 TEST(EditorStrings, CopiesOfADocumentKeepItsLists) {
   const auto number = [](TQXCustomRtfEdit& editor) {
+    editor.UpdateLayout();
     const TParagraph* item = editor.FindParWithText(u"second");
     return item ? ToUtf8(item->GetNumberText().text) : "lost";
   };
