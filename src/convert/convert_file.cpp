@@ -32,7 +32,9 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
     if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
       throw Error("Cannot read the document");
   }
-  LogIfReadInPart(*editor.RTFData());
+  // With nothing before the damage, an empty page would pass for the document.
+  if (LogIfReadInPart(*editor.RTFData()) && editor.BodyText()->Empty())
+    throw Error("Cannot read the document: " + ToUtf8(editor.RTFData()->state.loadError));
   engine.UpdateInfo();
 }
 

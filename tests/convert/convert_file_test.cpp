@@ -138,6 +138,9 @@ TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {
   LogLines log;
   EXPECT_TRUE(Holds(PdfText(Converted(R"({\rtf1 first{\b half)"), 1), "firsthalf"));
   EXPECT_TRUE(Holds(log.last, VEXA_LOG_READ_IN_PART));
+  const std::string_view noText = R"({\rtf1{\fonttbl{\f0 Ar)";
+  EXPECT_EQ(vexa_CreatePDFFromFile(noText.data(), noText.size(), nullptr, nullptr, VEXA_SOURCE_IS_BYTES), 0);
+  EXPECT_TRUE(Holds(log.last, "Cannot read"));
 }
 
 TEST(Conversion, AnOlderFileKeepsItsLinkAndItsRights) {
