@@ -194,8 +194,11 @@ class BorderPainter {
   // from coordinate 0, so that the lines of neighbouring cells continue each other.
   void PaintPattern(std::initializer_list<int64_t> lengths) {
     const bool vertical = band_.Width() <= band_.Height();
-    const int64_t unit = std::max(vertical ? band_.Width() : band_.Height(), 0) + int64_t{1};
     const int64_t near = vertical ? band_.top : band_.left, far = vertical ? band_.bottom : band_.right;
+    // No page has room for more dots, but a border of absurd width is longer than any page.
+    constexpr int64_t kMostUnits = 4096;
+    const int64_t unit =
+        std::max<int64_t>({vertical ? band_.Width() : band_.Height(), (far - near) / kMostUnits, 0}) + 1;
     // After an odd number of lengths, free and filled ones have changed places: the pattern has two rounds.
     const int64_t round = std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) * unit * 2;
     int64_t start = near / round * round;
