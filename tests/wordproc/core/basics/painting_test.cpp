@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/graphics/raster_context.h"
+#include "platform/graphics/recording_context.h"
 #include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/core/basics/defaults.h"
@@ -121,6 +122,13 @@ TEST(BorderLines, ThinOnesAreLinesOfAPen) {
   for (auto [type, width, least] :
        {std::tuple{4, 10, 60}, {4, 100, 100}, {1, 50, 0}, {0, 5, 5}, {29, 5, 5}, {-1, 5, 5}})
     EXPECT_EQ(QXBorderMinWidth(type, width), least);
+}
+
+TEST(BorderLines, AnEndlessLineHasOnlySoManyDashes) {
+  RecordingContext recording(1000, 1000);
+  TCanvas canvas(recording);
+  QXDrawBorderLine(canvas, {0, 0, 2'000'000, 50}, BlTop, {.type = kLineDashed, .dotsPerInch = {96, 96}});
+  EXPECT_LT(recording.Finish().size(), 500'000u);
 }
 
 TEST(BorderLines, TheBrushComesBack) {
