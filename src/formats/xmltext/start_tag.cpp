@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/xml/xml_escape.h"
 #include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
@@ -18,18 +19,7 @@ bool IsName(std::u16string_view text) {
 }
 
 void AppendEscaped(std::u16string& markup, char16_t c) {
-  switch (c) {
-    case u'<': markup += u"&lt;"; break;
-    case u'>': markup += u"&gt;"; break;
-    case u'&': markup += u"&amp;"; break;
-    case u'"': markup += u"&#34;"; break;
-    case u'\'': markup += u"&#39;"; break;
-    case u'\t': markup += u"&#9;"; break;
-    case u'\n': markup += u"&#10;"; break;
-    case u'\r': markup += u"&#13;"; break;
-    default:
-      if (c >= u' ' && c < 0xFFFE) markup += c;
-  }
+  AppendXmlEscaped(markup, c, XmlQuotes::ByNumber);
 }
 
 StartTag& StartTag::Set(std::u16string_view name, std::u16string_view value) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/xml/xml_escape.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -16,20 +17,7 @@ constexpr size_t kMostOpenTags = 301;
 std::string QXDOCXXMLEncode(std::u16string_view text) {
   std::u16string encoded;
   encoded.reserve(text.size());
-  for (const char16_t c : text) {
-    switch (c) {
-      case u'&': encoded += u"&amp;"; break;
-      case u'<': encoded += u"&lt;"; break;
-      case u'>': encoded += u"&gt;"; break;
-      case u'"': encoded += u"&quot;"; break;
-      case u'\'': encoded += u"&apos;"; break;
-      case u'\t': encoded += u"&#9;"; break;  // in a value they would become blanks
-      case u'\n': encoded += u"&#10;"; break;
-      case u'\r': encoded += u"&#13;"; break;
-      default:
-        if (c >= u' ' && c < 0xFFFE) encoded += c;
-    }
-  }
+  for (const char16_t c : text) AppendXmlEscaped(encoded, c, XmlQuotes::ByName);
   return ToUtf8(encoded);
 }
 
