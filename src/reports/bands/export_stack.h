@@ -59,9 +59,7 @@ class TQXTextCombineStack {
   const std::vector<TParagraph*>& ProcessedList() const { return processed_; }  // printed in this run
 
   // ---- In the result
-  TQXRTFDataBlock* DestRTFData() const;  // nullptr while nothing is printed
-  PrintedRange BandRange() const { return bandRange_; }
-  PrintedRange GroupRange() const { return groupRange_; }
+  TQXRTFDataBlock* DestRTFData() const;                 // nullptr while nothing is printed
   TParagraphProperty& ParProps() { return parProps_; }  // are laid over every printed paragraph
 
   // From now on the text is collected and not printed. The event gets it when the name changes, when it is
