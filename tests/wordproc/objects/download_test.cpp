@@ -138,7 +138,7 @@ TEST_F(Downloads, TheDocumentsOwnThreadTakesThePictureOver) {
   EXPECT_FALSE(shown.Has(qxobjImageNotLoaded));
 }
 
-TEST_F(Downloads, ADocumentMayGoWhileItsDownloadRuns) {
+TEST_F(Downloads, ADocumentMayGoWhileItsDownloadThreadRuns) {
   dynamic_cast<TQXOImage&>(*Insert(u"/missing.png").ObjRef()).StartDownload(server.Url(u"/slow"));
   WaitUntil([&] { return server.requests == 2; });
   document.reset();
