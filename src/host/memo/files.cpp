@@ -51,7 +51,7 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   }
 }
 
-bool TQXMemo::Loaded(bool done) {
+bool TQXMemo::ReportLoad(bool done) {
   if (const std::u16string damage = Doc().state.loadError; done && !damage.empty())
     Link().ErrorMsg(errErrFormat, errMessage, {damage});
   return done;
@@ -85,7 +85,7 @@ Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const ch
                              WordBool* done) {
   return Answer(done, [&] {
     return Transfer(WideView(fileName), [&] {
-      return Loaded(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
+      return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
     });
   });
 }
@@ -103,7 +103,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
   return Answer(done, [&] {
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream source(stream);
-             const bool loaded = Loaded(editor_.LoadFromStream(source, WideView(format), !insert));
+             const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert));
              editor_.StartSpellCheck(qxRefreshSpellAsYouGo);
              return loaded;
            });
@@ -123,8 +123,8 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
 
 Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                WordBool* done) {
-  return Answer(done,
-                [&] { return Loaded(editor_.LoadFromString(WideView(text), WideView(format), !insert)); });
+  return Answer(
+      done, [&] { return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert)); });
 }
 
 Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
@@ -140,9 +140,9 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
       return true;
     case HostVariant::kNull: return true;
     case HostVariant::kBytes:
-      return Loaded(editor_.LoadFromBuffer({static_cast<const char*>(data.bytes), data.bytes ? data.size : 0},
-                                           format, !insert));
-    default: return Loaded(editor_.LoadFromString(TextOfVariant(data), format, !insert));
+      return ReportLoad(editor_.LoadFromBuffer(
+          {static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format, !insert));
+    default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert));
   }
 }
 

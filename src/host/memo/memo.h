@@ -158,7 +158,7 @@ class TQXMemo final : public QXDispatch<IQXEditor> {
 
   // What it throws is told to the host as an error of that file.
   bool Transfer(std::u16string_view name, const std::function<bool()>& loadOrSave);
-  bool Loaded(bool done);  // tells the host when only a part could be read
+  bool ReportLoad(bool done);  // tells the host when only a part could be read
   bool LoadVariant(const HostVariant& data, bool insert, std::u16string_view format);
 
   int WalkParagraphs(const std::vector<WalkStep>& steps, int param);  // returns the number of events

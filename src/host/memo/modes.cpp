@@ -96,7 +96,7 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
     case kLoadSchema: schema_.LoadFromFile(text); return 1;
     case kSaveSchema: schema_.SaveToFile(text); return 1;
     case kParseSchema: schema_.SetAsString(ToSystem(text)); return 1;
-    case kLoadTags: return Loaded(editor_.LoadFromFile(text, true, kTagsFormat));
+    case kLoadTags: return ReportLoad(editor_.LoadFromFile(text, true, kTagsFormat));
     case kSaveTags: return editor_.SaveToFile(text, false, kTagsFormat);
     case kCheckTagStyles:
       if (!on && !off) return -1;

@@ -41,7 +41,7 @@ class TQXFont;
 class TQXLabelDef;
 class TQXObjectEnv;
 class TQXOwnedCharAttrInterface;
-class TQXPrintParameter;
+struct TQXPrintParameter;
 class TQXRTFExtraDataCollection;
 struct TQXGridUpdateClientRows;
 enum TQXGridUpdateProcessRowState : uint8_t;
