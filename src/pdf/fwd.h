@@ -6,6 +6,7 @@ namespace vexa {
 class TQXGenericDevice;
 class TQXGenericPSDevice;
 class TQXPDFFile;
+class PDFFileWithFonts;
 class TQXPDFDevice;
 class TQXPDFDeviceWorkBuffer;
 class TQXDCStack;

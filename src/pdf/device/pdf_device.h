@@ -20,7 +20,7 @@
 #include <vector>
 
 #include "pdf/device/ps_device.h"
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/file_with_fonts.h"
 #include "platform/playback/metafile.h"
 
 namespace vexa {
@@ -38,7 +38,9 @@ enum ImageData : int32_t {
   kSamplesGray = 10,
 };
 
-class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
+using TQXPDFCatalogFactory = std::function<std::unique_ptr<TQXPDFCatalog>(TQXPDFFile& owner)>;
+
+class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
  public:
   TQXPDFDevice();
   ~TQXPDFDevice() override;
@@ -162,6 +164,9 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   void PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t h, Colour color) override;
 
   // Settings.
+  std::u16string Filename;  // empty: the file is made in memory
+  int32_t FPDFVersion = 0;  // minor version; 0: by what the file needs
+  bool Need14 = false;
   std::u16string InputFile;
   int32_t InputFileMode = 0;
   bool PrintWordByWord = false;
@@ -184,12 +189,13 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   friend struct TQXTextCall;
 
   // The document in work; from BeginDoc to EndDoc.
+  std::unique_ptr<TQXPDFInfo> FInfoObj;
+  TQXFSize InitialPageSize72;
+  int32_t DevOutLevel = 0;  // the levels between the last outline entry and the next
   bool FNextTimeWriteAllTextAttr = false;
-  int32_t FBDCNesting = 0;  // open marked content
-  int32_t FPageCount = 0;
+  int32_t FBDCNesting = 0;             // open marked content
   TQXPDFStream* LastStream = nullptr;  // where drawing goes
   TQXPDFStream* LastXForm = nullptr;   // the form being recorded
-  bool FIsFirstPage = true;
   bool FIgnoreNextLink = false;
   std::u16string FAddFileAttachmentName;
   std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
@@ -204,18 +210,19 @@ class TQXPDFDevice : public TQXGenericPSDevice, public TQXPDFFile {
   uint64_t FNextAddBitmapIsMaskID = 0;
 
   // The input file.
-  int32_t inputpagesnum = 0;
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
 
  private:
   bool OpenOutput();
   bool ReadInputFile();
+  int64_t WriteSignatureSection(int64_t previousStart);
   void CloseDocument(bool complete);
   void FinishCurrentStream();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
   void SelectFont();
   void WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont);
+  void PlaceOutline(const TQXRect& R, int32_t command, std::u16string_view s);
   void WriteHiddenText(std::u16string_view s);
   void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);

@@ -1,4 +1,4 @@
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 
@@ -21,8 +21,10 @@ constexpr AsianFont kAsianFonts[] = {
 
 }  // namespace
 
+TQXFontDescriptor::TQXFontDescriptor(PDFFileWithFonts* owner) : TQXCustomPDFType(owner), file(*owner) {}
+
 std::string TQXFontDescriptor::FontName() const {
-  const bool subset = FFontStream && (FIsCIDFont != qxCIDOff || !Owner->FNoFontSubsets);
+  const bool subset = FFontStream && (FIsCIDFont != qxCIDOff || !file.FNoFontSubsets);
   return subset ? FFontStream->FSubsetTag + "+" + FFontName : FFontName;
 }
 
@@ -43,12 +45,12 @@ void TQXFontDescriptor::SetAsianFont(TQXAsianFont kind, TFontStyles style) {
 
 std::string TQXFontDescriptor::AsString() {
   const bool simple = FIsCIDFont == qxCIDOff;
-  if (FFontStream && simple && !Owner->FNoFontSubsets && !FFontStream->IsUsed() &&
+  if (FFontStream && simple && !file.FNoFontSubsets && !FFontStream->IsUsed() &&
       Owner->FFontMode == qxEmbedSubsetTrueType_UsedChar)
     FEmbedded = FFontStream->FbEmbedFont = false;
 
   std::string box = "/FontBBox [0 0 0 0] ";
-  if (simple && (!FFontStream || Owner->FNoFontSubsets)) {
+  if (simple && (!FFontStream || file.FNoFontSubsets)) {
     box = "/FontBBox [" + IntToStr(FFontBBox.left) + " " + IntToStr(FFontBBox.bottom) + " " +
           IntToStr(FFontBBox.right) + " " + IntToStr(FFontBBox.top) + "]\n";
   }

@@ -4,7 +4,7 @@
 //   [128 /Djecyrillic/Gjecyrillic/quotesinglbase ... ]/BaseEncoding/WinAnsiEncoding
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/file_with_fonts.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -166,7 +166,7 @@ std::string DifferencesText(const Differences& differences, bool archive) {
 
 }  // namespace
 
-std::string TQXPDFResource::EncodingString(const TQXPDFFont& font, int32_t Charset) {
+std::string DocumentFonts::EncodingString(const TQXPDFFont& font, int32_t Charset) {
   if (Charset == kSymbolCharset || font.FPlatformFont->IsSymbol()) return "/WinAnsiEncoding";
   const auto known = std::find_if(FEncodingVectors.begin(), FEncodingVectors.end(),
                                   [Charset](const auto& vector) { return vector->CharSet == Charset; });

@@ -1,7 +1,7 @@
 // What a new font of the document takes from the system: its measures, its form and its program.
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"
@@ -48,7 +48,7 @@ std::string_view StyleName(TFontStyles style) {
 
 void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
   SelectFace(Name);
-  FFontDescriptor = std::make_unique<TQXFontDescriptor>(Owner);
+  FFontDescriptor = std::make_unique<TQXFontDescriptor>(&file);
   MeasureFace(Name);
   MeasureCodes();
   NoCID = NoCID || IsAsianCharset(CharSet);
@@ -63,7 +63,6 @@ void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
       // An archive holds every font that it shows, so another one has to take its place.
       if (Owner->FPDFAMode != vexaaOff) throw Error("Cannot embed font " + descriptor.FFontName);
       descriptor.FIsCIDFont = qxCIDOff;
-      CannotSubsetFont = true;
     }
   }
   MakeCompanions();
@@ -81,7 +80,7 @@ void TQXPDFFont::SelectFace(std::u16string& Name) {
   if (!FPlatformFont->Outline())
     throw Error("Cannot load font data  (font=" + ToUtf8(Name) + " i=" + IntToStr(request.lfItalic) + " )!");
   const std::u16string& face = FPlatformFont->FaceName();
-  if (!SameText(face, Name) && Owner->FOnEmbedFontError) Owner->FOnEmbedFontError(*Owner, Name, face, Style);
+  if (!SameText(face, Name) && file.FOnEmbedFontError) file.FOnEmbedFontError(*Owner, Name, face, Style);
   Name = face;
 }
 
@@ -145,13 +144,13 @@ bool TQXPDFFont::IsToBeEmbedded(const std::u16string& Name, bool NoCID) const {
   if (IsAsianCharset(CharSet)) return false;
   if (Owner->FPDFAMode != vexaaOff) return true;  // an archive must hold every font that it shows
   if (NoCID) return false;
-  const std::vector<std::u16string>& included = Owner->IncludedFonts;
+  const std::vector<std::u16string>& included = file.IncludedFonts;
   if (!included.empty() && included.front().find_first_not_of(u' ') != std::u16string::npos) {
     if (!Contains(included, Name)) return false;
   } else {
     const std::string_view style = Style.Empty() ? "Normal" : StyleName(Style);
     const std::u16string withStyle = Name + u"-" + std::u16string(style.begin(), style.end());
-    if (Contains(Owner->ExcludedFonts, Name) || Contains(Owner->ExcludedFonts, withStyle)) return false;
+    if (Contains(file.ExcludedFonts, Name) || Contains(file.ExcludedFonts, withStyle)) return false;
   }
   switch (Owner->FFontMode) {
     case qxEmbedTrueTypeFonts:
@@ -167,14 +166,14 @@ TQXPDFFontStream* TQXPDFFont::FindFontStream() {
   const TQXFontDescriptor& descriptor = *FFontDescriptor;
   const std::string key = UpperAscii(descriptor.FFontName) + IntToStr(CodePage);
   int32_t subsets = 0;
-  for (const auto& stream : Owner->FEmbeddedFontData) {
+  for (const auto& stream : file.Fonts->FEmbeddedFontData) {
     if (stream->FReferenceName == key && stream->FIsCIDFont == descriptor.FIsCIDFont) return stream.get();
     if (stream->FFontName == descriptor.FFontName) ++subsets;
   }
 
-  auto made = std::make_unique<TQXPDFFontStream>(Owner);
+  auto made = std::make_unique<TQXPDFFontStream>(&file);
   TQXPDFFontStream* stream = made.get();
-  Owner->FEmbeddedFontData.push_back(std::move(made));
+  file.Fonts->FEmbeddedFontData.push_back(std::move(made));
   stream->FReferenceName = key;
   stream->FFontName = descriptor.FFontName;
   stream->FSubsetTag = "NORVAN";
@@ -188,7 +187,7 @@ TQXPDFFontStream* TQXPDFFont::FindFontStream() {
   }
   if (Owner->FOnDLLMessage)
     Owner->FOnDLLMessage(Owner->FDLLNumber, 3, name.c_str(), static_cast<int32_t>(name.size()));
-  else if (Owner->MsgEmbedFont)
+  else if (file.MsgEmbedFont)
     Owner->Error(qxeEmbedFont, name);
   stream->FbEmbedFont = stream->InitTable() == 0;
   if (!stream->FbEmbedFont) Owner->Error(qxeCannotEmbedFont, name);

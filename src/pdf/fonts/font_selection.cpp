@@ -1,8 +1,8 @@
 // From a face name, a style and a character set to a font of the document.
 #include <algorithm>
 
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/fonts/type3.h"
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/error.h"
@@ -78,12 +78,12 @@ bool HasSameFace(const TQXPDFFont& font, int32_t charset) {
 
 }  // namespace
 
-void TQXPDFResource::TellAboutFont(TVEXAFontMessageState state, std::u16string& name, TFontStyles style) {
+void DocumentFonts::TellAboutFont(TVEXAFontMessageState state, std::u16string& name, TFontStyles style) {
   if (Owner->FOnCheckFontMessage) Owner->FOnCheckFontMessage(*Owner, state, name, style);
 }
 
-int32_t TQXPDFResource::AddFontName(std::u16string_view Name, int32_t Charset, TFontStyles Style,
-                                    int32_t Width) {
+int32_t DocumentFonts::AddFontName(std::u16string_view Name, int32_t Charset, TFontStyles Style,
+                                   int32_t Width) {
   FontRequest request{.name = std::u16string(Name),
                       .original = {},
                       .charset = Charset,
@@ -116,11 +116,10 @@ int32_t TQXPDFResource::AddFontName(std::u16string_view Name, int32_t Charset, T
     AddFont(MakeFont(request));
     FCurrentFont = FFont.back().get();
   }
-  FAddedUniFont = FCurrentFont->IsCIDFont();
   return FCurrentFont->Nr;
 }
 
-TQXPDFFont* TQXPDFResource::FindFont(const FontRequest& request) const {
+TQXPDFFont* DocumentFonts::FindFont(const FontRequest& request) const {
   const auto known = fontsByName.find(FoldAscii(request.name));
   if (known == fontsByName.end()) return nullptr;
   for (TQXPDFFont* font : known->second) {
@@ -135,11 +134,10 @@ TQXPDFFont* TQXPDFResource::FindFont(const FontRequest& request) const {
   return nullptr;
 }
 
-int32_t TQXPDFResource::AddFont(std::unique_ptr<TQXPDFFont> font) {
+int32_t DocumentFonts::AddFont(std::unique_ptr<TQXPDFFont> font) {
   TQXPDFFont* added = font.get();
   FFont.push_back(std::move(font));
   added->Nr = static_cast<int32_t>(FFont.size());
-  if (Owner->FDefaultCharFont.empty()) Owner->FDefaultCharFont = added->WindowsFontName;
   for (const std::u16string* name :
        {&added->WindowsFontName, &added->OrgWindowsFontName, &added->ReplacementName}) {
     if (name->empty()) continue;
@@ -149,7 +147,7 @@ int32_t TQXPDFResource::AddFont(std::unique_ptr<TQXPDFFont> font) {
   return added->Nr;
 }
 
-std::unique_ptr<TQXPDFFont> TQXPDFResource::MakeFont(FontRequest& request) {
+std::unique_ptr<TQXPDFFont> DocumentFonts::MakeFont(FontRequest& request) {
   auto font = std::make_unique<TQXPDFFont>(Owner, "", request.type3);
   font->lfWidth = request.width;
   font->CharSet = request.charset;
@@ -171,7 +169,7 @@ std::unique_ptr<TQXPDFFont> TQXPDFResource::MakeFont(FontRequest& request) {
   return font;
 }
 
-void TQXPDFResource::LoadFont(TQXPDFFont& font, FontRequest& request) {
+void DocumentFonts::LoadFont(TQXPDFFont& font, FontRequest& request) {
   std::u16string& name = request.name;
   const std::u16string failed = name;
   try {

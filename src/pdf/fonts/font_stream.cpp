@@ -2,9 +2,9 @@
 
 #include <utility>
 
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/fonts/font_program.h"
 #include "pdf/fonts/subset.h"
-#include "pdf/objects/pdf_file.h"
 #include "platform/fonts/font.h"
 
 namespace vexa {
@@ -24,7 +24,7 @@ bool HasNoInk(int32_t code, bool symbol) {
 
 }  // namespace
 
-TQXPDFFontStream::TQXPDFFontStream(TQXPDFFile* owner) : TQXPDFStream(owner, 'F') {}
+TQXPDFFontStream::TQXPDFFontStream(PDFFileWithFonts* owner) : TQXPDFStream(owner, 'F'), file(*owner) {}
 TQXPDFFontStream::~TQXPDFFontStream() = default;
 
 uint8_t TQXPDFFontStream::InitTable() {
@@ -62,7 +62,7 @@ bool TQXPDFFontStream::IsUsed() const {
 void TQXPDFFontStream::MakeProgram() {
   if (std::exchange(programMade, true)) return;
   TQX_TTF_CMAP& tables = *FTTFData;
-  const bool wholeWanted = Owner->FNoFontSubsets && FIsCIDFont == qxCIDOff;
+  const bool wholeWanted = file.FNoFontSubsets && FIsCIDFont == qxCIDOff;
   if (wholeWanted) tables.GlyphUsed.assign(tables.GlyphUsed.size(), true);
   if ((!wholeWanted || FOutlines) && SubsetFont(program)) return;
   FWrittenWhole = true;

@@ -17,7 +17,7 @@ class Font;
 
 class TQXPDFFontStream : public TQXPDFStream {
  public:
-  explicit TQXPDFFontStream(TQXPDFFile* owner);
+  explicit TQXPDFFontStream(PDFFileWithFonts* owner);
   ~TQXPDFFontStream() override;
 
   // Reads the tables of FProcessFontData. 0 usable, 1 damaged, 4 no TrueType data.
@@ -45,6 +45,7 @@ class TQXPDFFontStream : public TQXPDFStream {
   std::string FSubsetTag;  // stands before the name: two subsets of one font must not be taken for each other
 
  private:
+  const PDFFileWithFonts& file;
   bool programMade = false;
   std::string program;
 };

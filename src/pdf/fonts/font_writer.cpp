@@ -4,8 +4,8 @@
 //   font        /Subtype/Type0      /Encoding/Identity-H /DescendantFonts[..] /ToUnicode ..
 //   descendant  /Subtype/CIDFontType2  /W .. /DW 1000 /CIDToGIDMap .. /FontDescriptor ..
 //   descriptor  /FontFile2 ..
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/fonts/type3.h"
-#include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -19,14 +19,39 @@ constexpr std::string_view kAsianEncodings[] = {"", "90msp-RKSJ-H", "KSCms-UHC-H
 
 }  // namespace
 
-TQXPDFFont::TQXPDFFont(TQXPDFFile* owner, std::string_view text, bool isType3) : TQXPDFName(owner, text) {
+TQXPDFFont::TQXPDFFont(PDFFileWithFonts* owner, std::string_view text, bool isType3)
+    : TQXPDFName(owner, text), file(*owner) {
   if (!isType3) return;
   FType3Font = std::make_unique<TVEXA_Type3>();
   FType3Font->Device = owner;
 }
 TQXPDFFont::~TQXPDFFont() = default;
 
-std::string TQXPDFResource::FontDictionary(TQXPDFFont& font) {
+void DocumentFonts::WriteFonts() {
+  for (const auto& encoding : FEncodingVectors)
+    if (!encoding->FWasWritten) encoding->WriteIt();
+  for (const auto& font : FFont)
+    if (!font->FWasWritten) font->WriteIt();
+}
+
+std::string DocumentFonts::FontEntries() {
+  std::string entries;
+  for (const auto& font : FFont) {
+    if (font != FFont.front()) entries += "\r\n";
+    entries += font->AsReferenceArrayString();
+  }
+  return entries;
+}
+
+void DocumentFonts::WritePrograms() {
+  for (auto& program : FEmbeddedFontData) {
+    if (program->FbEmbedFont && !program->FWasWritten) program->WriteIt();
+    program.reset();  // a font can be large
+  }
+  FEmbeddedFontData.clear();
+}
+
+std::string DocumentFonts::FontDictionary(TQXPDFFont& font) {
   TQXFontDescriptor& descriptor = *font.FFontDescriptor;
   const std::string name = descriptor.FontName();
   if (font.IsCIDFont()) {

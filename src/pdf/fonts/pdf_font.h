@@ -96,7 +96,7 @@ class TQXCMapString : public TQXPDFStream {
 
 class TQXFontDescriptor : public TQXCustomPDFType {
  public:
-  explicit TQXFontDescriptor(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
+  explicit TQXFontDescriptor(PDFFileWithFonts* owner);
   std::string AsString() override;
   std::string FontName() const;  // with the mark of a subset
   void SetAsianFont(TQXAsianFont kind, TFontStyles style);
@@ -114,11 +114,14 @@ class TQXFontDescriptor : public TQXCustomPDFType {
   std::unique_ptr<TQXPDFName> FAsianCID;
   TQXPDFCidFontMode FIsCIDFont = qxCIDOff;
   std::unique_ptr<TQXPDFStream> FCIDSetStream;  // the codes that a CID font can show
+
+ private:
+  const PDFFileWithFonts& file;
 };
 
 class TQXPDFFont : public TQXPDFName {
  public:
-  TQXPDFFont(TQXPDFFile* owner, std::string_view text, bool isType3);
+  TQXPDFFont(PDFFileWithFonts* owner, std::string_view text, bool isType3);
   ~TQXPDFFont() override;
   std::string AsReferenceArrayString() override;
   void WriteIt() override;
@@ -139,7 +142,6 @@ class TQXPDFFont : public TQXPDFName {
   int32_t FFirstChar = 0, FLastChar = 0;
   std::unique_ptr<TQXPDFNumArray> FWidth;
   std::unique_ptr<TQXFontDescriptor> FFontDescriptor;
-  bool CannotSubsetFont = false;
   std::unique_ptr<TQXCMapString> FCMap;
   std::unique_ptr<TQXPDFWArray> FWArray;
   std::unique_ptr<TQXCIDToGID> FCIDToGID;
@@ -150,6 +152,7 @@ class TQXPDFFont : public TQXPDFName {
   std::shared_ptr<const Font> FPlatformFont;  // 1000 units an em; none for Type 3 fonts and the base 14
 
  private:
+  PDFFileWithFonts& file;
   std::array<bool, 256> latinUsed{};  // what MarkUsed has seen of the first 256 characters
   void SelectFace(std::u16string& Name);
   void MeasureFace(const std::u16string& Name);

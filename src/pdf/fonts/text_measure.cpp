@@ -1,7 +1,7 @@
 // How wide texts are, as a reader of the file will place them, and which characters they use.
 #include <algorithm>
 
-#include "pdf/objects/pdf_file.h"
+#include "pdf/fonts/file_with_fonts.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -19,14 +19,14 @@ int32_t WidthOfCode(const TQXPDFFont& font, char code) {
 
 }  // namespace
 
-double TQXPDFResource::TextWidth(const TQXPDFFont& font, std::string_view text, float size) const {
+double DocumentFonts::TextWidth(const TQXPDFFont& font, std::string_view text, float size) const {
   if (!font.FPlatformFont) return 0;
   int64_t sum = 0;
   for (char code : text) sum += std::max(0, WidthOfCode(font, code));
   return static_cast<double>(sum) / kUnits * size;
 }
 
-double TQXPDFResource::TextWidthW(const TQXPDFFont& font, std::u16string_view text, float size) const {
+double DocumentFonts::TextWidthW(const TQXPDFFont& font, std::u16string_view text, float size) const {
   if (!font.FPlatformFont) return 0;
   int64_t sum = font.FPlatformFont->TextWidth(text);
   if (Owner->SPACE_NO_WIDTH)
@@ -34,8 +34,8 @@ double TQXPDFResource::TextWidthW(const TQXPDFFont& font, std::u16string_view te
   return static_cast<double>(sum) / kUnits * size;
 }
 
-bool TQXPDFResource::TextWidthArray(const TQXPDFFont& font, std::string_view text, float size,
-                                    std::span<int32_t> widths, double scale) const {
+bool DocumentFonts::TextWidthArray(const TQXPDFFont& font, std::string_view text, float size,
+                                   std::span<int32_t> widths, double scale) const {
   if (!font.FPlatformFont) return false;
   const size_t count = std::min(text.size(), widths.size());
   if (font.FWidth && size * scale == kUnits) {  // as texts are measured that go to a page
@@ -54,8 +54,8 @@ bool TQXPDFResource::TextWidthArray(const TQXPDFFont& font, std::string_view tex
   return true;
 }
 
-bool TQXPDFResource::TextWidthArrayW(const TQXPDFFont& font, std::u16string_view text, float size,
-                                     std::span<int32_t> widths, double scale) const {
+bool DocumentFonts::TextWidthArrayW(const TQXPDFFont& font, std::u16string_view text, float size,
+                                    std::span<int32_t> widths, double scale) const {
   if (!font.FPlatformFont) return false;
   text = text.substr(0, widths.size());
   font.FPlatformFont->Advances(text, widths.data());
@@ -63,11 +63,11 @@ bool TQXPDFResource::TextWidthArrayW(const TQXPDFFont& font, std::u16string_view
   return true;
 }
 
-void TQXPDFResource::UsedChars(TQXPDFFont& font, std::string_view text) {
+void DocumentFonts::UsedChars(TQXPDFFont& font, std::string_view text) {
   if (font.FPlatformFont) font.MarkUsed(font.DecodeCodes(text));
 }
 
-void TQXPDFResource::UsedCharsW(TQXPDFFont& font, std::u16string_view text) {
+void DocumentFonts::UsedCharsW(TQXPDFFont& font, std::u16string_view text) {
   font.MarkUsed(text);
 }
 
@@ -102,7 +102,7 @@ namespace {
 
 }  // namespace
 
-int32_t TQXPDFResource::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width) {
+int32_t DocumentFonts::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width) {
   if (!font.IsCIDFont()) return 0;
   // Nearly every character of a text has been used before, and its place is its code.
   constexpr int32_t kFirstSurrogate = 0xD800;

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
+#include "pdf/fonts/file_with_fonts.h"
 #include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/symbol_characters.h"
-#include "pdf/objects/pdf_file.h"
 #include "platform/fonts/char_map.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -52,7 +52,7 @@ void TVEXA_Type3::Prepare(const LogFont& fontdata, std::u16string_view text, std
       element = static_cast<int32_t>(FElements.size()) - 1;
       index = static_cast<int32_t>(last.CharsProcs.size());
       auto procs = std::make_unique<TVEXA_Type3CharProcs>(Device);
-      procs->Init(fontdata, glyph);
+      procs->Init(*Device, fontdata, glyph);
       last.CharsProcs.push_back({std::u16string(glyph), fontdata.lfCharSet, std::move(procs)});
       if (length == 1) last.CharDefined.set(glyph[0]);
     }
@@ -76,10 +76,10 @@ int32_t TVEXA_Type3::Find(std::u16string_view text, int32_t charset, int32_t& Ch
   return -1;
 }
 
-void TVEXA_Type3CharProcs::Init(LogFont fontdata, std::u16string_view text) {
+void TVEXA_Type3CharProcs::Init(PDFFileWithFonts& device, LogFont fontdata, std::u16string_view text) {
   fontdata.lfEscapement = 0;
   fontdata.lfUnderline = fontdata.lfStrikeOut = 0;
-  auto drawing = Owner->DrawGlyphs(text, fontdata);
+  auto drawing = device.DrawGlyphs(text, fontdata);
   FWidth = drawing.width;
   FPSCode = std::move(drawing.path);
   if (!FPSCode.empty()) FPSCode += "f\n";

@@ -16,7 +16,7 @@ namespace vexa {
 class TVEXA_Type3CharProcs : public TQXPDFStream {
  public:
   explicit TVEXA_Type3CharProcs(TQXPDFFile* owner) : TQXPDFStream(owner, '3') {}
-  void Init(LogFont fontdata, std::u16string_view text);  // captures the glyph
+  void Init(PDFFileWithFonts& device, LogFont fontdata, std::u16string_view text);  // captures the glyph
   void WriteStart() override;
   int32_t FWidth = 0;  // thousandths of the font size
   std::string FPSCode;
@@ -55,7 +55,7 @@ class TVEXA_Type3 {
 
   std::u16string FontName;
   std::vector<std::unique_ptr<TVEXA_Type3Element>> FElements;
-  TQXPDFFile* Device = nullptr;
+  PDFFileWithFonts* Device = nullptr;
 };
 
 }  // namespace vexa

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "pdf/fonts/resources.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/pdf_file.h"
+#include "pdf/objects/resources.h"
 #include "pdf/objects/stream.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

@@ -1,5 +1,5 @@
-// Tiling patterns: hatches that take the colour of their brush, and pictures.
-#include "pdf/objects/colour_space.h"
+#include "pdf/objects/pattern.h"
+
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/graphics/device_state.h"

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pdf/fonts/font_stream.h"
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/page.h"

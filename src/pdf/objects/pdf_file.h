@@ -1,5 +1,6 @@
 // The file that objects belong to: it writes their bytes, gives them numbers, holds the key that enciphers
-// them, and reports to the host. It knows nothing of drawing; TQXPDFDevice adds that.
+// them, and reports to the host. It knows nothing of fonts or drawing: PDFFileWithFonts and TQXPDFDevice add
+// those.
 #pragma once
 
 #include <array>
@@ -9,11 +10,11 @@
 #include <string>
 #include <vector>
 
-#include "pdf/fonts/resources.h"
 #include "pdf/objects/attachments.h"
 #include "pdf/objects/catalog.h"
 #include "pdf/objects/destinations.h"
 #include "pdf/objects/document_info.h"
+#include "pdf/objects/resources.h"
 #include "pdf/settings/engine_settings.h"
 #include "platform/files/stream.h"
 #include "platform/properties/string_list.h"
@@ -23,12 +24,6 @@ namespace vexa {
 using TVEXAInfoEvent =
     std::function<void(TQXPDFFile& Sender, int32_t id, int32_t num, std::string_view text)>;
 using TOnWriteObjectEvent = std::function<void(TQXPDFFile& Device, TQXCustomPDFType& obj)>;
-using TVEXAFontMessage = std::function<void(TQXPDFFile& Sender, TVEXAFontMessageState State,
-                                            std::u16string& FontName, TFontStyles FontStyle)>;
-using TVEXAEmbedFontMessage =
-    std::function<void(TQXPDFFile& Sender, std::u16string_view OriginalFontName,
-                       std::u16string_view ReplacementFontName, TFontStyles FontStyle)>;
-using TQXPDFCatalogFactory = std::function<std::unique_ptr<TQXPDFCatalog>(TQXPDFFile& owner)>;
 
 class TQXPDFFile : public virtual TQXEngineSettings {
  public:
@@ -39,14 +34,6 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   virtual void ContentStreamBegins() = 0;
   virtual std::unique_ptr<TQXPDFStream> AddBitmapHandle(const TBitmap& bitmap,
                                                         int32_t flags) = 0;  // 1: a thumbnail
-  virtual bool UseType3Font(std::u16string_view FontName) const = 0;
-  // The outlines of a text as segments of a path, 1000 units an em.
-  struct GlyphDrawing {
-    std::string path;
-    TQXRect box;
-    int32_t width;
-  };
-  virtual GlyphDrawing DrawGlyphs(std::u16string_view text, const LogFont& font) = 0;
 
   // Bytes. All raise an Error "Device not open" without a document.
   void RawWrite(std::string_view text);
@@ -107,11 +94,8 @@ class TQXPDFFile : public virtual TQXEngineSettings {
 
   // Settings.
   TQXDeviceInfoBlock Info;
-  std::u16string Filename;  // empty: the file is made in memory
   TQXEncodeStreamMethod FEncodeStreamMethod = qxEncodeNone;
   TQXCompressStreamMethod FCompressStreamMethod = qxCompressFastFlate;
-  int32_t FPDFVersion = 0;  // minor version; 0: by what the file needs
-  bool Need14 = false;
   TQXPDFPageModes FPageMode = pwUseNone;
   TQXPDFZoomModes FZoomMode = qxDefaultZoom;
   std::u16string OwnerPassword, UserPassword;
@@ -120,44 +104,34 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   bool AlsoEncryptPDFA = false;
   TVEXASecurity FSecurity = qxp40bit;
   int32_t ReadPDFMode = 0;  // not 0: an input file is read, nothing is written
-  bool MsgEmbedFont = false;
-  bool FNoFontSubsets = false;
   bool AlwaysAttachFiles = false;
   std::string XMPInfoExtension, XMPInfoSchemaExtension;
   std::u16string PDFTagParent;
   bool FOpenOutlineItems = false;
   int32_t OutlineCharset = 0;  // 65001: outline titles given as 8-bit text are UTF-8
-  std::vector<std::u16string> ExcludedFonts, IncludedFonts;
-  std::vector<std::pair<std::u16string, std::u16string>> FontReplace;  // a face and what stands in for it
 
   TVEXAInfoEvent FONInfo;
   TOnWriteObjectEvent FOnWriteObject;
-  TVEXAFontMessage FOnCheckFontMessage;
-  TVEXAEmbedFontMessage FOnEmbedFontError;
 
   // The document in work; from BeginDoc to EndDoc.
   std::unique_ptr<TQXPDFCatalog> FCatalog;
   std::unique_ptr<TQXPDFResource> Resource;
-  std::unique_ptr<TQXPDFInfo> FInfoObj;
   std::unique_ptr<TVEXAEncryptInfo> FEncryptInfo;  // set: every string and stream is enciphered
   std::string FEncryptKey;
   std::array<uint8_t, 16> FFileIdBuf{};
   int32_t FIncUpd = 0;
   std::unique_ptr<TQXPDFPage> CurrentPage;
   TQXPDFPage* LastPage = nullptr;
-  TQXFSize InitialPageSize72, CurrentPageSize72;
+  TQXFSize CurrentPageSize72;
   TQXNameMap FBookmarkNames;
   std::vector<std::unique_ptr<TQXCustomPDFType>> FAllAnnots;
-  std::vector<std::unique_ptr<TQXPDFFontStream>> FEmbeddedFontData;
   std::unique_ptr<TQXPDFStream> Nopin;  // the empty look of an attachment without an icon
   TQXPDFColorSpaceStream *FsRGBColorSpace = nullptr, *FSpecialColorSpace = nullptr;
-  std::u16string FDefaultCharFont;
-  int32_t FAnnotID = 0, FieldNo = 1, DevOutLevel = 0, CMapCount = 0;
+  int32_t FAnnotID = 0, FieldNo = 1;
   std::u16string _CurrAFRelationship = u"Alternative";
 
  protected:
   std::vector<std::vector<XRefEntry>> FXRef;
-  std::vector<int64_t> FXRefPos;
   bool FStreamIsOpen = false, FPageIsOpen = false;
   std::vector<std::unique_ptr<TQXPDFOutlineNode>> FPDFAllOutlineNodes;
 

@@ -236,8 +236,6 @@ void TQXPDFFile::StartIncrementalUpdate() {
   ++FIncUpd;
   size_t count = FXRef.back().size();
   FXRef.emplace_back(count);
-  FXRefPos.resize(FXRef.size());
-  FXRefPos.back() = OutputPosition();
 }
 
 }  // namespace vexa

@@ -2,7 +2,6 @@
 // go.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -11,8 +10,6 @@
 #include "pdf/settings/gdi_types.h"
 
 namespace vexa {
-
-using TSHA256Digest = std::array<uint8_t, 32>;
 
 class TQXPDFStream : public TQXCustomPDFType {
  public:

@@ -16,7 +16,7 @@ struct Opened : Device {
 using OpenPSDevice = Opened<TQXGenericPSDevice>;
 
 struct OpenPDFDevice : Opened<TQXPDFDevice> {
-  using TQXPDFDevice::FJPEGImageName;
+  using TQXPDFDevice::DevOutLevel, TQXPDFDevice::FJPEGImageName;
 };
 
 }  // namespace vexa

@@ -55,7 +55,7 @@ TEST_F(PageCycle, CallsOutOfOrder) {
   pdf.EndDoc();
   EXPECT_THROW(pdf.StartPage(100, 100), Error);
   pdf.BeginDoc(100, 100, 0);
-  EXPECT_EQ(pdf.InitialPageSize72.cx, 100);
+  EXPECT_EQ(pdf.CurrentPageSize72.cx, 100);
   EXPECT_THROW(pdf.Rectangle(0, 0, 1, 1), Error);
   pdf.StartPage(0, 0);
   pdf.Rectangle(0, 0, 1, 1);

@@ -119,9 +119,9 @@ TEST(FontMaps, CharactersGetCodes) {
   int32_t width = 0;
   uint16_t glyph = 0;
   font.FPlatformFont->GlyphIndexes(u"A", &glyph);
-  pdf.Resource->UsedCharGID(font, 'A', glyph, width);
+  pdf.Fonts->UsedCharGID(font, 'A', glyph, width);
   EXPECT_EQ(width, 602);
-  EXPECT_EQ(pdf.Resource->UsedCharGID(ChooseFont(pdf, {u"Arial", 128}), 'A', 3, width), 0);
+  EXPECT_EQ(pdf.Fonts->UsedCharGID(ChooseFont(pdf, {u"Arial", 128}), 'A', 3, width), 0);
   pdf.EndDoc();
 }
 
@@ -144,16 +144,16 @@ TEST(FontMaps, GlyphNamesOfCodePages) {
   };
   for (const auto& c : cases) {
     const TQXPDFFont& font = ChooseFont(pdf, {u"DejaVu Sans", c.charset});
-    pdf.Resource->EncodingString(font, c.charset);
-    const auto& vectors = pdf.Resource->FEncodingVectors;
+    pdf.Fonts->EncodingString(font, c.charset);
+    const auto& vectors = pdf.Fonts->FEncodingVectors;
     EXPECT_EQ(vectors.back()->CharSet, c.charset);
     EXPECT_NE(vectors.back()->Value.find(c.start), std::string::npos) << vectors.back()->Value;
     EXPECT_NE(vectors.back()->Value.find(c.part), std::string::npos) << vectors.back()->Value;
   }
-  EXPECT_EQ(pdf.Resource->FEncodingVectors.size(), std::size(cases));
-  EXPECT_EQ(pdf.Resource->EncodingString(ChooseFont(pdf, {u"Symbol"}), 2), "/WinAnsiEncoding");
+  EXPECT_EQ(pdf.Fonts->FEncodingVectors.size(), std::size(cases));
+  EXPECT_EQ(pdf.Fonts->EncodingString(ChooseFont(pdf, {u"Symbol"}), 2), "/WinAnsiEncoding");
   pdf.FPDFAMode = vexaaLevelB;
-  EXPECT_EQ(pdf.Resource->EncodingString(ChooseFont(pdf, {u"Arial"}), 1), "/WinAnsiEncoding");
+  EXPECT_EQ(pdf.Fonts->EncodingString(ChooseFont(pdf, {u"Arial"}), 1), "/WinAnsiEncoding");
   pdf.FPDFAMode = vexaaOff;
   pdf.EndDoc();
 }

@@ -43,7 +43,7 @@ TEST_F(FontSelection, NamesAndWhatBecomesOfThem) {
     EXPECT_EQ(Choose(c.asked), number) << ToUtf8(c.asked);
   }
   // Arial and all that led to it, one font each for the rest.
-  EXPECT_EQ(pdf.Resource->FFont.size(), 7u);
+  EXPECT_EQ(pdf.Fonts->FFont.size(), 7u);
 }
 
 TEST_F(FontSelection, WhatAFontIsUsedAgainFor) {
@@ -55,11 +55,11 @@ TEST_F(FontSelection, WhatAFontIsUsedAgainFor) {
 
   pdf.SetCidFontMode(qxCIDCompressed);
   const int32_t all = Choose(u"Times New Roman");
-  EXPECT_TRUE(pdf.Resource->FAddedUniFont);
+  EXPECT_TRUE(pdf.Fonts->FCurrentFont->IsCIDFont());
   EXPECT_EQ(Choose(u"Times New Roman", 204), all);
   EXPECT_NE(Choose(u"Times New Roman", 178), all) << "another face has the Arabic letters";
   Choose(u"Times New Roman", 128);
-  EXPECT_FALSE(pdf.Resource->FAddedUniFont);
+  EXPECT_FALSE(pdf.Fonts->FCurrentFont->IsCIDFont());
 }
 
 TEST_F(FontSelection, HostsRenameFonts) {
@@ -98,7 +98,7 @@ TEST_F(FontSelection, StandardFonts) {
     const TQXPDFFont& font = ChooseFont(pdf, {c.face, 0, c.style});
     EXPECT_TRUE(font.FIsBase14Font);
     EXPECT_NE(font.Value.find("/BaseFont/" + std::string(c.name)), std::string::npos) << font.Value;
-    EXPECT_EQ(pdf.Resource->TextWidth(font, "abc", 10), 0);
+    EXPECT_EQ(pdf.Fonts->TextWidth(font, "abc", 10), 0);
   }
 }
 
@@ -131,13 +131,13 @@ TEST_F(FontSelection, WidthsAreThoseOfTheFont) {
     pdf.FFontMode = mode;
     const TQXPDFFont& font =
         ChooseFont(pdf, {u"Courier New", 0, mode == qxEmbedCIDFonts ? TFontStyles{fsBold} : TFontStyles{}});
-    EXPECT_DOUBLE_EQ(pdf.Resource->TextWidth(font, "abcde", 10), 30);
-    EXPECT_DOUBLE_EQ(pdf.Resource->TextWidthW(font, u"ab äЖ", 10), 30);
+    EXPECT_DOUBLE_EQ(pdf.Fonts->TextWidth(font, "abcde", 10), 30);
+    EXPECT_DOUBLE_EQ(pdf.Fonts->TextWidthW(font, u"ab äЖ", 10), 30);
     std::array<int32_t, 3> widths{};
-    EXPECT_TRUE(pdf.Resource->TextWidthArrayW(font, u"a b", 10, widths, 100));
+    EXPECT_TRUE(pdf.Fonts->TextWidthArrayW(font, u"a b", 10, widths, 100));
     EXPECT_EQ(widths, (std::array{600, 600, 600}));
     pdf.SPACE_NO_WIDTH = true;
-    EXPECT_DOUBLE_EQ(pdf.Resource->TextWidthW(font, u"a b", 10), 12);
+    EXPECT_DOUBLE_EQ(pdf.Fonts->TextWidthW(font, u"a b", 10), 12);
     pdf.SPACE_NO_WIDTH = false;
   }
 }

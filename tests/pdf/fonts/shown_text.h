@@ -17,8 +17,8 @@ struct FontWish {
 };
 
 inline TQXPDFFont& ChooseFont(TQXPDFDevice& pdf, const FontWish& wish) {
-  pdf.Resource->AddFontName(wish.face, wish.charset, wish.style, 0);
-  return *pdf.Resource->FCurrentFont;
+  pdf.Fonts->AddFontName(wish.face, wish.charset, wish.style, 0);
+  return *pdf.Fonts->FCurrentFont;
 }
 
 inline std::string CodesOf(TQXPDFDevice& pdf, TQXPDFFont& font, std::u16string_view text) {
@@ -30,11 +30,11 @@ inline std::string CodesOf(TQXPDFDevice& pdf, TQXPDFFont& font, std::u16string_v
       const uint16_t glyph = glyphs[i];
       int32_t width = 0;
       const int32_t character = static_cast<int32_t>(NextCodePoint(text, i));
-      codes += IntToHex(static_cast<uint32_t>(pdf.Resource->UsedCharGID(font, character, glyph, width)), 4);
+      codes += IntToHex(static_cast<uint32_t>(pdf.Fonts->UsedCharGID(font, character, glyph, width)), 4);
     }
     return codes;
   }
-  pdf.Resource->UsedCharsW(font, text);
+  pdf.Fonts->UsedCharsW(font, text);
   std::string bytes(text.begin(), text.end());
   if (font.CharSet != 2) bytes = EncodeText(text, font.CodePage);
   for (unsigned char byte : bytes) codes += IntToHex(byte, 2);

@@ -176,7 +176,7 @@ TEST(WrittenFonts, CompressedCodesOfAWholeFontHaveAMap) {
   std::vector<uint8_t> changed;
   const std::string file = WriteDocument(pdf, 1, [&] {
     ShowText(pdf, {u"Courier New"}, u"Whole Ä", 100, 300, 40);
-    std::span<const uint8_t>& font = pdf.FEmbeddedFontData.front()->FProcessFontData;
+    std::span<const uint8_t>& font = pdf.Fonts->FEmbeddedFontData.front()->FProcessFontData;
     changed.assign(font.begin(), font.end());
     for (size_t entry = 12; entry < 400; entry += 16)
       if (ReadBig32(changed, entry) == FontTag("maxp")) changed[entry + 15] = 6;

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/fonts/resources.h"
 #include "support/pdf_readers.h"
 #include "written_document.h"
 
@@ -12,7 +11,7 @@ namespace {
 using test::Has;
 
 int32_t Draw(TQXPDFDevice& pdf, TQXPDFStructElement* element, const std::string& text) {
-  if (pdf.Resource->FFont.empty()) pdf.Resource->AddFontName(u"Helvetica", 0, {}, 0);
+  if (pdf.Fonts->FFont.empty()) pdf.Fonts->AddFontName(u"Helvetica", 0, {}, 0);
   int32_t id = element->AddSeq(pdf.CurrentPage.get());
   std::string number = std::to_string(id);
   test::AddContent(pdf, "/Span<</MCID " + number + ">>BDC BT /F1 12 Tf 72 " + std::to_string(700 - id * 20) +

@@ -1,7 +1,6 @@
 // Everything that a document can have beside its pages, in one file.
 #include <gtest/gtest.h>
 
-#include "pdf/fonts/resources.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
 #include "support/pdf_readers.h"
@@ -11,7 +10,7 @@ namespace vexa {
 namespace {
 
 void FillPage(TQXPDFDevice& pdf, int number) {
-  if (pdf.Resource->FFont.empty()) pdf.Resource->AddFontName(u"Helvetica", 0, {}, 0);
+  if (pdf.Fonts->FFont.empty()) pdf.Fonts->AddFontName(u"Helvetica", 0, {}, 0);
   std::string text = "Text of page " + std::to_string(number);
   TQXPDFStructElement* paragraph = pdf.FCatalog->FStructTreeRoot->Add();
   paragraph->FS = u"P";

@@ -20,7 +20,6 @@
 // Each signature adds an update behind that: the objects that it changed, a table of their lines alone, and a
 // trailer that leads back to the table before.
 #include "pdf/device/pdf_device.h"
-#include "pdf/fonts/font_stream.h"
 #include "pdf/objects/catalog.h"
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/page.h"
@@ -117,31 +116,31 @@ void WriteEncryptReference(TQXPDFDevice& device) {
   device.RawWriteLN("/Encrypt " + device.FEncryptInfo->AsReferenceString());
 }
 
+}  // namespace
+
 // Answers where its table starts.
-int64_t WriteSignatureSection(TQXPDFDevice& device, int64_t previousStart) {
-  device.RawWriteLN("% *** Signature #" + IntToStr(device.FIncUpd + 1) + " written by Vexa ***");
-  device.StartIncrementalUpdate();
-  TQXPDFCatalog& catalog = *device.FCatalog;
-  catalog.FDocMDP.at(static_cast<size_t>(device.FIncUpd) - 1)->WriteIt();
+int64_t TQXPDFDevice::WriteSignatureSection(int64_t previousStart) {
+  RawWriteLN("% *** Signature #" + IntToStr(FIncUpd + 1) + " written by Vexa ***");
+  StartIncrementalUpdate();
+  TQXPDFCatalog& catalog = *FCatalog;
+  catalog.FDocMDP.at(static_cast<size_t>(FIncUpd) - 1)->WriteIt();
   if (TQXCustomPDFType* form = catalog.AcroForm()) WriteAgain(*form);
   WriteAgain(catalog);
 
-  int64_t start = device.OutputPosition();
-  device.RawWriteLN("xref");
-  device.RawWrite(UpdatedXRefLines(device.XRef()));
-  device.RawWriteLN(TrailerStart(device.XRef().size()));
-  device.RawWriteLN("/Prev " + IntToStr(previousStart));
-  device.RawWriteLN("/Root " + catalog.AsReferenceString());
-  if (device.FInfoObj) device.RawWriteLN("/Info " + device.FInfoObj->AsReferenceString());
-  device.RawWriteLN(FileIdentifier(device));
-  WriteEncryptReference(device);
-  device.RawWriteLN(">>");
-  WriteFilePosition(device, start);
+  int64_t start = OutputPosition();
+  RawWriteLN("xref");
+  RawWrite(UpdatedXRefLines(XRef()));
+  RawWriteLN(TrailerStart(XRef().size()));
+  RawWriteLN("/Prev " + IntToStr(previousStart));
+  RawWriteLN("/Root " + catalog.AsReferenceString());
+  if (FInfoObj) RawWriteLN("/Info " + FInfoObj->AsReferenceString());
+  RawWriteLN(FileIdentifier(*this));
+  WriteEncryptReference(*this);
+  RawWriteLN(">>");
+  WriteFilePosition(*this, start);
   if (TQXPDFDocMDP* signature = catalog.DocMDP()) signature->FinishSigning();
   return start;
 }
-
-}  // namespace
 
 void TQXPDFDevice::WriteFileStartCodes() {
   if (OutputPosition() == 0) RawWriteLN(VersionLine(*this));
@@ -179,11 +178,7 @@ void TQXPDFDevice::WriteFileEndCode() {
     if (!annotation->FWasWritten) annotation->WriteIt();
   WriteFileEndCodeExtra();
   Resource->WriteIt();
-  for (auto& font : FEmbeddedFontData) {
-    if (font->FbEmbedFont && !font->FWasWritten) font->WriteIt();
-    font.reset();  // a font can be large
-  }
-  FEmbeddedFontData.clear();
+  Fonts->WritePrograms();
   FCatalog->FPages->WriteIt();
   FCatalog->WriteIt();
 
@@ -201,8 +196,7 @@ void TQXPDFDevice::WriteFileEndCode() {
   RawWriteLN(">>");
   WriteFilePosition(*this, start);
 
-  while (FIncUpd < static_cast<int32_t>(FCatalog->FDocMDP.size()))
-    start = WriteSignatureSection(*this, start);
+  while (FIncUpd < static_cast<int32_t>(FCatalog->FDocMDP.size())) start = WriteSignatureSection(start);
   AllFinish();
 }
 

@@ -33,9 +33,7 @@ void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, in
     Error(qxePageAlreadyStarted, {});
     EndPage();
   }
-  ++FPageCount;
   FPageIsOpen = true;
-  FIsFirstPage = false;
   if (XRes <= 0) XRes = PageXResolution;
   if (YRes <= 0) YRes = PageYResolution;
 

@@ -3,7 +3,6 @@
 
 #include <utility>
 
-#include "pdf/fonts/font_stream.h"
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/page.h"
@@ -31,7 +30,7 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   if (FStreamIsOpen) EndDoc();
   FStartDate = Now();
   FAbortTask = FEMFErrorDuringCreation = false;
-  CMapCount = FAnnotID = FBDCNesting = DevOutLevel = OutlineCharset = 0;
+  FAnnotID = FBDCNesting = DevOutLevel = OutlineCharset = 0;
   FOnDLLGetTextNr = iOverRideCharset = 0;
   FieldNo = 1;
   FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);
@@ -43,7 +42,6 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FInputPDFList.clear();
   FToAppendList.clear();
   FPDFAllOutlineNodes.clear();
-  FDefaultCharFont.clear();
 
   if (!OpenOutput()) return false;
   FStreamIsOpen = true;
@@ -55,15 +53,13 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
                        static_cast<float>(MulDiv(PageHeight, 72, Resolution))};
   CurrentPageSize72 = InitialPageSize72;
   InitDC();
-  FIsFirstPage = true;
-  FPageCount = 0;
   FXRef.assign(1, {{.state = XRefEntry::Free}});
-  FXRefPos.clear();
   FIncUpd = 0;
 
   try {
     FCatalog = FQXPDFCatalogClass ? FQXPDFCatalogClass(*this) : std::make_unique<TQXPDFCatalog>(this);
-    Resource = std::make_unique<TQXPDFResource>(this);
+    Fonts = std::make_unique<DocumentFonts>(this);
+    Resource = std::make_unique<TQXPDFResource>(this, *Fonts);
     if (FPDFAMode != vexaaOff) {
       FCatalog->FOutputIntents = std::make_unique<TQXPDFOutputIntents>(this);
       FCatalog->FOutputIntents->FNoStartEndCodes = true;
@@ -167,10 +163,10 @@ void TQXPDFDevice::CloseDocument(bool complete) {
   FAllGroupElements.clear();
   FBookmarkNames.Clear();
   FPDFAllOutlineNodes.clear();
-  FEmbeddedFontData.clear();
   CurrentPage.reset();
   FCatalog.reset();
   Resource.reset();
+  Fonts.reset();
   FInfoObj.reset();
   FEncryptInfo.reset();
   FFieldResource.reset();  // its number belongs to this file

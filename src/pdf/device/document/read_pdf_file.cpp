@@ -8,11 +8,9 @@
 namespace vexa {
 
 void TQXPDFDevice::ReadPDFFile(std::u16string_view fname) {
-  inputpagesnum = 0;
   if (!IsRegularFile(fname)) throw vexa::Error("There is no such file");
   InputPdf file(ReadWholeFile(fname));
   std::vector<InputPage> pages = ReadPages(file);
-  inputpagesnum = InputDictionary(file.Resolve(file.Trailer().Find("Root"))).Find("Pages").object;
   if (ReadPDFMode != 0) return HandPagesToHost(*this, file, pages);
   switch (InputFileMode) {
     case kInputPagesFirst:

@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "pdf/device/pdf_device.h"
-#include "pdf/fonts/resources.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
 #include "platform/metafile/records.h"
@@ -60,34 +59,6 @@ void PlaceImageFile(TQXPDFDevice& device, const TQXRect& R, std::u16string_view 
   if (image >= 0) PlaceImage(device, R, image);
 }
 
-// Entries without a title only change the level of the one that follows.
-void PlaceOutline(TQXPDFDevice& device, const TQXRect& R, int32_t command, std::u16string_view s) {
-  NamedValue entry(s);
-  auto add = [&](int32_t mode, int32_t level) {
-    device.AddOutlineNode(TQXPDFOutlineNode::CreateStd(&device, entry.value, entry.name, 0, R.left, R.top,
-                                                       R.Width(), R.Height(), 0),
-                          mode, level);
-  };
-  if (command == record::Outline) {
-    int32_t level = std::exchange(device.DevOutLevel, 0);
-    level == 0 ? add(kOutlineBesideLast, 0) : add(kOutlineByLevels, level);
-  } else if (command == record::OutlineDown) {
-    if (entry.value.empty()) {
-      ++device.DevOutLevel;
-    } else {
-      add(kOutlineBelowLast, 0);
-      device.DevOutLevel = 0;
-    }
-  } else if (s.empty()) {
-    add(kOutlineUp, 1);
-  } else if (entry.value.empty()) {
-    --device.DevOutLevel;
-  } else {
-    add(kOutlineUp, 0);
-    device.DevOutLevel = 0;
-  }
-}
-
 // 0 pixels at  4 bytes a row  8 width  12 height  16 bits a pixel  20 transparent colour  24 alpha
 // 28 1: it is the soft mask of the next picture, 2: it gets one of the given alpha
 void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
@@ -107,10 +78,38 @@ void AddMemoryRaster(TQXPDFDevice& device, std::span<const uint8_t> data) {
 
 }  // namespace
 
+// Entries without a title only change the level of the one that follows.
+void TQXPDFDevice::PlaceOutline(const TQXRect& R, int32_t command, std::u16string_view s) {
+  NamedValue entry(s);
+  auto add = [&](int32_t mode, int32_t level) {
+    AddOutlineNode(TQXPDFOutlineNode::CreateStd(this, entry.value, entry.name, 0, R.left, R.top, R.Width(),
+                                                R.Height(), 0),
+                   mode, level);
+  };
+  if (command == record::Outline) {
+    int32_t level = std::exchange(DevOutLevel, 0);
+    level == 0 ? add(kOutlineBesideLast, 0) : add(kOutlineByLevels, level);
+  } else if (command == record::OutlineDown) {
+    if (entry.value.empty()) {
+      ++DevOutLevel;
+    } else {
+      add(kOutlineBelowLast, 0);
+      DevOutLevel = 0;
+    }
+  } else if (s.empty()) {
+    add(kOutlineUp, 1);
+  } else if (entry.value.empty()) {
+    --DevOutLevel;
+  } else {
+    add(kOutlineUp, 0);
+    DevOutLevel = 0;
+  }
+}
+
 // Text that can be searched and not seen.
 void TQXPDFDevice::WriteHiddenText(std::u16string_view s) {
   if (!PSCheckOutput()) return;
-  if (Resource->FFont.empty()) Resource->AddFontName(u"Arial", 0, {}, 0);
+  if (Fonts->FFont.empty()) Fonts->AddFontName(u"Arial", 0, {}, 0);
   PSStartText();
   FBuffer->Append("/F1 0.0001 Tf 1 g 0 0 Td (");
   FBuffer->AppendClean(s);
@@ -185,7 +184,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::NamedDestination: AddDestName(s, R.left, R.top, command == record::NamedDestination); break;
     case record::Outline:
     case record::OutlineDown:
-    case record::OutlineUp: PlaceOutline(*this, R, command, s); break;
+    case record::OutlineUp: PlaceOutline(R, command, s); break;
     case record::DrawForm: DrawXForm(s, R.left, R.top, w, h, 0); break;
     case record::ImageCloneName: FImageCloneName = s; break;
     case record::HiddenText: WriteHiddenText(s); break;

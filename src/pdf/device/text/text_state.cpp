@@ -21,7 +21,7 @@ namespace {
 constexpr int32_t kBoldFrom = 550;  // as the system chooses its faces
 
 TQXPDFFont* CurrentFont(const TQXPDFDevice& device) {
-  return device.Resource ? device.Resource->FCurrentFont : nullptr;
+  return device.Fonts ? device.Fonts->FCurrentFont : nullptr;
 }
 
 const TQXFontDescriptor* CurrentDescriptor(const TQXPDFDevice& device) {
@@ -94,12 +94,12 @@ void TQXPDFDevice::SelectFont() {
   style.Put(fsBold, wanted.lfWeight > kBoldFrom && !SimulatesBold(*this));
   style.Put(fsItalic, wanted.lfItalic != 0);
 
-  TQXPDFResource& resource = *Resource;
-  TQXPDFResource::TextFont& last = resource.FTextFont;
-  if (!last.font || last.font != resource.FCurrentFont || last.type3 != type3 || last.style != style ||
+  DocumentFonts& fonts = *Fonts;
+  DocumentFonts::TextFont& last = fonts.FTextFont;
+  if (!last.font || last.font != fonts.FCurrentFont || last.type3 != type3 || last.style != style ||
       last.charset != wanted.lfCharSet || last.width != wanted.lfWidth || last.name != state.faFontName) {
-    resource.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
-    last = {resource.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
+    fonts.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
+    last = {fonts.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
   }
   FCurrFontNr = last.font->Nr;
   FCurrFontIsCID = last.font->IsCIDFont();
@@ -164,7 +164,7 @@ bool TQXPDFDevice::PSPrepareType3Text(std::u16string_view text, std::span<int32_
   return true;
 }
 
-TQXPDFFile::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {
+PDFFileWithFonts::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {
   TQXPDFDeviceWorkBuffer buffer(100);
   const int32_t width = RenderGlyphOutlines(text, font, buffer);
   return {std::string(buffer.Contents()), buffer.bbox, width};
@@ -190,12 +190,12 @@ void TQXPDFDevice::PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) 
 
 double TQXPDFDevice::PSTextWidth(std::string_view text, float Size) {
   const TQXPDFFont* font = CurrentFont(*this);
-  return font ? Resource->TextWidth(*font, text, Size) : 0;
+  return font ? Fonts->TextWidth(*font, text, Size) : 0;
 }
 
 double TQXPDFDevice::PSTextWidthW(std::u16string_view text, float Size) {
   const TQXPDFFont* font = CurrentFont(*this);
-  return font ? Resource->TextWidthW(*font, text, Size) : 0;
+  return font ? Fonts->TextWidthW(*font, text, Size) : 0;
 }
 
 bool TQXPDFDevice::PSIsBase14Font() {
@@ -207,7 +207,7 @@ bool TQXPDFDevice::PSTextWidthArray(std::string_view text, float Size, std::span
                                     double Scaling) {
   const TQXPDFFont* font = CurrentFont(*this);
   if (!font) return false;
-  if (!font->FIsBase14Font) return Resource->TextWidthArray(*font, text, Size, Widths, Scaling);
+  if (!font->FIsBase14Font) return Fonts->TextWidthArray(*font, text, Size, Widths, Scaling);
   // Such fonts have the Western code page.
   text = text.substr(0, Widths.size());
   const std::u16string decoded = DecodeText(text, 1252);
@@ -220,7 +220,7 @@ bool TQXPDFDevice::PSTextWidthArray(std::string_view text, float Size, std::span
 bool TQXPDFDevice::PSTextWidthArrayW(std::u16string_view text, float Size, std::span<int32_t> Widths,
                                      double Scaling) {
   const TQXPDFFont* font = CurrentFont(*this);
-  return font && Resource->TextWidthArrayW(*font, text, Size, Widths, Scaling);
+  return font && Fonts->TextWidthArrayW(*font, text, Size, Widths, Scaling);
 }
 
 std::string TQXPDFDevice::PSWideCharToMultiByte(std::u16string_view text) {

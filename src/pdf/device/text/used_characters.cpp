@@ -8,7 +8,7 @@ namespace {
 
 // The font that has to know, if any.
 TQXPDFFont* CountingFont(const TQXPDFDevice& device) {
-  TQXPDFFont* font = device.Resource ? device.Resource->FCurrentFont : nullptr;
+  TQXPDFFont* font = device.Fonts ? device.Fonts->FCurrentFont : nullptr;
   if (device.FNoFontSubsets || !font) return nullptr;
   bool wholeCodePage = device.FFontMode == qxEmbedSubsetTrueType_Charsets && font->CharSet != kSymbolCharset;
   return wholeCodePage ? nullptr : font;
@@ -17,16 +17,16 @@ TQXPDFFont* CountingFont(const TQXPDFDevice& device) {
 }  // namespace
 
 void TQXPDFDevice::PSUsedChars(std::string_view text, std::span<const uint16_t>) {
-  if (TQXPDFFont* font = CountingFont(*this)) Resource->UsedChars(*font, text);
+  if (TQXPDFFont* font = CountingFont(*this)) Fonts->UsedChars(*font, text);
 }
 
 void TQXPDFDevice::PSUsedCharsW(std::u16string_view text, std::span<const uint16_t>) {
-  if (TQXPDFFont* font = CountingFont(*this)) Resource->UsedCharsW(*font, text);
+  if (TQXPDFFont* font = CountingFont(*this)) Fonts->UsedCharsW(*font, text);
 }
 
 int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width) {
-  if (!Resource || !Resource->FCurrentFont) return TQXGenericPSDevice::PSUsedCharGID(unicode, gid, width);
-  return Resource->UsedCharGID(*Resource->FCurrentFont, unicode, gid, width);
+  if (!Fonts || !Fonts->FCurrentFont) return TQXGenericPSDevice::PSUsedCharGID(unicode, gid, width);
+  return Fonts->UsedCharGID(*Fonts->FCurrentFont, unicode, gid, width);
 }
 
 // The text is written as any other, and the page then forgets it.

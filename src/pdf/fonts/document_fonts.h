@@ -1,7 +1,6 @@
-// The resource dictionary that all pages share, and the choice of fonts for it.
+// The fonts of one document: how they are chosen, what they measure and which characters they show.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -9,15 +8,9 @@
 #include <vector>
 
 #include "pdf/fonts/pdf_font.h"
-#include "pdf/objects/colour_space.h"
+#include "pdf/objects/resources.h"
 
 namespace vexa {
-
-template <class T>
-struct TQXNamedObject {
-  std::u16string name;
-  std::unique_ptr<T> object;
-};
 
 enum TVEXAFontMessageState : uint8_t {
   qxMapFont,
@@ -27,14 +20,12 @@ enum TVEXAFontMessageState : uint8_t {
   qxCannotSelectThisFontForEmbedding,
 };
 
-class TQXPDFResource : public TQXCustomPDFType {
+class DocumentFonts final : public FontResources {
  public:
-  explicit TQXPDFResource(TQXPDFFile* owner);
-  ~TQXPDFResource() override;
-  void WriteIt() override;
-  // An archive lets no form hold itself, so each has resources of its own: all that was there when it ended.
-  TQXCustomPDFType& BeginFormResources();
-  void EndFormResources();
+  explicit DocumentFonts(PDFFileWithFonts* owner) : Owner(owner) {}
+  void WriteFonts() override;
+  std::string FontEntries() override;
+  void WritePrograms();  // after the fonts, which decide what is embedded
 
   // Finds or makes the font, makes it the current one and answers its number from 1. Raises an Error when no
   // font can be found at all.
@@ -55,21 +46,9 @@ class TQXPDFResource : public TQXCustomPDFType {
   // becomes that of the glyph, in thousandths of the font size.
   int32_t UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width);
 
-  int32_t AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object);  // its number from 1
-  TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
-  TQXPDFStream* FindColorSpace(std::u16string_view name) const;
-  TQXPDFStream* FindPattern(std::u16string_view name) const;
-
   std::vector<std::unique_ptr<TQXPDFFont>> FFont;
-  std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
-  std::vector<TQXNamedObject<TQXPDFStream>> FXObject;        // images and forms
-  std::unordered_map<std::u16string, int32_t> FFormNumbers;  // by name in upper case
-  std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
-  std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once
-  // How many of the three lists above are known to be written: every page end looks for new ones.
-  size_t FDoneXObjects = 0, FDoneColorSpaces = 0, FDonePatterns = 0;
+  std::vector<std::unique_ptr<TQXPDFFontStream>> FEmbeddedFontData;
   std::vector<std::unique_ptr<TQXEncodingVector>> FEncodingVectors;
-  bool FAddedUniFont = false;
   TQXPDFFont* FCurrentFont = nullptr;
   // What the last text asked for, and the font that it got: most texts ask for the same again.
   struct TextFont {
@@ -81,13 +60,6 @@ class TQXPDFResource : public TQXCustomPDFType {
   } FTextFont;
 
  private:
-  struct FormResources {
-    std::unique_ptr<TQXCustomPDFType> object;
-    size_t form, end;  // places in FXObject
-  };
-  std::vector<FormResources> formResources;
-  void WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end);
-
   struct FontRequest {
     std::u16string name, original;
     int32_t charset, width;
@@ -103,6 +75,7 @@ class TQXPDFResource : public TQXCustomPDFType {
 
   // By each of their names: a document asks for its fonts all the time.
   std::unordered_map<std::u16string, std::vector<TQXPDFFont*>> fontsByName;
+  PDFFileWithFonts* Owner;
 };
 
 }  // namespace vexa

@@ -1,8 +1,7 @@
-#include "pdf/fonts/resources.h"
+#include "pdf/objects/resources.h"
 
 #include <algorithm>
 
-#include "pdf/fonts/type3.h"
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -18,16 +17,7 @@ T* Find(const std::vector<TQXNamedObject<T>>& list, std::u16string_view name) {
   return found == list.end() ? nullptr : found->object.get();
 }
 
-template <class List>
-void WriteNew(const List& objects) {
-  for (const auto& object : objects)
-    if (!object->FWasWritten) object->WriteIt();
-}
-
 }  // namespace
-
-TQXPDFResource::TQXPDFResource(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
-TQXPDFResource::~TQXPDFResource() = default;
 
 int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {
   FXObject.push_back({std::u16string(name), std::move(object)});
@@ -50,8 +40,7 @@ TQXPDFStream* TQXPDFResource::FindPattern(std::u16string_view name) const {
 }
 
 void TQXPDFResource::WriteIt() {
-  WriteNew(FEncodingVectors);
-  WriteNew(FFont);
+  fonts.WriteFonts();
   WriteDictionary(*this, FXObject.size(), FXObject.size());
   for (const auto& [object, form, end] : formResources) WriteDictionary(*object, form, end);
 }
@@ -69,14 +58,8 @@ void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, size_t without, s
   Owner->RawWriteLN(object.ObjStart());
   Owner->RawWriteLN("/ProcSet [/PDF/Text/ImageC]");
 
-  if (!FFont.empty()) {
-    std::string fonts = "/Font << ";
-    for (const auto& font : FFont) {
-      if (font != FFont.front()) fonts += "\r\n";
-      fonts += font->AsReferenceArrayString();
-    }
-    Owner->RawWriteLN(fonts += " >>");
-  }
+  if (const std::string entries = fonts.FontEntries(); !entries.empty())
+    Owner->RawWriteLN("/Font << " + entries + " >>");
   if (!FColorSpace.empty() || !FPattern.empty()) {
     std::string spaces = "/ColorSpace <<\r\n";
     for (const auto& [name, space] : FColorSpace)

@@ -1,0 +1,64 @@
+// The resource dictionary that all pages share.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "pdf/crypto/digests.h"
+#include "pdf/objects/colour_space.h"
+#include "pdf/objects/pattern.h"
+
+namespace vexa {
+
+template <class T>
+struct TQXNamedObject {
+  std::u16string name;
+  std::unique_ptr<T> object;
+};
+
+// What a resource dictionary needs of the document's fonts.
+class FontResources {
+ public:
+  virtual void WriteFonts() = 0;
+  virtual std::string FontEntries() = 0;  // "/F1 5 0 R" for each; empty without fonts
+
+ protected:
+  ~FontResources() = default;
+};
+
+class TQXPDFResource : public TQXCustomPDFType {
+ public:
+  TQXPDFResource(TQXPDFFile* owner, FontResources& fonts) : TQXCustomPDFType(owner), fonts(fonts) {}
+  void WriteIt() override;
+  // An archive lets no form hold itself, so each has resources of its own: all that was there when it ended.
+  TQXCustomPDFType& BeginFormResources();
+  void EndFormResources();
+
+  int32_t AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object);  // its number from 1
+  TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
+  TQXPDFStream* FindColorSpace(std::u16string_view name) const;
+  TQXPDFStream* FindPattern(std::u16string_view name) const;
+
+  std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
+  std::vector<TQXNamedObject<TQXPDFStream>> FXObject;        // images and forms
+  std::unordered_map<std::u16string, int32_t> FFormNumbers;  // by name in upper case
+  std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
+  std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once
+  // How many of the three lists above are known to be written: every page end looks for new ones.
+  size_t FDoneXObjects = 0, FDoneColorSpaces = 0, FDonePatterns = 0;
+
+ private:
+  struct FormResources {
+    std::unique_ptr<TQXCustomPDFType> object;
+    size_t form, end;  // places in FXObject
+  };
+  std::vector<FormResources> formResources;
+  void WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end);
+
+  FontResources& fonts;
+};
+
+}  // namespace vexa
