@@ -103,6 +103,13 @@ std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::s
   return found != names.end() ? std::optional(static_cast<int>(found - names.begin())) : std::nullopt;
 }
 
+const QXDOCXSide* QXDOCXSideOf(TQXDOCXItemType element) {
+  if (element == qxdocx_start) element = qxdocx_left;
+  if (element == qxdocx_end) element = qxdocx_right;
+  const auto found = std::ranges::find(QXDOCXSides, element, &QXDOCXSide::element);
+  return found != std::end(QXDOCXSides) ? found : nullptr;
+}
+
 std::string QXDOCXColorText(Colour colour) {
   if (colour == kNoColour) return "auto";
   return IntToHex((colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF), 6);

@@ -173,6 +173,27 @@ constexpr std::string_view QXDOCXStyleTypes[] = {"", "paragraph", "character", "
 constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
 constexpr std::string_view QXDOCXVertAlignments[] = {"top", "center", "bottom", "auto"};
 
+constexpr int kDocxTwipsPerPoint = 20;
+constexpr int kDocxSingleLine = 240;         // of a line spacing that is a multiple
+constexpr int kDocxColumnGap = 720;          // twips, where none is stated
+constexpr int kDocxLongestLength = 31680;    // twips
+constexpr int kDocxWidestScale = 600;        // percent
+constexpr int kDocxWidestLine = 96;          // eighths of a point
+constexpr int kDocxWidestBorderSpace = 31;   // points
+constexpr int kDocxPageBreakBefore = 0x100;  // in attr::ParFlags of a style
+
+// The four outer sides, in the order in which they are written.
+struct QXDOCXSide {
+  TQXDOCXItemType element;
+  TOneBorderType side;
+  uint8_t padding;
+};
+constexpr QXDOCXSide QXDOCXSides[] = {{qxdocx_top, BlTop, attr::PaddingTop},
+                                      {qxdocx_left, BlLeft, attr::PaddingLeft},
+                                      {qxdocx_bottom, BLBottom, attr::PaddingBottom},
+                                      {qxdocx_right, BlRight, attr::PaddingRight}};
+const QXDOCXSide* QXDOCXSideOf(TQXDOCXItemType element);  // also for "start" and "end"; nullptr for others
+
 // The first entry with that name.
 std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::string_view name);
 
@@ -222,6 +243,9 @@ constexpr std::u16string_view kDocxBandVariablesSwitch = u"\\* QXVARS ";  // sta
 
 // Bookmarks named "qx$key=value" carry the names of a paragraph. Files hold the three m.
 constexpr std::u16string_view kDocxNameBookmark = u"qx$";
+// What does not fit the name of one bookmark follows in others, "qx$+id=rest".
+constexpr std::u16string_view kDocxNameGoesOn = u"qx$+";
+constexpr size_t kDocxLongestBookmarkName = 40;
 struct QXDOCXNameKey {
   std::u16string_view key;
   uint8_t code;  // 0 for the paragraph's own name

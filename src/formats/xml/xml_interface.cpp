@@ -83,8 +83,10 @@ TQXXMLInterfaceStack TQXCustomXMLInterface::PopTag() {
 void TQXCustomXMLInterface::PopTags(std::string_view name) {
   if (!IsTagOpen(name)) return;
   bool all = name == "$ALL$";
-  for (bool found = false; !found && Depth() > 0;)
-    found = !all && (name.empty() || SameText(PopTag().Tag, name));
+  for (bool found = false; !found && Depth() > 0;) {
+    const TQXXMLInterfaceStack closed = PopTag();
+    found = !all && (name.empty() || SameText(closed.Tag, name));
+  }
 }
 
 void TQXCustomXMLInterface::SetObjectStack(TObject* object) {

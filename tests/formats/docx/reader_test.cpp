@@ -68,7 +68,7 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
        {std::string("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1 encrypted"), sound.substr(0, sound.size() / 2),
         PackageOf({{"styles", "<w:styles/>"}}), PackageOf({{"document", "<workbook/>"}}),
         PackageOf({{"document", "<w:document><w:body><w:p>"}}),
-        PackageOf({{"document", "<w:document><w:p>" + Repeated("<w:dayLong/>", 400'000)}}),
+
         PackageOf({{"document", "<w:document>" + Repeated("<w:p/>", 400'000)}})}) {
     const auto document = DocumentWithText(u"old");
     EXPECT_THROW(document->SetANSIString(bytes, u"AUTO"), Error);
@@ -79,6 +79,17 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
     partial->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + R("a") + rest}}), u"DOCX");
     EXPECT_EQ(PrintBody(*partial), "a");
     EXPECT_FALSE(partial->state.loadError.empty());
+  }
+}
+
+// Had any been built, the error would name the place.
+TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
+  const std::string bytes = PackageOf({{"document", "<w:document><w:p>" + Repeated("<w:sym/>", 300'000)}});
+  try {
+    EmptyDocument()->SetANSIString(bytes, u"DOCX");
+    ADD_FAILURE();
+  } catch (const Error& error) {
+    EXPECT_STREQ(error.what(), "The package unfolds to too many paragraphs and objects");
   }
 }
 
@@ -174,7 +185,7 @@ TEST(DocxReader, CountsEachListByItself) {
   const std::string hybrid = "<w:multiLevelType w:val='hybridMultilevel'/>";
   TestEngine test(LoadDocx(
       item(1, 0) + item(1, 1) + item(2, 0) + item(1, 1) + item(1, 0) + item(1, 2) + item(3, 0) + item(3, 0) +
-          item(0, 0),
+          item(0, 0) + item(4, 0),
       {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='5'>" + hybrid +
                          level(0, "decimal", "%1.") + level(1, "lowerLetter", "%1.%2)") +
                          level(2, "none", "") + "</w:abstractNum><w:abstractNum w:abstractNumId='6'>" +
@@ -183,7 +194,9 @@ TEST(DocxReader, CountsEachListByItself) {
                          "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num><w:num "
                          "w:numId='2'><w:abstractNumId w:val='6'/></w:num>"
                          "<w:num w:numId='3'><w:abstractNumId w:val='5'/><w:lvlOverride "
-                         "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num></w:numbering>"}}));
+                         "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num>"
+                         "<w:num w:numId='4'><w:abstractNumId w:val='5'/><w:lvlOverride w:ilvl='0'>" +
+                         level(0, "ordinal", "%1") + "</w:lvlOverride></w:num></w:numbering>"}}));
   const auto numbers = [](TestEngine& laidOut) {
     laidOut.Layout();
     std::string all;
@@ -191,9 +204,9 @@ TEST(DocxReader, CountsEachListByItself) {
       all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
     return all;
   };
-  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||");
+  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th|");
   TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
-  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||");
+  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|");
 }
 
 TEST(DocxReader, EndsEachSectionWithItsProperties) {

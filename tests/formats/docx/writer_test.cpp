@@ -3,6 +3,7 @@
 #include "formats/docx/packages.h"
 #include "formats/docx/write/element_stream.h"
 #include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
@@ -34,9 +35,15 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
        R"(<w:rPr><w:b/><w:color w:val="FF0000"/><w:sz w:val="21"/><w:u w:val="single"/></w:rPr>)"},
       {R"(a\par\pagebb b)", "<w:pageBreakBefore/>"},
       {R"(\trowd\cellx2000\cellx4000 \intbl a\cell b\cell\row\trowd\cellx4000 \intbl c\cell\row)",
-       R"(<w:tcW w:w="4000" w:type="dxa"/><w:gridSpan w:val="2"/>)"},
+       R"(<w:gridSpan w:val="2"/></w:tcPr><w:p><w:r><w:t>c<)"},
       {R"({\field{\*\fldinst HYPERLINK "www.a.org"}{\fldrslt a}})", "HYPERLINK &quot;http://www.a.org&quot;"},
-      {R"({\*\bkmkstart _my-mark}a{\*\bkmkend _my-mark})", R"(<w:bookmarkStart w:id="0" w:name="myxmark"/>)"},
+      {R"({\*\bkmkstart _my-mark}a{\*\bkmkend _my-mark})",
+       R"(<w:bookmarkStart w:id="0" w:name="_my-mark"/>)"},
+      // Cells without a width share the page, and have no more padding in other programs than here.
+      {R"(\trowd\cellx0\cellx0 \intbl a\cell b\cell\row)",
+       R"(<w:gridCol w:w="4320"/><w:gridCol w:w="4320"/>)"},
+      {R"(\trowd\cellx900 \intbl a\cell\row)",
+       R"(<w:tblCellMar><w:top w:w="0" w:type="dxa"/><w:left w:w="0")"},
   };
   for (const auto& [rtf, xml] : cases) EXPECT_NE(BodyXml(rtf).find(xml), std::string::npos) << BodyXml(rtf);
   EXPECT_EQ(BodyXml("a", u"DOCX-nopageinfo,").find("sectPr"), std::string::npos);
@@ -48,7 +55,7 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
     Par(*document, index)
         .ASet(attr::NumberStyle, document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_1}));
   const std::string package = document->AsANSIString(u"DOCX"), body = PartOf(package, "word/document.xml");
-  EXPECT_NE(body.find(">REF Ref1 \\h<"), body.npos);
+  EXPECT_NE(body.find(">REF _Ref1 \\h<"), body.npos);
   constexpr std::string_view kSecond = R"(<w:numId w:val="2"/>)";
   EXPECT_LT(body.find(kSecond), body.rfind(kSecond));
   EXPECT_NE(PartOf(package, "word/numbering.xml").find(R"(<w:startOverride w:val="1"/>)"), body.npos);
@@ -68,6 +75,70 @@ TEST(DocxWriter, TextsComeBack) {
     for (const auto& block : document->Blocks())
       EXPECT_EQ(PrintBlock(*again->Find(block->Kind(), block->Range(), block->Name())), PrintBlock(*block));
   }
+}
+
+// The number says how many paragraphs behind the first one the attribute stands.
+TEST(DocxWriter, AttributesComeBack) {
+  const std::string row = R"(\trowd\trgaph60\trkeep\trbrdrt\brdrs\brdrw30\cellx900 \intbl a\cell\row)";
+  const std::tuple<std::string, int, uint8_t, std::optional<int>> cases[] = {
+      {R"(\brdrl\brdrs\brdrw10\brsp80 a)", 0, attr::PaddingLeft, 80},
+      {R"(\brdrb\brdrs a)", 0, attr::BorderWidthB, std::nullopt},
+      {R"(\shading1000 a)", 0, attr::ShadingValue, 10},
+      {R"(\cols2\colsx300 a\sect\sectd\cols3 b)", 1, attr::COLUMN_X, 300},
+      {row, 1, attr::PaddingLeft, 60},
+      {row, 1, attr::ParKeep, 1},
+      {row, 1, attr::BorderWidthT, 30},
+      {row, 2, attr::PaddingLeft, std::nullopt},
+      {R"(\trowd\cellx0\cellx0 \intbl a\cell b\cell\row)", 2, attr::COLWIDTH, std::nullopt},
+  };
+  for (const auto& [rtf, steps, code, value] : cases) {
+    const auto again = SavedAndLoaded(*LoadRtf(rtf));
+    const TParagraph* par = &Par(*again);
+    for (int i = 0; i < steps; ++i) par = par->Next();
+    EXPECT_EQ(par->AGet(code), value) << rtf;
+  }
+}
+
+TEST(DocxWriter, WhatWasReadComesBack) {
+  const auto share = [](const std::string& w) {
+    return Cell("<w:p/>", "<w:tcW w:type='pct' w:w='" + w + "'/>");
+  };
+  const auto again = SavedAndLoaded(*LoadDocx(
+      P("<w:bookmarkStart w:id='1' w:name='m'/><w:bookmarkEnd w:id='1'/>" + R("a", "<w:sz w:val='8'/>") +
+            Field("ADDIN [[1]]", R("b")) + Field("MERGEFIELD n 0.00", R("c")),
+        "<w:pStyle w:val='Grey'/><w:shd w:val='clear' w:fill='auto'/>") +
+          "<w:tbl><w:tr><w:trPr><w:tblHeader/></w:trPr>" + share("1000") + share("4000") + "</w:tr></w:tbl>" +
+          "<w:sectPr><w:headerReference w:type='default' r:id='h'/><w:pgNumType w:start='1'/></w:sectPr>",
+      {{"styles",
+        "<w:styles><w:style w:type='paragraph' w:styleId='Grey'><w:pPr><w:shd w:fill='CCCCCC'/></w:pPr>"
+        "</w:style></w:styles>"},
+       {"h", "<w:hdr>" + P("<wp:anchor><wp:wrapTopAndBottom/><w:txbxContent/><a:spAutoFit/></wp:anchor>") +
+                 "</w:hdr>"}}));
+  const TParagraph &par = Par(*again), &table = Par(*again, 1);
+  EXPECT_EQ(LookAt(par).Value(attr::CharFontSize), 400);
+  EXPECT_EQ(par.GetObjectRef(3)->Source(), u"[[1]]");
+  EXPECT_EQ(par.GetObjectRef(6)->Source(), u"0.00");
+  EXPECT_EQ(par.AGetInherited(attr::FGColor), 0);
+  EXPECT_TRUE(par.Has(paprPagenrRestart));
+  EXPECT_TRUE(table.Rows(0)->Has(paprIsHeader));
+  EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::COLWIDTH_PC), 8000);
+  EXPECT_EQ(again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0)->Wrap(), qxwrUseWholeLine);
+}
+
+TEST(DocxWriter, LongNamesOfParagraphsGoIntoShortBookmarks) {
+  const auto document = DocumentWithText(u"a");
+  const std::u16string command = std::u16string(22, u'x') + u"😀=" + std::u16string(70, u'y');
+  Par(*document).ASetStringProp(attr::PAR_COMMAND, command);
+  Par(*document).SetQXATCaption(u"short");
+  Par(*document).ASetBaseStyle(document->RTFProps()->ParStyles().Add(u"heading 1")->ID());
+  const std::string body = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+  for (size_t at = 0; (at = body.find("qx$", at)) != body.npos; ++at)
+    EXPECT_LE(FromUtf8(body.substr(at, body.find('"', at) - at)).size(), 40u);
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintBody(*again), "a");
+  EXPECT_EQ(Par(*again).AGetStringProp(attr::PAR_COMMAND), command);
+  EXPECT_EQ(Par(*again).QXATCaption(), u"short");
+  EXPECT_EQ(Par(*again).ABaseStyleName(), u"heading 1");
 }
 
 TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {

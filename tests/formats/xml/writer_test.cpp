@@ -18,6 +18,15 @@ std::string Rewritten(std::string_view document, const std::function<void(TQXCus
   return tree.AsString();
 }
 
+TEST(XmlWriter, ForgetsOpenTags) {
+  TQXCustomXMLTree tree;
+  for (const char* name : {"a", "b", "c"}) tree.PushTag(name);
+  tree.PopTags("");
+  EXPECT_EQ(tree.CurrentTag(), "b");
+  tree.LoadFromString("<x/>");
+  EXPECT_EQ(tree.Depth(), 0);
+}
+
 TEST(XmlWriter, EscapesText) {
   const struct {
     const char* text;

@@ -7,8 +7,6 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int kWidestLine = 96;  // eighths of a point
-
 // Values of attr::ShadingType.
 constexpr int kSolidShading = 0, kPlainShading = 1, kNoShading = 2;
 constexpr std::pair<std::string_view, int> kHatchings[] = {{"diagStripe", 3},  {"horzCross", 4},
@@ -16,17 +14,10 @@ constexpr std::pair<std::string_view, int> kHatchings[] = {{"diagStripe", 3},  {
                                                            {"horzStripe", 13}, {"vertStripe", 14}};
 
 std::optional<TOneBorderType> SideOf(TQXDOCXItemType kind) {
-  switch (kind) {
-    case qxdocx_start:
-    case qxdocx_left: return BlLeft;
-    case qxdocx_top: return BlTop;
-    case qxdocx_end:
-    case qxdocx_right: return BlRight;
-    case qxdocx_bottom: return BLBottom;
-    case qxdocx_insideV: return BlInsideV;
-    case qxdocx_insideH: return BlInsideH;
-    default: return std::nullopt;
-  }
+  if (kind == qxdocx_insideV) return BlInsideV;
+  if (kind == qxdocx_insideH) return BlInsideH;
+  const QXDOCXSide* outer = QXDOCXSideOf(kind);
+  return outer ? std::optional(outer->side) : std::nullopt;
 }
 
 // Index 0 is none, and hides what a style or a row says.
@@ -53,8 +44,13 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     if (const auto type = QXDOCXIndexOf(QXDOCXBorderNames, line))
       target.ASet(codes.type, *type == kLineThick ? kLineDouble : *type);
     if (const int size = tag.Number("sz").value_or(0); size > 0)
-      target.ASet(codes.width, 2 * std::min(size, kWidestLine));
+      target.ASet(codes.width, 2 * std::min(size, kDocxWidestLine));
     target.ASetColor(codes.colour, ColourOf(tag, "color"));
+    // The first paragraph of a cell is the cell, whose padding is another.
+    const QXDOCXSide* outer =
+        parent.kind == qxdocx_pBdr && &target != at_.cell ? QXDOCXSideOf(tag.kind) : nullptr;
+    if (const int space = outer ? tag.Number("space").value_or(0) : 0; space > 0)
+      target.ASet(outer->padding, kDocxTwipsPerPoint * std::min(space, kDocxWidestBorderSpace));
   });
 }
 

@@ -37,6 +37,7 @@ void ReadWrapping(const Tag& tag, Drawing& drawing) {
   constexpr std::pair<std::string_view, TTextObjWrap> kSides[] = {
       {"largest", qxwrAutomatic}, {"left", qxwrLeft}, {"right", qxwrRight}, {"bothSides", qxwrBoth}};
   if (tag.name == "wrapNone") drawing.wrap = qxwrNone;
+  if (tag.name == "wrapTopAndBottom") drawing.wrap = qxwrUseWholeLine;
   if (tag.name != "wrapSquare" && tag.name != "wrapPolygon") return;
   for (const auto& [side, wrap] : kSides)
     if (tag.Word("wrapText") == side) drawing.wrap = wrap;
@@ -97,6 +98,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     xml_->ForChildren(tag, [&](const Tag& child) {
       if (child.Is(qxdoc_prefix_a, "ln")) ReadOutline(child, drawing);
     });
+  } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
+    if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
   } else if (tag.Is(qxdoc_prefix_a, "blip")) {
     TQXObject* picture =
         drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));

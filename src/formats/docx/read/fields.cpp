@@ -195,15 +195,23 @@ void Reading::ReadBookmarkStart(const Tag& tag) {
           : void(flow_.waitingBookmarks.emplace_back(id, tag.Text("name")));
 }
 
-void Reading::StartBookmark(int64_t id, std::u16string_view name) {
-  if (const NameValue<char16_t> own = SplitNameValue(name);
-      own.hasValue && name.starts_with(kDocxNameBookmark)) {
-    for (const auto& [key, code] : QXDOCXNameKeys) {
-      if (own.name.substr(kDocxNameBookmark.size()) != key) continue;
-      return code == 0 ? at_.par->SetName(own.value) : at_.par->ASetStringProp(code, own.value);
-    }
+// False for a bookmark that carries no name of its paragraph.
+bool Reading::TakeParagraphName(std::u16string_view bookmark) {
+  const NameValue<char16_t> own = SplitNameValue(bookmark);
+  if (!own.hasValue || !own.name.starts_with(kDocxNameBookmark)) return false;
+  ParagraphExtras& extras = at_.extras;
+  if (!own.name.starts_with(kDocxNameGoesOn) || extras.names.empty()) {
+    const auto known =
+        std::ranges::find(QXDOCXNameKeys, own.name.substr(kDocxNameBookmark.size()), &QXDOCXNameKey::key);
+    if (known == std::end(QXDOCXNameKeys)) return false;
+    extras.names.emplace_back(known->code, u"");
   }
-  if (!opt_.noBookmarks) flow_.bookmarks[id] = &PrintObject(qxobjBookmark, name);
+  extras.names.back().second += own.value;
+  return true;
+}
+
+void Reading::StartBookmark(int64_t id, std::u16string_view name) {
+  if (!TakeParagraphName(name) && !opt_.noBookmarks) flow_.bookmarks[id] = &PrintObject(qxobjBookmark, name);
 }
 
 void Reading::ReadBookmarkEnd(const Tag& tag) {

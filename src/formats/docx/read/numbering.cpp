@@ -83,13 +83,30 @@ void Reading::ReadListInstance(const Tag& tag) {
     if (child.kind != qxdocx_lvlOverride || !IsListLevel(level)) return;
     xml_->ForChildren(child, [&](const Tag& change) {
       if (change.name == "startOverride") instance.restarts[level] = change.Number();
+      if (change.kind != qxdocx_lvl) return;
+      if (!instance.variant) instance.variant = std::make_unique<ListDefinition>();
+      instance.variant->levels[level] = std::make_unique<TQXTextStyle>(&props_);
+      ReadListLevel(change, *instance.variant->levels[level]);
     });
   });
 }
 
-void Reading::AddNumberStyles(ListDefinition& list) {
+const ListDefinition& Reading::ListOf(ListInstance& instance) {
+  ListDefinition& common = listDefinitions_[instance.definition];
+  ListDefinition& list = instance.variant ? *instance.variant : common;
+  if (list.added) return list;
+  list.multilevel = common.multilevel;
+  for (int level = 0; level < kOutlineLevels; ++level)
+    if (!list.levels[level] && common.levels[level])
+      list.levels[level] = common.levels[level]->CreateStyleCopy();
+  AddNumberStyles(list, instance.definition);
+  return list;
+}
+
+void Reading::AddNumberStyles(ListDefinition& list, int definition) {
   list.added = true;
   const int group = list.multilevel ? props_.NewOutlineGroup() : 0;
+  definitionOfGroup_[group] = definition;
   for (int level = 0; level < kOutlineLevels; ++level) {
     if (!list.levels[level]) continue;
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
@@ -114,8 +131,7 @@ void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras
   }
   const auto instance = listInstances_.find(*extras.listNumber);
   if (instance == listInstances_.end()) return;
-  ListDefinition& list = listDefinitions_[instance->second.definition];
-  if (!list.added) AddNumberStyles(list);
+  const ListDefinition& list = ListOf(instance->second);
   const TQXRTFNumberingStyle* style = list.styles[level];
   if (!style && level > 0) style = list.styles[level - 1];
   if (!style) return;
@@ -135,7 +151,7 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   std::optional<int> restart;
   if (const auto instance = listInstances_.find(listNumber.value_or(0)); instance != listInstances_.end())
     restart = std::exchange(instance->second.restarts[level], std::nullopt);
-  std::array<int, kOutlineLevels>& counts = listCounts_[group];
+  std::array<int, kOutlineLevels>& counts = listCounts_[definitionOfGroup_[group]];
   const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 1);
   counts[level] = restart.value_or(counts[level] == 0 ? first : counts[level] + 1);
   std::fill(counts.begin() + level + 1, counts.end(), 0);

@@ -43,6 +43,9 @@ PackageIndex::PackageIndex(TStream& package) : zip_(NewZipAccess()), xml_(NewXml
         parts_.byKind[kind] = xml_->ReadValue(u"PartName");
   }
   if (PartOf(qxdocx_DocumentXML).empty()) parts_.byKind[qxdocx_DocumentXML] = u"/word/document.xml";
+  // No other program keeps its properties there.
+  writtenByUs_ = PartOf(qxdocx_CorePropertiesXML) ==
+                 u"/word/" + FromUtf8(QXDOCXParts[qxdocx_CorePropertiesXML].fileName);
 }
 
 PackageIndex::~PackageIndex() {
@@ -77,12 +80,6 @@ void PackageIndex::ReadProperties(TQXRTFExtraDataCollection& variables) {
         if (property.element == name) variables.AddString(property.variable, xml_->ReadValue({}));
     }
   }
-}
-
-// No other program keeps its properties there.
-bool PackageIndex::WrittenByUs() const {
-  return PartOf(qxdocx_CorePropertiesXML) ==
-         u"/word/" + FromUtf8(QXDOCXParts[qxdocx_CorePropertiesXML].fileName);
 }
 
 }  // namespace vexa::docx

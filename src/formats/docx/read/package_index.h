@@ -33,7 +33,7 @@ class PackageIndex {
   const std::u16string& PartOf(TQXDOCXPropType kind) const { return parts_.byKind[kind]; }
   Relations RelationsOf(std::u16string_view part);
   void ReadProperties(TQXRTFExtraDataCollection& variables);
-  bool WrittenByUs() const;
+  bool WrittenByUs() const { return writtenByUs_; }
 
  private:
   bool Load(std::u16string_view part, std::u16string_view root);
@@ -41,6 +41,7 @@ class PackageIndex {
   std::unique_ptr<TQXIoZIPInterfaceAbstract> zip_;
   std::unique_ptr<TQXIoXMLInterfaceAbstract> xml_;
   Relations parts_;
+  bool writtenByUs_ = false;
 };
 
 }  // namespace docx

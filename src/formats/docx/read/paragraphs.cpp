@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
-#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
@@ -28,11 +27,23 @@ bool ShowsAnything(const TParagraph& par) {
   return false;
 }
 
-}  // namespace
-
-void Reading::CountPiece() {
-  if (--piecesLeft_ < 0) throw Error("The package unfolds to too many paragraphs and objects");
+// A bookmark has no look in the format, but would give its line the height of the document's plain text.
+void GiveBookmarksTheLookAround(TParagraph& par) {
+  const auto isBookmark = [&](int pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    return object && object->ObjType() == qxobjBookmark;
+  };
+  for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos) {
+    int end = pos;
+    while (isBookmark(end)) ++end;
+    const uint32_t look = end < par.CharCount() ? par.CharAttr(end)
+                          : pos > 0             ? par.CharAttr(pos - 1)
+                                                : par.LoadedCharAttr();
+    for (; pos < end; ++pos) par.SetCharAttr(pos, CharAttrIndex(look));
+  }
 }
+
+}  // namespace
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
   CountPiece();
@@ -101,10 +112,13 @@ void Reading::FinishParagraph() {
     return;
   }
 
+  for (const auto& [code, value] : at_.extras.names)
+    code == 0 ? par.SetName(value) : par.ASetStringProp(code, value);
   if (par.ParagraphType() != qxIsSTDPar) return;
   if (!at_.cell) ApplyDefaults(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(at_.extras.mark));
+  GiveBookmarksTheLookAround(par);
   // As attributes of the paragraph they would show through in all its runs.
   if (!ShowsAnything(par)) ApplyLook(par, at_.extras.mark);
   par.Optimize();

@@ -10,9 +10,8 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int kSingleLine = 240;
 constexpr int kLargestHalfPoints = 1310;  // in hundredths of a point, 16 bits
-constexpr int kWidestScale = 600;
+
 constexpr int kNoUnderline = 200;
 constexpr int kBodyTextLevel = 9;
 constexpr size_t kMostTabChanges = 256;
@@ -35,7 +34,7 @@ void ReadSpacing(const Tag& tag, TQXTextStyle& target) {
   if (!line) return;
   const std::string_view rule = tag.Word("lineRule");
   if (rule == "auto" || rule.empty())
-    target.ASet(attr::LineHeight, MulDiv(std::abs(*line), 100, kSingleLine));
+    target.ASet(attr::LineHeight, MulDiv(std::abs(*line), 100, kDocxSingleLine));
   if (rule == "exact" || rule == "exactly") target.ASet(attr::SpaceBetween, -*line);
   if (rule == "atLeast") target.ASet(attr::SpaceBetween, *line);
 }
@@ -165,10 +164,11 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
           size > 0 && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))
         look.Set(attr::CharFontSize, 50 * std::min(size, kLargestHalfPoints));
       return;
-    case qxdocx_w: return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kWidestScale));
+    case qxdocx_w:
+      return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));
     case qxdocx_color: {
       const Colour colour = ColourOf(tag, "val");
-      return look.Set(attr::CharColor, colour == kNoColour ? 0 : props_.AddColor(colour));
+      return look.Set(attr::CharColor, colour == kNoColour ? 0 : props_.AddVisibleColor(colour));
     }
     case qxdocx_highlight: {
       const Colour named = QXDOCXHighlightColor(tag.Word());

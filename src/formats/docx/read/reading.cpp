@@ -14,8 +14,6 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int64_t kPiecesOfAny = 250'000, kPiecesPerByte = 4;
-
 // Elements that hold no text.
 constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr", "background"};
 
@@ -27,7 +25,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
       package_(package),
-      piecesLeft_(kPiecesOfAny + kPiecesPerByte * package.Size()),
+      piecesLeft_(MostPiecesOf(package.Size())),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
@@ -62,7 +60,9 @@ bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
   TMemoryStream bytes;
   if (!package_.Extract(name, bytes)) return false;
   std::string storage;
-  TQXDOCXReadState xml(XmlAsUtf8(bytes.Bytes(), storage));
+  const std::string_view text = XmlAsUtf8(bytes.Bytes(), storage);
+  RefuseTooManyPieces(text);
+  TQXDOCXReadState xml(text);
   const std::optional<Tag> root = xml.Root();
   if (!root) return false;
   const Restored current(xml_, &xml);

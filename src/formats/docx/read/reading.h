@@ -24,12 +24,13 @@ struct TabChange {
   bool clear = false;
 };
 
-// What pPr says beside the attributes of its target.
+// What a paragraph or style says beside its attributes.
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft;
-  TQXCharAttr mark;  // the look of the paragraph's end
+  std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
+  TQXCharAttr mark;                                       // the look of the paragraph's end
   bool endsSection = false;
   bool deleted = false;  // its end, by a change that is tracked
 };
@@ -46,6 +47,7 @@ struct ListDefinition {
 struct ListInstance {
   int definition = 0;
   std::array<std::optional<int>, kOutlineLevels> restarts{};
+  std::unique_ptr<ListDefinition> variant;  // where it has levels of its own
 };
 
 struct Field {
@@ -71,6 +73,7 @@ struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
   bool inRow = false;
+  bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
   std::vector<int> grid;        // the widths of its columns
   size_t column = 0;            // where the next cell begins
@@ -127,8 +130,13 @@ class Reading {
   void ReadOtherElement(const Tag& tag);
   void ReadAlternatives(const Tag& tag);
   void ReportLoss(std::u16string_view what);
+
   bool Loads(TLoadOption option) const { return reader_.LoadOptions().Has(option); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
+
+  // ---- The limit of paragraphs and objects (piece_limit.cpp)
+  void CountPiece();
+  void RefuseTooManyPieces(std::string_view xml) const;
 
   // ---- Styles and defaults (styles.cpp)
   struct StyleEntry;
@@ -145,7 +153,8 @@ class Reading {
   void ReadListDefinition(const Tag& tag);
   void ReadListLevel(const Tag& tag, TQXTextStyle& level);
   void ReadListInstance(const Tag& tag);
-  void AddNumberStyles(ListDefinition& list);
+  void AddNumberStyles(ListDefinition& list, int definition);
+  const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);
 
@@ -162,7 +171,7 @@ class Reading {
   void ReadBorders(const Tag& parent, TQXTextStyle& target);
 
   // ---- Paragraphs and runs (paragraphs.cpp)
-  void CountPiece();
+
   TParagraph& AppendParagraph(TParagraph* parent, TQXParagraphType type = qxIsSTDPar);
   void ReadParagraph(const Tag& tag);
   void StartParagraph();
@@ -196,6 +205,7 @@ class Reading {
   bool TakeResult(const Field& field);
   bool InHiddenResult() const;
   void ReadBookmarkStart(const Tag& tag);
+  bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
   void ReadBookmarkEnd(const Tag& tag);
   void ReadFootnoteReference(const Tag& tag);
@@ -205,6 +215,8 @@ class Reading {
   void ReadTableProperties(const Tag& parent, TQXTextStyle& table);
   void ReadRow(const Tag& tag);
   bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
+  void ReadRowExceptions(const Tag& parent, TQXTextStyle& row);
+  void ReadPaddings(const Tag& parent, TQXTextStyle& target);
   void ReadCell(const Tag& tag);
   void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
 
@@ -246,7 +258,9 @@ class Reading {
   Section section_;
   bool hasReportGroups_ = false;
 
-  std::unordered_map<int, std::array<int, kOutlineLevels>> listCounts_;  // by outline group
+  std::unordered_map<int, std::array<int, kOutlineLevels>>
+      listCounts_;  // by definition, which its variants share
+  std::unordered_map<int, int> definitionOfGroup_;
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};
   std::unordered_map<std::u16string, int> fonts_;
   std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part; nullptr for one that cannot be read
@@ -257,6 +271,7 @@ class Reading {
   bool readingFootnotes_ = false;
 };
 
+int64_t MostPiecesOf(int64_t packageSize);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);

@@ -9,7 +9,6 @@ namespace vexa::docx {
 namespace {
 
 constexpr int kMostColumns = 64;
-constexpr int kColumnGap = 720;
 
 }  // namespace
 
@@ -29,8 +28,8 @@ void Reading::ReadSection(const Tag& parent) {
     FinishParagraph();
   }
   auto begins = QXDOCXSectionStart::NextPage;
-  int columns = 1, gap = kColumnGap;
-  bool titlePage = false, namesHeaders = false;
+  int columns = 1, gap = kDocxColumnGap;
+  bool titlePage = false, namesHeaders = false, countsAnew = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     switch (tag.kind) {
       case qxdocx_type:
@@ -38,7 +37,7 @@ void Reading::ReadSection(const Tag& parent) {
         return;
       case qxdocx_cols:
         columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
-        gap = std::max(tag.Twips("space").value_or(kColumnGap), 0);
+        gap = std::max(tag.Twips("space").value_or(kDocxColumnGap), 0);
         return;
       case qxdocx_titlePg: titlePage = tag.IsOn(); return;
       case qxdocx_headerReference:
@@ -53,6 +52,7 @@ void Reading::ReadSection(const Tag& parent) {
         return;
       }
       default:
+        countsAnew |= tag.Is(qxdoc_prefix_w, "pgNumType") && tag.Number("start") == 1;
         if (!OnlyBody() && !opt_.noPageInfo) ReadPageSetup(tag);
     }
   });
@@ -63,6 +63,7 @@ void Reading::ReadSection(const Tag& parent) {
   if (start.PrevPar() && begins != QXDOCXSectionStart::Continuous)
     start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
   if (OnlyBody()) return;
+  if (countsAnew && (start.Has(paprNewPage) || !start.PrevPar())) start.Include(paprPagenrRestart);
   section_.props->RecalcLayout(true);
   // A section that says nothing goes on with the headers of the one before.
   if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))

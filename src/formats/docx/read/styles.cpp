@@ -9,11 +9,10 @@ namespace vexa::docx {
 namespace {
 
 constexpr size_t kMostStyles = 5000;  // more than word processors allow; each is compared with all before it
-constexpr int kPageBreakBeforeFlag = 0x100;  // in attr::ParFlags
 
-// The id is the name, in which a blank would begin a CSS class.
-std::u16string NameOfStyle(std::u16string id) {
-  std::ranges::replace(id, u' ', u'_');
+// The id is the name, in which a blank would begin a CSS class. In our own files it was that name before.
+std::u16string NameOfStyle(std::u16string id, const PackageIndex& package) {
+  if (!package.WrittenByUs()) std::ranges::replace(id, u' ', u'_');
   return id;
 }
 
@@ -64,7 +63,7 @@ void Reading::ReadDefaults(const Tag& parent) {
 }
 
 void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
-  const std::u16string id = style.Text("styleId"), name = NameOfStyle(id);
+  const std::u16string id = style.Text("styleId"), name = NameOfStyle(id, package_);
   if (id.empty() || styleOfId_.contains(id)) return;
   TQXTextStyle holder(&props_);
   ParagraphExtras extras;
@@ -83,10 +82,10 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   if (!element || !(keepsOwn || element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
     ApplyNumbering(holder, extras);
-    if (extras.newPage) holder.ASet(attr::ParFlags, *extras.newPage ? kPageBreakBeforeFlag : 0);
+    if (extras.newPage) holder.ASet(attr::ParFlags, *extras.newPage ? kDocxPageBreakBefore : 0);
     element = props_.ParStyles().Add(name);
     element->SetTextStyle(&holder);
-    element->SetNextStyleName(NameOfStyle(next));
+    element->SetNextStyleName(NameOfStyle(next, package_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});

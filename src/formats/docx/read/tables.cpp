@@ -99,18 +99,6 @@ void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp 
   if (SameText(value, "continue")) cell.Include(following);
 }
 
-uint8_t PaddingCodeOf(TQXDOCXItemType side) {
-  switch (side) {
-    case qxdocx_start:
-    case qxdocx_left: return attr::PaddingLeft;
-    case qxdocx_end:
-    case qxdocx_right: return attr::PaddingRight;
-    case qxdocx_top: return attr::PaddingTop;
-    case qxdocx_bottom: return attr::PaddingBottom;
-    default: return 0;
-  }
-}
-
 }  // namespace
 
 void Reading::ReadTable(const Tag& tag) {
@@ -132,6 +120,8 @@ void Reading::ReadTable(const Tag& tag) {
   });
   if (!making.table) return;
   making.table->AMerge(&format, true);
+  // In our own files the table and its cells say what they said in the document.
+  if (package_.WrittenByUs()) return;
   FitToCells(*making.table);
   HandBordersToCells(*making.table);
 }
@@ -150,6 +140,7 @@ void Reading::ReadRow(const Tag& tag) {
   TableInMaking* making = at_.table;
   if (!making || making->inRow) return ReadContents(tag);
   making->inRow = true;
+  making->inHeader = false;
   making->column = 0;
   making->gridWidths.clear();
   TQXTextStyle format(&props_);
@@ -157,6 +148,8 @@ void Reading::ReadRow(const Tag& tag) {
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_trPr)
       stays = ReadRowProperties(child, format);
+    else if (child.kind == qxdocx_tblPrEx && package_.WrittenByUs())
+      ReadRowExceptions(child, format);
     else if (stays)
       ReadElement(child);
   });
@@ -164,6 +157,9 @@ void Reading::ReadRow(const Tag& tag) {
   TParagraph* row = std::exchange(making->row, nullptr);
   if (!row) return;
   row->AMerge(&format, true);
+  // Only those at the top of the table are repeated.
+  row->Put(paprIsHeader, making->inHeader && (!row->PrevPar() || row->PrevPar()->Has(paprIsHeader)));
+  if (package_.WrittenByUs()) return;
   MakeSharesWhole(*row);
   SettleWidths(*row, *making);
 }
@@ -172,6 +168,8 @@ bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
   ParagraphExtras extras;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     extras.deleted |= IsDeletion(tag);
+    if (tag.Is(qxdoc_prefix_w, "cantSplit")) row.ASet(attr::ParKeep, tag.IsOn());
+    if (tag.Is(qxdoc_prefix_w, "tblHeader")) at_.table->inHeader = tag.IsOn();
     if (tag.kind != qxdocx_trHeight) return ReadParagraphProperty(tag, row, extras);
     const std::string_view rule = tag.Raw("hRule").value_or("atLeast");
     const int height = tag.Twips("val").value_or(0);
@@ -180,6 +178,20 @@ bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
     if (SameText(rule, "exact")) row.ASet(attr::BoxMaxHeight, height);
   });
   return !extras.deleted;
+}
+
+void Reading::ReadRowExceptions(const Tag& parent, TQXTextStyle& row) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, row);
+    if (tag.kind == qxdocx_tblCellMar) ReadPaddings(tag, row);
+  });
+}
+
+void Reading::ReadPaddings(const Tag& parent, TQXTextStyle& target) {
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (const QXDOCXSide* side = QXDOCXSideOf(tag.kind))
+      target.ASet(side->padding, tag.Twips("w").value_or(0));
+  });
 }
 
 void Reading::ReadCell(const Tag& tag) {
@@ -201,6 +213,7 @@ void Reading::ReadCell(const Tag& tag) {
   });
   at_ = std::move(outer);
 
+  if (package_.WrittenByUs()) return;
   // One that leaves its width to its contents gets what the writing program had worked out.
   int64_t width = 0;
   for (; span > 0 && making->column < making->grid.size(); --span) width += making->grid[making->column++];
@@ -212,16 +225,16 @@ void Reading::ReadCell(const Tag& tag) {
 void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     switch (tag.kind) {
-      case qxdocx_tcW: return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
+      case qxdocx_tcW:
+        // So says a merged cell of ours that adds nothing to the one before it.
+        if (package_.WrittenByUs() && tag.Word("type") == "dxa") cell.ASet(attr::COLWIDTH, 0);
+        return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
       case qxdocx_gridSpan: span = tag.Number().value_or(1); return;
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
       case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
       case qxdocx_tcBorders: return ReadBorders(tag, cell);
       case qxdocx_shd: return ReadShading(tag, cell);
-      case qxdocx_tcMar:
-        return xml_->ForChildren(tag, [&](const Tag& side) {
-          if (const uint8_t code = PaddingCodeOf(side.kind)) cell.ASet(code, side.Twips("w").value_or(0));
-        });
+      case qxdocx_tcMar: return ReadPaddings(tag, cell);
       default: return;
     }
   });

@@ -151,8 +151,9 @@ void TQXDOCXWriter::WritePart(TQXDOCXPropType kind, void (TQXDOCXWriter::*write)
 // ---- Texts
 
 // Whatever holds paragraphs must end with one.
-void TQXDOCXWriter::WriteRange() {
+void TQXDOCXWriter::WriteRange(int boxWidth) {
   const Restored outer(text_, Text());
+  text_.boxWidth = boxWidth;
   const size_t depth = Out().Depth();
   TQXCustomTextWriter::WriteMainText();
   Out().CloseDownTo(depth);
@@ -163,10 +164,10 @@ void TQXDOCXWriter::WriteRange() {
   Out().CloseWTag(qxdocx_p);
 }
 
-void TQXDOCXWriter::WriteSubText(TQXRTFDataBlock& block) {
+void TQXDOCXWriter::WriteSubText(TQXRTFDataBlock& block, int boxWidth) {
   const Restored tableLevel(tableLevel_);
   SelectWholeBlock(block);
-  WriteRange();
+  WriteRange(boxWidth);
   RestoreSelection();
 }
 
@@ -206,12 +207,11 @@ void TQXDOCXWriter::WriteFootnotes() {
 // ---- The small parts
 
 void TQXDOCXWriter::WriteSettings() {
-  constexpr int kWidestTab = 31680;
   Out().WriteString(kDeclaration);
   Out().WriteString("<w:settings" + NamespaceDeclarations() + ">");
   if (docxOpt.activateTrackChanges) Out().WriteProperty(qxdocx_trackRevisions);
   Out().WriteValue(qxdocx_defaultTabStop,
-                   std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kWidestTab));
+                   std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kDocxLongestLength));
   if (saving_->evenAndOddHeaders) Out().WriteString("<w:evenAndOddHeaders/>");
   Out().WriteString("</w:settings>");
 }

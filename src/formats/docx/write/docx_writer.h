@@ -63,20 +63,24 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     size_t depth;           // of the elements around it
     std::vector<int> grid;  // the right edges of all its cells, in twips
     const TParagraph* table;
-    int x = 0;  // where the next cell begins
+    int width;                    // twips
+    std::vector<int> edges = {};  // the right ones of the cells of the open row
+    int cellWidth = 0;            // of the open cell
   };
   // Of the text that is being written; a text box has its own.
   struct Text {
     std::vector<OpenTable> tables;
     std::vector<size_t> cells;    // the depth around each open one
     std::vector<int> openFields;  // their tags
+    int boxWidth = 0;             // twips, of the text box that holds it
     bool endsWithParagraph = false;
     TQXCharAttr paragraphLook;  // the paragraph's own, which the format has only in runs
   };
   struct Section {
     int id = 0;
-    int columns = 1, columnDistance = 720;
+    int columns = 1, columnDistance = kDocxColumnGap;
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
+    bool countsPagesAnew = false;
     bool hasText = false;
   };
   struct Image {
@@ -128,8 +132,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteSettings();
   void WriteProperties(TQXDOCXPropType kind);
   void WritePackageIndex();
-  void WriteRange();
-  void WriteSubText(TQXRTFDataBlock& block);
+  void WriteRange(int boxWidth = 0);
+  void WriteSubText(TQXRTFDataBlock& block, int boxWidth = 0);
 
   // ---- Styles and lists (styles.cpp)
   void UseStyle(const TQXTextStyle* style);
@@ -148,10 +152,12 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteShading(const TQXTextStyle& style);
   void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style);
   void WriteParNameBookmarks(const TParagraph& par);
+  void WriteNameBookmarks(std::u16string start, std::u16string_view value);
 
   // ---- Sections (sections.cpp)
   bool ChangesSection(const TParagraph& par) const;
   void ChangeSection(const TParagraph& par);
+  const TQXRTFSectionProps& PageOfSection() const;
   void WriteSectPr();
   bool WriteHeaderReferences(const TQXRTFSectionProps& section);
   bool WritesHeaders() const;
@@ -167,6 +173,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // ---- Tables (tables.cpp)
   void StartTable(const TParagraph* table, const TParagraph* firstRow);
   void EndTable();
+  int RoomForTable() const;  // twips
+  void WriteTableProps(const TParagraph* table, const TParagraph& firstRow);
+  void WriteRowProps(const TParagraph& row);
   void WriteCellProps(const TParagraph& cell);
 
   // ---- Text objects (fields.cpp, images.cpp)
@@ -182,7 +191,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteFieldChar(const TQXCharAttr& look, std::string_view type);
   std::u16string LinkTarget(const TQXTextObj& link) const;
   void WriteBandField(TParagraph& par, bool groupEnd);
-  void WriteRule(const TQXTextObj& object);
+  void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);
   void WritePicture(const TQXTextObj& object, const TQXCharAttr& look);
   const Image& StoreImage(const TQXObject& picture);
   void WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look);

@@ -15,16 +15,12 @@
 namespace vexa {
 namespace {
 
-constexpr size_t kLongestBookmarkName = 40;
-
+// A name stays as it is, for the host that looks for it, unless it is too long for the format.
 std::u16string CleanBookmarkName(std::u16string_view name) {
-  std::u16string clean(name.substr(std::min(name.find_first_not_of(u'_'), name.size())));
-  std::ranges::replace_if(
-      clean, [](char16_t c) { return c == u'|' || c == u'-' || c == u'#'; }, u'x');
-  if (clean.size() <= kLongestBookmarkName) return clean;
+  if (name.size() <= kDocxLongestBookmarkName) return std::u16string(name);
   // The hash keeps names apart that begin alike.
-  const std::u16string hash = FromUtf8(IntToHex(std::hash<std::u16string>()(clean) & 0xFFFFFFFF, 8));
-  return clean.substr(0, kLongestBookmarkName - hash.size()) + hash;
+  const std::u16string hash = FromUtf8(IntToHex(std::hash<std::u16string_view>()(name) & 0xFFFFFFFF, 8));
+  return std::u16string(name.substr(0, kDocxLongestBookmarkName - hash.size())) + hash;
 }
 
 std::u16string AsOneWord(const std::u16string& name) {
@@ -57,7 +53,7 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
       break;
     case qxobjFootnote: WriteFootnoteReference(object, look); break;
     case qxobjBookmark: WriteBookmark(object); break;
-    case qxobjHorizontalLine: WriteRule(object); break;
+    case qxobjHorizontalLine: WriteRule(object, look); break;
     case qxobjTextObject:
       object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
                                                : WriteSingleField(object, look);
@@ -142,21 +138,29 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
   }
   const std::u16string& source = object.StoredSource();
   std::u16string result = object.Params();
+  const auto beginWithAttributes = [&](const std::u16string& instruction) {
+    BeginField(look, instruction + u' ' + std::u16string(kDocxObjectSwitch) + u' ', object.AGetQXSS());
+  };
   switch (object.ObjType()) {
     case qxobjReference:
       BeginField(look, u"PAGEREF " + AsOneWord(CleanBookmarkName(object.Name())) + u" \\h");
       result = source.empty() ? u"#" : source;
       break;
-    case qxobjMergeField:
-      BeginField(look, Joined(object.Name() == kDocxContentsField ? u"TOC"
-                                                                  : u"MERGEFIELD " + AsOneWord(object.Name()),
-                              source.starts_with(u'\\') ? source : u""));
+    case qxobjMergeField: {
+      const std::u16string instruction = Joined(
+          object.Name() == kDocxContentsField ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
+      object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
       break;
-    case qxobjTextProtection: BeginField(look, u"TEXTPROTECTION " + AsOneWord(object.Name())); break;
+    }
+    case qxobjTextProtection:
+      BeginField(look, Joined(u"TEXTPROTECTION " + AsOneWord(object.Name()), source));
+      break;
     case qxobjHyperlink: BeginField(look, u"HYPERLINK \"" + LinkTarget(object) + u'"'); break;
     default:
-      BeginField(look, InstructionOf(object) + u' ' + std::u16string(kDocxObjectSwitch) + u' ',
-                 object.AGetQXSS());
+      // The instruction of an add-in is its data, to which nothing may be added.
+      object.ObjType() == qxobjCustom&& object.Name() == u"ADDIN" && object.IsStartTag()
+          ? BeginField(look, InstructionOf(object))
+          : beginWithAttributes(InstructionOf(object));
   }
   if (object.IsStartTag()) return text_.openFields.push_back(object.Tag());
   WriteRun(look, result);

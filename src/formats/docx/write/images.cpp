@@ -54,8 +54,8 @@ std::string PositionOf(const TQXTextObj& object) {
 std::string_view WrappingOf(TTextObjWrap wrap) {
   switch (wrap) {
     case qxwrAutomatic: return R"(<wp:wrapSquare wrapText="largest"/>)";
-    case qxwrLeft:
-    case qxwrUseWholeLine: return R"(<wp:wrapSquare wrapText="left"/>)";
+    case qxwrLeft: return R"(<wp:wrapSquare wrapText="left"/>)";
+    case qxwrUseWholeLine: return "<wp:wrapTopAndBottom/>";
     case qxwrRight: return R"(<wp:wrapSquare wrapText="right"/>)";
     case qxwrBoth: return R"(<wp:wrapSquare wrapText="bothSides"/>)";
     default: return "<wp:wrapNone/>";
@@ -73,10 +73,13 @@ std::string OutlineOf(TQXTextObjFrames frame) {
 
 }  // namespace
 
-void TQXDOCXWriter::WriteRule(const TQXTextObj& object) {
-  Out().WriteString(R"(<w:r><w:pict><v:rect style="width:0;height:)" + IntToStr(object.Height() / 20 + 1) +
+void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look) {
+  OpenRun(look);
+  Out().WriteString(R"(<w:pict><v:rect style="width:0;height:)" +
+                    IntToStr(object.Height() / kDocxTwipsPerPoint + 1) +
                     R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
-                    QXColorToString(object.CParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict></w:r>)");
+                    QXColorToString(object.CParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict>)");
+  Out().CloseWTag(qxdocx_r);
 }
 
 void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& look, TQXDOCXPrefix content) {
@@ -90,10 +93,10 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
     out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
     out.WriteString(
         R"( allowOverlap="1" layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
-    const bool inHeader = rtfData_->Kind() == qxIsHeader || rtfData_->Kind() == qxIsFooter;
+
     out.WriteString(PositionOf(object) + "<wp:extent" + ExtentOf(object) +
                     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");
-    out.WriteString(WrappingOf(inHeader ? qxwrNone : object.Wrap()));
+    out.WriteString(WrappingOf(object.Wrap()));
   } else {
     out.WriteString("><wp:extent" + ExtentOf(object));
   }
@@ -150,11 +153,13 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
       R"(<wps:wsp><wps:cNvSpPr txBox="1"><a:spLocks noChangeArrowheads="1"/></wps:cNvSpPr><wps:spPr bwMode="auto">)" +
       RectangleOf(object) + OutlineOf(object.Frame()) + "</wps:spPr><wps:txbx>");
   out.OpenWTag(qxdocx_txbxContent);
-  WriteSubText(block);
+  WriteSubText(block, object.Width());
   out.CloseWTag(qxdocx_txbxContent);
   out.WriteString(
       R"(</wps:txbx><wps:bodyPr rot="0" vert="horz" wrap="square" lIns="20000" tIns="20000" rIns="20000")"
-      R"( bIns="20000" anchor="t" anchorCtr="0" upright="1"><a:noAutofit/></wps:bodyPr></wps:wsp>)");
+      R"( bIns="20000" anchor="t" anchorCtr="0" upright="1">)");
+  out.WriteString(object.ObjRef()->GetMinHeight(0) > 0 ? "<a:noAutofit/>" : "<a:spAutoFit/>");
+  out.WriteString("</wps:bodyPr></wps:wsp>");
   CloseDrawing(object);
   out.WriteString("</mc:Choice><mc:Fallback>");
   WriteRun({}, block.AsWidestring(u"\n"));

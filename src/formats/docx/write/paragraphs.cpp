@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -14,9 +15,7 @@ namespace {
 constexpr TQXParagraphTypes kBandTypes{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
                                        qxIsReportFooterBand};
 constexpr std::string_view kBandShading = R"( w:val="clear" w:color="auto" w:fill="E0E0E0")";
-constexpr int kBreakBeforeFlag = 0x100;  // in attr::ParFlags
-constexpr int kLongestLength = 31680;    // twips
-constexpr int kSingleSpacing = 240;
+
 constexpr int kOutlineLevelCount = 9;
 
 // By attr::ShadingType.
@@ -28,7 +27,7 @@ constexpr int kShadingSteps[] = {5,  10, 12, 15, 20, 25, 30, 35, 37, 40, 45, 50,
                                  55, 60, 62, 65, 70, 75, 80, 85, 87, 90, 95};
 
 int Bounded(int twips) {
-  return std::clamp(twips, -kLongestLength, kLongestLength);
+  return std::clamp(twips, -kDocxLongestLength, kDocxLongestLength);
 }
 
 WAttributes SpacingOf(const TQXTextStyle& style) {
@@ -37,11 +36,11 @@ WAttributes SpacingOf(const TQXTextStyle& style) {
   if (const auto after = style.AGet(attr::SpaceAfter)) spacing("after", std::max(Bounded(*after), 0));
   const std::optional<int> percent = style.AGet(attr::LineHeight), between = style.AGet(attr::SpaceBetween);
   if (percent > 0)
-    spacing("line", Bounded(MulDiv(*percent, kSingleSpacing, 100)))("lineRule", "auto");
+    spacing("line", Bounded(MulDiv(*percent, kDocxSingleLine, 100)))("lineRule", "auto");
   else if (between)
     spacing("line", std::abs(Bounded(*between)))("lineRule", *between < 0 ? "exact" : "atLeast");
   else if (percent)
-    spacing("line", kSingleSpacing)("lineRule", "auto");
+    spacing("line", kDocxSingleLine)("lineRule", "auto");
   return spacing;
 }
 
@@ -54,17 +53,27 @@ WAttributes IndentsOf(const TQXTextStyle& style) {
   return indents;
 }
 
-WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side) {
-  constexpr int kThinnest = 2, kThickest = 96;  // eighths of a point
+WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int distance) {
+  constexpr int kThinnest = 2;  // eighths of a point
   const QXBorderCodes codes = QXBorderCodesOf(side);
   const auto value = [&](uint8_t own, uint8_t common, int missing) {
     return style.AGetDefOrStyle(own, style.AGetDefOrStyle(common, missing));
   };
   const auto type = static_cast<size_t>(value(codes.type, attr::BorderType, 0));
   const int colour = value(codes.colour, attr::BorderColor, -1);
-  return WAttributes("val", QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0])(
-      "sz", std::clamp(value(codes.width, attr::BorderWidth, 0) / 2, kThinnest, kThickest))("space", 0)(
+  WAttributes line("val", QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0]);
+  if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0)
+    line("sz", std::clamp((width + 1) / 2, kThinnest, kDocxWidestLine));
+  return line("space", std::clamp(MulDiv(distance, 1, kDocxTwipsPerPoint), 0, kDocxWidestBorderSpace))(
       "color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
+}
+
+// An empty paragraph has the look of its end, and one of nothing but bookmarks theirs.
+uint32_t LookOfEnd(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos); !object || object->ObjType() != qxobjBookmark)
+      return 0;
+  return par.GetCharAttr(0);
 }
 
 // In a table the break stands at the row, and the format wants it in the row's first paragraph.
@@ -126,7 +135,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   out.OpenWTag(qxdocx_p);
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);
-    WriteRunProps(LookOf(par.CharCount() == 0 ? par.LoadedCharAttr() : 0));
+    WriteRunProps(LookOf(LookOfEnd(par)));
   });
   if (par.Has(paprNewColumn) && saving_->section.hasText)
     out.WriteString(R"(<w:r><w:br w:type="column"/></w:r>)");
@@ -139,10 +148,19 @@ void TQXDOCXWriter::WriteParNameBookmarks(const TParagraph& par) {
   if (docxOpt.dontWriteQXATStrings) return;
   for (const auto& [key, code] : QXDOCXNameKeys) {
     const std::u16string value = code == 0 ? par.Name() : par.AGetDefStringProp(code, {});
-    if (value.empty()) continue;
+    WriteNameBookmarks(std::u16string(kDocxNameBookmark).append(key), value);
+  }
+}
+
+void TQXDOCXWriter::WriteNameBookmarks(std::u16string start, std::u16string_view value) {
+  while (!value.empty()) {
+    size_t length = std::min(value.size(), kDocxLongestBookmarkName - start.size() - 1);
+    if (length < value.size() && IsHighSurrogate(value[length - 1])) --length;
     const int id = saving_->bookmarks++;
-    WriteBookmarkMark(qxdocx_bookmarkStart, id, std::u16string(kDocxNameBookmark).append(key) + u'=' + value);
+    WriteBookmarkMark(qxdocx_bookmarkStart, id, start.append(u"=").append(value.substr(0, length)));
     WriteBookmarkMark(qxdocx_bookmarkEnd, id);
+    value.remove_prefix(length);
+    start = std::u16string(kDocxNameGoesOn) + IntToStr16(id + 1);
   }
 }
 
@@ -158,15 +176,17 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
   if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
   const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
-                           : style.AGetDef(attr::ParFlags, 0) & kBreakBeforeFlag;
+                           : style.AGetDef(attr::ParFlags, 0) & kDocxPageBreakBefore;
   if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
   WriteNumberReference(style, par);
 
   // Those of a cell are the cell's.
   if (!par || !par->Has(paprIsTable) || text_.cells.empty()) {
     if (!par || !IsLoneCell(*par, range_)) WriteBorders(qxdocx_pBdr, style);
-    par&& kBandTypes.Has(par->ParagraphType()) ? out.WriteProperty(qxdocx_shd, kBandShading)
-                                               : WriteShading(style);
+    if (par && kBandTypes.Has(par->ParagraphType()))
+      out.WriteProperty(qxdocx_shd, kBandShading);
+    else
+      WriteShading(style);
   }
   out.WriteIfFilled(qxdocx_tabs, [&] { WriteTabs(style); });
   if (par && par->Has(paprRightToLeft)) out.WriteProperty(qxdocx_bidi);
@@ -210,7 +230,18 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
   const auto type = static_cast<size_t>(style.AGetDef(attr::ShadingType, 0));
   const int percent = style.AGetDef(attr::ShadingValue, 100);
   std::string pattern(type < std::size(kPatterns) ? kPatterns[type] : "clear");
-  if ((foreground <= 0 && background <= 0) || pattern == "nil") return;
+  const bool coloured = foreground > 0 || background > 0;
+  const bool partly = percent > 0 && percent < 100;  // of black, where no colour is named
+  if (partly && (pattern == "nil" || !coloured)) pattern = "clear";
+  if (pattern == "nil" || !(coloured || partly)) {
+    const TQXTextStyle* base = style.ABaseStyle();
+    const bool ofStyle =
+        AGetDefInherited(base, attr::FGColor, 0) > 0 || AGetDefInherited(base, attr::BGColor, 0) > 0;
+    if (ofStyle && (pattern == "nil" || style.AHasAttrib(attr::FGColor) || style.AHasAttrib(attr::BGColor)))
+      Out().WriteProperty(qxdocx_shd, WAttributes("val", pattern == "nil" ? "nil" : "clear")("color", "auto")(
+                                          "fill", "auto"));
+    return;
+  }
 
   const auto text = [this](int index) {
     return QXDOCXColorText(index > 0 ? RTFProps().GetColorTable(index) : kNoColour);
@@ -218,31 +249,34 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
   std::string fill = text(foreground > 0 && percent > 0 ? foreground : background), ink = "auto";
   if (pattern != "clear") {
     ink = text(background);
-  } else if (percent >= kShadingSteps[0] && percent <= std::end(kShadingSteps)[-1]) {
+  } else if (partly && (percent <= std::end(kShadingSteps)[-1] || !coloured)) {
     // A share of the colour on bare paper.
-    pattern = "pct" + IntToStr(std::ranges::upper_bound(kShadingSteps, percent)[-1]);
+    pattern =
+        "pct" + IntToStr(std::ranges::upper_bound(kShadingSteps, std::max(percent, kShadingSteps[0]))[-1]);
     std::swap(fill, ink);
   }
   Out().WriteProperty(qxdocx_shd, WAttributes("val", pattern)("color", ink)("fill", fill));
 }
 
 void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
-  constexpr std::pair<TQXDOCXItemType, TOneBorderType> kSides[] = {
-      {qxdocx_top, BlTop},     {qxdocx_left, BlLeft},       {qxdocx_bottom, BLBottom},
-      {qxdocx_right, BlRight}, {qxdocx_insideH, BlInsideH}, {qxdocx_insideV, BlInsideV}};
   int flags =
       tag == qxdocx_pBdr ? style.AGetDef(attr::BorderFlags, 0) : style.AGetDefOrStyle(attr::BorderFlags, 0);
   if (flags == 0 && tag != qxdocx_tcBorders) return;
   if (flags & kBoxBorderFlag) flags |= kOuterBorderFlags;
   if (tag != qxdocx_tblBorders) flags &= kOuterBorderFlags;
+  const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
+    const QXBorderCodes codes = QXBorderCodesOf(side);
+    if (flags & codes.flag)
+      Out().WriteProperty(element, BorderParams(style, side, distance));
+    else if (style.AGet(codes.type) == kLineNone)
+      Out().WriteValue(element, "nil");
+  };
   Out().WriteIfFilled(tag, [&] {
-    for (const auto& [element, side] : kSides) {
-      const QXBorderCodes codes = QXBorderCodesOf(side);
-      if (flags & codes.flag)
-        Out().WriteProperty(element, BorderParams(style, side));
-      else if (style.AGet(codes.type) == kLineNone)
-        Out().WriteValue(element, "nil");
-    }
+    for (const auto& [element, side, padding] : QXDOCXSides)
+      write(element, side,
+            tag == qxdocx_pBdr ? style.AGetDef(padding, style.AGetDef(attr::PaddingAll, 0)) : 0);
+    write(qxdocx_insideH, BlInsideH, 0);
+    write(qxdocx_insideV, BlInsideV, 0);
   });
 }
 

@@ -10,7 +10,7 @@ namespace vexa {
 namespace {
 
 constexpr int kLargestSize = 3276;  // half points
-constexpr int kLargestScale = 600;
+
 constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;  // "none"
 constexpr size_t kLongestFontName = 31;
 
@@ -81,7 +81,7 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
     WriteCharStyles(look);
     if (look.Has(attr::CharColor)) out.WriteValue(qxdocx_color, QXDOCXColorText(colourOf(attr::CharColor)));
     if (const int scale = look.Value(attr::CharWidth); scale > 0)
-      out.WriteValue(qxdocx_w, std::min(scale, kLargestScale));
+      out.WriteValue(qxdocx_w, std::min(scale, kDocxWidestScale));
     if (const int size = look.Value(attr::CharFontSize); size > 0)
       out.WriteValue(qxdocx_sz, std::clamp(size / 50, 2, kLargestSize));
 

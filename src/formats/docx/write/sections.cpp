@@ -10,7 +10,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kLargestPage = 31680;  // twips
 constexpr int kMostColumnsWritten = 45;
 
 // A table starts what its first row starts.
@@ -41,8 +40,12 @@ bool TQXDOCXWriter::ChangesSection(const TParagraph& par) const {
 }
 
 void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
-  if (Out().Innermost() != qxdocx_body || !ChangesSection(par)) return;
+  if (Out().Innermost() != qxdocx_body) return;
   Section& section = saving_->section;
+  const bool countsAnew =
+      Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprPagenrRestart); });
+  if (!section.hasText) section.countsPagesAnew = countsAnew;
+  if (!ChangesSection(par)) return;
   if (section.hasText) {
     Out().OpenWTag(qxdocx_p);
     Out().WriteIfFilled(qxdocx_pPr, [this] { WriteSectPr(); });
@@ -50,20 +53,25 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
     const bool newPage = Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprNewPage); });
     section.start =
         newPage && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage : QXDOCXSectionStart::Continuous;
+    section.countsPagesAnew = countsAnew;
     section.hasText = false;
   }
   if (const TParagraph* starter = SectionStarter(par)) section.id = starter->SectionID();
   section.columns = ColumnsOf(par, section.columns);
   if (par.AHasAttrib(attr::COLUMNS))
-    section.columnDistance = par.AGetDef(attr::COLUMN_X, Section().columnDistance);
+    section.columnDistance = par.AGetDef(attr::COLUMN_X, section.columnDistance);
+}
+
+const TQXRTFSectionProps& TQXDOCXWriter::PageOfSection() const {
+  const TQXRTFSectionProps* own = RTFDataCollection().FindSectionProps(saving_->section.id);
+  return own ? *own : *RTFDataCollection().Header();
 }
 
 void TQXDOCXWriter::WriteSectPr() {
   TQXDOCXWriterOut& out = Out();
   const Section& section = saving_->section;
-  const TQXRTFSectionProps* own = RTFDataCollection().FindSectionProps(section.id);
-  const TQXRTFSectionProps& props = own ? *own : *RTFDataCollection().Header();
-  const auto length = [](int twips) { return std::clamp(twips, 0, kLargestPage); };
+  const TQXRTFSectionProps& props = PageOfSection();
+  const auto length = [](int twips) { return std::clamp(twips, 0, kDocxLongestLength); };
 
   out.OpenWTag(qxdocx_sectPr);
   const bool titlePage = WritesHeaders() && WriteHeaderReferences(props);
@@ -75,6 +83,7 @@ void TQXDOCXWriter::WriteSectPr() {
       WAttributes("top", length(props.TopMargin()))("right", length(props.RightMargin()))(
           "bottom", length(props.BottomMargin()))("left", length(props.LeftMargin()))(
           "header", length(props.MarginHeader()))("footer", length(props.MarginFooter()))("gutter", 0));
+  if (section.countsPagesAnew) out.WriteString(R"(<w:pgNumType w:start="1"/>)");
   out.WriteProperty(qxdocx_cols,
                     WAttributes("num", section.columns)("space", length(section.columnDistance)));
   if (titlePage) out.WriteProperty(qxdocx_titlePg);

@@ -64,11 +64,13 @@ void TQXDOCXWriter::WriteStyles() {
   TQXDOCXWriterOut& out = Out();
   OpenRoot(qxdocx_styles);
   TQXCharAttr plainText = RTFDataCollection().ANSITextAttr()->CA();
-  if (!plainText.Has(attr::CharFont)) plainText.Set(attr::CharFont, 0);
+
   if (!plainText.Has(attr::CharFontSize))
     plainText.Set(attr::CharFontSize, static_cast<int>(QXDefaultFontSize * 100));
   out.OpenWTag(qxdocx_docDefaults);
-  out.WriteIfFilled(qxdocx_rPrDefault, [&] { WriteRunProps(plainText); });
+  out.WriteIfFilled(qxdocx_rPrDefault, [&] {
+    WriteRunProps(plainText, plainText.Has(attr::CharFont) ? u"" : QXDefaultFontName());
+  });
   out.WriteString(
       R"(<w:pPrDefault><w:pPr><w:spacing w:before="0" w:after="0"/><w:ind w:left="0" w:right="0"/>)"
       "</w:pPr></w:pPrDefault>");

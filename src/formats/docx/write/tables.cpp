@@ -3,31 +3,70 @@
 #include <utility>
 
 #include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
 
 constexpr int kGridStep = 20;  // twips; edges that lie closer are one
-constexpr int kWidestCell = 31680, kWidestGrid = 1 << 30;
+constexpr int kWidestGrid = 1 << 30;
+constexpr int kWholeShare = 10000;  // the document counts hundredths of a percent
 
-int WidthOfCell(const TParagraph& cell) {
-  const int stated = cell.AGetDef(attr::COLWIDTH, 0);
-  return std::clamp(stated > 0 ? stated : cell.IsWidthTw(), kGridStep, kWidestCell);
+int WidthOfTable(const TParagraph* table, int room) {
+  if (const int width = AGetDef(table, attr::BoxWidth, 0); width > 0) return width;
+  if (const int share = AGetDef(table, attr::BoxWidth_PC, 0); share > 0)
+    return MulDiv(room, std::min(share, kWholeShare), kWholeShare);
+  return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
 }
 
-int EdgeAt(int x) {
-  return x / kGridStep * kGridStep;
-}
-
-std::vector<int> GridOf(const TParagraph* firstRow) {
-  std::set<int> edges;
-  for (const TParagraph* row = firstRow; row; row = row->NextPar()) {
-    int x = 0;
-    for (const TParagraph* cell = row->ChildPar(); cell && x < kWidestGrid; cell = cell->NextPar())
-      edges.insert(EdgeAt(x += WidthOfCell(*cell)));
+// As the formatter shares the width out; the document need not have been laid out.
+std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
+  std::vector<int> edges;
+  const int shared = tableWidth - row.AGetAllColWidth(), even = tableWidth / std::max(row.ChildrenCount(), 1);
+  int x = 0;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const std::optional<int> stated = cell->AGet(attr::COLWIDTH), share = cell->AGet(attr::COLWIDTH_PC);
+    int width = stated > 0 ? *stated : share ? MulDiv(shared, *share, kWholeShare) : even;
+    if (stated == 0 && cell->Has(paprColMerge)) width = 0;
+    if (!cell->NextPar()) width = std::max(width, tableWidth - x);
+    x = std::min(x + std::clamp(width, kGridStep, kDocxLongestLength), kWidestGrid);
+    edges.push_back(x / kGridStep * kGridStep);
   }
+  return edges;
+}
+
+std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth) {
+  std::set<int> edges;
+  for (const TParagraph* row = firstRow; row; row = row->NextPar())
+    for (const int edge : RightEdgesOf(*row, tableWidth)) edges.insert(edge);
   return {edges.begin(), edges.end()};
+}
+
+std::optional<int> OwnPadding(const TParagraph& par, uint8_t code) {
+  return par.AHasAttrib(code) ? par.AGet(code) : par.AGet(attr::PaddingAll);
+}
+
+// paddingOf answers for the code of a side.
+template <class PaddingOf>
+void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOf paddingOf) {
+  out.WriteIfFilled(tag, [&] {
+    for (const QXDOCXSide& side : QXDOCXSides)
+      if (const std::optional<int> padding = paddingOf(side.padding))
+        out.WritePropertyDXA(side.element, std::clamp(*padding, 0, kDocxLongestLength));
+  });
+}
+
+std::optional<int> PaddingOfRow(const TParagraph& row, uint8_t code) {
+  const std::optional<int> own = OwnPadding(row, code);
+  const TParagraph* table = row.ParentPar();
+  return own || !table || !table->IsTable() ? own : OwnPadding(*table, code);
+}
+
+WAttributes ShareOf(int hundredths) {
+  return WAttributes("w", hundredths / 2)("type", "pct");
 }
 
 bool HasCells(const TParagraph& table) {
@@ -49,24 +88,43 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   TQXDOCXWriterOut& out = Out();
   ReachBlockLevel();
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
-  const OpenTable& open = text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow), table});
+  const int width = WidthOfTable(table, RoomForTable());
+  const OpenTable& open =
+      text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow, width), table, width});
   out.OpenWTag(qxdocx_tbl);
-  out.OpenWTag(qxdocx_tblPr);
-  if (table) {
-    const int width = table->AGetDef(attr::BoxWidth, 0), share = table->AGetDef(attr::BoxWidth_PC, 0);
-    if (width > 0)
-      out.WritePropertyDXA(qxdocx_tblW, width);
-    else if (share > 0)
-      out.WriteProperty(qxdocx_tblW, WAttributes("w", share / 2)("type", "pct"));
-    if (const auto indent = table->AGet(attr::BoxMarginLeft)) out.WritePropertyDXA(qxdocx_tblInd, *indent);
-    WriteBorders(qxdocx_tblBorders, *table);
-  }
-  out.CloseWTag(qxdocx_tblPr);
+  out.WriteIfFilled(qxdocx_tblPr, [&] { WriteTableProps(table, *firstRow); });
   out.OpenWTag(qxdocx_tblGrid);
   int x = 0;
   for (const int edge : open.grid)
     out.WriteProperty(qxdocx_gridCol, WAttributes("w", edge - std::exchange(x, edge)));
   out.CloseWTag(qxdocx_tblGrid);
+}
+
+int TQXDOCXWriter::RoomForTable() const {
+  if (!text_.tables.empty()) return text_.tables.back().cellWidth;
+  if (text_.boxWidth > 0) return text_.boxWidth;
+  const Section& section = saving_->section;
+  const TQXRTFSectionProps& page = PageOfSection();
+  const int width = page.PageWidth() - page.LeftMargin() - page.RightMargin();
+  return rtfData_ != body_ ? width
+                           : (width - (section.columns - 1) * section.columnDistance) / section.columns;
+}
+
+void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& firstRow) {
+  TQXDOCXWriterOut& out = Out();
+  if (table) {
+    const int width = table->AGetDef(attr::BoxWidth, 0), share = table->AGetDef(attr::BoxWidth_PC, 0);
+    if (width > 0)
+      out.WritePropertyDXA(qxdocx_tblW, width);
+    else if (share > 0)
+      out.WriteProperty(qxdocx_tblW, ShareOf(share));
+    if (const auto indent = table->AGet(attr::BoxMarginLeft)) out.WritePropertyDXA(qxdocx_tblInd, *indent);
+    WriteBorders(qxdocx_tblBorders, *table);
+  }
+  // Without these other programs would size the columns by their text, and pad them as they like.
+  out.WriteString(R"(<w:tblLayout w:type="fixed"/>)");
+  WritePaddings(out, qxdocx_tblCellMar,
+                [&](uint8_t code) { return PaddingOfRow(firstRow, code).value_or(0); });
 }
 
 void TQXDOCXWriter::EndTable() {
@@ -90,18 +148,30 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
     StartTable(parent, &row);
   }
   out.CloseDownTo(text_.tables.back().depth + 1);
-  text_.tables.back().x = 0;
+  OpenTable& table = text_.tables.back();
+  table.edges = RightEdgesOf(row, table.width);
   out.OpenWTag(qxdocx_tr);
+  WriteRowProps(row);
+  return true;
+}
+
+void TQXDOCXWriter::WriteRowProps(const TParagraph& row) {
+  TQXDOCXWriterOut& out = Out();
+  out.WriteIfFilled(qxdocx_tblPrEx, [&] {
+    WriteBorders(qxdocx_tblBorders, row);
+    WritePaddings(out, qxdocx_tblCellMar, [&](uint8_t code) { return PaddingOfRow(row, code); });
+  });
   out.WriteIfFilled(qxdocx_trPr, [&] {
+    if (row.AGetDef(attr::ParKeep, 0) != 0) out.WriteString("<w:cantSplit/>");
     const int least = row.AGetDef(attr::BoxMinHeight, 0), most = row.AGetDef(attr::BoxMaxHeight, 0);
     const bool exact = most > 0 && (least <= 0 || least == most);
     if (exact || least > 0)
       out.WriteProperty(qxdocx_trHeight, WAttributes("hRule", exact ? "exact" : "atLeast")(
-                                             "val", std::min(exact ? most : least, kWidestCell)));
+                                             "val", std::min(exact ? most : least, kDocxLongestLength)));
+    if (row.Has(paprIsHeader)) out.WriteString("<w:tblHeader/>");
     if (const int alignment = row.AGetDef(attr::Alignment, 0); alignment == 1 || alignment == 2)
       out.WriteValue(qxdocx_jc, QXDOCXAlignments[alignment]);
   });
-  return true;
 }
 
 bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
@@ -128,13 +198,17 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
 void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   TQXDOCXWriterOut& out = Out();
   OpenTable& table = text_.tables.back();
-  const int width = WidthOfCell(cell);
-  const auto columnsUpTo = [&](int x) {
-    return std::ranges::upper_bound(table.grid, EdgeAt(x)) - table.grid.begin();
-  };
-  const int64_t span = columnsUpTo(table.x + width) - columnsUpTo(table.x);
-  table.x = std::min(table.x + width, kWidestGrid);
-  out.WritePropertyDXA(qxdocx_tcW, width);
+  const auto index = static_cast<size_t>(cell.SiblingNr());
+  const int right = index < table.edges.size() ? table.edges[index] : 0;
+  const int left = index > 0 && right > 0 ? table.edges[index - 1] : 0;
+  const auto span = std::ranges::upper_bound(table.grid, right) - std::ranges::upper_bound(table.grid, left);
+  table.cellWidth = right - left;
+  // One without a width of its own has that of the grid.
+  const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
+  if (stated > 0 || (stated == 0 && cell.Has(paprColMerge)))
+    out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
+  else if (const int share = cell.AGetDef(attr::COLWIDTH_PC, 0); share > 0)
+    out.WriteProperty(qxdocx_tcW, ShareOf(std::min(share, kWholeShare)));
   if (span > 1) out.WriteValue(qxdocx_gridSpan, span);
 
   if (cell.Has(paprColMerge) && cell.PrevPar())
@@ -145,24 +219,13 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
     out.WriteValue(qxdocx_vMerge, cell.Has(paprRowMergeFirst) ? "restart" : "continue");
   WriteBorders(qxdocx_tcBorders, cell);
 
-  // The format has neither colour nor padding for a row, so its cells carry them.
+  // The format has no colour for a row, so its cells carry it.
   const TParagraph* shaded = &cell;
   while (!shaded->AHasAttrib(attr::FGColor) && !shaded->AHasAttrib(attr::BGColor) && shaded->ParentPar() &&
          shaded->ParentPar()->IsTable())
     shaded = shaded->ParentPar();
   WriteShading(*shaded);
-  constexpr std::pair<TQXDOCXItemType, uint8_t> kPaddings[] = {{qxdocx_top, attr::PaddingTop},
-                                                               {qxdocx_left, attr::PaddingLeft},
-                                                               {qxdocx_bottom, attr::PaddingBottom},
-                                                               {qxdocx_right, attr::PaddingRight}};
-  out.WriteIfFilled(qxdocx_tcMar, [&] {
-    for (const auto& [side, code] : kPaddings) {
-      std::optional<int> padding = cell.AGet(code);
-      if (!padding) padding = cell.AGet(attr::PaddingAll);
-      if (!padding) padding = cell.ParentPar()->AGet(code);
-      if (padding) out.WritePropertyDXA(side, std::clamp(*padding, 0, kWidestCell));
-    }
-  });
+  WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) { return OwnPadding(cell, code); });
 }
 
 }  // namespace vexa

@@ -5,6 +5,7 @@
 namespace vexa {
 namespace {
 
+constexpr int32_t kOrdinalMode = 6;  // 1st, 2nd
 constexpr int32_t kLetters = 26;
 constexpr int32_t kLetterTexts = kLetters + kLetters * kLetters;
 
@@ -14,6 +15,12 @@ std::u16string LetterText(int32_t value, char16_t firstLetter) {
   const auto last = static_cast<char16_t>(firstLetter + index % kLetters);
   if (index < kLetters) return {last};
   return {static_cast<char16_t>(firstLetter + index / kLetters - 1), last};
+}
+
+std::u16string OrdinalText(int32_t value) {
+  constexpr const char16_t* kEndings[] = {u"th", u"st", u"nd", u"rd"};
+  const int32_t last = value / 10 % 10 == 1 ? 0 : value % 10;
+  return IntToStr16(value) + kEndings[last >= 1 && last <= 3 ? last : 0];
 }
 
 }  // namespace
@@ -41,6 +48,7 @@ std::u16string QXNumberText(int32_t value, int32_t mode) {
     case kNumberLowerRoman: QXIntToRoman(text, value, mode == kNumberLowerRoman); return text;
     case kNumberUpperLetter: return LetterText(value, u'A');
     case kNumberLowerLetter: return LetterText(value, u'a');
+    case kOrdinalMode: return OrdinalText(value);
     case kNumberZeroDecimal: text = u"0"; return text += IntToStr16(value);
     default: return {};
   }
