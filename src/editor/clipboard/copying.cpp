@@ -56,7 +56,7 @@ void EditorClipboard::KeepForDebugging(std::u16string_view fileName, std::string
 
 // Empty when there is no writer, or when it fails.
 std::string EditorClipboard::WriteForClipboard(int format, bool completeText) {
-  std::u16string name = ClipbrdFormatName(format);
+  std::u16string name(format == FormatQXT() ? kNativeFileFormatName : ClipbrdFormatName(format));
   if (!Memo()->GetWriterClass(name)) return {};
   name += textSaveFormatClipboard;
   if (format == FormatRTF()) name += u"-clipboardoperation,";

@@ -1,13 +1,9 @@
 #include "editor/window/drop.h"
 
 #include "editor/objects/editor_change.h"
+#include "wordproc/core/document/contents.h"
 
 namespace vexa {
-namespace {
-
-constexpr std::u16string_view kDragFormat = u"QUORILE";
-
-}  // namespace
 
 TQXCustomRtfEdit* Drop::AcceptedEditor(TObject* source) const {
   const TQXClipboardOptions options = editor_.clipboardOptions;
@@ -120,7 +116,8 @@ void Drop::Transfer(TQXCustomRtfEdit& source, TextPlace to) {
   const bool withinEditor = &source == &editor_, wereFields = Cursor().HasFieldSelection();
   const bool moves =
       withinEditor || (editor_.clipboardOptions.Has(qxcoAlwaysDeleteInDragSource) && source.Changing());
-  const std::string text = source.AsANSIString(kDragFormat, {.onlySelection = true});
+  const std::u16string_view format = withinEditor ? kNativeFormatName : kNativeFileFormatName;
+  const std::string text = source.AsANSIString(format, {.onlySelection = true});
   if (text.empty()) return;
   source.TextCursor()->SetLockSelection(false);
   editor_.NewUndolevel();
@@ -134,7 +131,7 @@ void Drop::Transfer(TQXCustomRtfEdit& source, TextPlace to) {
       Cursor().SetPlace(PlaceInText(target.Place()));
     }
     const int start = editor_.CPPosition();
-    editor_.LoadFromString(text, kDragFormat, false);
+    editor_.LoadFromString(text, format, false);
     if (const int length = editor_.CPPosition() - start; withinEditor && length > 0) {
       editor_.SetSelPosLen(start, length);
       Cursor().SetHasFieldSelection(wereFields);

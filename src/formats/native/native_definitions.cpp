@@ -104,8 +104,12 @@ void TQUORILEReader::ReadNumberStyle(const Tag& tag) {
   style->SetName(tag.NormalizedParamString(u"name"));
   ReadAttrText(style->TextStyle(), tag);
   if (tag.ParamValue(u"abstract", 0) > 0) style->SetIsAbstract(true);
-  if (const TQXRTFStyleElement* equal =
-          style->Group() < 1 ? styles.FindEqual(style, styles.Count()) : nullptr) {
+  const TQXRTFStyleElement* equal = style->Group() < 1 ? styles.FindEqual(style, styles.Count()) : nullptr;
+  // A text that returns to its own document stays in its list, however many look the same.
+  if (const TQXRTFNumberingStyle* same = equal && id < styles.Count() ? styles.Items(id - 1) : nullptr;
+      same && same->Group() < 1 && same->TextStyle().AIsEqual(&style->TextStyle()))
+    equal = same;
+  if (equal) {
     AddNumMap(id, equal->ID(), nullptr);
     styles.DeleteItem(style);
   } else {

@@ -55,8 +55,9 @@ TQXTextObj& TQUORILEReader::ReadObject(const Tag& tag, std::u16string_view place
 // ---- Pairs ----
 
 void TQUORILEReader::OpenPairOf(TQXTextObj& object, int number) {
-  file_.pairs[number].push_back(
-      {object.NewTag(), object.ObjType(), object.Mode(), object.Name(), object.StoredSource()});
+  file_.pairs[number].push_back({object.NewTag(), object.ObjType(), object.Mode(), object.Name(),
+                                 object.StoredSource(),
+                                 object.ObjType() == qxobjHyperlink ? object.CParam() : 0});
 }
 
 void TQUORILEReader::ReadPairStart(const Tag& tag) {
@@ -86,6 +87,7 @@ void TQUORILEReader::ReadPairEnd(const Tag& tag) {
   object.SetObjType(pair.type);
   object.SetName(pair.name);
   object.SetSource(pair.source);
+  object.SetCParam(pair.linkSwitch);
   object.SetMode((pair.mode - TQXTextObjModes{qxobjIsOpening}) |
                  TQXTextObjModes{qxobjUsedPairwise, qxobjIsClosing});
   currentParagraph_ = current;

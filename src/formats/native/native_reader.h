@@ -26,6 +26,7 @@ class TQUORILEReader : public TQXCustomTextReader {
     TQXTextObjType type = qxobjCustom;
     TQXTextObjModes mode = {};
     std::u16string name = {}, source = {};
+    int linkSwitch = 0;
   };
   // Where the text goes on behind a footnote.
   struct Anchor {

@@ -10,6 +10,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/lone_cell.h"
@@ -79,7 +80,7 @@ void TQUORILEWriter::SetOptions(std::u16string_view format) {
   abbreviated_ = words.Has(u"-abbreviated,");
   noSectionData_ = words.Has(u"-nosectiondata,");
   refusesNumberStyles_ = words.Has(u"-nonumstyles,");
-  namedAsFile_ = StartsWithText(format, u"VMQ");
+  namedAsFile_ = StartsWithText(format, kNativeFileFormatName);
   TQXCustomTextWriter::SetOptions(format);
 }
 

@@ -15,7 +15,7 @@ constexpr char16_t kFootnoteMark = u'?';
 
 bool IsRaised(const TQXCharAttr& characters) {
   const int level = characters.GetDef(attr::CharLevel, 0);
-  return characters.StylesOn().Has(afsSuper) || (level > 0 && level < 0x8000);
+  return characters.StylesOn().Has(afsSuper) || (level > 0 && level < kLoweredLevel);
 }
 
 // The text boxes of other programs have a frame and keep their size, unless they say otherwise.

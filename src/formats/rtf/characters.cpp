@@ -6,6 +6,7 @@
 
 #include "formats/rtf/reading.h"
 #include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/log_font.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
@@ -15,15 +16,13 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr int kDefaultCharset = 1, kSymbolCharset = 2;
 constexpr int kTooLargeSize = 2000;  // half points
-constexpr int kLowered = 0x8000;
 constexpr size_t kLastColour = 1024;
 constexpr int kUndefined = -1;
 
 int CharLevelOf(int halfPoints, bool down) {
-  if (std::abs(halfPoints) >= kLowered) return 0;
-  return std::abs(halfPoints) + (down != (halfPoints < 0) ? kLowered : 0);
+  if (std::abs(halfPoints) >= kLoweredLevel) return 0;
+  return std::abs(halfPoints) + (down != (halfPoints < 0) ? kLoweredLevel : 0);
 }
 
 bool QXFontIsInstalled(std::u16string_view name) {
@@ -80,7 +79,7 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Size:
       if (value >= kTooLargeSize || Loads(loIgnoreFontSize) || opt_.ignoreFontSize) return;
       if (!style_) return attr_.SetFontSize(static_cast<float>(value) / 2);
-      return SetCharValue(attr::CharFontSize, value > 0 ? value * 50 : kUndefined);
+      return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
     case CharWord::Colour: return SetCharValue(attr::CharColor, colours_.Find(value));
     case CharWord::Background:
       return SetCharValue(attr::CharBGColor, colours_.Find(value) != 0 ? colours_.Find(value) : kUndefined);

@@ -18,10 +18,10 @@ constexpr std::u16string_view kInfoNames[] = {u"Title",    u"Subject",  u"Author
 
 TQXRTFExtraSubType SubTypeOfProperty(int type) {
   switch (type) {
-    case 3: return qxxNumber;
-    case 11: return qxxBoolean;
-    case 30: return qxxString;
-    case 64: return qxxDate;
+    case kNumberProperty: return qxxNumber;
+    case kBooleanProperty: return qxxBoolean;
+    case kTextProperty: return qxxString;
+    case kDateProperty: return qxxDate;
     default: return qxxDefault;
   }
 }

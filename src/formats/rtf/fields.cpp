@@ -18,7 +18,6 @@ namespace vexa::rtf {
 namespace {
 
 constexpr std::u16string_view kContentsField = u"__TOC__";
-constexpr int kLinkSwitchBase = 1000;
 
 // The formatter works their text out.
 bool IsComputedField(std::u16string_view word) {

@@ -165,7 +165,7 @@ void Reading::ApplyOldNumberingWord(const ControlWord& word, int value) {
       return set(&OldNumbering::font, value, attr::NumberFONT, fonts_.Find(value).index);
     case ListWord::OldSize:
       if (value >= 0 && value <= kLargestNumberSize)
-        set(&OldNumbering::fontSize, value / 2, attr::NumberFONTSIZE, value * 50);
+        set(&OldNumbering::fontSize, value / 2, attr::NumberFONTSIZE, value * kSizePerHalfPoint);
       return;
     case ListWord::OldFlag:
       if (!oldNumbering_) return AddFormatBits(attr::NumberFLAGS, word.detail);

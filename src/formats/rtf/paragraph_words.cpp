@@ -8,7 +8,6 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr int kSingleLine = 240;
 constexpr int kAutomaticLine = 1000;
 
 void ClearParagraphFormat(TQXTextStyle& format) {

@@ -48,10 +48,9 @@ void PlacePicture(TQXTextObj& image, const TQXReadPictData& picture) {
     image.Include(picture.qxFloatMode == kFloatsOnPage ? qxobjRelativeToPage : qxobjRelativeToParagraph);
     image.SetRelX(picture.qxFloatX);
     image.SetRelY(picture.qxFloatY);
-    const int wrap = picture.qxWrapMode;
-    if (wrap >= 0 && wrap <= qxwrUseWholeLine && wrap != qxwrUnchanged)
-      image.SetWrap(static_cast<TTextObjWrap>(wrap));
   }
+  if (const int wrap = picture.qxWrapMode; wrap >= 0 && wrap <= qxwrUseWholeLine && wrap != qxwrUnchanged)
+    image.SetWrap(static_cast<TTextObjWrap>(wrap));
   if (picture.qxModeMode != 0) {
     image._IntToMode(picture.qxModeMode);
     if (image.Has(qxobjCreateAutoName) && image.ObjRef()) image.ObjRef()->MakeUniqueName();

@@ -16,6 +16,7 @@
 #include "formats/rtf/reading_state.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/rtf/scanner.h"
+#include "formats/rtf/stored_values.h"
 #include "formats/rtf/styles_and_lists.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"

@@ -69,7 +69,7 @@ struct CellDefinition {
   TQXTextStyle style;
   int width = 0;
   int bestWidth = 0;
-  bool bestInFiftieths = false, bestInTwips = false;
+  bool bestInFiftieths = false, bestInTwips = false, bestIsAutomatic = false;
   bool mergedLeft = false, mergedUp = false;
 };
 

@@ -22,7 +22,6 @@ constexpr TQXLayout kRtfLayout{.paperw = 12240,
                                .marg_footer = 720};
 constexpr float kOurFontSize = 11, kRtfFontSize = 12;
 constexpr int kMostColumns = 64;
-constexpr int kLineBetweenColumns = 1;
 
 // RTF gives the sides as they lie; a section keeps those of the upright page.
 void SetPaper(TQXLayout& section, const TQXLayout& file) {

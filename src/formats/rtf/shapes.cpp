@@ -113,13 +113,9 @@ void Reading::PlaceShape(TQXTextObj& object) {
 }
 
 void Reading::ApplyObjectFlags(TQXTextObj& object) const {
-  // In the order of their bits.
-  constexpr TQXTextObjMode kModes[] = {
-      qxobjObjectUnderText, qxobjPositionAtRight, qxobjPositionAtCenter,  qxobjPositionInMargin,
-      qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText};
   constexpr TQXTextObjFrames kFrames{qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow};
-  for (size_t bit = 0; bit < std::size(kModes); ++bit)
-    if (objectParameters_.mode & 1 << bit) object.Include(kModes[bit]);
+  for (size_t bit = 0; bit < std::size(kModeParameterBits); ++bit)
+    if (objectParameters_.mode & 1 << bit) object.Include(kModeParameterBits[bit]);
   if (objectParameters_.frame != 0)
     object.SetFrame(object.Frame() |
                     (TQXTextObjFrames::FromBits(static_cast<uint8_t>(objectParameters_.frame)) & kFrames));

@@ -11,8 +11,6 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kSameTableTolerance = 20;
-constexpr int kWholeWidth = 10000;  // in hundredths of a percent
-constexpr int kBoxCentred = 8, kBoxRight = 16;
 
 struct RowSideCodes {
   TOneBorderType side;
@@ -172,11 +170,14 @@ void Reading::EndRow(TableLevel& level) {
     DropWishesThatDoNotFit(definition, row->ChildrenCount());
 
     TParagraph& table = *level.table;
-    const bool oneCell = definition.cellCount == 1;
+    // Our own files say which table and which cell has a width. In others a lone cell's is that of its table.
+    const bool ours = flow_.tableBrackets > 0, oneCell = !ours && definition.cellCount == 1;
     if (oneCell && !row->PrevPar()) table.ASet(attr::BoxWidth, definition.cells.front().width);
     size_t index = 0;
-    for (TParagraph* cell = row->ChildPar(); cell && index < definition.cellCount; cell = cell->NextPar())
-      FormatCell(*cell, definition.cells[index++], !oneCell);
+    for (TParagraph* cell = row->ChildPar(); cell && index < definition.cellCount; cell = cell->NextPar()) {
+      const CellDefinition& described = definition.cells[index++];
+      FormatCell(*cell, described, !oneCell && !(ours && described.bestIsAutomatic));
+    }
 
     if (definition.align != 0) table.ASet(attr::Box_Align, definition.align == 1 ? kBoxCentred : kBoxRight);
     if (definition.left != 0) table.ASet(attr::BoxMarginLeft, definition.left);

@@ -6,8 +6,6 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr int kUnitFiftieths = 2;
-constexpr int kUnitTwips = 3;
 constexpr int kNarrowestCell = 30;
 constexpr int kFarthestEdge = 1 << 22;  // so that a width fits into an attribute
 
@@ -136,6 +134,7 @@ void Reading::DescribeCell(const ControlWord& word, int value) {
       return cell->style.ASetNeutral(code, value);
     }
     case TableWord::CellWidthUnit:
+      cell->bestIsAutomatic = value == kUnitAutomatic;
       cell->bestInFiftieths = value == kUnitFiftieths;
       cell->bestInTwips = value == kUnitTwips;
       return;

@@ -9,8 +9,6 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr int kWesternCodePage = 1252;
-
 // The lowest codes stand for text objects in a paragraph.
 constexpr bool IsReservedChar(char16_t c) {
   return c <= kClosingObjectChar;

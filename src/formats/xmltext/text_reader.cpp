@@ -64,7 +64,8 @@ void TQXTextReaderXML::ReadAll() {
   for (int c; (c = ReadChar()) >= 0;) c == '<' ? ReadTag() : c == '&' ? ReadEntity() : ReadCharacters(c);
   // XML of another kind must not pass for an empty document.
   if (state_.droppedText && !firstLoadedFirstPar_) throw EXMLError("No paragraph was found in the XML text");
-  if (state_.inBody) throw EXMLError("The XML text ends too early");
+  if (state_.inBody || (!firstLoadedFirstPar_ && !state_.mayContainText.empty()))
+    throw EXMLError("The XML text ends too early");
 }
 
 // ---- Characters
@@ -143,6 +144,8 @@ void TQXTextReaderXML::ReadTag() {
       state_.lastOpened = Element::Unknown;
       return;
     case qxXMLParams:
+      if (!firstLoadedFirstPar_ && tag.NameEqual(u"xml") && Trim(Rest()).empty())
+        throw EXMLError("The XML text ends too early");
       if (tag.NameEqual(u"xml") && !opt.hasCodePage) UseCharset(tag.ParamString(u"encoding"));
       return;
     case qxXMLUndefined: return Print(u"<");

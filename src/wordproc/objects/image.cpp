@@ -1,6 +1,11 @@
 #include "wordproc/objects/image.h"
 
+#include <utility>
+
 #include "platform/images/cut_off.h"
+#include "platform/metafile/records.h"
+#include "platform/metafile/wmf.h"
+#include "platform/playback/metafile.h"
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "wordproc/objects/stored_colour.h"
@@ -39,6 +44,11 @@ void TQXOCustomImage::WriteProps(ComponentWriter& out) const {
   out.Boolean("Transparent", Transparent());
   out.Integer("TransparentColor", static_cast<int32_t>(transparentColor_));
   out.Integer("Rotation", Rotation());
+  // Old-style records without a placeable header do not know their size.
+  if (const std::optional<WmfHeader> header = ReadWmfHeader(ByteSpan(kept_)); header && !header->placeable) {
+    out.Integer("FrameWidth", MetafileFrame().cx);
+    out.Integer("FrameHeight", MetafileFrame().cy);
+  }
 }
 
 void TQXOCustomImage::ReadProps(const StoredComponent& in) {
@@ -48,6 +58,7 @@ void TQXOCustomImage::ReadProps(const StoredComponent& in) {
   SetTransparent(in.Boolean("Transparent"));
   transparentColor_ = StoredColour(in, "TransparentColor", 0);
   SetRotation(in.Integer("Rotation"));
+  storedFrame_ = {in.Integer("FrameWidth"), in.Integer("FrameHeight")};
 }
 
 // Copies share their pixels, so that a logo in a thousand letters is decoded once.
@@ -86,6 +97,11 @@ bool TQXOCustomImage::IsMetafile() const {
   return Graphic() && (Graphic()->Kind() == ImageKind::Emf || Graphic()->Kind() == ImageKind::Wmf);
 }
 
+TQXSize TQXOCustomImage::MetafileFrame() const {
+  const std::optional<EmfHeader> header = IsMetafile() ? ReadEmfHeader(Graphic()->Bytes()) : std::nullopt;
+  return header ? TQXSize{header->frame.Width(), header->frame.Height()} : TQXSize{};
+}
+
 bool TQXOCustomImage::IsBitmap() const {
   return Graphic() && !IsMetafile();
 }
@@ -101,9 +117,13 @@ std::string_view TQXOCustomImage::Data() const {
 }
 
 bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
+  const bool isOldStyle = DetectImage(ByteSpan(bytes)) == ImageKind::Wmf;
+  const TQXSize frame = std::exchange(storedFrame_, {});
   TPicture picture;
   try {
-    picture = TPicture::FromBytes(ByteSpan(bytes));
+    picture = isOldStyle && frame.cx > 0 && ReadEmbeddedEmf(ByteSpan(bytes)).empty()
+                  ? TPicture::FromBytes(ConvertWmfToEmf(ByteSpan(bytes), frame.cx, frame.cy))
+                  : TPicture::FromBytes(ByteSpan(bytes));
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Only its pixels tell whether a PNG is sound. A JPEG is not decoded: most go into a PDF as they are.
@@ -111,7 +131,7 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
   } catch (const Error&) {
     return false;
   }
-  std::string oldStyle(picture.Kind() == ImageKind::Wmf ? bytes : std::string_view());
+  std::string oldStyle(isOldStyle ? bytes : std::string_view());
   SetGraphic(&picture);
   kept_ = std::move(oldStyle);
   SetFileExtension(CurrentExt());

@@ -86,10 +86,12 @@ class TQXOCustomImage : public TQXObject {
   void ApplyRTFSize(const TQXReadPictData& picture);
   TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;
   bool IsMetafile() const;
+  TQXSize MetafileFrame() const;  // in 0.01 mm
   bool PassJpegThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
 
   // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
   std::string kept_;
+  TQXSize storedFrame_;  // of the old-style metafile that follows the stored properties
   LastSave lastSave_;
   Colour transparentColor_ = 0;
   int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the JPEG's bytes already, and their number there

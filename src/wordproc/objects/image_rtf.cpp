@@ -130,10 +130,7 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
   } else if (compressed && kind == ImageKind::Gif) {
     picture = {R"(\pngblip)", twips, std::string(ByteText(WritePng(Graphic()->Bitmap())))};
   } else if (IsMetafile()) {
-    picture = {R"(\wmetafile8)",
-               {MulDiv(textObj.Width(), kMM100InAnInch, kTwipsPerInch),
-                MulDiv(textObj.Height(), kMM100InAnInch, kTwipsPerInch)},
-               OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes())};
+    picture = {R"(\wmetafile8)", MetafileFrame(), OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes())};
   } else {
     picture = DibPicture(Graphic()->Bitmap());
   }
@@ -164,6 +161,8 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   writer.WriteString('{');
   WriteObjectRTFData(writer);
   writer.WriteString(R"(\pict)");
+  // It counts once the image is made to float.
+  if (!floats && textObj.Wrap() != qxwrAutomatic) writer.WriteStringAndValue(R"(\picwrap)", textObj.Wrap());
   if (Rotation() != 0) writer.WriteStringAndValue(R"(\shprotation)", Rotation());
   try {
     if (Graphic()) WriteRTFPicture(writer, textObj, allowBinary);

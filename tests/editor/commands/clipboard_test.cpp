@@ -7,6 +7,8 @@
 #include "support/edited_in_editor.h"
 #include "support/painting.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/undo_stack.h"
@@ -68,6 +70,29 @@ TEST(Clipboard, WhatIsCutAndPastedBackIsAsItWas) {
       EXPECT_TRUE(text.editor.CutToClipboard() && text.editor.PasteFromClipboard());
       EXPECT_EQ(text.Print(), after);
     }
+  }
+}
+
+TEST(Clipboard, AListKeepsItsNumbersAndAtHomeItsList) {
+  for (const bool outline : {false, true}) {
+    EditedInEditor source(u"a|‹b|c|›d"), target(u"^");
+    TQXRTFNumberStyleCollection& styles = source.editor.RTFData()->RTFProps()->NumberStyles();
+    int id = 0;
+    for (int list = 0; list < 2; ++list) {  // that look the same
+      TQXRTFNumberingStyle* style = outline ? styles.AddOutlineStyle(list + 7, 1) : styles.Add();
+      style->TextStyle().ASet(attr::NumberMode, 1);
+      style->SetNumberText(u"No. {1}");
+      id = style->ID();
+    }
+    for (const auto text : {u"b", u"c"}) source.Par(text)->SetNumbering(id, outline, false);
+    const int count = styles.Count();
+    ASSERT_TRUE(source.editor.CutToClipboard() && source.editor.PasteFromClipboard());
+    EXPECT_EQ(source.Par(u"c")->AGet(attr::NumberStyle), id);
+    EXPECT_EQ(styles.Count(), count);
+
+    ASSERT_TRUE(target.editor.PasteFromClipboard());
+    ASSERT_TRUE(target.Par(u"c")->GetNumberStyleEle());
+    EXPECT_EQ(target.Par(u"c")->GetNumberStyleEle()->NumberText(), u"No. {1}");
   }
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "support/rtf.h"
+#include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -67,6 +68,12 @@ TEST(PlainText, IsWrittenInLinesWithTabsBetweenCells) {
   };
   for (const auto& test : cases)
     EXPECT_EQ(LoadRtf(test.rtf)->AsANSIString(test.format), test.bytes) << test.rtf;
+}
+
+TEST(PlainText, ABlockTakesANamedFormatAtItsWord) {
+  const auto document = LoadRtf("a");
+  ASSERT_TRUE(document->Body()->RtfText().LoadFromString("\xC3\xA4", u"ANSI-nostyles,"));
+  EXPECT_EQ(PrintBody(*document), "Ã¤");
 }
 
 }  // namespace

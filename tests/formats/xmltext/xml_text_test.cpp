@@ -102,6 +102,8 @@ TEST(XmlText, AFaultEndsTheReadingAndIsReported) {
   EXPECT_EQ(Rewritten("<div><field><field>"), "field cannot be nested!<div><field></field></div>");
   EXPECT_EQ(Rewritten("<order>12</order>"), "No paragraph was found in the XML text<div></div>");
   EXPECT_EQ(Rewritten("<body><div>a</div>"), "The XML text ends too early<div>a</div>");
+  for (const std::string_view cut : {"<?xml vers", "<?xml version='1.0'?><docu"})
+    EXPECT_EQ(Rewritten(cut), "The XML text ends too early<div></div>");
   std::string deep;
   for (int i = 0; i < 1000; ++i) deep += "<table><tr><td>";
   EXPECT_TRUE(Rewritten(deep).starts_with("Elements are nested too deeply"));

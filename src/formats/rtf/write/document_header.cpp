@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/fonts/log_font.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -20,10 +21,10 @@ namespace {
 
 int PropertyTypeOf(const TQXRTFExtraDataItem& item) {
   switch (item.SubType()) {
-    case qxxNumber: return 3;
-    case qxxBoolean: return 11;
-    case qxxDate: return 64;
-    default: return 30;
+    case qxxNumber: return rtf::kNumberProperty;
+    case qxxBoolean: return rtf::kBooleanProperty;
+    case qxxDate: return rtf::kDateProperty;
+    default: return rtf::kTextProperty;
   }
 }
 
@@ -77,11 +78,10 @@ void TQXRTFWriterEx::PrepareWriting() {
     usedStyles.push_back(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
   if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
 
-  constexpr int kSymbols = 2;
   file_.fonts = looks.GetFontCharsetList(document).pairs;
   file_.fonts.push_back({QXEmojiFontName(), 0});
   for (FontCharsetList::Pair& font : file_.fonts)
-    if (TQXRTFProps::IsSymbolFontName(font.name)) font.charset = kSymbols;
+    if (TQXRTFProps::IsSymbolFontName(font.name)) font.charset = kSymbolCharset;
 }
 
 // With their base styles and next styles, in the order of the sheet.
@@ -164,9 +164,10 @@ void TQXRTFWriterEx::WriteFontTable() {
   for (size_t number = 0; number < file_.fonts.size(); ++number) {
     const std::u16string_view name = file_.fonts[number].name;
     Put("{\\f", static_cast<int>(number));
-    // "Any" means that of the reader's system, and the bytes here are always western ones.
-    constexpr int kAny = 1, kWestern = 0;
-    Put("\\fnil\\fcharset", file_.fonts[number].charset == kAny ? kWestern : file_.fonts[number].charset);
+    // The default means that of the reader's system, and the bytes here are always western ones.
+    constexpr int kWestern = 0;
+    Put("\\fnil\\fcharset",
+        file_.fonts[number].charset == kDefaultCharset ? kWestern : file_.fonts[number].charset);
     PutText(" ", Trim(name.substr(0, name.find(u'$'))), ";}");
   }
   Put("}");
@@ -232,7 +233,7 @@ void TQXRTFWriterEx::WriteListTables() {
 }
 
 void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level) {
-  constexpr int kBulletFormat = 23, kDefaultCharset = 1;
+  constexpr int kBulletFormat = 23;
   const TQXTextStyle& values = style.TextStyle();
   Put("{\\listlevel\\leveljc0\\levelfollow0\\levelstartat1\\levelindent", style.Indent());
   if (const auto space = values.AGet(attr::Number_SPACE)) Put("\\levelspace", *space);

@@ -18,6 +18,10 @@ std::u16string InQuotes(std::u16string_view text) {
   return u'"' + std::u16string(text) + u'"';
 }
 
+std::string_view WordForSign(char16_t c) {
+  return c == u'\u2013' ? "\\endash" : c == u'\u2014' ? "\\emdash" : c == u'\u2022' ? "\\bullet" : "";
+}
+
 std::u16string SymbolTextOf(const TQXTextObj& field) {
   return TQXWordCommands(field.Source()).GetSymbol() +
          TQXWordCommands::GetSymbolModifier(field.CParam(), field.Extra(), false);
@@ -56,16 +60,13 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
 
 // A reader keeps these for the next field or picture, so they stand before nothing else.
 void TQXRTFWriterEx::WriteObjectParameters(const TQXTextObj& object) {
-  // In the order of their bits.
-  constexpr TQXTextObjMode kModes[] = {
-      qxobjObjectUnderText, qxobjPositionAtRight, qxobjPositionAtCenter,  qxobjPositionInMargin,
-      qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText};
   if (const int render = object._RenderModeToInt()) Put("\\qxrender", render);
   if (rtfOpt.noQuorileProps) return;
   if (object.IParam() != 0) Put("\\qxiparam", object.IParam());
   if (const int frame = object._FrameToInt()) Put("\\qxframeparam", frame);
   int modes = 0;
-  for (size_t bit = 0; bit < std::size(kModes); ++bit) modes |= object.Has(kModes[bit]) << bit;
+  for (size_t bit = 0; bit < std::size(rtf::kModeParameterBits); ++bit)
+    modes |= object.Has(rtf::kModeParameterBits[bit]) << bit;
   if (modes != 0) Put("\\qxmodeparam", modes);
 }
 
@@ -84,11 +85,10 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
 }
 
 void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
-  constexpr int kSwitchBase = 1000;  // CParam above it is the letter of a switch
   const std::u16string target = link.Source();
   std::u16string instruction = u"HYPERLINK ";
-  if (link.CParam() >= kSwitchBase + 'a' && link.CParam() <= kSwitchBase + 'z')
-    instruction += {u'\\', static_cast<char16_t>(link.CParam() - kSwitchBase), u' '};
+  if (link.CParam() >= rtf::kLinkSwitchBase + 'a' && link.CParam() <= rtf::kLinkSwitchBase + 'z')
+    instruction += {u'\\', static_cast<char16_t>(link.CParam() - rtf::kLinkSwitchBase), u' '};
   PutText("{\\field{\\*\\fldinst{", instruction + (target.starts_with(u'"') ? target : InQuotes(target)));
   if (!target.empty()) PutText("{\\*\\fldtitle{", target);
   if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
@@ -156,7 +156,11 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   const bool isSymbol = field.Name() == u"SYMBOL";
   if (field.Name() == u"UNICODEC") {
     const auto c = static_cast<char16_t>(field.CParam());
-    c == u'\u2013' || c == u'\u2014' || c == u'\u2022' ? void(WriteChar(c)) : PutUnicode({&c, 1});
+    const std::string_view word = WordForSign(c);
+    if (word.empty())
+      PutUnicode({&c, 1});
+    else if (!DropsText())
+      Put(word);
   } else if (isSymbol && source == u"FOOTNR") {
     Put("\\chftn");
   } else if (isSymbol && source.find(QXEmojiFontName()) != source.npos) {
@@ -275,8 +279,8 @@ void TQXRTFWriterEx::WriteSaveForm(const TQXTextObj& image, TQXObject& object, b
   if (image.PositionMode() != qxotChar) {
     Put("\\ppar\\qxrelx", image.RelX());
     Put("\\rely", image.RelY());
-    Put("\\picwrap", image.Wrap());
   }
+  Put("\\picwrap", image.Wrap());
   Put("\\qxomode", image._ModeToInt());
   Put("\\qxoframe", image._FrameToInt());
   WriteImageNames(image);

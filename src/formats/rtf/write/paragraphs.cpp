@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -29,13 +30,12 @@ std::string WordOfChoice(std::span<const std::string_view> words, std::optional<
 }
 
 std::string LineSpacingWords(const TQXTextStyle& style) {
-  constexpr int kSingleLine = 240;
   const TQXTextStyle* giver = style.FindInChain([](const TQXTextStyle& each) {
     return each.AHasAttrib(attr::LineHeight) || each.AHasAttrib(attr::SpaceBetween);
   });
   if (!giver) return {};
   if (const int percent = giver->AGetDef(attr::LineHeight, 0))
-    return "\\sl" + IntToStr(MulDiv(percent, kSingleLine, 100)) + "\\slmult1";
+    return "\\sl" + IntToStr(MulDiv(percent, rtf::kSingleLine, 100)) + "\\slmult1";
   return "\\slmult0\\sl" + IntToStr(giver->AGetDef(attr::SpaceBetween, 0));
 }
 
@@ -255,7 +255,8 @@ std::string TQXRTFWriterEx::BuildPNText(const TQXRTFNumberingStyle& style) const
     default: words = "\\pndec\\pnstart1";
   }
   if (!style.Font().empty())
-    words += WordIfSet("\\pnf", FindFontIndex(style.Font(), style.TextStyle().AGetDef(attr::CharCharset, 1)));
+    words += WordIfSet(
+        "\\pnf", FindFontIndex(style.Font(), style.TextStyle().AGetDef(attr::CharCharset, kDefaultCharset)));
   if (style.Size() != 0) words += WordIfSet("\\pnfs", 2 * style.Size());
   if (style.UsePrev()) words += "\\pnprev";
   return words + WordIfSet("\\pnhang\\pnindent", style.Indent()) + affix("\\pntxtb", style.TextB()) +

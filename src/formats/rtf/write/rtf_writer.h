@@ -12,6 +12,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/io/writer.h"
@@ -122,6 +123,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void PutText(std::string_view opening, std::u16string_view text, std::string_view closing = "}}");
   void PutUnicode(std::u16string_view text);
   bool Stores(TStoreOption option) const { return save.storeOptions.Has(option); }
+  bool DropsText() const { return rtfOpt.removeFieldResults && flows_.back().mergeFields > 0; }
   int MapColor(int index) const;
   int FindFontIndex(std::u16string_view name, int charset) const;
   int FontNumber(int font, int charset);

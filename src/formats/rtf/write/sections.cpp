@@ -99,6 +99,7 @@ void TQXRTFWriterEx::WritePageFormat() {
   WritePaper(page, opt.writeSection);
   WriteMargins(page, opt.writeSection);
   WritePageBorder(page);
+  if (range_.startPar && range_.startPar->Has(paprPagenrRestart)) Put("\\pgnrestart");
 }
 
 void TQXRTFWriterEx::WritePaper(const TQXRTFSectionProps& page, bool ofSection) {
@@ -196,12 +197,11 @@ void TQXRTFWriterEx::WriteColumnBreaks(const TParagraph& par) {
 }
 
 void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {
-  constexpr int kLineBetween = 1;
   Put("\\cols", file_.columns);
   if (const auto gap = par.AGet(attr::COLUMN_X)) Put("\\colsx", *gap);
   if (const auto height = par.AGet(attr::COLRES3)) Put("\\colsy", *height);
   if (const auto flags = par.AGet(attr::COLFLAGS)) Put("\\colflg", *flags);
-  if (par.AGetDef(attr::COLFLAGS, 0) & kLineBetween) Put("\\linebetcol1");
+  if (par.AGetDef(attr::COLFLAGS, 0) & rtf::kLineBetweenColumns) Put("\\linebetcol1");
 }
 
 }  // namespace vexa

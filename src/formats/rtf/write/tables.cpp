@@ -3,6 +3,8 @@
 //   \tblstart1{\trowd ... \cellx900 \pard\intbl text\cell \row}\tblend1
 //   \tblstart2{\pard\intbl\itap2 text\nestcell {\*\nesttableprops\trowd ... \cellx900\nestrow}}\tblend2
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "wordproc/core/document/document.h"
@@ -12,7 +14,7 @@
 namespace vexa {
 namespace {
 
-constexpr int kInFiftieths = 2, kInTwips = 3;
+constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
 constexpr std::string_view kBreakBetweenRows = "\\qxignpar\\page\\par";
 
 struct SideValueWords {
@@ -45,11 +47,24 @@ bool IsMergedLeft(const TParagraph* cell) {
 
 int WidthOfCell(const TParagraph& cell) {
   constexpr int kWithoutAnyWidth = 720;
-  if (const auto width = cell.AGet(attr::COLWIDTH))
-    return IsMergedLeft(&cell) || IsMergedLeft(cell.NextPar()) ? *width
-                                                               : std::max(*width, cell.CellWidthTwips());
+  if (const auto width = cell.AGet(attr::COLWIDTH)) {
+    const bool spans = IsMergedLeft(&cell) || IsMergedLeft(cell.NextPar());
+    return !spans && cell.CellWidthTwips() - kRounding > *width ? cell.CellWidthTwips() : *width;
+  }
   if (IsMergedLeft(&cell)) return 0;
   return cell.IsWidthTw() > 0 ? cell.IsWidthTw() : kWithoutAnyWidth;
+}
+
+// The width that a reader is to give the cell. The layout's counts only where the cell would not come to it
+// again by itself: the last one fills its row, and those without a width get even shares.
+std::optional<int> WishedWidth(const TParagraph& cell) {
+  const std::optional<int> own = cell.AGet(attr::COLWIDTH);
+  if (!cell.NextPar() || IsMergedLeft(&cell) || cell.CellWidthTwips() <= 0) return own;
+  const TParagraph* table = cell.ParentTable();
+  const bool isEvenShare =
+      !own && table &&
+      std::abs(cell.CellWidthTwips() - table->CellWidthTwips() / cell.SiblingCount()) <= kRounding;
+  return isEvenShare ? own : WidthOfCell(cell);
 }
 
 bool EndsAtRightEdge(const TParagraph& cell) {
@@ -103,7 +118,6 @@ bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {
 }
 
 void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
-  constexpr int kCentred = 8, kAtRight = 16;
   const TParagraph& table = row.ParentPar() ? *row.ParentPar() : row;
   int edge = table.AGetDef(attr::BoxMarginLeft, 0);
   Put("\\trowd\\trleft", edge);
@@ -117,8 +131,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (row.Has(paprIsFooter)) Put("\\trfooter");
   if (row.Has(paprIsCollapsed)) Put("\\trhidden");
   if (row.Has(paprRightToLeft)) Put("\\rtlrow");
-  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (kCentred | kAtRight))
-    Put(align & kCentred ? "\\trqc" : "\\trqr");
+  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (rtf::kBoxCentred | rtf::kBoxRight))
+    Put(align & rtf::kBoxCentred ? "\\trqc" : "\\trqr");
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);
@@ -134,12 +148,12 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
 }
 
 void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& table) {
-  constexpr int kWhole = 10000, kNegligible = 20;
+  constexpr int kNegligible = 20;
   const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, 0));
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
-  if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWhole);
-  Put("\\trftsWidth", twips > kNegligible ? kInTwips : kInFiftieths);
-  Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWhole : share) / 2);
+  if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, rtf::kWholeWidth);
+  Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
+  Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? rtf::kWholeWidth : share) / 2);
 }
 
 void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
@@ -159,11 +173,11 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
 
   const int share = cell.AGetDef(attr::COLWIDTH_PC, 0);
   const bool inShares = share != 0 && (rest > 0 || !cell.AHasAttrib(attr::COLWIDTH));
-  if (inShares || rest > 0 || cell.AHasAttrib(attr::COLWIDTH) || (!merged && cell.IsWidthTw() > 0)) {
-    Put("\\clftsWidth", inShares ? kInFiftieths : kInTwips);
-    Put("\\clwWidth", inShares ? share / 2 : width);
+  if (const std::optional<int> wished = rest > 0 ? rest : WishedWidth(cell); inShares || wished) {
+    Put("\\clftsWidth", inShares ? rtf::kUnitFiftieths : rtf::kUnitTwips);
+    Put("\\clwWidth", inShares ? share / 2 : *wished);
   } else if (!merged) {
-    Put("\\clftsWidth1");
+    Put("\\clftsWidth", rtf::kUnitAutomatic);
   }
 
   const TParagraph* nextRow = cell.ParentPar()->NextPar();

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -16,9 +17,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kWesternPage = 1252;
-constexpr int kAnyCharset = 1, kCharsetOfSymbols = 2;
-constexpr int kLoweredLevel = 0x8000;
 constexpr int kUnderlineOff = 200;
 
 // By attr::UnderlineMode.
@@ -116,19 +114,23 @@ bool TQXRTFWriterEx::WriteTranslatedString(std::u16string_view text) {
 // A byte is read in the code page of its font. In a font of symbols it is the only way to name a glyph.
 std::optional<uint8_t> TQXRTFWriterEx::ByteOf(char16_t c) {
   const TQXCharAttr look = state_.characters.value_or(TQXCharAttr{});
-  const int font = look.Has(attr::CharFont)
-                       ? FontNumber(look.Value(attr::CharFont), look.GetDef(attr::CharCharset, kAnyCharset))
-                       : 0;
+  const int font = look.Has(attr::CharFont) ? FontNumber(look.Value(attr::CharFont),
+                                                         look.GetDef(attr::CharCharset, kDefaultCharset))
+                                            : 0;
   const int charset = file_.fonts[font].charset;
   if (rtfOpt.asciiMode) return std::nullopt;
-  if (charset == kCharsetOfSymbols) return c < 256 ? std::optional<uint8_t>(c) : std::nullopt;
-  if (opt.codePage != kWesternPage || charset > kAnyCharset) return std::nullopt;
-  if (c == u'\u20AC') return 0x80;
+  if (charset == kSymbolCharset) return c < 256 ? std::optional<uint8_t>(c) : std::nullopt;
+  if (opt.codePage != rtf::kWesternCodePage || charset > kDefaultCharset) return std::nullopt;
+  // The words for dashes and bullets would come back as objects, which no search finds.
+  constexpr std::pair<char16_t, uint8_t> kWesternSigns[] = {
+      {u'\u20AC', 0x80}, {u'\u2022', 0x95}, {u'\u2013', 0x96}, {u'\u2014', 0x97}};
+  for (const auto& [sign, byte] : kWesternSigns)
+    if (c == sign) return byte;
   return c < 256 && c != 0xB1 && c != 0xBC && c != 0xBD ? std::optional<uint8_t>(c) : std::nullopt;
 }
 
 bool TQXRTFWriterEx::WriteChar(char16_t c) {
-  if (c == 0 || (rtfOpt.removeFieldResults && flows_.back().mergeFields > 0)) return true;
+  if (c == 0 || DropsText()) return true;
   if (c >= u' ' && c < 128 && !IsRtfSyntax(c)) [[likely]] {
     if (std::exchange(needSpace_, false)) WriteString(' ');
     return WriteString(static_cast<char>(c));
@@ -136,9 +138,6 @@ bool TQXRTFWriterEx::WriteChar(char16_t c) {
   switch (c) {
     case u'\t': return Put("\\tab");
     case u'\n': return Put("\\line");
-    case u'\u2013': return Put("\\endash");
-    case u'\u2014': return Put("\\emdash");
-    case u'\u2022': return Put("\\bullet");
     default: break;
   }
   needSpace_ = false;
@@ -208,12 +207,13 @@ bool TQXRTFWriterEx::UpdateCharAttr(uint32_t index, TParagraph*, int) {
 void TQXRTFWriterEx::WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& before) {
   const auto font = [&](const TQXCharAttr& of) {
     return of.Has(attr::CharFont)
-               ? FontNumber(of.Value(attr::CharFont), of.GetDef(attr::CharCharset, kAnyCharset))
+               ? FontNumber(of.Value(attr::CharFont), of.GetDef(attr::CharCharset, kDefaultCharset))
                : -1;
   };
   if (font(look) != font(before)) Put("\\f", std::max(font(look), 0));
-  const int halfPoints = look.Value(attr::CharFontSize) / 50;
-  if (halfPoints > 0 && halfPoints != before.Value(attr::CharFontSize) / 50) Put("\\fs", halfPoints);
+  const int halfPoints = look.Value(attr::CharFontSize) / rtf::kSizePerHalfPoint;
+  if (halfPoints > 0 && halfPoints != before.Value(attr::CharFontSize) / rtf::kSizePerHalfPoint)
+    Put("\\fs", halfPoints);
   WriteCharValues(look, before);
   if (look.Value(attr::CharEffect) != before.Value(attr::CharEffect))
     WriteEffects(look.Value(attr::CharEffect));
@@ -228,8 +228,8 @@ void TQXRTFWriterEx::WriteCharValues(const TQXCharAttr& look, const TQXCharAttr&
     Put(rtfOpt.writeHighlight ? "\\highlight" : "\\cb", MapColor(look.Value(attr::CharBGColor)));
   if (changes(attr::CharWidth)) Put("\\charscalex", look.GetDef(attr::CharWidth, 100));
   if (changes(attr::CharLevel)) {
-    const bool lowered = look.GetDef(attr::CharLevel, before.Value(attr::CharLevel)) >= kLoweredLevel;
-    Put(lowered ? "\\dn" : "\\up", look.Value(attr::CharLevel) % kLoweredLevel);
+    const bool lowered = look.GetDef(attr::CharLevel, before.Value(attr::CharLevel)) >= rtf::kLoweredLevel;
+    Put(lowered ? "\\dn" : "\\up", look.Value(attr::CharLevel) % rtf::kLoweredLevel);
   }
   if (changes(attr::CharSpacing)) {
     const int twips = QXCharSpacingTwips(look.Value(attr::CharSpacing));

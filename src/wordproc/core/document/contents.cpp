@@ -29,8 +29,7 @@ bool TQXRTFDataContents::LoadFromStream(TStream& stream, std::u16string_view for
   const TQXReaderClass* readerClass = document.GetReaderClass(stream, format);
   if (!readerClass) return false;
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(document);
-  const size_t options = format.find(u'-');
-  reader->SetOptions(options == format.npos ? format : format.substr(options));
+  reader->SetOptions(format);
   TQXRTFDataBlock* loaded = document.LoadFromStreamWithReader(stream, *reader, true);
   if (loaded) {
     source_->SetFirstPar(loaded->TakeParagraphs());

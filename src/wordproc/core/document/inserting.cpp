@@ -205,7 +205,7 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
                                                               TQXAppendAsSectionOptions options) {
   const std::u16string format(kNativeFormatName);
   TMemoryStream text;
-  if (!from.SaveToStream(text, format + u"-OnlyBody")) return nullptr;
+  if (!from.SaveToStream(text, format + u"-OnlyBody,-usenumstyles,")) return nullptr;
   text.SetPosition(0);
 
   TQXRTFDataBlock* body = Body();

@@ -64,7 +64,6 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   // ---- Input. The end is -1.
 
   void SetInputStream(TStream& stream);
-  TStream* InputStream() const { return stream_; }
   int ReadByte() {
     if (next_ < end_) [[likely]]
       return static_cast<uint8_t>(*next_++);

@@ -114,7 +114,12 @@ void TQuorileReaderWriter::OptimizeNumberStyles() {
     if (std::ranges::count(old, entry.added)) entry.added = nullptr;
 
   for (const TQXCustomIONumMap& entry : numberMap_) {
-    const TQXRTFNumberingStyle* match = entry.added ? FindSameNumbering(*entry.added, old) : nullptr;
+    if (!entry.added) continue;
+    // Files count their styles from 1. A text that returns to its own document so stays in its list.
+    const size_t place = static_cast<size_t>(entry.oldNr) - 1;
+    const TQXRTFNumberingStyle* match = place < old.size() && SameNumbering(*entry.added, *old[place])
+                                            ? old[place]
+                                            : FindSameNumbering(*entry.added, old);
     if (match && match->Group() == 0)
       MergeNumberStyle(entry.added, *match);
     else if (match && !opt.addOutlineLevels)

@@ -1,8 +1,8 @@
 // The classes that the process knows: readers, writers, embedded objects and editors inside paragraphs.
 // Units register theirs at their start and take them away at their end; in between the lists are only read.
 //
-//   const TQXReaderClass kReader{"TQXTextReader", CreateReaderOf<TQXTextReader>, kFormatNames,
-//   LooksLikeText}; QuorileGlobalEnviroment->RegisterReader({&kReader});
+//   const TQXReaderClass kReader{"TQXTextReader", CreateReaderOf<TQXTextReader>, kNames, LooksLikeText};
+//   QuorileGlobalEnviroment->RegisterReader({&kReader});
 #pragma once
 
 #include <functional>

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files/stream.h"
+#include "support/painting.h"
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -28,6 +29,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\cf1 a\plain b)", R"(\cf1 a\cf0 b)"},
       {R"(\{\\\tab\'e9\'b1\u20013?\u-255?)", R"(\{\\\tab\'E9\u177 ?\u20013 ?\u-255 ?)"},
       {R"(a\u-10240?\u-8398?b)", R"(a\u-10240\'3f\u-8398\'3fb)"},
+      {R"(\'96\endash\'95)", R"(\'96\endash\'95)"},
+      {R"(\pgnrestart a)", R"(\pgnrestart)"},
       {R"(\'e9)", R"(\u233 ?)", u"RTF-asciimode,"},
       {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
       {R"(\uld a\b b)", R"(\uld a\b b)"},
@@ -73,6 +76,45 @@ TEST(RtfWriter, TheTextComesBack) {
       }) {
     const auto original = LoadRtf(source);
     EXPECT_EQ(PrintDocument(*SavedAndLoaded(*original)), PrintDocument(*original)) << source;
+  }
+}
+
+TEST(RtfWriter, CellsKeepTheirOwnWidthsThroughALayout) {
+  const auto widths = [](const TQXRTFDataCollectionBase& document) {
+    std::vector<int> all;
+    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->Next())
+      if (par->Has(paprIsTable)) all.push_back(par->AGetDef(attr::COLWIDTH, -1));
+    return all;
+  };
+  const std::pair<std::string_view, std::vector<int>> cases[] = {
+      {R"(\trowd\cellx1494\cellx2988\cellx4482\intbl a\cell b\cell c\cell\row)", {1494, 1494, 1494}},
+      {R"(\trowd\trftsWidth3\trwWidth5000\cellx900\cellx1800\intbl a\cell b\cell\row)", {900, 900}},
+      {R"(\trowd\cellx5001\intbl a\cell b\cell\row)", {-1, -1}},
+      {R"(\trowd\cellx900\intbl a\cell\row)", {-1}},
+      {R"(\trowd\cellx900\intbl a\cell\trowd\cellx900\row)", {900}},
+  };
+  for (const auto& [source, expected] : cases) {
+    const auto original = LoadRtf(source);
+    EXPECT_EQ(widths(*SavedAndLoaded(*original)), expected) << source;
+    TQXRTFEnginePaint engine;
+    engine.SetRTFDataOrProps(original.get(), nullptr);
+    engine.SetDisplayedText(original->Body());
+    engine.ReformatAll();
+    EXPECT_EQ(widths(*SavedAndLoaded(*original)), expected) << source;
+  }
+}
+
+TEST(RtfWriter, AMetafileKeepsItsOwnSizeAndItsWrap) {
+  // One inch by half an inch, shown smaller. The records only set a window of 60 by 60.
+  const auto original = LoadRtf(R"({\*\shppict{\pict\wmetafile8\picw2540\pich1270\picwgoal300\pichgoal300 )"
+                                "010009000003110000000000050000000000050000000c023c003c00030000000000}}");
+  for (const std::u16string_view format : {u"RTF", u"QUORILE"}) {
+    const auto copy = SavedAndLoaded(*original, format);
+    const TQXTextObj& image = *copy->FirstBodyPar()->GetObjectRef(0);
+    EXPECT_EQ(image.Width(), 300);
+    EXPECT_EQ(image.Wrap(), qxwrNone);
+    EXPECT_EQ(image.ObjRef()->Graphic()->Width(), 96);
+    EXPECT_EQ(image.ObjRef()->Graphic()->Height(), 48);
   }
 }
 

@@ -1,0 +1,33 @@
+// Numbers that the reader and the writer of RTF must understand alike.
+#pragma once
+
+#include "wordproc/core/textobjects/text_object_types.h"
+
+namespace vexa::rtf {
+
+// ---- In the file
+
+constexpr int kWesternCodePage = 1252;
+constexpr int kSingleLine = 240;  // in \sl, as a multiple
+
+// Of the widths of rows and cells, and of paddings. Fiftieths are those of a percent.
+enum WidthUnit { kUnitAutomatic = 1, kUnitFiftieths, kUnitTwips };
+
+// In \proptype.
+enum PropertyType { kNumberProperty = 3, kBooleanProperty = 11, kTextProperty = 30, kDateProperty = 64 };
+
+// In the order of their bits in \qxmodeparam.
+constexpr TQXTextObjMode kModeParameterBits[] = {
+    qxobjObjectUnderText, qxobjPositionAtRight, qxobjPositionAtCenter,  qxobjPositionInMargin,
+    qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText};
+
+// ---- In the document
+
+constexpr int kSizePerHalfPoint = 50;           // attr::CharFontSize counts hundredths of a point
+constexpr int kLoweredLevel = 0x8000;           // added to attr::CharLevel
+constexpr int kBoxCentred = 8, kBoxRight = 16;  // in attr::Box_Align
+constexpr int kWholeWidth = 10000;              // in hundredths of a percent
+constexpr int kLineBetweenColumns = 1;          // in attr::COLFLAGS
+constexpr int kLinkSwitchBase = 1000;           // a link's CParam above it is the letter of a switch
+
+}  // namespace vexa::rtf
