@@ -17,7 +17,6 @@ struct TQXWriterStackVar;
 class TQXCustomPDFType;
 class TQXPDFString;
 class TQXPDFNumArray;
-class TQXPDFArray;
 class TQXPDFName;
 class TQXPDFStream;
 class TQXPDFCatalog;

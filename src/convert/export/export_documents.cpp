@@ -1,9 +1,9 @@
 // The settings of the export component, its documents, pages and watermarks.
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 #include "convert/export/custom_export.h"
+#include "pdf/objects/text_strings.h"
 #include "platform/files/files.h"
 #include "platform/files/launch.h"
 #include "platform/graphics/measuring_context.h"
@@ -17,20 +17,10 @@
 namespace vexa {
 namespace {
 
-enum EngineEvent { kEngineError = 1, kEngineBegan = 2, kEngineReadsPage = 3, kEngineMergesText = 4 };
-
-std::u16string PdfDateText(DateTime date) {
-  const DateFields d = SplitDate(date);
-  char text[80];
-  std::snprintf(text, sizeof text, "D:%d%.2d%.2d%.2d%.2d%.2d", d.year, d.month, d.day, d.hour, d.minute,
-                d.second);
-  return FromUtf8(text);
-}
-
 void CopyInfo(const TQXPDFExportInfo& from, TQXDeviceInfoBlock& to) {
   to.IsUTF8 = from.IsUTF8;
-  to.Date = PdfDateText(from.Date);
-  to.ModDate = PdfDateText(from.ModDate);
+  to.Date = FromUtf8(PDFDateString(from.Date));
+  to.ModDate = FromUtf8(PDFDateString(from.ModDate));
   to.Author = from.Author;
   to.Producer = from.Producer;
   to.Title = from.Title;

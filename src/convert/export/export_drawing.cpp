@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "convert/export/custom_export.h"
+#include "pdf/objects/byte_text.h"
 #include "platform/files/files.h"
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/error.h"
@@ -13,10 +14,6 @@
 
 namespace vexa {
 namespace {
-
-std::span<const uint8_t> AsBytes(std::string_view data) {
-  return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
-}
 
 std::string ReadPictureFile(std::u16string_view path) {
   if (!IsRegularFile(path)) throw StreamError("Cannot open file \"" + NativePath(path) + "\".");
@@ -54,7 +51,7 @@ bool TQXCustomPDFExport::DrawMetafileFromMemory(const ExportBox& box, std::span<
 
 bool TQXCustomPDFExport::DrawWMFFile(const ExportBox& box, std::u16string_view path) {
   if (!engine_) return false;
-  const auto metafile = ReadMetafile(engine_->Device(), AsBytes(ReadPictureFile(path)));
+  const auto metafile = ReadMetafile(engine_->Device(), DataBytes(ReadPictureFile(path)));
   return metafile && engine_->Device().PlayMetafile(*metafile, box.x, box.y, box.w, box.h);
 }
 
@@ -109,7 +106,7 @@ int TQXCustomPDFExport::DrawPNG(const ExportBox& box, std::span<const uint8_t> d
 }
 
 int TQXCustomPDFExport::DrawPNGFile(const ExportBox& box, std::u16string_view path, bool onCanvas) {
-  return path.empty() ? -1 : DrawPNG(box, AsBytes(ReadPictureFile(path)), onCanvas);
+  return path.empty() ? -1 : DrawPNG(box, DataBytes(ReadPictureFile(path)), onCanvas);
 }
 
 int TQXCustomPDFExport::DrawTGraphic(const ExportBox& box, const TPicture* picture) {
@@ -134,7 +131,7 @@ int TQXCustomPDFExport::DrawTGraphic(const ExportBox& box, const TPicture* pictu
 int TQXCustomPDFExport::DrawGraphicFile(const ExportBox& box, std::u16string_view path) {
   const std::u16string extension = FileExtension(path);
   if (SameText(extension, u".wmf") || SameText(extension, u".emf")) return DrawWMFFile(box, path) ? 0 : -1;
-  const TPicture picture = TPicture::FromBytes(AsBytes(ReadPictureFile(path)));
+  const TPicture picture = TPicture::FromBytes(DataBytes(ReadPictureFile(path)));
   return DrawTGraphic(box, &picture);
 }
 

@@ -12,13 +12,26 @@
 namespace vexa {
 namespace {
 
-std::atomic<int> coordinateDivisor = 1;
+// Accepted for the programs that set them.
+constexpr int kWithoutEffect[] = {kExportConvertJpeg, 10, 28, 32, 52, 1001, 1005, 1006};
 
-// Accepted for the programs that set them. 33 and 36 move the origin of Type 3 glyphs, 35 and 59 choose how a
-// positive font height is fitted, 57 and 58 correct one font for formulas: here the font's metrics decide all
-// that.
-constexpr int kWithoutEffect[] = {
-    kExportConvertJpeg, 10, 28, 32, 33, 35, 36, 37, 52, 55, 57, 58, 59, 1001, 1005, 1006};
+// Null for the numbers of other properties.
+std::atomic<bool>* ProcessSwitch(int id) {
+  switch (id) {
+    case kExportGlyphOriginTop: return &TextGlobals.GlobalOutlineOriginTop;
+    case kExportTextToBaseline: return &TextGlobals.GlobalTextToBaseline;
+    case kExportHeightsByMetrics: return &TextGlobals.HeightsByMetrics;
+    case kExportGlyphOriginNone: return &TextGlobals.GlobalOutlineOriginNone;
+    case kExportSpare1: return &TextGlobals.Spare[0];
+    case kExportSpare2: return &TextGlobals.Spare[1];
+    case kExportNoItalicSimulation: return &TextGlobals.GlobalNoItalicSimulation;
+    case kExportMathFont1: return &TextGlobals.MathFont[0];
+    case kExportMathFont2: return &TextGlobals.MathFont[1];
+    case kExportHeightsBySteps: return &TextGlobals.HeightsBySteps;
+    case kExportAlternativeHeights: return &TextGlobals.GlobalFontHeightFromTM;
+    default: return nullptr;
+  }
+}
 
 // The size of an image that is a page.
 TQXSize PageOfImage(TQXSize pixels, int w, int h) {
@@ -29,14 +42,14 @@ TQXSize PageOfImage(TQXSize pixels, int w, int h) {
 
 }  // namespace
 
-TQXPDFEngineEnv::TQXPDFEngineEnv() {
-  device_.QuickZoomLevelDefault = coordinateDivisor;
-}
-
 bool TQXPDFEngineEnv::SetIProp(int id, int value) {
   TQXPDFDeviceEX& d = device_;
   const bool on = value != 0;
   const auto bits = static_cast<uint32_t>(value);
+  if (std::atomic<bool>* processSwitch = ProcessSwitch(id)) {
+    *processSwitch = on;
+    return true;
+  }
   switch (id) {
     case kExportEncode: d.FEncodeStreamMethod = MemberOf(value, qxASCIIHexEncode); break;
     case kExportCompress:
@@ -56,7 +69,10 @@ bool TQXPDFEngineEnv::SetIProp(int id, int value) {
     case kExportZoomMode: d.FZoomMode = MemberOf(value, qxFitHorizontal); break;
     case kExportSecurity: d.SetSecurity(value); break;
     case kExportFontMessages: d.MsgEmbedFont = on; break;
-    case kExportFontWidthPercent: d.FontWidthMult = static_cast<float>(value) / 100; break;
+    case kExportFontWidthPercent:
+      d.PSCheckOutput();  // the first metafile on an empty page would reset it
+      d.FontWidthMult = static_cast<float>(value) / 100;
+      break;
     case kExportOutlineCharset: d.OutlineCharset = value; break;
     case kExportThumbnails: d.UseThumbNail = on; break;
     case kExportModes: d.FDeviceModes = TQXDevModes::FromBits(bits); break;
@@ -64,15 +80,12 @@ bool TQXPDFEngineEnv::SetIProp(int id, int value) {
     case kExportPreselectedCjk: d.CJK_PRESELECT = value; break;
     case kExportPublicDomain: d.Info.CopyrightPublicDomain = on; break;
     case kExportModesEx: d.FDeviceModesEx = TQXDevModesEx::FromBits(bits & 0xFFFF); break;
-    case kExportTextToBaseline: TextGlobals.GlobalTextToBaseline = on; break;
     case kExportArchiveMode: d.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
     case kExportCidFontMode: d.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
     case kExportInfoIsUtf8: d.Info.IsUTF8 = on; break;
     case kExportCoordinateDivisor:
-      if (value >= 0) coordinateDivisor = std::max(value, 1);
+      if (value >= 0) TextGlobals.QuickZoomLevelDefault = std::max(value, 1);
       break;
-    case kExportNoItalicSimulation: TextGlobals.GlobalNoItalicSimulation = on; break;
-    case kExportAlternativeHeights: TextGlobals.GlobalFontHeightFromTM = on; break;
     default: return std::ranges::count(kWithoutEffect, id) > 0;
   }
   return true;

@@ -43,12 +43,21 @@ enum QXPDF_PropertyID : int {
   kExportPreselectedCjk = 29,
   kExportPublicDomain = 30,
   kExportModesEx = 31,
-  kExportTextToBaseline = 34,  // of the whole process, as are 54, 56 and 60
   kExportArchiveMode = 50,
   kExportCidFontMode = 51,
   kExportInfoIsUtf8 = 53,
-  kExportCoordinateDivisor = 54,
+  // Of the whole process: see TQXTextGlobals.
+  kExportGlyphOriginTop = 33,
+  kExportTextToBaseline = 34,
+  kExportHeightsByMetrics = 35,
+  kExportGlyphOriginNone = 36,
+  kExportSpare1 = 37,
+  kExportCoordinateDivisor = 54,  // from the next document on
+  kExportSpare2 = 55,
   kExportNoItalicSimulation = 56,
+  kExportMathFont1 = 57,
+  kExportMathFont2 = 58,
+  kExportHeightsBySteps = 59,
   kExportAlternativeHeights = 60,
 };
 
@@ -65,8 +74,6 @@ enum ExportCommand : int {
 
 class TQXPDFEngineEnv {
  public:
-  TQXPDFEngineEnv();
-
   TQXPDFDeviceEX& Device() { return device_; }
   bool SetIProp(int id, int value);
   int Command(int id, std::u16string_view text);  // -1 for one that it does not know

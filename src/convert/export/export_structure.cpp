@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "convert/export/custom_export.h"
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/outline.h"
 #include "platform/files/files.h"
 #include "platform/graphics/command_numbers.h"
@@ -129,9 +130,8 @@ void TQXCustomPDFExport::EmbedData(std::u16string_view name, const TQXRect& r,
     container.PaintExportField(Canvas(), r);
   } else if (TQXPDFDevice& device = engine_->Device(); device.MayAttachFiles()) {
     const std::string package = container.Package();
-    device.AddFileAttachment(engine_->InPoints({r.left, r.top, r.Width(), r.Height()}),
-                             {reinterpret_cast<const uint8_t*>(package.data()), package.size()}, true,
-                             shownName);
+    device.AddFileAttachment(engine_->InPoints({r.left, r.top, r.Width(), r.Height()}), DataBytes(package),
+                             true, shownName);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "pdf/api/document_calls.h"
 #include "pdf/api/picture_calls.h"
 #include "pdf/api/rich_edit.h"
+#include "pdf/objects/link.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/signature.h"
 #include "platform/canvas/host_calls.h"
@@ -194,7 +195,7 @@ intptr_t ExecuteCommand(TVEXA_Enviroment& e, int32_t command, intptr_t value, vo
     }
     case VEXA_CMD_SIGNATURE: return AddSignature(e, pointer);
     case VEXA_CMD_ANNOTATION: return AddAnnotation(e, pointer, std::nullopt);
-    case VEXA_CMD_SIGNATURE_FIELD: AddAnnotation(e, pointer, 1); return 0;
+    case VEXA_CMD_SIGNATURE_FIELD: AddAnnotation(e, pointer, kSignatureField); return 0;
     case VEXA_CMD_MASK: e.env->NextAddBitmapIsMask(-1); return 0;
     case VEXA_CMD_ATTACHMENT: AddAttachment(e, pointer); return 0;
     case VEXA_CMD_LAYOUT_ELEMENT:

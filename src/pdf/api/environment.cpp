@@ -121,7 +121,6 @@ void TVEXA_Enviroment::HandCallbacksToDevice() {
   };
   env->FOnDLLMessage = forward(OnMessage);
   env->FOnDLLErrorMessage = forward(OnError);
-  env->FOnDLLGetText = forward(OnGetText);
 }
 
 std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number) {

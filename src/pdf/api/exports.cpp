@@ -9,6 +9,7 @@
 #include "pdf/api/rich_edit.h"
 #include "pdf/api/text_box.h"
 #include "pdf/api/thread_defaults.h"
+#include "pdf/objects/byte_text.h"
 #include "platform/canvas/host_calls.h"
 #include "platform/graphics/command_records.h"
 #include "platform/images/dib.h"
@@ -286,9 +287,7 @@ int32_t VEXA_DrawJPEG(int32_t environment, int32_t x, int32_t y, int32_t w, int3
                       int32_t pictureHeight, const void* data, int32_t length) {
   return WithPage(environment, [&](TVEXA_Enviroment& e) {
     auto bytes = BytesOf(data, length);
-    int32_t number =
-        e.env->AddXBitmapData(nullptr, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, kJpegRgb,
-                              pictureWidth, pictureHeight);
+    int32_t number = e.env->AddXBitmapData(nullptr, DataChars(bytes), kJpegRgb, pictureWidth, pictureHeight);
     if (number > 0) DrawPicture(e, number, x, y, w, h);
     return number;
   });

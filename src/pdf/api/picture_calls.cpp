@@ -1,6 +1,7 @@
 #include "pdf/api/picture_calls.h"
 
 #include "pdf/api/document_calls.h"
+#include "pdf/objects/byte_text.h"
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
@@ -19,7 +20,7 @@ struct JpegFile {
 
 JpegFile AddJpegFile(TVEXA_Enviroment& e, std::u16string_view file) {
   std::string bytes = ReadWholeFile(file);
-  auto info = ReadJpegInfo({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+  auto info = ReadJpegInfo(DataBytes(bytes));
   if (!info) {
     e.env->Error(qxeInvalidBitmap, file);
     return {};
@@ -30,7 +31,7 @@ JpegFile AddJpegFile(TVEXA_Enviroment& e, std::u16string_view file) {
 
 TBitmap ReadBmpFile(std::u16string_view file) {
   std::string bytes = ReadWholeFile(file);
-  return ReadBmp({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+  return ReadBmp(DataBytes(bytes));
 }
 
 // Files are pictures of other programs: commands inside them count for nothing.

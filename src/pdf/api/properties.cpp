@@ -192,8 +192,8 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_PDF_VERSION: device.FPDFVersion = number; break;
     case VEXA_I_TEXT_TO_BASELINE: TextGlobals.GlobalTextToBaseline = flag; break;
     case VEXA_I_ALTERNATIVE_HEIGHTS: TextGlobals.GlobalFontHeightFromTM = flag; break;
-    case VEXA_I_HEIGHTS_BY_METRICS:
-    case VEXA_I_HEIGHTS_BY_STEPS: break;  // a positive font height is always that of the cell
+    case VEXA_I_HEIGHTS_BY_METRICS: TextGlobals.HeightsByMetrics = flag; break;
+    case VEXA_I_HEIGHTS_BY_STEPS: TextGlobals.HeightsBySteps = flag; break;
     case VEXA_I_LOCK_SECURITY:
       e.FLockedSecurity = true;
       device.SetSecurity(static_cast<uint8_t>(value));

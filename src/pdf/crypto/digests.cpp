@@ -67,7 +67,6 @@ std::string SHA512(std::string_view data) {
   return DigestText(Known().sha512, data);
 }
 
-// The crypto library has this cipher only in its "legacy" provider, which many systems do not install.
 std::string AesCbcEncrypt(std::string_view key, std::string_view data, std::string_view vector, bool padded) {
   constexpr size_t kBlock = 16;
   const EVP_CIPHER* cipher = key.size() == 16 ? Known().aes128 : key.size() == 32 ? Known().aes256 : nullptr;

@@ -1,4 +1,5 @@
-// MD5, SHA-2, RC4 and AES, as the file format uses them. The work is done by the system's crypto library.
+// MD5, SHA-2, RC4 and AES, as the file format uses them. The work is done by the system's crypto library, but
+// for RC4: it has that only in a provider which many systems do not install.
 #pragma once
 
 #include <array>

@@ -15,6 +15,7 @@
 #include "pdf/device/state/dc_state.h"
 #include "pdf/settings/engine_settings.h"
 #include "pdf/settings/gdi_types.h"
+#include "pdf/settings/process_switches.h"
 #include "platform/graphics/command_trust.h"
 #include "platform/runtime/dates.h"
 
@@ -141,7 +142,7 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   // Settings.
   int32_t PageXResolution = 72, PageYResolution = 72;
   std::u16string EMFDebugPath;  // a folder: every metafile that is played is kept there
-  int32_t QuickZoomLevelDefault = 1;
+  int32_t QuickZoomLevelDefault = TextGlobals.QuickZoomLevelDefault;
   bool MetaIsDOTNETEMF = false, NoOffsetEMF = false;
 
   bool FEMFErrorDuringCreation = false;
@@ -161,7 +162,7 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   friend struct TQXTextCall;
 
   void WorldChanged();
-  bool Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old);
+  void Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old);
   void StartFresh(const TQXDeviceUnits& units);
 
   std::unique_ptr<TQXDCStack> FStack;

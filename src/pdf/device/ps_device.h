@@ -2,7 +2,6 @@
 // and writes a path and one painting operator for each figure.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <span>
 #include <string>
@@ -18,15 +17,6 @@
 namespace vexa {
 
 enum TVEXAPSMode : uint8_t { qxsUndefined, qxsText, qxsGraphic };
-
-// Switches of the whole process, set through host properties.
-struct TQXTextGlobals {
-  std::atomic<bool> GlobalTextToBaseline = true;
-  std::atomic<bool> GlobalNoItalicSimulation = false;
-  std::atomic<bool> GlobalFontHeightFromTM = false;
-  std::atomic<int32_t> CJK_PRESELECT = 134;
-};
-extern TQXTextGlobals TextGlobals;
 
 // Where texts are taken apart. It is kept from one text to the next, so that a page of them needs no new
 // memory for each.
@@ -154,7 +144,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void PSStartText();
   void PSEndText();
   // Writes the outlines of a text as segments of a path: 1000 units an em, the left end of the baseline at
-  // the origin. Answers the width of the text there.
+  // the origin, or where GlobalOutlineOriginNone puts it. Answers the width of the text there.
   static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
                                      TQXPDFDeviceWorkBuffer& buffer);
 
@@ -163,7 +153,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::vector<std::u16string> EmbeddedType3Fonts;  // always drawn that way
   int32_t FUseType3Fonts = 0;
   float FontWidthMult = 0;
-  int32_t CJK_PRESELECT = kGb2312Charset;
+  int32_t CJK_PRESELECT = TextGlobals.CJK_PRESELECT;
   bool FAllwaysExactText = false;  // letters stand where they were measured, to the last unit
   bool FWordByWord = false;        // each word has its own place
 
@@ -179,7 +169,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   int32_t FCurrFontNr = 0;
   bool FCurrFontIsCID = false;  // its codes have two bytes
   int32_t iOverRideCharset = 0;
-  int32_t FAutoExactTextDetection = 0;
 
   bool FOutputIsOpen = false;
   bool FNeedMoveTo = false;
@@ -190,7 +179,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FClipPathDIFF = false;
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
-  std::u16string FTextForNonAsianElements;
 
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 

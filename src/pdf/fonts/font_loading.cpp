@@ -14,10 +14,6 @@ namespace {
 
 constexpr int32_t kVietnameseCharset = 163, kArabicCharset = 178;
 
-bool IsAsianCharset(int32_t charset) {
-  return charset == 128 || charset == 129 || charset == 134 || charset == 136;
-}
-
 bool Contains(const std::vector<std::u16string>& names, std::u16string_view name) {
   return std::any_of(names.begin(), names.end(), [name](const auto& entry) { return SameText(entry, name); });
 }
@@ -51,7 +47,7 @@ void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
   FFontDescriptor = std::make_unique<TQXFontDescriptor>(&file);
   MeasureFace(Name);
   MeasureCodes();
-  NoCID = NoCID || IsAsianCharset(CharSet);
+  NoCID = NoCID || IsEastAsianCharset(CharSet);
   TQXFontDescriptor& descriptor = *FFontDescriptor;
   descriptor.FIsCIDFont = ChooseCIDMode(NoCID);
   if (IsCIDFont() || IsToBeEmbedded(Name, NoCID)) {
@@ -141,7 +137,7 @@ TQXPDFCidFontMode TQXPDFFont::ChooseCIDMode(bool NoCID) const {
 }
 
 bool TQXPDFFont::IsToBeEmbedded(const std::u16string& Name, bool NoCID) const {
-  if (IsAsianCharset(CharSet)) return false;
+  if (IsEastAsianCharset(CharSet)) return false;
   if (Owner->FPDFAMode != vexaaOff) return true;  // an archive must hold every font that it shows
   if (NoCID) return false;
   const std::vector<std::u16string>& included = file.IncludedFonts;
@@ -186,7 +182,8 @@ TQXPDFFontStream* TQXPDFFont::FindFontStream() {
     return stream;
   }
   if (Owner->FOnDLLMessage)
-    Owner->FOnDLLMessage(Owner->FDLLNumber, 3, name.c_str(), static_cast<int32_t>(name.size()));
+    Owner->FOnDLLMessage(Owner->FDLLNumber, kMessageFontEmbedded, name.c_str(),
+                         static_cast<int32_t>(name.size()));
   else if (file.MsgEmbedFont)
     Owner->Error(qxeEmbedFont, name);
   stream->FbEmbedFont = stream->InitTable() == 0;
@@ -207,7 +204,7 @@ void TQXPDFFont::MakeCompanions() {
     FWArray->FCodesArePlaces = FFontDescriptor->FIsCIDFont == qxCIDUnicode;
     FCIDToGID = std::make_unique<TQXCIDToGID>(Owner);
     FCMap = std::make_unique<TQXCMapString>(Owner);
-  } else if (!IsAsianCharset(CharSet) &&
+  } else if (!IsEastAsianCharset(CharSet) &&
              (symbol || Owner->FDeviceModes.Has(qxWriteToUnicodeCMAP) || Owner->FPDFAMode != vexaaOff)) {
     FCMap = std::make_unique<TQXCMapString>(Owner);
     FCMap->FirstChar = FFirstChar;

@@ -19,10 +19,6 @@ namespace {
 constexpr size_t kDirectory = 12, kEntrySize = 16;
 constexpr size_t kSmallestTable = 8;
 
-int32_t ReadSigned16(FontBytes bytes, size_t offset) {
-  return static_cast<int16_t>(ReadBig16(bytes, offset));
-}
-
 }  // namespace
 
 TQX_TTF_CMAP::TQX_TTF_CMAP(FontBytes font) {
@@ -59,10 +55,6 @@ bool TQX_TTF_CMAP::ReadTable(uint32_t tag, FontBytes table, FontBytes& hmtx) {
     case FontTag("hmtx"): hmtx = table; return !table.empty();
     case FontTag("head"):
       ttf_unitsPerEm = ReadBig16(table, 18);
-      ttf_xMin = ReadSigned16(table, 36);
-      ttf_yMin = ReadSigned16(table, 38);
-      ttf_xMax = ReadSigned16(table, 40);
-      ttf_yMax = ReadSigned16(table, 42);
       return table.size() >= 44 && ttf_unitsPerEm > 0;
     default: return true;
   }

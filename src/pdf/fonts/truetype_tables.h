@@ -18,7 +18,6 @@ class TQX_TTF_CMAP {
 
   bool HasCharMap = false;
   int32_t ttf_unitsPerEm = 2048;
-  int32_t ttf_xMin = 0, ttf_yMin = 0, ttf_xMax = 0, ttf_yMax = 0;
   bool FErrorInTTF = false;    // cannot be parsed
   bool FCannotSubset = false;  // a character table lies outside the data
   int32_t FNumOfTables = 0;

@@ -22,7 +22,6 @@ void TQXFieldSettings::Apply(std::u16string_view setting) {
   if (is(u"RESET")) Reset(false);
   if (is(u"MULTI")) fFieldMulti = value == u"1";
   if (is(u"SIZE")) fFieldFontSize = value;
-  if (is(u"CODEPAGE")) fFieldFontCP = StrToIntDef(value, 0);
   if (is(u"FONT")) fFieldFont = value;
   if (is(u"FONTEX")) fFieldFontEx = value;
   if (is(u"CHARSET")) fFieldCharSet = StrToIntDef(value, 0);

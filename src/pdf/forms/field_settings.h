@@ -21,7 +21,6 @@ struct TQXFieldSettings {
   int32_t fInitialFfValue = 0;  // flags of the next field
   bool border = false;
   bool multiLineLook = false;
-  int32_t fFieldFontCP = 0;
   int32_t fFieldCharSet = 0;
   Type fFieldType = Text;
   Colour fFieldBGColor = kNoColour, fFieldBorderColor = kNoColour, fFieldLineColor = kNoColour,

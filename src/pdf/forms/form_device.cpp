@@ -23,8 +23,6 @@ namespace {
 constexpr uint32_t kPointMagic = 291102;
 constexpr size_t kPointTextAt = 52;
 
-constexpr int32_t kSignatureField = 1;  // among the flags of an annotation
-
 template <class T>
 T ValueAt(std::span<const uint8_t> data, size_t at) {
   T value;

@@ -5,13 +5,10 @@
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/text_strings.h"
-#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {
-
-constexpr int32_t kNotAField = 0x2000;  // an annotation that the form does not list
 
 bool BelongsHere(const TQXPDFLink& field) {
   return field.FWriteInUpdateNr <= field.Owner->FIncUpd;
@@ -72,26 +69,14 @@ void TVEXAAcroForm::WriteIt() {
   Owner->RawWriteLN(">> \rendobj");
 }
 
-void TQXPDFCatalogEx::WriteIt() {
-  Restored zoom(Owner->FZoomMode);
-  TQXPDFCatalog::WriteIt();
-}
-
 // A document has one action for its opening, and an array in its place would be a destination. So the others
-// follow the first one. That is the zoom of the first page where one is set: the base would write it beside
-// the scripts.
+// follow the first one, which is the zoom of the first page where one is set.
 void TQXPDFCatalogEx::WriteOpenAction() {
+  if (FOpenActions.empty()) return TQXPDFCatalog::WriteOpenAction();
   auto next = FOpenActions.begin();
-  std::string first;
-  if (!FPages->FList.empty() && Owner->FZoomMode != qxDefaultZoom) {
-    std::string_view fit = Owner->FZoomMode == qxFitVertical     ? "/FitV"
-                           : Owner->FZoomMode == qxFitHorizontal ? "/FitH"
-                                                                 : "/Fit";
-    first = "/S/GoTo/D[" + GetPage(0)->AsReferenceString() + std::string(fit) + "]";
-    Owner->FZoomMode = qxDefaultZoom;
-  } else if (FOpenActions.size() == 1) {
-    return Owner->RawWriteLN("/OpenAction " + FOpenActions[0]->AsReferenceString());
-  } else {
+  std::string first = ZoomAction();
+  if (first.empty()) {
+    if (FOpenActions.size() == 1) return Owner->RawWriteLN("/OpenAction " + (*next)->AsReferenceString());
     first = "/S/JavaScript/JS(" + EncryptClean((*next++)->FActionCode) + ")";
   }
   std::string others;
@@ -103,7 +88,6 @@ void TQXPDFCatalogEx::WriteOpenAction() {
 void TQXPDFCatalogEx::WriteExtra() {
   TQXPDFCatalog::WriteExtra();
   if (TQXCustomPDFType* form = AcroForm()) Owner->RawWriteLN("/AcroForm " + form->AsReferenceString());
-  if (!FOpenActions.empty()) WriteOpenAction();
 }
 
 }  // namespace vexa

@@ -25,7 +25,6 @@ class TVEXAAcroForm : public TQXCustomPDFType {
 class TQXPDFCatalogEx : public TQXPDFCatalog {
  public:
   using TQXPDFCatalog::TQXPDFCatalog;
-  void WriteIt() override;
   void WriteExtra() override;
   TQXCustomPDFType* AcroForm() override {
     return FAcroForm && FAcroForm->NotEmpty() ? FAcroForm.get() : nullptr;
@@ -35,7 +34,7 @@ class TQXPDFCatalogEx : public TQXPDFCatalog {
   std::vector<TQXPDFAction*> FOpenActions;
 
  private:
-  void WriteOpenAction();
+  void WriteOpenAction() override;
 };
 
 // The form of the open document, made for its first field.

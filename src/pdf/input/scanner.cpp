@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 
@@ -20,12 +21,6 @@ bool IsRegular(char c) {
 }
 bool IsDigit(char c) {
   return c >= '0' && c <= '9';
-}
-
-int HexDigit(char c) {
-  if (IsDigit(c)) return c - '0';
-  char lower = static_cast<char>(c | 0x20);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 bool IsWhole(const InputValue& value) {
@@ -49,8 +44,8 @@ std::string InputValue::AsName() const {
   std::string name;
   if (kind != Name) return name;
   for (size_t i = 1; i < text.size(); ++i) {
-    int high = text[i] == '#' && i + 2 < text.size() ? HexDigit(text[i + 1]) : -1;
-    int low = high >= 0 ? HexDigit(text[i + 2]) : -1;
+    int high = text[i] == '#' && i + 2 < text.size() ? HexDigitOf(text[i + 1]) : -1;
+    int low = high >= 0 ? HexDigitOf(text[i + 2]) : -1;
     if (low >= 0) i += 2;
     name += low >= 0 ? static_cast<char>(high * 16 + low) : text[i];
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
@@ -68,7 +69,7 @@ std::unique_ptr<TVEXAEmbeddedFile> NewFile(TQXPDFFile& device, std::string_view 
 // Text of a fixed size, up to its first zero.
 std::string_view FixedText(const RecordView& record, int64_t offset, int64_t size) {
   std::span<const uint8_t> bytes = record.Span(static_cast<uint64_t>(offset), static_cast<uint64_t>(size));
-  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  std::string_view text = DataChars(bytes);
   return text.substr(0, text.find('\0'));
 }
 
@@ -94,7 +95,7 @@ std::unique_ptr<TVEXAEmbeddedFile> ReadFileRecord(TQXPDFFile& device, const Reco
   if (form == Flate) file->FPresetFilter = "[/FlateDecode]";
   if (form == Lzw) file->FPresetFilter = "[/LZWDecode]";
   std::span<const uint8_t> data = record.Bytes().subspan(kFileHeadSize);
-  file->LoadData({reinterpret_cast<const char*>(data.data()), data.size()});
+  file->LoadData(DataChars(data));
   return file;
 }
 
@@ -240,7 +241,7 @@ void TQXPDFFile::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> pa
   uint8_t icon = head.U8(kIconAt);
   files->FIcon = icon <= qxemTag ? static_cast<TPDFEmbeddedFileElementIcon>(icon) : qxemNone;
   std::span<const uint8_t> params = package.subspan(kHeadSize, static_cast<size_t>(paramsLength));
-  std::string_view paramsText(reinterpret_cast<const char*>(params.data()), params.size());
+  std::string_view paramsText = DataChars(params);
   files->Params.SetCommaText(isUTF8 ? FromUtf8(paramsText) : FromSystem(paramsText));
 
   if (fileCount == 0) {

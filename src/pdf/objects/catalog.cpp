@@ -43,14 +43,6 @@ std::string_view PageModeLine(TQXPDFPageModes mode) {
   }
 }
 
-std::string_view ZoomDestination(TQXPDFZoomModes mode) {
-  switch (mode) {
-    case qxFitVertical: return "/FitV]>>";
-    case qxFitHorizontal: return "/FitH]>>";
-    default: return "/Fit]>>";
-  }
-}
-
 // The AES-256 ciphers came after version 1.7, as extensions of it.
 void WriteExtensionLevel(TQXPDFFile& device) {
   if (!device.FEncryptInfo || device.FSecurity < qxpAES256) return;
@@ -118,6 +110,18 @@ void TQXPDFCatalog::WriteLanguage() {
   if (!language.empty()) Owner->RawWriteLN("/Lang (" + CleanString(EncryptStr(ToSystem(language))) + ")");
 }
 
+std::string TQXPDFCatalog::ZoomAction() const {
+  const TQXPDFZoomModes mode = Owner->FZoomMode;
+  if (FPages->FList.empty() || mode == qxDefaultZoom) return {};
+  const char* fit = mode == qxFitVertical ? "/FitV" : mode == qxFitHorizontal ? "/FitH" : "/Fit";
+  return "/S/GoTo/D[" + GetPage(0)->AsReferenceString() + fit + "]";
+}
+
+void TQXPDFCatalog::WriteOpenAction() {
+  if (const std::string zoom = ZoomAction(); !zoom.empty())
+    Owner->RawWriteLN("/OpenAction <</Type/Action" + zoom + ">>");
+}
+
 void TQXPDFCatalog::WriteIt() {
   if (!FCContentsWritten) {
     WriteOwnedObjects();
@@ -148,32 +152,7 @@ void TQXPDFCatalog::WriteIt() {
   if (FOutputIntents) Owner->RawWrite("/OutputIntents " + FOutputIntents->AsReferenceString());
   WriteExtra();
   Owner->RawWriteLN(PageModeLine(Owner->FPageMode));
-  if (!FPages->FList.empty() && Owner->FZoomMode != qxDefaultZoom) {
-    std::string action = "/OpenAction <</Type/Action/S/GoTo/D[" + GetPage(0)->AsReferenceString();
-    Owner->RawWriteLN(action.append(ZoomDestination(Owner->FZoomMode)));
-  }
-  Owner->RawWriteLN(">>\r\nendobj");
-}
-
-void TQXPDFArrayObj::AddReference(std::u16string_view name, TQXCustomPDFType* object) {
-  if (!name.empty() && object) FNames.push_back({MakeNamePDFConform(name), object});
-}
-
-void TQXPDFArrayObj::AddName(std::u16string_view name, std::u16string_view value) {
-  if (!name.empty() && !value.empty())
-    FNames.push_back({MakeNamePDFConform(name) + "/" + MakeNamePDFConform(value), nullptr});
-}
-
-void TQXPDFArrayObj::WriteIt() {
-  UpdateXRef();
-  Owner->RawWriteLN(ObjStart());
-  std::string entries;
-  for (const Entry& entry : FNames) {
-    entries += '/';
-    entries += entry.text;
-    if (entry.object) entries.append(" ").append(entry.object->AsReferenceString());
-  }
-  Owner->RawWrite(entries);
+  WriteOpenAction();
   Owner->RawWriteLN(">>\r\nendobj");
 }
 

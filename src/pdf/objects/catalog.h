@@ -35,25 +35,14 @@ class TQXPDFCatalog : public TQXCustomPDFType {
   std::vector<std::unique_ptr<TQXPDFDocMDP>> FDocMDP;
   bool FCContentsWritten = false;
 
+ protected:
+  virtual void WriteOpenAction();
+  std::string ZoomAction() const;  // its entries; empty when the reader chooses the zoom
+
  private:
   void WriteOwnedObjects();
   void WriteAttachedFiles();
   void WriteLanguage();
-};
-
-// A dictionary of names: the class map and the role map of the structure tree.
-class TQXPDFArrayObj : public TQXCustomPDFType {
- public:
-  explicit TQXPDFArrayObj(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
-  void WriteIt() override;
-  void AddReference(std::u16string_view name, TQXCustomPDFType* object);
-  void AddName(std::u16string_view name, std::u16string_view value);
-
-  struct Entry {
-    std::string text;
-    TQXCustomPDFType* object;
-  };
-  std::vector<Entry> FNames;
 };
 
 }  // namespace vexa

@@ -53,16 +53,13 @@ TQXDictionaryString ReadLiteral(std::string_view text, size_t start) {
 
 TQXDictionaryString ReadHex(std::string_view text, size_t start) {
   TQXDictionaryString result{start, std::min(text.find('>', start), text.size() - 1) + 1, {}};
-  constexpr std::string_view kDigits = "0123456789abcdef";
   int digits = 0, code = 0;
-  auto add = [&](size_t value) {
-    code = code * 16 + static_cast<int>(value);
+  auto add = [&](int value) {
+    code = code * 16 + value;
     if (++digits % 2 == 0) result.bytes += static_cast<char>(std::exchange(code, 0));
   };
   for (char c : text.substr(start, result.end - start))
-    if (size_t value = kDigits.find(c >= 'A' && c <= 'F' ? static_cast<char>(c + 32) : c);
-        value != kDigits.npos)
-      add(value);
+    if (const int value = HexDigitOf(c); value >= 0) add(value);
   if (digits % 2 != 0) add(0);
   return result;
 }

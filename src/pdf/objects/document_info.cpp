@@ -5,6 +5,7 @@
 #include "pdf/objects/byte_text.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -15,13 +16,6 @@ namespace {
 constexpr std::u16string_view kKnownNames[] = {u"Creator",  u"Producer",     u"Author",  u"Title", u"Subject",
                                                u"Keywords", u"CreationDate", u"ModDate", u"_Lang"};
 
-std::u16string Trimmed(std::u16string_view text) {
-  auto isBlank = [](char16_t c) { return c <= u' '; };
-  while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
-  return std::u16string(text);
-}
-
 // A host may also give a title and its like among the further entries.
 std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& field, std::u16string_view name) {
   return info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field);
@@ -30,7 +24,7 @@ std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& fiel
 std::vector<TQXDeviceInfoBlock::OtherText> FurtherEntries(const TQXDeviceInfoBlock& info) {
   std::vector<TQXDeviceInfoBlock::OtherText> entries;
   for (int i = 0; i < info.OtherInfoTexts.Count(); ++i) {
-    std::u16string key = Trimmed(info.GetWStr(info.OtherInfoTexts.Name(i)));
+    std::u16string key(Trim(info.GetWStr(info.OtherInfoTexts.Name(i))));
     std::replace_if(
         key.begin(), key.end(), [](char16_t c) { return c <= u' '; }, u'_');
     bool known =

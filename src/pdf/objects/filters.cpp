@@ -222,9 +222,7 @@ std::string ASCIIHexDecode(std::string_view data) {
   for (char c : data) {
     if (IsBlank(static_cast<unsigned char>(c))) continue;
     if (c == '>') break;
-    int digit = c >= '0' && c <= '9'                 ? c - '0'
-                : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10
-                                                     : -1;
+    const int digit = HexDigitOf(c);
     if (digit < 0) throw Error("Encoding Error");
     if (pending >= 0) out += static_cast<char>(pending << 4 | digit);
     pending = pending >= 0 ? -1 : digit;

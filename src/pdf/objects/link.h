@@ -11,6 +11,13 @@
 
 namespace vexa {
 
+// Bits of the mode that a host gives an annotation.
+enum AnnotationMode : int32_t {
+  kSignatureField = 1,
+  kCountedFromBottom = 2,
+  kNotAField = 0x2000,  // the form does not list it
+};
+
 class TQXPDFLink : public TQXCustomPDFType {
  public:
   explicit TQXPDFLink(TQXPDFFile* owner);

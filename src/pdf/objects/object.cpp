@@ -45,7 +45,6 @@ std::string TQXCustomPDFType::AsReferenceString() {
 int32_t TQXCustomPDFType::AsReferenceNr() {
   if (FObjNumber == 0 && FWriteInUpdateNr <= Owner->FIncUpd) {
     std::vector<XRefEntry>& entries = Owner->XRef();
-    FIsReference = true;
     FObjNumber = static_cast<int32_t>(entries.size());
     entries.push_back({.state = XRefEntry::Reserved});
   }
@@ -170,17 +169,6 @@ std::string TQXPDFNumArray::AsString() {
     text += i % kNumbersInLine == 0 ? '\n' : ' ';
   }
   return text += ']';
-}
-
-void TQXPDFArray::Own(std::unique_ptr<TQXCustomPDFType> element) {
-  FList.push_back(element.get());
-  owned.push_back(std::move(element));
-}
-
-void TQXPDFDictionary::Append(std::unique_ptr<TQXCustomPDFType> key,
-                              std::unique_ptr<TQXCustomPDFType> value) {
-  FList.push_back(std::move(key));
-  FList.push_back(std::move(value));
 }
 
 }  // namespace vexa

@@ -65,7 +65,6 @@ class TQXCustomPDFType {
   int32_t FWriteInUpdateNr = 0;  // the update section it belongs to; before that section it gets no number
   int32_t FObjNumber = 0;
   bool FIgnored = false;
-  bool FIsReference = false;  // a number was reserved
   bool FWasWritten = false;
   bool FNoStartEndCodes = false;  // the body is no dictionary
   bool FDoNotEncrypt = false;
@@ -99,25 +98,6 @@ class TQXPDFNumArray : public TQXCustomPDFType {
   int32_t Value(int32_t index) const { return FList.at(index); }
   int32_t Count() const { return static_cast<int32_t>(FList.size()); }
   std::vector<int32_t> FList;
-};
-
-// Its elements belong to somebody else, or to itself through Own.
-class TQXPDFArray : public TQXCustomPDFType {
- public:
-  explicit TQXPDFArray(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
-  void Append(TQXCustomPDFType* element) { FList.push_back(element); }
-  void Own(std::unique_ptr<TQXCustomPDFType> element);
-  std::vector<TQXCustomPDFType*> FList;
-
- private:
-  std::vector<std::unique_ptr<TQXCustomPDFType>> owned;
-};
-
-class TQXPDFDictionary : public TQXCustomPDFType {
- public:
-  explicit TQXPDFDictionary(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
-  void Append(std::unique_ptr<TQXCustomPDFType> key, std::unique_ptr<TQXCustomPDFType> value);
-  std::vector<std::unique_ptr<TQXCustomPDFType>> FList;  // keys and values in turn
 };
 
 class TQXEncodingVector : public TQXCustomPDFType {

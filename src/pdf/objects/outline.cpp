@@ -125,7 +125,6 @@ int32_t TQXPDFFile::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int3
   };
   TQXPDFOutlineNode* entry = take(std::move(node));
   auto id = static_cast<int32_t>(FPDFAllOutlineNodes.size());
-  entry->FCurrentID = id;
 
   TQXPDFOutlineNode* last = outline.FLastNode;
   // Some entries have a number and no place in the tree.

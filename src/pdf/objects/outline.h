@@ -33,7 +33,6 @@ class TQXPDFOutlineNode : public TQXCustomPDFType {
   std::u16string FTitle;
   TQXPDFPage* FDestPage = nullptr;
   int32_t FCharSet = 0;
-  int32_t FCurrentID = 0;
   int32_t FDestMode, FDestX, FDestY, FDestW, FDestH, FDestZoom;
   std::u16string FDestName;
   TQXPDFOutline* FParent = nullptr;

@@ -194,7 +194,7 @@ void TQXPDFFile::Error(int32_t code, std::u16string_view text) {
     if (FONInfo) FONInfo(*this, 1, code, ToSystem(message));
     if (FOnDLLErrorMessage) FOnDLLErrorMessage(FDLLNumber, code, message.c_str(), length);
   }
-  if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 1, code, message.data());
+  if (QXGlobalEvent) QXGlobalEvent(ParentPtr, kEngineError, code, message.data());
 }
 
 void TQXPDFFile::PDFDebugOut(std::u16string_view text, bool flag) {

@@ -88,6 +88,9 @@ class TQXPDFFile : public virtual TQXEngineSettings {
                      std::string_view AText);
   bool MayAttachFiles();  // tells the host when the standard of the document forbids it
   void SetSecurity(int32_t value);
+  bool Enciphers() const {  // an archive only when the host insists
+    return Permission.Has(qxpEcryptionEnabled) && (FPDFAMode == vexaaOff || AlsoEncryptPDFA);
+  }
   std::string ImageReference(int32_t n) const;
   std::string ImageResourceName(int32_t n) const;  // as content streams write it, with its "/"
   std::string ImageBoxSize(int32_t n) const;

@@ -158,6 +158,28 @@ void TQXPDFParentTreeArr::WriteIt() {
   Owner->RawWriteLN(text += "]\r\nendobj");
 }
 
+void TQXPDFArrayObj::AddReference(std::u16string_view name, TQXCustomPDFType* object) {
+  if (!name.empty() && object) FNames.push_back({MakeNamePDFConform(name), object});
+}
+
+void TQXPDFArrayObj::AddName(std::u16string_view name, std::u16string_view value) {
+  if (!name.empty() && !value.empty())
+    FNames.push_back({MakeNamePDFConform(name) + "/" + MakeNamePDFConform(value), nullptr});
+}
+
+void TQXPDFArrayObj::WriteIt() {
+  UpdateXRef();
+  Owner->RawWriteLN(ObjStart());
+  std::string entries;
+  for (const Entry& entry : FNames) {
+    entries += '/';
+    entries += entry.text;
+    if (entry.object) entries.append(" ").append(entry.object->AsReferenceString());
+  }
+  Owner->RawWrite(entries);
+  Owner->RawWriteLN(">>\r\nendobj");
+}
+
 TQXPDFStructTreeRoot::TQXPDFStructTreeRoot(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
 TQXPDFStructTreeRoot::~TQXPDFStructTreeRoot() = default;
 

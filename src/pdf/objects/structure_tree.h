@@ -37,15 +37,13 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   TQXCustomPDFType* FP = nullptr;
   int32_t FNestingLevel = 0;
   std::u16string FS;  // structure type
-  TVEXALayoutElement* FStyle = nullptr;
   std::u16string FC;
   std::u16string FID, FLang, FT, FAlt, FActualText, FE;
   int32_t FRowSpan = 1, FColSpan = 1;  // of a table's cell
   std::vector<TQXPDFLink*> FAnnotations;
   TQXPDFPage* FPg = nullptr;
   std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;
-  int32_t FMCID = -1;       // kept for its first piece, on the page on which it was added as a child
-  uint32_t FReference = 0;  // by which command records find it again
+  int32_t FMCID = -1;  // kept for its first piece, on the page on which it was added as a child
   struct Sequence {
     int32_t id;
     TQXPDFPage* page;   // nullptr: on FPg
@@ -62,6 +60,21 @@ class TQXPDFParentTreeArr : public TQXCustomPDFType {
   TQXPDFPage* FRef = nullptr;
   int32_t FNum = 0;
   std::vector<TQXPDFStructElement*> FElements;
+};
+
+// A dictionary of names: the class map and the role map of the structure tree.
+class TQXPDFArrayObj : public TQXCustomPDFType {
+ public:
+  explicit TQXPDFArrayObj(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
+  void WriteIt() override;
+  void AddReference(std::u16string_view name, TQXCustomPDFType* object);
+  void AddName(std::u16string_view name, std::u16string_view value);
+
+  struct Entry {
+    std::string text;
+    TQXCustomPDFType* object;
+  };
+  std::vector<Entry> FNames;
 };
 
 class TQXPDFStructTreeRoot : public TQXCustomPDFType {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 
@@ -99,6 +100,12 @@ std::string PDFFloatToStr(double value) {
   return PDFFloatFixed3(value);
 }
 
+int HexDigitOf(char c) {
+  if (c >= '0' && c <= '9') return c - '0';
+  const char lower = static_cast<char>(c | 0x20);
+  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
+}
+
 void AppendHex(std::string& out, std::string_view bytes) {
   constexpr char kDigits[] = "0123456789abcdef";
   size_t start = out.size();
@@ -155,6 +162,11 @@ std::string NameWithHexEscapes(std::string_view text) {
     }
   }
   return name;
+}
+
+bool IsEastAsianCharset(int32_t charset) {
+  return charset == kShiftJisCharset || charset == kHangulCharset || charset == kGb2312Charset ||
+         charset == kBig5Charset;
 }
 
 int32_t CharsetToCodePage(int32_t charset) {

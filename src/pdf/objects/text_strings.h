@@ -24,6 +24,7 @@ std::string CleanPChar(std::string_view text, bool isUnicode);
 
 std::string PDFFloatToStr(double value);   // "0", "1", whole numbers as such, else three decimals
 std::string PDFFloatFixed3(double value);  // always three decimals
+int HexDigitOf(char c);                    // its value; -1 for any other character
 void AppendHex(std::string& out, std::string_view bytes);  // 00ab
 std::string BinToHexString(std::string_view bytes);        // <00ab>
 std::string PDFDateString(DateTime date);                  // D:20261226101500
@@ -33,6 +34,7 @@ std::string UTF16BEString(std::u16string_view text);       // with the mark FE F
 std::string MakeNamePDFConform(std::u16string_view name);  // for names of fonts, forms and structure types
 std::string NameWithHexEscapes(std::string_view text);     // "#" and two digits for blanks and delimiters
 
+bool IsEastAsianCharset(int32_t charset);
 int32_t CharsetToCodePage(int32_t charset);  // 1252 for all without a page of their own
 
 }  // namespace vexa

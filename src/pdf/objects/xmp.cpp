@@ -11,6 +11,7 @@
 #include <array>
 #include <cstdio>
 
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
@@ -253,7 +254,7 @@ void TQXPDFCatalog::BuildXMPMetadata() {
   xmp.StartNameSpace(kDescription, "xmpMM", kMediaManagement);
   xmp.Add("VersionID", u"1");
   std::string id = "uuid:";
-  AppendHex(id, {reinterpret_cast<const char*>(Owner->FFileIdBuf.data()), Owner->FFileIdBuf.size()});
+  AppendHex(id, DataChars(Owner->FFileIdBuf));
   for (const char* name : {"DocumentID", "InstanceID"}) xmp.Add(name, FromSystem(id));
   if (!url.empty() || !notice.empty() || info.CopyrightPublicDomain) {
     xmp.StartNameSpace(kDescription, "xmpRights", "http://ns.adobe.com/xap/1.0/rights/");

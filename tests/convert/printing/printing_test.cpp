@@ -5,6 +5,7 @@
 
 #include "convert/commands.h"
 #include "convert/conversion.h"
+#include "convert/export/custom_export.h"
 #include "convert/printing/print_server.h"
 #include "editor/environment.h"
 #include "host/memo/memo.h"
@@ -257,6 +258,21 @@ TEST_F(Printing, PaperDefinitions) {
   papers.Add()->Assign(&papers.Items(a4));
   papers.Items(4).defCode = kUserDefinedPaper;
   EXPECT_EQ(papers.FindWH(11906, 16838), a4);
+}
+
+TEST_F(Printing, AnExportMeasuresAsThePrinterWhileItsDocumentIsOpen) {
+  TQXCustomPDFExport pdf;
+  pdf.InMemoryMode = true;
+  const auto dotsOfADocument = [&] {
+    pdf.BeginDoc();
+    const int dots = pdf.ReferenceDC() ? pdf.ReferenceDC()->DotsPerInch().x : 0;
+    pdf.EndDoc();
+    EXPECT_EQ(pdf.ReferenceDC(), nullptr);
+    return dots;
+  };
+  EXPECT_EQ(dotsOfADocument(), 0) << "the screen needs none";
+  pdf.CanvasReference = qxrefPrinter;
+  EXPECT_EQ(dotsOfADocument(), 300);
 }
 
 }  // namespace

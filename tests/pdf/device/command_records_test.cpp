@@ -221,7 +221,6 @@ TEST(CommandRecords, SwitchesTheTextOutput) {
   EXPECT_EQ(pdf.iOverRideCharset, 204);
   EXPECT_TRUE(pdf.FWordByWord);
   EXPECT_EQ(pdf.CJK_PRESELECT, 128);
-  EXPECT_EQ(pdf.FAutoExactTextDetection, 0);
   EXPECT_TRUE(pdf.DCData().fTextIsOutline);
   EXPECT_EQ(pdf.DCData().fOutlineColor, 255u);
   send(605);

@@ -224,7 +224,7 @@ TEST(DrawingState, SavedLevelsComeBackWhole) {
   device.SaveDCLevel = 0;
   device.RestoreDC(-1);
   EXPECT_TRUE(device.FStack->Empty());
-  EXPECT_EQ(device.DCData().cMapMode, 1) << "a fresh state on demand";
+  EXPECT_EQ(device.DCData().cMapMode, MapMode::Text) << "a fresh state on demand";
 }
 
 TEST(DrawingState, PathBracketsNest) {

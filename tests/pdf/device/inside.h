@@ -7,10 +7,10 @@ namespace vexa {
 
 template <class Device>
 struct Opened : Device {
-  using Device::FAutoExactTextDetection, Device::FIsQuorileData, Device::iOverRideCharset;
   using Device::FBuffer, Device::FImageCloneName, Device::fPathLevel, Device::FPSMode, Device::FStack;
   using Device::FFillColor, Device::FFontColor, Device::FPenColor;
   using Device::FGDIObjects, Device::fPathState, Device::FUseTextRotation, Device::SaveDCLevel;
+  using Device::FIsQuorileData, Device::iOverRideCharset;
   using Device::fJustTextBreakExtra, Device::FTransparentBIT;
 };
 using OpenPSDevice = Opened<TQXGenericPSDevice>;

@@ -97,7 +97,6 @@ TEST(TrueTypeTables, MeasuresAndTheirDefaults) {
   const auto cmap = CharacterMap({Format0(0x41, 1)});
   const TQX_TTF_CMAP font(MakeFont(cmap));
   EXPECT_EQ(font.ttf_unitsPerEm, 1024);
-  EXPECT_EQ(font.ttf_xMin, -100);
   EXPECT_EQ(font.NumGlyphs, 100);
   EXPECT_EQ(font.GlyphWidth[0], 0x200);
   EXPECT_EQ(font.GlyphWidth[1], 0x400);

@@ -12,7 +12,6 @@
 namespace vexa {
 namespace {
 
-enum : int32_t { kSignatureField = 1, kCountedFromBottom = 2 };
 constexpr char kNoRect[] = "/Rect [0 0 0 0]";
 
 std::string RectAround(const std::vector<TQXPoint>& points) {

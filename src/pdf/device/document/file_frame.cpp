@@ -20,6 +20,7 @@
 // Each signature adds an update behind that: the objects that it changed, a table of their lines alone, and a
 // trailer that leads back to the table before.
 #include "pdf/device/pdf_device.h"
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/catalog.h"
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/page.h"
@@ -89,8 +90,7 @@ std::string UpdatedXRefLines(const std::vector<XRefEntry>& entries) {
 }
 
 std::string FileIdentifier(const TQXPDFDevice& device) {
-  std::string id =
-      BinToHexString({reinterpret_cast<const char*>(device.FFileIdBuf.data()), device.FFileIdBuf.size()});
+  std::string id = BinToHexString(DataChars(device.FFileIdBuf));
   return "/ID[" + id + id + "]";
 }
 
@@ -154,7 +154,7 @@ void TQXPDFDevice::WriteFileStartCodes() {
   RawWriteLN("%");
 
   FEncryptInfo.reset();
-  if (Permission.Has(qxpEcryptionEnabled) && (FPDFAMode == vexaaOff || AlsoEncryptPDFA)) {
+  if (Enciphers()) {
     FEncryptInfo = std::make_unique<TVEXAEncryptInfo>(this);
     FEncryptInfo->FDoNotEncrypt = true;
     FEncryptInfo->WriteIt();  // from here on, strings and streams are enciphered

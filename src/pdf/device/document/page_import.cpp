@@ -59,9 +59,7 @@ class PageOfInputFile : public TQXPDFPage {
 // The objects of the file come first and keep their numbers; those of the device follow behind the highest
 // one.
 void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& copy) {
-  bool enciphers =
-      device.Permission.Has(qxpEcryptionEnabled) && (device.FPDFAMode == vexaaOff || device.AlsoEncryptPDFA);
-  if (enciphers) throw Error("Pages of a file cannot be taken into an encrypted document");
+  if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
   std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
   if (device.OutputPosition() == 0) {
     device.RawWriteLN("%PDF-" + std::max(version, std::string(file.Version())));
@@ -104,7 +102,7 @@ bool CallHost(TQXPDFDevice& device, const InputPage& page, int32_t number, const
   put(28, static_cast<float>(page.Width()));
   put(32, static_cast<float>(page.Height()));
   put(44, reinterpret_cast<uintptr_t>(content.data()));
-  device.QXGlobalEvent(device.ParentPtr, 3, size, record.data());
+  device.QXGlobalEvent(device.ParentPtr, kEngineReadsPage, size, record.data());
   int32_t stop = 0;
   std::memcpy(&stop, record.data() + 8, sizeof stop);
   return stop != 0;

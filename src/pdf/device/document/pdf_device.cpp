@@ -31,7 +31,7 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FStartDate = Now();
   FAbortTask = FEMFErrorDuringCreation = false;
   FAnnotID = FBDCNesting = DevOutLevel = OutlineCharset = 0;
-  FOnDLLGetTextNr = iOverRideCharset = 0;
+  iOverRideCharset = 0;
   FieldNo = 1;
   FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);
   FIgnoreNextLink = FNextAddBitmapIsMask = false;
@@ -111,13 +111,13 @@ bool TQXPDFDevice::ReadInputFile() {
   if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
   try {
     ReadPDFFile(InputFile);
-    if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, 4, InputFile.c_str(), FInputFilePageCount);
+    if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, kMessageInputRead, InputFile.c_str(), FInputFilePageCount);
   } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
     Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
     InputFileMode = kNoInputFile;
   }
-  if (QXGlobalEvent) QXGlobalEvent(ParentPtr, 2, FInputFilePageCount, nullptr);
+  if (QXGlobalEvent) QXGlobalEvent(ParentPtr, kEngineBegan, FInputFilePageCount, nullptr);
   return InputFileMode != kNoInputFile;
 }
 

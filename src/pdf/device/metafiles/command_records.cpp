@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
 #include "platform/metafile/records.h"
@@ -26,10 +27,6 @@ namespace {
 constexpr size_t kHeadSize = 28;
 constexpr int32_t kFirstLogical = 2000, kFirstWithBytes = 3000;
 
-std::string_view Chars(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 // "Name=Value", or a name that nobody gave.
 struct NamedValue {
   explicit NamedValue(std::u16string_view text) {
@@ -42,7 +39,7 @@ struct NamedValue {
 };
 
 std::u16string PayloadText(std::span<const uint8_t> payload, bool isUtf8) {
-  std::u16string text = isUtf8 ? FromUtf8(Chars(payload)) : FromSystem(Chars(payload));
+  std::u16string text = isUtf8 ? FromUtf8(DataChars(payload)) : FromSystem(DataChars(payload));
   if (text.ends_with(u'\0')) text.pop_back();
   return text;
 }
@@ -133,9 +130,9 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
       int64_t select = std::abs(int64_t(colour.select));
       if (select < 1 || select > 3 || colour.mode < 0 || colour.mode > 3) return;
       // A negative one brings no colour, and only chooses how those of the drawing are written.
-      constexpr int32_t kAsGiven = 0, kCmyk = 2, kGray = 3;
+      using enum TVexaColorCommand::Mode;
       if (colour.select < 0 && colour.RC == 0 && colour.GM == 0 && colour.BY == 0 && colour.K == 0)
-        colour.mode = colour.mode == kCmyk || colour.mode == kGray ? -colour.mode : kAsGiven;
+        colour.mode = colour.mode == kCmyk || colour.mode == kGray ? -colour.mode : int32_t{kAsGiven};
       *targets[select - 1] = colour;
       return;
     }
@@ -191,16 +188,12 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::SaveState: SaveDC(); break;
     case record::RestoreState: RestoreDC(-1); break;
     case record::ImageName: FJPEGImageName = s; break;
-    case record::NonAsianText:
-      if (!s.empty()) FTextForNonAsianElements = s;
-      break;
     case record::ExactTextOn:
     case record::ExactTextOff: FAllwaysExactText = command == record::ExactTextOn; break;
     case record::FromWordProcessor: FIsQuorileData = true; break;
     case record::OverrideCharset: iOverRideCharset = StrToIntDef(s, 0); break;
     case record::WordByWord: FWordByWord = StrToIntDef(s, 0) != 0; break;
     case record::PreselectCjk: CJK_PRESELECT = StrToIntDef(s, TextGlobals.CJK_PRESELECT); break;
-    case record::DetectExactText: FAutoExactTextDetection = StrToIntDef(s, 0); break;
     case record::PlaceImage:
       FJPEGImageName = s;
       PlaceImage(*this, R, 0);
@@ -214,6 +207,8 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
       break;
     case record::NextImageAlpha: NextAddBitmapIsMask(StrToIntDef(s, 128)); break;
     case record::NextImageIsMask: NextAddBitmapIsMask(-1); break;
+    case record::NonAsianText:
+    case record::DetectExactText: break;  // the font of each text decides these
     case record::PlaceImageFile: PlaceImageFile(*this, R, s, {}); break;
     default: break;
   }
@@ -224,7 +219,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
   switch (command) {
     case record::RegisterImage:
       FJPEGImageName = u"QuorileJIF_" + IntToStr16(R.left);
-      AddXBitmapData(nullptr, Chars(Data), R.top, R.right, R.bottom);
+      AddXBitmapData(nullptr, DataChars(Data), R.top, R.right, R.bottom);
       handled = true;
       break;
     case record::AttachmentName:

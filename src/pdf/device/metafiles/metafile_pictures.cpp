@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "pdf/device/metafiles/metafile_play.h"
+#include "pdf/objects/byte_text.h"
 #include "platform/graphics/device_context.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"
@@ -20,10 +21,6 @@ namespace {
 
 constexpr uint32_t kAdvancePairs = 0x2000;  // across and down
 constexpr uint32_t kSmallNoRect = 0x100, kSmallBytes = 0x200;
-
-std::string_view Bytes8(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
 
 // The part of a picture to draw. Some writers keep only that part in the record, but leave the place it had.
 TQXRect PartOrWhole(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int64_t height) {
@@ -53,7 +50,7 @@ void MetafilePlay::PlayFullText(const RecordView& record, bool wide) {
   std::span<const uint8_t> bytes = record.Span(textAt, count * (wide ? 2 : 1));
   text_.resize(wide ? count : 0);
   if (wide && count > 0) std::memcpy(text_.data(), bytes.data(), bytes.size());
-  std::string_view text8 = wide ? std::string_view() : Bytes8(bytes);
+  std::string_view text8 = wide ? std::string_view() : DataChars(bytes);
 
   bool pairs = options & kAdvancePairs, straight = true;
   uint64_t size = pairs ? 8 : 4;

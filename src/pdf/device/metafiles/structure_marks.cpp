@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/graphics/command_numbers.h"
@@ -54,7 +55,7 @@ StructurePayload::StructurePayload(std::span<const uint8_t> data) {
   element = record.U32(0);
   parent = record.U32(4);
   flags = record.U32(8);
-  std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
+  std::string_view bytes = DataChars(data);
   type = bytes.substr(std::min(kTypeAt, bytes.size()), kPropertiesAt - kTypeAt);
   type = type.substr(0, type.find('\0'));
   if (flags & record::NoProperties || bytes.size() <= kPropertiesAt) return;
@@ -87,7 +88,6 @@ void Describe(TQXPDFStructElement& element, const StructurePayload& payload, std
   element.FAlt = payload.alternative;
   element.FActualText = payload.actualText;
   element.FLang = payload.language;
-  element.FReference = payload.element;
 }
 
 }  // namespace
@@ -136,10 +136,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
       FAllGroupElements[payload.element] = element;
     }
     root.FMarked = element;
-    if (element && layout) {
-      element->FStyle = layout;
-      element->FC = layout->name;
-    }
+    if (element && layout) element->FC = layout->name;
     BeginMarkedContent(element, payload.type, artifact);
   }
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "pdf/device/pictures/pictures.h"
+#include "pdf/objects/byte_text.h"
 #include "pdf/objects/text_strings.h"
 #include "platform/canvas/picture.h"
 #include "platform/files/files.h"
@@ -17,10 +18,6 @@
 
 namespace vexa {
 namespace {
-
-std::span<const uint8_t> BytesOf(std::string_view data) {
-  return {reinterpret_cast<const uint8_t*>(data.data()), data.size()};
-}
 
 constexpr int kConvertedQuality = 92;
 
@@ -152,19 +149,19 @@ int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view dat
   auto kind = std::find_if(std::begin(kDataKinds), std::end(kDataKinds),
                            [&](const DataKind& each) { return each.type == buftype; });
   bool known = kind != std::end(kDataKinds) && !data.empty();
-  auto jpeg = known && kind->coding == DataKind::Jpeg ? ReadJpegInfo(BytesOf(data)) : std::nullopt;
+  auto jpeg = known && kind->coding == DataKind::Jpeg ? ReadJpegInfo(DataBytes(data)) : std::nullopt;
   if (!known || (kind->coding == DataKind::Jpeg && !jpeg)) {
     Error(qxeInvalidBitmap, u"Unknow data format");
     return -1;
   }
   // The output intent of an archive is RGB.
   if (FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
-    const auto rgb = jpeg ? WriteJpeg(ReadJpeg(BytesOf(data)), kConvertedQuality) : std::vector<uint8_t>();
-    if (jpeg) return AddBitmapJPEG({reinterpret_cast<const char*>(rgb.data()), rgb.size()}, w, h);
+    const auto rgb = jpeg ? WriteJpeg(ReadJpeg(DataBytes(data)), kConvertedQuality) : std::vector<uint8_t>();
+    if (jpeg) return AddBitmapJPEG(DataChars(rgb), w, h);
     Error(qxeText, u"A PDF/A file cannot hold CMYK samples");
     return -1;
   }
-  TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(BytesOf(data)).Digest();
+  TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(DataBytes(data)).Digest();
   if (int32_t number = PictureList{*this}.Find(key)) return number;
 
   std::string colours = "/BitsPerComponent 8/ColorSpace/Device" + std::string(kind->detail);
@@ -196,12 +193,12 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
   if (data.empty()) {
     if (!IsRegularFile(filename)) throw vexa::Error("Cannot open file " + ToUtf8(filename));
     file = ReadWholeFile(filename);
-    data = BytesOf(file);
+    data = DataBytes(file);
   }
   // By what the data are, whatever the file is called.
   if (auto jpeg = ReadJpegInfo(data); jpeg && DetectImage(data) == ImageKind::Jpeg) {
     int32_t kind = jpeg->components == 1 ? kJpegGray : jpeg->components == 4 ? kJpegCmyk : kJpegRgb;
-    std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
+    std::string_view bytes = DataChars(data);
     return clone.Keep(AddXBitmapData(nullptr, bytes, kind, jpeg->width, jpeg->height));
   }
 

@@ -113,13 +113,13 @@ void TQXDCStack::ComposeWorld(TQXDCStackVar& state) {
   double perUnitX = 1, perUnitY = 1;
   double pointsX = device.eM11, pointsY = device.eM22;
   LLBarCode = false;
-  if (state.cMapMode == 7 || state.cMapMode == 8) {
+  if (state.cMapMode == MapMode::Isotropic || state.cMapMode == MapMode::Anisotropic) {
     TQXPoint window = state.cWindowExt;
     LLBarCode = window == kLabelPage;
     if (LLBarCode) window = {Round(window.x / 10.0), Round(window.y / 10.0)};
     perUnitX = Ratio(state.cViewPortExt.x, window.x);
     perUnitY = Ratio(state.cViewPortExt.y, window.y);
-    if (state.cMapMode == 7) {
+    if (state.cMapMode == MapMode::Isotropic) {
       double smaller = std::min(std::abs(perUnitX), std::abs(perUnitY));
       perUnitX = std::copysign(smaller, perUnitX);
       perUnitY = std::copysign(smaller, perUnitY);

@@ -10,6 +10,7 @@
 #include "pdf/fwd.h"
 #include "pdf/settings/gdi_types.h"
 #include "platform/fonts/log_font.h"
+#include "platform/graphics/device_state.h"
 
 namespace vexa {
 
@@ -89,10 +90,8 @@ struct TQXDeviceUnits {
 // One level of the context.
 struct TQXDCStackVar {
   TQXXFORM fWorld;
-  int32_t cMapMode = 1;
+  MapMode cMapMode = MapMode::Text;
   TQXPoint cViewPortOrg, cViewPortExt, cWindowOrg, cWindowExt;
-  bool cWindowExtNegative = false;
-  bool HasViewPort = false;
   int32_t fBrushOrgX = 0, fBrushOrgY = 0;
   int32_t fFont = 0, fPen = 0, fBrush = 0, fPalette = 0;
   TQXTextAlign fSetTextAlign;

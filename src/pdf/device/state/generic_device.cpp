@@ -17,6 +17,7 @@ constexpr double kFarthest = 496000;
 constexpr int32_t kUserStyle = 7;       // of pens
 constexpr int32_t kIndexedPattern = 4;  // of brushes
 constexpr int32_t kFullTurn = 3600;     // tenths of a degree
+constexpr int32_t kOpaqueMode = 2, kWindingMode = 2, kClockwiseArcs = 2;
 
 int32_t Clamped(int64_t value) {
   return static_cast<int32_t>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
@@ -24,6 +25,18 @@ int32_t Clamped(int64_t value) {
 
 int32_t Scaled(int32_t value, int32_t numerator, int32_t denominator) {
   return denominator == 0 ? value : Clamped(int64_t(value) * numerator / denominator);
+}
+
+// 0 for the modes whose units are the device's or the host's choice.
+int32_t FixedUnitsPerInch(MapMode mode) {
+  switch (mode) {
+    case MapMode::LoMetric: return 254;
+    case MapMode::HiMetric: return 2540;
+    case MapMode::LoEnglish: return 100;
+    case MapMode::HiEnglish: return 1000;
+    case MapMode::Twips: return 1440;
+    default: return 0;
+  }
 }
 
 TQXPenData DecodePen(int32_t style, int32_t width, Colour color) {
@@ -40,13 +53,12 @@ TQXPenData DecodePen(int32_t style, int32_t width, Colour color) {
 
 }  // namespace
 
-// An origin or an extent of the window or the viewport. False when nothing changes.
-bool TQXGenericDevice::Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old) {
+// An origin or an extent of the window or the viewport.
+void TQXGenericDevice::Replace(TQXPoint& point, int32_t x, int32_t y, TQXPoint* old) {
   if (old) *old = point;
-  if (point == TQXPoint{x, y}) return false;
+  if (point == TQXPoint{x, y}) return;
   point = {x, y};
   WorldChanged();
-  return true;
 }
 
 void TQXGenericDevice::WorldChanged() {
@@ -127,23 +139,21 @@ void TQXGenericDevice::RestoreDC(int32_t rel) {
   FNeedWorld = true;
 }
 
-int32_t TQXGenericDevice::SetMapMode(int32_t mode) {
-  if (mode == 0) mode = 8;
+int32_t TQXGenericDevice::SetMapMode(int32_t number) {
+  const MapMode mode = number == 0 ? MapMode::Anisotropic : static_cast<MapMode>(number);
   TQXDCStackVar& state = DCData();
-  int32_t previous = state.cMapMode;
-  if (mode == previous) return previous;
-  state.cMapMode = mode;
-
+  const auto previous = static_cast<int32_t>(state.cMapMode);
+  if (std::exchange(state.cMapMode, mode) == mode) return previous;
   TQXDCStack& stack = *FStack;
-  int32_t fixedUnits = mode == 2 ? 254 : mode == 3 ? 2540 : mode == 4 ? 100 : mode == 5 ? 1000 : 1440;
-  bool fixed = mode >= 2 && mode <= 6;
+  const int32_t fixedUnits = FixedUnitsPerInch(mode);
+  const bool fixed = fixedUnits != 0;
   if (fixed) {
     if (!stack.fBottomUpY) {
       stack.FPixelXRes = stack.FDeviceXRes;
       stack.FPixelYRes = stack.FDeviceYRes;
     }
     stack.FDeviceXRes = stack.FDeviceYRes = fixedUnits;
-  } else if (mode == 1 && stack.FMetafileXRes > 0 && stack.FMetafileYRes > 0) {
+  } else if (mode == MapMode::Text && stack.FMetafileXRes > 0 && stack.FMetafileYRes > 0) {
     stack.FDeviceXRes = stack.FMetafileXRes;
     stack.FDeviceYRes = stack.FMetafileYRes;
   } else if (stack.fBottomUpY) {
@@ -160,8 +170,7 @@ int32_t TQXGenericDevice::SetMapMode(int32_t mode) {
 }
 
 void TQXGenericDevice::SetWindowExtEx(int32_t X, int32_t Y, TQXPoint* old) {
-  TQXDCStackVar& state = DCData();
-  if (Replace(state.cWindowExt, X, Y, old)) state.cWindowExtNegative = Y < 0;
+  Replace(DCData().cWindowExt, X, Y, old);
 }
 
 void TQXGenericDevice::SetWindowOrgEx(int32_t X, int32_t Y, TQXPoint* old) {
@@ -169,8 +178,7 @@ void TQXGenericDevice::SetWindowOrgEx(int32_t X, int32_t Y, TQXPoint* old) {
 }
 
 void TQXGenericDevice::SetViewPortExtEx(int32_t X, int32_t Y, TQXPoint* old) {
-  TQXDCStackVar& state = DCData();
-  if (Replace(state.cViewPortExt, X, Y, old)) state.HasViewPort = true;
+  Replace(DCData().cViewPortExt, X, Y, old);
 }
 
 void TQXGenericDevice::SetViewPortOrgEx(int32_t X, int32_t Y, TQXPoint* old) {
@@ -199,7 +207,6 @@ void TQXGenericDevice::SetWorldTransform(double eM11, double eM12, double eM21, 
   TQXDCStackVar& state = DCData();
   state.fWorld = world.ToXForm();
   state.fUseWorld = true;
-  state.cWindowExtNegative = eM22 < 0;
   WorldChanged();
 }
 
@@ -213,7 +220,7 @@ void TQXGenericDevice::ModifyWorldTransform(const TQXXFORM& form, int32_t mode) 
     case kInPlaceOfWhatIsSet: state.fWorld = form; break;
     default: return;
   }
-  state.fUseWorld = mode != 1;
+  state.fUseWorld = mode != kResetWorld;
   WorldChanged();
 }
 
@@ -314,11 +321,11 @@ int32_t TQXGenericDevice::SelectPalette(int32_t palette) {
 }
 
 int32_t TQXGenericDevice::SetBKMode(int32_t mode) {
-  return std::exchange(DCData().fOpaque, mode == 2) ? 2 : 0;
+  return std::exchange(DCData().fOpaque, mode == kOpaqueMode) ? kOpaqueMode : 0;
 }
 
 int32_t TQXGenericDevice::SetPolyFillMode(int32_t mode) {
-  return std::exchange(DCData().fPolyFillWinding, mode == 2) ? 2 : 0;
+  return std::exchange(DCData().fPolyFillWinding, mode == kWindingMode) ? kWindingMode : 0;
 }
 
 int32_t TQXGenericDevice::SetRop2(int32_t mode) {
@@ -355,7 +362,7 @@ void TQXGenericDevice::SetTextJustification(int32_t nBreakExtra, int32_t nBreakC
 }
 
 void TQXGenericDevice::SetArcDirection(int32_t direction) {
-  DCData().fArcDirectionClockWise = direction == 2;
+  DCData().fArcDirectionClockWise = direction == kClockwiseArcs;
 }
 
 void TQXGenericDevice::SetMiterLimit(float miter) {

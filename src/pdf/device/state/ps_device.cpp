@@ -13,7 +13,6 @@ namespace vexa {
 
 TQXGenericPSDevice::TQXGenericPSDevice() : FBuffer(std::make_unique<TQXPDFDeviceWorkBuffer>()) {
   FBuffer->FParentDevice = this;
-  CJK_PRESELECT = TextGlobals.CJK_PRESELECT;
   TQXGenericPSDevice::InitDC();
 }
 
@@ -28,7 +27,6 @@ void TQXGenericPSDevice::InitDC() {
   FCurrentFontMult = 1;
   FUseTextRotation = false;
   FImageCloneName.clear();
-  FTextForNonAsianElements = u"Arial Narrow";
   fPathLevel = 0;
   FPathStart = -1;
   FIsQuorileData = false;

@@ -13,13 +13,19 @@ namespace {
 
 constexpr int32_t kOutlineEm = 1000;
 
-void Enclose(TQXRect& box, const GlyphPath& outline, double x) {
+void Enclose(TQXRect& box, const GlyphPath& outline, TQXPoint origin) {
   for (const TQXPoint& point : outline.points) {
-    const TQXPoint at{point.x + Round(x), -point.y};
+    const TQXPoint at{origin.x + point.x, origin.y - point.y};
     if (box == TQXRect()) box = {at.x, at.y, at.x, at.y};
     box = {std::min(box.left, at.x), std::max(box.top, at.y), std::max(box.right, at.x),
            std::min(box.bottom, at.y)};
   }
+}
+
+// How far above its origin the baseline of a Type 3 glyph lies.
+int32_t BaselineOfGlyphs(const Font& font) {
+  if (TextGlobals.GlobalOutlineOriginTop || !TextGlobals.GlobalOutlineOriginNone) return 0;
+  return kOutlineEm - font.Metrics().tmAscent;
 }
 
 // A path that others paint has the units of the page. Points are whole numbers, so they are taken large and
@@ -41,14 +47,16 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
   LogFont request = font;
   request.lfHeight = -kOutlineEm;
   request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
-  const OutlineText outline = OutlineGlyphs(Font::Create(request), text, false);
+  const std::shared_ptr<const Font> face = Font::Create(request);
+  const OutlineText outline = OutlineGlyphs(face, text, false);
+  const int32_t baseline = BaselineOfGlyphs(*face);
   int32_t width = 0;
   buffer.bbox = {};
   for (const OutlineText::Glyph& glyph : outline.glyphs) {
     if (glyph.index != kMissingGlyph) {
       const GlyphPath& path = outline.faces[glyph.face]->GlyphOutline(glyph.index);
-      PSWritePointPath(path.points, path.types, buffer, 1, 1, width, 0);
-      Enclose(buffer.bbox, path, width);
+      PSWritePointPath(path.points, path.types, buffer, 1, 1, width, baseline);
+      Enclose(buffer.bbox, path, {width, baseline});
     }
     width += glyph.advance;
   }

@@ -9,8 +9,6 @@
 
 namespace vexa {
 
-TQXTextGlobals TextGlobals;
-
 TQXTextCall::TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect)
     : device(target),
       state(target.DCData()),
@@ -31,9 +29,8 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
   if (const std::u16string& start = device.FMailMergeStart;
       !start.empty() && device.QXGlobalEvent && !(options & kTextGlyphIndex) && text16.starts_with(start)) {
     // The owner may put another text in its place, for which the advances do not hold.
-    constexpr int32_t kMergeText = 4;
     device.FOnDLLGetTextResult = text16;
-    device.QXGlobalEvent(device.ParentPtr, kMergeText, 0, device.FOnDLLGetTextResult.data());
+    device.QXGlobalEvent(device.ParentPtr, kEngineMergesText, 0, device.FOnDLLGetTextResult.data());
     merged = device.FOnDLLGetTextResult;
     if (merged != text16) dx = {};
     text16 = merged;

@@ -27,10 +27,19 @@ constexpr int32_t kWeightTakenForWidth = 400;
 // Letters keep their shape.
 double Stretch(TQXGenericPSDevice& device) {
   const TQXDCStackVar& state = device.DCData();
-  if (state.cMapMode != 8 || device.FDeviceModesEx.Has(qxDontDetectHorizontalDistortion)) return 1;
+  if (state.cMapMode != MapMode::Anisotropic || device.FDeviceModesEx.Has(qxDontDetectHorizontalDistortion))
+    return 1;
   const TQXPoint view = state.cViewPortExt, window = state.cWindowExt;
   if (view.x == 0 || view.y == 0 || window.x == 0 || window.y == 0) return 1;
   return std::abs(double(view.y) / window.y / (double(view.x) / window.x));
+}
+
+// The size of a font whose cell has this height.
+double SizeOfCell(double height, const TextMetrics& cell) {
+  constexpr double kStep = 0.5;
+  const double size = height * kEm / std::max(cell.tmHeight, 1);
+  if (TextGlobals.HeightsByMetrics || !TextGlobals.HeightsBySteps) return size;
+  return std::max(std::floor(size / kStep) * kStep, kStep);
 }
 
 }  // namespace
@@ -59,13 +68,18 @@ void TQXTextCall::PlaceFrame(TQXPoint at) {
   const TextMetrics& cell = font->Metrics();
   const double height = state.fFontData.lfHeight;
   size = height < 0   ? -height
-         : height > 0 ? height * kEm / std::max(cell.tmHeight, 1)  // that of the cell
+         : height > 0 ? SizeOfCell(height, cell)
                       : kDefaultPoints / std::max(std::hypot(world.m21, world.m22), 1e-6);
   size = std::max(size * device.FCurrentFontMult, kSmallestSize);
   scaling = HorizontalScaling();
   state.fTextScaling = static_cast<float>(scaling);
   ascent = cell.tmAscent * size / kEm;
   descent = cell.tmDescent * size / kEm;
+  if (font->Outline() && SameText(state.faFontName, u"Cambria Math")) {
+    // Its cell has room for the tallest signs of a formula.
+    ascent = font->Outline()->otmAscent * size / kEm;
+    descent = -font->Outline()->otmDescent * size / kEm;
+  }
   if (device.FDeviceModes.Has(qxInputIsWMFData)) MeasureAgain();
   width = Width(0, text.size());
   const bool exact = device.FDeviceModes.Has(qxExactTextPositioning) || device.FAllwaysExactText;

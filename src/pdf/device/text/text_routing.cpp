@@ -46,10 +46,6 @@ constexpr Script kScripts[] = {
 // Latin letters with marks that the Western character set lacks.
 constexpr int32_t kLatinCharsets[] = {238, 162, 186};
 
-bool IsEastAsian(int32_t charset) {
-  return charset == 128 || charset == kHangul || charset == 134 || charset == 136;
-}
-
 bool PageHas(int32_t charset, char32_t character) {
   std::u16string text;
   AppendCodePoint(text, character);
@@ -84,7 +80,7 @@ bool WritesCodes(const TQXGenericPSDevice& device) {
 // Arabic letters have no codes.
 bool HasCodesFor(int32_t charset, const TQXGenericPSDevice& device) {
   if (charset == kArabic || charset == kVietnamese) return false;
-  return !IsEastAsian(charset) || device.FDeviceModes.Has(qxNoOutlinesForASIANInPDFA);
+  return !IsEastAsianCharset(charset) || device.FDeviceModes.Has(qxNoOutlinesForASIANInPDFA);
 }
 
 // Accents of Latin, Greek and Cyrillic letters, and the voice marks of kana.
@@ -189,13 +185,13 @@ void TQXTextCall::ChooseCharset(int32_t set) {
       script = found;
       uint16_t glyph = kMissingGlyph;
       font->GlyphIndexes({&character, 1}, &glyph);
-      borrowed = glyph == kMissingGlyph && !IsEastAsian(script);
+      borrowed = glyph == kMissingGlyph && !IsEastAsianCharset(script);
       break;
     }
   }
   const bool byCode = WritesCodes(device);
   if (byCode && !borrowed && HasCodesFor(script, device)) set = script;
-  if (IsEastAsian(set) && !(byCode && HasCodesFor(set, device))) {
+  if (IsEastAsianCharset(set) && !(byCode && HasCodesFor(set, device))) {
     // The face that the system found for the character set shows all its letters without it.
     face.emplace(state.faFontName, font->FaceName());
     set = kDefault;
@@ -250,7 +246,7 @@ std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character
 
   LogFont request = font->Request();
   // Ideographs are an em wide in any face. Other letters come from the face that they were measured with.
-  if (IsEastAsian(set)) request.lfCharSet = static_cast<uint8_t>(set);
+  if (IsEastAsianCharset(set)) request.lfCharSet = static_cast<uint8_t>(set);
   const std::shared_ptr<const Font> other = Font::Create(request);
   std::u16string sample;
   AppendCodePoint(sample, character);

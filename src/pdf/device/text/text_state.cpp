@@ -2,46 +2,19 @@
 // record is written:
 //
 //   /F1 10 Tf 0 J 0 j  0 G 0.5 w [] 0 d 2 Tr  0 g 12.5 Tw     a bold text whose face has no bold letters
-//
-// The current font answers for its measures as well.
 
 #include <algorithm>
 #include <utility>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/fonts/type3.h"
-#include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
 
 constexpr int32_t kBoldFrom = 550;  // as the system chooses its faces
-
-TQXPDFFont* CurrentFont(const TQXPDFDevice& device) {
-  return device.Fonts ? device.Fonts->FCurrentFont : nullptr;
-}
-
-const TQXFontDescriptor* CurrentDescriptor(const TQXPDFDevice& device) {
-  const TQXPDFFont* font = CurrentFont(device);
-  return font ? font->FFontDescriptor.get() : nullptr;
-}
-
-// A face with the widths of a font that every reader has.
-std::shared_ptr<const Font> StandardFace(const TQXPDFFont& font) {
-  constexpr std::string_view kBefore = "BaseFont/";
-  std::string_view name = font.Value;
-  name.remove_prefix(std::min(name.size(), name.find(kBefore) + kBefore.size()));
-  name = name.substr(0, name.find_first_of("-\n/"));
-  LogFont request;
-  request.lfHeight = -1000;
-  request.lfWeight = font.Style.Has(fsBold) ? 700 : 400;
-  request.lfItalic = font.Style.Has(fsItalic);
-  request.SetFaceName(std::u16string(name.begin(), name.end()));
-  return Font::Create(request);
-}
 
 bool Differs(double a, double b) {
   return a != b && Round(a * 1000) != Round(b * 1000);
@@ -168,72 +141,6 @@ PDFFileWithFonts::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text
   TQXPDFDeviceWorkBuffer buffer(100);
   const int32_t width = RenderGlyphOutlines(text, font, buffer);
   return {std::string(buffer.Contents()), buffer.bbox, width};
-}
-
-const Font* TQXPDFDevice::PSPlatformFont() {
-  const TQXPDFFont* font = CurrentFont(*this);
-  return font ? font->FPlatformFont.get() : nullptr;
-}
-
-int32_t TQXPDFDevice::PSGetFontWidth() {
-  const TQXFontDescriptor* descriptor = CurrentDescriptor(*this);
-  return descriptor ? descriptor->FAvgWidth : 0;
-}
-
-void TQXPDFDevice::PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) {
-  const TQXFontDescriptor* descriptor = CurrentDescriptor(*this);
-  const bool whole = descriptor && TextGlobals.GlobalFontHeightFromTM && descriptor->FTMHeight >= 1;
-  const int32_t height = !descriptor ? 1000 : whole ? descriptor->FTMHeight : descriptor->FHeight;
-  Height = Round(double(Size) * height / 1000);
-  Baseline = Round(double(Size) * (descriptor ? descriptor->FBaseline : 800) / 1000);
-}
-
-double TQXPDFDevice::PSTextWidth(std::string_view text, float Size) {
-  const TQXPDFFont* font = CurrentFont(*this);
-  return font ? Fonts->TextWidth(*font, text, Size) : 0;
-}
-
-double TQXPDFDevice::PSTextWidthW(std::u16string_view text, float Size) {
-  const TQXPDFFont* font = CurrentFont(*this);
-  return font ? Fonts->TextWidthW(*font, text, Size) : 0;
-}
-
-bool TQXPDFDevice::PSIsBase14Font() {
-  const TQXPDFFont* font = CurrentFont(*this);
-  return font && font->FIsBase14Font;
-}
-
-bool TQXPDFDevice::PSTextWidthArray(std::string_view text, float Size, std::span<int32_t> Widths,
-                                    double Scaling) {
-  const TQXPDFFont* font = CurrentFont(*this);
-  if (!font) return false;
-  if (!font->FIsBase14Font) return Fonts->TextWidthArray(*font, text, Size, Widths, Scaling);
-  // Such fonts have the Western code page.
-  text = text.substr(0, Widths.size());
-  const std::u16string decoded = DecodeText(text, 1252);
-  if (decoded.size() != text.size()) return false;
-  StandardFace(*font)->Advances(decoded, Widths.data());
-  for (int32_t& width : Widths.first(text.size())) width = Round(width / 1000.0 * Size * Scaling);
-  return true;
-}
-
-bool TQXPDFDevice::PSTextWidthArrayW(std::u16string_view text, float Size, std::span<int32_t> Widths,
-                                     double Scaling) {
-  const TQXPDFFont* font = CurrentFont(*this);
-  return font && Fonts->TextWidthArrayW(*font, text, Size, Widths, Scaling);
-}
-
-std::string TQXPDFDevice::PSWideCharToMultiByte(std::u16string_view text) {
-  std::string codes(text.size(), '\0');
-  std::transform(text.begin(), text.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
-  const TQXPDFFont* font = CurrentFont(*this);
-  if (font && font->CharSet == kSymbolCharset) return codes;
-  const int32_t charset = PSIsBase14Font() ? 0 : DCData().fFontData.lfCharSet;
-  bool lost = false;
-  std::string encoded = EncodeText(text, CharsetToCodePage(charset), &lost);
-  // Texts of fonts with signs come as private characters or as plain codes.
-  const auto isCode = [](char16_t c) { return c < 0x100 || (c & 0xFF00) == 0xF000; };
-  return lost && std::all_of(text.begin(), text.end(), isCode) ? codes : encoded;
 }
 
 }  // namespace vexa
