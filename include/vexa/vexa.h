@@ -302,7 +302,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_LOCK_SECURITY 1013  /* as VEXA_I_SECURITY, and for good */
 
 /* Every script can be searched and copied with VEXA_I_CID_FONTS 1 and VEXA_I_SCRIPT_OUTLINES 0. Without them,
- * East Asian and Arabic letters are drawn as shapes, which no search finds. */
+ * East Asian and Arabic letters are drawn as shapes, which only readers that heed ActualText find. */
 #define VEXA_FONTS_BY_NAME 0
 #define VEXA_FONTS_EMBEDDED 1
 #define VEXA_FONTS_SYMBOLS_EMBEDDED 2

@@ -21,8 +21,6 @@ constexpr int kLargestValue = 0x7FFFFF;  // that an attribute holds
 constexpr int kFallbackFontTwips = 220;
 constexpr int kLeastBoxLength = -36;
 constexpr int kTooWideBorder = 360;  // twips
-constexpr int kFourBorderSides = 0xF;
-constexpr int kBreakBeforeFlag = 0x100, kBreakAfterFlag = 0x2000;  // in attr::ParFlags
 
 struct Keyword {
   std::u16string_view word;
@@ -298,7 +296,7 @@ class StyleFilling {
 
   void Border(const Declaration& d, TOneBorderType side, int aspects) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
-    const int sides = side == BLBox ? kFourBorderSides : codes.flag;
+    const int sides = side == BLBox ? kAllBorderSides : codes.flag;
     if (const Colour colour = NamedColourIn(d); (aspects & kColour) && colour != kNoColour)
       style_.ASetColor(codes.colour, colour);
     if (aspects == kColour) return;
@@ -317,7 +315,7 @@ class StyleFilling {
   }
 
   void WholeBorder(const Declaration& d) {
-    if (SaysNoLine(d)) return DrawSides(kFourBorderSides, false);
+    if (SaysNoLine(d)) return DrawSides(kAllBorderSides, false);
     const std::optional<int> kind = KeywordIn(d, kBorderKinds);
     const Colour colour = NamedColourIn(d);
     const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
@@ -328,7 +326,7 @@ class StyleFilling {
       if (width != d.Atoms().end()) Set(codes.width, std::max(width->AsTwips(), 0));
       if (colour != kNoColour) style_.ASetColor(codes.colour, colour);
     }
-    if (kind || width != d.Atoms().end()) DrawSides(kFourBorderSides, true);
+    if (kind || width != d.Atoms().end()) DrawSides(kAllBorderSides, true);
   }
 
   void Tabs(const Declaration& d, TTabKind kind) {

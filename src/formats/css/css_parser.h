@@ -1,8 +1,10 @@
 // Reads CSS into a small tree. Nothing is ever refused: what makes no sense is kept without a meaning.
 //
 //   sheet        TQXCSSParser               rules and comments
-//   rule         TQXCSSParserStyle          selector { declaration; declaration }, one for each selector of a
-//   list declaration  TQXCSSParserStyleElement   property: value value, value
+//   rule         TQXCSSParserStyle          selector { declaration; declaration }
+//   declaration  TQXCSSParserStyleElement   property: value value, value
+//
+// A list of selectors makes one rule for each.
 //
 // "!important" is dropped, and so are all at-rules; only what stands in "@media print" or "@media all"
 // counts.
@@ -95,8 +97,8 @@ class TQXCSSParser {
   const std::deque<TQXCSSParserStyle>& Styles() const { return styles_; }
   int StyleCount() const { return static_cast<int>(styles_.size()); }
   TQXCSSParserStyle& GetAStyle(int index) { return styles_.at(index); }
-  TQXCSSParserStyle& GetStyle(
-      const QXCSSSelector& selector);  // the first with these parts; made when missing
+  // The first with these parts; made when missing.
+  TQXCSSParserStyle& GetStyle(const QXCSSSelector& selector);
 
   bool AddEmptyStyles = false;  // rules without declarations are kept
 

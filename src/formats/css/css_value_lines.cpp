@@ -5,6 +5,7 @@
 #include "platform/properties/string_list.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/number_format.h"
 
@@ -56,15 +57,15 @@ class ValueLines {
       case qxcss_margin_bottom: return Add(u"SpaceAfter", twips);
       case qxcss_margin_left: return Add(u"IndentLeft", twips);
       case qxcss_border:
-      case qxcss_border_style: return Sides(d, 15);
+      case qxcss_border_style: return Sides(d, kAllBorderSides);
       case qxcss_border_left:
-      case qxcss_border_left_style: return Sides(d, 1);
+      case qxcss_border_left_style: return Sides(d, QXBorderCodesOf(BlLeft).flag);
       case qxcss_border_top:
-      case qxcss_border_top_style: return Sides(d, 2);
+      case qxcss_border_top_style: return Sides(d, QXBorderCodesOf(BlTop).flag);
       case qxcss_border_right:
-      case qxcss_border_right_style: return Sides(d, 4);
+      case qxcss_border_right_style: return Sides(d, QXBorderCodesOf(BlRight).flag);
       case qxcss_border_bottom:
-      case qxcss_border_bottom_style: return Sides(d, 8);
+      case qxcss_border_bottom_style: return Sides(d, QXBorderCodesOf(BLBottom).flag);
       case qxcss_border_width:
       case qxcss_border_left_width:
       case qxcss_border_top_width:

@@ -99,6 +99,12 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   take({attr::BGColor, attr::FGColor, attr::ShadingValue});
 }
 
+void AddCharactersOfRule(const TQXTextStyle& rule, TQXTextStyle& style) {
+  style.AMerge(&rule, false, attr::CharFont, attr::kLastChar);
+  if (rule.AHasAttrib(attr::BGColor) && !style.AHasAttrib(attr::CharBGColor))
+    style.ASetColor(attr::CharBGColor, rule.AGetColor(attr::BGColor));
+}
+
 // ---- Parameters
 
 std::u16string Reading::Param(const Tag& tag, std::u16string_view name) const {

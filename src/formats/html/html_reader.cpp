@@ -53,7 +53,7 @@ bool TQXHTMLReader::UseForContents(std::string_view firstBytes) {
   if (firstBytes.starts_with("{\\rtf") || firstBytes.starts_with("%PDF-") ||
       firstBytes.find("<!Quorile_Format") != firstBytes.npos)
     return false;
-  const auto plain = [](char c) { return c == ' ' || c == '/' || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z'); };
+  const auto plain = [](char c) { return c == ' ' || c == '/' || html::IsAsciiLetter(c); };
   for (size_t start, end = 0; (start = firstBytes.find_first_of("<>", end)) != firstBytes.npos; ++end) {
     end = firstBytes.find_first_of("<>", start + 1);
     if (firstBytes[start] != '<' || end == firstBytes.npos || firstBytes[end] != '>') return false;

@@ -3,8 +3,8 @@
 //
 // Read are paragraphs, headings, divisions, lists, tables, fonts and character styles, links, images, rules,
 // style attributes and style sheets whose selectors name a tag, a class or an id, and tags of our own for
-// fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms, frames, and
-// whatever stands in a table outside its cells and caption. Scripts are kept as variables and never run.
+// fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms and frames. What
+// stands in a table outside its cells is shown before it. Scripts are kept as variables and never run.
 //
 // Nothing is refused: open elements are closed, tables are repaired, and what nests too deep stays on the
 // deepest level.

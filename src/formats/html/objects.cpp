@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/text_box.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr int kUnknownImageSize = 180;  // twips
 constexpr int kDefaultImagePixels = 16;
 constexpr int kDefaultBoxSize = 1440;  // twips
+constexpr int kPointsPerInch = 72;
 constexpr int kLargestObject = 1'500'000;
 constexpr size_t kMostNestedBoxes = 8;
 
@@ -121,7 +123,7 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
     return object;
   }
   for (const TQXRTFStyleElement* rule : StylesOf(tag))
-    object->MakeStyle()->AMerge(&rule->TextStyle(), false, attr::CharFont, attr::kLastChar);
+    AddCharactersOfRule(rule->TextStyle(), *object->MakeStyle());
   StylePair(tag, *object);
   // A link that has a colour is underlined in it, and not in the blue of other links.
   if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor) &&
@@ -239,14 +241,16 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
 // ---- Rules, tabs and pages
 
 void Reading::ReadRule(const Tag& tag) {
-  if (!OutsideTableStructure() && Table()->row) Table()->row->ASetAdd(attr::BorderFlags, kTopSide);
+  if (!OutsideTableStructure() && Table()->row)
+    Table()->row->ASetAdd(attr::BorderFlags, QXBorderCodesOf(BlTop).flag);
   if (DropsText()) return;
   EndBlock();
   TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
   flow_.text->ADel(attr::Alignment);
   rule.SetWidth(LengthParam(tag, u"width", TextWidth(*document_.Header()), 0).value_or(0));
-  rule.SetHeight(WithinBounds(tag.HasParam(u"size") ? MulDiv(tag.ParamValue(u"size", 1), 20, 1)
-                                                    : TwipsOfPixels(tag.ParamValue(u"height", 0))));
+  rule.SetHeight(WithinBounds(tag.HasParam(u"size")
+                                  ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
+                                  : TwipsOfPixels(tag.ParamValue(u"height", 0))));
   EndBlock();
 }
 

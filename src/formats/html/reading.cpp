@@ -20,10 +20,6 @@ constexpr int kPageMargin = 360;  // twips
 constexpr int kFragmentLookAhead = 500;
 constexpr size_t kLongestEntity = 32;
 
-bool IsAsciiLetter(char c) {
-  return (c | 0x20) >= 'a' && (c | 0x20) <= 'z';
-}
-
 bool IsEntityCharacter(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9') || c == '#';
 }
@@ -128,6 +124,7 @@ void Reading::ReadEntity() {
   returnsInARow_ = 0;
   if (code >= 0x80 && code < 0xA0) code = QXAnsiCharacter(static_cast<uint8_t>(code));
 
+  if (code > ' ' && code != u'\u00A0') ExpectText();
   if (captured_) {
     *captured_ += QXCodePointToString(code);
   } else if (code == u'\u00AD') {
@@ -176,13 +173,22 @@ std::u16string Reading::ReadRawText(std::string_view endTag) {
   return Decoded(rest.substr(0, end));
 }
 
+bool Reading::IgnoresText() const {
+  return readingHead_ || ignoreText_ || waitForFragment_;
+}
+
 bool Reading::DropsText() const {
-  return readingHead_ || ignoreText_ || waitForFragment_ || !OutsideTableStructure();
+  return IgnoresText() || !OutsideTableStructure();
+}
+
+void Reading::ExpectText() {
+  LeaveImplicitTable();
+  if (!captured_) AdmitStrayContent();
 }
 
 void Reading::Text(std::u16string_view text) {
   if (captured_) *captured_ += text;
-  if (!Trim(text).empty()) LeaveImplicitTable();
+  if (!Trim(text).empty()) ExpectText();
   if (captured_ || DropsText()) return;
   while (!text.empty()) {
     if (IsBlank(text[0])) {

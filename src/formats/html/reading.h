@@ -28,8 +28,11 @@ using Tag = TQXCustomHTMLTag;
 // Bits of attr::HTMLSyntax: what came from a parameter and not from CSS.
 constexpr uint32_t kSyntaxAlignment = 1, kSyntaxColour = 2, kSyntaxWidth = 8;
 constexpr int kBoxLeft = 2, kBoxCentred = 8, kBoxRight = 16;  // in attr::Box_Align
-constexpr int kTopSide = 2, kAllSides = 15;                   // in attr::BorderFlags
-constexpr int kBreakBefore = 0x100, kBreakAfter = 0x2000;     // in attr::ParFlags
+constexpr int kCentredText = 1;                               // attr::Alignment
+
+constexpr bool IsAsciiLetter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
 
 int TwipsOfPixels(int pixels);
 // The whole number of "50", "50px" or "50.5%"; 0 for all else.
@@ -98,7 +101,9 @@ class Reading {
   std::u16string Decoded(std::string_view bytes) const;
   void DecodeRest();
   void UseCharset(std::u16string_view charset);
-  bool DropsText() const;
+  bool IgnoresText() const;
+  bool DropsText() const;  // also between the cells of a table
+  void ExpectText();       // also where a table expects a row or a cell
   void Text(std::u16string_view text);
   void WhiteSpace(char16_t c);
   void Print(std::u16string_view text);
@@ -149,6 +154,7 @@ class Reading {
   void OpenTable(const Tag& tag);
   void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
   bool OpenCaption();
+  void AdmitStrayContent();
   void CloseCaption();
   void CloseTable();
   void EndTable();
@@ -238,5 +244,9 @@ enum class Inherit : uint8_t {
   All,    // and indents and background
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
+
+// What a rule gives the characters of a link or span. It does not know what it is for, and holds its
+// background as that of a block.
+void AddCharactersOfRule(const TQXTextStyle& rule, TQXTextStyle& style);
 
 }  // namespace vexa::html

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
+constexpr int kVerticallyCentred = 1;
 constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
 constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
 
@@ -95,6 +96,15 @@ void HandPaddingToOuterRows(TParagraph& table) {
   }
 }
 
+void MoveBehindCaptions(TParagraph& table) {
+  TParagraph *first = table.NextPar(), *last = first;
+  if (!first || table.Has(paprNewSection)) return;
+  while (last->NextPar()) last = last->NextPar();
+  if (table.Has(paprNewPage)) first->SetIsNewPage(true);
+  table.Exclude(paprNewPage);
+  last->SetNextPar(table.UnlinkParagraph());
+}
+
 }  // namespace
 
 bool Reading::OutsideTableStructure() const {
@@ -159,28 +169,26 @@ void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
   if (const int border = tag.ParamValue(u"border", 0); border > 0) {
     def.hasBorder = true;
     table.ASet(attr::BorderWidth, TwipsOfPixels(border));
-    if (reader_.opt.useHTMLStruct) table.ASet(attr::BorderFlags, kAllSides);
+    if (reader_.opt.useHTMLStruct) table.ASet(attr::BorderFlags, kAllBorderSides);
   }
 }
 
-// Its paragraphs are made behind the table, which then moves behind them unless it has rows already.
+// Its paragraphs are made behind the table, which moves behind them when it ends.
 bool Reading::OpenCaption() {
-  if (OutsideTableStructure() || Table()->row) return false;
+  if (OutsideTableStructure()) return false;
   Table()->inCaption = true;
   return true;
 }
 
+// What stands between rows or cells is read as a caption that no tag names. The next row or cell closes it.
+void Reading::AdmitStrayContent() {
+  if (!IgnoresText() && OpenCaption())
+    open_.Push({.name = u"#stray", .info = {Element::Caption}, .acted = true});
+}
+
 void Reading::CloseCaption() {
   EndBlock();
-  if (!Table() || !std::exchange(Table()->inCaption, false)) return;
-  flow_.text = nullptr;
-  TParagraph& table = *Table()->table;
-  TParagraph *first = table.NextPar(), *last = first;
-  if (!first || table.HasChildren() || table.Has(paprNewSection)) return;
-  while (last->NextPar()) last = last->NextPar();
-  if (table.Has(paprNewPage)) first->SetIsNewPage(true);
-  table.Exclude(paprNewPage);
-  last->SetNextPar(table.UnlinkParagraph());
+  if (Table() && std::exchange(Table()->inCaption, false)) flow_.text = nullptr;
 }
 
 void Reading::CloseTable() {
@@ -199,6 +207,7 @@ void Reading::EndTable() {
   EndBlock();
   if (!table) return;
   flow_.text = nullptr;
+  MoveBehindCaptions(*table);
   TakeWidthsFromBelow(*table);
   HandBordersToCells(*table);
   HandPaddingToOuterRows(*table);
@@ -273,7 +282,7 @@ void Reading::OpenCell(const Tag& tag) {
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
   ApplyNamedStyle(tag, cell);
-  if (def.hasBorder) cell.ASet(attr::BorderFlags, kAllSides);
+  if (def.hasBorder) cell.ASet(attr::BorderFlags, kAllBorderSides);
 
   if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {
     def.colSpan = std::clamp(tag.ParamValue(u"colspan", 1), 1, kMostSpannedColumns - column) - 1;
@@ -287,7 +296,7 @@ void Reading::OpenCell(const Tag& tag) {
   SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
   if (!cell.TQXTextStyle::AGetInherited(attr::VertAlignment))
-    cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, 1));
+    cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kVerticallyCentred));
   InheritFrom(*def.row, cell, Inherit::Lines);
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
   flow_.blockStyles.back().centresTables = tag.ParamEqual(u"align", u"center");

@@ -29,6 +29,8 @@ void Reading::Dispatch(Tag& read) {
   if (info.element == TableBody) return;
   if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
 
+  if ((info.element == Image || info.element == MergeField) && tag->Typ() != qxXMLClosingTag)
+    AdmitStrayContent();
   if (tag->Typ() == qxXMLCDATA) {
     AddObject(qxobjCDATA, u"CDATA", tag->Text());
   } else if (tag->Typ() == qxXMLClosingTag) {
@@ -71,6 +73,7 @@ void Reading::CloseImplied(Element opening) {
       break;
     case Row: closeInside({Row}, {Element::Table, TextBox}); [[fallthrough]];
     case Cell: closeInside({Cell, Caption}, {Element::Table, TextBox}); break;
+    case Caption:
     case Element::Table: closeInside({Caption}, {Element::Table, TextBox}); break;
     case Body:
     case List: break;
@@ -287,8 +290,13 @@ void Reading::OpenFont(const Tag& tag) {
   TQXCharAttr now = attr_.CA();
   if (tag.HasParam(u"class")) {
     const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
-    for (auto named = styles.rbegin(); named != styles.rend(); ++named)
-      (*named)->TextStyle().AGetCharProps(now);
+    for (auto named = styles.rbegin(); named != styles.rend(); ++named) {
+      const TQXTextStyle& rule = (*named)->TextStyle();
+      rule.AGetCharProps(now);
+      TQXTextStyle characters(&props_);
+      AddCharactersOfRule(rule, characters);
+      if (const auto colour = characters.AGet(attr::CharBGColor)) now.Set(attr::CharBGColor, *colour);
+    }
   }
   TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, now);
   attr_.SetCA(now);

@@ -155,6 +155,14 @@ TEST(HtmlReader, TheRulesOfAnElementAddUp) {
   EXPECT_TRUE(page['f'].IsNewPage());
 }
 
+TEST(HtmlReader, TheBackgroundOfARuleLiesBehindLinksAndSpans) {
+  const Page page(
+      "<style>.button{color:white;background-color:red} .go{background-color:lime}</style>"
+      "<a href=u class='button go'>a</a><span class=button>b</span>");
+  EXPECT_EQ(page.Object().Style()->AGetColor(attr::CharBGColor), 0xFF00u);
+  EXPECT_EQ(page.document->RTFProps()->GetColor(page.AttrOf('b').Value(attr::CharBGColor)), 0xFFu);
+}
+
 TEST(HtmlReader, TablesOfMailTemplates) {
   const Page page(
       "<center style='font-size:20pt'><table width=100px style='padding:9pt 0'><tr bgcolor=red valign=top>"
@@ -173,11 +181,14 @@ TEST(HtmlReader, TablesOfMailTemplates) {
 }
 
 TEST(HtmlReader, Tables) {
-  ExpectTrees({{"<table>x<tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d]]|e"},
+  ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d]]|e"},
                {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
                {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
                {"a<table><caption>b<p>c<tr><td>d</table>e", "a|b|c|[[d]]|e"},
-               {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "[[a]|[c]]|b|d"},
+               {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "b|[[a]|[c]]|d"},
+               {"a<table>b<tr><td>c</td>&lt;<td>d</tr>&nbsp;<tr><td>e</tr><p>f</p>g</table>h",
+                "a|b|<|f|g|[[c|d]|[e]]|h"},
+               {"<table><td><table><tr><td>a</tr><img alt=I></table>b</table>", "[[[<I/>|[[a]]|b]]]"},
                {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
                {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
 

@@ -67,13 +67,21 @@ TEST(TextReading, LettersThatNoFontHasAreFound) {
   }
 }
 
-TEST(TextReading, NumbersBesideOutlinedLettersAreFound) {
-  TextPage page({.modes = {qxArabicAlwaysAsOutline}});
-  page.UseFont(u"Arial", 12);
-  page.Show(50, 50, u"\u0645\u0631\u062D\u0628\u0627 INV-2024");
-  const std::string text = PdfText(page.File());
-  EXPECT_NE(text.find("INV-2024"), text.npos) << text;
-  EXPECT_EQ(text.find("\u0645"), text.npos) << text;
+TEST(TextReading, OutlinedScriptsAreFound) {
+  // The second word has a ligature.
+  constexpr std::u16string_view kArabic = u"\u0645\u0631\u062D\u0628\u0627 \u0633\u0644\u0627\u0645";
+  constexpr std::u16string_view kHebrew = u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
+  for (TextPage::Settings settings : {kSimple, kBase14, kType3, kUnicode}) {
+    settings.modes = {qxArabicAlwaysAsOutline, qxHebrewAlwaysAsOutline};
+    TextPage page(settings);
+    page.UseFont(u"Arial", 12);
+    page.Show(50, 50, kArabic);
+    page.Show(50, 100, kHebrew);
+    page.Show(50, 150, u"\u0643\u0644 INV-2024");
+    const std::string text = PdfText(page.File());
+    for (std::u16string_view part : {kArabic, kHebrew, {u"\u0643\u0644"}, {u"INV-2024"}})
+      EXPECT_NE(text.find(ToUtf8(part)), text.npos) << int(settings.fonts) << ": " << text;
+  }
 }
 
 // As measured for a printer, with every advance rounded: over a line the roundings add up.

@@ -56,6 +56,7 @@ struct TQXTextCall {
   void ChooseType3();
   bool SignsAsGlyphs() const;
   bool IsOutlined() const;
+  bool IsOutlinedForItsScript() const;
   std::optional<FontChoice> ChoiceFor(char32_t character) const;
 
   // text_placement.cpp
@@ -76,7 +77,9 @@ struct TQXTextCall {
   size_t PartEnd(size_t from) const;
   size_t ShownUntil(size_t from, size_t to);
   size_t DrawMissing(size_t from, size_t to);
-  void KeepSearchable(std::u16string_view letters, double start);
+  void KeepScriptSearchable();
+  void KeepSearchable(size_t from, size_t to, double start);
+  void ShowBlankFor(std::u16string_view letter);
 
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);
@@ -108,6 +111,7 @@ struct TQXTextCall {
   const TQXRect box;  // the caller's rectangle
 
   std::u16string_view text;
+  std::u16string unjoined;            // the letters as they were written, once the text is in visual order
   bool plain = false;                 // ASCII without control codes: a code each in every set
   std::span<const int32_t> advances;  // one for each code unit, or none
   std::shared_ptr<const Font> font;   // as the text was measured, 1000 units an em

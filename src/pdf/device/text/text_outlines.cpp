@@ -1,4 +1,4 @@
-// Texts as outlines: they look right in every reader, and none can search them.
+// Texts as outlines: they look right in every reader, but are no text to it.
 
 #include <algorithm>
 #include <cmath>

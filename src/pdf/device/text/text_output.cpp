@@ -50,10 +50,8 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
   } else {
     DrawBackground();
     if (!MakeLink()) {
-      if (outlined)
-        DrawOutlines(0, text.size());
-      else
-        DrawRuns();
+      outlined ? DrawOutlines(0, text.size()) : DrawRuns();
+      if (outlined && IsOutlinedForItsScript()) KeepScriptSearchable();
       DrawLines();
     }
   }

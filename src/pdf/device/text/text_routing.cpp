@@ -236,6 +236,12 @@ bool TQXTextCall::IsOutlined() const {
   return device.fPathLevel > 0 && device.FDeviceModesEx.Has(qxRenderTextInPathAsGlyph);
 }
 
+// A host that wants all its texts as outlines may well mean that nobody shall copy them.
+bool TQXTextCall::IsOutlinedForItsScript() const {
+  return (script == kArabic || script == kHebrew) && !(options & kTextGlyphIndex) &&
+         !device.FDeviceModes.Has(qxTextAsGlyphs);
+}
+
 std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character) const {
   if (device.FCurrType3Font || device.PSIsBase14Font() || font->IsSymbol()) return {};
   const int32_t set = CharsetOf(character, device);

@@ -87,6 +87,8 @@ void TQXTextCall::PutInVisualOrder() {
     for (size_t i = 0; i < text.size(); ++i) room.visualAdvances[placed.order[i]] = advances[i];
     advances = room.visualAdvances;
   }
+  unjoined.assign(text.size(), u' ');
+  for (size_t i = 0; i < text.size(); ++i) unjoined[placed.order[i]] = text[i];
   room.visual = placed.text;
   text = room.visual;
 }
@@ -157,25 +159,52 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
   }
   const double start = pen;
   DrawOutlines(from, next);
-  if (!font->IsSymbol()) KeepSearchable(text.substr(from, next - from), start);
+  if (!font->IsSymbol()) KeepSearchable(from, next, start);
   return next;
 }
 
-// What was drawn from start to the pen is no text for a reader. A blank at either end stands for its letters.
-void TQXTextCall::KeepSearchable(std::u16string_view letters, double start) {
-  const double end = pen;
-  Restored blank(text, std::u16string_view(u" "));
-  Restored unmeasured(advances, std::span<const int32_t>());
+// For a whole text that was drawn as outlines.
+void TQXTextCall::KeepScriptSearchable() {
+  PutInVisualOrder();
+  Restored set(state.fFontData.lfCharSet, uint8_t{0});  // any font has a blank
+  device.PSWriteTextAttributes(nullptr, 0);
+  KeepSearchable(0, text.size(), 0);
+}
+
+// What was drawn from start to the pen is no text for a reader, so a blank stands for each letter. Readers
+// differ on the direction of a longer replacement, but agree on how to order single letters by their places.
+// The letters of a word get equal shares of it, because marks and halves of ligatures have no width.
+void TQXTextCall::KeepSearchable(size_t from, size_t to, double start) {
+  constexpr double kLeastScaling = 0.01;
+  const std::u16string_view letters = (unjoined.empty() ? text : unjoined).substr(0, to);
+  const double blankWidth = std::max(font->TextWidth(u" "), 1) * size / kEm;
+  Restored end(pen);
+  Restored stretch(state.fTextScaling);
   Restored lastText(buffer._LastTJ);
   Restored lastFont(buffer._LastPSFontName);
+  while (from < to) {
+    const size_t wordEnd = letters[from] == u' ' ? from + 1 : std::min(letters.find(u' ', from), to);
+    const double share = Width(from, wordEnd) / static_cast<double>(wordEnd - from);
+    for (size_t next = from; from < wordEnd; from = next) {
+      NextCodePoint(letters, next);
+      const double own = share * static_cast<double>(next - from);
+      state.fTextScaling = static_cast<float>(std::max(own / blankWidth, kLeastScaling));
+      pen = start;
+      ShowBlankFor(letters.substr(from, next - from));
+      start += own;
+    }
+  }
+  device.PSEndText();  // the roundings of so many small moves would add up and shift the next text
+}
+
+void TQXTextCall::ShowBlankFor(std::u16string_view letter) {
+  const std::string replacement = BinToHexString(UTF16BEString(letter));
+  Restored blank(text, std::u16string_view(u" "));
+  Restored unmeasured(advances, std::span<const int32_t>());
   device.PSStartText();
-  buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(letters)) + ">>BDC ");
-  pen = start;
-  ShowRun(0, 1);
-  pen = std::max(start, end - (pen - start));
+  buffer.Append("/Span<</ActualText" + replacement + ">>BDC ");
   ShowRun(0, 1);
   buffer.Append("EMC ");
-  pen = end;
 }
 
 }  // namespace vexa

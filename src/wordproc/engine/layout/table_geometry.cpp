@@ -91,12 +91,26 @@ int ShareOfRest(const std::vector<CellBox>& boxes, int shared, int snug, int eve
   return open > 0 && rest / open >= evenShare / 4 ? static_cast<int>(rest / open) : evenShare;
 }
 
+// Pages centre a column of a fixed width by an empty cell on either side of it. The last cell of a row gets
+// what is left in any case.
+void CentreBetweenEmptyCells(std::vector<CellBox>& boxes, int tableWidth) {
+  const auto isFiller = [](const TParagraph& cell) {
+    return cell.IsEmpty() && !cell.Has(paprColMerge) && !cell.AHasAttrib(attr::COLWIDTH) &&
+           !cell.AHasAttrib(attr::COLWIDTH_PC);
+  };
+  if (boxes.size() < 3 || !isFiller(*boxes.front().cell) || !isFiller(*boxes.back().cell)) return;
+  int64_t rest = tableWidth;
+  for (const CellBox& box : boxes) rest -= box.w;
+  if (rest > 0) boxes.front().w += static_cast<int>(rest / 2);
+}
+
 // Fills in the width of each cell by itself.
 void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
   const Settings& settings = run.settings;
   const int count = static_cast<int>(boxes.size());
   int fixed = 0, flexible = count;
-  if (row.Has(paprReadFromHTML) && !row.PrevPar() && !row.NextPar()) {
+  const bool loneHtmlRow = row.Has(paprReadFromHTML) && !row.PrevPar() && !row.NextPar();
+  if (loneHtmlRow) {
     for (CellBox& box : boxes) {
       box.w = SnugWidth(run, *box.cell, (table.w - fixed) / count).value_or(0);
       fixed += box.w;
@@ -129,6 +143,7 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
     }
     box.w = std::max(box.w, 0);
   }
+  if (loneHtmlRow) CentreBetweenEmptyCells(boxes, table.w);
 }
 
 }  // namespace

@@ -237,6 +237,15 @@ TEST(Tables, ShareOutTheirWidth) {
   }
 }
 
+TEST(Tables, FromHtmlCentreAColumnBetweenEmptyCells) {
+  SmallPages pages(Row({"", "b", ""}));
+  for (TParagraph* par = &pages.Par(); par; par = par->Next()) par->ADel(attr::COLWIDTH);
+  pages.Par().ASet(attr::BoxWidth, 1440);
+  pages.Par().ChildPar()->Include(paprReadFromHTML);
+  pages.Par().GetCell(0, 1)->ASet(attr::COLWIDTH, 720);
+  EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 210, 510, 660}));
+}
+
 TEST(Tables, GiveNoWidthToAMergedCellThatHasNone) {
   SmallPages pages(R"(\trowd\clmgf\cellx720\clmrg\cellx720\cellx1440\intbl a\cell\cell b\cell\row\pard)");
   pages.Layout();
