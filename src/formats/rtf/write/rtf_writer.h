@@ -110,9 +110,10 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, int> styleNumbers;  // by the ID of the style
     // The levels of each list. A list's number is its place plus 1.
     std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
-    std::unordered_map<int, int> listNumbers;                        // by the ID of the numbering style
-    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;  // and footers, by section
-    std::unordered_map<int, std::u16string> bookmarks;               // the open ones, by tag
+    std::unordered_map<int, int> listNumbers;                             // by the ID of the numbering style
+    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
+    std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
+    std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     bool titlePage = false, facingPages = false, specialPages = false;
     int firstSectionID = 0, sectionID = 0, columns = 1;
   };
@@ -186,6 +187,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteRowBreak(const TParagraph& row);
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
+  const TParagraph& StartOfSpan(const TParagraph& cell);
   void WriteCellDefinition(const TParagraph& cell, int& edge);
 
   // ---- Objects and fields (objects.cpp)

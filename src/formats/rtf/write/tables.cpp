@@ -156,6 +156,13 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? rtf::kWholeWidth : share) / 2);
 }
 
+// Taken from the neighbour that was written before, so that a long span is not walked again for each row.
+const TParagraph& TQXRTFWriterEx::StartOfSpan(const TParagraph& cell) {
+  const auto known = file_.spanStarts.find(IsMergedLeft(&cell) ? cell.ColPrior() : cell.RowPrior());
+  const TParagraph* start = known != file_.spanStarts.end() ? known->second : cell.StartSpan();
+  return *(file_.spanStarts[&cell] = start ? start : &cell);
+}
+
 void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
@@ -191,8 +198,7 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   else if (cell.NextPar() && (cell.Has(paprColMergeFirst) || IsMergedLeft(cell.NextPar())))
     Put("\\clmgf");
 
-  const TParagraph* first = cell.Has(paprRowMerge) ? cell.StartSpan() : nullptr;
-  const TParagraph& giver = first ? *first : cell;
+  const TParagraph& giver = cell.Has(paprRowMerge) ? StartOfSpan(cell) : cell;
   WriteSideValues(*this, giver, kCellPaddings, giver.AGetDefInherited(attr::PaddingAll, 0));
   const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
   Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);

@@ -44,6 +44,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\trowd\trleft100\trrh-500\trkeepfollow\cellx1100\cellx3100\intbl a\cell b\cell\row)",
        R"({\trowd\trleft100\trkeepfollow\trrh-500)"},
       {R"(\trowd\cellx900\clmrg\cellx1800\intbl a\cell\cell\row)", R"(\clmgf\clvertalt\cellx900)"},
+      {R"(\trowd\clpadr77\cellx900\intbl a\cell\row\trowd\clvmrg\cellx900\intbl\cell\row\intbl z\cell\row)",
+       R"(\clvmrg\clpadfr3\clpadr77\clvertalt\cellx900\pard\intbl\plain\f0\fs22 z)"},
       {R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row)", R"(\cellx8640)", u"RTF-cellmaxwidth,"},
       {R"(\trowd\cellx900\intbl a\cell\row)", R"(\tblstart)", u"RTF-noquorileprops,", false},
       {R"({\field{\*\fldinst MERGEFIELD "A B" x}{\fldrslt secret}})",
