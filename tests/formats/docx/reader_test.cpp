@@ -84,12 +84,13 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
 
 // Had any been built, the error would name the place.
 TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
-  const std::string bytes = PackageOf({{"document", "<w:document><w:p>" + Repeated("<w:sym/>", 300'000)}});
-  try {
-    EmptyDocument()->SetANSIString(bytes, u"DOCX");
-    ADD_FAILURE();
-  } catch (const Error& error) {
-    EXPECT_STREQ(error.what(), "The package unfolds to too many paragraphs and objects");
+  for (const std::string& flood : {Repeated("<w:sym/>", 300'000), "<w:t>" + Repeated("&#x1F600;", 300'000)}) {
+    try {
+      EmptyDocument()->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + flood}}), u"DOCX");
+      ADD_FAILURE();
+    } catch (const Error& error) {
+      EXPECT_STREQ(error.what(), "The package unfolds to too many paragraphs and objects");
+    }
   }
 }
 
@@ -175,7 +176,7 @@ TEST(DocxReader, RightToLeftTextTakesItsDirectionAndItsFont) {
 
 TEST(DocxReader, CountsEachListByItself) {
   const auto level = [](int index, const std::string& format, const std::string& text) {
-    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:numFmt w:val='" + format +
+    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
            "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
   };
   const auto item = [](int list, int index) {
@@ -185,18 +186,21 @@ TEST(DocxReader, CountsEachListByItself) {
   const std::string hybrid = "<w:multiLevelType w:val='hybridMultilevel'/>";
   TestEngine test(LoadDocx(
       item(1, 0) + item(1, 1) + item(2, 0) + item(1, 1) + item(1, 0) + item(1, 2) + item(3, 0) + item(3, 0) +
-          item(0, 0) + item(4, 0),
-      {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='5'>" + hybrid +
-                         level(0, "decimal", "%1.") + level(1, "lowerLetter", "%1.%2)") +
-                         level(2, "none", "") + "</w:abstractNum><w:abstractNum w:abstractNumId='6'>" +
-                         hybrid + level(0, "bullet", "-") +
-                         "</w:abstractNum>"
-                         "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num><w:num "
-                         "w:numId='2'><w:abstractNumId w:val='6'/></w:num>"
-                         "<w:num w:numId='3'><w:abstractNumId w:val='5'/><w:lvlOverride "
-                         "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num>"
-                         "<w:num w:numId='4'><w:abstractNumId w:val='5'/><w:lvlOverride w:ilvl='0'>" +
-                         level(0, "ordinal", "%1") + "</w:lvlOverride></w:num></w:numbering>"}}));
+          item(0, 0) + item(4, 0) + item(5, 0) + item(5, 0),
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='5'>" + hybrid + level(0, "decimal", "%1.") +
+            level(1, "lowerLetter", "%1.%2)") + level(2, "none", "") +
+            "</w:abstractNum><w:abstractNum w:abstractNumId='6'>" + hybrid + level(0, "bullet", "-") +
+            "</w:abstractNum>"
+            "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num><w:num "
+            "w:numId='2'><w:abstractNumId w:val='6'/></w:num>"
+            "<w:num w:numId='3'><w:abstractNumId w:val='5'/><w:lvlOverride "
+            "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num>"
+            "<w:num w:numId='4'><w:abstractNumId w:val='5'/><w:lvlOverride w:ilvl='0'>" +
+            level(0, "ordinal", "%1") +
+            "</w:lvlOverride></w:num><w:num w:numId='5'><w:abstractNumId w:val='7'/></w:num><w:abstractNum "
+            "w:abstractNumId='7'>" +
+            hybrid + "<w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl></w:abstractNum></w:numbering>"}}));
   const auto numbers = [](TestEngine& laidOut) {
     laidOut.Layout();
     std::string all;
@@ -204,9 +208,9 @@ TEST(DocxReader, CountsEachListByItself) {
       all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
     return all;
   };
-  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th|");
+  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
   TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
-  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|");
+  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
 }
 
 TEST(DocxReader, EndsEachSectionWithItsProperties) {

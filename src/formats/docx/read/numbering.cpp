@@ -55,6 +55,7 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
   TQXCharAttr look;
+  level.ASet(attr::Number_STARTAT, 0);  // the format's default, which files leave out
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_numFmt) format = child.Word();
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
@@ -140,7 +141,8 @@ void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras
 }
 
 // Here every list counts by itself, while the formatter has one counter for each level. An item that follows
-// those of another list is therefore told its number.
+// those of another list is therefore told its number. So is one with the number 0, which shows none, so that
+// those behind it are right.
 void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   if (listDefinitions_.empty()) return;
   const NumberingInfo numbering = par.GetNumberStyleEx();
@@ -151,16 +153,17 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   std::optional<int> restart;
   if (const auto instance = listInstances_.find(listNumber.value_or(0)); instance != listInstances_.end())
     restart = std::exchange(instance->second.restarts[level], std::nullopt);
-  std::array<int, kOutlineLevels>& counts = listCounts_[definitionOfGroup_[group]];
-  const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 1);
-  counts[level] = restart.value_or(counts[level] == 0 ? first : counts[level] + 1);
-  std::fill(counts.begin() + level + 1, counts.end(), 0);
+  auto& counts = listCounts_[definitionOfGroup_[group]];
+  const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 0);
+  const int number = restart.value_or(counts[level] ? *counts[level] + 1 : first);
+  counts[level] = number;
+  std::fill(counts.begin() + level + 1, counts.end(), std::nullopt);
 
   const int before = std::exchange(lastGroupAtLevel_[level], group);
   for (int deeper = level + 1; deeper < kOutlineLevels; ++deeper)
     if (lastGroupAtLevel_[deeper] != 0 && lastGroupAtLevel_[deeper] != group) lastGroupAtLevel_[deeper] = -1;
-  if (mode != kDocxBulletMode && (restart || (before != 0 && before != group)))
-    par.ASet(attr::NumberStart, counts[level]);
+  if (mode != kDocxBulletMode && (restart || number == 0 || (before != 0 && before != group)))
+    par.ASet(attr::NumberStart, number);
 }
 
 }  // namespace vexa::docx

@@ -1,6 +1,7 @@
 // A paragraph or object takes some 500 bytes of memory, and next to nothing of an archive that repeats it.
 // A package may therefore hold only as many of them as its own size makes credible.
 #include <algorithm>
+#include <utility>
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/error.h"
@@ -10,21 +11,27 @@ namespace {
 
 // Cells that differ in a few digits take three bytes of the archive each, lines of text dozens.
 constexpr int64_t kPiecesOfAny = 250'000, kPiecesPerByte = 2;
+constexpr int64_t kTextBytesPerPiece = 32;  // so many characters take as much memory
 
 [[noreturn]] void RefusePackage() {
   throw Error("The package unfolds to too many paragraphs and objects");
 }
 
-// A character of four bytes becomes an object.
-int64_t CountLongCharacters(std::string_view utf8) {
-  return std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0xF0; });
+// A character beyond the first plane becomes an object. It has four bytes, or a reference of six digits.
+int64_t PiecesOfText(std::string_view utf8) {
+  constexpr size_t kShortReference = sizeof "&#x20AC;" - 1;
+  int64_t pieces = std::ssize(utf8) / kTextBytesPerPiece;
+  pieces += std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0xF0; });
+  for (size_t at = 0; (at = utf8.find("&#", at)) != utf8.npos; ++at)
+    pieces += utf8.substr(at, kShortReference).find(';') == utf8.npos;
+  return pieces;
 }
 
-// The first paragraph of a cell is the cell, and is counted in its place.
 bool MakesPiece(const Tag& tag) {
   switch (tag.kind) {
     case qxdocx_p:
     case qxdocx_tr:
+    case qxdocx_tc:
     case qxdocx_sym:
     case qxdocx_dayLong:
     case qxdocx_dayShort:
@@ -34,7 +41,7 @@ bool MakesPiece(const Tag& tag) {
     case qxdocx_footnoteReference:
     case qxdocx_footnoteRef:
     case qxdocx_txbxContent: return true;
-    case qxdocx_tc: return tag.closed;
+
     case qxdocx_fldChar: return tag.Word("fldCharType") == "begin";
     case qxdocx_br: return tag.Word("type") == "page" || tag.Word("type") == "column";
     default:
@@ -43,10 +50,14 @@ bool MakesPiece(const Tag& tag) {
   }
 }
 
-void CountPiecesIn(TQXDOCXReadState& xml, const Tag& parent, int64_t& left) {
+void CountPiecesIn(std::string_view part, TQXDOCXReadState& xml, const Tag& parent, int64_t& left) {
+  bool cellIsFresh = parent.kind == qxdocx_tc;  // its first paragraph is the cell itself
   xml.ForChildren(parent, [&](const Tag& tag) {
-    if ((left -= MakesPiece(tag)) < 0) RefusePackage();
-    CountPiecesIn(xml, tag, left);
+    if (tag.kind != qxdocx_p || !std::exchange(cellIsFresh, false)) left -= MakesPiece(tag);
+    if (const size_t start = xml.Position(); tag.name == "t")
+      left -= PiecesOfText(part.substr(start, part.find('<', start) - start));
+    if (left < 0) RefusePackage();
+    CountPiecesIn(part, xml, tag, left);
   });
 }
 
@@ -62,12 +73,13 @@ void Reading::CountPiece() {
 
 // Before anything of a part is built. What this estimate misses, CountPiece meets later.
 void Reading::RefuseTooManyPieces(std::string_view xml) const {
-  int64_t left = piecesLeft_ - CountLongCharacters(xml);
-  if (left < 0) RefusePackage();
-  if (std::ranges::count(xml, '<') <= left)
-    return;  // as in nearly all files, which are then scanned only once
+  int64_t left = piecesLeft_;
+  // Nearly all files have too few tags to be scanned twice.
+  if (std::ssize(xml) / kTextBytesPerPiece <= left &&
+      PiecesOfText(xml) + std::ranges::count(xml, '<') <= left)
+    return;
   TQXDOCXReadState scan(xml);
-  if (const std::optional<Tag> root = scan.Root()) CountPiecesIn(scan, *root, left);
+  if (const std::optional<Tag> root = scan.Root()) CountPiecesIn(xml, scan, *root, left);
 }
 
 }  // namespace vexa::docx

@@ -258,7 +258,7 @@ class Reading {
   Section section_;
   bool hasReportGroups_ = false;
 
-  std::unordered_map<int, std::array<int, kOutlineLevels>>
+  std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>>
       listCounts_;  // by definition, which its variants share
   std::unordered_map<int, int> definitionOfGroup_;
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};

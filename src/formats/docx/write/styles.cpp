@@ -167,7 +167,7 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   const TQXTextStyle& level = style.TextStyle();
   const auto [format, text] = GetNumberLevelFormat(level, index, style.Group() > 0);
   out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
-  out.WriteValue(qxdocx_start, level.AGetDef(attr::Number_STARTAT, 1));
+  out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
   out.WriteValue(qxdocx_numFmt, format);
   out.WriteValue(qxdocx_lvlText, text);
   out.WriteValue(qxdocx_lvlJc, "left");
