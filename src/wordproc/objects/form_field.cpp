@@ -5,6 +5,7 @@
 
 #include "platform/graphics/command_records.h"
 #include "platform/properties/component_stream.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -26,8 +27,7 @@ constexpr std::string_view kFieldOptionNames[] = {"qxecAutosizeFont", "qxecAlign
 std::atomic<int> lastFieldNr{0};
 
 std::u16string PdfFieldName(std::u16string_view name) {
-  while (!name.empty() && name.front() <= u' ') name.remove_prefix(1);
-  while (!name.empty() && name.back() <= u' ') name.remove_suffix(1);
+  name = Trim(name);
   return name.empty() ? u"FIELD" + IntToStr16(++lastFieldNr) : std::u16string(name);
 }
 

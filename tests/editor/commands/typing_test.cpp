@@ -122,6 +122,14 @@ TEST(Typing, CharactersNeedNoWholeLayout) {
   EXPECT_TRUE(text.document.state.lastReformatWasSpeedReformat);
   EXPECT_GT(text.Par(u"one")->LineCount(), 2);
   EXPECT_EQ(text.Par(u"three")->LineStartNr(), text.Par(u"one")->LineCount());
+
+  const int linesBefore = text.Par(u"three")->LineStartNr();
+  text.cursor.MoveTo(text.Par(u"one"), text.Par(u"one")->CharCount());
+  for (const char16_t* key : {u"\r", u"a", u"\t", u"\r"}) {
+    text.memo.InputString(key);
+    EXPECT_FALSE(text.document.RTFEngineParams.needReformat);
+  }
+  EXPECT_EQ(text.Par(u"three")->LineStartNr(), linesBefore + 2);
 }
 
 TEST(EngineCommands, FootnotesAndJoinedTables) {

@@ -25,8 +25,6 @@ class TQXCustomRTFControl : public TComponent {
   virtual void BeforeChangeTopLeftOffset(int /*dy*/, int /*dx*/) {}
 
   bool allowMultiView = false;  // another editor may show the same document
-  TObject* currentPageHoverLink = nullptr;
-  TObject* tagObject = nullptr;
 };
 
 }  // namespace vexa

@@ -63,7 +63,8 @@ struct ReformatOptions {
   bool initializeAll = false;  // all characters are measured again
   bool spellcheckAll = false;
   TQXAbstractRTFDataBlockFormatter* formatter = nullptr;  // in place of the document's
-  TParagraph* onlyChanged = nullptr;  // since the last layout nothing has changed but its characters
+  // Since the last layout nothing has changed but its characters, or it has been split in two.
+  TParagraph* onlyChanged = nullptr;
 };
 
 using TQXInitializeParEvent = std::function<void(TQXRTFDataBlock* block, TParagraph& par)>;

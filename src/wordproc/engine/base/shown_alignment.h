@@ -6,14 +6,17 @@
 
 namespace vexa {
 
+// Values of attr::Alignment, and of attr::VertAlignment.
+constexpr int kAlignedLeft = 0, kAlignedCentre = 1, kAlignedRight = 2, kAlignedJustified = 3;
+constexpr int kAlignedMiddle = 1, kAlignedBottom = 2;
+
 // A value of attr::Alignment. In a document written right to left all paragraphs go to the right; one that
 // runs so by itself may still be centred or justified.
 inline int ShownAlignment(const TParagraph& par) {
-  constexpr int kLeft = 0, kRight = 2;
-  const int own = par.AGetDefInherited(attr::Alignment, kLeft);
+  const int own = par.AGetDefInherited(attr::Alignment, kAlignedLeft);
   const TQXRTFDataCollectionBase* document = par.Has(paprRightToLeft) ? par.Document() : nullptr;
   if (!document || !document->settings.rtlAlwaysRightAligned) return own;
-  return own == kLeft || document->Has(qxWriteRightToLeft) ? kRight : own;
+  return own == kAlignedLeft || document->Has(qxWriteRightToLeft) ? kAlignedRight : own;
 }
 
 }  // namespace vexa

@@ -1,10 +1,12 @@
 #include "wordproc/engine/desktop/desktop_painter.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "platform/graphics/raster_context.h"
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/canvas_tools.h"
@@ -249,12 +251,15 @@ void DesktopPainter::PaintPage(TCanvas& canvas, int index, TQXRect rect, int are
     request.clipH =
         onPage(std::max(std::min(rect.bottom, areaHeight) - rect.top - hidden, 0)) + resolution + 1;
   }
-  engine_.desktopMarks.thisPageMaxHeight = onPage(rect.Height() - page.rtfYOff);
+
   {
     // Headers and footers lie in the margins that this layout cuts off.
-    const bool shrunken = engine_.desktop.layoutMode == qxlayShrunkenLayout;
-    const SavedDevice saved(canvas.Context(), shrunken);
-    if (shrunken) canvas.Context().IntersectClipRect(rect);
+
+    std::optional<SavedState> saved;
+    if (engine_.desktop.layoutMode == qxlayShrunkenLayout) {
+      saved.emplace(canvas.Context());
+      canvas.Context().IntersectClipRect(rect);
+    }
     engine_.PaintRTFPage(canvas, request);
   }
   NoteSeenPage(engine_, index, rect);

@@ -5,15 +5,6 @@
 
 namespace vexa {
 
-// The text runs on, without paper.
-inline bool IsFlowingLayout(TQXLayoutMode mode) {
-  return mode <= qxlayShowManualPageBreaks;
-}
-
-inline bool IsPageGapLayout(TQXLayoutMode mode) {
-  return mode == qxlayPageGap || mode == qxlayExtendedPageGap;
-}
-
 // Its edge, its shadow, the marks of a selected or hovered page, and its number.
 void PaintPageFrame(TQXRTFEnginePaint& engine, TCanvas& canvas, int index, TQXRect page);
 // A text that holds the word for it makes the last page tell the library's version.

@@ -6,6 +6,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/edit/typist.h"
 
 namespace vexa {
@@ -99,9 +100,8 @@ bool Typist::RemoveFlag(TParagraph& par, TParOneProp flag) {
 }
 
 bool Typist::RemoveAlignment() {
-  constexpr int kCentre = 1, kRight = 2;
   TParagraph& par = Par();
-  if ((par.Align() != kCentre && par.Align() != kRight) || par.Has(paprRightToLeft) ||
+  if ((par.Align() != kAlignedCentre && par.Align() != kAlignedRight) || par.Has(paprRightToLeft) ||
       !Refused(par, -1).Empty())
     return false;
   Save(par, qxuUpdateAttr, qxutChangeAlignment);

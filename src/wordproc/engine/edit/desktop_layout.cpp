@@ -18,13 +18,6 @@ constexpr int kRoomBelowDraft = 20;
 
 constexpr double kSmallestZoom = 0.001;
 
-constexpr bool IsDraft(TQXLayoutMode mode) {
-  return mode <= qxlayShowManualPageBreaks;
-}
-constexpr bool HasPageGap(TQXLayoutMode mode) {
-  return mode == qxlayPageGap || mode == qxlayExtendedPageGap;
-}
-
 // How often a length goes into the room. A length of 0 sets no bound.
 double Fit(int room, double length) {
   return length > 0 ? room / length : std::numeric_limits<double>::max();
@@ -52,13 +45,13 @@ void DesktopLayout::ChooseGaps() {
   const TQXLayoutMode mode = settings_.layoutMode;
   const bool seamless = mode == qxlayNormal || mode == qxWordWrapView;
   border_ = pixels(settings_.xOffset, seamless ? settings_.normalYOffset : settings_.yOffset);
-  gap_ = pixels(settings_.xBetween, HasPageGap(mode) ? settings_.yPageGapBetween : settings_.yBetween);
+  gap_ = pixels(settings_.xBetween, IsPageGapLayout(mode) ? settings_.yPageGapBetween : settings_.yBetween);
   thumb_ = pixels(settings_.thumbWidth, settings_.thumbHeight);
 
   const bool numbered = view_.options.Has(qxShowPageNRinGap) ||
                         (mode == qxThumbNailView && view_.optionsEx.Has(qxAutoThumbnailMode));
   if (seamless || !numbered) return;
-  if (HasPageGap(mode))
+  if (IsPageGapLayout(mode))
     gap_.cy = std::max(gap_.cy, kNumberInPageGap);
   else if (gap_.cy < kGapWideEnough)
     gap_.cy = kNumberBetweenPages;
@@ -72,14 +65,14 @@ void DesktopLayout::MeasurePages() {
                         page.height - page.marginTop - page.marginBottom};
     TQXSize size{page.width, page.height};
     page.modes = {};
-    if (IsDraft(mode)) {
+    if (IsFlowingLayout(mode)) {
       size = {inner.cx, page.rtfTextHeight};
       page.modes = {qxUseTextHeight};
       if (body) {
         size.cy = page.rtfTextHeight >= 0 ? page.rtfTextHeight - page.marginTop : inner.cy;
         page.modes = {qxUseTextHeight, qxNoXMargins, qxNoYMargins};
       }
-    } else if (HasPageGap(mode)) {
+    } else if (IsPageGapLayout(mode)) {
       size = {mode == qxlayPageGap ? inner.cx : page.width, 0};
       page.modes = {qxUseTextHeight};
       page.modes.Put(qxNoXMargins, mode == qxlayPageGap);
@@ -215,10 +208,10 @@ TQXSize DesktopLayout::Place() {
     if (page.bottom > desk.cy) desk.cy = page.bottom + border_.cy;
     if (centrePages && !wraps) Centre(i, i + 1, page.right);
 
-    if (IsDraft(mode)) {
+    if (IsFlowingLayout(mode)) {
       y += size.cy + (mode == qxlayShowManualPageBreaks ? 1 : 0);
       desk.cy += kRoomBelowDraft;
-    } else if (HasPageGap(mode)) {
+    } else if (IsPageGapLayout(mode)) {
       y += size.cy + gap_.cy;
     } else if (wraps || settings_.autoZoom == qxAutoZoomHorizontalTiles) {
       x += size.cx + gap_.cx;

@@ -101,4 +101,8 @@ void TQXRTFEngineEdit::BroadcastEvent(EngineMessage message, EngineParam param) 
   if (OnBroadcastMsg) OnBroadcastMsg(message, param);
 }
 
+std::u16string TQXRTFEngineEdit::GetNumberText(const TParagraph& par) const {
+  return par.GetNumberText().text;
+}
+
 }  // namespace vexa

@@ -152,7 +152,6 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
 
   PagePoint GetPageAtXY(TQXPoint window, PageSearch search = {}) const;  // twips
   TQXMouseMarginArea MarginAreaAt(PagePoint twips);
-  bool IsAboveFirstPageText(TQXPoint window) const;
   FormattedPoint GetRTFPageAtXY(TQXPoint window, bool ignoreX = false) const;
   TextPlace GetParAtXY(TQXPoint window, bool findNextPage) const;  // in the displayed block
   virtual PositionHit GetRTFPositionAtXY(PagePoint at, bool xyAsTwips, TQXRTFPositionAtXYModes modes = {});
@@ -189,7 +188,8 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   void DeletePage(int paintPage);
   void ParagraphDies(TParagraph* par) override;
 
-  // ---- Other edits (text_commands.cpp, spelling.cpp) ----
+  // ---- Other edits and queries (footnote_input.cpp, joining_tables.cpp, selection_summary.cpp,
+  // spelling.cpp) ----
 
   TQXTextObj* InputFootnote(std::u16string_view initText, TQXInputFootnoteModes mode);  // only in the body
   int CombineAdjacentTables(TParagraph* startPar, bool onlyThis);  // returns the number of joins

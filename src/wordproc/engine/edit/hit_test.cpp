@@ -7,6 +7,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/edit/engine_edit.h"
 
 namespace vexa {
@@ -19,9 +20,8 @@ TQXPoint TwipsToDevice(TQXPoint twips, const TQXVirtPage& page) {
 
 // The margins of a formatted page that its paint page leaves out, in device units.
 TQXPoint CutOffMargins(const TQXRTFEnginePaintPages& shown, const TQXVirtPage& page) {
-  const bool isBody = TQXPagePropertyKinds{qxIsBody, qxIsLoadedBody}.Has(page.RTFData()->Kind());
   return {shown.modes.Has(qxNoXMargins) ? page.Device().left : 0,
-          shown.modes.Has(qxNoYMargins) && isBody ? page.Device().top : 0};
+          shown.modes.Has(qxNoYMargins) && IsMainText(page.RTFData()) ? page.Device().top : 0};
 }
 
 TQXPoint Shifted(TQXPoint point, TQXPoint by) {
@@ -38,10 +38,6 @@ TQXFrameBorder BorderOfSizer(TQXPaintSizerRects sizer) {
     case qxSiz_BL: return {qxLineLeft, qxLineBottom};
     default: return {qxLineMiddleV};
   }
-}
-
-bool IsHeaderOrFooter(const TQXRTFDataBlock& block) {
-  return block.Kind() == qxIsHeader || block.Kind() == qxIsFooter;
 }
 
 }  // namespace
@@ -93,7 +89,7 @@ class HitTest {
             priority || (layer && engine_.inMoveCursor_) ? body_.page->FindRTFDataXY(point) : nullptr) {
       if (!top->rtfData) return false;
       if (priority || top->rtfData->Kind() == layer->Kind() ||
-          (IsHeaderOrFooter(*top->rtfData) && IsHeaderOrFooter(*layer)))
+          (IsHeaderOrFooter(top->rtfData) && IsHeaderOrFooter(layer)))
         layer = top->rtfData;
     }
     TQXPoint offset;
@@ -235,7 +231,7 @@ PositionHit TQXRTFEngineEdit::GetRTFPositionAtXY(PagePoint at, bool xyAsTwips,
 
 PagePoint TQXRTFEngineEdit::GetPageAtXY(TQXPoint window, PageSearch search) const {
   const TQXPoint desk = Shifted(window, scroll_);
-  const bool anyX = search.useMargins || desktop.layoutMode <= qxlayShowManualPageBreaks;
+  const bool anyX = search.useMargins || IsFlowingLayout(desktop.layoutMode);
   int hit = -1, level = -1, below = -1;
   for (int i = 0; i < PaintPageCount() && hit < 0; ++i) {
     const TQXRTFEnginePaintPages& page = paintPages_[i];
@@ -250,10 +246,6 @@ PagePoint TQXRTFEngineEdit::GetPageAtXY(TQXPoint window, PageSearch search) cons
   return {hit,
           {Round((desk.x - paintPages_[hit].left) * twipsPerPixel),
            Round((desk.y - paintPages_[hit].top) * twipsPerPixel)}};
-}
-
-bool TQXRTFEngineEdit::IsAboveFirstPageText(TQXPoint window) const {
-  return !paintPages_.empty() && window.y + TopOffset() < paintPages_[0].top + paintPages_[0].marginTop;
 }
 
 TQXMouseMarginArea TQXRTFEngineEdit::MarginAreaAt(PagePoint at) {

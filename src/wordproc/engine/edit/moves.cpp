@@ -243,7 +243,7 @@ class CursorMover {
 
   void ScrollBelowText() {
     constexpr int kStep = 100;  // pixels
-    if (engine_.desktop.layoutMode > qxlayShowManualPageBreaks || par_.Next()) return;
+    if (!IsFlowingLayout(engine_.desktop.layoutMode) || par_.Next()) return;
     engine_.SetTopOffset(engine_.TopOffset() + kStep);
     engine_.Repaint();
   }

@@ -59,6 +59,15 @@ enum TQXLayoutMode : uint8_t {
   qxThumbNailView,
 };
 
+// The text runs on, without paper.
+constexpr bool IsFlowingLayout(TQXLayoutMode mode) {
+  return mode <= qxlayShowManualPageBreaks;
+}
+
+constexpr bool IsPageGapLayout(TQXLayoutMode mode) {
+  return mode == qxlayPageGap || mode == qxlayExtendedPageGap;
+}
+
 enum TQXAutoZoom : uint8_t {
   qxAutoZoomOff,
   qxAutoZoomWidth,

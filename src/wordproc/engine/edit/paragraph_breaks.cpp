@@ -25,9 +25,10 @@ bool Typist::BreakParagraph(bool pageBreak) {
       AtEnd() && protection.Has(ppInsertBetweenProtectedPar) && !protection.Has(ppNoEditAfterProtection);
   if (!free && RefusedInput(qxNoInsertPar).Has(qxNoInsertPar)) return false;
 
-  state_.needFullReformat = state_.needNewPageReformat = true;
+  state_.needNewPageReformat = true;
   if (!engine_.editOptionsEx3.Has(qxDontClearNumberingInEmptyPar)) EndEmptyNumbering();
   TParagraph* created = NewParagraph(pageBreak);
+  if (!split_) state_.needFullReformat = true;
   if (!created) return true;
   cursor_.switches.showCAtLineEnd = true;
   if (!cursor_.MoveTo(created, 0)) cursor_.SetPlace({created, 0});
@@ -76,7 +77,10 @@ TParagraph* Typist::NewParagraph(bool pageBreak) {
   const bool atEnd = AtEnd();
   if (!pageBreak && atEnd && EndsList(par) && !par.ParentTable()) return par.ParentPar()->SplitAt(0);
   TParagraph* second = par.SplitAt(Pos());
-  if (pageBreak) second->Include(paprNewPage);
+  if (pageBreak)
+    second->Include(paprNewPage);
+  else
+    split_ = &par;
   if (atEnd && par.ParentTable()) second->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
   return second;
 }

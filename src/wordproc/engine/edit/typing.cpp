@@ -69,6 +69,14 @@ bool SizesItsColumn(const TParagraph& par) {
   return table && !par.Document()->Has(qxDisableAutosizeTables) && !table->Has(paprDisableAutoFit);
 }
 
+// A table is laid out from its start. For a program that fills cell after cell, one layout at the end is
+// cheaper.
+bool StandsInLongTable(const TParagraph& par) {
+  constexpr int kLongestShortTable = 3;  // pages
+  const TParagraph* table = par.ParentParentTable();
+  return table && table->layout.lastPageNr - table->layout.pageNr >= kLongestShortTable;
+}
+
 void AskForLayout(TQXRTFEngineEdit& engine) {
   engine.dBufferIsValid = false;
   engine.Repaint();
@@ -116,7 +124,7 @@ void Typist::Key(std::u16string_view key) {
   const bool deletes = key[0] == kBackspaceKey || key[0] == kDeleteKey;
   if ((ClearSelection() && deletes) || !cursor_.Place()) return;
 
-  engine_.lastTypedPar_ = nullptr;
+  engine_.lastTypedPar_ = split_ = nullptr;
   bool changed = false;
   switch (key[0]) {
     case kBackspaceKey: changed = Backspace(); break;
@@ -131,15 +139,19 @@ void Typist::Key(std::u16string_view key) {
 
 bool Typist::MendLines() {
   if (!handlePaint_ || !cursor_.Place() || engine_.editBoxModes.Has(qxemAutoSizeHeight)) return false;
-  TParagraph& par = Par();
-  if (par.LineCount() == 0 || document_.RTFEngineParams.needReformat || SizesItsColumn(par)) return false;
+  TParagraph& par = split_ ? *split_ : Par();
+  if (par.LineCount() == 0 || document_.RTFEngineParams.needReformat) return false;
+  // Tables and headings look at whether the paragraph beside them is empty.
+  const bool staysInItsLines =
+      !split_ && par.CharCount() > 0 && par.Lines().front().charPLen > 0 && !SizesItsColumn(par);
+  if (!staysInItsLines && StandsInLongTable(par)) return false;
   const int padding = par.layout.paddingL;
   if (engine_.customSyntax) engine_.customSyntax->needFullReformat = false;
   engine_.InitializePar(par.RTFData(), &par, 0, par.CharCount());
   if (par.layout.paddingL != padding || (engine_.customSyntax && engine_.customSyntax->needFullReformat))
     return false;
   // The change may have hidden it: a paragraph from HTML takes no room once it is empty.
-  if (!par.Hidden() && par.Reformat() <= 0) return true;
+  if (staysInItsLines && !par.Hidden() && par.Reformat() <= 0) return true;
   if (par.RTFData()->Kind() != qxIsBody || document_.LockedInt() > 0) return false;
   engine_.ReformatAll({.onlyChanged = &par});
   return true;
@@ -168,7 +180,6 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   const bool inserting = cursor_.switches.inserting;
   const TQXProtectedMode refused = RefusedInput(qxNoInsertChar);
   if (refused.Has(inserting ? qxNoInsertChar : qxNoOverwrite)) return false;
-  if (par.CharCount() == 0 || text.find_first_of(u"\t\n") != text.npos) state_.needFullReformat = true;
 
   // Overwriting stops at objects and protected text, and the rest goes in before them.
   int pos = Pos(), covered = 0;
@@ -200,6 +211,8 @@ bool TQXRTFEngineEdit::InputString(std::u16string_view input, bool handlePaint, 
 
   for (std::u16string_view rest = text; !rest.empty();) {
     const size_t length = std::clamp<size_t>(rest.find_first_of(kCommandKeys), 1, rest.size());
+    // One layout at the end is cheaper than one for each of many paragraphs.
+    if (rest[0] == kReturnKey && length < rest.size()) typing.needFullReformat = true;
     typist.Key(rest.substr(0, length));
     rest.remove_prefix(length);
   }

@@ -18,7 +18,7 @@ class Typist {
   void Key(std::u16string_view key);  // one command, or a run of text
   bool ClearSelection();              // true when there was one, also a protected one
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
-  bool MendLines();  // of the caret's paragraph and the pages around it; false when that takes a whole layout
+  bool MendLines();  // of the edited paragraph and the pages around it; false when that takes a whole layout
 
   // ---- deleting.cpp
 
@@ -63,6 +63,7 @@ class Typist {
   const bool undo_;
   const BlockRecording recording_;
   const UndoStep step_;
+  TParagraph* split_ = nullptr;  // the first half of the paragraph that the last key has split
 };
 
 }  // namespace vexa

@@ -30,8 +30,7 @@ void StartInFirstSection(const Settings& settings) {
 void ResetBlock(const Settings& settings) {
   BlockLayout& block = settings.block.layout;
   block.lastPageCount = settings.block.PageCount();
-  block.frmColumns = block.frmColumnsX = block.frmColumnsFlags = 0;
-  block.frmColumnsY = kFullColumnHeight;
+  WantedColumns{}.SetIn(block);
   block.textHeight = block.absoluteTextHeight = 0;
   block.measurePage = false;
   block.currentFormatPar = settings.block._FirstPar();

@@ -17,8 +17,8 @@ auto StateOf(const Attempt& attempt) {
   const Position& at = attempt.at;
   const RunningState& running = attempt.running;
   return std::tie(at.slot, at.y, at.fresh, at.lastRecord, attempt.page, running.lists, running.footnoteCount,
-                  running.openKinds, running.restartPage, attempt.columns, attempt.columnGapTw,
-                  attempt.columnFlags, attempt.columnHeightTw, attempt.sectionID, attempt.sectionPage);
+                  running.openKinds, running.restartPage, attempt.columns, attempt.sectionID,
+                  attempt.sectionPage);
 }
 
 }  // namespace
@@ -32,7 +32,21 @@ TParagraph* Checkpoints::Resume(TParagraph& changed, Position& at) {
   if (memory_->pageCount != settings_.block.PageCount() || settings_.Has(qxfCenterOnPageVert)) return nullptr;
   TParagraph* top = &changed;
   while (top->ParentPar()) top = top->ParentPar();
-  for (TParagraph* par = top; par; par = par->PrevPar()) {
+  // The halves of a split have other attributes than the whole had, and neighbours share their boxes with
+  // them.
+  const auto isSplit = [](const TParagraph& par) {
+    const TParagraph* second = par.LogNextPar();
+    return second && second->LineCount() == 0 && !second->IsTable();
+  };
+  if (memory_->showsParagraphNumbers && isSplit(changed)) return nullptr;
+  const bool split = top == &changed && isSplit(changed);
+
+  TParagraph* first = split && top->PrevPar() && !top->PrevPar()->IsTable() ? top->PrevPar() : top;
+  TParagraph* last = split ? top->NextPar() : top;
+  // A table asks whether the paragraph that starts its page is empty.
+  if (last->NextPar() && (split || top->Has(paprNewPage))) last = last->NextPar();
+
+  for (TParagraph* par = first; par; par = par->PrevPar()) {
     const auto found = memory_->checkpoints.find(par);
     if (found == memory_->checkpoints.end()) continue;
     TQXVirtPage& page = *settings_.block.GetPages(found->second.attempt.at.slot.page);
@@ -40,14 +54,14 @@ TParagraph* Checkpoints::Resume(TParagraph& changed, Position& at) {
     page.info = found->second.page;
     at = pages_.Resume(found->second.attempt);
     resumed_ = true;
-    changed_ = top;
+    changed_ = last;
     return par;
   }
   return nullptr;
 }
 
 bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevious) {
-  if (!previous_ && !resumed_) memory_->checkpoints.clear();
+  if (!previous_ && !resumed_) *memory_ = {};
   if (!lookedAt_.empty()) lookedAt_.erase(previous_);
   // Tables that are kept together are placed at one go, so the changed one need not come here itself.
   for (const TParagraph* done = previous_; changed_ && done && done != &par; done = done->NextPar())
@@ -93,6 +107,7 @@ void Checkpoints::ShiftLineNumbers(TParagraph& first) {
 
 void Checkpoints::Store() {
   memory_->pageCount = settings_.block.PageCount();
+  memory_->openings = pages_.TakeOpenings();
   settings_.block.layout.memory = std::move(memory_);
 }
 

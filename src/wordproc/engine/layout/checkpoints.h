@@ -24,7 +24,9 @@ struct Checkpoint {
 
 struct FormatterMemory {
   std::unordered_map<const TParagraph*, layout::Checkpoint> checkpoints;
+  std::vector<layout::PageOpening> openings;  // after a whole layout, for fingerprint.h
   int pageCount = 0;
+  bool showsParagraphNumbers = false;
 };
 
 namespace layout {
@@ -34,12 +36,15 @@ class Checkpoints {
   // Takes the memory out of the block, so that a run that fails leaves none.
   Checkpoints(const Settings& settings, PageFlow& pages);
 
-  // Returns the paragraph to go on with, at `at`, or null when everything must be laid out.
+  // Returns the paragraph to go on with, at `at`, or null when everything must be laid out. The changed one
+  // may have been split in two.
   TParagraph* Resume(TParagraph& changed, Position& at);
   // Before each paragraph of the top level. Returns whether the run can end here.
   bool Reach(TParagraph& par, const Position& at, bool keptWithPrevious);
   // What has been decided depends on this paragraph, so no run can start or end before it is placed.
   void NoteLookAhead(const TParagraph& par) { lookedAt_.insert(&par); }
+  // A field that counts the paragraphs before it can change however far away it is.
+  void NoteParagraphNumber() { memory_->showsParagraphNumbers = true; }
   void Store();
 
  private:
@@ -51,7 +56,7 @@ class Checkpoints {
   std::shared_ptr<FormatterMemory> memory_;
   std::unordered_set<const TParagraph*> lookedAt_;
   const TParagraph* previous_ = nullptr;
-  const TParagraph* changed_ = nullptr;  // until it has been placed
+  const TParagraph* changed_ = nullptr;  // the last one that the change concerns, until it has been placed
   bool resumed_ = false;
   int lastPage_ = -1;  // that has got a checkpoint
   int caughtUpOn_ = -1;

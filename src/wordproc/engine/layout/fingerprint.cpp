@@ -41,6 +41,13 @@ uint64_t HashOfOptions(const Settings& settings) {
                 settings.engine->showMergeFieldNames, settings.engine->EditOptionsEx2().ToBits());
 }
 
+// Whether the number of a page follows from the document alone, and so holds as long as the pages do.
+bool NumbersItsOwnPages(const Settings& settings) {
+  const TQXRTFEnginePaint* engine = settings.Painter();
+  return engine && !engine->OnCalcPageNr && engine->measuring.overridePageOffset == 0 &&
+         !engine->paintingState.currentPaintMode.Has(qxpUsePrintPageNumberFromEnviroment);
+}
+
 uint64_t HashOfStyles(uint64_t hash, const TQXRTFStyleCollection& styles) {
   for (int index = 0; index < styles.Count(); ++index) {
     const TQXRTFStyleElement& style = *styles.Items(index);
@@ -52,14 +59,12 @@ uint64_t HashOfStyles(uint64_t hash, const TQXRTFStyleCollection& styles) {
 uint64_t HashOfSection(uint64_t hash, const Settings& settings, int id) {
   const TQXRTFSectionProps& section = *settings.document.GetSectionProps(id);
   return HashOf(hash, id, section.Select().ToBits(), section.PageWidth(), section.PageHeight(),
-                section.DefaultTabstop());
+                section.DefaultTabstop(), section.PageNumberingMode());
 }
 
 // The frames of headers and footers come first; the others belong to objects of the text.
 bool LooksAlike(const TQXVirtPage& page, const TQXVirtPage& empty) {
-  if (page.Twips() != empty.Twips() || page.FreeRectCount() != empty.FreeRectCount() ||
-      page.RTFDataCount() < empty.RTFDataCount())
-    return false;
+  if (page.Twips() != empty.Twips() || page.RTFDataCount() < empty.RTFDataCount()) return false;
   for (int index = 0; index < empty.RTFDataCount(); ++index) {
     const TQXVirtPageRTFDataFrame &a = *page.GetRTFData(index), &b = *empty.GetRTFData(index);
     if (a.rtfData != b.rtfData || a.x != b.x || a.y != b.y || a.h != b.h) return false;
@@ -77,12 +82,6 @@ std::vector<TQXRTFDataBlock*> InnerTexts(const TQXRTFDataBlock& body) {
         texts.push_back(frame.rtfData);
   }
   return texts;
-}
-
-bool HasObjects(const TQXRTFDataBlock& block) {
-  const TParagraph* par = block._FirstPar();
-  while (par && !par->HasObjects()) par = par->Next();
-  return par != nullptr;
 }
 
 bool HandlersSizeObjects(const Settings& settings) {
@@ -152,7 +151,7 @@ class Fingerprint {
   void AddText(TQXRTFDataBlock& block) {
     for (int index = 0; index < block.PageCount(); ++index) {
       const TQXVirtPage& page = *block.GetPages(index);
-      known_ &= page.FreeRectCount() == 1;
+
       Add(page.LineCount(), page.ImageRefCount(), page.RTFDataCount());
     }
     for (TParagraph* par = block._FirstPar(); par && known_; par = par->Next()) {
@@ -171,6 +170,9 @@ class Fingerprint {
     constexpr std::hash<std::u16string_view> text;
     Add(pos, object.RunningNr(), object.ObjType(), object.Mode().ToBits(), text(object.Name()),
         text(object.StyleName()), object.RenderMode().ToBits());
+    if (numbersItsOwnPages_ && object.ObjType() == qxobjTextObject && object.Name() == u"PAGE" &&
+        par.RTFData() == &settings_.block)
+      return Add(text(object.StoredSource()), object.IParam());
     if (ShowsChangingText(object)) {
       // A hidden paragraph, and a cell that is merged away, have no lines to keep.
       if (par.LineCount() > 0 && !par.Hidden()) fields_.push_back({&par, pos});
@@ -195,6 +197,7 @@ class Fingerprint {
 
   const Settings& settings_;
   const bool handlersSizeObjects_ = HandlersSizeObjects(settings_);
+  const bool numbersItsOwnPages_ = NumbersItsOwnPages(settings_);
   bool known_;
   uint64_t hash_;
   std::vector<std::pair<TParagraph*, int>> fields_;
@@ -205,6 +208,9 @@ bool PagesKeepTheirFrames(const Settings& settings) {
   TQXRTFDataCollectionBase& document = settings.document;
   const int lastSection = document.NewSectionIDInReformat();
   const Restored sectionStart(document.state.newSectionPageOffset);
+  const WantedColumns lastColumns = WantedColumns::Of(body.layout);
+  const std::shared_ptr<const FormatterMemory> memory = body.layout.memory;
+  if (!memory || std::ssize(memory->openings) < body.PageCount()) return false;
   bool holds = true;
   TQXVirtPage trial(&body);
   for (int index = 0; holds && index < body.PageCount(); ++index) {
@@ -213,9 +219,11 @@ bool PagesKeepTheirFrames(const Settings& settings) {
     document.state.newSectionPageOffset = page.info.sectionStart;
     trial.info = {};
     trial.ClearFreeRects();
+    memory->openings[index].columns.SetIn(body.layout);
     body.InitPage(trial, index + 1);
-    holds = LooksAlike(page, trial);
+    holds = LooksAlike(page, trial) && HashOfRectangles(trial) == memory->openings[index].rectangles;
   }
+  lastColumns.SetIn(body.layout);
   document.SetNewSectionIDInReformat(lastSection);
   return holds;
 }
@@ -223,7 +231,6 @@ bool PagesKeepTheirFrames(const Settings& settings) {
 }  // namespace
 
 void TakeFingerprint(const Settings& settings) {
-  if (settings.document.TableCount() == 0 && !HasObjects(settings.block)) return;
   const std::vector<TQXRTFDataBlock*> texts = InnerTexts(settings.block);
   // Measuring or laying out one of them by itself clears this again.
   for (TQXRTFDataBlock* text : texts) text->layout.fingerprint = 1;

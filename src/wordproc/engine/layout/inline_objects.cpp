@@ -1,4 +1,5 @@
 #include "wordproc/core/basics/scaling.h"
+#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/objects.h"
 
@@ -39,7 +40,7 @@ TQXSize RoomForImage(FormatRun& run, TQXSize image, const InlinePlace& place, co
   const TQXVirtPage& page = run.pages.Page(at);
   const TQXVirtPagePrintRect& rect = run.pages.Rect(at.slot);
   TQXSize room{place.space.Width() - settings.pixelStep, rect.maxhmax - settings.pixelStep};
-  if (settings.block.Kind() == qxIsHeader || settings.block.Kind() == qxIsFooter) {
+  if (IsHeaderOrFooter(&settings.block)) {
     if (settings.Has(qxAllowFullWidthImagesInHeaderFooter) || image.cy > page.Height() / 2)
       room = {page.Width(), page.Height()};
   } else if (area.cell && settings.Has(qxfDisableScaleImagesToTableCells)) {
@@ -129,6 +130,7 @@ void NoteObjectsOfLine(FormatRun& run, TParagraph& par, const BrokenLine& line, 
     object->UpdateSpecialTextFlags(run.pages.running.openKinds);
     if (IsFloating(*object)) continue;
     object->SetParentRTFPage(at.slot.page);
+    if (run.checkpoints && object->Name() == u"PARNUM") run.checkpoints->NoteParagraphNumber();
     if (object->ObjType() == qxobjBookmark && !object->Has(qxobjIsClosing) && !object->Name().empty())
       run.pages.NoteBookmark(*object, at);
     if (object->ObjType() == qxobjImage && cell.width > 0 && box.h > 0)

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 
 namespace vexa::layout {
@@ -24,10 +25,6 @@ bool MayBreakAtIdeograph(char16_t before, char16_t after) {
       u"$([{\u2018\u201C\u3008\u300A\u300C\u300E\u3010\u3014\uFF08\u00A0";
   return after > u' ' && kNeverStartsLine.find(after) == kNeverStartsLine.npos &&
          kNeverEndsLine.find(before) == kNeverEndsLine.npos;
-}
-
-bool IsSecondOfPair(char16_t c) {
-  return c >= 0xDC00 && c <= 0xDFFF;
 }
 
 bool IsFootnoteMark(const TQXTextObj* object) {
@@ -150,7 +147,7 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
 LineBreaker::BreakPoint LineBreaker::Wrap(int start, int overflowing, BreakPoint latest,
                                           LineSpace space) const {
   if (latest.end == 0) {
-    const bool partsPair = IsSecondOfPair(text_[overflowing]);
+    const bool partsPair = IsLowSurrogate(text_[overflowing]);
     return {!partsPair ? overflowing : overflowing - 1 > start ? overflowing - 1 : overflowing + 1};
   }
   if (latest.kind == BreakPoint::Blank && hyphenates_ && settings_.document.OnHyphenate)
@@ -182,7 +179,8 @@ bool LineBreaker::BreaksAfterPunctuation(int pos) const {
 
 // Half an em.
 int LineBreaker::HyphenWidth(int pos) const {
-  return MulDiv(par_.FontSizeAtPosition(pos), settings_.xResolution, 14400);
+  constexpr int kSizeUnitsPerInch = 7200;
+  return MulDiv(par_.FontSizeAtPosition(pos), settings_.xResolution, 2 * kSizeUnitsPerInch);
 }
 
 int LineBreaker::WidthOf(int from, int to) const {

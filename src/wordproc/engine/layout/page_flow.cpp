@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/runtime/restored.h"
+#include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/table_layout.h"
@@ -25,6 +26,14 @@ void NumberPage(const Settings& settings, PageInfo& page, const PageInfo* previo
 }
 
 }  // namespace
+
+uint64_t HashOfRectangles(const TQXVirtPage& page) {
+  uint64_t hash = page.info.defcolmode;
+  for (const TQXVirtPagePrintRect& rect : page.FreeRects())
+    for (const int value : {rect.x, rect.y, rect.w, rect.maxh, int{rect.columnflags}})
+      hash = MixHash(hash, uint64_t(value));
+  return hash;
+}
 
 Position PageFlow::Start() {
   if (settings_.hasPages) {
@@ -89,9 +98,14 @@ TQXVirtPage& PageFlow::EmptyPage(int index) {
 void PageFlow::OpenPage(PageBreakReason reason) {
   TQXRTFDataBlock& block = settings_.block;
   for (int passed = 0; passed < kMostPagesWithoutRoom; ++passed) {
-    if (block.layout.frmColumnsY < 1) EndColumns();
+    if (block.layout.frmColumnsY < 1) WantedColumns{}.SetIn(block.layout);
+    const WantedColumns columns = WantedColumns::Of(block.layout);
     const int index = static_cast<int>(pages_.size());
     TQXVirtPage* page = &EmptyPage(index);
+    if (settings_.isBody && !resumed_) {
+      openings_.resize(index);
+      openings_.push_back({columns, HashOfRectangles(*page)});
+    }
     page->info.sectionID = settings_.document.NewSectionIDInReformat();
     page->info.pagenrOffset = running.restartPage;
     page->info.startedBy = reason;
@@ -134,7 +148,7 @@ void PageFlow::NextRectangle(Position& at, const Area& area, PageBreakReason rea
     TurnPage(at, reason);
   } else if (page.FreeRects()[++at.slot.rect].belowColumns) {
     page.LeaveColumns();
-    EndColumns();
+    WantedColumns{}.SetIn(settings_.block.layout);
   }
   EnterRectangle(at, area);
 }
@@ -163,12 +177,6 @@ void PageFlow::EnterRectangle(Position& at, const Area& area) {
   at.fresh = rect.maxh == rect.maxhmax && !keptRoom_.contains(at.slot.page) &&
              (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
   if (area.table) area.table->ContinueAt(at);
-}
-
-void PageFlow::EndColumns() {
-  BlockLayout& block = settings_.block.layout;
-  block.frmColumns = block.frmColumnsX = block.frmColumnsFlags = 0;
-  block.frmColumnsY = kFullColumnHeight;
 }
 
 void PageFlow::BalanceColumns(Position& at) {
@@ -230,7 +238,6 @@ void PageFlow::Revisit(Slot slot) {
 }
 
 Attempt PageFlow::Begin(const Position& at) {
-  const BlockLayout& block = settings_.block.layout;
   return {.at = at,
           .running = running,
           .page = Page(at).Mark(),
@@ -238,10 +245,7 @@ Attempt PageFlow::Begin(const Position& at) {
           .revisits = revisits_.size(),
           .bookmarks = bookmarks_.size(),
           .tables = tables_.size(),
-          .columns = block.frmColumns,
-          .columnGapTw = block.frmColumnsX,
-          .columnFlags = block.frmColumnsFlags,
-          .columnHeightTw = block.frmColumnsY,
+          .columns = WantedColumns::Of(settings_.block.layout),
           .sectionID = settings_.document.NewSectionIDInReformat(),
           .sectionPage = settings_.document.state.newSectionPageOffset};
 }
@@ -261,11 +265,7 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
   bookmarks_.resize(attempt.bookmarks);
   tables_.resize(attempt.tables);
 
-  BlockLayout& block = settings_.block.layout;
-  block.frmColumns = attempt.columns;
-  block.frmColumnsX = attempt.columnGapTw;
-  block.frmColumnsFlags = attempt.columnFlags;
-  block.frmColumnsY = attempt.columnHeightTw;
+  attempt.columns.SetIn(settings_.block.layout);
   settings_.document.SetNewSectionIDInReformat(attempt.sectionID);
   settings_.document.state.newSectionPageOffset = attempt.sectionPage;
   if (area.table) area.table->DropPiecesFrom(running.tablePieces);

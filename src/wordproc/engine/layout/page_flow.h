@@ -34,6 +34,28 @@ struct RunningState : TextState {
   int tablePieces = 0;  // numbers them as they are made
 };
 
+// The columns that the text has asked for, which the block gives to each page that is opened.
+struct WantedColumns {
+  int count = 0, gapTw = 0, flags = 0, heightTw = kFullColumnHeight;
+
+  static WantedColumns Of(const BlockLayout& block) {
+    return {block.frmColumns, block.frmColumnsX, block.frmColumnsFlags, block.frmColumnsY};
+  }
+  void SetIn(BlockLayout& block) const {
+    std::tie(block.frmColumns, block.frmColumnsX, block.frmColumnsFlags, block.frmColumnsY) =
+        std::tie(count, gapTw, flags, heightTw);
+  }
+  bool operator==(const WantedColumns&) const = default;
+};
+
+// How a page began. Footnotes and further sets of columns change its rectangles afterwards.
+struct PageOpening {
+  WantedColumns columns;
+  uint64_t rectangles = 0;  // their hash
+};
+
+uint64_t HashOfRectangles(const TQXVirtPage& page);
+
 // All that it takes to return to an earlier moment of the run.
 struct Attempt {
   Position at;
@@ -43,7 +65,7 @@ struct Attempt {
   size_t revisits = 0;
   size_t bookmarks = 0;
   size_t tables = 0;
-  int columns = 0, columnGapTw = 0, columnFlags = 0, columnHeightTw = 0;
+  WantedColumns columns;
   int sectionID = 0, sectionPage = 0;
 };
 
@@ -73,6 +95,7 @@ class PageFlow {
   // The pages of the block that the run has written to.
   int FirstPage() const { return firstPage_; }
   int FurthestPage() const { return furthestPage_; }
+  std::vector<PageOpening> TakeOpenings() { return std::move(openings_); }  // by page
 
   TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
   TQXVirtPage& Page(Slot slot) { return measuring_ ? scratch_ : *pages_[slot.page]; }
@@ -132,11 +155,11 @@ class PageFlow {
   void OpenPage(PageBreakReason reason);
   void TurnPage(Position& at, PageBreakReason reason);
   void EnterRectangle(Position& at, const Area& area);
-  void EndColumns();
 
   const Settings& settings_;
   std::vector<TQXVirtPage*> pages_;      // those in use; the block may still hold more from the last run
   std::vector<RevisitedPage> revisits_;  // how full pages were when a further cell of a row came to them
+  std::vector<PageOpening> openings_;
   std::vector<Bookmark> bookmarks_;
   std::vector<TParagraph*> tables_;
   TQXVirtPage scratch_{nullptr};

@@ -13,7 +13,9 @@ constexpr int kEndsBorderRun = 1 << BlFinish;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
   const int value = ShownAlignment(par);
-  if (value < 0 || value > 3 || (value == 3 && settings.Has(qxfDisableJustifiedText))) return Alignment::Left;
+  if (value < kAlignedLeft || value > kAlignedJustified ||
+      (value == kAlignedJustified && settings.Has(qxfDisableJustifiedText)))
+    return Alignment::Left;
   return static_cast<Alignment>(value);
 }
 

@@ -1,13 +1,10 @@
 // The cells of one row: their boxes, their content, merges from above, and vertical alignment.
 #include "platform/runtime/restored.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/table_layout.h"
 
 namespace vexa::layout {
 namespace {
-
-// Of attr::VertAlignment.
-constexpr int kCellMiddle = 1;
-constexpr int kCellBottom = 2;
 
 // A cell that names no padding takes that of its row, which is at least that of the table.
 int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
@@ -160,7 +157,7 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
     at.fresh = false;
   }
   if (!cell.HasChildren() && !settings_.Has(qxfIgnoreVertAlignment) && at.slot < latest &&
-      cell.AGetDefInherited(attr::VertAlignment, 0) == kCellBottom)
+      cell.AGetDefInherited(attr::VertAlignment, 0) == kAlignedBottom)
     while (at.slot < latest) pages_.NextRectangle(at, area, PageBreakReason::Full);
   const bool wasFresh = at.fresh;
   at.Advance(std::min({paddingTop, room / 4, at.heightLeft}));
@@ -249,7 +246,7 @@ void TableLayout::AlignVertically(const OpenCell& open, const Position& bottom) 
   const int free = bottom.y - open.end->y;
   if (free <= 0 || settings_.Has(qxfIgnoreVertAlignment)) return;
   const int alignment = open.box.cell->AGetDefInherited(attr::VertAlignment, 0);
-  const int drop = alignment == kCellMiddle ? free / 2 : alignment == kCellBottom ? free : 0;
+  const int drop = alignment == kAlignedMiddle ? free / 2 : alignment == kAlignedBottom ? free : 0;
   if (drop == 0) return;
   TQXVirtPage& page = pages_.Page(bottom);
   for (int index = open.from.lines; index < open.to.lines; ++index) page.Lines()[index].y += drop;

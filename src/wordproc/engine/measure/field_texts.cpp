@@ -279,6 +279,12 @@ std::u16string LabelText(std::u16string_view pattern, const TQXTextObj& object) 
   return text;
 }
 
+std::u16string ShownFieldName(const TQXRTFEnginePaint& engine, const TQXTextObj& field) {
+  const std::u16string& name = field.Name();
+  const int longest = engine.mergeFieldNameLength;
+  return longest > 0 && std::ssize(name) > longest ? name.substr(0, longest) + u'.' : name;
+}
+
 FieldText EvaluateField(TQXRTFEnginePaint& engine, const MeasureObjectQuery& query, TQXTextObj& field) {
   return FieldEvaluation(engine, query, field).Evaluate();
 }

@@ -36,6 +36,9 @@ std::u16string DurationText(uint64_t milliseconds);
 // Puts the object's name, source, style name and parameters in place of the first %N, %S, %Y and %P.
 std::u16string LabelText(std::u16string_view pattern, const TQXTextObj& object);
 
+// In place of its value. A name that is too long is cut, and ends with a dot.
+std::u16string ShownFieldName(const TQXRTFEnginePaint& engine, const TQXTextObj& field);
+
 struct FieldText {
   std::u16string text = {};
   std::u16string font = {};  // in place of that of the text around it

@@ -422,9 +422,7 @@ class ParagraphMeasurer {
 
   TQXSize SizeOfFieldName(TQXTextObj& field, TQXFontCacheInput request, int fontHeight) {
     constexpr int kBoxMarginsAnInch = 25;
-    std::u16string text = field.Name();
-    const int longest = engine_.mergeFieldNameLength;
-    if (longest > 0 && std::ssize(text) > longest) text = text.substr(0, longest) + u'.';
+    std::u16string text = ShownFieldName(engine_, field);
     TCanvas& canvas = *engine_.GetRefCanvas();
     engine_.SelectCanvasFont(request, canvas);
 

@@ -15,8 +15,7 @@ namespace {
 
 using PageLine = TQXVirtPageImageLineRef;
 
-constexpr int kCentred = 1, kRightAligned = 2;  // values of attr::Alignment
-constexpr int kHeightOfUnknownPlace = 16;       // pixels
+constexpr int kHeightOfUnknownPlace = 16;  // pixels
 
 // From the pixels of a formatted page to those of the window.
 class WindowMapping {
@@ -78,9 +77,9 @@ CharacterBox BoxAtEnd(const TParagraph& par, const PageLine& line, int pos) {
 CharacterBox BoxOfCharacter(const TParagraph& par, const PageLine& line, int pos) {
   const bool rightToLeft = par.Has(paprRightToLeft);
   const int alignment = ShownAlignment(par);
-  if (par.LineLength(line.lineNr) == 0 && (alignment == kCentred || alignment == kRightAligned)) {
+  if (par.LineLength(line.lineNr) == 0 && (alignment == kAlignedCentre || alignment == kAlignedRight)) {
     const int width = line.lineNr < par.LineCount() ? par.Lines()[line.lineNr].rectWidth : 0;
-    return LineHigh(line, line.x + (alignment == kCentred ? width / 2 : width));
+    return LineHigh(line, line.x + (alignment == kAlignedCentre ? width / 2 : width));
   }
   if (pos >= par.CharCount() && !rightToLeft) return BoxAtEnd(par, line, pos);
 
@@ -133,7 +132,7 @@ int TQXRTFEnginePaint::TextWidth(int resolution) {
 }
 
 int TQXRTFEnginePaint::TextHeight(int resolution) {
-  return resolution == 0 ? textSize.cy : MulDiv(textSize.cy, resolution, CurrentXPixelsPerInch());
+  return resolution == 0 ? textSize.cy : MulDiv(textSize.cy, resolution, CurrentYPixelsPerInch());
 }
 
 TQXVirtPage* TQXRTFEnginePaint::GetTextPageScreenRect(TParagraph* par, int pos, TQXRect& rect, int pageNr) {

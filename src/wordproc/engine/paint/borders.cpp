@@ -1,7 +1,6 @@
 // Which sides of a line or cell get a border, and the editor's grid lines on the others.
 #include <algorithm>
 
-#include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/shared_box.h"
@@ -70,8 +69,15 @@ TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, c
           line.Bottom() + half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar())};
 }
 
-void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line,
-                     const TBorder& border, bool cell, TBorderTypes drawnByOthers = {}) {
+void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {
+  state.marks.Decoration();
+  QXDrawBorderLine(state.canvas, line.rect, line.side, line.style);
+}
+
+// Draws the grid lines, and calls take(side) for each border.
+template <class Take>
+void ForEachBorder(TQXPagePaintState& state, const Layer& layer, const PageLine& line, const TBorder& border,
+                   bool cell, Take take) {
   TBorderTypes sides = border.LineType;
   if (!sides.Has(BlEnabled) || (line.par->Has(paprIsTable) && HidesTableBorders(state))) sides = {};
   if (const TParagraph* before = line.par->PrevPar(); before && before->ParagraphType() == qxIsTextBoxPar)
@@ -84,19 +90,20 @@ void DrawLineBorders(TQXPagePaintState& state, const Layer& layer, const PageLin
   const TQXRect rect =
       cell ? BorderRectOfCell(state, line, border) : TQXRect{line.x, line.y, line.x + line.w, line.Bottom()};
   for (TOneBorderType side : {BlTop, BlLeft, BlRight, BLBottom}) {
-    if (!sides.Has(side) || drawnByOthers.Has(side)) continue;
+    if (!sides.Has(side)) continue;
     TBorderTypes alike;  // their inner lines meet at the corners and do not cross
     for (TOneBorderType other : {BlTop, BlLeft, BlRight, BLBottom})
       alike.Put(other, sides.Has(other) && border.BorderType[other] == border.BorderType[side]);
     const int colour = border.BorderColor[side];
-    state.marks.Decoration();
-    QXDrawBorderLine(state.canvas, rect, side,
-                     {.type = border.BorderType[side],
-                      .width = border.BorderWidth[side],
-                      .colour = colour == 0 ? DefaultBorderColour(state) : state.props.GetColorTable(colour),
-                      .dotsPerInch = state.resolution,
-                      .thin = state.Desktop(),
-                      .neighbours = alike});
+    take(CellBorders::Side{
+        rect,
+        side,
+        {.type = border.BorderType[side],
+         .width = border.BorderWidth[side],
+         .colour = colour == 0 ? DefaultBorderColour(state) : state.props.GetColorTable(colour),
+         .dotsPerInch = state.resolution,
+         .thin = state.Desktop(),
+         .neighbours = alike}});
   }
 }
 
@@ -119,26 +126,35 @@ void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const Pa
   if (line.lineNr > 0 || ShareBox(line.par->PrevPar(), line.par)) border.LineType.Remove(BlTop);
   if (line.lineNr < line.par->LastLine() || ShareBox(line.par, line.par->NextPar()))
     border.LineType.Remove(BLBottom);
-  DrawLineBorders(state, layer, line, border, false);
+  ForEachBorder(state, layer, line, border, false,
+                [&](const CellBorders::Side& side) { DrawSide(state, side); });
 }
 
-void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex) {
+void CellBorders::Add(const PageLine& line, int lineIndex) {
   const TParagraph& cell = *line.par;
-  if (state.Has(qxpNoParLines) || cell.Has(paprHidden) || state.engine.painting.filterPar) return;
+  if (state_.Has(qxpNoParLines) || cell.Has(paprHidden) || state_.engine.painting.filterPar) return;
   TBorder border;
   cell.AGetBorder(border);
-  const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer.page.info.lastCellNr;
-  TBorderTypes shared;
-  shared.Put(BLBottom, border.LineType.Has(BLBottom) && !lastOnPage && !state.request.pieceEnd &&
-                           cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border));
+  const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer_.page.info.lastCellNr;
+  const bool sharesBottom = border.LineType.Has(BLBottom) && !lastOnPage && !state_.request.pieceEnd &&
+                            cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border);
   if (cell.Has(paprColMerge)) {
     border.LineType.Remove(BlLeft);
     if (cell.NextPar() && cell.NextPar()->Has(paprColMerge)) border.LineType.Remove(BlRight);
   }
-  if (cell.Has(paprColMergeFirst) && state.data.settings.qxntRowFormatter &&
+  if (cell.Has(paprColMergeFirst) && state_.data.settings.qxntRowFormatter &&
       HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
-  DrawLineBorders(state, layer, line, border, true, shared);
+  ForEachBorder(state_, layer_, line, border, true, [&](const Side& side) {
+    if (side.side != BLBottom || !sharesBottom) sides_.push_back(side);
+  });
+}
+
+void CellBorders::Draw() {
+  const auto width = [](const Side& side) { return QXBorderMinWidth(side.style.type, side.style.width); };
+  if (!std::ranges::is_sorted(sides_, {}, width)) std::ranges::stable_sort(sides_, {}, width);
+  for (const Side& side : sides_) DrawSide(state_, side);
+  sides_.clear();
 }
 
 }  // namespace vexa

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -89,13 +90,14 @@ void PlaceButtonsOfCell(TQXRTFEnginePaint& engine, TQXVirtPage& page, const Page
 void PlaceHandle(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line, TQXDynmicObjectType type,
                  TextPlace place) {
   constexpr int kScreenSize = 20;
+  constexpr Colour kHandleColour = 0xFF9900;
   if (place.par != line.par) return;
   const int column = place.pos - line.par->LineOffset(line.lineNr);
   if (column < 0 || column > line.par->LineLength(line.lineNr)) return;
   const int x = line.x + line.txoff + line.par->LineXFromPos(line.lineNr, column);
   TQXDynamicObject& object = UseObject(engine, page, type, nullptr);
   object.paintType = qxObjDragMarker;
-  object.color = 0xFF9900;
+  object.color = kHandleColour;
   object.posInPar = place.pos;
   object.relY = MulDiv(kScreenSize, page.XPixelsPerInch(), 96);
   object.relX = object.relY / 2;
@@ -172,7 +174,7 @@ void PrintDynamicObjects(TQXPagePaintState& state) {
   if (state.page->DynamicObjects.empty()) return;
   const DesktopMarks& marks = state.engine.desktopMarks;
   const TQXPoint origin = state.dc.LogicalToDevice({});
-  SavedDevice saved(state.dc);
+  const SavedState saved(state.dc);
   state.dc.SetMapMode(MapMode::Text);
   state.dc.SetWindowOrigin({});
   state.dc.SetViewportOrigin({});

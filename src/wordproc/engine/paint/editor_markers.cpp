@@ -57,6 +57,7 @@ void DrawCaretPlaces(TQXPagePaintState& state, const PageLine& line) {
 }
 
 void DrawParagraphLabels(TQXPagePaintState& state, const PageLine& line) {
+  constexpr Colour kNameGround = 0xF2F3F0;
   const TParagraph& par = *line.par;
   auto points = [&](int count) { return MulDiv(state.resolution.y, count, 72); };
   auto note = [&](uint8_t code, Colour colour, int y, uint32_t align) {
@@ -72,7 +73,7 @@ void DrawParagraphLabels(TQXPagePaintState& state, const PageLine& line) {
     state.UseFont(u"Tahoma", points(10), kPaintBlack);
     const TQXRect box{line.x - state.canvas.TextWidth(par.Name()) - points(4), line.y, line.x - points(2),
                       line.y + line.h};
-    state.Fill(box, 0xF2F3F0);
+    state.Fill(box, kNameGround);
     state.UsePen(kPaintBlack);
     state.Outline(box);
     state.Label({box.left + points(1), line.y}, par.Name());

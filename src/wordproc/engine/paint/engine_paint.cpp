@@ -1,6 +1,8 @@
 #include "wordproc/engine/paint/engine_paint.h"
 
 #include "platform/runtime/dates.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/page_shadow.h"
 #include "wordproc/core/document/document.h"
@@ -53,6 +55,26 @@ Colour TQXRTFEnginePaint::DeskColor() const {
 
 Colour TQXRTFEnginePaint::DeskColorTo() const {
   return Has(qxPaintPageShade) ? kNoColour : painting.deskColorTo;
+}
+
+void TQXRTFEnginePaint::ReformatAll(const ReformatOptions& options) {
+  desktopMarks.desktopImages.clear();  // they belong to the pages
+  TQXRTFEngineEdit::ReformatAll(options);
+}
+
+void TQXRTFEnginePaint::RemoveRTFData() {
+  desktopMarks.desktopImages.clear();
+  desktopMarks.popupRects.clear();
+  TQXRTFEngineEdit::RemoveRTFData();
+}
+
+// Keys arrive as UTF-16 here, so there is no keyboard layout with a code page of its own.
+int TQXRTFEnginePaint::UpdateCodePage() {
+  constexpr int kArabicCodePage = 1256;
+  codePage = painting.forcedArabicCharset && RTLSupport() ? kArabicCodePage : SystemCodePage();
+  const int charset = QXCodePageToCharset(codePage);
+  charSet = charset < 0 ? kDefaultFontCharset : charset;
+  return codePage;
 }
 
 }  // namespace vexa

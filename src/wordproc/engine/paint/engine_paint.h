@@ -143,7 +143,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   std::optional<TQXRect> ObjectWindowRect(TQXTextObj& textObject, int currentPaintPageNr);
   std::optional<FoundImage> GetImageAtXY(int paintPageNr, int x, int y);  // pixels of the formatted page
 
-  // ---- The caret and the mouse (paint/caret.cpp) ----
+  // ---- The caret and the mouse (paint/caret.cpp, under_mouse.cpp) ----
 
   CaretBox GetCursorXYWH(TextPlace place = {});  // nowhere means the cursor's place
   // An inverted caret is remembered, and taken away by the next call.

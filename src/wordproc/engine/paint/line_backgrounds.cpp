@@ -14,6 +14,7 @@ namespace vexa {
 namespace {
 
 constexpr int kToTheEnd = std::numeric_limits<int>::max();
+constexpr Colour kInactiveShading = 0xE0E0E0;
 
 void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
   if (par.Has(paprCellIsSelected) && (cursor.ParBlockCount() == 0 || cursor.RTFData() != par.RTFData() ||
@@ -104,7 +105,7 @@ Colour LinePainter::ShadingOf(const TParagraph& par, Colour* ground) const {
   }
   *ground =
       QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
-  if (state_.gray && *ground != kPaintWhite) *ground = 0xE0E0E0;
+  if (state_.gray && *ground != kPaintWhite) *ground = kInactiveShading;
   return *ground;
 }
 

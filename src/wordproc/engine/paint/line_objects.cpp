@@ -15,9 +15,7 @@ namespace {
 // Symbols that are drawn as dashes, one n and one m long.
 constexpr char16_t kDrawnEnDash = 0x07DD, kDrawnEmDash = 0x07DE;
 
-bool IsCodeTag(const TQXTextObj& object) {
-  return object.ObjType() == qxobjCode || object.ObjType() == qxobjCondition;
-}
+constexpr Colour kCodeBoxColour = 0xF0F0F0;
 
 // An octagon, notched on the side where the pair's text lies.
 std::vector<TQXPoint> TagShape(const TQXRect& box, const TQXTextObj& object) {
@@ -107,7 +105,7 @@ void LinePainter::PaintObject(Run& run) {
       state_.paintedInText.insert(shown);
     else
       PlaceImage(*shown, box.left, object.measured.h);
-  } else if (IsCodeTag(textObj) && state_.data.Has(qxfCodeObjectAsXMLTags)) {
+  } else if (kCodeTagTypes.Has(textObj.ObjType()) && state_.data.Has(qxfCodeObjectAsXMLTags)) {
     PaintCodeBox(run, object, true);
   } else if (textObj.ObjType() == qxobjMergeField && engine_.showMergeFieldNames) {
     if (textObj.IsStartTag()) PaintCodeBox(run, object, false);
@@ -121,7 +119,7 @@ int LinePainter::ObjectTop(int height) const {
   const int spare = std::max(0, line_.h - height);
   if (vertical == kAlignedBottom || (vertical == 0 && engine_.Has(qxAlignAllImagesToLinebottom)))
     return line_.y + spare;
-  if (vertical == kAlignedCentre) return line_.y + spare / 2;
+  if (vertical == kAlignedMiddle) return line_.y + spare / 2;
   return std::max(baseY_ - height, line_.y);
 }
 
@@ -250,9 +248,7 @@ void LinePainter::PaintTurnedText(const Run& run, const Object& object) {
 
 void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
   TQXTextObj& textObj = *object.textObj;
-  std::u16string name = textObj.Name();
-  if (const int longest = engine_.mergeFieldNameLength; longest > 0 && std::ssize(name) > longest)
-    name = name.substr(0, longest) + u".";
+  std::u16string name = ShownFieldName(engine_, textObj);
   const int left = CellAt(run.from).x;
   int width = Measures(run.from).width, height = canvas_.TextHeight(u"Ag");
   TQXTextObj* painter = nullptr;
@@ -269,7 +265,7 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
   const int top = std::max(baseY_ - MulDiv(height, 4, 5), line_.y);
   const TQXRect box{left, top, left + width, std::min(top + height, line_.y + line_.h)};
   const int d = box.Height() / 4, middle = (box.top + box.bottom) / 2;
-  canvas_.Brush().SetColour(run.selected ? engine_.colors.highLightColor : 0xF0F0F0);
+  canvas_.Brush().SetColour(run.selected ? engine_.colors.highLightColor : kCodeBoxColour);
   if (asTag)
     canvas_.Polygon(TagShape(box, textObj));
   else

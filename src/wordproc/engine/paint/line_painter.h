@@ -14,13 +14,11 @@
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/span_walk.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/base/text_object_classes.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
-
-// Values of attr::Alignment and attr::VertAlignment.
-constexpr int kAlignedCentre = 1, kAlignedRight = 2, kAlignedBottom = 2, kAlignedJustified = 3;
 
 // One serves all lines of a page, so that its buffers are made once.
 class LinePainter {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
@@ -56,8 +57,7 @@ void DrawMarginGuides(TQXPagePaintState& state) {
   const TQXRect g{r.left + inset(page.marginLeft, xres, noX), r.top + inset(page.marginTop, yres, noY),
                   r.right - inset(page.marginRight, xres, noX),
                   r.bottom - inset(page.marginBottom, yres, noY)};
-  const TQXLayoutMode layout = state.engine.desktop.layoutMode;
-  const bool gap = layout == qxlayPageGap || layout == qxlayExtendedPageGap;
+  const bool gap = IsPageGapLayout(state.engine.desktop.layoutMode);
   state.UsePen(kButtonShadow, 1, PenStyle::Dot);
   if (noX ? gap : page.marginLeft > 0) state.Line({g.left, g.top}, {g.left, g.bottom});
   if (noX ? gap : page.marginRight > 0) state.Line({g.right, g.top}, {g.right, g.bottom});
@@ -95,7 +95,7 @@ void MapWatermark(TQXPagePaintState& state, PageSurface& surface) {
 }
 
 void PaintWatermark(TQXPagePaintState& state, TQXPoint contentOffset) {
-  SavedDevice saved(state.dc);
+  const SavedState saved(state.dc);
   state.marks.Decoration();
   state.dc.SetTextAlign(kAlignTop);
   state.UseFont(QXDefaultFontName(), -state.canvas.Font().Height(), kPaintBlack);

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <unordered_set>
+#include <vector>
 
 #include "wordproc/core/attributes/border.h"
+#include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/paint/engine_paint.h"
@@ -30,8 +32,7 @@ struct TQXPagePaintState {
   bool Desktop() const { return Has(qxpInPaintDesktop); }
   bool ForPdf() const { return Has(qxpInPaintForVexa); }
   bool Clipped() const { return request.clipY != kWholePage && request.clipH != kWholePage; }
-  // Pages follow each other without their margins.
-  bool FlowingLayout() const { return engine.desktop.layoutMode <= qxlayShowManualPageBreaks; }
+  bool FlowingLayout() const { return IsFlowingLayout(engine.desktop.layoutMode); }
   int TwipsToX(int twips) const;
   int TwipsToY(int twips) const;
 
@@ -80,7 +81,25 @@ struct TQXPagePaintState {
 
 // ---- borders.cpp ----
 void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line);
-void DrawCellBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex);
+// The borders of the cells of a layer. Neighbours draw on the same edges and corners, so the widest lines go
+// last.
+class CellBorders {
+ public:
+  struct Side {
+    TQXRect rect;
+    TOneBorderType side;
+    QXBorderLineStyle style;
+  };
+
+  CellBorders(TQXPagePaintState& state, const Layer& layer) : state_(state), layer_(layer) {}
+  void Add(const PageLine& line, int lineIndex);
+  void Draw();  // those that were added since the last call
+
+ private:
+  TQXPagePaintState& state_;
+  const Layer& layer_;
+  std::vector<Side> sides_;
+};
 
 // ---- positioned_objects.cpp ----
 TQXTextObjectPaintModes ObjectPaintModes(const TQXPagePaintState& state);
@@ -106,20 +125,5 @@ void PaintSectionFrame(TQXPagePaintState& state, const TQXRect& header, const TQ
 
 // ---- page_passes.cpp ----
 void PaintPageContent(TQXPagePaintState& state);
-
-// Brings the device back to what it was at the end of a block.
-class SavedDevice {
- public:
-  explicit SavedDevice(DeviceContext& dc, bool wanted = true) : dc_(dc), level_(wanted ? dc.Save() : 0) {}
-  ~SavedDevice() {
-    if (level_) dc_.Restore(level_);
-  }
-  SavedDevice(const SavedDevice&) = delete;
-  SavedDevice& operator=(const SavedDevice&) = delete;
-
- private:
-  DeviceContext& dc_;
-  int level_;
-};
 
 }  // namespace vexa

@@ -1,12 +1,15 @@
 // The entry of painting: works out where the page lies on the canvas and maps its pixels there.
 #include <algorithm>
+#include <optional>
 
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/matrix.h"
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
@@ -42,15 +45,12 @@ void DerivePageSize(TQXPagePaintState& state) {
   state.pageRect = {request.x, request.y, request.x + request.pw, request.y + request.ph};
 }
 
-bool ShowsBody(const TQXRTFDataBlock* block) {
-  return !block || block->Kind() == qxIsBody || block->Kind() == qxIsLoadedBody;
-}
-
 // How far the content is moved where the desktop cuts margins off, in units of the canvas.
 TQXPoint ContentOffset(const TQXPagePaintState& state) {
   if (!state.Desktop()) return {};
   const TQXRTFEnginePaintPages& page = state.paintPage;
-  const bool cutY = page.modes.Has(qxNoYMargins) && ShowsBody(state.engine.DisplayedText());
+  const TQXRTFDataBlock* shown = state.engine.DisplayedText();
+  const bool cutY = page.modes.Has(qxNoYMargins) && (!shown || IsMainText(shown));
   return {
       page.modes.Has(qxNoXMargins) ? MulDiv(page.rtfXOff, state.request.destXRes, QXScreenPixelsPerInch) : 0,
       cutY ? MulDiv(page.rtfYOff, state.request.destYRes, QXScreenPixelsPerInch) : 0};
@@ -111,7 +111,7 @@ void PaintObject(TQXObject& object, TCanvas& canvas, const TQXRect& bounds, TQXT
   DeviceContext& dc = canvas.Context();
   const TQXPoint from = dc.LogicalToDevice({bounds.left, bounds.top});
   const TQXPoint to = dc.LogicalToDevice({bounds.right, bounds.bottom});
-  SavedDevice saved(dc);
+  const SavedState saved(dc);
   dc.SetWorldTransform({});
   dc.SetMapMode(MapMode::Text);
   dc.SetWindowOrigin({});
@@ -145,7 +145,8 @@ void TQXRTFEnginePaint::PaintRTFPage(TCanvas& canvas, const PagePaintRequest& re
   SetCurrentPixelsPerInch(state.resolution.x, state.resolution.y);
   state.data.state.currentPaintPageNr = request.paintPageNr;
 
-  SavedDevice saved(state.dc, !state.Has(qxpNoSaveDC));
+  std::optional<SavedState> saved;
+  if (!state.Has(qxpNoSaveDC)) saved.emplace(state.dc);
   MapPage(state, contentOffset);
   state.dc.SetTextAlign(kAlignBaseline);
   PaintPageGuides(state);

@@ -169,7 +169,7 @@ struct DesktopMarks {
   bool hasSelectionPaint = false;
   bool selectsCompletePar = false;  // a click below the text has taken the caret to its paragraph's end
   int highlightedSectionMarker = 0;
-  int thisPageMaxHeight = 0;  // where the page is cut off on the desktop, in its pixels
+  int thisPageMaxHeight = 0;  // the bottom of the text area of the page being painted, in its pixels
   // The guide line that follows a drag, in pixels of the desktop.
   TQXFrameLineMode showFrameLine = qxNoFrameLine;
   int showFrameLinePos = 0, startFrameLinePos = 0;

@@ -10,10 +10,12 @@
 #include <optional>
 #include <set>
 
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/base/editor_control.h"
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
@@ -23,9 +25,7 @@ namespace {
 
 using Frame = TQXVirtPageRTFDataFrame;
 
-bool IsHeaderOrFooter(const TQXRTFDataBlock* block) {
-  return block && (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter);
-}
+constexpr Colour kLayerGround = 0xEEEEEE;  // offered to BeforePaintLayer
 
 // A cell that is wider than those of other rows spans the columns that start inside it.
 class ColumnStarts {
@@ -97,7 +97,7 @@ class PagePasses {
   // Without a buffer nobody has cleared the canvas. One paragraph alone clears its lines by itself.
   void ClearGround() {
     if (state_.engine.painting.filterPar) return;
-    SavedDevice saved(state_.dc);
+    const SavedState saved(state_.dc);
     const int right = state_.FlowingLayout() ? std::max(state_.page->Width(), state_.dc.ClipBox().right)
                                              : state_.page->Width();
     const bool cut = state_.paintPage.modes.Has(qxNoYMargins);
@@ -179,14 +179,19 @@ class PagePasses {
   }
 
   bool PaintCellBorders(const Layer& layer) {
+    CellBorders borders(state_, layer);
+    // Handlers and the hook paint over the borders of the records before theirs.
+    const bool inTurn = events_.OnInternPaintPar || QXWebPageLinePaintHook;
     for (int i = 0; i < layer.page.LineCount(); ++i) {
       const PageLine line = PlacedLine(layer, i);
       if (!layer.inFrame && !OfferToHook(layer, line, kWebBorderPass)) return false;
       if (state_.hookHandlesBorders || !line.par) continue;
       if (line.Has(lineflag::Cell) && !RaiseStage(qxBeforeLineBorders, layer, line).ignoreOutput)
-        DrawCellBorders(state_, layer, line, i);
+        borders.Add(line, i);
+      if (inTurn) borders.Draw();
       RaiseStage(qxAfterLineBorders, layer, line);
     }
+    borders.Draw();
     return true;
   }
 
@@ -245,8 +250,7 @@ class PagePasses {
     if (block.Kind() == qxIsFootnote) return !state_.Has(qxpNoHeaderFooter);
     if (!IsHeaderOrFooter(&block)) return true;
     const TQXRTFDataBlock* shown = state_.engine.DisplayedText();
-    return !state_.Has(qxpNoHeaderFooter) && !state_.request.rtfPage && shown &&
-           (shown->Kind() == qxIsBody || shown->Kind() == qxIsLoadedBody);
+    return !state_.Has(qxpNoHeaderFooter) && !state_.request.rtfPage && IsMainText(shown);
   }
 
   // The text of a box lies where the box was painted.
@@ -289,7 +293,7 @@ class PagePasses {
   void RaiseBeforeLayer(TQXRTFDataBlock& block, const TQXRect& area) {
     const int point = state_.resolution.y / 72;
     state_.UsePen(kPaintBlack, 0, PenStyle::Clear);
-    state_.canvas.Brush().SetColour(0xEEEEEE);
+    state_.canvas.Brush().SetColour(kLayerGround);
     events_.BeforePaintLayer(block, state_.canvas,
                              {area.left - point, area.top - point, area.right - point, area.bottom - point},
                              state_.Has(qxpShowFocusOptional), &block == state_.activeBlock);

@@ -51,13 +51,15 @@ class RandomDocument {
     texts[Below(static_cast<int>(texts.size()))]->ASet(attr::IndentRight, Below(200));
   }
 
-  // Adds a few words to a paragraph, or takes some away.
+  // Adds a few words to a paragraph, takes some away, or splits it.
   TParagraph& Type() {
     std::vector<TParagraph*> texts;
     for (TParagraph* par = pages_.Body().FirstPar(); par; par = par->Next())
       if (!par->IsTable()) texts.push_back(par);
     TParagraph& par = *texts[Below(static_cast<int>(texts.size()))];
-    if (OneIn(2) || par.HasObjects())
+    if (OneIn(3))
+      par.SplitAt(OneIn(3) ? 0 : std::min(Below(60), par.CharCount()));
+    else if (OneIn(2) || par.HasObjects())
       par.Insert(0, Words(Below(8)), Font());
     else
       par.DeleteChars(0, std::min(Below(40), par.CharCount()));
@@ -87,6 +89,10 @@ class RandomDocument {
     for (uint8_t code : {attr::ParKeep, attr::ParKeepN})
       if (OneIn(5)) par.ASet(code, 1);
     par.ASet(attr::Alignment, Below(4));
+    if (OneIn(3)) {
+      par.ASet(attr::BorderFlags, kOuterBorderFlags | (OneIn(2) ? 1 << BlFinish : 0));
+      par.ASet(attr::PaddingAll, 60);
+    }
     if (OneIn(12)) {
       TQXTextObj& image = pages_.InsertImage(par, Below(par.CharCount() + 1), 1 + Below(30), 1 + Below(12));
       if (OneIn(2)) image.Include(qxobjRelativeToParagraph);
@@ -313,6 +319,40 @@ TEST(UnchangedObjects, AreLeftAloneUntilAnythingAboutThemChanges) {
     change(again);
     change(once);
     EXPECT_EQ(printed(again), printed(once)) << &change - changes;
+    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
+  }
+}
+
+TEST(UnchangedColumns, AreLeftAloneUntilAnythingAboutThemChanges) {
+  const auto handler = [](int count, int gap) {
+    return [=](auto&, TQXMeasurePageParam& page) {
+      page.colCount = count;
+      page.colMargin = gap;
+      page.changed = true;
+    };
+  };
+  const std::function<void(SmallPages&)> changes[] = {
+      [](SmallPages&) {},
+      [](SmallPages& test) { test.Par().ASet(attr::COLUMNS, 3); },
+      [](SmallPages& test) { test.Par().ASet(attr::COLUMN_X, 288); },
+      [&](SmallPages& test) { test.document->InternOnMeasurePage = handler(3, 144); },
+      [&](SmallPages& test) { test.document->InternOnMeasurePage = handler(2, 288); },
+      [](SmallPages& test) { test.document->Header()->SetPageNumberingMode(qxPageNumberRomanUpperCase); },
+      [](SmallPages& test) { test.engine.OnCalcPageNr = [](auto&, int, int, int& number) { number = 100; }; },
+  };
+  const std::string rtf = Numbers(24) + R"(\par\qr{\field{\*\fldinst PAGE}{\fldrslt 1}})";
+  for (const auto& change : changes) {
+    SmallPages again(rtf), once(rtf);
+    for (SmallPages* test : {&again, &once}) {
+      test->Par().ASet(attr::COLUMNS, 2);
+      test->Par().ASet(attr::COLUMN_X, 144);
+    }
+    again.Layout();
+    constexpr int kUntouched = -7;
+    again.Par().layout.lastPageNr = kUntouched;
+    change(again);
+    change(once);
+    EXPECT_EQ(again.Printed(), once.Printed()) << &change - changes;
     EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
   }
 }

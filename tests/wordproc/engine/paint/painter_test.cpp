@@ -231,6 +231,27 @@ TEST(Painter, NeighboursShareTheirBorders) {
   EXPECT_EQ(stretches(R"(\brdrb\brdrs\brdrw40 a\par b\par)", {200, 0}, {0, 1}).size(), 2u);
 }
 
+TEST(Painter, AWideBorderCoversTheThinOnesOfItsNeighbours) {
+  auto cell = [](const std::string& line, int edge) {
+    std::string words;
+    for (const char* side : {"t", "l", "b", "r"}) words += R"(\clbrdr)" + (side + line);
+    return words + R"(\cellx)" + IntToStr(edge);
+  };
+  const std::string wide = R"(\brdrs\brdrw75\brdrcf1)", thin = R"(\brdrs\brdrw20\brdrcf2)";
+  const std::string texts = R"(\pard\intbl\cell\cell\row)";
+  LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)" + cell(wide, 1500) +
+               cell(thin, 3000) + texts + R"(\trowd)" + cell(thin, 1500) + cell(thin, 3000) + texts);
+  const TBitmap bitmap = PaintedBitmap(test.engine, 0, TestEngine::kResolution);
+  const TQXVirtPageImageLineRef& box = test.Body().GetPages(0)->Lines()[1];
+  constexpr Colour kRed = 0x0000FF;
+  const int right = box.x + box.w, bottom = box.Bottom();
+  for (int across = -10; across <= 10; ++across) {
+    EXPECT_EQ(bitmap.Pixel(box.x + box.w / 2, bottom + across), kRed) << across;
+    EXPECT_EQ(bitmap.Pixel(right + across, box.y + box.h / 2), kRed) << across;
+    EXPECT_EQ(bitmap.Pixel(right + across, bottom + across), kRed) << across;
+  }
+}
+
 TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
   LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)"
                R"(\clbrdrt\brdrs\brdrw40\clbrdrl\brdrs\brdrw40\clbrdrb\brdrs\brdrw40\clbrdrr\brdrs\brdrw40)"
