@@ -1,5 +1,5 @@
-// One document with every drawing call and every kind of field, annotation, attachment and watermark.
-// VEXA_KEEP=file keeps it, to be looked at.
+// One document with every drawing call and every kind of field, annotation, attachment and watermark. Five
+// outside readers are asked about it, which takes a second. VEXA_KEEP=file keeps it, to be looked at.
 #include <gtest/gtest.h>
 
 #include "convert/export/exported.h"
@@ -31,9 +31,9 @@ class EverythingDocument {
     TQXCustomPDFExport paper;
     paper.Filename = pdf.InputFile = FromUtf8(folder.Path("paper.pdf"));
     paper.BeginDoc();
-    for (const char16_t* text : {u"Letterhead", u"Second sheet"}) {
+    for (const auto& [text, y] : {std::pair(u"Letterhead", 365), {u"Second sheet", 380}}) {
       paper.StartPage(400, 400, 72, 72, 0);
-      paper.Canvas().TextOut(300, 380, text);
+      paper.Canvas().TextOut(300, y, text);
     }
     paper.EndDoc();
 
@@ -95,12 +95,11 @@ class EverythingDocument {
     pdf.WriteGDICommentStr(record::NextImageAlpha, {}, u"120");
     pdf.DrawPNG(faint, png, true);
     const ExportBox ownSize = Cell(u"Own size");
-    pdf.DrawMetafile(ownSize.x, ownSize.y + 30, square);
+    pdf.DrawMetafile(ownSize.x, ownSize.y, square);
   }
 
   void Texts() {
     Page(u"Texts and colours");
-    pdf.EnlargeFontWidth(120);
     TCanvas& canvas = pdf.Canvas();
     int y = 20;
     for (const auto align : {RotatedTextAlign::Left, RotatedTextAlign::Centre, RotatedTextAlign::Right}) {
@@ -109,8 +108,8 @@ class EverythingDocument {
       y += 80;
     }
     pdf.DrawRotatedText(u"Upward", 90, {500, 200}, RotatedTextAlign::Left, canvas.Font());
-    pdf.Command(u"Corporate=Courier New", 101);
-    canvas.Font().SetName(u"Corporate");
+    pdf.Command(u"DejaVu Sans Mono=Courier New", 101);
+    canvas.Font().SetName(u"DejaVu Sans Mono");
     canvas.TextOut(20, 280, u"Replaced");
     canvas.Font().SetName(u"Arial");
     using enum TSetColorExSelect;
@@ -157,7 +156,8 @@ class EverythingDocument {
   }
 
   void Watermarks() {
-    Page(u"Watermarks");
+    Page(u"Watermarks, and wider letters");
+    pdf.EnlargeFontWidth(120);
     pdf.UseWatermark(u"draft");
     pdf.UseWatermarkEx(u"draft", 400, 400, 0);
     pdf.UseXForm(u"seal", {20, 400, 120, 120});
@@ -197,7 +197,7 @@ class EverythingDocument {
     pdf.AddFileAttachment(u"order.xml", u"The order", data, "text/xml", 0);
     pdf.AddFileAttachment(u"named.txt", u"A file", file, "text/plain", 0);
     pdf.AddFileAttachment(FromUtf8(folder.Path("a.png")));
-    pdf.UsePDFWatermark(1);  // above the second sheet
+    pdf.UsePDFWatermark(1);
     pdf.EndPage();
     pdf.EmbedData(u"late.xml", {x + 80, 280, x + 120, 320}, qxemPushPin, &data, TQXEmCompressMode::Default);
   }
@@ -270,8 +270,8 @@ TEST(Export, EverythingInOneDocument) {
   ExpectWords(AskReader("pdfdetach -list a.pdf", file),
               {"hidden.xml", "pin.xml", "graph.xml", "clip.xml", "list.txt", "late.xml", "order.xml",
                "named.txt", "a.png"});
-  ExpectWords(file, {"120 Tz", "0 0 1 0 k", "CourierNew", "/Popup ", "/QuadPoints", "/JavaScript", "/URI",
-                     "about=\"order\""});
+  ExpectWords(file, {"120 Tz", "1 0 0 0 k", "0 0 1 0 k", "CourierNew", "/Popup ", "/QuadPoints",
+                     "/JavaScript", "/URI", "about=\"order\""});
 }
 
 }  // namespace

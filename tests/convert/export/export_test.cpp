@@ -26,6 +26,19 @@ TEST(Export, AColourModeKeepsTheColour) {
   }
 }
 
+TEST(Export, AColourActsInTheMiddleOfADrawing) {
+  OnePage pdf;
+  pdf.Canvas().Brush().SetColour(0x00FF00);
+  for (const float ink : {0.25f, 0.5f}) {
+    pdf.SetColorEx(TSetColorExSelect::Pen, TSetColorExMode::Cmyk, ink, 0, 0, 0);
+    pdf.SetColorEx(TSetColorExSelect::Fill, TSetColorExMode::Cmyk, 0, ink, 0, 0);
+    pdf.Canvas().Rectangle({10, 10, 50, 50});
+  }
+  const std::string file = pdf.Finished();
+  for (const char* written : {"0.25 0 0 0 K", "0 0.25 0 0 k", "0.5 0 0 0 K", "0 0.5 0 0 k"})
+    EXPECT_NE(file.find(written), file.npos) << written;
+}
+
 TEST(Export, ANoteKeepsItsLinesAndAddsNoKeys) {
   OnePage pdf;
   const TQXPoint corners[] = {{10, 10}, {40, 40}};

@@ -20,11 +20,11 @@ struct SwitchedText {
   bool italic = false, type3 = false;
 };
 
-// The streams of a page with this text at 10, 100.
+// What a page with this text at 10, 100 holds: the operators of the text, or the head of its Type 3 glyph.
 std::string StreamsWith(const Switches& switches, const SwitchedText& shown) {
   SetSwitches(switches);
   OnePage pdf;
-  if (shown.type3) pdf.PDFEngineSetIProp(kExportFontMode, qxEmbedType3);
+  pdf.PDFEngineSetIProp(kExportFontMode, shown.type3 ? qxEmbedType3 : qxUseTrueTypeFonts);
   TCanvas& canvas = pdf.Canvas();
   canvas.Font().SetName(shown.face);
   canvas.Font().SetHeight(shown.height);
@@ -34,7 +34,9 @@ std::string StreamsWith(const Switches& switches, const SwitchedText& shown) {
   const std::string file = pdf.Finished();
   for (const auto& [id, value] : switches)
     SetSwitches({{id, id == kExportTextToBaseline || id == kExportCoordinateDivisor}});
-  return AskReader("qpdf --qdf a.pdf - | grep -a -E ' (Td|Tm|d1 )'", file);
+  if (shown.type3) return AskReader("qpdf --qdf a.pdf - | grep -a ' d1 '", file);
+  const size_t start = file.find("BT ");
+  return file.substr(start, file.find("ET ", start) - start);
 }
 
 // In thousandths of the em, the face for Arial has an ascent of 905, of which 117 are room for accents, and a

@@ -54,6 +54,14 @@ TEST(TextState, KeepsTheCodesOfTheLastText) {
   EXPECT_EQ(page.pdf.FBuffer->_LastPSFontName, "F1");
 }
 
+TEST(TextState, AnOutlineNumberStandsApartFromItsText) {
+  TextPage page({.modes = {qxOutlineNumberDetection}});
+  page.UseFont(u"Courier New", 10);
+  const int32_t advances[] = {6, 30, 6, 6};
+  page.Show(50, 100, u"1\tab", advances);
+  EXPECT_EQ(page.Operators(), "\nBT /F1 10 Tf 0 g 50 -100 Td(1)Tj\n6 0 Td( )Tj\n30 0 Td(ab)Tj\n");
+}
+
 TEST(TextState, TextsOfOtherCodePagesAreRead) {
   TextPage page({});
   page.UseFont(u"Times New Roman", 10, {.lfCharSet = 204});

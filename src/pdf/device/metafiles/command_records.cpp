@@ -134,6 +134,9 @@ void TQXGenericPSDevice::GDIComment(std::span<const uint8_t> data) {
       if (colour.select < 0 && colour.RC == 0 && colour.GM == 0 && colour.BY == 0 && colour.K == 0)
         colour.mode = colour.mode == kCmyk || colour.mode == kGray ? -colour.mode : int32_t{kAsGiven};
       *targets[select - 1] = colour;
+      // The colours of the drawing are the same as before, but what stands for them in the page is not.
+      TQXWriterStackVar& written = WrittenData();
+      written.fFontIsNew = written.fPenIsNew = written.fBrushIsNew = true;
       return;
     }
   }

@@ -74,6 +74,7 @@ struct TQXTextCall {
   // text_runs.cpp
   void DrawRuns();
   void PutInVisualOrder();
+  bool BeginsWithOutlineNumber() const;
   size_t PartEnd(size_t from) const;
   size_t ShownUntil(size_t from, size_t to);
   size_t DrawMissing(size_t from, size_t to);

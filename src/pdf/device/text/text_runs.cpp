@@ -93,8 +93,17 @@ void TQXTextCall::PutInVisualOrder() {
   text = room.visual;
 }
 
+// As "1 Heading" does, where the host wants such a number apart from its text.
+bool TQXTextCall::BeginsWithOutlineNumber() const {
+  if (!device.FDeviceModes.Has(qxOutlineNumberDetection) || text.size() <= 3) return false;
+  if (state.fFontData.lfEscapement != 0 || IsEastAsianCharset(script)) return false;
+  return !state.fSetTextAlign.HasAny({qxal_RIGHT, qxal_CENTER}) && text[0] != u' ' &&
+         (text[1] == u' ' || text[1] == u'\t');
+}
+
 // Nearly always the whole text; a word where the host wants them one by one.
 size_t TQXTextCall::PartEnd(size_t from) const {
+  if (from < 2 && BeginsWithOutlineNumber()) return from + 1;
   size_t end = std::min(text.size(), from + kLongestPart);
   if (end < text.size() && IsLowSurrogate(text[end])) ++end;
   if (device.FWordByWord)
