@@ -76,7 +76,7 @@ std::vector<Unit> Units() {
       {StartReportFunctions},
 
       // Editor, host objects and converter
-      {[] {}, StopLog},
+      {[] {}, StopLog},  // a log file is made by its first line
       {StartTextInterfaces, StopTextInterfaces},
       {StartMemoInterfaces, StopMemoInterfaces},
       {StartConverter, StopConverter},

@@ -4,6 +4,7 @@
 #include "convert/commands.h"
 #include "host/link/log.h"
 #include "pdf/api/command_entry.h"
+#include "vexa/convert.h"
 
 namespace vexa {
 namespace {
@@ -27,6 +28,15 @@ void SetCommandDefaults(TQXDllRichText& editor) {
   editor.Header()->SetPageSize(qx_DinA4);
 }
 
+bool LeavesDocumentsAlone(int32_t id) {
+  constexpr int32_t kCommands[] = {VEXA_CMD_SET_EVENTS,      VEXA_CMD_CONVERTER_VERSION,
+                                   VEXA_CMD_GET_EDITOR,      VEXA_CMD_GET_SECOND_EDITOR,
+                                   VEXA_CMD_GET_PDF_CREATOR, VEXA_CMD_GET_TEXT_CURSOR,
+                                   VEXA_CMD_GET_TEXT_ATTR,   VEXA_CMD_GET_CURR_ATTR,
+                                   VEXA_CMD_GET_ATTR_HELPER, VEXA_CMD_GET_REPORT};
+  return std::ranges::count(kCommands, id) > 0;
+}
+
 intptr_t HandleCommand(int32_t number, int32_t id, intptr_t value, void* pointer, int32_t length) {
   if (const intptr_t answer = earlierHook ? earlierHook(number, id, value, pointer, length) : 0)
     return answer;
@@ -38,7 +48,10 @@ intptr_t HandleCommand(int32_t number, int32_t id, intptr_t value, void* pointer
       command->use == EngineUse::Needed ? EngineFor(*environment) : ExistingEngine(*environment);
   if (!engine && command->use != EngineUse::None) return command->withoutEngine;
   intptr_t result = command->afterError;
-  Logged(u"", [&] { result = command->run({*environment, engine, value, pointer, length}); });
+  Logged(u"", [&] {
+    if (engine && !LeavesDocumentsAlone(id)) engine->RefuseWhileBusy();
+    result = command->run({*environment, engine, value, pointer, length});
+  });
   return result;
 }
 

@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/locale.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/extra_data.h"
 
 namespace vexa {
@@ -100,6 +101,10 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
 TQXRTFDataCollection* TVEXARtfEngine::FindRTFData(std::u16string_view name) {
   const auto found = FindDocument(name);
   return found == documents_.end() ? nullptr : found->document.get();
+}
+
+void TVEXARtfEngine::RefuseWhileBusy() const {
+  for (const NamedDocument& each : documents_) BusyText::Refuse(each.document.get());
 }
 
 bool TVEXARtfEngine::SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) {

@@ -40,6 +40,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   TQXRTFDataCollection* SelectedRTFDataCol(TCOMEditDataRange editor) override { return shown_[editor]; }
   int RTFDataCount() const override { return static_cast<int>(documents_.size()); }
   TQXRTFDataCollection* RTFDataItem(int index) const { return documents_.at(index).document.get(); }
+  void RefuseWhileBusy() const;  // throws in an event from the layout, painting, loading or saving of one
   bool SetSelectedRTFData(TCOMEditDataRange editor, std::u16string_view name) override;
   // Of one that exists it only changes the caption.
   TQXRTFDataCollection* AddRTFData(std::u16string_view alias, std::u16string_view caption) override;

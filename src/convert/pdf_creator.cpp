@@ -39,6 +39,7 @@ bool TQXPdfCreator::Open() {
 }
 
 bool TQXPdfCreator::Close() {
+  engine_.RefuseWhileBusy();
   inBeginDoc_ = std::max(inBeginDoc_ - 1, 0);
   if (inBeginDoc_ > 0 || VEXA_DoEndDoc(engine_.Env())) return true;
   lastError_ = u"The PDF could not be written";
@@ -46,6 +47,7 @@ bool TQXPdfCreator::Close() {
 }
 
 bool TQXPdfCreator::PrintEditor(bool second) {
+  engine_.RefuseWhileBusy();
   const bool ownDocument = inBeginDoc_ == 0 && engine_.Env().State == kClosed;
   if (ownDocument && !Open()) return false;
   bool printed = false;

@@ -34,7 +34,8 @@
 //   DelayedReformat(false);  // it never lays the text out itself
 //   ChangeApplied();
 //
-// An editor belongs to one thread at a time, takes no lock and shares nothing with other editors.
+// An editor belongs to one thread at a time and takes no lock. Clipboard, format brush and printer are
+// the process's.
 #pragma once
 
 #include <memory>

@@ -12,7 +12,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <functional>
+#include <numeric>
 #include <random>
 #include <set>
 #include <string>
@@ -41,6 +43,16 @@ class RandomCalls {
   };
 
   explicit RandomCalls(unsigned seed) : random_(seed) {}
+
+  // From 0, unless the environment variables FIRST_SEED and SEEDS choose other runs.
+  static std::vector<int> Seeds(int usualCount) {
+    const auto setting = [](const char* name, int usual) {
+      return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
+    };
+    std::vector<int> seeds(setting("SEEDS", usualCount));
+    std::iota(seeds.begin(), seeds.end(), setting("FIRST_SEED", 0));
+    return seeds;
+  }
 
   // The object is asked for before each call; null skips the call.
   template <class Interface>

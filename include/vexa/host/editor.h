@@ -242,7 +242,7 @@ struct IQXEditor : IDispatch {
   virtual Status BlockAppend(int32_t kind, IQXDataBlock** block) = 0;
   // The settings for a printer.
   virtual Status Get_PrintParameter(IQXPrintParameter** parameters) = 0;
-  // The text block that has the cursor.
+  // The text block that has the cursor, wherever that moves.
   virtual Status Get_ActiveText(IQXDataBlock** block) = 0;
   // Runs an EditorTextCommand; see editor_commands.h.
   virtual Status TextCommandStr(int32_t id, int32_t param, const char16_t* text, char16_t** result) = 0;

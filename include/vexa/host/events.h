@@ -114,8 +114,8 @@ class EventHandler : public IQXDLLIntEvents {
                                int32_t /*param*/, WordBool& /*abort*/) {}
 
   // The events from here on come from the middle of the library's work on the document. A handler may read,
-  // and change what it is given. It must not load or edit that document otherwise; deleting is refused and
-  // logged.
+  // and change what it is given. Calls that would edit that document otherwise, load into it or print it are
+  // refused and logged. It must not end the PDF or the environment through the functions of vexa.h.
 
   // ---- Loading and saving ----
 

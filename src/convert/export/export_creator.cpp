@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/busy_text.h"
 
 namespace vexa {
 namespace {
@@ -117,6 +118,7 @@ Status ExportPdfCreator::Set_Compression(int32_t value) {
 
 bool ExportPdfCreator::PrintEditor(bool second) {
   return Succeeds([&] {
+    BusyText::Refuse(link_.Edit(second).RTFData());
     const Restored<TQXCustomRtfEdit*> source(export_.Source, &link_.Edit(second));
     export_.Print();
   });

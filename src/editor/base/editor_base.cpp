@@ -4,6 +4,7 @@
 
 #include "editor/editor.h"
 #include "platform/runtime/restored.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -15,6 +16,7 @@ class EditorBase::Engine : public TQXRTFEnginePaint {
   explicit Engine(EditorBase& editor) : TQXRTFEnginePaint(&editor), editor_(editor) {}
 
   void ReformatAll(const ReformatOptions& options) override {
+    if (BusyText::Holds(RTFData())) return RTFData()->NeedReformat();  // it follows that work
     const Restored busy(editor_.layoutInUse_, true);
     TQXRTFEnginePaint::ReformatAll(options);
     if (RTFData()->LockedInt() > 0) return;

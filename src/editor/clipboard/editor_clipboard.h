@@ -56,8 +56,7 @@ class EditorClipboard : public EditorFields {
   static int FormatRTF() { return RegisterClipboardFormat("Rich Text Format"); }
   static std::u16string ClipbrdFormatName(int format);  // of its reader and writer; empty for none
 
-  // ---- Cut, copy and paste (copying.cpp, pasting.cpp). True when the clipboard, or the text, has changed.
-  // ----
+  // ---- Cut, copy and paste (copying.cpp, pasting.cpp). True when clipboard or text has changed. ----
 
   virtual bool CopyToClipboard(bool completeText = false);
   virtual bool CutToClipboard();  // deletes only what has reached the clipboard
@@ -71,8 +70,11 @@ class EditorClipboard : public EditorFields {
   static bool BrushActive();
   void ShowBrushCursor(bool shown);  // else the shape that the pointer had before
   void CopyToClipboardAttr(TQXFormatBrushMode mode);
-  virtual int FontListAssign(TStringList& list,
-                             TQXFontListAssignMode modes);  // counts favourites and separator
+
+  // ---- The list of fonts (font_list.cpp) ----
+
+  // Returns how many lines the favourites and their separator take.
+  virtual int FontListAssign(TStringList& list, TQXFontListAssignMode modes);
 
   TQXClipboardOptions clipboardOptions;
   TQXSecurityModes securityOptions;

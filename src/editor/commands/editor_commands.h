@@ -35,13 +35,10 @@ class EditorCommands : public EditorView {
   // ---- Moves (moves.cpp) ----
 
   bool MovePosition(TQXMoveMode how, bool doSelection = false);  // in a form, only within edit fields
+  bool LeaveClosedMarginText();  // true when the cursor was in a header or footer that may not be entered
   virtual bool CPMoveToItem(TQXMoveItemMode mode, bool previous = false);
   TextPosition GetPosition();
   void SetPosition(TextPosition to);  // by its position; when that is 0, by its line or paragraph
-  void ScrollToPosition(int position, TQXPoint window);
-  // For a pointer at a place of the window. True while they make the view scroll.
-  virtual bool CheckAutoScroll(TQXPoint window);
-  virtual bool DoMiddleButtonAutoScroll(TQXPoint window);
 
   int ActivePosInPar() const { return TextCursor()->ActivePosInPar(); }
   void SetActivePosInPar(int pos) { TextCursor()->MoveTo(ActiveParagraph(), pos); }
@@ -51,6 +48,13 @@ class EditorCommands : public EditorView {
   // The link for fields gives these their meaning. They return the name of the field that they entered.
   virtual std::u16string MoveToNextField(bool /*fromStart*/) { return {}; }
   virtual std::u16string MoveToPreviousField(bool /*fromEnd*/) { return {}; }
+
+  // ---- Scrolling (auto_scroll.cpp) ----
+
+  void ScrollToPosition(int position, TQXPoint window);
+  // For a pointer at a place of the window. True while they make the view scroll.
+  virtual bool CheckAutoScroll(TQXPoint window);
+  virtual bool DoMiddleButtonAutoScroll(TQXPoint window);
 
   // ---- Coordinates (coordinates.cpp), in pixels of the window. Nothing, or -1, where no page shows it. ----
 
@@ -91,8 +95,7 @@ class EditorCommands : public EditorView {
   uint32_t CPCharAttr() const;  // at a paragraph's end, that of the next character
   void SetCPCharAttr(uint32_t word);
 
-  // ---- Styles and attributes (text_attributes.cpp). They mean the selection, or else what is typed next.
-  // ----
+  // ---- Styles and attributes (text_attributes.cpp), of the selection or else of what is typed next ----
 
   TQXRTFStyleElement* SetParStyle(std::u16string_view name);  // made when missing; empty for none
   std::u16string ActiveStyleName();

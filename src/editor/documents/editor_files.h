@@ -21,10 +21,10 @@ enum TQXSaveToFileState : uint8_t { qxInSaveTextToFile, qxInSaveSelectionToFile 
 
 enum TQXPasteTextMode : uint8_t {
   qxPasteStandard,
-  qxPasteAsText,      // characters only, looking like the text at the cursor
-  qxPasteSimplified,  // also images, and bold, italic and the like
-  qxPasteCompleteDocument,
-  qxPasteAsInputString,  // typed, as one line
+  qxPasteAsText,            // characters only, looking like the text at the cursor
+  qxPasteSimplified,        // also images, and bold, italic and the like
+  qxPasteCompleteDocument,  // undo brings back the text, but not the page setup or the styles
+  qxPasteAsInputString,     // typed, as one line
   qxPasteAsInputStringMultiLine,
   qxPasteOnlyImage,
 };

@@ -18,7 +18,6 @@ namespace vexa {
 
 namespace {
 
-constexpr std::u16string_view kContentsFieldName = u"__TOC__";
 constexpr int kContentsIndent = 360;     // twips for each level, and between the numbers and the right margin
 constexpr int kContentsLinkMark = 1108;  // by which the painter knows the links of entries
 

@@ -67,7 +67,7 @@ bool SelectSpan(TQXRTFDataCursor& cursor, TextSpan span);
 const TQXTextObj* PartnerOf(const TQXTextObj& half);
 // The text between a pair, or with both objects; empty without a closing one.
 TextSpan SpanOfPair(const TQXTextObj* opening, bool includingTags);
-// The place itself, or for a table or row the start of its first cell.
+// The place itself, or for a table or row the start of its first cell; without one, the nearest text.
 TextPlace PlaceInText(TextPlace place);
 
 // Calls visit(object, place) in text order until it returns true, and returns that place.

@@ -140,17 +140,6 @@ class EditorTables : public EditorObjects {
   bool DeleteTrailingSpace(TrailingSpace how = {});  // true when paragraphs went
   bool DeleteLeadingSpace(LeadingSpace how = {});
 
-  // ---- Characters and how they are shown (characters.cpp) ----
-
-  void DeleteChar(int count = 1);  // as the key does
-  void GetCharAttr(TThreeState lock = tsIgnore) { TextCursor()->GetCharAttr(lock); }
-  // The position of the last of so many characters that are no objects.
-  int ConvertToCPPosition(int countOfChar, int countForCR) const;
-  bool ShowMergeFieldNames() const { return Memo()->showMergeFieldNames; }
-  void SetShowMergeFieldNames(bool show);
-  bool RefreshAniImages();
-  bool inScrollTrackMode = false;
-
  protected:
   using EditorObjects::EditorObjects;
 

@@ -78,6 +78,8 @@ class EditorText : public EditorOptions {
   int CPPagenrAsDisplayed();  // the number that is printed on it
   void SetPositionXY(TQXPoint window) { Memo()->c_pos(window, false); }
 
+  // The position of the last of so many characters that are no objects.
+  int ConvertToCPPosition(int countOfChar, int countForCR) const;
   // Logical positions leave out the objects that take no room: the halves of fields, links and bookmarks.
   int GetLogCPPos() const;
   TextPlace GetLogParPos(int logicalPosition);  // nowhere behind the text
@@ -127,6 +129,8 @@ class EditorText : public EditorOptions {
   void InputStringW(std::u16string_view text);
   void InputString(std::u16string_view text) { InputStringW(text); }
   void InputStringInt(int value);
+  void DeleteChar(int count = 1);  // as the key does
+  void GetCharAttr(TThreeState lock = tsIgnore) { TextCursor()->GetCharAttr(lock); }
   TParagraph* InputParagraph(int count = 1);  // returns the last new one
   TQXTextObj* InputNewObject(TQXTextObjType type, ObjectHalf half = ObjectHalf::Single,
                              uint32_t charAttr = 0);

@@ -108,4 +108,14 @@ TQXRTFSectionProps* EditorText::InputSection(TQXRTFSectionPropsSelect select, TQ
   return section;
 }
 
+void EditorText::DeleteChar(int count) {
+  if (count <= 0 || Readonly() || !CheckHasBody()) return;
+  bool needFullReformat = false;
+  {
+    const UndoStep step(*RTFData(), Has(qxActivateUndo));
+    for (; count > 0; --count) Memo()->DeleteOne(needFullReformat);
+  }
+  DelayedReformat(false);
+}
+
 }  // namespace vexa

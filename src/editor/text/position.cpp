@@ -226,4 +226,14 @@ void EditorText::GotoBody(bool lastLine) {
   if (place) TextCursor()->MoveTo(place, {.updateScreen = false});
 }
 
+int EditorText::ConvertToCPPosition(int countOfChar, int countForCR) const {
+  int position = 0;
+  for (const TParagraph* par = FirstParOf(ActiveText()); par && countOfChar > 0; par = par->Next()) {
+    for (int pos = 0; pos < par->CharCount(); ++pos, ++position)
+      if (!par->IsCharObject(pos) && --countOfChar == 0) return position;
+    position += countForCR;
+  }
+  return position;
+}
+
 }  // namespace vexa

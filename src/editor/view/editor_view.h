@@ -153,6 +153,9 @@ class EditorView : public EditorFiles {
   void UnLockScreen(bool restoreScrollPosition);
   virtual void Resize();         // the window has another size
   virtual void UpdateEditBox();  // gives the window the size of the text, where EditBoxModes asks for it
+  bool ShowMergeFieldNames() const { return Memo()->showMergeFieldNames; }
+  void SetShowMergeFieldNames(bool show);
+  bool RefreshAniImages();
   void UpdateMonitorDPI();
   void IgnoreMouse();
   // The guide line of a drag, at a place on the screen or in the window.
@@ -166,6 +169,7 @@ class EditorView : public EditorFiles {
   bool Transparent() const { return transparent_; }
   void SetTransparent(bool transparent);
 
+  bool inScrollTrackMode = false;
   bool updateAfterZoom = false;  // a new zoom lays the text out at once
 
   std::function<void()> OnChangeViewMode, BeforeResize, OnResize, OnPaint;

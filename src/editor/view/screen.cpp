@@ -176,4 +176,13 @@ void EditorView::FrameLineOnScreen(TQXFrameLineMode mode, int screenPos) {
   FrameLine(mode, mode == qxHorzFrameLine ? point.y : mode == qxVertFrameLine ? point.x : screenPos);
 }
 
+void EditorView::SetShowMergeFieldNames(bool show) {
+  if (std::exchange(Memo()->showMergeFieldNames, show) != show) ReformatAll({.initializeAll = true}, true);
+}
+
+// Without a canvas the engine paints on its picture of the desktop.
+bool EditorView::RefreshAniImages() {
+  return Memo()->RefreshAniImages(nullptr, 0, 0);
+}
+
 }  // namespace vexa

@@ -66,10 +66,7 @@ void Keyboard::RunHotKey(int key) {
 
 void Keyboard::FinishKey(int key) {
   if (key >= kKeyLeft && key <= kKeyDown) caret_.UpdatePos();
-  if (const TQXRTFDataBlock* block = editor_.ActiveText();
-      block && ((block->Kind() == qxIsHeader && Has(qxDontEnterHeaderOnClick)) ||
-                (block->Kind() == qxIsFooter && Has(qxDontEnterFooterOnClick))))
-    editor_.GotoBody();
+  editor_.LeaveClosedMarginText();
   if (key >= kKeyPageUp && key <= kKeyHome) editor_.InvalidatePreviewsLater();
   editor_.lastKeyTime = window_.Ticks();
 }

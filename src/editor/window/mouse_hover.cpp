@@ -155,7 +155,7 @@ bool Mouse::HeatUp(const TCharacterAttr& kind, TextSpan span, TQXTextObj* object
   const bool hints = kind.options.onHintEventIsActive && events_.OnActivateHint;
   const bool hidden = kind.Hidden() && kind.CharStyle() != qxHyperlink;
   if (hidden || !(kind.hot.styleIsActive || hints)) return false;
-  const bool heats = kind.hot.styleIsActive && !(object && object->NameIs(u"__TOC__"));
+  const bool heats = kind.hot.styleIsActive && !(object && object->NameIs(kContentsFieldName));
   const TextSpan before{Cursor().hot.start, Cursor().hot.end};
   engine_.SetHOTStyle(heats ? span.start : TextPlace{}, heats ? span.end : TextPlace{}, 0);
   if (before != TextSpan{Cursor().hot.start, Cursor().hot.end}) editor_.Invalidate();

@@ -31,7 +31,6 @@ class KeptWritingAttr {
 };
 
 void DeleteBlocksOfKind(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
-  BusyText::Refuse(&document);
   for (int i = document.Count(); i-- > 0;)
     if (i < document.Count() && document.Items(i)->Kind() == kind) document.DeleteRTFData(document.Items(i));
 }
@@ -55,7 +54,7 @@ void TQXTextCursor::LeaveBareTable() {
 }
 
 Status TQXTextCursor::InputText(const char16_t* text) {
-  return Guard([&] {
+  return Change([&] {
     LeaveBareTable();
     editor_.InputStringW(WideView(text));
     afterAddTable_ = false;
@@ -63,7 +62,7 @@ Status TQXTextCursor::InputText(const char16_t* text) {
 }
 
 Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
-  return Guard([&] {
+  return Change([&] {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
     LeaveBareTable();
@@ -75,7 +74,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
 }
 
 Status TQXTextCursor::InputHTML(const char16_t* html) {
-  return Guard([&] {
+  return Change([&] {
     LeaveBareTable();
     TMemoryStream stream(BytesForReader(WideView(html)));
     editor_.LoadSelectionFromStream(stream, u"HTML");
@@ -83,7 +82,7 @@ Status TQXTextCursor::InputHTML(const char16_t* html) {
 }
 
 Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) {
-  return Guard([&] {
+  return Change([&] {
     Pin(nullptr);
     LeaveBareTable();
     TParagraph& par = *editor_.ActivePar();
@@ -96,7 +95,7 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
 }
 
 Status TQXTextCursor::InputPagebreak() {
-  return Guard([&] {
+  return Change([&] {
     LeaveBareTable();
     if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
@@ -107,8 +106,7 @@ Status TQXTextCursor::InputPagebreak() {
 }
 
 Status TQXTextCursor::Delete(int32_t count) {
-  return Guard([&] {
-    BusyText::Refuse(&Document());
+  return Change([&] {
     editor_.CheckHasBody();
     for (int done = 0; done < count; ++done) {
       const auto before = SurroundingsOf(Cursor());
@@ -121,8 +119,7 @@ Status TQXTextCursor::Delete(int32_t count) {
 }
 
 Status TQXTextCursor::Clear() {
-  return Guard([&] {
-    BusyText::Refuse(&Document());
+  return Change([&] {
     GoToStartOf(editor_.CheckActiveText(true)->Clear());
     Reformat();
   });
@@ -150,7 +147,7 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
 }
 
 Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
-  return Guard([&] {
+  return Change([&] {
     Pin(nullptr);
     TParagraph& par = *NewParagraph(mode);
     if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
@@ -165,7 +162,7 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
 }
 
 Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
-  return Answer(pageSize, [&]() -> IQXPageSize* {
+  return Change(pageSize, [&]() -> IQXPageSize* {
     Pin(nullptr);
     if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
     if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
@@ -185,6 +182,7 @@ Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
   return Answer(result, [&] {
     if (mode < kColumnCount || mode > kColumnBreakOff) return -1;
     TParagraph& par = *editor_.ActivePar();
+    if (mode >= kColumnBreakToggle || value > 0) BusyText::Refuse(&Document());
     if (mode >= kColumnBreakToggle) {
       par.Put(paprNewColumn, mode == kColumnBreakToggle ? !par.Has(paprNewColumn) : mode == kColumnBreakOn);
       Reformat();
@@ -225,29 +223,29 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
 }
 
 Status TQXTextCursor::InputHeader(int32_t range, const char16_t* name, const char16_t* text) {
-  return Guard([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
+  return Change([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
 }
 
 Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const char16_t* text) {
-  return Guard([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
+  return Change([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
 }
 
 Status TQXTextCursor::ClearAllHeaders() {
-  return Guard([&] {
+  return Change([&] {
     DeleteBlocksOfKind(Document(), qxIsHeader);
     Reformat();
   });
 }
 
 Status TQXTextCursor::ClearAllFooters() {
-  return Guard([&] {
+  return Change([&] {
     DeleteBlocksOfKind(Document(), qxIsFooter);
     Reformat();
   });
 }
 
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
-  return Answer(object, [&] {
+  return Change(object, [&] {
     LeaveBareTable();
     const KeptWritingAttr kept(Document());
     RememberBodyPosition();
@@ -263,7 +261,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
 }
 
 Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
-  return Answer(object, [&] {
+  return Change(object, [&] {
     LeaveBareTable();
     const KeptWritingAttr kept(Document());
     editor_.CheckHasBody();

@@ -105,7 +105,7 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
 
 Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
                                   WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) {
-  return Guard([&] {
+  return Change([&] {
     editor_.CheckHasBody();
     TQXTextFinder& finder = FinderFrom(
         editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
@@ -129,7 +129,7 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
 
 Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
                                    int32_t charAttrIndex) {
-  return Guard([&] {
+  return Change([&] {
     if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
         .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex));

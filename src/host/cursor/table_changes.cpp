@@ -132,15 +132,15 @@ void KeepTableForUndo(TQXCustomRtfEdit& editor) {
 }  // namespace
 
 Status TQXTextCursor::CombineCellHorz(WordBool* done) {
-  return Answer(done, [&] { return editor_.CombineCells(); });
+  return Change(done, [&] { return editor_.CombineCells(); });
 }
 
 Status TQXTextCursor::CombineCellVert(WordBool* done) {
-  return Answer(done, [&] { return editor_.CombineCellsVertically(); });
+  return Change(done, [&] { return editor_.CombineCellsVertically(); });
 }
 
 Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     if (count == 0) return Reformat(editor_.CombineCellsVertHorz());
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
@@ -151,7 +151,7 @@ Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
 }
 
 Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     if (count == 0) return Reformat(editor_.CombineCellsVertically());
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
@@ -163,7 +163,7 @@ Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
 }
 
 Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     const TextPlace place = Cursor().Place();
     const Watched<TParagraph> active(place.par);
     if (above && !(editor_.TableCell() && GoTo(editor_.TableCell()->RowUp()))) return false;
@@ -175,7 +175,7 @@ Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
 
 Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t column, int32_t method,
                                 WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
     const CompareMethod how = static_cast<CompareMethod>(HostEnum(method, kSortDates));
@@ -197,8 +197,7 @@ Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t col
 
 Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                                  WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) {
-  return Guard([&] {
-    BusyText::Refuse(&Document());
+  return Change([&] {
     const TParagraph* table = editor_.Table();
     if (!table) return;
     const std::vector<TParagraph*> rows = RowsOfTable(*table);
@@ -221,8 +220,7 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
 }
 
 Status TQXTextCursor::TableDelete() {
-  return Guard([&] {
-    BusyText::Refuse(&Document());
+  return Change([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
     GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
@@ -234,7 +232,7 @@ Status TQXTextCursor::TableDelete() {
 Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                                    int32_t firstCol, int32_t lastCol, int32_t code, int32_t value,
                                    int32_t mode) {
-  return Guard([&] {
+  return Change([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     Reformat(bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
       if (mode == kCellMerge)
@@ -248,7 +246,7 @@ Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool e
 Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                                     int32_t firstCol, int32_t lastCol, const char16_t* styleName,
                                     int32_t mode) {
-  return Guard([&] {
+  return Change([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
     const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;

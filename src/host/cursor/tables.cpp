@@ -72,7 +72,7 @@ void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer
 // ---- Row by row ----
 
 Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
-  return Guard([&] {
+  return Change([&] {
     afterAddTable_ = false;
     Pin(nullptr);
     open_ = {};
@@ -90,7 +90,7 @@ Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
 }
 
 Status TQXTextCursor::InputRowStart(int32_t rowMode) {
-  return Guard([&] {
+  return Change([&] {
     Pin(nullptr);
     TParagraph* table = open_.table.Get();
     if (!InThisText(table)) return;
@@ -105,7 +105,7 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
 }
 
 Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName) {
-  return Guard([&] {
+  return Change([&] {
     Pin(nullptr);
     TParagraph* row = open_.row.Get();
     if (!InThisText(row)) return;
@@ -123,7 +123,7 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
 }
 
 Status TQXTextCursor::InputRowEnd() {
-  return Guard([&] {
+  return Change([&] {
     Pin(nullptr);
     if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
@@ -142,7 +142,7 @@ Status TQXTextCursor::InputRowEnd() {
 
 Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
                                int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
-  return Guard([&] {
+  return Change([&] {
     afterAddTable_ = true;
     const bool offered = cellEventTag != 0 && editor_.OwnerObj().ParentEvents();
     TableRequest request{.colCount = colCount,
@@ -168,6 +168,7 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
 }
 
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
+  BusyText::Refuse(&Document());
   TParagraph* copy = row.Duplicate(
       {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
   Reformat();
@@ -175,7 +176,7 @@ TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) 
 }
 
 Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
     const TParagraph* table =
         withText || WideView(tableName).empty() ? editor_.Table() : editor_.FindTable(WideView(tableName));
@@ -190,7 +191,7 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
 }
 
 Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
-  return Answer(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
+  return Change(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
 }
 
 // ---- Moves ----
@@ -255,7 +256,7 @@ Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
 }
 
 Status TQXTextCursor::ExitTable() {
-  return Guard([&] {
+  return Change([&] {
     TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
     if (!table) return;
     TParagraph* next = table->NextPar();
@@ -266,7 +267,7 @@ Status TQXTextCursor::ExitTable() {
 // ---- Sizes ----
 
 Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     auto set = [&](TParagraph& row) {
       if (minHeight > 0) row.ASet(attr::BoxMinHeight, minHeight);
       if (exactHeight > 0) row.ASet(attr::BoxMaxHeight, exactHeight);
@@ -282,7 +283,7 @@ Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exac
 }
 
 Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     TParagraph* cell = editor_.TableCell();
     if (mode != 0 || !cell) return false;
     cell->ASetColumn(percent ? attr::COLWIDTH_PC : attr::COLWIDTH, width);
@@ -293,7 +294,7 @@ Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent,
 
 Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
                                         WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);

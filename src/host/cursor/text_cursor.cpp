@@ -261,7 +261,7 @@ Status TQXTextCursor::Get_CPStylePtr(int64_t* value) {
 }
 
 Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
-  return Guard([&] {
+  return Change([&] {
     const auto id = static_cast<int32_t>(value);
     if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
     editor_.ActivePar()->SetStyleNr(id);
@@ -335,11 +335,11 @@ Status TQXTextCursor::EnableUndo() {
 }
 
 Status TQXTextCursor::Undo(WordBool* done) {
-  return Answer(done, [&] { return editor_.Undo(); });
+  return Change(done, [&] { return editor_.Undo(); });
 }
 
 Status TQXTextCursor::Redo(WordBool* done) {
-  return Answer(done, [&] { return editor_.Redo(); });
+  return Change(done, [&] { return editor_.Redo(); });
 }
 
 Status TQXTextCursor::UndoClear() {

@@ -6,10 +6,11 @@
 #include "host/editor/host_editor.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/text_cursor.h"
+#include "wordproc/core/interfaces/busy_text.h"
 
 namespace vexa {
 
-class TQXTextCursor final : public QXDispatch<IQXTextCursor> {
+class TQXTextCursor final : public QXEditingDispatch<IQXTextCursor> {
  public:
   // It binds the editor's current object, and the one that methods hand out.
   TQXTextCursor(TQXDllRichText& editor, TQXCurrObjInterface& currObj, TQXCurrObjInterface& openObj)
@@ -190,6 +191,7 @@ class TQXTextCursor final : public QXDispatch<IQXTextCursor> {
   };
 
   TQXRTFDataCollectionBase& Document() const { return *editor_.RTFData(); }
+  const TQXRTFDataCollectionBase* EditedDocument() const override { return &Document(); }
   TQXRTFDataCursor& Cursor() const { return *editor_.TextCursor(); }
   int32_t Pin(TQXTextObj* object);  // makes it the current object, and returns its reference
   // Both return whether there is a paragraph. The first keeps the offset where it can.

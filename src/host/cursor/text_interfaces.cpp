@@ -5,7 +5,17 @@
 
 namespace vexa {
 
+namespace {
+
 using ObjectBinding = TQXCurrObjInterface::Binding;
+
+void HandOutParagraphs(TQXDataBlockInt& block, std::unique_ptr<TQXParStyleInterface> current) {
+  IQXParInterface* face = current.get();
+  block.SetCurrPar(std::move(current), face);
+  block.OnParagraphHandle = [](TParagraph& par) { return ReferenceOf(&par); };
+}
+
+}  // namespace
 
 TextInterfaces::TextInterfaces(TQXDllRichText& editor)
     : currPar(editor),
@@ -17,7 +27,13 @@ TextInterfaces::TextInterfaces(TQXDllRichText& editor)
       eventObj(&editor),
       specialTextAttr(editor),
       writingTextAttr(editor),
-      textCursor(editor, currObj, openObj) {}
+      textCursor(editor, currObj, openObj) {
+  activeText.OnResolveDataBlock = [&editor] {
+    if (!editor.ActiveText()) editor.CheckHasBody();
+    return editor.ActiveText();
+  };
+  HandOutParagraphs(activeText, std::make_unique<TQXParStyleInterface>(&editor));
+}
 
 EventBinding TextInterfaces::Bind(TQXTextObj& object) {
   const Watched before(eventObj.ThisObj());
@@ -38,9 +54,7 @@ void StartTextInterfaces() {
   QXPrepareBlockInterfaceHook = [](TQXDataBlockInt& object, TQXRTFDataBlock& block) {
     auto current = std::make_unique<TQXParStyleInterface>();
     current->SetDataCol(block.DataCollection());
-    IQXParInterface* face = current.get();
-    object.SetCurrPar(std::move(current), face);
-    object.OnParagraphHandle = [](TParagraph& par) { return ReferenceOf(&par); };
+    HandOutParagraphs(object, std::move(current));
   };
 }
 

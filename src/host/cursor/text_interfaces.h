@@ -7,6 +7,7 @@
 #include "host/cursor/text_cursor.h"
 #include "host/editor/editor_interfaces.h"
 #include "host/paragraph/par_interface.h"
+#include "wordproc/core/interfaces/block_interface.h"
 
 namespace vexa {
 
@@ -28,6 +29,7 @@ class TextInterfaces : public EditorInterfaces {
   TQXSpecialTextAttrInt specialTextAttr;
   TQXExCurrentWritingmodeAttrInterface writingTextAttr;
   TQXTextCursor textCursor;
+  TQXDataBlockInt activeText;  // follows the cursor from block to block
 };
 
 // Editors get this set, unless a later unit names a larger one, and text blocks can hand out paragraphs.

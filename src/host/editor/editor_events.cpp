@@ -5,10 +5,10 @@
 #include "host/editor/host_editor.h"
 #include "host/link/host_streams.h"
 #include "host/link/log.h"
-#include "host/references/busy_text.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/busy_text.h"
 
 namespace vexa {
 
@@ -67,7 +67,7 @@ void TQXDllRichText::DoMeasureTextPage(TQXMeasurePageParam& page) {
 void TQXDllRichText::DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) {
   TQXCustomRtfEdit::DoBeforeInitializePar(block, par);
   Logged(u"Exception BeforeInitializePar = ", [&] {
-    const BusyText busy(par.Document());
+    const BusyText busy(par.Document(), &par);
     if (const HostEvents host = link_.ParentEvents(EventSelector::InitializePar))
       host.InitializePar(Interfaces().Bind(par).object);
   });

@@ -37,7 +37,7 @@ void BuildTableOfContents(TQXDllRichText& editor, int bits, bool layOut) {
   mode.Put(qxtocUseParIsOutline, !(bits & 8));
   mode.Put(qxtocCreateOutlineBookmarks, !(bits & 16));
   mode.Put(qxtocCreateHyperlinkNumbers, !(bits & 32));
-  editor.CreateTableOfContents({.name = u"__TOC__", .bookMarkId = u"_Toc", .mode = mode});
+  editor.CreateTableOfContents({.name = kContentsFieldName, .bookMarkId = u"_Toc", .mode = mode});
   if (!layOut) return;
   editor.ReformatAll();
   editor.DelayedReformat(false);
@@ -121,9 +121,19 @@ void SwitchLogging(bool on, int details) {
   if (!on) QXLogging = false;
 }
 
+// The others are refused while the document is busy.
+bool OnlyReads(int command) {
+  constexpr int kReading[] = {kCmdZero,       kCmdReformatFailed,    kCmdSelectSpecialText,
+                              kCmdIsSelected, kCmdReadSelectionAttr, kCmdIdleTime,
+                              kCmdUndoCount,  kCmdBackground,        kCmdTextExtent,
+                              kCmdPageNumber, kCmdFeatures,          kCmdLogging};
+  return std::ranges::count(kReading, command) > 0;
+}
+
 }  // namespace
 
 int TQXMemo::Command(int id, int a, int b) {
+  if (!OnlyReads(id)) BusyText::Refuse(&Doc());
   TQXRTFEnginePaint& engine = *editor_.Memo();
   switch (id) {
     case kCmdResetTableWidths: ResetTableWidths(Doc(), a & 1, b & 1); break;

@@ -63,7 +63,7 @@ void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int optio
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Guard([&] {
+  return Change([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {
@@ -88,6 +88,7 @@ Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
     TQXRTFDataCollection* target = Link().FindRTFData(WideView(name));
     if (!target) target = Link().AddRTFData(WideView(name), u"-Varnesk#");
     if (!editor_.ActiveText()) editor_.SetActiveText(editor_.BodyText());
+    BusyText::Refuse(target);
     if (target) AppendBlockCopy(*editor_.ActiveText(), *target->Body(), options);
   });
 }
@@ -97,7 +98,7 @@ Status TQXMemo::RTFDataAdd(const char16_t* name, const char16_t* caption) {
 }
 
 Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
-  return Answer(found, [&] {
+  return Change(found, [&] {
     if (!Link().SetSelectedRTFData(editor_.IsSecond() ? qxSecondEditor : qxFirstEditor, WideView(name)))
       return false;
     editor_.SetFocusValues(true);
@@ -107,7 +108,7 @@ Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
 }
 
 Status TQXMemo::RTFDataDelete(const char16_t* name) {
-  return Guard([&] { Link().DeleteRTFdata(WideView(name)); });
+  return Change([&] { Link().DeleteRTFdata(WideView(name)); });
 }
 
 }  // namespace vexa

@@ -62,7 +62,7 @@ Status TQXMemo::Get_Text(char16_t** value) {
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {
-  return Guard([&] { editor_.SetUNICODE(WideView(value)); });
+  return Change([&] { editor_.SetUNICODE(WideView(value)); });
 }
 
 Status TQXMemo::Get_TextReadFormat(char16_t** value) {
@@ -83,7 +83,7 @@ Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
 
 Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
                              WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     return Transfer(WideView(fileName), [&] {
       return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
     });
@@ -100,7 +100,7 @@ Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, con
 }
 
 Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream source(stream);
              const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert));
@@ -123,7 +123,7 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
 
 Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                WordBool* done) {
-  return Answer(
+  return Change(
       done, [&] { return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert)); });
 }
 
@@ -148,7 +148,7 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
 
 Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
                             WordBool* done) {
-  return Answer(done, [&] {
+  return Change(done, [&] {
     if (data && data->kind == HostVariant::kReference) data = data->variant;
     return data && LoadVariant(*data, insert != 0, WideView(format));
   });
@@ -181,7 +181,7 @@ Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
-  return Answer(result, [&] {
+  return Change(result, [&] {
     int count = -1;
     Logged(u"", [&] {
       if (NamesCssFile(WideView(fileName))) {
@@ -200,7 +200,7 @@ Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
-  return Guard([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
+  return Change([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
 }
 
 // ---- Attachments ----

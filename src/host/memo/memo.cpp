@@ -4,10 +4,10 @@
 #include "host/editor/host_document.h"
 #include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
-#include "host/references/busy_text.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -175,19 +175,18 @@ Status TQXMemo::BlockFind(int32_t kind, int32_t range, const char16_t* name, int
 Status TQXMemo::BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
                          IQXDataBlock** block) {
   return Answer(block, [&] {
+    if (!Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId))
+      BusyText::Refuse(&Doc());
     return FaceOfBlock(Doc().Get(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
   });
 }
 
 Status TQXMemo::BlockAppend(int32_t kind, IQXDataBlock** block) {
-  return Answer(block, [&] { return FaceOfBlock(Doc().Append(HostBlockKind(kind), qxraOnAllPages)); });
+  return Change(block, [&] { return FaceOfBlock(Doc().Append(HostBlockKind(kind), qxraOnAllPages)); });
 }
 
 Status TQXMemo::Get_ActiveText(IQXDataBlock** block) {
-  return Answer(block, [&] {
-    if (!editor_.ActiveText()) editor_.CheckHasBody();
-    return FaceOfBlock(editor_.ActiveText());
-  });
+  return Answer(block, [&] { return &objects_.activeText; });
 }
 
 Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
@@ -218,7 +217,7 @@ Status TQXMemo::SelectStyle(const char16_t* name) {
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {
-  return Guard([&] {
+  return Change([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
     if (const TQXRTFStyleElement* style = styles.FindStyle(WideView(name))) styles.DeleteItem(style);
   });
@@ -259,15 +258,14 @@ Status TQXMemo::Get_SelText(char16_t** value) {
 }
 
 Status TQXMemo::Set_SelText(const char16_t* value) {
-  return Guard([&] {
+  return Change([&] {
     if (editor_.IsSelected()) editor_.ClearSelection();
     editor_.InputStringW(WideView(value));
   });
 }
 
 Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
-  return Guard([&] {
-    BusyText::Refuse(&Doc());
+  return Change([&] {
     if (bodyOnly)
       editor_.ClearBody();
     else
@@ -281,44 +279,43 @@ Status TQXMemo::CopyToClipboard() {
 }
 
 Status TQXMemo::CutToClipboard() {
-  return Guard([&] { editor_.CutToClipboard(); });
+  return Change([&] { editor_.CutToClipboard(); });
 }
 
 Status TQXMemo::PasteFromClipboard() {
-  return Guard([&] { editor_.PasteFromClipboard(); });
+  return Change([&] { editor_.PasteFromClipboard(); });
 }
 
 Status TQXMemo::DeletePage(int32_t page) {
-  return Guard([&] {
-    BusyText::Refuse(&Doc());
+  return Change([&] {
     editor_.UpdateLayout();
     editor_.DeletePage(page);
   });
 }
 
 Status TQXMemo::DeleteParWithCondition(int32_t mode) {
-  return Guard([&] { RemoveEmptyFieldParagraphs(editor_, mode); });
+  return Change([&] { RemoveEmptyFieldParagraphs(editor_, mode); });
 }
 
 Status TQXMemo::DeleteTrailingSpaces(WordBool emptyFieldsToo) {
-  return Guard([&] { editor_.DeleteTrailingSpace({.emptyFieldsToo = emptyFieldsToo != 0}); });
+  return Change([&] { editor_.DeleteTrailingSpace({.emptyFieldsToo = emptyFieldsToo != 0}); });
 }
 
 Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) {
-  return Guard([&] {
+  return Change([&] {
     editor_.DeleteLeadingSpace({.emptyFieldsToo = emptyFieldsToo != 0, .inFirstPar = inFirstPar != 0});
   });
 }
 
 Status TQXMemo::MergeText(const char16_t* fieldName) {
-  return Guard([&] {
+  return Change([&] {
     editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
     editor_.DelayedReformat(false);
   });
 }
 
 Status TQXMemo::Tables_WidthPC(WordBool enable) {
-  return Guard([&] {
+  return Change([&] {
     TQXEditOptionsEx options = editor_.EditOptionsEx();
     options.Put(qxAlwaysColWidthPC, enable != 0);
     editor_.SetEditOptionsEx(options);
@@ -330,13 +327,13 @@ Status TQXMemo::Tables_WidthPC(WordBool enable) {
 }
 
 Status TQXMemo::Tables_WidthFixed() {
-  return Guard([&] { editor_.TableFixAllCellWidths(); });
+  return Change([&] { editor_.TableFixAllCellWidths(); });
 }
 
 // ---- Layout ----
 
 Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
-  return Guard([&] {
+  return Change([&] {
     reformatErr_ = true;
     try {
       editor_.ReformatAll({.initializeAll = initializeAll != 0}, repaint != 0);
@@ -374,13 +371,13 @@ Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
 constexpr char kNotPrinted[] = "The pages were not printed";
 
 Status TQXMemo::Print() {
-  return Guard([&] {
+  return Change([&] {
     if (!editor_.Print()) throw Error(kNotPrinted);
   });
 }
 
 Status TQXMemo::PrintPages(int32_t fromPage, int32_t toPage) {
-  return Guard([&] {
+  return Change([&] {
     if (!editor_.PrintPages(fromPage, toPage)) throw Error(kNotPrinted);
   });
 }

@@ -11,13 +11,14 @@
 #include "host/editor/host_editor.h"
 #include "host/memo/page_images.h"
 #include "vexa/host/editor.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/interfaces/component.h"
 
 namespace vexa {
 
 class MemoInterfaces;
 
-class TQXMemo final : public QXDispatch<IQXEditor> {
+class TQXMemo final : public QXEditingDispatch<IQXEditor> {
  public:
   TQXMemo(TQXDllRichText& editor, MemoInterfaces& objects) : editor_(editor), objects_(objects) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -151,6 +152,7 @@ class TQXMemo final : public QXDispatch<IQXEditor> {
   };
 
   Document& Doc() const { return *editor_.RTFData(); }
+  const Document* EditedDocument() const override { return &Doc(); }
   TQXDLLEventObj& Link() const { return editor_.OwnerObj(); }
   TQXDllRichText& OtherEditor() const { return Link().Edit(!editor_.IsSecond()); }
   void ReformatCompletely() { editor_.ReformatAll({.initializeAll = true}, true); }

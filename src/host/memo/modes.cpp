@@ -109,7 +109,7 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
 }
 
 Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) {
-  return Answer(result, [&] {
+  return Change(result, [&] {
     int outcome = -2;
     Logged(u"", [&] { outcome = ChangeSchema(WideView(text), mode); });
     return outcome;
@@ -145,7 +145,7 @@ Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_
 }
 
 Status TQXMemo::SetWYSIWYGMode(int32_t mode) {
-  return Guard([&] {
+  return Change([&] {
     SetMeasuringMode(editor_, mode);
     ReformatCompletely();
   });

@@ -286,10 +286,21 @@ Text TextBoxCommand(TParagraph* box, int id, int number, TextView text) {
   return {};
 }
 
+// The others are refused while the document is busy.
+bool OnlyReads(int command, int number) {
+  constexpr int kReading[] = {kTextLines,     kTextLinesToo,      kTextPrinters,     kTextPaperBins,
+                              kTextCharacter, kTextFindParagraph, kTextFieldFormat,  kTextReadEmbedded,
+                              kTextBoxName,   kTextBoxParName,    kTextBoxAttribute, kTextLog,
+                              kTextLogFile};
+  return std::ranges::count(kReading, command) > 0 ||
+         (command >= kTextParagraph && command <= kTextWord && number == 0);
+}
+
 }  // namespace
 
 std::u16string TQXMemo::RunCommandStr(int id, int number, std::u16string_view text) {
   constexpr int kResolutionDigits = 10000;
+  if (!OnlyReads(id, number)) BusyText::Refuse(&Doc());
   auto exchange = [&](Text& setting) { return number >= 0 ? std::exchange(setting, Text(text)) : setting; };
   auto deletePairs = [&](TQXTextObjType type) {
     return IntToStr16(editor_.CodeDeletePairs(type, text, number != 0));

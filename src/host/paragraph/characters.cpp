@@ -249,7 +249,7 @@ Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool
                                              const char16_t* source, int32_t* object) {
   return Read(object, 0, [&](TParagraph& par) {
     modified = true;
-    MarkChanged(par);
+    BeginChange(par);
     const bool known = type >= qxobjMergeField && type <= qxobjCondition;
     TQXTextObj* opening = known ? TextObjectOfReference(openingObject, par.Document()) : nullptr;
     if (known && openingObject != 0 && !opening) return 0;

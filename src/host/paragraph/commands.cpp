@@ -201,7 +201,7 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
     }
     case kTrim:
       NoteChangeOfTree();
-      (par.Cell() ? *par.Cell() : par).Trim();
+      RequireIdle(par.Cell() ? *par.Cell() : par).Trim();
       return -1;
     case kFindRun: return FindRun(par, RunAttribute(value), value2);
     case kChangeRun: ChangeRun(par, RunAttribute(value), value2); return -1;

@@ -172,6 +172,7 @@ Status TQXParStyleInterface::SetParType(int32_t type) {
 
 void TQXParStyleInterface::PutFlag(TParagraph* par, TParOneProp flag, bool on) {
   if (!par) return;
+  BeginChange(*ProcessChars());
   par->Put(flag, on);
   MarkChanged(*par);
   modified = true;

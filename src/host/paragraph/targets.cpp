@@ -62,12 +62,12 @@ void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
   if (useParList_) return ChangeTexts(change);
   TQXTextStyle* dest = Dest();
   if (!dest) return;
-  modified = true;
-  change(*dest);
   if (auto* par = dynamic_cast<TParagraph*>(dest))
-    MarkChanged(*par);
+    BeginChange(*par);
   else if (editor_)
     AskForLayout(editor_->RTFData());
+  modified = true;
+  change(*dest);
 }
 
 void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
@@ -76,7 +76,7 @@ void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
   for (const Watched<TParagraph>& listed : parList_) {
     TParagraph* par = listed.Get();
     if (!par) continue;
-    MarkChanged(*par);
+    BeginChange(*par);
     change(*par);
   }
 }
@@ -89,7 +89,7 @@ void TQXParStyleInterface::ChangeText(const TextChange& change) {
   TParagraph* par = ProcessChars();
   if (!par) return;
   modified = true;
-  MarkChanged(*par);
+  BeginChange(*par);
   change(*par);
 }
 
@@ -97,7 +97,7 @@ void TQXParStyleInterface::ChangeText(const TextChange& change) {
 
 void TQXParStyleInterface::DoDuplicate() {
   if (TParagraph* par = ProcessChars()) {
-    SetParagraph(par->Duplicate(kWholeCopy));
+    SetParagraph(RequireIdle(*par).Duplicate(kWholeCopy));
   } else if (const TQXRTFStyleElement* element = StyleElement()) {
     TQXRTFStyleCollection& styles = element->Collection();
     int number = 1;
@@ -111,12 +111,13 @@ void TQXParStyleInterface::DoDuplicate() {
 
 void TQXParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   ChangeText([&](TParagraph& par) {
-    TParagraph* copy = par.Duplicate(options);
+    TParagraph* copy = RequireIdle(par).Duplicate(options);
     if (moveToCopy) Remember(copy);
   });
 }
 
 void TQXParStyleInterface::DeleteStyle() {
+  if (editor_) BusyText::Refuse(editor_->RTFData());
   if (const TQXRTFStyleElement* element = StyleElement()) element->Collection().DeleteItem(element);
 }
 
@@ -215,12 +216,12 @@ void TQXCurrParStyleInterface::GoOnWith(TParagraph* par, bool remembered) {
 
 void TQXCurrParStyleInterface::DoDuplicate() {
   if (TParagraph* par = Remembered() ? Remembered() : ProcessChars())
-    GoOnWith(par->Duplicate(kWholeCopy), Remembered());
+    GoOnWith(RequireIdle(*par).Duplicate(kWholeCopy), Remembered());
 }
 
 void TQXCurrParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   TParagraph* par = ProcessChars();
-  TParagraph* copy = par ? par->Duplicate(options) : nullptr;
+  TParagraph* copy = par ? RequireIdle(*par).Duplicate(options) : nullptr;
   if (moveToCopy) GoOnWith(copy, Remembered());
 }
 

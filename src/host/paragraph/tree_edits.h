@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "host/references/busy_text.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/nesting.h"
 
 namespace vexa {
@@ -17,13 +17,19 @@ inline void PlaceCaret(TParagraph& par, int pos) {
   if (cursor.RTFData() == par.RTFData()) cursor.SetPlace({&par, std::clamp(pos, 0, par.CharCount())});
 }
 
+// For changes that add paragraphs, or take them from their places.
+inline TParagraph& RequireIdle(TParagraph& par) {
+  BusyText::Refuse(par.Document());
+  return par;
+}
+
 inline void RequireRoomBelow(const TParagraph& par, int levels = 1) {
   if (par.Depth() + levels > kMaxNesting) throw Error("The text is nested too deeply");
 }
 
 // An empty one without attributes: a row beside a row, a cell beside a cell, else a paragraph of text.
 inline TParagraph* AddSibling(TParagraph& par, bool before) {
-  ParagraphPtr sibling = TParagraph::Create(par.RTFData());
+  ParagraphPtr sibling = TParagraph::Create(RequireIdle(par).RTFData());
   if (par.ParagraphType() == qxIsTableRow) sibling->SetParagraphType(qxIsTableRow);
   sibling->Put(paprIsTable, par.Has(paprIsTable));
   return before ? par.SetPrevPar(std::move(sibling)) : par.SetNextPar(std::move(sibling));
@@ -31,7 +37,7 @@ inline TParagraph* AddSibling(TParagraph& par, bool before) {
 
 // A row for a table, a cell for a row, else a paragraph of text.
 inline TParagraph* AddChild(TParagraph& par) {
-  RequireRoomBelow(par);
+  RequireRoomBelow(RequireIdle(par));
   if (par.ParagraphType() == qxIsTable) return par.AppendNewRow(true);
   return par.ParagraphType() == qxIsTableRow ? par.AppendNewCell(true) : par.AppendChild();
 }
@@ -56,10 +62,10 @@ inline void MarkChanged(TParagraph& par) {
   AskForLayout(par.Document());
 }
 
-// For changes that take the paragraph or its neighbours from their places.
-inline TParagraph& RequireIdle(TParagraph& par) {
-  BusyText::Refuse(par.Document());
-  return par;
+// Before a change of its own text or attributes. The handler of an event may make it to what it was given.
+inline void BeginChange(TParagraph& par) {
+  BusyText::Refuse(par.Document(), &par);
+  MarkChanged(par);
 }
 
 }  // namespace vexa

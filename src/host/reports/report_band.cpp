@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "host/paragraph/par_interface.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/references/references.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
@@ -287,7 +288,7 @@ Status TQXDLLReportBand::ParentGroup(IQXReportBand** group) {
 
 Status TQXDLLReportBand::Clear(WordBool subGroups) {
   return Guard([&] {
-    if (Par()) ClearBand(*Par(), subGroups != 0);
+    if (Par()) ClearBand(RequireIdle(*Par()), subGroups != 0);
   });
 }
 
@@ -295,6 +296,7 @@ Status TQXDLLReportBand::AddBand(int32_t type, int32_t options, int32_t* paragra
   return Answer(paragraph, [&] {
     TParagraph* par = Par();
     if (!par || type < 0 || type > static_cast<int>(BandType::Group)) return 0;
+    RequireIdle(*par);
     const bool inGroup = Current()->GetParentGroup();
     if (par->ParagraphType() == qxIsReportDataBand) {
       par = par->AppendChild();
@@ -318,16 +320,15 @@ Status TQXDLLReportBand::AddTable(int32_t colCount, int32_t rowCount, WordBool b
   return Guard([&] {
     if (!Par() || !Par()->Document() || colCount < 1 || rowCount < 1) return;
     if (int64_t{colCount} * rowCount > kMostBandCells) throw Error("The table has too many cells");
-    TParagraph& table = EmptyTableOf(*Par());
+    TParagraph& table = EmptyTableOf(RequireIdle(*Par()));
     bool abort = false;
     for (int rowNr = 1; rowNr <= rowCount && !abort; ++rowNr) {
       TParagraph* row = table.AppendChild();
       row->SetParagraphType(qxIsTableRow);
       for (int colNr = 1; colNr <= colCount; ++colNr) {
-        constexpr int kAllBorders = 15;
         TParagraph* cell = row->AppendChild();
         cell->Include(paprIsTable);
-        if (borders) cell->ASetBorderFlags(kAllBorders);
+        if (borders) cell->ASetBorderFlags(IQXParInterface::kAllBorders);
         if (tag != 0) table.Document()->DoCreateNewCell(tag, rowNr, colNr, cell, abort);
       }
     }

@@ -1,5 +1,7 @@
 #include "host/reports/report_object.h"
 
+#include "wordproc/core/interfaces/busy_text.h"
+
 namespace vexa {
 
 ReportObject& TQXDLLEventObj::Reports() {
@@ -110,14 +112,20 @@ Status ReportObject::GetErrorCount(int32_t* count) {
 // ---- The template and the run ----
 
 Status ReportObject::InitTemplate(const char16_t* fileName, int32_t mode) {
-  return Guard([&] { definition_.InitTemplate(WideView(fileName), mode); });
+  return Guard([&] {
+    BusyText::Refuse(engine_.GetSource());
+    definition_.InitTemplate(WideView(fileName), mode);
+  });
 }
 
 Status ReportObject::ConvertTokens(const char16_t*, const char16_t*, const char16_t*, const char16_t*,
                                    int32_t* result) {
   if (!result) return kStatusUnexpected;
   *result = -1;
-  return Guard([&] { *result = definition_.ConvertTokens() ? 0 : -1; });
+  return Guard([&] {
+    BusyText::Refuse(engine_.GetSource());
+    *result = definition_.ConvertTokens() ? 0 : -1;
+  });
 }
 
 Status ReportObject::CreateReport(int32_t* result) {
@@ -128,6 +136,7 @@ Status ReportObject::Command(int32_t command, int32_t* result) {
   if (!result) return kStatusUnexpected;
   *result = 1;
   return Guard([&] {
+    BusyText::Refuse(engine_.GetDestination());
     if (command == kReportCreate)
       *result = definition_.CreateReport();
     else if (command == kReportCreateWithHeaders || command == kReportAppend)

@@ -66,8 +66,24 @@ TQXRTFDataCollectionBase* ResultDocument(Call& call) {
   return Cast<TQXSuperMerge>(call.Engine()->FDestination).GetDestination();
 }
 
+// The name comes from the template, so the host is asked first, as it is for every linked picture.
+std::unique_ptr<TQXObject> LinkedPicture(TQXRTFDataCollectionBase& document, std::u16string_view name) {
+  TQXTextObj holder(qxobjImage);
+  holder.SetDataCollection(&document);
+  bool answered = false;
+  for (const auto* ask : {&document.InternOnRequestHTTPImage, &document.OnRequestHTTPImage})
+    if (*ask && !answered) (*ask)(document, nullptr, {}, name, &holder, answered);
+  if (!answered) return QXCreateObjectFromFile(&document, name, false);
+  if (!holder.ObjRef()) return nullptr;
+  std::unique_ptr<TQXObject> picture = holder.ObjRef()->CreateCopy(&document);
+  picture->SetWidthTW(holder.Width());
+  picture->SetHeightTW(holder.Height());
+  return picture;
+}
+
 void LoadObjFromFile(Call& call, TQXEvalVarType) {
-  std::unique_ptr<TQXObject> object = QXCreateObjectFromFile(ResultDocument(call), TextArgument(call), false);
+  TQXRTFDataCollectionBase* document = ResultDocument(call);
+  std::unique_ptr<TQXObject> object = document ? LinkedPicture(*document, TextArgument(call)) : nullptr;
   if (object) object->SetWriteRTFMode(wobAutomatic);
   call.Engine()->FResultObject = std::move(object);
 }

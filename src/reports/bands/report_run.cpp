@@ -124,9 +124,10 @@ TParagraph* TQXSuperMerge::ExportText(std::u16string_view text, TQXRepExportText
   par->Append(text, charAttr);
   if (modes.Has(qxMarkAsErrorText)) {
     constexpr Colour kRed = 0x0000FF, kYellow = 0x00FFFF;
+    constexpr int kFourteenPoints = 1400;
     par->ASetColor(attr::BGColor, kRed);
     par->ASetColor(attr::CharColor, kYellow);
-    par->ASet(attr::CharFontSize, 1400);
+    par->ASet(attr::CharFontSize, kFourteenPoints);
   }
   if (modes.Has(qxNewParAfter)) block->AppendPar();
   return par;

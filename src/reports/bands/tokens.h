@@ -1,8 +1,7 @@
 // Turns a text with tokens into a report template. With "<<", ">>", ":" and "#":
 //
 //   <<#Orders "alias" +table @start code>>      a group starts; markers have a paragraph to themselves
-//   <<:HEADER +between>>                        a band: DATA, HEADER, FOOTER and their variants for some
-//   pages
+//   <<:HEADER +between>>                        a band: DATA, HEADER, FOOTER or a variant of these
 //   <<:DATA ?Paid="no" @prepare code>>          "?" makes a condition of a field
 //   Dear <<Name "caption" +spc>>                a merge field with its switches
 //   <<#/Orders @finish code>>                   the group ends

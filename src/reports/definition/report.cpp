@@ -149,13 +149,15 @@ void TQXReport::AddVar(const ReportVariable& variable) {
 }
 
 void TQXReport::AddBand(const ReportBand& band) {
+  constexpr int kUsageShift = 2, kUsageMask = 7, kVisibilityShift = 5, kVisibilityMask = 15;
   const bool header = band.kind & kReportHeader, footer = band.kind & kReportFooter;
   AttributeWriter attributes(LocateGroup(band.group)
                                  .AppendTag(header   ? "header"
                                             : footer ? "footer"
                                                      : "data"));
   if (header || footer)
-    attributes.PutIfAny("Usage", (band.kind & 0x1C) >> 2).PutIfAny("Visibility", (band.kind & 0x1E0) >> 5);
+    attributes.PutIfAny("Usage", (band.kind >> kUsageShift) & kUsageMask)
+        .PutIfAny("Visibility", (band.kind >> kVisibilityShift) & kVisibilityMask);
   attributes.Put("Title", band.title)
       .PutIfAny("ParStyle", band.parStyle)
       .Put("Fields", band.fields)

@@ -13,7 +13,8 @@ struct BuiltIn {
 };
 
 std::span<const BuiltIn> ValueBuiltIns();
-std::span<const BuiltIn> LoopBuiltIns();  // conditions, loops, variables and dialogs
+std::span<const BuiltIn> ControlBuiltIns();  // conditions, loops and variables
+std::span<const BuiltIn> DialogBuiltIns();
 
 constexpr TQXPossibleEvalVarTypes kAllEvalTypes = {qxevFloat, qxevString, qxevInteger, qxevBool, qxevDate};
 

@@ -13,7 +13,7 @@ using Table = std::unordered_map<std::u16string, TQXFunctionDef>;
 Table& FunctionTable() {
   static Table table = [] {
     Table builtIns;
-    for (std::span<const BuiltIn> part : {ValueBuiltIns(), LoopBuiltIns()})
+    for (std::span<const BuiltIn> part : {ValueBuiltIns(), ControlBuiltIns(), DialogBuiltIns()})
       for (const BuiltIn& entry : part)
         builtIns[UpperAscii(std::u16string_view(entry.name))] = entry.definition;
     return builtIns;

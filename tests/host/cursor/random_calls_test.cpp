@@ -120,15 +120,10 @@ class WildHost : public EventHandler {
   int depth = 0;
 };
 
-// FIRST_SEED and SEEDS choose other runs.
 TEST(RandomHostCalls, LeaveASoundDocument) {
-  auto setting = [](const char* name, int usual) {
-    return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
-  };
   const std::filesystem::path folder = std::filesystem::temp_directory_path() / GuidToString(CreateGuid());
   std::filesystem::create_directory(folder);
-  const int first = setting("FIRST_SEED", 0);
-  for (int seed = first; seed < first + setting("SEEDS", 30) && !HasFailure(); ++seed) {
+  for (const int seed : RandomCalls::Seeds(30)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     WildHost wild(seed, folder);
     if (seed < 3) wild.calls.RunEach();

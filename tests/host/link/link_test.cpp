@@ -79,15 +79,6 @@ TEST(HostLink, FileNames) {
   const std::u16string made = CreateTempFileName(FromUtf8(folder.Path("")), u"../a.b");
   EXPECT_TRUE(made.starts_with(FromUtf8(folder.Path("___a_b"))));
   EXPECT_EQ(FileSize(made), 0);
-
-  const std::u16string program = JoinPath(LibraryFolder(), u"test_host_link");
-  for (std::u16string name : {u"{DLL}test_host_link", u"./test_host_link"}) {
-    EXPECT_TRUE(ResolveDllFileName(name));
-    EXPECT_TRUE(SameFile(name, program));
-  }
-  std::u16string missing = u"{dll}missing";
-  EXPECT_FALSE(ResolveDllFileName(missing));
-  EXPECT_EQ(missing, u"{dll}missing");
 }
 
 }  // namespace

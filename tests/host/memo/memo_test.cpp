@@ -74,6 +74,17 @@ TEST(HostEditor, LoadsAndSavesAndTellsFailures) {
   EXPECT_TRUE(s.Str(kTextSavePng, 0, "/no/such.png").starts_with("ERR:"));
 }
 
+TEST(HostEditor, TheActiveTextFollowsTheCursor) {
+  Session s("body");
+  IQXDataBlock& active = *Ask(s.editor, &Ed::Get_ActiveText);
+  Ask(s.editor, &Ed::Get_TextCursor)->InputHeader(0, nullptr, nullptr);
+  EXPECT_EQ(Ask(active, &IQXDataBlock::Get_Kind), IQXDataBlock::kHeader);
+  Ask(s.editor, &Ed::LoadFromString, Wide(RtfFile("another")), 0, Wide("RTF"));
+  EXPECT_EQ(Ask(active, &IQXDataBlock::Get_Kind), IQXDataBlock::kBody);
+  EXPECT_TRUE(Ask(active, &IQXDataBlock::SelectFirstPar));
+  EXPECT_EQ(Ask(*Ask(active, &IQXDataBlock::Get_CurrPar), &IQXParInterface::GetText), "another");
+}
+
 TEST(HostEditor, WalksSurviveHandlersThatDeleteAndWalk) {
   Session s(std::string(R"(a\par)") + std::string(kTwoCells) + R"(bc\par d)");
   std::string seen;
@@ -288,12 +299,8 @@ TEST(PdfCreator, JoinsBothEditorsAndKeepsAttachmentsApart) {
 // Commands write files under any name and change the settings of the process, so the calls get a process and
 // a folder of their own. FIRST_SEED and SEEDS choose other runs.
 void CallEditorsAtRandom(const std::string& folder) {
-  auto setting = [](const char* name, int usual) {
-    return std::getenv(name) ? std::atoi(std::getenv(name)) : usual;
-  };
   std::filesystem::current_path(folder);
-  const int first = setting("FIRST_SEED", 0);
-  for (int seed = first; seed < first + setting("SEEDS", 8) && !testing::Test::HasFailure(); ++seed) {
+  for (const int seed : RandomCalls::Seeds(8)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Session s(seed % 3 ? R"(a {\b b}{\field{\*\fldinst MERGEFIELD a}{\fldrslt x}}{\footnote a}\par)" +
                              std::string(kTwoCells) + "c"

@@ -1,3 +1,4 @@
+#include "platform/text/unicode.h"
 #include "reports/bands/report_fixture.h"
 #include "reports/bands/report_functions.h"
 #include "support/pdf_readers.h"
@@ -207,6 +208,27 @@ TEST(ReportFunctions, PutObjectsInPlaceOfTheField) {
   pictures.result.LoopAllObj([&](auto*, auto*, TQXTextObj* object) { shown += object->IsImage(); });
   EXPECT_EQ(shown, 4);
   EXPECT_EQ(FormulaReport(u"NewField('PAGE')").Run(), "<PAGE/>|<PAGE/>|<PAGE/>|<PAGE/>");
+}
+
+TEST(ReportFunctions, TheHostIsAskedBeforeAFileIsRead) {
+  test::TestFolder folder;
+  const std::u16string secret = FromUtf8(folder.Path("secret.png")), allowed = FromUtf8(folder.Path("a.bmp"));
+  test::WriteFile(ToUtf8(secret), test::PictureFile(u"PNG"));
+  test::WriteFile(ToUtf8(allowed), test::PictureFile(u"BMP"));
+  for (const bool givesAnother : {false, true}) {
+    FormulaReport report(u"LoadObjFromFile('" + secret + u"')");
+    report.result.OnRequestHTTPImage = [&](auto&, auto*, auto, auto url, TQXTextObj* image, bool& ok) {
+      EXPECT_EQ(url, secret);
+      ok = !givesAnother || image->LoadObjFromFile(allowed);
+    };
+    report.Run();
+    std::string shown;
+    report.result.LoopAllObj([&](auto*, auto*, TQXTextObj* object) {
+      if (object->IsImage() && object->Width() > 0)
+        shown += ToUtf8(UpperAscii(object->ObjRef()->FileExtension()));
+    });
+    EXPECT_EQ(shown, givesAnother ? "BMPBMPBMPBMP" : "");
+  }
 }
 
 TEST(ReportFunctions, CollectElements) {

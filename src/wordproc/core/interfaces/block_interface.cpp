@@ -19,6 +19,10 @@ TQXRTFDataBlock& TQXDataBlockInt::Block() const {
   return *block;
 }
 
+const TQXRTFDataCollectionBase* TQXDataBlockInt::EditedDocument() const {
+  return Block().DataCollection();
+}
+
 void TQXDataBlockInt::SetCurrPar(std::unique_ptr<TQXAbstractCharParAttrInterface> current,
                                  IQXParInterface* face) {
   currPar_ = std::move(current);
@@ -32,7 +36,7 @@ int64_t TQXDataBlockInt::Handle(TParagraph* par) const {
 
 // The block's end may be the end of this object too, so nothing of it is touched afterwards.
 Status TQXDataBlockInt::Delete() {
-  return Guard([&] {
+  return Change([&] {
     TQXRTFDataBlock& block = Block();
     block_ = nullptr;
     block.DataCollection()->DeleteRTFData(&block);
@@ -40,14 +44,14 @@ Status TQXDataBlockInt::Delete() {
 }
 
 Status TQXDataBlockInt::Set_Kind(int32_t value) {
-  return Guard([&] {
+  return Change([&] {
     if (value < qxIsBody || value > qxIsOwnerSelected) throw Error("Unknown kind of text block");
     Block().SetKind(static_cast<TQXPagePropertyKind>(value));
   });
 }
 
 Status TQXDataBlockInt::Set_Range(int32_t value) {
-  return Guard([&] {
+  return Change([&] {
     const auto range = static_cast<uint8_t>(value);
     if (range > qxraTemporary) throw Error("Unknown range of pages");
     Block().SetRange(static_cast<TQXPagePropertyRange>(range));
@@ -55,7 +59,7 @@ Status TQXDataBlockInt::Set_Range(int32_t value) {
 }
 
 Status TQXDataBlockInt::AppendParagraph(IQXParInterface** paragraph) {
-  return Answer(paragraph, [&] {
+  return Change(paragraph, [&] {
     TParagraph* par = Block().AppendNewPar(true);
     if (currPar_) currPar_->BindTo(par);
     return currParFace_;
@@ -71,7 +75,7 @@ Status TQXDataBlockInt::SelectFirstPar(WordBool* found) {
 }
 
 Status TQXDataBlockInt::Clear() {
-  return Guard([&] { Block().Clear(true); });
+  return Change([&] { Block().Clear(true); });
 }
 
 Status TQXDataBlockInt::Set_ReadOnly(WordBool value) {
@@ -79,11 +83,11 @@ Status TQXDataBlockInt::Set_ReadOnly(WordBool value) {
 }
 
 Status TQXDataBlockInt::Set_Name(const char16_t* value) {
-  return Guard([&] { Block().SetName(WideView(value)); });
+  return Change([&] { Block().SetName(WideView(value)); });
 }
 
 Status TQXDataBlockInt::Set_SectionID(int32_t value) {
-  return Guard([&] { Block().SetUsedForSectionID(value); });
+  return Change([&] { Block().SetUsedForSectionID(value); });
 }
 
 Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
@@ -91,7 +95,7 @@ Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
 }
 
 Status TQXDataBlockInt::Set_Text(const char16_t* value) {
-  return Guard([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
+  return Change([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
 }
 
 Status TQXDataBlockInt::Get_ReadOnly(WordBool* value) {

@@ -6,13 +6,13 @@
 
 #include "vexa/host/data_block.h"
 #include "wordproc/core/interfaces/attr_interface.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/busy_text.h"
 
 namespace vexa {
 
-class TQXDataBlockInt : public QXDispatch<IQXDataBlock> {
+class TQXDataBlockInt : public QXEditingDispatch<IQXDataBlock> {
  public:
-  using QXDispatch::QXDispatch;
+  using QXEditingDispatch::QXEditingDispatch;
   const ClassInfo& Class() const override { return kClass; }
   static const ClassInfo kClass;
 
@@ -50,6 +50,7 @@ class TQXDataBlockInt : public QXDispatch<IQXDataBlock> {
   Status SelectFirstPar(WordBool* found) override;
 
  private:
+  const TQXRTFDataCollectionBase* EditedDocument() const override;
   TQXRTFDataBlock& Block() const;  // throws without one
   int64_t Handle(TParagraph* par) const;
 

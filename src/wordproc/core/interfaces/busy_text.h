@@ -1,0 +1,67 @@
+// While a document is laid out, painted, loaded or saved, that work holds its paragraphs, objects and pages.
+// So the handler of an event that comes from there can change only what it is given.
+#pragma once
+
+#include "platform/runtime/error.h"
+#include "wordproc/core/fwd.h"
+#include "wordproc/core/interfaces/component.h"
+
+namespace vexa {
+
+// Lives for the time of such an event.
+class BusyText {
+ public:
+  explicit BusyText(const TQXRTFDataCollectionBase* document, const TParagraph* given = nullptr)
+      : document_(document), given_(given), outer_(innermost_) {
+    innermost_ = this;
+  }
+  ~BusyText() { innermost_ = outer_; }
+  BusyText(const BusyText&) = delete;
+  BusyText& operator=(const BusyText&) = delete;
+
+  // With a paragraph: unless that is the one which the handler was given.
+  static bool Holds(const TQXRTFDataCollectionBase* document, const TParagraph* par = nullptr) {
+    for (const BusyText* busy = innermost_; busy; busy = busy->outer_)
+      if (busy->document_ == document && (!par || par != busy->given_)) return true;
+    return false;
+  }
+  // Throws where the first holds.
+  static void Refuse(const TQXRTFDataCollectionBase* document, const TParagraph* par = nullptr) {
+    if (Holds(document, par))
+      throw Error("The text cannot be changed this way while it is laid out, painted, loaded or saved");
+  }
+
+ private:
+  static inline thread_local const BusyText* innermost_ = nullptr;
+  const TQXRTFDataCollectionBase* const document_;
+  const TParagraph* const given_;
+  const BusyText* const outer_;
+};
+
+// A host's object with methods that change a document.
+template <class Interface>
+class QXEditingDispatch : public QXDispatch<Interface> {
+ public:
+  using QXDispatch<Interface>::QXDispatch;
+
+ protected:
+  virtual const TQXRTFDataCollectionBase* EditedDocument() const = 0;
+
+  // Guard and Answer for those methods. While the document is busy they log that, and do nothing.
+  template <class Body>
+  Status Change(Body&& body) const noexcept {
+    return this->Guard([&] {
+      BusyText::Refuse(EditedDocument());
+      body();
+    });
+  }
+  template <class Result, class Body>
+  Status Change(Result* result, Body&& body) const noexcept {
+    return this->Answer(result, [&] {
+      BusyText::Refuse(EditedDocument());
+      return body();
+    });
+  }
+};
+
+}  // namespace vexa
