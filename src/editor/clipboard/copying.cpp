@@ -4,6 +4,7 @@
 #include "editor/editor.h"
 #include "platform/files/files.h"
 #include "platform/runtime/restored.h"
+#include "wordproc/core/document/clipboard_security.h"
 #include "wordproc/core/document/contents.h"
 
 namespace vexa {

@@ -9,7 +9,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
-#include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/clipboard_security.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"

@@ -5,7 +5,7 @@
 #include "host/editor/host_editor.h"
 #include "vexa/host/editor_commands.h"
 #include "wordproc/core/basics/defaults.h"
-#include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/clipboard_security.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {

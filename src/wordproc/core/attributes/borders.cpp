@@ -3,13 +3,13 @@
 #include <array>
 
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 namespace {
 
-constexpr int kOuterSideFlags = 0x7F;  // with the diagonals and the bar
 constexpr int kHairlineWidth = 10;
 
 // Line type, colour or width: its codes, and its places in the record.
@@ -159,7 +159,7 @@ int TQXTextStyle::ABorderHash() const {
     const uint32_t* word = FindWord(code);
     return word ? *word : 0;
   };
-  if ((wordOf(attr::BorderFlags) & (kOuterSideFlags | kBoxBorderFlag)) == 0) return 0;
+  if ((wordOf(attr::BorderFlags) & (kOwnLineBorderFlags | kBoxBorderFlag)) == 0) return 0;
   const std::array<uint32_t, 4> words{wordOf(attr::BorderFlags), wordOf(attr::IndentLeft),
                                       wordOf(attr::IndentRight), wordOf(attr::IndentFirst)};
   const int hash = QXHash16({reinterpret_cast<const uint8_t*>(words.data()), sizeof words});

@@ -237,10 +237,10 @@ uint8_t QXCodeOfName(std::string_view name, bool abbreviated) {
 QXBorderCodes QXBorderCodesOf(TOneBorderType side) {
   using namespace attr;
   switch (side) {
-    case BlLeft: return {0x1, BorderTypeL, BorderWidthL, BorderColorL};
-    case BlTop: return {0x2, BorderTypeT, BorderWidthT, BorderColorT};
-    case BlRight: return {0x4, BorderTypeR, BorderWidthR, BorderColorR};
-    case BLBottom: return {0x8, BorderTypeB, BorderWidthB, BorderColorB};
+    case BlLeft: return {kLeftBorderFlag, BorderTypeL, BorderWidthL, BorderColorL};
+    case BlTop: return {kTopBorderFlag, BorderTypeT, BorderWidthT, BorderColorT};
+    case BlRight: return {kRightBorderFlag, BorderTypeR, BorderWidthR, BorderColorR};
+    case BLBottom: return {kBottomBorderFlag, BorderTypeB, BorderWidthB, BorderColorB};
     case BlDiagLB: return {0x10, BorderTypeDiaTLBR, BorderWidthDiaTLBR, BorderColorDiaTLBR};
     case BlDiagRB: return {0x20, BorderTypeDiaTRBL, BorderWidthDiaTRBL, BorderColorDiaTRBL};
     case BLBar: return {0x40, BorderTypeBar, BorderWidthBar, BorderColorBar};

@@ -200,7 +200,7 @@ enum Code : uint8_t {
 // Groups that are copied, compared or removed together.
 constexpr uint8_t kLastChar = CharStyleSheet;  // the character attributes start at 1
 constexpr uint8_t kFirstPar = IndentLeft;
-constexpr uint8_t kLastLayout = GROUPLEVEL;
+constexpr uint8_t kLastLayout = GROUPLEVEL;  // indents, spacing, numbering and shading
 constexpr uint8_t kFirstBorder = BorderTypeL;
 constexpr uint8_t kLastPar = ParKeepN;  // with borders, protection and keeping together
 constexpr uint8_t kFirstSpecial = ParProtected;
@@ -269,6 +269,7 @@ enum TOneWrtStyle : uint8_t {
   afsUserdefined,
 };
 using WrtStyle = Set<TOneWrtStyle>;
+constexpr int kKnownWrtStyleBits = (1 << (afsUserdefined + 1)) - 1;
 
 // Where the border of one side is kept. All zero for sides that are none.
 struct QXBorderCodes {

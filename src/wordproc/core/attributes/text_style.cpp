@@ -17,8 +17,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kLargestValue = 0x7FFFFF;
-
 void RequireTextCode(uint8_t code) {
   if (code < attr::kLast && KindOfCode(code) != qxexSTRING)
     throw Error(std::to_string(code) + " is is not a string property number!");
@@ -188,7 +186,7 @@ void TQXTextStyle::ASetFlag(uint8_t code, uint32_t mask, TThreeState value) {
 }
 
 void TQXTextStyle::AInc(uint8_t code, int offset, int minValue) {
-  const int64_t sum = std::min<int64_t>(int64_t{AGetDef(code, 0)} + offset, kLargestValue);
+  const int64_t sum = std::min<int64_t>(int64_t{AGetDef(code, 0)} + offset, kLargestAttrValue);
   ASet(code, static_cast<int>(std::max<int64_t>(sum, minValue)));
 }
 

@@ -37,6 +37,7 @@ class TQXCustomHTMLTag;
 class TStringList;
 
 constexpr uint32_t kAttrValueMask = 0x00FFFFFF;
+constexpr int kLargestAttrValue = 0x7FFFFF;
 constexpr uint8_t AttrCode(uint32_t word) {
   return static_cast<uint8_t>(word >> 24);
 }

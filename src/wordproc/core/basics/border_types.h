@@ -23,8 +23,12 @@ enum TOneBorderType : uint8_t {
 };
 using TBorderTypes = Set<TOneBorderType>;
 
-// In attr::BorderFlags: the bits of the four outer sides, and the one that stands for all of them.
-constexpr int kOuterBorderFlags = 0xF, kBoxBorderFlag = 0x200;
+// The bits of attr::BorderFlags.
+constexpr int kLeftBorderFlag = 0x1, kTopBorderFlag = 0x2, kRightBorderFlag = 0x4, kBottomBorderFlag = 0x8;
+constexpr int kOuterBorderFlags = 0xF;
+constexpr int kOwnLineBorderFlags = 0x7F;  // the outer sides, the diagonals and the bar
+constexpr int kBoxBorderFlag = 0x200;      // stands for all four outer sides
+constexpr int kLastOfBorderRun = 0x400;    // the next paragraph starts a frame of its own
 
 enum QXBorderLine : int32_t {
   kLineSingle = 0,

@@ -31,6 +31,8 @@ enum TQXParagraphType : uint8_t {
   qxIsTableTemplateList,
 };
 using TQXParagraphTypes = Set<TQXParagraphType>;
+constexpr TQXParagraphTypes kReportBandTypes{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
+                                             qxIsReportFooterBand};
 
 // What a text block is for.
 enum TQXPagePropertyKind : uint8_t {

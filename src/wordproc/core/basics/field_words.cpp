@@ -11,6 +11,7 @@ constexpr uint32_t kFirstSkinTone = 0x1F3FB;
 constexpr uint32_t kLastSkinTone = 0x1F3FF;
 constexpr uint32_t kFirstHair = 0x1F9B0;
 constexpr uint32_t kLastHair = 0x1F9B9;
+constexpr uint32_t kToneBits = 0xF, kWomanBit = 0x100, kManBit = 0x200;
 constexpr char16_t kJoiner = u'\u200D';
 constexpr char16_t kFemale = u'\u2640';
 constexpr char16_t kMale = u'\u2642';
@@ -75,10 +76,10 @@ float TQXWordCommands::GetValueF(std::u16string_view name) const {
 std::u16string TQXWordCommands::GetSymbolModifier(uint32_t parameter, const TStringList* codePoints,
                                                   bool inInitText) {
   std::u16string text;
-  const uint32_t tone = kFirstSkinTone - 1 + (parameter & 0xF);
+  const uint32_t tone = kFirstSkinTone - 1 + (parameter & kToneBits);
   if (tone >= kFirstSkinTone && tone <= kLastSkinTone) text = QXCodePointToString(tone);
-  const bool hasSex = (parameter & 0x300) != 0;
-  if (hasSex) text.append({kJoiner, parameter & 0x100 ? kFemale : kMale});
+  const bool hasSex = (parameter & (kWomanBit | kManBit)) != 0;
+  if (hasSex) text.append({kJoiner, parameter & kWomanBit ? kFemale : kMale});
   if (!codePoints) {
     if (hasSex) text += kAsEmoji;
     return text;

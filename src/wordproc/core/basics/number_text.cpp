@@ -1,6 +1,9 @@
 #include "wordproc/core/basics/number_text.h"
 
+#include <algorithm>
+
 #include "platform/runtime/numbers.h"
+#include "platform/text/locale.h"
 
 namespace vexa {
 namespace {
@@ -49,9 +52,16 @@ std::u16string QXNumberText(int32_t value, int32_t mode) {
     case kNumberUpperLetter: return LetterText(value, u'A');
     case kNumberLowerLetter: return LetterText(value, u'a');
     case kOrdinalMode: return OrdinalText(value);
-    case kNumberZeroDecimal: text = u"0"; return text += IntToStr16(value);
+    case kNumberZeroDecimal: return (value >= 0 && value < 10 ? u"0" : u"") + IntToStr16(value);
     default: return {};
   }
+}
+
+std::optional<double> ParseHostNumber(std::u16string text) {
+  const char16_t separator = HostDecimalSeparator();
+  if (separator != u'.' && text.find(u'.') != text.npos) return std::nullopt;
+  std::ranges::replace(text, separator, u'.');
+  return ParseFloat(text);
 }
 
 }  // namespace vexa

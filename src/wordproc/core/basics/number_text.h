@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 namespace vexa {
@@ -16,16 +17,20 @@ enum QXNumberTextMode : int32_t {
   kNumberLowerRoman = 3,
   kNumberUpperLetter = 4,
   kNumberLowerLetter = 5,
-  kNumberZeroDecimal = 23,  // "0" in front of every number
+  kNumberZeroDecimal = 23,  // 01 to 09, then 10
 };
+constexpr int32_t kNumberCircle = 19, kNumberBullet = 24;
 
 // Bullets and other signs, which neither count nor make the counting start again.
 constexpr bool IsSymbolNumberMode(int32_t mode) {
-  return (mode >= 7 && mode <= 19) || mode == 24;
+  return (mode >= 7 && mode <= kNumberCircle) || mode == kNumberBullet;
 }
 
 // Empty for other modes, and for values below 1 in letters and Roman numerals. Letters run from a to z, aa to
 // zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);
+
+// A number with the host's decimal separator and nothing else around it.
+std::optional<double> ParseHostNumber(std::u16string text);
 
 }  // namespace vexa

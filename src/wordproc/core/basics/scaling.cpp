@@ -4,12 +4,6 @@
 
 namespace vexa {
 
-uint16_t QXHash16(std::span<const uint8_t> bytes) {
-  uint16_t hash = 0;
-  for (uint8_t byte : bytes) hash = static_cast<uint16_t>((hash << 5 | hash >> 11) ^ byte);
-  return hash;
-}
-
 float QXFitSizeAspect(int32_t& width, int32_t& height, int32_t maxWidth, int32_t maxHeight) {
   if (width < 1 || height < 1) return 1;
   if (maxWidth < 1) maxWidth = width;

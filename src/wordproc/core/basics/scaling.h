@@ -1,9 +1,8 @@
-// Whole-number helpers that attributes, styles and layout share.
+// Scaling lengths and sizes in whole numbers.
 #pragma once
 
 #include <cstdint>
 #include <limits>
-#include <span>
 
 namespace vexa {
 
@@ -16,9 +15,6 @@ constexpr int32_t QXMulDiv(int32_t a, int32_t b, int32_t c) {
   if (result < std::numeric_limits<int32_t>::min()) return std::numeric_limits<int32_t>::min();
   return static_cast<int32_t>(result);
 }
-
-// Tells attribute records apart before they are compared; stored with them.
-uint16_t QXHash16(std::span<const uint8_t> bytes);
 
 // Makes a size as large as fits into a box and keeps its proportions. A limit below 1 is none. Answers by
 // what the size was divided: 1 for an empty size, which stays.

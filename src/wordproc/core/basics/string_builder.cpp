@@ -248,9 +248,7 @@ std::optional<int32_t> TQXStringBuilder::GetInteger() const {
 }
 
 std::u16string TQXStringBuilder::GetStringDequoted() const {
-  std::u16string_view text = text_;
-  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  std::u16string_view text = Trim(text_);
   const bool quoted = text.starts_with(u'"');
   while (text.starts_with(u'"')) text.remove_prefix(1);
   while (quoted && text.ends_with(u'"')) text.remove_suffix(1);

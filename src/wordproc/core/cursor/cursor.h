@@ -114,7 +114,8 @@ class TQXRTFDataCursor {
   bool GotoMarker(bool collect, int marker);  // -1 is the last one
   void CollectMarker(int marker);             // removes it and all after it
   void CollectAllMarker() { markers_.clear(); }
-  int DropMarkerPosition(int marker) const;  // -1 when it is not in the active block
+  int DropMarkerPosition(int marker) const;      // -1 when it is not in the active block
+  void MoveMarker(int marker, TextPlace place);  // within its block
   const std::vector<TQXDroppedTextMarkers>& TextMarkers() const { return markers_; }
 
   // ---- What the model tells its cursor (markers.cpp)

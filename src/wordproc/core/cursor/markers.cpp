@@ -51,6 +51,12 @@ void TQXRTFDataCursor::CollectMarker(int marker) {
   if (marker >= 1 && marker <= std::ssize(markers_)) markers_.resize(marker - 1);
 }
 
+void TQXRTFDataCursor::MoveMarker(int marker, TextPlace place) {
+  if (!place || marker < 1 || marker > std::ssize(markers_)) return;
+  markers_[marker - 1].place = InsideText(place);
+  place.par->Include(paprHasDroppedMarker);
+}
+
 // Its paragraph may have moved into another block since.
 TextPlace TQXRTFDataCursor::MarkerPlace(int marker) const {
   if (marker < 1 || marker > std::ssize(markers_)) return {};

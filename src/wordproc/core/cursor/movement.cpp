@@ -3,15 +3,14 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 
 namespace vexa {
 
 namespace {
 
-bool IsRow(const TParagraph* par) {
-  return par && par->ParagraphType() == qxIsTableRow;
-}
+using paragraph_tools::IsRow;
 
 bool IsZeroWidth(TextPlace place) {
   return place.par->InText(place.pos) && place.pos < std::ssize(place.par->CharPos()) &&

@@ -56,6 +56,18 @@ bool CoversBlock(TextSpan span) {
          span.end.pos >= span.end.par->CharCount();
 }
 
+TextPlace NeighbourObject(TextPlace from, bool back) {
+  const int step = back ? -1 : 1;
+  for (TParagraph* par = from.par; par; par = back ? par->Prev() : par->Next()) {
+    if (!par->HasObjects()) continue;
+    const int last = par->CharCount() - 1;
+    const int start = par == from.par ? from.pos + step : back ? last : 0;
+    for (int pos = back ? std::min(start, last) : std::max(start, 0); par->InText(pos); pos += step)
+      if (par->IsCharObject(pos)) return {par, pos};
+  }
+  return {};
+}
+
 std::vector<TQXTextObj*> ObjectsIn(TextSpan span) {
   std::vector<TQXTextObj*> objects;
   ForEachPiece(span, [&](const TParagraph& par, int from, int to) {
@@ -90,9 +102,7 @@ bool IsEditField(const TQXTextObj* object) {
 }
 
 bool IsReportBand(const TParagraph* par) {
-  constexpr TQXParagraphTypes kBands{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                     qxIsReportFooterBand};
-  return par && kBands.Has(par->ParagraphType());
+  return par && kReportBandTypes.Has(par->ParagraphType());
 }
 
 }  // namespace vexa

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -23,8 +24,8 @@ inline TQXTextObj* ObjectAt(TextPlace place, int offset = 0) {
 
 // Between the halves of a surrogate pair.
 inline bool SplitsCharacter(TextPlace place) {
-  return place && (place.par->CharItem(place.pos - 1) & 0xFC00) == 0xD800 &&
-         (place.par->CharItem(place.pos) & 0xFC00) == 0xDC00;
+  return place && IsHighSurrogate(place.par->CharItem(place.pos - 1)) &&
+         IsLowSurrogate(place.par->CharItem(place.pos));
 }
 
 // Nowhere for a missing or detached object.
@@ -72,6 +73,8 @@ void ForEachCell(const TParagraph& table, Visit visit) {
 
 int SpanLength(TextSpan span);    // a paragraph's end counts as one
 bool CoversBlock(TextSpan span);  // from the first paragraph, be it a table, to the very end
+// The nearest object character that is not the one at the place; nowhere at the ends of the block.
+TextPlace NeighbourObject(TextPlace from, bool back);
 std::vector<TQXTextObj*> ObjectsIn(TextSpan span);
 // The opening and closing objects whose partners lie outside the span, in text order.
 std::vector<TQXTextObj*> LoneHalves(TextSpan span);

@@ -2,6 +2,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/engine_link.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {
 
@@ -13,9 +14,7 @@ constexpr std::u16string_view kWordBounds = u"\1\2\3\t\n ()*-/[]\u00A0";
 constexpr std::u16string_view kWordEnds = u",.;";  // they end a word, but none starts behind them
 constexpr size_t kNotFound = std::u16string_view::npos;
 
-bool IsOneOf(char16_t c, std::u16string_view set) {
-  return set.find(c) != kNotFound;
-}
+using paragraph_tools::IsOneOf;
 
 // The offset of the bracket that matches the one at pos; pos itself when there is none.
 int MatchingBracket(const TParagraph& par, int pos, char16_t partner, int step) {

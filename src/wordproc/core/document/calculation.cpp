@@ -4,21 +4,14 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
-#include "platform/text/locale.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/hooks.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 namespace {
-
-std::optional<double> ParseHostNumber(std::u16string text) {
-  const char16_t separator = HostDecimalSeparator();
-  if (separator != u'.' && text.find(u'.') != text.npos) return std::nullopt;
-  std::ranges::replace(text, separator, u'.');
-  return ParseFloat(text);
-}
 
 bool HasCalcName(const TParagraph& par, std::u16string_view name) {
   return par.AHasAttrib(attr::PAR_NAME) && SameText(Trim(par.QXATName()), name);
@@ -92,8 +85,7 @@ bool TQXRTFDataCollectionBase::RecalcText(bool pars, bool fields) {
 
 std::optional<double> TQXRTFDataCollectionBase::GetParValue(TParagraph* par) {
   if (!par) return std::nullopt;
-  std::u16string text(par->CharItem());
-  std::erase_if(text, [](char16_t c) { return c < u'\t'; });
+  std::u16string text = par->Text();
   const std::optional<double> value = QXCalcParValueHook
                                           ? QXCalcParValueHook(*this, text, par->AGetDef(attr::PAR_FORMAT, 0))
                                           : ParseHostNumber(std::move(text));

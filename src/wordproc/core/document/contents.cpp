@@ -1,7 +1,6 @@
 #include "wordproc/core/document/contents.h"
 
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/rc4.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
@@ -162,17 +161,6 @@ std::string TQXRTFBlobContents::GetDescription() const {
   if (start.find("\\rtf") != start.npos) return amount + "RTF-Text";
   if (start.find("<html>") != start.npos) return amount + "HTML-Text";
   return amount + (start.find("Quorile") != start.npos ? "Quorile-Text" : "Text");
-}
-
-// ---- The clipboard ----
-
-bool SecurityModeActive(TQXSecurityModes modes, TQXSecurityMode mode) {
-  return (modes.Has(qxSecDontUseGlobalSettings) ? modes : QXDefaultSecurityModes.load()).Has(mode);
-}
-
-bool CryptInternalClipboardData(std::string& bytes) {
-  RC4(QXInternalClipboardKey(), bytes);
-  return !bytes.empty();
 }
 
 }  // namespace vexa

@@ -2,14 +2,13 @@
 // document.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <string>
 #include <string_view>
 
 #include "platform/files/stream.h"
 #include "platform/runtime/object.h"
-#include "wordproc/core/basics/edit_options.h"
+#include "platform/runtime/types.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
@@ -81,12 +80,5 @@ class TQXRTFBlobContents : public TPersistent {
   std::u16string format_{kNativeFormatName};
   TMemoryStream data_;
 };
-
-// They hold for every editor whose own modes lack qxSecDontUseGlobalSettings.
-inline std::atomic<TQXSecurityModes> QXDefaultSecurityModes{TQXSecurityModes{}};
-bool SecurityModeActive(TQXSecurityModes modes, TQXSecurityMode mode);
-
-// Keeps other processes from reading the clipboard's text; the same call deciphers. False for no bytes.
-bool CryptInternalClipboardData(std::string& bytes);
 
 }  // namespace vexa

@@ -278,7 +278,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
                               TQXRTFDataBlock* displayedText = nullptr);
   std::string AsANSIString(std::u16string_view formatName);
 
-  // ---- Walks and code objects (walks.cpp) ----
+  // ---- Walks and code objects (walks.cpp, code_objects.cpp) ----
 
   // Blocks are walked from the last to the first. The last two return how many objects they visited.
   void LoopAllPar(const TQXOnLoopAllParCallback& callback, TQXRTFDataBlock* onlyFrom = nullptr);
@@ -319,7 +319,8 @@ class TQXRTFDataCollectionBase : public TPersistent {
   NamedSum GetNamedParValue(std::u16string_view name);
   NamedSum GetNamedCalcParValueOnPage(std::u16string_view name, int pageNr);
 
-  // ---- Embedded objects and linked content (linked_content.cpp) ----
+  // ---- Embedded objects and linked content (embedded_objects.cpp, linked_content.cpp, element_styles.cpp)
+  // ----
 
   // Keeps the object until the document is cleared; with qxfStoreQXObjectsInRTFDataProps the properties do.
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);

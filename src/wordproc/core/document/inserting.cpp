@@ -11,8 +11,6 @@
 namespace vexa {
 namespace {
 
-constexpr uint8_t kLastTextCode = attr::GROUPLEVEL;     // characters, indents, numbering and shading
-constexpr uint8_t kLastParagraphCode = attr::ParKeepN;  // and borders and keeping
 constexpr TParProp kBreakProps = {paprNewPage, paprNewSection};
 
 // A table carries the breaks before it at its first row.
@@ -82,10 +80,10 @@ class Insertion {
     const int count = line.CharCount();
     line.MoveChar(0, count, *dest_, pos_);
     if (takeSource_) {
-      ReplaceCodes(line, kLastParagraphCode);
+      ReplaceCodes(line, attr::kLastPar);
       dest_->SetStyleNr(line.Style());
     } else if (mergeSource_) {
-      dest_->AMerge(&line, false, 1, kLastTextCode);
+      dest_->AMerge(&line, false, 1, attr::kLastLayout);
     }
     if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
     return {dest_, pos_ + count};
@@ -102,7 +100,7 @@ class Insertion {
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const TextPlace end{last, last->CharCount()};
     if (!first.IsTable() && mergeSource_) {
-      ReplaceCodes(first, InCell() ? kLastTextCode : kLastParagraphCode);
+      ReplaceCodes(first, InCell() ? attr::kLastLayout : attr::kLastPar);
       dest_->SetStyleNr(first.Style());
     }
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
@@ -143,7 +141,7 @@ class Insertion {
     const int numberStyle = dest_->AGetDef(attr::NumberStyle, 0);
     const std::optional<int> numberLevel = dest_->AGet(attr::NumberLevel);
     if (InCell()) {
-      ReplaceCodes(first, kLastTextCode);
+      ReplaceCodes(first, attr::kLastLayout);
       dest_->TabstopAssign(&first);
       dest_->SetLoadedCharAttr(first.LoadedCharAttr());
     } else {

@@ -1,6 +1,7 @@
 #include "wordproc/core/document/insertion_undo.h"
 
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
 
@@ -13,9 +14,7 @@ bool InsertionRecordsUndo(const TQXRTFDataBlock& dest) {
 }
 
 bool LiesInReportBand(const TParagraph* par) {
-  constexpr TQXParagraphTypes kBands = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                        qxIsReportFooterBand};
-  while (par && !kBands.Has(par->ParagraphType())) par = par->ParentPar();
+  while (par && !IsReportBand(par)) par = par->ParentPar();
   return par != nullptr;
 }
 

@@ -1,4 +1,4 @@
-// The embedded objects of a document, and what readers and writers ask it to fetch or decide.
+// What readers and writers ask a document to fetch or decide.
 #include <algorithm>
 
 #include "platform/files/files.h"
@@ -9,36 +9,10 @@
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
-#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
-
-struct ElementStyle {
-  std::u16string_view name;
-  int spaceBefore, spaceAfter, indentLeft;  // twips
-  int fontSize;                             // points * 100; 0 for none
-  bool bold;
-  int numberMode;  // 0 for none
-};
-constexpr ElementStyle kElementStyles[] = {
-    {u"p", 0, 150, 0, 900, false, 0},  {u"h1", 75, 0, 0, 2400, true, 0}, {u"h2", 75, 75, 0, 1800, true, 0},
-    {u"h3", 75, 75, 0, 1800, true, 0}, {u"h4", 75, 0, 0, 1200, true, 0}, {u"h5", 75, 0, 0, 1000, true, 0},
-    {u"h6", 75, 0, 0, 1000, true, 0},  {u"ul", 0, 0, 495, 0, false, 24}, {u"ol", 0, 0, 495, 0, false, 1}};
-constexpr int kCentredAlignment = 1;
-
-void ApplyElementStyle(TQXTextStyle& style, const ElementStyle& element) {
-  style.ASet(attr::SpaceBefore, element.spaceBefore);
-  style.ASet(attr::IndentLeft, element.indentLeft);
-  style.ASet(attr::IndentRight, 0);
-  style.ASet(attr::SpaceAfter, element.spaceAfter);
-  if (element.fontSize != 0) style.ASet(attr::CharFontSize, element.fontSize);
-  if (element.bold) style.ASetAddCharStyle({afsBold});
-  if (element.numberMode != 0) style.ASet(attr::NumberMode, element.numberMode);
-}
 
 // Without url("..."), as style sheets write it, and without line ends.
 std::u16string BareAddress(std::u16string_view url) {
@@ -120,52 +94,7 @@ bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& pat
   return true;
 }
 
-TQXObject* ObjectWithName(const std::vector<std::unique_ptr<TQXObject>>& objects, std::u16string_view name) {
-  for (const auto& object : objects)
-    if (SameText(object->StreamName(), name) || SameText(object->FileName(), name)) return object.get();
-  return nullptr;
-}
-
 }  // namespace
-
-// ---- Embedded objects ----
-
-TQXObject* TQXRTFDataCollectionBase::AdoptQXObject(std::unique_ptr<TQXObject> object) {
-  if (!object) return nullptr;
-  object->SetParentDataCollection(this);
-  if (props_ && Has(qxfStoreQXObjectsInRTFDataProps)) return props_->AdoptQXObject(std::move(object));
-  objectSet_.insert(object.get());
-  return objects_.emplace_back(std::move(object)).get();
-}
-
-void TQXRTFDataCollectionBase::ClearAllQXObjects() {
-  if (objects_.empty()) return;
-  const auto dropBackground = [&](auto& holder) {
-    if (objectSet_.contains(holder.BackgroundImage())) holder.SetBackgroundImage(nullptr);
-  };
-  dropBackground(*header_);
-  for (const auto& section : sections_) dropBackground(*section);
-  for (const auto& section : removedSections_) dropBackground(*section);
-  LoopAllPar([&](TQXRTFDataBlock*, TParagraph* par) {
-    dropBackground(*par);
-    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
-      if (TQXTextObj* object = par->GetQXTextObj(slot); objectSet_.contains(ObjRefOf(object)))
-        object->SetObjRef(nullptr);
-  });
-  if (undo_) undo_->Forget();  // the stored paragraphs show them too
-  objectSet_.clear();
-  for (const auto& object : std::exchange(objects_, {})) object->MayFree();
-}
-
-bool TQXRTFDataCollectionBase::VerifyQXObject(const TQXObject* object) const {
-  return objectSet_.contains(object) || (props_ && props_->VerifyQXObject(object));
-}
-
-TQXObject* TQXRTFDataCollectionBase::LocateQXObject(std::u16string_view fileName) const {
-  if (fileName.empty()) return nullptr;
-  TQXObject* own = ObjectWithName(objects_, fileName);
-  return own || !props_ ? own : ObjectWithName(props_->ReferencedObjects(), fileName);
-}
 
 // ---- For readers ----
 
@@ -217,16 +146,6 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
 void TQXRTFDataCollectionBase::EvaluateXMLTag(TQXCustomTextReader& reader, TQXCustomHTMLTag*& tag,
                                               bool& handled) {
   if (OnEvaluateXMLTag) OnEvaluateXMLTag(*this, reader, tag, handled);
-}
-
-std::unique_ptr<TQXTextStyle> TQXRTFDataCollectionBase::RequestStyle(std::u16string_view styleName,
-                                                                     int numberLevel) {
-  auto style = std::make_unique<TQXTextStyle>(props_);
-  for (const ElementStyle& element : kElementStyles)
-    if (SameText(styleName, element.name)) ApplyElementStyle(*style, element);
-  if (SameText(styleName, u"center")) style->ASet(attr::Alignment, kCentredAlignment);
-  if (OnRequestStyleEvent) OnRequestStyleEvent(*this, props_, styleName, numberLevel, style);
-  return style;
 }
 
 // ---- For writers ----

@@ -10,6 +10,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/selection_attr.h"
@@ -25,8 +26,6 @@ namespace {
 constexpr int kLoadStatus = 1;
 constexpr std::u16string_view kWebPageExtensions[] = {u"htm",   u"html",  u"xml", u"rtf",
                                                       u"xhtml", u"shtml", u"dll", u"cgi"};
-constexpr TQXParagraphTypes kReportBandTypes = {qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                                qxIsReportFooterBand};
 constexpr TQXParagraphTypes kTypesWithoutTextStyle = {qxIsXMLTag, qxIsTable, qxIsTableRow, qxIsReportGroup,
                                                       qxIsTextBoxPar};
 
@@ -285,7 +284,7 @@ class TQXRTFDataCollectionBase::Load {
 
   void FollowBand() {
     TParagraph* par = cursor_.ActiveParagraph();
-    if (par && kReportBandTypes.Has(par->ParagraphType()))
+    if (IsReportBand(par))
       document_.InternalEnterBand(par);
     else
       document_.InternalLeaveBand(par);

@@ -10,9 +10,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kTopBorderFlag = 2;
-constexpr int kBottomBorderFlag = 8;
-
 // The table that the text starts with, when at most one paragraph follows, and that passes the test.
 template <class Test>
 TParagraph* LoneTable(const TQXRTFDataBlock& loaded, Test isFiller) {
@@ -33,14 +30,14 @@ void UnwrapCell(TQXRTFDataBlock& loaded, TParagraph& cell) {
   ParagraphPtr more = cell.UnlinkChildren();
   ParagraphPtr first = cell.UnlinkParagraphList();
   first->Exclude(paprIsTable);
-  first->ADelAllFromTo(attr::GROUPLEVEL + 1, UINT8_MAX);
+  first->ADelAllFromTo(attr::kLastLayout + 1, UINT8_MAX);
   loaded.SetFirstPar(std::move(first));
   loaded.AppendParList(std::move(more));
 }
 
 void FillCell(TParagraph& cell, TParagraph& source) {
   cell.ClearText(true);
-  cell.AMerge(&source, true, 1, attr::GROUPLEVEL);
+  cell.AMerge(&source, true, 1, attr::kLastLayout);
   cell.SetLoadedCharAttr(source.LoadedCharAttr());
   source.MoveChar(0, source.CharCount(), cell, 0);
   if (source.HasChildren()) cell.AppendChildren(source.UnlinkChildren());

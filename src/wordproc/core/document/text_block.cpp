@@ -106,7 +106,7 @@ TParagraph* TQXRTFDataBlock::Clear(bool complete) {
   {
     const Restored lock(cursor.switches.locked, true);
     ParagraphPtr fresh = complete ? nullptr : NewParagraph();
-    if (fresh && _FirstPar()) fresh->ACopy(_FirstPar(), 1, attr::GROUPLEVEL);
+    if (fresh && _FirstPar()) fresh->ACopy(_FirstPar(), 1, attr::kLastLayout);
     TakeParagraphs();
     if (fresh) paragraphs_.Append(std::move(fresh));
     if (WorkOnText()) cursor.SetPlace({_FirstPar(), 0});

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -279,19 +280,20 @@ class TQXRTFDataBlock : public TPersistent {
   bool activateUndo_ = false;
 
   // What a paragraph was last told of its number and its section. Every change of the tree clears both,
-  // and the list item below.
+  // and the list items below.
   struct Answer {
     const TParagraph* par = nullptr;
     int value = 0;
   } lastNumber_, lastSection_;
-  // The list item that last asked for its outer levels. Counting that goes on behind it leaves them true.
+  // The list items that have asked for their outer levels. Counting that goes on behind them leaves those
+  // true.
   struct ListItem {
-    const TParagraph* par = nullptr;
-    const TParagraph* countedUpTo = nullptr;
     int group = 0, level = 0;
     std::vector<OuterLevel> outerLevels;
-  } lastListItem_;
-  ParagraphChain paragraphs_{*this};  // behind those, which it clears to its very end
+  };
+  std::map<const TParagraph*, ListItem> listItems_;
+  const TParagraph* countedUpTo_ = nullptr;  // only compared
+  ParagraphChain paragraphs_{*this};         // behind those, which it clears to its very end
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 

@@ -15,7 +15,6 @@ namespace vexa {
 
 namespace {
 
-constexpr int kAllStyleBits = (1 << (afsUserdefined + 1)) - 1;
 constexpr int kNoUnderlineMode = 200;  // overrules the underline style
 
 constexpr std::pair<TFontStyle, TOneWrtStyle> kFontStyles[] = {{TFontStyle::Bold, afsBold},
@@ -24,7 +23,7 @@ constexpr std::pair<TFontStyle, TOneWrtStyle> kFontStyles[] = {{TFontStyle::Bold
                                                                {TFontStyle::StrikeOut, afsStrikeOut}};
 
 int StyleBits(WrtStyle styles) {
-  return static_cast<int>(styles.ToBits()) & kAllStyleBits;
+  return static_cast<int>(styles.ToBits()) & kKnownWrtStyleBits;
 }
 
 // Whether a value says all that the wanted one does.
@@ -138,7 +137,7 @@ std::u16string TQXAbstractCharAttrInterface::NrToColor(int nr) const {
 std::optional<WrtStyle> TQXAbstractCharAttrInterface::GetStyles() const {
   const std::optional<int> on = GetIntValue(attr::CharStyleON);
   if (!on) return std::nullopt;
-  return WrtStyle::FromBits(*on & GetIntValue(attr::CharStyleMask).value_or(*on) & kAllStyleBits);
+  return WrtStyle::FromBits(*on & GetIntValue(attr::CharStyleMask).value_or(*on) & kKnownWrtStyleBits);
 }
 
 bool TQXAbstractCharAttrInterface::GetStylesEx(WrtStyle& on, WrtStyle& mask) const {

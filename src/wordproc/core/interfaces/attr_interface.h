@@ -74,7 +74,7 @@ class TQXAbstractCharAttrInterface {
   // ---- Single values
 
   bool HasAttr(uint8_t code) const { return code >= 1 && code <= attr::kLastChar && GetIntValue(code); }
-  int CharAttrIndex() const { return static_cast<int>(CharAttr() & 0xFFFFFF); }
+  int CharAttrIndex() const { return static_cast<int>(CharAttr() & kCharAttrIndexMask); }
   std::optional<int> GetFont() const { return GetIntValue(attr::CharFont); }
   void SetFont(int fontNr) { SetIntValue(attr::CharFont, fontNr); }
   std::optional<std::u16string> GetFontName() const;

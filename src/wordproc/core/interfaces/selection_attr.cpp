@@ -183,8 +183,7 @@ void TQXSelectedTextAttrInterface::SetCharStyles(int mask, int on) {
 }
 
 void TQXSelectedTextAttrInterface::SwitchStyles(TQXTextStyleApplyRecOp op, WrtStyle styles) {
-  constexpr uint32_t kKnownStyles = (1u << (afsUserdefined + 1)) - 1;
-  if (const uint32_t bits = styles.ToBits() & kKnownStyles) Queue(op, 0, bits, attr::CharStyleON);
+  if (const uint32_t bits = styles.ToBits() & kKnownWrtStyleBits) Queue(op, 0, bits, attr::CharStyleON);
   ApplyChanges();
 }
 

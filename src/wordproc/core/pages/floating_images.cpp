@@ -10,6 +10,8 @@
 namespace vexa {
 namespace {
 
+constexpr int kTextGapsAnInch = 25;  // text keeps about a millimetre from an image
+
 bool StandsBeside(const TQXVirtPageImage& image, const LineBand& band) {
   return image.y <= band.y + band.h && image.y + image.h > band.y;
 }
@@ -117,7 +119,7 @@ bool TQXVirtPage::HasWrappingImages() const {
 }
 
 FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
-  const int gap = xPixelsPerInch_ / 25;
+  const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.left};
   int start = band.left;
   for (const auto& image : images_) {
@@ -138,7 +140,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
 }
 
 FreePlace TQXVirtPage::FindEndPos(const LineBand& band) const {
-  const int gap = xPixelsPerInch_ / 25;
+  const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.right};
   for (const auto& image : images_) {
     if (!image->mode.HasAny({qxImgLeftWrap, qxImgRightWrap}) || !StandsBeside(*image, band)) continue;

@@ -19,7 +19,7 @@ const TQXLabelDef* ActiveLabelSheet(const TQXRTFDataBlock* block) {
 }
 
 double SheetUnitsPerInch(const TQXLabelDef& sheet) {
-  return sheet.UnitIsInch() ? 1.0 : 2.54;
+  return sheet.UnitIsInch() ? 1.0 : kCmPerInch;
 }
 
 PageBox SheetBox(const TQXLabelDef& sheet, int xResolution, int yResolution) {

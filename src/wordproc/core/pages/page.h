@@ -313,6 +313,4 @@ class TQXVirtPage {
   std::vector<std::unique_ptr<TQXPageHoverRects>> hoverRects_;
 };
 
-using TQXVirtPageList = std::vector<std::unique_ptr<TQXVirtPage>>;
-
 }  // namespace vexa

@@ -15,10 +15,8 @@ bool IsReachable(const QueriedLine& line) {
 }
 
 bool IsTextLine(const QueriedLine& line, bool ignoreBands = false) {
-  constexpr TQXParagraphTypes kBands{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
-                                     qxIsReportFooterBand};
   return line.par && IsReachable(line) && !line.par->IsTable() &&
-         !(ignoreBands && kBands.Has(line.par->ParagraphType()));
+         !(ignoreBands && kReportBandTypes.Has(line.par->ParagraphType()));
 }
 
 template <class Test>

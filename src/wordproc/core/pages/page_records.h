@@ -105,7 +105,6 @@ struct TQXVirtPageRTFDataFrame {
   TQXVirtPage* FirstPage() const;  // of its block; null when that has none
   TQXVirtPage* ShownPage() const;
 };
-using TQXVirtPageRTFDataFrame_Record = TQXVirtPageRTFDataFrame;
 
 enum TQXVirtPageImageModeFlag : uint8_t {
   qxImageUnderPage,

@@ -26,10 +26,6 @@ constexpr auto kStandardDelimiters = [] {
 // The codes for which a host wants the opposite.
 constinit std::array<std::atomic<bool>, kDelimiterCodes> reversedDelimiters{};
 
-bool IsOneOf(char16_t c, std::u16string_view set) {
-  return set.find(c) != set.npos;
-}
-
 bool IsRightToLeftLetter(char16_t c) {
   return (c >= 0x05B0 && c <= 0x05F4) || (c >= 0x060C && c <= 0x0650);
 }

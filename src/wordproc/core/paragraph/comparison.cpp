@@ -6,6 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/locale.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {
@@ -28,13 +29,6 @@ int LetterOrder(char16_t a, char16_t b, bool ignoreCase) {
 
 void SkipBlanksAndTabs(std::u16string_view& text) {
   while (!text.empty() && IsBlankOrTab(text.front())) text.remove_prefix(1);
-}
-
-double LocalNumberOf(std::u16string text) {
-  const char16_t separator = HostDecimalSeparator();
-  if (separator != u'.' && text.find(u'.') != text.npos) return 0;
-  std::ranges::replace(text, separator, u'.');
-  return ParseFloat(text).value_or(0);
 }
 
 // Takes up to three numbers with the separator between them; returns how many there were.
@@ -149,7 +143,8 @@ int TParagraph::ComparePar(const TParagraph& other, const CompareParOptions& opt
 int TParagraph::ComparePar(const TParagraph& other, CompareMethod method) const {
   switch (method) {
     case CompareMethod::TextIgnoringCase: return OrderOf(CompareText(GetText(), other.GetText()), 0);
-    case CompareMethod::Numbers: return OrderOf(LocalNumberOf(GetText()), LocalNumberOf(other.GetText()));
+    case CompareMethod::Numbers:
+      return OrderOf(ParseHostNumber(GetText()).value_or(0), ParseHostNumber(other.GetText()).value_or(0));
     case CompareMethod::Dates: return OrderOf(LocalDateOf(GetText()), LocalDateOf(other.GetText()));
     default: return ComparePar(other);
   }

@@ -1,4 +1,4 @@
-// What the sources of TParagraph share among themselves.
+// What the sources of TParagraph and of the cursor share among themselves.
 #pragma once
 
 #include <unordered_map>
@@ -34,27 +34,21 @@ struct TParagraph::Rare {
 namespace paragraph_tools {
 
 constexpr char16_t kFirstTextChar = u'\t';  // codes below are placeholders
-constexpr int kLastOfBorderRun = 0x400;     // in BorderFlags
 constexpr int kWholeWidthPC = 10000;
-// Values of NumberMode.
-constexpr int kDecimalMode = 1;
-constexpr int kCircleMode = 19;
-constexpr int kBulletMode = 24;
-
 inline bool IsBlankOrTab(char16_t c) {
   return c == u' ' || c == u'\t';
 }
 inline bool IsWhiteSpace(char16_t c) {
   return IsBlankOrTab(c) || c == u'\n';
 }
+inline bool IsOneOf(char16_t c, std::u16string_view set) {
+  return set.find(c) != set.npos;
+}
 inline bool IsDigit(char16_t c) {
   return c >= u'0' && c <= u'9';
 }
 inline bool IsRow(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTableRow;
-}
-inline bool IsReportPart(const TParagraph& par) {
-  return par.ParagraphType() >= qxIsReportGroup && par.ParagraphType() <= qxIsReportFooterBand;
 }
 // Navigation from a const paragraph gives plain pointers, also where the answer is the paragraph itself.
 inline TParagraph* Self(const TParagraph* par) {
@@ -84,6 +78,12 @@ inline int TwipsToX(const TParagraph& par, int twips) {
 inline int XToTwips(const TParagraph& par, int x) {
   return QXMulDiv(x, kTwipsPerInch, XResolution(par));
 }
+// Twips: the absolute width that a cell states, else the one that it has.
+inline int WantedWidth(const TParagraph& cell) {
+  const auto width = cell.AGet(attr::COLWIDTH);
+  return width ? *width : cell.IsWidthTw();
+}
+
 TQXCharAttr RecordOf(const TParagraph& par, uint32_t word);
 uint32_t IndexOf(const TParagraph& par, const TQXCharAttr& record);
 

@@ -11,9 +11,6 @@ using namespace paragraph_tools;
 
 namespace {
 
-// In BorderFlags.
-constexpr int kBorderLineBits = 0x7F;
-
 constexpr TQXParagraphTypes kClosedContainers{qxIsReportGroup, qxIsTextBoxPar};
 
 bool IsAlignment(uint8_t code) {
@@ -149,7 +146,7 @@ int TParagraph::TextAreaWidth() const {
 
 int TParagraph::ParagraphLines() const {
   const int flags = AGetDef(attr::BorderFlags, 0);
-  return flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kBorderLineBits;
+  return flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kOwnLineBorderFlags;
 }
 
 std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {

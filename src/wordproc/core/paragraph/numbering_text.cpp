@@ -1,7 +1,9 @@
 // The number or bullet in front of a paragraph. Numbering has counted already; this writes what it found.
 #include <algorithm>
 #include <array>
+#include <map>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "wordproc/core/basics/number_text.h"
@@ -53,7 +55,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     // A level that the text has skipped stands at its first number.
     const int number = numbers[level - 1] != 0 || level == ownLevel ? numbers[level - 1]
                                                                     : style.AGetDef(attr::Number_STARTAT, 1);
-    return QXNumberText(number, style.AGetDef(attr::NumberMode, kDecimalMode));
+    return QXNumberText(number, style.AGetDef(attr::NumberMode, kNumberDecimal));
   };
   std::u16string text;
   bool filled = false;
@@ -72,12 +74,12 @@ NumberingInfo TParagraph::GetNumberStyleEx() const {
   const TParagraph* list = type_ == qxIsHTML_LI ? parent_ : this;
   if (info.style || !list || list->type_ != qxIsHTML_UOL || !RTFProps()) return info;
   const int mode = list->AGetDef(attr::NumberMode, -1);
-  if (mode < 0 || mode > kBulletMode) return info;
+  if (mode < 0 || mode > kNumberBullet) return info;
   const TQXRTFNumberStyleCollection& styles = RTFProps()->NumberStyles();
   TQXRTFNumberingStyle* element = styles.FindBasicStyle(NumberStyleOfMode(mode));
   if (!element) return info;
   int level = 0;
-  if (mode != kCircleMode && mode != kBulletMode) {
+  if (mode != kNumberCircle && mode != kNumberBullet) {
     level = 1;
     for (; list; list = list->parent_) level += list->type_ == qxIsHTML_UOL;
     element = styles.FindNumberStyle(element->ID(), level);
@@ -87,20 +89,22 @@ NumberingInfo TParagraph::GetNumberStyleEx() const {
 
 void TParagraph::SetNumber(int number) {
   number_ = number;
-  if (!RTFData() || !RTFData()->lastListItem_.par) return;
-  TQXRTFDataBlock::ListItem& latest = RTFData()->lastListItem_;
-  if (Prev() == latest.countedUpTo)
-    latest.countedUpTo = this;
+  TQXRTFDataBlock* block = RTFData();
+  if (!block) return;
+  const TParagraph* counted = std::exchange(block->countedUpTo_, this);
+  if (block->listItems_.empty()) return;
+  if (Prev() == counted)
+    block->listItems_.erase(this);
   else
-    latest = {};
+    block->listItems_.clear();
 }
 
 // Going outwards; paragraphs of other lists do not count. Asking for one item after the other takes one walk
 // in all.
 std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
   if (level <= 1) return {};
-  TQXRTFDataBlock::ListItem none;
-  TQXRTFDataBlock::ListItem& latest = RTFData() && InBlockTree() ? RTFData()->lastListItem_ : none;
+  std::map<const TParagraph*, TQXRTFDataBlock::ListItem> none;
+  auto& asked = RTFData() && InBlockTree() ? RTFData()->listItems_ : none;
   std::vector<OuterLevel> levels;
   int reached = level;
   const auto meet = [&](OuterLevel outer) {
@@ -113,12 +117,13 @@ std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
     const NumberingInfo info = NumberingOf(*par);
     if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
     meet({par, std::max(info.level, 1)});
-    if (par == latest.par && group == latest.group && reached <= latest.level) {
-      std::ranges::for_each(latest.outerLevels, meet);
+    const auto known = asked.find(par);
+    if (known != asked.end() && group == known->second.group && reached <= known->second.level) {
+      std::ranges::for_each(known->second.outerLevels, meet);
       break;
     }
   }
-  latest = {this, this, group, level, levels};
+  asked[this] = {group, level, levels};
   return levels;
 }
 

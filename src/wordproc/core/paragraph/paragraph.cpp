@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -37,7 +38,7 @@ std::u16string_view ListClass(const TParagraph& list) {
   const TQXTextStyle* numbering = list.GetNumberStyle();
   const int mode = (numbering ? numbering : &list)->AGetDef(attr::NumberMode, 0);
   if (!numbering && mode == 0) return u"DIR";
-  return mode == kCircleMode || mode == kBulletMode ? u"UL" : u"OL";
+  return mode == kNumberCircle || mode == kNumberBullet ? u"UL" : u"OL";
 }
 
 std::u16string UnmappedClass(const TParagraph& par) {
@@ -202,7 +203,7 @@ void TParagraph::SetAClass(std::u16string_view name) {
     Put(paprIsHeader, is(u"th"));
   } else if (is(u"dir") || is(u"ol") || is(u"ul")) {
     SetParagraphType(qxIsHTML_UOL);
-    if (!is(u"dir")) ASet(attr::NumberMode, is(u"ol") ? kDecimalMode : kBulletMode);
+    if (!is(u"dir")) ASet(attr::NumberMode, is(u"ol") ? kNumberDecimal : kNumberBullet);
   } else {
     SetParagraphType(qxIsHTML_DIV);
     if (Document()) classNr_ = Document()->GetAClassNr(name);

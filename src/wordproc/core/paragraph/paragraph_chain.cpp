@@ -82,7 +82,7 @@ void ParagraphChain::NumberNext() const {
 void ParagraphChain::ForgetNumbersBehind(const TParagraph* member) {
   if (TQXRTFDataBlock* block = Block()) {
     block->lastNumber_ = block->lastSection_ = {};
-    block->lastListItem_ = {};
+    block->listItems_.clear();
   }
   if (!member)
     numbered_.reset();

@@ -1,6 +1,7 @@
 // Splitting a paragraph in two, and joining two.
 #include <algorithm>
 
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -54,7 +55,7 @@ void LinkSecondHalf(TParagraph& first, ParagraphPtr half, int pos) {
   }
   const bool borderContinues = BorderContinues(first, pos);
   TParagraph& second = *first.SetNextPar(std::move(half));
-  if (IsReportPart(first)) {
+  if (IsReportBand(&first)) {
     second.ACopy(&first, 1, attr::kLastChar);
   } else {
     second.ACopy(&first, 1, borderContinues ? attr::kLastPar : attr::kLastLayout);

@@ -1,4 +1,5 @@
 // Walking the tree.
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {
@@ -116,7 +117,7 @@ TParagraph* TParagraph::ParentGroup() const {
 
 TParagraph* TParagraph::ParentBand() const {
   const TParagraph* par = this;
-  while (par && !IsReportPart(*par)) par = par->prev_;
+  while (par && !IsReportBand(par)) par = par->prev_;
   return Self(par);
 }
 

@@ -17,7 +17,6 @@ namespace {
 
 constexpr std::u16string_view kSimpleStylePrefix = u"NumSty_";
 constexpr std::u16string_view kOutlineStylePrefix = u"OutSty";
-constexpr int kLargestNumber = 0x7FFFFF;  // that an attribute can refer to
 
 struct LevelLook {
   TQXNumberStyle kind;
@@ -126,7 +125,7 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddOutlineStyle(int group, in
 int TQXRTFNumberStyleCollection::UnusedGroup() const {
   int highest = 0;
   for (int index = 0; index < Count(); ++index)
-    if (Items(index)->Group() < kLargestNumber) highest = std::max(highest, Items(index)->Group());
+    if (Items(index)->Group() < kLargestAttrValue) highest = std::max(highest, Items(index)->Group());
   return highest + 1;
 }
 
@@ -271,7 +270,7 @@ void TQXRTFNumberStyleCollection::ClearStyles() {
     DeleteIf([](const TQXRTFStyleElement& style) { return !style.Locked().Has(qxClearDoesNotDelete); });
   int last = kLastReservedId;
   for (int index = 0; index < Count(); ++index)
-    if (Items(index)->ID() < kLargestNumber) last = std::max(last, Items(index)->ID() + 1);
+    if (Items(index)->ID() < kLargestAttrValue) last = std::max(last, Items(index)->ID() + 1);
   SetLastID(last);
   // A later group with the same number is none of the user's choosing.
   if (!FindLevel(defaultGroup_, 1)) defaultGroup_ = 0;

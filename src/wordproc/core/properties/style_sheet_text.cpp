@@ -4,6 +4,7 @@
 #include "platform/files/stream.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/attributes/attribute_items.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -20,6 +21,18 @@ std::string AttributeBytes(std::u16string_view text) {
   bool lost = false;
   std::string bytes = ToSystem(text, &lost);
   return !lost && IsValidUtf8(bytes) ? bytes : ToUtf8(text);
+}
+
+// The first "=" of a line ends the name. A name that holds one therefore stands among the attributes too.
+std::u16string LineName(std::u16string name) {
+  std::ranges::replace(name, u'=', u'_');
+  return name;
+}
+
+std::u16string WholeName(std::u16string_view lineName, std::string_view attributes) {
+  while (const auto item = TakeAttributeItem(attributes))
+    if (item->name == "Name" && LineName(FromUtf8(item->value)) == lineName) return FromUtf8(item->value);
+  return std::u16string(lineName);
 }
 
 // Gives all that names a style the number which the style of the same name has now.
@@ -50,11 +63,12 @@ void FollowStyles(TQXRTFProps& props, const NamesById& oldNames) {
 
 std::u16string TQXRTFStyleCollection::QXCSSLine(const TQXRTFStyleElement& element) const {
   if (element.Name().empty()) return {};
-  std::u16string line = element.Name() + u'=';
+  const std::u16string name = LineName(element.Name());
+  std::u16string line = name + u'=';
   if (element.IsDefault()) line += u"Default:1;";
   if (element.Locked().Has(qxClearDoesNotDelete)) line += u"NoClear:1;";
   if (element.Locked().Has(qxLoadDoesNotOverride)) line += u"NoOverride:1;";
-  return line + FromUtf8(element.TextStyle().AGetQXSS({.names = true, .ownName = false}));
+  return line + FromUtf8(element.TextStyle().AGetQXSS({.names = true, .ownName = name != element.Name()}));
 }
 
 std::u16string TQXRTFStyleCollection::GetQXCSS() const {
@@ -90,14 +104,16 @@ void TQXRTFStyleCollection::SetQXCSS(const TStringList& lines, bool merge, uint3
 }
 
 void TQXRTFStyleCollection::ReadLine(std::u16string_view line, bool merge, uint32_t usedBy) {
-  const auto [name, attributes, hasAttributes] = SplitNameValue(line);
-  if (!hasAttributes) return;
+  const auto halves = SplitNameValue(line);
+  if (!halves.hasValue) return;
+  const std::string attributes = AttributeBytes(halves.value);
+  const std::u16string name = WholeName(halves.name, attributes);
   TQXRTFStyleElement* element = merge ? FindStyle(name) : nullptr;
   if (element)
     element->usedBy_ |= usedBy;
   else
     element = Add(name, usedBy);
-  element->TextStyle().ASetQXSS(AttributeBytes(attributes), {}, element);
+  element->TextStyle().ASetQXSS(attributes, {}, element);
   element->SetName(element->Name());  // the text may have held another
 }
 

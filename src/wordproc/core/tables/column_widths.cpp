@@ -13,11 +13,6 @@ namespace {
 constexpr int kSameEdge = 72;   // borders this close are moved together
 constexpr int kSameWidth = 15;  // what rounding to device units may have changed
 
-int WantedWidth(const TParagraph& cell) {
-  const auto width = cell.AGet(attr::COLWIDTH);
-  return width ? *width : cell.IsWidthTw();
-}
-
 void SetAbsoluteWidth(TParagraph& cell, int twips) {
   cell.ASet(attr::COLWIDTH, twips);
   cell.ADel(attr::COLWIDTH_PC);

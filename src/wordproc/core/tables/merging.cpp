@@ -12,8 +12,6 @@ namespace {
 
 constexpr int kIndentCell = 0x4;  // in CELLFlags: a placeholder at the start of a row
 constexpr int kIndentCellWidth = 288;
-constexpr int kLeftBorderLine = 0x1;  // both in BorderFlags
-constexpr int kRightBorderLine = 0x4;
 
 bool WantsTableUndo(const TParagraph& par) {
   return RecordsUndo(par) || EngineWantsUndo(par);
@@ -106,11 +104,11 @@ void ShareGroupWidth(const std::vector<TParagraph*>& group) {
 TParagraph* BreakUpGroup(TParagraph& first, bool intoTwoGroups) {
   std::vector<TParagraph*> group{&first};
   while (IsContinued(*group.back())) group.push_back(group.back()->NextPar());
-  const bool closedOnTheRight = (first.AGetDef(attr::BorderFlags, 0) & kRightBorderLine) ||
-                                (group[1]->AGetDef(attr::BorderFlags, 0) & kLeftBorderLine);
+  const bool closedOnTheRight = (first.AGetDef(attr::BorderFlags, 0) & kRightBorderFlag) ||
+                                (group[1]->AGetDef(attr::BorderFlags, 0) & kLeftBorderFlag);
   ShareGroupWidth(group);
   if (closedOnTheRight && !group.back()->NextPar())
-    group.back()->ASetAdd(attr::BorderFlags, kRightBorderLine);
+    group.back()->ASetAdd(attr::BorderFlags, kRightBorderFlag);
   TParagraph* second = group[intoTwoGroups ? group.size() / 2 : 1];
   for (TParagraph* cell : group) cell->Put(paprColMerge, intoTwoGroups && cell != &first && cell != second);
   for (TParagraph* cell : group) cell->Put(paprColMergeFirst, !cell->Has(paprColMerge) && IsContinued(*cell));

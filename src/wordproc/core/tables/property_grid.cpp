@@ -18,11 +18,6 @@ constexpr int kPropertyDataCell = 0x10000;
 // Values of CellUIOpt.
 constexpr int kCollapsible = 0x20;
 constexpr int kCollapsed = 0x60;
-// In BorderFlags.
-constexpr int kBoxLines = 15;
-constexpr int kBottomLine = 8;
-constexpr int kRightLine = 4;
-
 constexpr Colour kGridBlack = 0;
 constexpr Colour kGridWhite = 0xFFFFFF;
 constexpr Colour kGridSilver = 0xC0C0C0;
@@ -38,8 +33,8 @@ TParagraph& AppendGridCell(TParagraph& row, const PropertyGridEntry& entry, Grid
   cell.ADel(absolute ? attr::COLWIDTH_PC : attr::COLWIDTH);
   if (absolute && column == GridColumn::Caption) cell.SetCellWidthTwips(entry.columnWidth);
   cell.ASet(attr::ParFlags, flags);
-  cell.ASetBorderFlags(entry.options.Has(qxapBorder) ? kBoxLines
-                       : entry.options.Has(qxapLine) ? kBottomLine
+  cell.ASetBorderFlags(entry.options.Has(qxapBorder) ? kOuterBorderFlags
+                       : entry.options.Has(qxapLine) ? kBottomBorderFlag
                                                      : 0);
   // What the cell before has is not meant for this one.
   cell.ADelAllIn({attr::BGColor, attr::FGColor, attr::CharColor, attr::ShadingValue, attr::CellUIOpt});
@@ -96,7 +91,7 @@ TParagraph* TParagraph::AppendPropertyRow(const PropertyGridEntry& entry, std::u
   caption.SetText(entry.caption);
   caption.ADelAllIn({attr::PAR_FORMAT, attr::PAR_COMMAND});
   ProtectUnless(caption, entry.options.Has(qxapDontProtectName));
-  if (entry.options.Has(qxapLine)) caption.ASetAdd(attr::BorderFlags, kRightLine);
+  if (entry.options.Has(qxapLine)) caption.ASetAdd(attr::BorderFlags, kRightBorderFlag);
   Shade(caption, entry.options, kGridSilver, 50);
   finish(caption, 0);
 

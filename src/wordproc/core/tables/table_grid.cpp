@@ -22,11 +22,6 @@ void ForRightEdges(const TParagraph& row, Width widthOf, Visit visit) {
   }
 }
 
-int StatedWidth(const TParagraph& cell) {
-  const auto width = cell.AGet(attr::COLWIDTH);
-  return width ? *width : cell.IsWidthTw();
-}
-
 int PresentWidth(const TParagraph& cell) {
   return cell.IsWidthTw();
 }
@@ -36,7 +31,7 @@ int NearestGridUnit(int twips) {
 }
 
 void SplitIntoMergedCells(TParagraph& cell, int added) {
-  const int width = StatedWidth(cell);
+  const int width = WantedWidth(cell);
   const int part = width / (added + 1);
   cell.ADel(attr::COLWIDTH_PC);
   cell.ASet(attr::COLWIDTH, part);
@@ -56,7 +51,7 @@ std::optional<std::vector<int>> TParagraph::CalculateTableGrid(bool needXPos) {
   const UndoPause pause(*this);
   std::vector<int> grid;
   for (const TParagraph* row = ChildPar(); row; row = row->next_) {
-    ForRightEdges(*row, StatedWidth, [&](TParagraph& cell, int x) {
+    ForRightEdges(*row, WantedWidth, [&](TParagraph& cell, int x) {
       const int edge = x / kGridUnit * kGridUnit;
       cell.layout.y1 = edge;
       cell.SetCellWidthTwips(edge - (cell.prev_ ? cell.prev_->layout.y1 : 0));

@@ -1,6 +1,7 @@
 #include "wordproc/core/textobjects/object_env.h"
 
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/pages/page.h"
@@ -9,27 +10,10 @@
 namespace vexa {
 namespace {
 
-TQXTextObj* ObjectAtPlace(TextPlace place) {
-  return place ? place.par->GetObjectRef(place.pos) : nullptr;
-}
-
-// The nearest object character that is not the one at the place; nowhere at the ends of the block.
-TextPlace NeighbourObject(TextPlace from, bool back) {
-  const int step = back ? -1 : 1;
-  for (TParagraph* par = from.par; par; par = back ? par->Prev() : par->Next()) {
-    if (!par->HasObjects()) continue;
-    const int last = par->CharCount() - 1;
-    int pos = par == from.par ? from.pos + step : back ? last : 0;
-    for (pos = back ? std::min(pos, last) : pos; par->InText(pos); pos += step)
-      if (par->IsCharObject(pos)) return {par, pos};
-  }
-  return {};
-}
-
 template <class Test>
 TQXTextObj* FindObjectInBlock(const TQXRTFDataBlock* block, Test test) {
   for (TextPlace at{FirstParOf(block), -1}; (at = NeighbourObject(at, false));)
-    if (test(*ObjectAtPlace(at))) return ObjectAtPlace(at);
+    if (test(*ObjectAt(at))) return ObjectAt(at);
   return nullptr;
 }
 
@@ -51,7 +35,7 @@ std::vector<TQXObject*> TQXObjectEnv::List() const {
 QXObjectPair TQXObjectEnv::LocateInner(TextPlace place, TQXTextObjTypes types) const {
   // An opening half at the place counts, and a closing one there still belongs to its pair.
   place.pos = std::max(place.pos, 0);
-  const TQXTextObj* here = ObjectAtPlace(place);
+  const TQXTextObj* here = ObjectAt(place);
   if (here && here->Has(qxobjIsOpening)) ++place.pos;
   return LocateNext({.start = place}, types);
 }
@@ -59,7 +43,7 @@ QXObjectPair TQXObjectEnv::LocateInner(TextPlace place, TQXTextObjTypes types) c
 QXObjectPair TQXObjectEnv::LocateNext(const QXObjectPair& inner, TQXTextObjTypes types) const {
   std::unordered_map<TQXTextObjType, int> closed;  // pairs that end before the place
   for (TextPlace at = inner.start; (at = NeighbourObject(at, true));) {
-    TQXTextObj* object = ObjectAtPlace(at);
+    TQXTextObj* object = ObjectAt(at);
     if (!types.Has(object->ObjType())) continue;
     int& waiting = closed[object->ObjType()];
     if (object->Has(qxobjIsClosing)) ++waiting;
@@ -69,12 +53,12 @@ QXObjectPair TQXObjectEnv::LocateNext(const QXObjectPair& inner, TQXTextObjTypes
 }
 
 TextPlace TQXObjectEnv::FindSibling(TextPlace half) const {
-  const TQXTextObj* object = ObjectAtPlace(half);
+  const TQXTextObj* object = ObjectAt(half);
   if (!object || !object->Mode().HasAny({qxobjIsOpening, qxobjIsClosing})) return {};
   const bool back = !object->Has(qxobjIsOpening);
   int depth = 1;
   for (TextPlace at = half; (at = NeighbourObject(at, back));) {
-    const TQXTextObj& other = *ObjectAtPlace(at);
+    const TQXTextObj& other = *ObjectAt(at);
     if (other.ObjType() != object->ObjType()) continue;
     if (other.Has(back ? qxobjIsClosing : qxobjIsOpening)) {
       ++depth;
@@ -104,7 +88,7 @@ TQXTextObj* TQXObjectEnv::TextObjectAtXY(int pageNr, int x, int y) const {
 }
 
 TQXTextObj* TQXObjectEnv::AtCP() const {
-  return ObjectAtPlace(document_.Cursor()->Place());
+  return ObjectAt(document_.Cursor()->Place());
 }
 
 void TQXObjectEnv::SetAtCP(TQXTextObj* object) {

@@ -6,6 +6,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/locale.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -14,24 +15,6 @@
 
 namespace vexa {
 namespace {
-
-TQXTextObj* ObjectStandingAt(TextPlace place) {
-  return place ? place.par->GetObjectRef(place.pos) : nullptr;
-}
-
-// The nearest object before or behind the place, in the same block.
-TextPlace NeighbouringObject(TextPlace from, bool forward) {
-  const int step = forward ? 1 : -1;
-  TParagraph* par = from.par;
-  int pos = forward ? std::max(from.pos + 1, 0) : std::min(from.pos, par->CharCount()) - 1;
-  while (true) {
-    for (; par->HasObjects() && par->InText(pos); pos += step)
-      if (par->IsCharObject(pos)) return {par, pos};
-    par = forward ? par->Next() : par->Prev();
-    if (!par) return {};
-    pos = forward ? 0 : par->CharCount() - 1;
-  }
-}
 
 // Tagged objects pair by their tag, the others by nesting within their kind.
 TextPlace FindPartner(const TQXTextObj& object, TextPlace from, bool forward) {
@@ -44,8 +27,8 @@ TextPlace FindPartner(const TQXTextObj& object, TextPlace from, bool forward) {
     if (object.Has(qxobjUsedPairwise) && object.Has(farHalf)) return from;
   }
   int depth = 1;
-  while ((from = NeighbouringObject(from, forward))) {
-    const TQXTextObj& other = *ObjectStandingAt(from);
+  while ((from = NeighbourObject(from, !forward))) {
+    const TQXTextObj& other = *ObjectAt(from);
     if (object.Tag() != 0) {
       if (other.Tag() == object.Tag()) return from;
     } else if (other.ObjType() == object.ObjType() && &other != &object) {
@@ -113,11 +96,11 @@ TextPlace TQXTextObj::GetStartTag(TextPlace from) const {
 }
 
 TQXTextObj* TQXTextObj::EndTag() const {
-  return ObjectStandingAt(GetEndTag());
+  return ObjectAt(GetEndTag());
 }
 
 TQXTextObj* TQXTextObj::StartTag() const {
-  return ObjectStandingAt(GetStartTag());
+  return ObjectAt(GetStartTag());
 }
 
 void TQXTextObj::UpdateSpecialTextFlags(Set<TQXSpecialCharacterAttrKind>& kinds, bool useOpening,

@@ -70,6 +70,7 @@ bool DocumentUndo::InUndoOrRedo() const {
 void DocumentUndo::BeforeRecord() {
   if (std::exchange(inStep_, true)) return;
   textChanged_ = false;
+  tailMarkers.Forget();
   TQXRTFDataCursor& cursor = *document_.Cursor();
   cursor.HideSelection();
   if (!document_.settings.activateRedo) return;

@@ -6,6 +6,7 @@
 
 #include "platform/runtime/object.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/undo/tail_markers.h"
 #include "wordproc/core/undo/undo_types.h"
 
 namespace vexa {
@@ -23,6 +24,8 @@ class DocumentUndo : public TComponent {
   void Forget();  // drops the records whatever is locked, when something that they refer to goes
   int Level() const { return level_; }               // of the brackets that are open
   bool TextChanged() const { return textChanged_; }  // by the last undo or redo
+
+  TailMarkers tailMarkers;  // of the step that is being applied
 
   // While a record restores its state, which must not be recorded in turn.
   class Restoring {

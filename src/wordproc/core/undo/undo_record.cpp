@@ -301,6 +301,7 @@ void TQuorileUndoObject::Apply() {
   TQXRTFDataBlock* block = document_.FindItemID(blockId_);
   if (!block || (copy_ && copy_->RTFProps() != document_.RTFProps())) return;
   const DocumentUndo::Restoring restoring(document_.UndoState(), !OnlyPositions());
+  TailMarkers& tailMarkers = document_.UndoState().tailMarkers;
   TParagraph* par = nullptr;
   if (type_ == qxuStoreCursorPosAbsoluteIndex) {
     cursor.SetRTFData(block);
@@ -309,13 +310,16 @@ void TQuorileUndoObject::Apply() {
     RestoreBlock(*block);
   } else if (type_ == qxuInsertPar) {
     par = Reinsert(*block);
+    if (par) tailMarkers.Note(*par, type_);
   } else {
     par = block->ParagraphFind(address_);
     if (!par || (properties_ && !properties_->FitsBelow(par->ParentPar()))) return;
     if (type_ == qxuReplaceParText && !properties_->FitsChildrenOf(*par)) return;
+    if (type_ == qxuReplaceParText || type_ == qxuDeletePar) tailMarkers.Note(*par, type_);
     RestoreInPlace(*par, *block);
     if (type_ == qxuDeletePar) par = nullptr;
   }
+  tailMarkers.Settle();
   if (document_.AfterApplyUndoObject) document_.AfterApplyUndoObject(document_, par, cpPos_, *this);
 }
 

@@ -10,7 +10,7 @@ namespace vexa {
 namespace {
 
 bool HasBorderFlag(const TParagraph* par, TOneBorderType side) {
-  return par && (par->AGetDef(attr::BorderFlags, 0) & 1 << side);
+  return par && (par->ParagraphLines() & 1 << side);
 }
 
 bool HidesTableBorders(const TQXPagePaintState& state) {

@@ -1,5 +1,6 @@
 #include "outline_format.h"
 #include "wordproc/core/document/block_lines.h"
+#include "wordproc/core/document/clipboard_security.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/value_list.h"
 #include "wordproc/core/properties/extra_data.h"

@@ -121,6 +121,23 @@ TEST(ParagraphNumbers, APatternTakesTheNearestNumbersOfItsOwnList) {
   EXPECT_EQ(outline.Number(u"d", 3, 2), u"IV.1.2");
 }
 
+TEST(ParagraphNumbers, ListsThatAlternateKeepTheirOwnOuterLevels) {
+  const Outline outline;
+  const int other = outline.tree.Props().NewOutlineGroup();
+  for (const int group : {outline.group, other}) {
+    for (const int level : {1, 2}) outline.Level(level, group).SetStyle(qx_1);
+    outline.Level(2, group).SetNumberText(u"{1}.{2}");
+  }
+  outline.Number(u"a", 1, 3);
+  outline.Number(u"b", 1, 7, other);
+  EXPECT_EQ(outline.Number(u"c", 2, 1), u"3.1");
+  EXPECT_EQ(outline.Number(u"d", 2, 1, other), u"7.1");
+  EXPECT_EQ(outline.Number(u"e", 2, 2), u"3.2");
+
+  outline.Number(u"b", 1, 4);  // joins the first list, behind what was remembered of it
+  EXPECT_EQ(outline.tree[u"e"].GetNumberText().text, u"4.2");
+}
+
 TEST(ParagraphNumbers, AListItemTakesThemFromItsList) {
   Tree tree("list[item]");
   tree[u"item"].SetAClass(u"li");

@@ -77,6 +77,19 @@ TEST_F(StyleSheet, ABreakInATextDoesNotEndTheLine) {
   EXPECT_EQ(sheet.Items(0)->TextStyle().AGet(attr::IndentLeft), 5);
 }
 
+TEST_F(StyleSheet, ANameMayHoldAnEqualsSign) {
+  sheet.AddStyle(u"a_b")->ASet(attr::IndentLeft, 1);
+  sheet.AddStyle(u"a=b")->ASet(attr::IndentLeft, 2);
+  sheet.AddStyle(u"c")->BindBaseStyleByName(u"a=b");
+  for (const bool merge : {false, true}) {
+    sheet.SetQXCSS(sheet.GetQXCSS(), merge);
+    ASSERT_EQ(sheet.Count(), 3);
+    EXPECT_EQ(sheet.FindTextStyle(u"a_b")->AGet(attr::IndentLeft), 1);
+    EXPECT_EQ(sheet.FindTextStyle(u"c")->ABaseStyleName(), u"a=b");
+    EXPECT_EQ(sheet.FindTextStyle(u"c")->AGetInherited(attr::IndentLeft), 2);
+  }
+}
+
 TEST_F(StyleSheet, FilesHoldAnyScriptAndOlderOnesAreRead) {
   const std::u16string path = TemporaryFileName(u".txt");
   for (const std::u16string text : {u"Überschrift=PAR_NAME:'é';", u"見出し=PAR_NAME:'é';"}) {

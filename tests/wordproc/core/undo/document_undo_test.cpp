@@ -62,6 +62,42 @@ TEST(DocumentUndo, MarkersKeepTheirCharactersThroughUndoAndRedo) {
   }
 }
 
+TEST(DocumentUndo, MarkersGoBackWhenASplitOrAJoinIsUndone) {
+  const auto split = [](EditedText& text) { text.Par(u"a")->SplitAt(3); };
+  const auto join = [](EditedText& text) { text.Par(u"a")->DeleteParagraphEnd(); };
+  const auto clear = [](EditedText& text) { text.cursor.ClearSelection(); };
+  const auto type = [](EditedText& text) { TypeAtCaret(text, u"x\ry\rz"); };
+  const std::pair<std::u16string_view, std::function<void(EditedText&)>> cases[] = {
+      {u"^abcdefg|h", split},
+      {u"[[^abcdefg|h]]", split},
+      {u"^abc|defg|h", join},
+      {u"ab‹c|x|d›efg|h", clear},
+      {u"abc^defg|h", type}};
+  for (const auto& [notation, edit] : cases) {
+    SCOPED_TRACE(ToUtf8(notation));
+    EditedText text(notation);
+    for (TParagraph* par = text.document.FirstBodyPar(); par; par = par->Next())
+      for (const std::u16string_view letter : {u"b", u"f"})
+        if (const int pos = par->QuickFind(letter, false); pos >= 0) text.cursor.DropMarkerAt(par, pos);
+    const auto marked = [&] {
+      std::u16string characters;
+      for (const auto& marker : text.cursor.TextMarkers())
+        characters += marker.place.par->CharItem(marker.place.pos);
+      return ToUtf8(characters);
+    };
+    {
+      const UndoStep step(text.document);
+      edit(text);
+    }
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_TRUE(text.document.Undo());
+      EXPECT_EQ(marked(), "bf");
+      text.document.Redo();
+      EXPECT_EQ(marked(), "bf");
+    }
+  }
+}
+
 TEST(DocumentUndo, AttributesRecordThemselvesWhileThePropertiesNameADocument) {
   EditedText text(u"^a");
   text.document.RTFProps()->SetUndoRTFData(&text.document);

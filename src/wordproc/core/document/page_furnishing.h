@@ -1,0 +1,16 @@
+// The header and the footer on a page of the body.
+#pragma once
+
+#include "wordproc/core/document/text_block.h"
+
+namespace vexa {
+
+// Chooses the two, puts their frames on the page, and sets it up with the margins that they leave to the
+// text. The number counts from 1.
+void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber);
+
+// With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer
+// ones.
+SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props);
+
+}  // namespace vexa
