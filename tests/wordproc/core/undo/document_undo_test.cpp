@@ -8,6 +8,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/undo_stack.h"
 #include "wordproc/objects/image.h"
+#include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {
