@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/text/code_pages.h"
 #include "support/edited_text.h"
 #include "wordproc/core/cursor/finder.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/undo_stack.h"
 #include "wordproc/objects/image.h"
-#include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {
