@@ -13,6 +13,7 @@
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/pages/page.h"
 
 namespace vexa {
@@ -42,6 +43,11 @@ bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
     return false;
   }
   return true;
+}
+
+void PackParagraphsEndingOn(const TQXVirtPage& page) {
+  for (const TQXVirtPageImageLineRef& line : page.Lines())
+    if (line.par && line.lineNr == line.par->LastLine()) line.par->Pack();
 }
 
 class SheetPrinter {
@@ -111,6 +117,8 @@ class SheetPrinter {
       paint.pageMode = {qxUseProvidedWidthHeight};
     }
     engine_.PaintRTFPage(*canvas, paint);
+    const TQXVirtPage* printed = engine_.GetPaintPage(page);
+    if (printed && !BusyText::Holds(editor_.RTFData())) PackParagraphsEndingOn(*printed);
   }
 
   void DrawFoldMark(TCanvas& canvas, int pageHeight) const {

@@ -94,8 +94,9 @@ void Reading::TidyAttributes() {
         if (const TQXTextStyle* style = ofFile ? ofFile : par->ABaseStyle()) DropWhatStyleSays(*par, *style);
         dropDefaults(*par);
       }
-      par->Optimize();
       if (hasOrderedShapes_ && par->HasObjects()) par->ApplyZOrderInTextObjIParam();
+      par->Pack();
+      par->Optimize();
     }
   }
 }

@@ -115,6 +115,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                                  std::u16string_view /*url*/, std::u16string_view /*custom_action*/) {}
   virtual void PSUsedChars(std::string_view, std::span<const uint16_t>) {}
   virtual int32_t PSUsedCharGID(int32_t /*unicode*/, int32_t gid, int32_t& /*width*/) { return gid; }
+  virtual bool PSKnownAsciiCodes(std::u16string_view, char* /*codes*/, int32_t* /*widths*/) { return false; }
   virtual void PSUsedCharsW(std::u16string_view, std::span<const uint16_t>) {}
   virtual void Error(int32_t /*code*/, std::u16string_view /*text*/) {}
 

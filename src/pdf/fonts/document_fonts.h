@@ -45,19 +45,23 @@ class DocumentFonts final : public FontResources {
   // The code to write for a character, which may lie beyond U+FFFF; 0 for one that the font lacks. Width
   // becomes that of the glyph, in thousandths of the font size.
   int32_t UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, int32_t& Width);
+  // The same at once for a text of ASCII characters, with two bytes for each code. False, with the results
+  // unfinished, when the font has not been used for all of them yet.
+  bool KnownAsciiCodes(const TQXPDFFont& font, std::u16string_view text, char* codes, int32_t* widths) const;
 
   std::vector<std::unique_ptr<TQXPDFFont>> FFont;
   std::vector<std::unique_ptr<TQXPDFFontStream>> FEmbeddedFontData;
   std::vector<std::unique_ptr<TQXEncodingVector>> FEncodingVectors;
   TQXPDFFont* FCurrentFont = nullptr;
-  // What the last text asked for, and the font that it got: most texts ask for the same again.
+  // What the last text asked for and the font that it got, and the same from before the last change of font:
+  // most texts ask for one of the two again.
   struct TextFont {
     TQXPDFFont* font = nullptr;
     std::u16string name;
     int32_t charset = 0, width = 0;
     TFontStyles style = {};
     bool type3 = false;
-  } FTextFont;
+  } FTextFont, FEarlierTextFont;
 
  private:
   struct FontRequest {

@@ -116,4 +116,19 @@ int32_t DocumentFonts::UsedCharGID(TQXPDFFont& font, int32_t Code, int32_t GID, 
   return characters.FCodesArePlaces ? Code : block->CharId[low];
 }
 
+bool DocumentFonts::KnownAsciiCodes(const TQXPDFFont& font, std::u16string_view text, char* codes,
+                                    int32_t* widths) const {
+  const TFontWidthsE* block = font.IsCIDFont() ? font.FWArray->FCharWidthUni[0].get() : nullptr;
+  if (!block) return false;
+  const bool codesArePlaces = font.FWArray->FCodesArePlaces;
+  for (const char16_t c : text) {
+    if (!block->Used[c]) return false;
+    const uint16_t code = codesArePlaces ? c : block->CharId[c];
+    *codes++ = static_cast<char>(code >> 8);
+    *codes++ = static_cast<char>(code);
+    *widths++ = block->CharWidth[c];
+  }
+  return true;
+}
+
 }  // namespace vexa

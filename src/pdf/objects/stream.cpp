@@ -106,7 +106,7 @@ void TQXPDFStream::WriteEnd() {
   Owner->RawWrite(head += " >>\r\nstream\r\n");
   Owner->RawWrite(FContents);
   Owner->RawWrite("\r\nendstream\r\nendobj\r\n");
-  FContents = {};
+  std::string().swap(FContents);  // assigning would keep its room until the document ends
   FFilters.clear();
 }
 

@@ -84,6 +84,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   block = level.DestRTFData();
   if (copy) {
     LayParPropsOver(*copy, level.parProps_);
+    copy->Pack();
     copy->Optimize();
   } else if (block && block->merge.insertedPageBreak) {
     pageBreak = true;

@@ -121,6 +121,7 @@ void Reading::FinishParagraph() {
   GiveBookmarksTheLookAround(par);
   // As attributes of the paragraph they would show through in all its runs.
   if (!ShowsAnything(par)) ApplyLook(par, at_.extras.mark);
+  par.Pack();
   par.Optimize();
 }
 

@@ -30,7 +30,8 @@ struct TQXShownCodes {
   std::string_view type3Font = {};  // the name of its element font
 
   size_t Count() const { return codes.size() / size; }
-  bool IsBlank(size_t i) const;
+  int32_t Code(size_t i) const;
+  bool IsBlank(size_t i) const { return Code(i) == blank; }
 };
 
 struct TQXTextCall {
@@ -87,6 +88,7 @@ struct TQXTextCall {
   void ShowSimple(size_t from, size_t to);
   void ShowPairs(size_t from, size_t to);
   void ShowCID(size_t from, size_t to);
+  bool ShowKnownAscii(size_t from, size_t to);
   void ShowType3(size_t from, size_t to);
   void Show(const TQXShownCodes& shown);
   void WriteCodes(const TQXShownCodes& shown, bool adjusted);

@@ -9,7 +9,22 @@
 
 namespace vexa {
 
+// Nearly every text consists of letters that its font has shown before. False for the others.
+bool TQXTextCall::ShowKnownAscii(size_t from, size_t to) {
+  const std::u16string_view part = text.substr(from, to - from);
+  if (!plain) return false;
+  room.codes.resize(2 * part.size());
+  room.widths.resize(part.size());
+  if (!device.PSKnownAsciiCodes(part, room.codes.data(), room.widths.data())) return false;
+  TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .size = 2, .isCID = true, .blank = -1};
+  if (const size_t blank = part.find(u' '); blank != part.npos) shown.blank = shown.Code(blank);
+  if (!advances.empty()) shown.advances = advances.subspan(from, part.size());
+  Show(shown);
+  return true;
+}
+
 void TQXTextCall::ShowCID(size_t from, size_t to) {
+  if (ShowKnownAscii(from, to)) return;
   const std::u16string_view part = text.substr(from, to - from);
   room.glyphs.resize(part.size());
   device.PSPlatformFont()->GlyphIndexes(part, room.glyphs.data());

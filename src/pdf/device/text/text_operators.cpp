@@ -39,10 +39,9 @@ std::string_view HexDigitsOfCodes(std::string_view codes, std::string& room) {
 
 }  // namespace
 
-bool TQXShownCodes::IsBlank(size_t i) const {
-  if (size == 1) return static_cast<uint8_t>(codes[i]) == blank;
-  const int32_t code = static_cast<uint8_t>(codes[2 * i]) << 8 | static_cast<uint8_t>(codes[2 * i + 1]);
-  return code == blank;
+int32_t TQXShownCodes::Code(size_t i) const {
+  if (size == 1) return static_cast<uint8_t>(codes[i]);
+  return static_cast<uint8_t>(codes[2 * i]) << 8 | static_cast<uint8_t>(codes[2 * i + 1]);
 }
 
 void TQXTextCall::ShowRun(size_t from, size_t to) {

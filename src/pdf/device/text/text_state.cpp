@@ -69,10 +69,18 @@ void TQXPDFDevice::SelectFont() {
 
   DocumentFonts& fonts = *Fonts;
   DocumentFonts::TextFont& last = fonts.FTextFont;
-  if (!last.font || last.font != fonts.FCurrentFont || last.type3 != type3 || last.style != style ||
-      last.charset != wanted.lfCharSet || last.width != wanted.lfWidth || last.name != state.faFontName) {
-    fonts.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
-    last = {fonts.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
+  const auto isWanted = [&](const DocumentFonts::TextFont& known) {
+    return known.font && known.type3 == type3 && known.style == style && known.charset == wanted.lfCharSet &&
+           known.width == wanted.lfWidth && known.name == state.faFontName;
+  };
+  if (!isWanted(last) || last.font != fonts.FCurrentFont) {
+    std::swap(last, fonts.FEarlierTextFont);
+    const bool hostChooses = FOnCheckFontMessage || !FontReplace.empty();  // and may choose otherwise now
+    if (hostChooses || !isWanted(last)) {
+      fonts.AddFontName(state.faFontName, wanted.lfCharSet, style, wanted.lfWidth);
+      last = {fonts.FCurrentFont, state.faFontName, wanted.lfCharSet, wanted.lfWidth, style, type3};
+    }
+    fonts.FCurrentFont = last.font;
   }
   FCurrFontNr = last.font->Nr;
   FCurrFontIsCID = last.font->IsCIDFont();

@@ -29,6 +29,10 @@ int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width
   return Fonts->UsedCharGID(*Fonts->FCurrentFont, unicode, gid, width);
 }
 
+bool TQXPDFDevice::PSKnownAsciiCodes(std::u16string_view text, char* codes, int32_t* widths) {
+  return Fonts && Fonts->FCurrentFont && Fonts->KnownAsciiCodes(*Fonts->FCurrentFont, text, codes, widths);
+}
+
 // The text is written as any other, and the page then forgets it.
 TQXPDFDevice::ShownText TQXPDFDevice::EmbedText(std::u16string_view text, const LogFont& font) {
   PSCheckOutput();

@@ -137,6 +137,7 @@ TParagraph* TQXCustomTextReader::NewParagraph() {
   ParagraphPtr made = TParagraph::Create(&RTFProps(), workRTFData_);
   TParagraph* par;
   if (TParagraph* last = currentParagraph_) {
+    last->Pack();
     last->Optimize();
     if (last->ParagraphType() != qxIsTable && last->HasChildren() &&
         last->ChildPar()->ParagraphType() == qxIsTableRow)

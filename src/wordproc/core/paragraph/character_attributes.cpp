@@ -86,7 +86,7 @@ int UnprotectedNear(TParagraph& par, int pos, const TQXInternalCheckProtect& isP
 bool TParagraph::NeedAttr() {
   if (!attrs_.empty()) return true;
   if (RTFProps() && RTFProps()->NoAttrUse()) return false;
-  attrs_.resize(text_.size());
+  attrs_.Items().resize(text_.size());
   return true;
 }
 
@@ -174,7 +174,7 @@ void TParagraph::ADelAllCharAttrDefinedIn(const TQXTextStyle* source, bool andEq
     RemoveStylesDefinedIn(record, *source, andEqualValue);
   };
   ChangeRecords(*this, {&loadedCharAttr_, 1}, remove);
-  ChangeRecords(*this, attrs_, remove);
+  ChangeRecords(*this, CharAttr(), remove);
   Include(paprMustInit);
 }
 

@@ -49,8 +49,8 @@ void TrimEnd(TParagraph& par) {
 void TParagraph::InsertRange(int pos, std::u16string_view text, uint32_t attr) {
   const size_t count = text.size();
   if (count > static_cast<size_t>(INT32_MAX - 1 - CharCount())) throw Error("The paragraph is too long");
-  if (NeedAttr()) attrs_.insert(attrs_.begin() + pos, count, attr);
-  if (!charPos_.empty()) charPos_.insert(charPos_.begin() + pos, count, {});
+  if (NeedAttr()) attrs_.Items().insert(attrs_.begin() + pos, count, attr);
+  if (!charPos_.empty()) charPos_.Items().insert(charPos_.begin() + pos, count, {});
   if (objects_) objects_->slotOfChar.insert(objects_->slotOfChar.begin() + pos, count, 0);
   text_.insert(pos, text);
   MarkStale();
@@ -59,8 +59,8 @@ void TParagraph::InsertRange(int pos, std::u16string_view text, uint32_t attr) {
 void TParagraph::EraseRange(int pos, int count) {
   const bool hadObjects = HasObjects(pos, count);
   text_.erase(pos, count);
-  EraseFrom(attrs_, pos, count);
-  EraseFrom(charPos_, pos, count);
+  EraseFrom(attrs_.Items(), pos, count);
+  EraseFrom(charPos_.Items(), pos, count);
   if (objects_) EraseFrom(objects_->slotOfChar, pos, count);
   Include(paprMustInit);
   if (hadObjects) OptimizeObjectRefs();
@@ -144,16 +144,21 @@ void TParagraph::OverwriteRange(int pos, std::u16string_view text) {
 }
 
 void TParagraph::SetCapacity(int count) {
-  if (count <= CharMax() && (count <= 0 || static_cast<size_t>(count) <= attrs_.capacity())) return;
+  if (count <= CharMax() && (count <= 0 || static_cast<size_t>(count) <= attrs_.Items().capacity())) return;
   text_.reserve(count);
-  if (NeedAttr()) attrs_.reserve(text_.capacity());
+  if (NeedAttr()) attrs_.Items().reserve(text_.capacity());
 }
 
 void TParagraph::Optimize() {
   ShrinkIfWasteful(text_);
-  ShrinkIfWasteful(attrs_);
-  ShrinkIfWasteful(charPos_);
+  if (!attrs_.IsPacked()) ShrinkIfWasteful(attrs_.Items());
+  if (!charPos_.IsPacked()) ShrinkIfWasteful(charPos_.Items());
   if (objects_) ShrinkIfWasteful(objects_->slotOfChar);
+}
+
+void TParagraph::Pack() {
+  attrs_.Pack();
+  charPos_.Pack();
 }
 
 // ---- Inserting

@@ -137,10 +137,10 @@ std::optional<int> FindPageForwards(const TParagraph& par, int line, int from) {
 
 std::span<TQXCharPos> TParagraph::NeedCharPos() {
   if (charPos_.empty()) {
-    charPos_.resize(text_.size() + 1);
+    charPos_.Items().resize(text_.size() + 1);
     InitRTLCursorPos();
   }
-  return charPos_;
+  return charPos_.Items();
 }
 
 TLine& TParagraph::MakeLine(int line) {

@@ -19,6 +19,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/paragraph/lines.h"
+#include "wordproc/core/paragraph/packable_array.h"
 #include "wordproc/core/paragraph/paragraph_chain.h"
 #include "wordproc/core/paragraph/paragraph_types.h"
 #include "wordproc/core/textobjects/text_object_types.h"
@@ -235,6 +236,9 @@ class TParagraph : public TQXTextStyle {
   int CharMax() const { return static_cast<int>(text_.capacity()); }
   void SetCapacity(int count);
   void Optimize();  // gives spare capacity back
+  // Attribute words and positions take little room until they are next used. Reading, laying out and printing
+  // do this, so the spans of CharAttr and CharPos must not be held across them.
+  void Pack();
 
   std::u16string Text() const;   // without placeholders
   std::string ANSIText() const;  // the low bytes
@@ -333,8 +337,8 @@ class TParagraph : public TQXTextStyle {
   // ---- Attributes of characters ----
 
   // A word for each character, or none at all when the properties forbid them.
-  std::span<const uint32_t> CharAttr() const { return attrs_; }
-  std::span<uint32_t> CharAttr() { return attrs_; }  // the writer sets paprMustInit where it matters
+  std::span<const uint32_t> CharAttr() const { return attrs_.Items(); }
+  std::span<uint32_t> CharAttr() { return attrs_.Items(); }  // the writer sets paprMustInit if it matters
   uint32_t CharAttr(int pos) const { return static_cast<size_t>(pos) < attrs_.size() ? attrs_[pos] : 0; }
   bool HasAttr() const { return !attrs_.empty(); }
   bool NeedAttr();                                             // false when the properties forbid them
@@ -476,8 +480,8 @@ class TParagraph : public TQXTextStyle {
   const std::vector<TLine>& Lines() const { return lines_; }
   std::vector<TLine>& Lines() { return lines_; }
   // Empty until the paragraph is measured; then a record for each character and one for the end.
-  std::span<const TQXCharPos> CharPos() const { return charPos_; }
-  std::span<TQXCharPos> CharPos() { return charPos_; }
+  std::span<const TQXCharPos> CharPos() const { return charPos_.Items(); }
+  std::span<TQXCharPos> CharPos() { return charPos_.Items(); }
   std::span<TQXCharPos> NeedCharPos();
 
   int LineCount() const { return static_cast<int>(lines_.size()); }
@@ -728,8 +732,8 @@ class TParagraph : public TQXTextStyle {
   ParagraphChain* chain_ = nullptr;  // that owns this paragraph; nullptr outside a tree
   ParagraphChain children_{*this};
   std::u16string text_;
-  std::vector<uint32_t> attrs_;
-  std::vector<TQXCharPos> charPos_;
+  PackableArray<uint32_t> attrs_;
+  PackableArray<TQXCharPos> charPos_;
   std::vector<TLine> lines_;
   std::unique_ptr<Objects> objects_;
   std::unique_ptr<Rare> rare_;

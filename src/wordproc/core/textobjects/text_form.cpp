@@ -106,13 +106,13 @@ std::string TQXTextObj::AGetQXSS(bool noClassAndStyle) const {
   AppendUnlessZero(out, "Render", _RenderModeToInt());
   AppendUnlessZero(out, "Frame", _FrameToInt());
   AppendQuotedItem(out, "Name", name_);
-  AppendQuotedItem(out, "ObjClass", objClass_);
-  if (!noClassAndStyle) AppendQuotedItem(out, "Class", styleName_);
-  if (!source_.empty()) AppendBracketItem(out, "Source", source_);
+  AppendQuotedItem(out, "ObjClass", ObjClass());
+  if (!noClassAndStyle) AppendQuotedItem(out, "Class", StyleName());
+  if (!StoredSource().empty()) AppendBracketItem(out, "Source", StoredSource());
   if (style_ && !noClassAndStyle)
     AppendBracketItem(out, "Style", FromUtf8(style_->AGetQXSS({.tabAttr = false})));
   if (extra_) AppendBracketItem(out, "Extra", extra_->Text());
-  if (!params_.empty()) AppendBracketItem(out, "Params", params_);
+  if (!Params().empty()) AppendBracketItem(out, "Params", Params());
   AppendUnlessZero(out, "IParam", iParam_);
   AppendUnlessZero(out, "CParam", cParam_);
   if (!kKindsWithoutSize.Has(objType_) && !(objType_ == qxobjTextObject && name_ == u"UNICODEC")) {

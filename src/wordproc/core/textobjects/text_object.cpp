@@ -73,8 +73,22 @@ TQXTextObj::TQXTextObj(TQXTextObjType type) : TQXTextObj() {
 }
 
 TQXTextObj::~TQXTextObj() {
-  if (OnDestroy) OnDestroy(*this);
+  if (Events().OnDestroy) Events().OnDestroy(*this);
   LeaveDocument();
+}
+
+const TQXTextObj::Rare& TQXTextObj::NothingRare() {
+  static const Rare nothing;
+  return nothing;
+}
+
+TQXTextObj::Rare& TQXTextObj::NeedRare() {
+  if (!rare_) rare_ = std::make_unique<Rare>();
+  return *rare_;
+}
+
+void TQXTextObj::SetRareText(std::u16string Rare::*member, std::u16string_view text) {
+  if (rare_ || !text.empty()) NeedRare().*member = text;
 }
 
 // ---- Place in a paragraph ----
@@ -137,14 +151,19 @@ std::unique_ptr<TQXTextObj> TQXTextObj::NewOfSameClass() const {
 }
 
 void TQXTextObj::CopyValues(const TQXTextObj& source) {
-  source_ = source.Source();
+  if (rare_ || source.rare_) {
+    Rare& rare = NeedRare();
+    rare.styleName = source.StyleName();
+    rare.objClass = source.ObjClass();
+    rare.params = source.Params();
+    rare.events.OnPaint = source.Events().OnPaint;
+    rare.events.OnDestroy = source.Events().OnDestroy;
+  }
+  SetRareText(&Rare::source, source.Source());
   objType_ = source.objType_;
   mode_ = source.mode_;
   mode_.Remove(qxobjReadSourceFromEmbeddedText);
   name_ = source.name_;
-  styleName_ = source.styleName_;
-  objClass_ = source.objClass_;
-  params_ = source.params_;
   iParam_ = source.iParam_;
   cParam_ = source.cParam_;
   tag_ = source.tag_;
@@ -153,8 +172,6 @@ void TQXTextObj::CopyValues(const TQXTextObj& source) {
   relX_ = source.relX_;
   relY_ = source.relY_;
   wrap_ = source.wrap_;
-  OnPaint = source.OnPaint;
-  OnDestroy = source.OnDestroy;
   if (MakeExtra(source.extra_ != nullptr)) extra_->Assign(source.extra_.get());
 }
 
@@ -217,14 +234,14 @@ void TQXTextObj::SetName_Spaces(std::u16string_view name) {
 }
 
 std::u16string TQXTextObj::Source() const {
-  if (!Has(qxobjReadSourceFromEmbeddedText)) return source_;
+  if (!Has(qxobjReadSourceFromEmbeddedText)) return StoredSource();
   std::u16string text = EmbeddedText();
   const bool bareMailAddress = text.find(u'@') != text.npos && FoldAscii(text).find(u"mailto:") == text.npos;
   return bareMailAddress ? u"mailto:" + text : text;
 }
 
 void TQXTextObj::SetSource(std::u16string_view source) {
-  source_ = source;
+  SetRareText(&Rare::source, source);
   Exclude(qxobjReadSourceFromEmbeddedText);
 }
 
@@ -386,7 +403,7 @@ TQXObject* TQXTextObj::SetObjRef(std::unique_ptr<TQXObject> object) {
 }
 
 TQuorileInplaceEditorAbstractBase* TQXTextObj::InplaceEditor() const {
-  return objRef_ ? objRef_->InplaceEditor(objClass_) : nullptr;
+  return objRef_ ? objRef_->InplaceEditor(ObjClass()) : nullptr;
 }
 
 }  // namespace vexa

@@ -30,7 +30,8 @@ void CallDestroyHandlers(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
       TQXTextObj* object = par->GetQXTextObj(slot);
-      if (object && object->OnDestroy) std::exchange(object->OnDestroy, nullptr)(*object);
+      if (object && object->Events().OnDestroy)
+        std::exchange(object->NeedEvents().OnDestroy, nullptr)(*object);
     }
   }
 }
@@ -95,16 +96,16 @@ void HandOverMarkers(TQXRTFDataCursor& cursor, TParagraph* leaving, TParagraph* 
 
 std::unique_ptr<TQXTextObj> CopyOfSettings(const TQXTextObj& object) {
   std::unique_ptr<TQXTextObj> copy = object.CreateCopy(object.ParentPar());
-  copy->OnDestroy = nullptr;
+  if (copy->Events().OnDestroy) copy->NeedEvents().OnDestroy = nullptr;
   TakeModeOf(object, *copy);
   return copy;
 }
 
 void RestoreSettings(TQXTextObj& object, const TQXTextObj& saved) {
   const bool selected = object.Has(qxobjIsSelected);
-  auto onDestroy = std::move(object.OnDestroy);
+  auto onDestroy = object.Events().OnDestroy;
   object.Assign(saved);
-  object.OnDestroy = std::move(onDestroy);
+  object.NeedEvents().OnDestroy = std::move(onDestroy);
   object.SetFrame(saved.Frame());
   object.SetRenderMode(saved.RenderMode());
   TakeModeOf(saved, object);

@@ -74,7 +74,7 @@ bool AddProtectionByPairs(TQXRTFEngineBasis& engine, TParagraph& par, int pos, T
 
 bool IsObjectProtected(TQXRTFEngineBasis& engine, TQXTextObj& object) {
   const TProtectProp settings = engine.ProtectedProp();
-  if (object.OnCheckProtection) return object.OnCheckProtection(engine, object);
+  if (object.Events().OnCheckProtection) return object.Events().OnCheckProtection(engine, object);
   if (settings.Has(ppProtectionTextObjects) && object.Has(qxobjWithinProtected)) return true;
   switch (object.ObjType()) {
     case qxobjMergeField: return settings.Has(ppIsInsertpoint);

@@ -1,5 +1,6 @@
 // Takes the paragraphs of a flow through the stages, each in the way of its type.
 #include "platform/runtime/error.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -12,6 +13,7 @@ namespace {
 // The deepest tree still has room for a header or a text box below it.
 constexpr int kMostLevels = kMaxNesting + 40;
 thread_local int levelsInUse = 0;
+thread_local int flowsInUse = 0;
 
 // Hidden paragraphs of text keep a line without height, for the cursor; these get nothing.
 bool IsLeftOut(const TParagraph& par) {
@@ -36,6 +38,7 @@ NestingLevel::~NestingLevel() {
 
 void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Area& area) {
   const NestingLevel level(1);
+  const Restored flows(flowsInUse, flowsInUse + 1);
   bool inChain = false;
   for (TParagraph* par = first; par && !at.stopped; par = par->NextPar()) {
     if (run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;
@@ -43,10 +46,14 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
       par->HideInplaceEditors(true);
       continue;
     }
+    const bool isNew = par->Has(paprMustInit);
     Prepare(run, *par);
     StartParagraph(run, *par, at, area);
     KeepWithNext(run, *par, at, area, inChain);
     par = LayOutParagraph(run, *par, at, area);
+    // One that is laid out again and again stays ready for that. An inner flow may come from a handler, while
+    // an outer one is in the middle of the same paragraph.
+    if (isNew && flowsInUse == 1) par->Pack();
   }
 }
 

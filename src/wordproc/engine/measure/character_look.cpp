@@ -1,6 +1,7 @@
 #include "wordproc/engine/measure/character_look.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/characters.h"
@@ -135,9 +136,8 @@ void CharacterLook::TakeDecorations(const TQXCharAttr& record, TQXPaintExtraPara
 void CharacterLook::ApplySpecialText(int pos, TQXPaintExtraParams& params) const {
   const TQXSpecialCharacterAttrKinds kinds =
       params.specialTextFlags | engine_.measuring.specialTextFlagsForAllText;
-  for (int number = 0; !kinds.Empty() && number < kSpecialTextKinds; ++number) {
-    const auto kind = static_cast<TQXSpecialCharacterAttrKind>(number);
-    if (!kinds.Has(kind)) continue;
+  for (auto left = kinds.ToBits(); std::countr_zero(left) < kSpecialTextKinds; left &= left - 1) {
+    const auto kind = static_cast<TQXSpecialCharacterAttrKind>(std::countr_zero(left));
     const TCharacterAttr* special = engine_.RTFData()->SpecialTextAttr(kind);
     if (options_.printing && !special->options.alsoUseForPrintout) continue;
     params.currentCpa = special = engine_.GetSpecialTextStyle(special, options_.printing, par_, pos);

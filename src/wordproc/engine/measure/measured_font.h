@@ -29,6 +29,8 @@ struct TQXFontCacheInput {
   int spacing = 0;         // the value of attr::CharSpacing
   bool isBold = false, isItalic = false, isSuperOrSub = false, isHidden = false;
   Capitalisation capitalisation = Capitalisation::None;
+
+  bool operator==(const TQXFontCacheInput&) const = default;
 };
 
 // What the system is asked for. It holds no number of a document, so a cache of fonts never goes stale.

@@ -157,8 +157,12 @@ class ParagraphMeasurer {
 
   // ---- Fonts ----
 
-  TQXFontCacheObject& Measured(const TQXFontCacheInput& request) {
-    TQXFontCacheObject& font = MeasuredFonts::Get(document_.RTFProps()->FontCache(), engine_.KeyOf(request));
+  TQXFontCacheObject& Measured(TQXFontCacheInput request) {
+    request.isHidden = false;  // the font is the same
+    TQXCacheList& cache = document_.RTFProps()->FontCache();
+    if (last_.font && last_.request == request && last_.generation == cache.Generation()) return *last_.font;
+    TQXFontCacheObject& font = MeasuredFonts::Get(cache, engine_.KeyOf(request));
+    last_ = {request, &font, cache.Generation()};
     if (font.Metrics().tmCharSet == kSymbolFontCharset && request.defCharSet == kDefaultFontCharset &&
         !engine_.measuring.dontDetectSymbolFonts)
       document_.RTFProps()->SetFontIsSymbol(request.font, true);
@@ -450,6 +454,12 @@ class ParagraphMeasurer {
   const CharacterLook look_;
   const uint16_t fixedHeight_;
   TQXSpecialCharacterAttrKinds open_;
+  // The marks of fields and links cut a text into many runs of the same font.
+  struct {
+    TQXFontCacheInput request;
+    TQXFontCacheObject* font = nullptr;
+    uint32_t generation = 0;
+  } last_;
   WidthRounding rounding_;
   ContentWidths content_;
   SpanWalk spans_{par_};

@@ -155,8 +155,10 @@ void LinePainter::CollectRuns() {
     // The marks of a pair stand outside its style.
     const bool opening = object->Has(qxobjIsOpening);
     if (followsSpans && !opening) spans_.Handle(object);
-    Run& run = StartRun(pos, &canvas_);
-    MeasureObject(run);
+    const bool unseen = IsUnseenMark(*object, pos);
+    Run& run = StartRun(pos, unseen ? nullptr : &canvas_);
+    run.unseen = unseen;
+    if (!unseen) MeasureObject(run);
     object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;

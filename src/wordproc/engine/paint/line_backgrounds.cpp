@@ -142,7 +142,7 @@ void LinePainter::FindSelection() {
 void LinePainter::PaintRunGrounds() {
   if (state_.noPrinterBackground || state_.Has(qxpNoTextAtAll)) return;
   for (const Run& run : runs_) {
-    if (!run.look.useBackgroundColor || run.look.isHidden || run.selected) continue;
+    if (!run.look.useBackgroundColor || run.look.isHidden || run.unseen || run.selected) continue;
     if (run.object >= 0 && objects_[run.object].measured.text.empty()) continue;
     TQXRect box = Box(run.from, run.to);
     box.right = std::min(box.right, line_.x + line_.w);

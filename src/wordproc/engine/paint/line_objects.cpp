@@ -29,6 +29,14 @@ std::vector<TQXPoint> TagShape(const TQXRect& box, const TQXTextObj& object) {
 
 }  // namespace
 
+// A report has two of them for each value.
+bool LinePainter::IsUnseenMark(const TQXTextObj& object, int pos) const {
+  const bool hostMayPaint =
+      engine_.OnMeasureObjectEvent || engine_.textObjectClasses || object.Events().OnPaint;
+  return object.ObjType() == qxobjMergeField && Measures(pos).width == 0 && !hostMayPaint &&
+         !object.Has(qxobjUseFixedWidthAndPaintObj) && engine_.CurrentHiddenAttrFlags().Has(qxInsertpoints);
+}
+
 void LinePainter::MeasureObject(Run& run) {
   TQXTextObj& textObj = *par_->GetObjectRef(run.from);
   run.object = static_cast<int>(objects_.size());
@@ -95,7 +103,7 @@ void LinePainter::PaintObject(Run& run) {
           ? engine_.textObjectClasses->Find(engine_.GetEditBox(), &engine_, textObj)
           : nullptr;
   TQXTextObj* shown = object.measured.paintObject;
-  if (objectClass || textObj.OnPaint || textObj.Has(qxobjUseFixedWidthAndPaintObj)) {
+  if (objectClass || textObj.Events().OnPaint || textObj.Has(qxobjUseFixedWidthAndPaintObj)) {
     PaintOwnerDrawn(run, object, objectClass);
   } else if (textObj.ObjType() == qxobjHorizontalLine) {
     if (!run.look.isHidden) PaintRule(object, box.left);
@@ -169,12 +177,12 @@ void LinePainter::PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectC
   if (run.look.useBackgroundColor && !run.selected && !modes.Has(qxSuppressBackgroundColor) &&
       object.measured.text.empty())
     state_.Fill(box, run.look.backgroundColor);
-  if (textObj.OnPaint) {
+  if (textObj.Events().OnPaint) {
     Restored page(engine_.paintingState.doTextObjPaintCurrPage, &layer_->page);
     state_.marks.Decoration();
-    textObj.OnPaint(textObj, canvas_,
-                    {state_.resolution.x, state_.resolution.y, box.left, box.top, box.Width(),
-                     Measures(run.from).height, baseY_ - line_.y});
+    textObj.Events().OnPaint(textObj, canvas_,
+                             {state_.resolution.x, state_.resolution.y, box.left, box.top, box.Width(),
+                              Measures(run.from).height, baseY_ - line_.y});
     state_.dc.SetTextAlign(kAlignBaseline);
     canvas_.Font().Assign(&object.font);
   }
@@ -256,9 +264,10 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
     engine_.OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x,
                              state_.resolution.y);
   state_.UsePen(kButtonShadow);
-  if (painter && painter->OnPaint && !asTag) {
-    painter->OnPaint(textObj, canvas_,
-                     {state_.resolution.x, state_.resolution.y, left, line_.y, width, line_.h, line_.tybase});
+  if (painter && painter->Events().OnPaint && !asTag) {
+    painter->Events().OnPaint(
+        textObj, canvas_,
+        {state_.resolution.x, state_.resolution.y, left, line_.y, width, line_.h, line_.tybase});
     return state_.dc.SetTextAlign(kAlignBaseline);
   }
 

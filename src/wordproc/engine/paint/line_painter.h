@@ -41,6 +41,7 @@ class LinePainter {
     const TQXTextObj* link = nullptr;  // the opening object of the hyperlink around it
     int object = -1;                   // in objects_
     bool underlined = true;            // a class of objects may refuse
+    bool unseen = false;               // the mark of a field that needs no painting
   };
   struct Object {
     TQXTextObj* textObj;
@@ -101,6 +102,7 @@ class LinePainter {
   void PaintSpellMarks();
 
   // ---- line_objects.cpp ----
+  bool IsUnseenMark(const TQXTextObj& object, int pos) const;
   void MeasureObject(Run& run);
   void FitField(int pos, int width);
   void PaintObject(Run& run);

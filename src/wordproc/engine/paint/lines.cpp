@@ -181,7 +181,7 @@ void LinePainter::PaintTextLine() {
       PaintObject(run);
     else if (par_->CharItem(run.from) == u'\t')
       PaintTab(run);
-    else
+    else if (!run.unseen)
       PaintTextRun(run);
     MarkLinkEndingAt(i);
   }

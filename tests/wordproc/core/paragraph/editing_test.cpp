@@ -58,7 +58,7 @@ TEST(ParagraphEditing, ObjectsLiveAsLongAsTheirCharacters) {
   int deaths = 0;
   par.Append(std::u16string(600, u'x'));
   TQXTextObj* link = par.AppendNewObjectPair(qxobjHyperlink, u"in", 0);
-  link->OnDestroy = [&](TQXTextObj&) { ++deaths; };
+  link->NeedEvents().OnDestroy = [&](TQXTextObj&) { ++deaths; };
   EXPECT_EQ(par.InbetweenObjects(603, {qxobjHyperlink}), link);
   EXPECT_EQ(par.InbetweenObjects(605, {qxobjHyperlink}), nullptr);
 

@@ -16,6 +16,37 @@ TParagraph& LayOutByHand(TParagraph& par) {
   return par;
 }
 
+TEST(ParagraphLines, PackingLosesNothingAndEditsGoOn) {
+  Tree tree("a");
+  TParagraph& par = *tree.First();
+  par.Append(std::u16string(199, u'b'), 0);
+  par.AddFlagAttr(50, 51, kCharHyphen);
+  par.AddFlagAttr(120, 200, kCharHot);
+  const std::span<TQXCharPos> laidOut = LayOutByHand(par).CharPos();
+  for (int pos : {70, 71, 72, 73}) laidOut[pos].width = static_cast<uint16_t>(pos + 183);  // around one byte
+  laidOut[90] = {.height = 65535, .width = 65535, .base = 9, .xoff = 65535};
+  laidOut[101].base = 8;
+  std::vector positions(laidOut.begin(), laidOut.end());
+  std::vector words(par.CharAttr().begin(), par.CharAttr().end());
+
+  par.Pack();
+  par.Pack();
+  EXPECT_TRUE(par.HasAttr());
+  EXPECT_TRUE(std::ranges::equal(par.CharPos(), positions));
+  EXPECT_TRUE(std::ranges::equal(par.CharAttr(), words));
+
+  par.Pack();
+  par.DeleteChars(10, 5);
+  positions.erase(positions.begin() + 10, positions.begin() + 15);
+  words.erase(words.begin() + 10, words.begin() + 15);
+  EXPECT_TRUE(std::ranges::equal(par.CharPos(), positions));
+  EXPECT_TRUE(std::ranges::equal(par.CharAttr(), words));
+
+  par.Pack();
+  par.ClearText();
+  EXPECT_EQ(par.CheckRecord(), "");
+}
+
 TEST(ParagraphLines, MapPositionsBothWays) {
   Tree tree("abcdefghij");
   tree.Props().SetXPixelsPerInch(600);

@@ -59,7 +59,7 @@ TEST(Protection, OfSingleObjects) {
   TQXTextObj* custom = test.Par().AppendTextObject(u"other", 0);
   EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppNoEditBeforeProtection}), (std::vector{21, 17, 0}));
   EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppIsTextObjectCustom}), (std::vector{0, 17, 0}));
-  custom->OnCheckProtection = [](EngineLink&, TQXTextObj&) { return false; };
+  custom->NeedEvents().OnCheckProtection = [](EngineLink&, TQXTextObj&) { return false; };
   EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject}), (std::vector{17, 0, 0}));
 }
 
