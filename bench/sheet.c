@@ -1,6 +1,7 @@
 /* Draws pages of 60 texts, 60 rules and 20 boxes each: sheet PAGES FILE. Prints seconds and bytes. */
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 #include <sys/stat.h>
 #include <time.h>
 
@@ -26,7 +27,7 @@ int main(int count, char** arguments) {
   char line[256];
   int32_t pdf;
   int p, i;
-  if (pages < 1) return EXIT_FAILURE;
+  if (pages < 1 || strlen(arguments[2]) >= sizeof text / sizeof *text) return EXIT_FAILURE;
 
   /* Ten units a point: lines are 12.5 points apart. */
   settings.RecordSize = sizeof settings;
@@ -56,7 +57,7 @@ int main(int count, char** arguments) {
   }
   VEXA_EndDoc(pdf);
   VEXA_Finalize(pdf);
-  stat(arguments[2], &file);
+  if (stat(arguments[2], &file) != 0) return EXIT_FAILURE;
   printf("vexa %d pages %.3f s %ld bytes\n", pages, now() - start, (long)file.st_size);
   return EXIT_SUCCESS;
 }

@@ -15,7 +15,6 @@ endif()
 string(REPLACE "-O3" "-O2" CMAKE_CXX_FLAGS_RELEASE "${CMAKE_CXX_FLAGS_RELEASE}")
 
 option(VEXA_STRICT "Warnings are errors" OFF)
-option(VEXA_UNFINISHED "Tests link although functions are declared and not written" OFF)
 option(VEXA_FUZZ "Build the fuzz targets with libFuzzer (needs clang)" OFF)
 set(VEXA_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined or thread")
 

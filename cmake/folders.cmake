@@ -76,13 +76,6 @@ function(vexa_library)
   if(NOT VEXA_SANITIZE)
     target_link_options(vexa PRIVATE -Wl,-z,defs)
   endif()
-  vexa_allow_unfinished(vexa)
-endfunction()
-
-function(vexa_allow_unfinished target)
-  if(VEXA_UNFINISHED)
-    set_target_properties(${target} PROPERTIES CXX_LINKER_LAUNCHER ${PROJECT_SOURCE_DIR}/cmake/link_unfinished)
-  endif()
 endfunction()
 
 # Small programs that use the library as a host does: only include/ and libvexa.so.

@@ -27,7 +27,6 @@ function(vexa_test_program name folder)
   target_link_libraries(${name} PRIVATE ${VEXA_FOLDERS} vexa_test_support)
   target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
   add_dependencies(${name} qxhttpget64)
-  vexa_allow_unfinished(${name})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 300)
 endfunction()
 

@@ -1,7 +1,5 @@
 #include "platform/canvas/canvas.h"
 
-#include "platform/playback/metafile.h"
-
 namespace vexa {
 
 TCanvas::TCanvas(DeviceContext& context) : context_(context) {
@@ -22,10 +20,7 @@ void TCanvas::SelectBrush() {
   vexa::Brush brush;
   TBrushStyle style = brush_.Style();
   brush.colour = brush_.Colour();
-  if (brush_.Bitmap()) {
-    brush.style = BrushStyle::Pattern;
-    brush.pattern = brush_.Bitmap();
-  } else if (style == TBrushStyle::Clear) {
+  if (style == TBrushStyle::Clear) {
     brush.style = BrushStyle::Clear;
   } else if (style != TBrushStyle::Solid) {
     brush.style = BrushStyle::Hatched;
@@ -44,28 +39,17 @@ void TCanvas::SelectFont() {
 }
 
 template <class Operation>
-void TCanvas::Change(Operation operation) {
-  if (OnChanging) OnChanging(*this);
-  operation();
-  if (OnChange) OnChange(*this);
-}
-
-template <class Operation>
 void TCanvas::Shape(Operation operation) {
-  Change([&] {
-    SelectPen();
-    SelectBrush();
-    operation();
-  });
+  SelectPen();
+  SelectBrush();
+  operation();
 }
 
 template <class Operation>
 void TCanvas::Text(Operation operation) {
-  Change([&] {
-    SelectBrush();
-    SelectFont();
-    operation();
-  });
+  SelectBrush();
+  SelectFont();
+  operation();
 }
 
 void TCanvas::LineTo(int32_t x, int32_t y) {
@@ -80,10 +64,6 @@ void TCanvas::Polygon(std::span<const TQXPoint> points) {
   Shape([&] { context_.Polygon(points); });
 }
 
-void TCanvas::PolyBezier(std::span<const TQXPoint> points) {
-  Shape([&] { context_.PolyBezier(points); });
-}
-
 void TCanvas::Rectangle(int32_t left, int32_t top, int32_t right, int32_t bottom) {
   Shape([&] { context_.Rectangle({left, top, right, bottom}); });
 }
@@ -96,24 +76,12 @@ void TCanvas::Ellipse(const TQXRect& box) {
   Shape([&] { context_.Ellipse(box); });
 }
 
-void TCanvas::Arc(const TQXRect& box, TQXPoint start, TQXPoint end) {
-  Shape([&] { context_.Arc(box, start, end); });
-}
-
-void TCanvas::Chord(const TQXRect& box, TQXPoint start, TQXPoint end) {
-  Shape([&] { context_.Chord(box, start, end); });
-}
-
-void TCanvas::Pie(const TQXRect& box, TQXPoint start, TQXPoint end) {
-  Shape([&] { context_.Pie(box, start, end); });
-}
-
 void TCanvas::FillRect(const TQXRect& rect) {
   Shape([&] { context_.FillRect(rect); });
 }
 
 void TCanvas::SetPixel(int32_t x, int32_t y, vexa::Colour colour) {
-  Change([&] { context_.SetPixel(x, y, ColourToRgb(colour)); });
+  context_.SetPixel(x, y, ColourToRgb(colour));
 }
 
 void TCanvas::TextOut(int32_t x, int32_t y, std::u16string_view text) {
@@ -134,14 +102,6 @@ void TCanvas::PaintPath(bool stroke, bool fill) {
   Shape([&] { context_.PaintPath(stroke, fill); });
 }
 
-void TCanvas::TextRect(const TQXRect& rect, int32_t x, int32_t y, std::u16string_view text) {
-  Text([&] {
-    uint32_t options = kTextClipped;
-    if (brush_.Style() != TBrushStyle::Clear) options |= kTextOpaque;
-    context_.ExtTextOut(x, y, options, &rect, text, {});
-  });
-}
-
 TQXSize TCanvas::TextExtent(std::u16string_view text) {
   SelectFont();
   return context_.TextExtent(text);
@@ -153,21 +113,19 @@ void TCanvas::Draw(int32_t x, int32_t y, const TPicture& picture) {
 
 void TCanvas::StretchDraw(const TQXRect& rect, const TPicture& picture) {
   if (picture.Empty()) return;
-  Change([&] {
-    switch (picture.Kind()) {
-      case ImageKind::Emf: context_.PlayMetafile(picture.Bytes(), rect); break;
-      case ImageKind::Wmf: context_.PlayMetafile(Metafile::FromBytes(picture.Bytes())->Bytes(), rect); break;
-      default: context_.StretchBitmap(rect, picture.Bitmap());
-    }
-  });
+  switch (picture.Kind()) {
+    case ImageKind::Emf:
+    case ImageKind::Wmf: context_.PlayMetafile(picture.Bytes(), rect); break;
+    default: context_.StretchBitmap(rect, picture.Bitmap());
+  }
 }
 
 void TCanvas::Draw(int32_t x, int32_t y, const TBitmap& bitmap) {
-  Change([&] { context_.DrawBitmap(x, y, bitmap); });
+  context_.DrawBitmap(x, y, bitmap);
 }
 
 void TCanvas::StretchDraw(const TQXRect& rect, const TBitmap& bitmap) {
-  Change([&] { context_.StretchBitmap(rect, bitmap); });
+  context_.StretchBitmap(rect, bitmap);
 }
 
 void TCanvas::CopyRect(const TQXRect& target, const TBitmap& source, const TQXRect& part) {
@@ -181,7 +139,7 @@ void TCanvas::CopyRect(const TQXRect& target, const TBitmap& source, const TQXRe
     std::swap(from.top, from.bottom);
     std::swap(to.top, to.bottom);
   }
-  Change([&] { context_.TransferBitmap(to, source, from, kRasterCopy); });
+  context_.TransferBitmap(to, source, from, kRasterCopy);
 }
 
 }  // namespace vexa

@@ -83,14 +83,11 @@ class TBrush : public TGraphicsObject {
   void SetStyle(TBrushStyle style);  // Clear makes the colour white
   vexa::Colour Colour() const { return colour_; }
   void SetColour(vexa::Colour colour);  // makes a clear brush solid
-  const std::shared_ptr<const TBitmap>& Bitmap() const { return bitmap_; }
-  void SetBitmap(std::shared_ptr<const TBitmap> bitmap) { Put(bitmap_, bitmap); }
   void Assign(const TPersistent* source) override;
 
  private:
   TBrushStyle style_ = TBrushStyle::Solid;
   vexa::Colour colour_ = 0xFFFFFF;
-  std::shared_ptr<const TBitmap> bitmap_;
 };
 
 class TFont : public TGraphicsObject {
@@ -106,13 +103,12 @@ class TFont : public TGraphicsObject {
   void SetSize(int32_t points);
   int32_t Height() const;
   void SetHeight(int32_t height);
-  int32_t PixelsPerInch() const { return pixelsPerInch_; }
   void SetPixelsPerInch(int32_t pixelsPerInch);  // the height stays
   TFontStyles Style() const { return style_; }
   void SetStyle(TFontStyles style) { Put(style_, style); }
   uint8_t Charset() const { return charset_; }
   void SetCharset(uint8_t charset) { Put(charset_, charset); }
-  int32_t Orientation() const { return orientation_; }  // tenths of a degree, against the clock
+  // Tenths of a degree, against the clock.
   void SetOrientation(int32_t orientation) { Put(orientation_, orientation); }
   vexa::Colour Colour() const { return colour_; }
   void SetColour(vexa::Colour colour) { Put(colour_, colour); }
@@ -126,7 +122,7 @@ class TFont : public TGraphicsObject {
   // another resolution and back without a loss.
   int32_t height_ = -13, heightPerInch_ = 96;
   TFontStyles style_;
-  uint8_t charset_ = 1;
+  uint8_t charset_ = kDefaultCharset;
   int32_t orientation_ = 0;
   vexa::Colour colour_ = 0;
 };
@@ -144,21 +140,14 @@ class TCanvas {
   TBrush& Brush() { return brush_; }
   TFont& Font() { return font_; }
 
-  std::function<void(TCanvas&)> OnChanging;  // before something is drawn
-  std::function<void(TCanvas&)> OnChange;    // afterwards
-
   void MoveTo(int32_t x, int32_t y) { context_.MoveTo(x, y); }
   void LineTo(int32_t x, int32_t y);
   void Polyline(std::span<const TQXPoint> points);
   void Polygon(std::span<const TQXPoint> points);
-  void PolyBezier(std::span<const TQXPoint> points);
   void Rectangle(int32_t left, int32_t top, int32_t right, int32_t bottom);
   void Rectangle(const TQXRect& rect) { Rectangle(rect.left, rect.top, rect.right, rect.bottom); }
   void RoundRect(const TQXRect& rect, int32_t cornerWidth, int32_t cornerHeight);
   void Ellipse(const TQXRect& box);
-  void Arc(const TQXRect& box, TQXPoint start, TQXPoint end);
-  void Chord(const TQXRect& box, TQXPoint start, TQXPoint end);
-  void Pie(const TQXRect& box, TQXPoint start, TQXPoint end);
   void FillRect(const TQXRect& rect);      // with the brush alone
   void PaintPath(bool stroke, bool fill);  // the one that the context has collected
   void SetPixel(int32_t x, int32_t y, vexa::Colour colour);
@@ -169,7 +158,6 @@ class TCanvas {
                const TQXRect* clip = nullptr);
   void ExtTextOut(int32_t x, int32_t y, uint32_t options, std::u16string_view text,
                   std::span<const int32_t> advances);
-  void TextRect(const TQXRect& rect, int32_t x, int32_t y, std::u16string_view text);  // clipped and filled
   TQXSize TextExtent(std::u16string_view text);
   int32_t TextWidth(std::u16string_view text) { return TextExtent(text).cx; }
   int32_t TextHeight(std::u16string_view text) { return TextExtent(text).cy; }
@@ -184,9 +172,7 @@ class TCanvas {
   TQXRect ClipRect() const { return context_.ClipBox(); }
 
  private:
-  // Announce a change, select what it needs, and tell when it is done.
-  template <class Operation>
-  void Change(Operation operation);
+  // Both select what the operation draws with.
   template <class Operation>
   void Shape(Operation operation);
   template <class Operation>

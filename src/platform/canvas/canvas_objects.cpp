@@ -54,7 +54,6 @@ void TBrush::Assign(const TPersistent* source) {
   if (!other) return TPersistent::Assign(source);
   style_ = other->style_;
   colour_ = other->colour_;
-  bitmap_ = other->bitmap_;
   Changed();
 }
 

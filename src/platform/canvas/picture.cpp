@@ -1,6 +1,5 @@
 #include "platform/canvas/picture.h"
 
-#include "platform/files/files.h"
 #include "platform/images/dib.h"
 #include "platform/images/input_checks.h"
 #include "platform/playback/metafile.h"
@@ -73,11 +72,6 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
   picture.height_ = static_cast<int32_t>(size.height);
   if (picture.bytes_.empty()) picture.bytes_.assign(bytes.begin(), bytes.end());
   return picture;
-}
-
-TPicture TPicture::FromFile(std::u16string_view path) {
-  const std::string bytes = ReadWholeFile(path);
-  return FromBytes({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
 }
 
 TPicture TPicture::FromBitmap(TBitmap bitmap) {

@@ -17,7 +17,6 @@ class TPicture {
  public:
   // By content, not by name. Raises an Error for what it cannot read.
   static TPicture FromBytes(std::span<const uint8_t> bytes);
-  static TPicture FromFile(std::u16string_view path);
   static TPicture FromBitmap(TBitmap bitmap);
 
   ImageKind Kind() const { return kind_; }

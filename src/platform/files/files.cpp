@@ -105,17 +105,7 @@ bool RenameFile(std::u16string_view from, std::u16string_view to) {
 std::string ReadWholeFile(std::u16string_view path) {
   TFileStream file(path, FileMode::OpenRead);
   std::string bytes;
-  size_t size = 0;
-  // The size is a hint only: the file may grow, and some files of the system tell none.
-  size_t room = static_cast<size_t>(file.Size()) + 1;
-  while (true) {
-    if (size == bytes.size()) bytes.resize(size + std::max<size_t>(room, size));
-    room = 0x10000;
-    int64_t count = file.Read(bytes.data() + size, static_cast<int64_t>(bytes.size() - size));
-    if (count == 0) break;
-    size += static_cast<size_t>(count);
-  }
-  bytes.resize(size);
+  RestOfStream(file, bytes);
   return bytes;
 }
 

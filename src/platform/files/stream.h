@@ -1,4 +1,4 @@
-// Byte streams: in memory, on a file, over a string, or of a host.
+// Byte streams: in memory, on a file, or of a host.
 #pragma once
 
 #include <cstdint>

@@ -1,8 +1,6 @@
 #include "platform/fonts/face.h"
 
 #include <ft2build.h>
-#include <hb-ot.h>
-#include <hb.h>
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
 #include FT_OUTLINE_H
@@ -38,30 +36,27 @@ bool HasCharacters(FontBytes cmap, uint16_t encoding) {
   return false;
 }
 
+// By the class and the PANOSE digits of 'OS/2'.
 uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
-  if (fixedPitch) return 0x30;
+  constexpr uint8_t kRoman = 0x10, kSwiss = 0x20, kModern = 0x30, kScript = 0x40, kDecorative = 0x50;
+  if (fixedPitch) return kModern;
   switch (familyClass >> 8) {
     case 1:
     case 2:
     case 3:
     case 4:
     case 5:
-    case 7: return 0x10;
-    case 8: return 0x20;
+    case 7: return kRoman;
+    case 8: return kSwiss;
     case 9:
-    case 12: return 0x50;
-    case 10: return 0x40;
+    case 12: return kDecorative;
+    case 10: return kScript;
     default: break;
   }
-  if (panose[0] == 3) return 0x40;
-  if (panose[0] == 4 || panose[0] == 5) return 0x50;
-  if (panose[0] == 2 && panose[1] > 1) return panose[1] >= 11 ? 0x20 : 0x10;
+  if (panose[0] == 3) return kScript;
+  if (panose[0] == 4 || panose[0] == 5) return kDecorative;
+  if (panose[0] == 2 && panose[1] > 1) return panose[1] >= 11 ? kSwiss : kRoman;
   return 0;
-}
-
-hb_bool_t NominalGlyph(hb_font_t*, void* face, hb_codepoint_t character, hb_codepoint_t* glyph, void*) {
-  *glyph = static_cast<const Face*>(face)->Characters().Glyph(character);
-  return *glyph != 0;
 }
 
 }  // namespace
@@ -90,12 +85,10 @@ std::unique_ptr<Face> Face::Open(FontBytes file, uint32_t index) {
   face->ReadCharacters();
   face->ReadAdvances();
   face->ReadMetrics();
-  face->MakeShaper(index);
   return face;
 }
 
 Face::~Face() {
-  if (shaper_) hb_font_destroy(shaper_);
   if (!handle_) return;
   std::lock_guard lock(FreeTypeLock());
   FT_Done_Face(handle_);
@@ -175,26 +168,6 @@ void Face::ReadMetrics() {
   if (m.winAscent + m.winDescent <= 0) m.winAscent = m.unitsPerEm, m.winDescent = 0;
   if (m.averageWidth <= 0) m.averageWidth = m.unitsPerEm / 2;
   if (m.textWidth <= 0) m.textWidth = m.averageWidth;
-}
-
-void Face::MakeShaper(uint32_t index) {
-  hb_blob_t* blob =
-      hb_blob_create(reinterpret_cast<const char*>(file_.data()), static_cast<unsigned>(file_.size()),
-                     HB_MEMORY_MODE_READONLY, nullptr, nullptr);
-  hb_face_t* face = hb_face_create(blob, index);
-  hb_font_t* font = hb_font_create(face);  // its scale is the units of the em
-  hb_font_make_immutable(font);
-  // The same glyphs as everywhere else, symbol codes and filled gaps included.
-  shaper_ = hb_font_create_sub_font(font);
-  hb_font_funcs_t* functions = hb_font_funcs_create();
-  hb_font_funcs_set_nominal_glyph_func(functions, NominalGlyph, nullptr, nullptr);
-  hb_font_funcs_make_immutable(functions);
-  hb_font_set_funcs(shaper_, functions, this, nullptr);
-  hb_font_make_immutable(shaper_);
-  hb_font_funcs_destroy(functions);
-  hb_font_destroy(font);
-  hb_face_destroy(face);
-  hb_blob_destroy(blob);
 }
 
 FT_Outline_* Face::LoadOutline(uint16_t glyph) const {

@@ -15,7 +15,6 @@
 
 struct FT_FaceRec_;
 struct FT_Outline_;
-struct hb_font_t;
 
 namespace vexa {
 
@@ -54,14 +53,12 @@ class Face {
   const std::string& PostScriptName() const { return postScriptName_; }
   OutlineFormat Format() const { return format_; }
   bool IsSymbol() const { return symbol_; }
-
   size_t GlyphCount() const { return advances_.size(); }
+
   int32_t Advance(uint16_t glyph) const { return glyph < advances_.size() ? advances_[glyph] : 0; }
 
   FontBytes File() const;
   FontBytes Table(uint32_t tag) const;
-  // For runs of text; scaled so that its units are the font's. nullptr when there is no font.
-  hb_font_t* Shaper() const { return shaper_; }
 
   // Calls use(outline) with the glyph's unhinted outline in font units, or not at all when it has none. The
   // outline may be changed and is gone afterwards.
@@ -77,7 +74,6 @@ class Face {
   void ReadCharacters();
   void ReadAdvances();
   void ReadMetrics();
-  void MakeShaper(uint32_t index);
 
   FontBytes file_;
   std::vector<FontTable> tables_;
@@ -86,7 +82,6 @@ class Face {
   mutable std::vector<uint8_t> ownFile_;
 
   FT_FaceRec_* handle_ = nullptr;
-  hb_font_t* shaper_ = nullptr;
   FaceMetrics metrics_;
   CharMap characters_;
   std::vector<uint16_t> advances_{500};

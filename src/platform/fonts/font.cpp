@@ -95,9 +95,6 @@ class SizedFont final : public Font {
   CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const override {
     return PlaceText(sized_, text, rightToLeft);
   }
-  std::vector<ShapedGlyph> Shape(std::u16string_view text, bool rightToLeft) const override {
-    return ShapeText(sized_, text, rightToLeft);
-  }
 
  private:
   using AdvancePage = std::array<int32_t, 256>;

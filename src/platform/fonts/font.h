@@ -42,34 +42,21 @@ struct OutlineMetrics {
 
 enum class OutlineFormat { TrueType, Cff, None };
 
-// Points of an outline with their kinds, as path records have them: 6 move, 2 line, 4 Bezier, + 1 closes the
-// figure.
+// The kinds of points, as path records have them. The last one is added to another and closes the figure.
+enum PathPointType : uint8_t { kPointLine = 2, kPointBezier = 4, kPointMove = 6, kPointCloses = 1 };
+
+// The points of an outline, each with its PathPointType.
 struct GlyphPath {
   std::vector<TQXPoint> points;
   std::vector<uint8_t> types;
 };
 
-struct ShapedGlyph {
-  uint16_t glyph;  // 0 for a missing one
-  int32_t advance;
-  int32_t xOffset, yOffset;
-  uint32_t cluster;  // index of the first code unit in the text
-};
-
-// A text in visual order, as GetCharacterPlacement users expect it. It keeps its length: where two letters
+// A text in visual order. It keeps its length: where two letters
 // join into one character, U+FEFF takes the other place.
 struct CharacterPlacement {
   std::u16string text;            // joined letter forms, left to right
   std::vector<uint32_t> order;    // code unit i of the input went to position order[i]
   std::vector<int32_t> advances;  // of the output, one a code unit
-};
-
-struct FontStyle {
-  std::u16string family;
-  std::u16string style;  // "Regular", "Bold Italic"
-  int32_t weight;
-  bool italic;
-  bool trueType;  // has outlines of that kind
 };
 
 class Font {
@@ -112,15 +99,10 @@ class Font {
   virtual std::span<const uint8_t> Table(uint32_t tag) const = 0;  // tag as 'glyf', first letter highest
   virtual OutlineFormat Format() const = 0;
 
-  // Right-to-left scripts in visual order with joined forms, and any text through the shaper, in visual order
-  // too. The shaper neither kerns nor joins Latin letters, so that widths agree with the sum of the advances.
+  // Right-to-left scripts in visual order, with joined forms.
   virtual CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const = 0;
-  virtual std::vector<ShapedGlyph> Shape(std::u16string_view text, bool rightToLeft) const = 0;
 };
 
-// All faces of a family, or of every family for an empty name. A family that is not installed has the faces
-// of the one that replaces it.
-std::vector<FontStyle> EnumerateFonts(std::u16string_view family);
 // A family that has the character, for texts that their own font cannot show; empty when none has it.
 std::u16string FamilyForCharacter(char32_t character);
 // A letter and the accent behind it as one character; 0 when there is none.

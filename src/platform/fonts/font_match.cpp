@@ -127,7 +127,6 @@ class Matcher {
       if (letter_ && !installed->Has(letter_)) continue;
       const Face* face = OpenFace(*installed);
       if (!face) continue;
-      match_.installed = installed;
       Put(face, answer, installed->weight, installed->italic);
       return true;
     }
@@ -191,6 +190,12 @@ class Matcher {
 
 FontMatch MatchFont(const LogFont& request) {
   return Matcher(request).Match();
+}
+
+std::u16string FamilyForCharacter(char32_t character) {
+  for (const InstalledFace* face : FacesByPreference())
+    if (face->Has(character)) return face->family;
+  return {};
 }
 
 }  // namespace vexa

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "platform/fonts/face.h"
-#include "platform/fonts/installed_fonts.h"
 
 namespace vexa {
 
@@ -18,7 +17,6 @@ struct FontMatch {
   bool simulatedBold = false, simulatedItalic = false;
   // The face stands for one whose average width was that of English text.
   bool averageOfText = false;
-  const InstalledFace* installed = nullptr;  // none for a symbol font that was made, and where no font is
 };
 
 // Sizes and rotation do not matter here.

@@ -121,7 +121,6 @@ class FontList {
     face.file = PatternText(pattern, FC_FILE);
     face.index = static_cast<uint32_t>(index);
     face.family = FromUtf8(PatternText(pattern, FC_FAMILY, EnglishName(pattern, FC_FAMILYLANG)));
-    face.style = FromUtf8(PatternText(pattern, FC_STYLE, EnglishName(pattern, FC_STYLELANG)));
     face.weight = static_cast<int32_t>(
         std::lround(FcWeightToOpenTypeDouble(PatternDouble(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR))));
     face.width = static_cast<int32_t>(PatternDouble(pattern, FC_WIDTH, FC_WIDTH_NORMAL));

@@ -13,7 +13,6 @@ struct InstalledFace {
   std::string file;
   uint32_t index = 0;  // in a collection
   std::u16string family;
-  std::u16string style;
   int32_t weight = 400;
   int32_t width = 100;  // percent; below it is condensed
   bool italic = false;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -21,7 +22,7 @@ struct LogFont {
   uint8_t lfItalic = 0;
   uint8_t lfUnderline = 0;
   uint8_t lfStrikeOut = 0;
-  uint8_t lfCharSet = 1;
+  uint8_t lfCharSet = kDefaultCharset;
   uint8_t lfOutPrecision = 0;
   uint8_t lfClipPrecision = 0;
   uint8_t lfQuality = 0;
@@ -30,6 +31,8 @@ struct LogFont {
 
   std::u16string_view FaceName() const;        // up to its zero, at most 32 characters
   void SetFaceName(std::u16string_view name);  // at most 31 characters are kept
+
+  bool operator==(const LogFont& other) const { return std::memcmp(this, &other, sizeof other) == 0; }
 };
 static_assert(sizeof(LogFont) == 92);
 

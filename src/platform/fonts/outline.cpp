@@ -9,7 +9,6 @@
 namespace vexa {
 namespace {
 
-constexpr uint8_t kMove = 6, kLine = 2, kBezier = 4, kClose = 1;
 constexpr double kSlant = 0.2126;  // 12 degrees
 constexpr int kBoldPart = 20;      // of the em: as much as text with a thickened edge gets on a page
 
@@ -26,17 +25,17 @@ class PathBuilder {
 
   void Move(Point to) {
     CloseFigure();
-    Add(to, kMove);
+    Add(to, kPointMove);
   }
-  void Line(Point to) { Add(to, kLine); }
+  void Line(Point to) { Add(to, kPointLine); }
   void Quadratic(Point control, Point to) {
     Cubic({last_.x + (control.x - last_.x) * 2 / 3, last_.y + (control.y - last_.y) * 2 / 3},
           {to.x + (control.x - to.x) * 2 / 3, to.y + (control.y - to.y) * 2 / 3}, to);
   }
   void Cubic(Point control1, Point control2, Point to) {
-    Add(control1, kBezier);
-    Add(control2, kBezier);
-    Add(to, kBezier);
+    Add(control1, kPointBezier);
+    Add(control2, kPointBezier);
+    Add(to, kPointBezier);
   }
   GlyphPath Take() {
     CloseFigure();
@@ -45,7 +44,7 @@ class PathBuilder {
 
  private:
   void Add(Point point, uint8_t type) {
-    if (type == kMove) start_ = path_.points.size();
+    if (type == kPointMove) start_ = path_.points.size();
     last_ = point;
     path_.points.push_back({Round((point.x + point.y * slant_) * x_), Round(-point.y * y_)});
     path_.types.push_back(type);
@@ -53,13 +52,13 @@ class PathBuilder {
 
   void CloseFigure() {
     // Closing draws the line back to the start by itself.
-    while (path_.points.size() > start_ + 1 && path_.types.back() == kLine &&
+    while (path_.points.size() > start_ + 1 && path_.types.back() == kPointLine &&
            path_.points.back() == path_.points[start_]) {
       path_.points.pop_back();
       path_.types.pop_back();
     }
     if (path_.points.size() > start_ + 1) {
-      path_.types.back() |= kClose;
+      path_.types.back() |= kPointCloses;
     } else {
       path_.points.resize(start_);  // a lone point shows nothing
       path_.types.resize(start_);

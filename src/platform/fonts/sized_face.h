@@ -30,6 +30,5 @@ OutlineMetrics MeasureOutline(const SizedFace& sized);
 GlyphPath ReadOutline(const SizedFace& sized, uint16_t glyph);
 
 CharacterPlacement PlaceText(const SizedFace& sized, std::u16string_view text, bool rightToLeft);
-std::vector<ShapedGlyph> ShapeText(const SizedFace& sized, std::u16string_view text, bool rightToLeft);
 
 }  // namespace vexa

@@ -18,22 +18,18 @@ bool OnHatch(Hatch hatch, int32_t x, int32_t y) {
   return true;
 }
 
-uint32_t Opaque(Colour colour) {
-  return 0xFF000000 | RedOf(colour) << 16 | GreenOf(colour) << 8 | BlueOf(colour);
-}
-
 }  // namespace
 
 PixelBlock BrushTile(const DeviceState& state) {
   const Brush& brush = state.brush;
   if (brush.style == BrushStyle::Pattern && brush.pattern && !brush.pattern->Empty()) {
     const TBitmap& bitmap = *brush.pattern;
-    PixelBlock block = TakePixels(bitmap, {0, 0, bitmap.Width(), bitmap.Height()});
+    PixelBlock block = TakePixels(bitmap, bitmap.Bounds());
     if (brush.takesTextColours && bitmap.Format() == PixelFormat::Bit1) {
       uint32_t* out = block.pixels.data();
       for (int32_t y = 0; y < block.height; ++y)
         for (int32_t x = 0; x < block.width; ++x)
-          *out++ = Opaque(bitmap.Row(y)[x / 8] >> (7 - x % 8) & 1 ? state.backColour : state.textColour);
+          *out++ = OpaquePixel(bitmap.Row(y)[x / 8] >> (7 - x % 8) & 1 ? state.backColour : state.textColour);
     }
     return block;
   }
@@ -43,8 +39,8 @@ PixelBlock BrushTile(const DeviceState& state) {
   block.hasAlpha = true;
   for (int32_t y = 0; y < kHatchSize; ++y)
     for (int32_t x = 0; x < kHatchSize; ++x)
-      block.pixels.push_back(OnHatch(brush.hatch, x, y) ? Opaque(brush.colour)
-                             : state.opaque             ? Opaque(state.backColour)
+      block.pixels.push_back(OnHatch(brush.hatch, x, y) ? OpaquePixel(brush.colour)
+                             : state.opaque             ? OpaquePixel(state.backColour)
                                                         : 0);
   return block;
 }

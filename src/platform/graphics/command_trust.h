@@ -9,8 +9,7 @@ namespace vexa {
 
 enum class CommandTrust : uint8_t {
   None,      // pictures of documents, and files loaded by name
-  Harmless,  // what a host hands over: links to addresses and names, outlines, marks, pictures with their
-             // bytes
+  Harmless,  // from a host: links to addresses and names, outlines, marks, pictures with their bytes
   All,       // our own recordings
 };
 

@@ -1,9 +1,9 @@
 #include "platform/graphics/device_context.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "platform/graphics/matrix.h"
+#include "platform/graphics/region.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -23,13 +23,6 @@ int32_t UnitsPerInch(MapMode mode) {
   }
 }
 
-TQXRect Intersection(const TQXRect& a, const TQXRect& b) {
-  TQXRect result{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-                 std::min(a.bottom, b.bottom)};
-  if (result.left >= result.right || result.top >= result.bottom) return {};
-  return result;
-}
-
 TQXRect Around(const TQXRect& a, const TQXRect& b) {
   if (a == TQXRect{}) return b;
   if (b == TQXRect{}) return a;
@@ -40,10 +33,7 @@ TQXRect Around(const TQXRect& a, const TQXRect& b) {
 // The smallest upright rectangle around a mapped one.
 TQXRect MapBox(const Matrix& matrix, const TQXRect& rect) {
   Path path;
-  path.Polygon(matrix, std::array<PointF, 4>{{{double(rect.left), double(rect.top)},
-                                              {double(rect.right), double(rect.top)},
-                                              {double(rect.right), double(rect.bottom)},
-                                              {double(rect.left), double(rect.bottom)}}});
+  path.Rectangle(matrix, rect);
   PointF a, b;
   if (!path.Bounds(a, b)) return {};
   return {Round(a.x), Round(a.y), Round(b.x), Round(b.y)};
@@ -139,7 +129,7 @@ void DeviceContext::SelectFont(const LogFont& request) {
   font.lfWeight = std::clamp(font.lfWeight, 0, 1000);
   font.lfEscapement %= 3600;
   font.lfOrientation %= 3600;
-  if (std::memcmp(&state_.font, &font, sizeof font) == 0) return;
+  if (state_.font == font) return;
   state_.font = font;
   font_.reset();
   outlineFont_.reset();

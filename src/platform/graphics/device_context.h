@@ -87,7 +87,7 @@ class DeviceContext {
   void ScaleViewportExtent(int32_t xNumerator, int32_t xDenominator, int32_t yNumerator,
                            int32_t yDenominator);
   void SetWorldTransform(const TQXXFORM& form);
-  // Mode 1 is the identity, 2 puts the form before what is set, 3 behind it, 4 replaces it.
+  // The mode is a WorldChange; any other number changes nothing.
   void ModifyWorldTransform(const TQXXFORM& form, uint32_t mode);
   const Matrix& ToDevice() const;  // logical to device units
   Matrix PageTransform() const;    // the part of it that the mapping mode makes
@@ -111,7 +111,7 @@ class DeviceContext {
   virtual void PolyPolyline(std::span<const TQXPoint> points, std::span<const uint32_t> counts);
   virtual void PolyBezier(std::span<const TQXPoint> points);
   virtual void PolyBezierTo(std::span<const TQXPoint> points);
-  // Types as in GlyphPath: 6 move, 2 line, 4 Bezier, + 1 closes the figure.
+  // Each point has its PathPointType.
   virtual void PolyDraw(std::span<const TQXPoint> points, std::span<const uint8_t> types);
   // Part of the ellipse in the rectangle, from the ray through start to the ray through end.
   virtual void Arc(const TQXRect& box, TQXPoint start, TQXPoint end);

@@ -47,6 +47,22 @@ struct Pen {
   bool geometric = false;             // asked for as such; both kinds grow with the logical unit
   std::vector<uint32_t> dashes = {};  // lengths of dashes and gaps in logical units, for PenStyle::User
   bool operator==(const Pen&) const = default;
+
+  // Records of both kinds hold the ends and the joins in these bits of the style.
+  static constexpr int32_t kSquareCap = 0x100, kFlatCap = 0x200, kBevelJoin = 0x1000, kMiterJoin = 0x2000;
+  static constexpr int32_t kGeometric = 0x10000;
+  int32_t CapAndJoinBits() const {
+    return (cap == LineCap::Square ? kSquareCap
+            : cap == LineCap::Flat ? kFlatCap
+                                   : 0) |
+           (join == LineJoin::Bevel   ? kBevelJoin
+            : join == LineJoin::Miter ? kMiterJoin
+                                      : 0);
+  }
+  void SetCapAndJoin(uint32_t bits) {
+    cap = bits & kSquareCap ? LineCap::Square : bits & kFlatCap ? LineCap::Flat : LineCap::Round;
+    join = bits & kBevelJoin ? LineJoin::Bevel : bits & kMiterJoin ? LineJoin::Miter : LineJoin::Round;
+  }
 };
 
 enum class BrushStyle : int32_t { Solid, Clear, Hatched, Pattern };

@@ -35,7 +35,7 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
   if (faces.size() == kMaxFaces) return 0;
   LogFont request = faces.front()->Request();
   request.SetFaceName(family);
-  request.lfCharSet = 1;
+  request.lfCharSet = kDefaultCharset;
   std::shared_ptr<const Font> face = Font::Create(request);
   if (GlyphOf(*face, character) == kMissingGlyph && request.lfItalic) {
     request.lfItalic = 0;  // italic faces often have fewer scripts

@@ -1,8 +1,11 @@
 #include "platform/graphics/path.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
+
+#include "platform/runtime/numbers.h"
 
 namespace vexa {
 namespace {
@@ -16,8 +19,8 @@ void Flatten(Path& out, PointF a, PointF b, PointF c, PointF d) {
   double strayX = std::max(std::abs(a.x - 2 * b.x + c.x), std::abs(b.x - 2 * c.x + d.x));
   double strayY = std::max(std::abs(a.y - 2 * b.y + c.y), std::abs(b.y - 2 * c.y + d.y));
   double stray = std::hypot(strayX, strayY);
-  int lines =
-      std::isfinite(stray) ? std::clamp(static_cast<int>(std::ceil(std::sqrt(stray * 3))), 1, 200) : 1;
+  constexpr int kMostLines = 200;
+  int lines = std::clamp(Trunc(std::ceil(std::sqrt(stray * 3))), 1, kMostLines);
   for (int i = 1; i <= lines; ++i) {
     double t = static_cast<double>(i) / lines, u = 1 - t;
     double wa = u * u * u, wb = 3 * u * u * t, wc = 3 * u * t * t, wd = t * t * t;
@@ -76,12 +79,6 @@ void Path::Clear() {
   hasCurrent_ = false;
 }
 
-void Path::Transform(const Matrix& matrix) {
-  for (PointF& p : points_) p = matrix.Map(p);
-  current_ = matrix.Map(current_);
-  figureStart_ = matrix.Map(figureStart_);
-}
-
 Path Path::Flattened() const {
   Path result;
   const PointF* p = points_.data();
@@ -108,6 +105,13 @@ bool Path::Bounds(PointF& topLeft, PointF& bottomRight) const {
     bottomRight = {std::max(bottomRight.x, p.x), std::max(bottomRight.y, p.y)};
   }
   return true;
+}
+
+TQXRect Path::PixelBounds(double margin) const {
+  PointF a, b;
+  if (!Bounds(a, b)) return {};
+  return {Trunc(std::floor(a.x - margin)), Trunc(std::floor(a.y - margin)), Trunc(std::ceil(b.x + margin)),
+          Trunc(std::ceil(b.y + margin))};
 }
 
 double Path::Length() const {
@@ -203,6 +207,15 @@ void Path::Polygon(const Matrix& toDevice, std::span<const PointF> corners) {
       LineTo(p);
   }
   Close();
+}
+
+void Path::Rectangle(const Matrix& toDevice, const RectF& rect) {
+  const auto [left, top, right, bottom] = rect;
+  Polygon(toDevice, std::array<PointF, 4>{{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
+}
+
+void Path::Rectangle(const Matrix& toDevice, const TQXRect& rect) {
+  Rectangle(toDevice, RectF{double(rect.left), double(rect.top), double(rect.right), double(rect.bottom)});
 }
 
 }  // namespace vexa

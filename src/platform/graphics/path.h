@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/graphics/matrix.h"
+#include "platform/runtime/types.h"
 
 namespace vexa {
 
@@ -27,11 +28,12 @@ class Path {
   bool HasCurrent() const { return hasCurrent_; }
   PointF Current() const { return current_; }
 
-  void Transform(const Matrix& matrix);
   // Curves as short lines that stray from them by a quarter of a device unit at most.
   Path Flattened() const;
   // The smallest rectangle around all points; false when there are none or one is not finite.
   bool Bounds(PointF& topLeft, PointF& bottomRight) const;
+  // The whole pixels that hold them, and the margin around; empty when there are no bounds.
+  TQXRect PixelBounds(double margin = 0) const;
   // The way along the points, which is not much more than that along the curves.
   double Length() const;
   // How many rows of pixels the edges cross between the two heights, all together.
@@ -47,6 +49,9 @@ class Path {
            bool connect);
   void Ellipse(const Matrix& toDevice, PointF centre, double radiusX, double radiusY);
   void Polygon(const Matrix& toDevice, std::span<const PointF> corners);
+  // From the top left corner to the right.
+  void Rectangle(const Matrix& toDevice, const RectF& rect);
+  void Rectangle(const Matrix& toDevice, const TQXRect& rect);
 
  private:
   std::vector<Step> steps_;

@@ -13,13 +13,6 @@
 namespace vexa {
 namespace {
 
-TQXRect PixelBounds(const Path& path, double margin) {
-  PointF a, b;
-  if (!path.Bounds(a, b)) return {};
-  return {Trunc(std::floor(a.x - margin)), Trunc(std::floor(a.y - margin)), Trunc(std::ceil(b.x + margin)),
-          Trunc(std::ceil(b.y + margin))};
-}
-
 // Lengths of dashes and gaps, in pen widths of a thin line.
 std::vector<double> DashesOf(PenStyle style) {
   switch (style) {
@@ -109,11 +102,11 @@ void RasterContext::SelectClipPath(ClipMode mode) {
 
 Path RasterContext::TargetPath(const TQXRect& target) const {
   Path path;
-  double l = target.left, t = target.top, r = target.right, b = target.bottom;
-  path.Polygon(ToDevice(), std::array<PointF, 4>{{{l, t}, {r, t}, {r, b}, {l, b}}});
+  path.Rectangle(ToDevice(), target);
   path = SnapLines(path, 0);
   PointF corner = path.Points()[0], right = path.Points()[1], down = path.Points()[3];
-  if ((corner != right && corner != down) || l == r || t == b) return path;
+  if ((corner != right && corner != down) || target.left == target.right || target.top == target.bottom)
+    return path;
   // What is thinner than a pixel is seen all the same.
   if (corner == right) right.x += 1;
   if (corner == down) down.y += 1;
@@ -181,7 +174,7 @@ void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
 
 void RasterContext::Fill(const Path& path) {
   Path snapped = SnapArea(path);
-  TQXRect bounds = PixelBounds(snapped, 0);
+  TQXRect bounds = snapped.PixelBounds();
   if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped) + BrushWork())) return;
   auto shape = [&](cairo_t* cairo) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
@@ -225,7 +218,7 @@ void RasterContext::Stroke(const Path& path) {
   bool single = width == 1;
   Path lines = SnapLines(path, offset);
   if (single && !State().wholeEdges) lines = WithoutLastPixels(lines);
-  TQXRect bounds = PixelBounds(lines, 1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
+  TQXRect bounds = lines.PixelBounds(1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
   if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
 
   std::vector<double> dashes;

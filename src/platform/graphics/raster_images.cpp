@@ -42,10 +42,8 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
   cairo_matrix_t toPicture = toDevice;
   if (cairo_matrix_invert(&toPicture) != CAIRO_STATUS_SUCCESS) return;
 
-  PointF a, b;
-  if (!area.Bounds(a, b)) return;
-  TQXRect bounds{Trunc(std::floor(a.x)), Trunc(std::floor(a.y)), Trunc(std::ceil(b.x)),
-                 Trunc(std::ceil(b.y))};
+  TQXRect bounds = area.PixelBounds();
+  if (bounds == TQXRect{}) return;
   double scaleX = std::hypot(toDevice.xx, toDevice.yx), scaleY = std::hypot(toDevice.xy, toDevice.yy);
   bool sameSize = (std::abs(toDevice.xx) == 1 && std::abs(toDevice.yy) == 1) || surface_->Monochrome();
   std::optional<int> blend = BlendFor(table, target, sameSize);
@@ -120,10 +118,8 @@ void RasterContext::TransparentTransfer(const TQXRect& target, const TBitmap& bi
 void RasterContext::PatternFill(const TQXRect& rect, uint32_t operation) {
   uint8_t table = TableOf(operation);
   Path area = TargetPath(rect);
-  PointF a, b;
-  if (!area.Bounds(a, b)) return;
-  TQXRect bounds{Trunc(std::floor(a.x)), Trunc(std::floor(a.y)), Trunc(std::ceil(b.x)),
-                 Trunc(std::ceil(b.y))};
+  TQXRect bounds = area.PixelBounds();
+  if (bounds == TQXRect{}) return;
   if (UsesPattern(table) && State().brush.style == BrushStyle::Clear) return;
   auto fill = [&](cairo_t* cairo) {
     if (ToDevice().AxisAligned()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);

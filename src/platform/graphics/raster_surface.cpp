@@ -21,12 +21,6 @@ uint32_t* PixelRow(cairo_surface_t* surface, int32_t y) {
                                      size_t(y) * cairo_image_surface_get_stride(surface));
 }
 
-TQXRect Cut(const TQXRect& a, const TQXRect& b) {
-  TQXRect r{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-            std::min(a.bottom, b.bottom)};
-  return r.left < r.right && r.top < r.bottom ? r : TQXRect{};
-}
-
 uint32_t Multiplied(const uint8_t* p, uint32_t alpha) {
   auto part = [&](int i) { return (p[i] * alpha + 127) / 255; };
   return alpha << 24 | part(2) << 16 | part(1) << 8 | part(0);
@@ -62,7 +56,7 @@ PixelBlock TakePixels(const TBitmap& bitmap, const TQXRect& part, Colour transpa
         p += step;
       } else {
         Colour colour = bitmap.Pixel(x, y);
-        pixel = 0xFF000000 | RedOf(colour) << 16 | GreenOf(colour) << 8 | BlueOf(colour);
+        pixel = OpaquePixel(colour);
       }
       if (transparent != kNoColour &&
           Rgb(uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)) == transparent)
@@ -279,7 +273,7 @@ Region RasterSurface::Rasterize(const TQXRect& bounds, const Painter& shape) {
 
 void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Painter& shape,
                             const Painter& pattern, const Painter& source) {
-  TQXRect bounds = Cut(wanted, ClipBounds());
+  TQXRect bounds = Intersection(wanted, ClipBounds());
   if (bounds == TQXRect{}) return;
   int32_t width = bounds.Width(), height = bounds.Height();
   Spend(8.0 * width * height);

@@ -40,6 +40,10 @@ struct PixelBlock {
   std::vector<uint32_t> pixels;
   CairoPtr<cairo_surface_t> Surface();  // it looks at the pixels, so they stay longer
 };
+constexpr uint32_t OpaquePixel(Colour colour) {
+  return 0xFF000000 | RedOf(colour) << 16 | GreenOf(colour) << 8 | BlueOf(colour);
+}
+
 // A transparent colour becomes a hole.
 PixelBlock TakePixels(const TBitmap& bitmap, const TQXRect& part, Colour transparent = kNoColour);
 

@@ -4,8 +4,8 @@
 //             56 rectangle (16)  72 advances at  76 text, advances
 //   bitmap:   8 bounds (16)  24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap (see PutBitmap)
 //             64 colour use  68 operation  72 width  76 height  80 bitmap
-//   transfer: 8 bounds (16)  24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y  52 its
-//   transform (24)
+//   transfer: 8 bounds (16)  24 x  28 y  32 width  36 height  40 operation  44 part: x  48 y
+//             52 its transform (24)
 //             76 back colour  80 colour use  84 bitmap  100 part: width  104 height  108 bitmap
 //   gradient: 8 bounds (16)  24 vertices  28 shapes  32 mode  36 vertices (x, y, 4 x u16)  shapes
 #include <algorithm>
@@ -18,10 +18,6 @@
 
 namespace vexa {
 namespace {
-
-TQXRect Whole(const TBitmap& bitmap) {
-  return {0, 0, bitmap.Width(), bitmap.Height()};
-}
 
 struct Layers {
   TBitmap over, solid;
@@ -138,9 +134,9 @@ void RecordingContext::PatternFill(const TQXRect& rect, uint32_t operation) {
 
 void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                                       uint32_t operation) {
-  if (part != Whole(bitmap)) {
+  if (part != bitmap.Bounds()) {
     TBitmap cut = CutOut(bitmap, part);
-    if (!cut.Empty()) TransferBitmap(target, cut, Whole(cut), operation);
+    if (!cut.Empty()) TransferBitmap(target, cut, cut.Bounds(), operation);
     return;
   }
   NeedWorld();
@@ -158,8 +154,8 @@ void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitm
 
 void RecordingContext::AlphaBlend(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                                   uint8_t alpha) {
-  TBitmap cut = part == Whole(bitmap) ? TBitmap() : CutOut(bitmap, part);
-  const TBitmap& source = part == Whole(bitmap) ? bitmap : cut;
+  TBitmap cut = part == bitmap.Bounds() ? TBitmap() : CutOut(bitmap, part);
+  const TBitmap& source = part == bitmap.Bounds() ? bitmap : cut;
   if (source.Empty()) return;
   if (!source.HasAlpha()) return PutTransfer(EMR_ALPHABLEND, target, &source, uint32_t{alpha} << 16);
 
@@ -168,14 +164,14 @@ void RecordingContext::AlphaBlend(const TQXRect& target, const TBitmap& bitmap, 
   // which keeps the white of its holes away, and then its solid parts are painted for who minds a dark
   // ground.
   Layers layers = OnWhite(source, alpha);
-  TransferBitmap(target, layers.over, Whole(layers.over), kRasterAnd);
-  if (layers.hasSolid) TransferBitmap(target, layers.solid, Whole(layers.solid), kRasterPaint);
+  TransferBitmap(target, layers.over, layers.over.Bounds(), kRasterAnd);
+  if (layers.hasSolid) TransferBitmap(target, layers.solid, layers.solid.Bounds(), kRasterPaint);
 }
 
 void RecordingContext::TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                                            Colour transparent) {
-  TBitmap cut = part == Whole(bitmap) ? TBitmap() : CutOut(bitmap, part);
-  const TBitmap& source = part == Whole(bitmap) ? bitmap : cut;
+  TBitmap cut = part == bitmap.Bounds() ? TBitmap() : CutOut(bitmap, part);
+  const TBitmap& source = part == bitmap.Bounds() ? bitmap : cut;
   if (!source.Empty()) PutTransfer(EMR_TRANSPARENTBLT, target, &source, transparent & 0xFFFFFF);
 }
 

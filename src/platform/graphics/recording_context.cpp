@@ -3,7 +3,6 @@
 #include "platform/graphics/recording_context.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -20,14 +19,6 @@ TQXSize PixelsOf(int32_t widthMM100, int32_t heightMM100) {
 }
 
 constexpr TQXPoint kDotsPerInch{kReferenceDotsPerInch, kReferenceDotsPerInch};
-
-bool Same(const LogFont& a, const LogFont& b) {
-  return std::memcmp(&a, &b, sizeof a) == 0;
-}
-template <class Value>
-bool Same(const Value& a, const Value& b) {
-  return a == b;
-}
 
 }  // namespace
 
@@ -137,7 +128,7 @@ void RecordingContext::Select(std::vector<Made<Value>>& made, uint32_t Written::
                               Create create) {
   // The one asked for is mostly the last one.
   auto found =
-      std::find_if(made.rbegin(), made.rend(), [&](const auto& entry) { return Same(entry.value, value); });
+      std::find_if(made.rbegin(), made.rend(), [&](const auto& entry) { return entry.value == value; });
   if (found != made.rend()) {
     if (written_.*selected == found->handle) return;
   } else {
@@ -174,9 +165,7 @@ void RecordingContext::CreatePen(uint32_t handle, const Pen& pen) {
                                   static_cast<int32_t>(pen.colour & 0xFFFFFF)});
     return;
   }
-  constexpr int32_t kGeometric = 0x10000;
-  constexpr int32_t kCaps[] = {0, 0x100, 0x200}, kJoins[] = {0, 0x2000, 0x1000};
-  style |= kGeometric | kCaps[static_cast<int>(pen.cap)] | kJoins[static_cast<int>(pen.join)];
+  style |= Pen::kGeometric | pen.CapAndJoinBits();
   recorder_.Open(EMR_EXTCREATEPEN);
   recorder_.Put(handle);
   recorder_.PutZeros(16);  // no bitmap

@@ -19,6 +19,12 @@ std::shared_ptr<cairo_region_t> Keep(cairo_region_t* region) {
 
 }  // namespace
 
+TQXRect Intersection(const TQXRect& a, const TQXRect& b) {
+  const TQXRect both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                     std::min(a.bottom, b.bottom)};
+  return both.left < both.right && both.top < both.bottom ? both : TQXRect{};
+}
+
 Region::Region(std::span<const TQXRect> rects) {
   std::vector<cairo_rectangle_int_t> boxes;
   boxes.reserve(rects.size());
@@ -29,10 +35,6 @@ Region::Region(std::span<const TQXRect> rects) {
     if (left < right && top < bottom) boxes.push_back({left, top, right - left, bottom - top});
   }
   region_ = Keep(cairo_region_create_rectangles(boxes.data(), static_cast<int>(boxes.size())));
-}
-
-bool Region::Empty() const {
-  return cairo_region_is_empty(region_.get());
 }
 
 TQXRect Region::Box() const {

@@ -13,13 +13,15 @@ namespace vexa {
 
 enum class ClipMode : int32_t;
 
+// All zeros when they share no pixel.
+TQXRect Intersection(const TQXRect& a, const TQXRect& b);
+
 class Region {
  public:
   Region() : Region(std::span<const TQXRect>{}) {}
   explicit Region(const TQXRect& rect) : Region(std::span(&rect, 1)) {}
   explicit Region(std::span<const TQXRect> rects);
 
-  bool Empty() const;
   TQXRect Box() const;
   std::vector<TQXRect> Rects() const;  // they do not overlap
 

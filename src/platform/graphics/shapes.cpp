@@ -115,13 +115,13 @@ void DeviceContext::PolyDraw(std::span<const TQXPoint> points, std::span<const u
   auto at = [&](size_t i) { return ToDevice().Map(points[i].x, points[i].y); };
   size_t count = std::min(points.size(), types.size());
   for (size_t i = 0; i < count; ++i) {
-    uint8_t kind = types[i] & ~1;
-    if (kind == 6) {
+    uint8_t kind = types[i] & ~kPointCloses;
+    if (kind == kPointMove) {
       path.MoveTo(at(i));
-    } else if (kind == 2) {
+    } else if (kind == kPointLine) {
       ContinuePath(path);
       path.LineTo(at(i));
-    } else if (kind == 4 && i + 2 < count) {
+    } else if (kind == kPointBezier && i + 2 < count) {
       ContinuePath(path);
       path.CurveTo(at(i), at(i + 1), at(i + 2));
       i += 2;
@@ -129,7 +129,7 @@ void DeviceContext::PolyDraw(std::span<const TQXPoint> points, std::span<const u
       break;
     }
     state_.position = points[i];
-    if (types[i] & 1) path.Close();
+    if (types[i] & kPointCloses) path.Close();
   }
   if (!inPath_) PaintOrCollect(own, true, false);
 }
@@ -169,10 +169,8 @@ void DeviceContext::PolyPolygon(std::span<const TQXPoint> points, std::span<cons
 
 void DeviceContext::Rectangle(const TQXRect& rect) {
   if (rect.left == rect.right || rect.top == rect.bottom) return;
-  RectF b = LineBox(rect);
   Path path;
-  path.Polygon(ToDevice(), std::array<PointF, 4>{
-                               {{b.left, b.top}, {b.right, b.top}, {b.right, b.bottom}, {b.left, b.bottom}}});
+  path.Rectangle(ToDevice(), LineBox(rect));
   PaintOrCollect(path, true, true);
 }
 

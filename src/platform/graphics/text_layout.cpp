@@ -96,21 +96,21 @@ void TextLayout::AppendOutline(const Glyph& glyph, Path& path) const {
   auto at = [&](size_t i) { return matrix.Map(outline.points[i].x, outline.points[i].y); };
   for (size_t i = 0; i < count; ++i) {
     uint8_t type = outline.types[i];
-    if ((type & ~1) == 6) {
+    if ((type & ~kPointCloses) == kPointMove) {
       path.MoveTo(at(i));
-    } else if ((type & ~1) == 4 && i + 2 < count) {
+    } else if ((type & ~kPointCloses) == kPointBezier && i + 2 < count) {
       path.CurveTo(at(i), at(i + 1), at(i + 2));
       i += 2;
       type = outline.types[i];
     } else {
       path.LineTo(at(i));
     }
-    if (type & 1) path.Close();
+    if (type & kPointCloses) path.Close();
   }
 }
 
 void TextLayout::AppendBox(double left, double top, double right, double bottom, Path& path) const {
-  path.Polygon(toDevice, std::array<PointF, 4>{{{left, top}, {right, top}, {right, bottom}, {left, bottom}}});
+  path.Rectangle(toDevice, RectF{left, top, right, bottom});
 }
 
 void TextLayout::AppendRules(const LogFont& request, Path& path) const {

@@ -8,7 +8,7 @@ namespace vexa {
 
 // Behind them stand, as shared pointers of just these types: TMemoryStream, TBitmap, Metafile and
 // DeviceContext.
-enum class HandleKind : uint8_t { Memory = 1, Bitmap, Metafile, DeviceContext, Window };
+enum class HandleKind : uint8_t { Memory = 1, Bitmap, Metafile, DeviceContext };
 
 using Handle = intptr_t;
 

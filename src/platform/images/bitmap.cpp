@@ -178,22 +178,6 @@ void TBitmap::SetFormat(PixelFormat format) {
   *this = std::move(result);
 }
 
-void TBitmap::SetSize(int32_t width, int32_t height) {
-  if (width == width_ && height == height_) return;
-  TBitmap result(width, height, format_);
-  const int32_t columns = std::min(width, width_), rows = std::min(height, height_);
-  const int64_t wholeBytes = int64_t(columns) * BitsOf(format_) / 8;
-  for (int32_t y = 0; y < rows; ++y) {
-    std::copy_n(Row(y), wholeBytes, result.Row(y));
-    for (auto x = int32_t(wholeBytes * 8 / BitsOf(format_)); x < columns; ++x)
-      PutIndex(result.Row(y), x, format_, IndexAt(Row(y), x, format_));
-  }
-  width_ = result.width_;
-  height_ = result.height_;
-  stride_ = result.stride_;
-  pixels_ = std::move(result.pixels_);
-}
-
 Colour TBitmap::Pixel(int32_t x, int32_t y) const {
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return kNoColour;
   const uint8_t* row = Row(y);

@@ -56,9 +56,9 @@ class TBitmap {
 
   int32_t Width() const { return width_; }
   int32_t Height() const { return height_; }
+  TQXRect Bounds() const { return {0, 0, width_, height_}; }
   PixelFormat Format() const { return format_; }
   void SetFormat(PixelFormat format);  // converts the pixels; what is transparent shows white
-  void SetSize(int32_t width, int32_t height);
   bool Empty() const { return width_ == 0 || height_ == 0; }
 
   // Row 0 is the top one; blue, green, red (and alpha, not premultiplied) in 24 and 32 bits.

@@ -1,6 +1,6 @@
 // BMP files:
-//   0 "BM"  2 size of the file (u32)  6 zeros  10 start of the rows (u32)  14 a bitmap description with its
-//   colours
+//   0 "BM"  2 size of the file (u32)  6 zeros  10 start of the rows (u32)
+//   14 a bitmap description with its colours
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/error.h"

@@ -1,6 +1,7 @@
 // Reads device-independent bitmaps:
-//   header   size (u32): 12 has 16-bit width and height and 3-byte colours; 40, 52, 56, 108 and 124 begin
-//   alike masks    three or four u32 behind a header of 40 bytes with bit fields; inside the longer ones
+//   header   size (u32): 12 has 16-bit width and height and 3-byte colours;
+//            40, 52, 56, 108 and 124 begin alike
+//   masks    three or four u32 behind a header of 40 bytes with bit fields; inside the longer ones
 //   table    blue, green, red, 0 for each colour
 //   rows     padded to 4 bytes, the bottom one first unless the height is negative; or run-length codes
 #include "platform/images/dib.h"

@@ -1,6 +1,6 @@
 // The header that a recording starts with (see records.h for its fields) takes 108 bytes:
-//   0 to 87 as there   88 pixel format: size, offset (0)   96 OpenGL (0)   100 device size in micrometres (2
-//   x i32)
+//   0 to 87 as there   88 pixel format: size, offset (0)   96 OpenGL (0)
+//   100 device size in micrometres (2 x i32)
 #include "platform/metafile/recorder.h"
 
 #include <algorithm>

@@ -3,9 +3,9 @@
 // A file is a list of records, little-endian:
 //   0 type (u32)  4 size in bytes (u32, a multiple of 4, at least 8)  8 fields of the type ...
 // The first record is the header:
-//   8 bounds (4 x i32, device units)  24 frame (4 x i32, 0.01 mm)  40 signature " EMF" (0x464D4520)  44
-//   version 48 bytes of the file  52 records  56 handles (u16)  60 description length, 64 its offset  68
-//   palette entries 72 device size in pixels (2 x i32)  80 device size in millimetres (2 x i32)
+//   8 bounds (4 x i32, device units)  24 frame (4 x i32, 0.01 mm)  40 signature " EMF" (0x464D4520)
+//   44 version  48 bytes of the file  52 records  56 handles (u16)  60 description length  64 its offset
+//   68 palette entries  72 device size in pixels (2 x i32)  80 device size in millimetres (2 x i32)
 #pragma once
 
 #include <cstdint>

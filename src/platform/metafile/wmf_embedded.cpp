@@ -45,9 +45,9 @@ std::vector<uint8_t> ReadEmbeddedEmf(std::span<const uint8_t> file) {
 }
 
 std::string EmbedEmf(std::span<const uint8_t> wmf, std::span<const uint8_t> emf) {
-  constexpr size_t kHeaderSize = 18, kSizeAt = 6, kLargestRecordAt = 12;
+  constexpr size_t kSizeAt = 6, kLargestRecordAt = 12;
   constexpr size_t kPartSize = 8192, kRecordHead = 6, kCommentHead = 38, kChecksumAt = 16;
-  std::string file(ByteText(wmf.first(kHeaderSize)));
+  std::string file(ByteText(wmf.first(kWmfHeaderSize)));
   const auto put16 = [&](size_t value) { AppendLittleEndian(file, static_cast<uint16_t>(value)); };
   const auto put32 = [&](size_t value) { AppendLittleEndian(file, static_cast<uint32_t>(value)); };
   uint32_t largest = ReadLittleEndian<uint32_t>(file, kLargestRecordAt);
@@ -63,14 +63,14 @@ std::string EmbedEmf(std::span<const uint8_t> wmf, std::span<const uint8_t> emf)
     for (size_t field : {size_t{0}, parts, size, emf.size() - at - size, emf.size()}) put32(field);
     file.append(ByteText(emf.subspan(at, size))).append(size % 2, '\0');
   }
-  file += ByteText(wmf.subspan(kHeaderSize));
+  file += ByteText(wmf.subspan(kWmfHeaderSize));
   PatchLittleEndian(file, kSizeAt, static_cast<uint32_t>(file.size() / 2));
   PatchLittleEndian(file, kLargestRecordAt, largest);
 
   uint16_t sum = 0;
   for (size_t at = 0; at + 1 < file.size(); at += 2) sum += ReadLittleEndian<uint16_t>(file, at);
   if (!emf.empty())
-    PatchLittleEndian(file, kHeaderSize + kRecordHead + kChecksumAt, static_cast<uint16_t>(-sum));
+    PatchLittleEndian(file, kWmfHeaderSize + kRecordHead + kChecksumAt, static_cast<uint16_t>(-sum));
   return file;
 }
 

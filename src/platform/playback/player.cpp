@@ -2,14 +2,13 @@
 
 #include "platform/graphics/raster_context.h"
 #include "platform/playback/metafile.h"
-#include "platform/playback/player_class.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
 namespace {
 
 // Of the device that the records were made for.
-PointF DotsPerInch(const EmfHeader& header) {
+PointF ReferenceDots(const EmfHeader& header) {
   if (header.device.cx <= 0 || header.device.cy <= 0 || header.millimeters.cx <= 0 ||
       header.millimeters.cy <= 0)
     return {96, 96};
@@ -18,7 +17,7 @@ PointF DotsPerInch(const EmfHeader& header) {
 
 // The picture in pixels of that device.
 RectF FrameInPixels(const EmfHeader& header) {
-  PointF dots = DotsPerInch(header);
+  PointF dots = ReferenceDots(header);
   double x = dots.x / 2540, y = dots.y / 2540;
   const TQXRect& frame = header.frame;
   if (frame.left != frame.right && frame.top != frame.bottom)
@@ -90,41 +89,36 @@ bool RecordPlayer::PlayMapping(const RecordView& record) {
   }
 }
 
-bool PlayRecords(std::span<const uint8_t> emf, DeviceContext& target, const TQXRect& rect,
-                 CommandTrust trust) {
+bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
   std::optional<EmfHeader> header = ReadEmfHeader(emf);
   if (!header) return false;
   RectF frame = FrameInPixels(*header);
   double width = frame.right - frame.left, height = frame.bottom - frame.top;
   Matrix ownToTarget = Matrix::Translation(-frame.left, -frame.top)
-                           .Then(Matrix::Scale((double(rect.right) - rect.left) / width,
-                                               (double(rect.bottom) - rect.top) / height))
-                           .Then(Matrix::Translation(rect.left, rect.top))
-                           .Then(target.ToDevice());
+                           .Then(Matrix::Scale((double(target.right) - target.left) / width,
+                                               (double(target.bottom) - target.top) / height))
+                           .Then(Matrix::Translation(target.left, target.top))
+                           .Then(ToDevice());
   if (!ownToTarget.Invertible()) return false;
   struct Playing {
-    DeviceContext& target;
+    DeviceContext& context;
     ~Playing() {
       try {
-        target.EndPlay();
+        context.EndPlay();
       } catch (...) {
         // A recording that has no room for this record refuses the next one as well, and says so then.
       }
     }
   };
-  target.BeginPlay(ownToTarget, DotsPerInch(*header));
-  Playing playing{target};
-  return RecordPlayer(target, trust).Play(emf);
-}
-
-bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
-  return PlayRecords(emf, *this, target, trust);
+  BeginPlay(ownToTarget, ReferenceDots(*header));
+  Playing playing{*this};
+  return RecordPlayer(*this, trust).Play(emf);
 }
 
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {
   if (bitmap.Empty()) return false;
   RasterContext context(bitmap);
-  return PlayRecords(emf, context, target);
+  return context.PlayMetafile(emf, target);
 }
 
 }  // namespace vexa

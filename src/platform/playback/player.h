@@ -1,20 +1,72 @@
-// Plays enhanced records on any device context: each record becomes an operation of the context.
+// One play of enhanced records: the objects they make, and what each record does to the device context.
 #pragma once
 
-#include <cstdint>
+#include <memory>
+#include <optional>
 #include <span>
+#include <variant>
+#include <vector>
 
-#include "platform/graphics/command_trust.h"
-#include "platform/runtime/types.h"
+#include "platform/graphics/device_context.h"
+#include "platform/metafile/records.h"
 
 namespace vexa {
 
-class DeviceContext;
+class RecordPlayer {
+ public:
+  RecordPlayer(DeviceContext& target, CommandTrust trust) : dc_(target), trust_(trust) {}
+  bool Play(std::span<const uint8_t> emf);
 
-// Stretched from the frame of the file to the rectangle, which is in logical units of the context. False when
-// the file is no enhanced metafile, ends early, or asks for more work than the device will do; what came
-// before is drawn. Comments are handed on as far as they are trusted.
-bool PlayRecords(std::span<const uint8_t> emf, DeviceContext& target, const TQXRect& rect,
-                 CommandTrust trust = CommandTrust::None);
+ private:
+  using Palette = std::shared_ptr<const std::vector<Colour>>;
+  using Object = std::variant<std::monostate, Pen, Brush, LogFont, Palette>;
+
+  // Each answers false for records of other groups. A record shorter than its fields reads as zeros there,
+  // and is drawn only when that makes sense.
+  bool PlayState(const RecordView& record);
+  bool PlayMapping(const RecordView& record);
+  bool PlayObject(const RecordView& record);
+  bool PlayShape(const RecordView& record);
+  bool PlayPath(const RecordView& record);
+  bool PlayRegion(const RecordView& record);
+  bool PlayText(const RecordView& record);
+  bool PlayBitmap(const RecordView& record);
+
+  void Keep(uint32_t index, Object object);
+  void Select(uint32_t index);
+  void CreateExtendedPen(const RecordView& record);
+  void CreatePatternBrush(const RecordView& record, bool takesTextColours);
+  void ChangePalette(const RecordView& record);
+
+  // Points of 32 or 16 bits; fewer than asked for when the record ends early. They stay until the next call.
+  std::span<const TQXPoint> Points(const RecordView& record, uint64_t at, uint64_t count, bool asShort);
+  void PlayParts(const RecordView& record, bool asShort, bool closed);
+  void FillPath();
+
+  // What a text record says of one text, from that place on; the offsets count from the start of the record.
+  void PlayTextAt(const RecordView& record, uint64_t at, bool wide);
+  void PlaySmallText(const RecordView& record);
+  void DrawText(TQXPoint at, uint32_t options, const TQXRect& box, std::u16string_view text,
+                std::span<const int32_t> advances);
+  // 8-bit texts in the character set of the font. The advances of characters of two bytes are added up.
+  std::u16string Decode(std::span<const uint8_t> bytes, std::vector<int32_t>& advances) const;
+
+  std::optional<TBitmap> Bitmap(const RecordView& record, uint64_t referenceAt, uint32_t colourUse);
+  void PlayTransfer(const RecordView& record);
+  void PlayStretched(const RecordView& record);
+  void PlayUnstretched(const RecordView& record);
+  void PlayMasked(const RecordView& record);
+  void PlayParallelogram(const RecordView& record);
+  void PlayGradient(const RecordView& record);
+  std::vector<TQXRect> RegionRects(const RecordView& record, uint64_t at) const;
+
+  DeviceContext& dc_;
+  CommandTrust trust_;
+  bool widened_ = false;  // the path is that of a line's outline
+  std::vector<Object> objects_;
+  std::vector<TQXPoint> points_;
+  // A few bytes can stand for a large picture, and a file can repeat them.
+  int64_t pixelBudget_ = int64_t{256} << 20;
+};
 
 }  // namespace vexa

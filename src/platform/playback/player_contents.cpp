@@ -6,8 +6,9 @@
 #include <cstring>
 
 #include "platform/fonts/log_font.h"
+#include "platform/graphics/saved_state.h"
 #include "platform/images/dib.h"
-#include "platform/playback/player_class.h"
+#include "platform/playback/player.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 
@@ -23,10 +24,6 @@ TQXRect BoxAt(int32_t x, int32_t y, int32_t width, int32_t height) {
     return static_cast<int32_t>(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX));
   };
   return {x, y, sum(x, width), sum(y, height)};
-}
-
-TQXRect Whole(const TBitmap& bitmap) {
-  return {0, 0, bitmap.Width(), bitmap.Height()};
 }
 
 // Colours that came multiplied with their alpha, as plain ones.
@@ -46,7 +43,7 @@ void Unmultiply(TBitmap& bitmap) {
 std::u16string RecordPlayer::Decode(std::span<const uint8_t> bytes, std::vector<int32_t>& advances) const {
   int charset = dc_.State().font.lfCharSet;
   if (charset == kSymbolCharset) return {bytes.begin(), bytes.end()};
-  int page = charset <= 1 ? SystemCodePage() : CharsetToCodePageNumber(charset);
+  int page = charset <= kDefaultCharset ? SystemCodePage() : CharsetToCodePageNumber(charset);
   std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   std::u16string result = DecodeText(text, page);
   if (result.size() == text.size() || advances.size() < text.size()) return result;
@@ -183,7 +180,7 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
   if (part.left >= bitmap->Width() || part.top >= bitmap->Height() || part.right <= part.left ||
       part.bottom <= part.top ||
       (!stretched && (part.right > bitmap->Width() || part.bottom > bitmap->Height())))
-    part = Whole(*bitmap);
+    part = bitmap->Bounds();
 
   if (type == EMR_ALPHABLEND) {
     bool perPixel = operation >> 24 & 1;
@@ -199,8 +196,8 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
   }
 }
 
-// 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  64 colour use  68 operation  72 width  76
-// height
+// 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  64 colour use  68 operation
+// 72 width  76 height
 void RecordPlayer::PlayStretched(const RecordView& record) {
   std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
   TQXRect target = BoxAt(record.I32(24), record.I32(28), record.I32(72), record.I32(76));
@@ -255,7 +252,7 @@ void RecordPlayer::PlayMasked(const RecordView& record) {
   std::optional<TBitmap> bitmap = Bitmap(record, 84, record.U32(80));
   if (!bitmap) return dc_.PatternFill(target, operation);
   TQXRect part = BoxAt(record.I32(44), record.I32(48), record.I32(32), record.I32(36));
-  if (part.right > bitmap->Width() || part.bottom > bitmap->Height()) part = Whole(*bitmap);
+  if (part.right > bitmap->Width() || part.bottom > bitmap->Height()) part = bitmap->Bounds();
   std::optional<TBitmap> mask = Bitmap(record, 112, record.U32(108));
   uint32_t outside = record.U32(40) >> 24;
   constexpr uint32_t kCopyTable = kRasterCopy >> 16, kLeaveTable = 0xAA;
@@ -280,7 +277,7 @@ void RecordPlayer::PlayParallelogram(const RecordView& record) {
                  (double(c.y) - a.y) / height,
                  double(a.x),
                  double(a.y)};
-  dc_.Save();
+  const SavedState saved(dc_);
   dc_.ModifyWorldTransform(corners.ToXForm(), kBeforeWhatIsSet);
   std::optional<TBitmap> mask = Bitmap(record, 124, record.U32(120));
   if (mask) {
@@ -289,7 +286,6 @@ void RecordPlayer::PlayParallelogram(const RecordView& record) {
   } else {
     dc_.TransferBitmap({0, 0, width, height}, *bitmap, part, kRasterCopy);
   }
-  dc_.Restore();
 }
 
 // 24 vertices  28 shapes  32 mode  36 vertices: x, y, red, green, blue, alpha (u16)  then the corners of each

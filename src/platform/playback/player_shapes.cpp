@@ -1,7 +1,7 @@
-// Objects, lines, shapes, paths and regions of enhanced records. recorder.h's users write the same layouts.
+// Objects, lines, shapes, paths and regions of enhanced records. RecordingContext writes the same layouts.
 #include <algorithm>
 
-#include "platform/playback/player_class.h"
+#include "platform/playback/player.h"
 
 namespace vexa {
 namespace {
@@ -14,9 +14,8 @@ Pen PenOf(uint32_t style, int32_t width, Colour colour) {
   pen.style = static_cast<PenStyle>(std::min<uint32_t>(style & 15, 7));
   pen.width = std::max(width, 0);
   pen.colour = colour & 0xFFFFFF;
-  pen.cap = style & 0x100 ? LineCap::Square : style & 0x200 ? LineCap::Flat : LineCap::Round;
-  pen.join = style & 0x1000 ? LineJoin::Bevel : style & 0x2000 ? LineJoin::Miter : LineJoin::Round;
-  pen.geometric = (style & 0x10000) != 0;
+  pen.SetCapAndJoin(style);
+  pen.geometric = (style & Pen::kGeometric) != 0;
   return pen;
 }
 

@@ -1,7 +1,6 @@
 #include "platform/playback/wmf_context.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "platform/graphics/raster_operations.h"
@@ -13,14 +12,6 @@ namespace vexa {
 namespace {
 
 constexpr size_t kMostPoints = 0xFFFF;  // of a polygon or a line
-
-bool Same(const LogFont& a, const LogFont& b) {
-  return std::memcmp(&a, &b, sizeof a) == 0;
-}
-template <class Value>
-bool Same(const Value& a, const Value& b) {
-  return a == b;
-}
 
 // Keeps the shape of what has too many points for a record.
 void Thin(std::vector<TQXPoint>& points) {
@@ -37,8 +28,7 @@ WmfContext::WmfContext(TQXSize size, int32_t unitsPerInch)
     : DeviceContext(size, {unitsPerInch, unitsPerInch}),
       out_(size.cx, size.cy, unitsPerInch),
       clip_{0, 0, size.cx, size.cy} {
-  constexpr int32_t kAnisotropic = 8;
-  out_.Add(META_SETMAPMODE, {kAnisotropic});
+  out_.Add(META_SETMAPMODE, {static_cast<int32_t>(MapMode::Anisotropic)});
   out_.Add(META_SETWINDOWORG, {0, 0});
   out_.Add(META_SETWINDOWEXT, {size.cy, size.cx});
 }
@@ -59,7 +49,7 @@ void WmfContext::SetColour(WmfFunction function, int64_t& written, Colour colour
 
 template <class Value, class Write>
 void WmfContext::Select(Selected<Value> Written::*selected, const Value& value, Write write) {
-  if (written_.*selected && Same((written_.*selected)->first, value)) return;
+  if (written_.*selected && (written_.*selected)->first == value) return;
   write();
   const uint16_t object = out_.NewObject();
   out_.Add(META_SELECTOBJECT, {object});
@@ -106,10 +96,8 @@ void WmfContext::NeedPen(const Pen& pen) {
   }
   if (pen.style == PenStyle::InsideFrame) scaled.style = PenStyle::Solid;  // the path is inside already
   Select(&Written::pen, scaled, [&] {
-    constexpr int32_t kCaps[] = {0, 0x100, 0x200}, kJoins[] = {0, 0x2000, 0x1000};
     out_.Open(META_CREATEPENINDIRECT);
-    out_.PutWord(static_cast<int32_t>(scaled.style) | kCaps[static_cast<int>(scaled.cap)] |
-                 kJoins[static_cast<int>(scaled.join)]);
+    out_.PutWord(static_cast<int32_t>(scaled.style) | scaled.CapAndJoinBits());
     out_.PutWord(scaled.width);
     out_.PutWord(0);
     out_.Put(scaled.colour & 0xFFFFFF);
@@ -252,10 +240,7 @@ void WmfContext::PatternFill(const TQXRect& rect, uint32_t operation) {
 // A polygon, for which the brush meets what is there in the same way.
 void WmfContext::FillTurned(const TQXRect& rect, uint32_t operation) {
   Path path;
-  path.Polygon(ToDevice(), std::array<PointF, 4>{{{double(rect.left), double(rect.top)},
-                                                  {double(rect.right), double(rect.top)},
-                                                  {double(rect.right), double(rect.bottom)},
-                                                  {double(rect.left), double(rect.bottom)}}});
+  path.Rectangle(ToDevice(), rect);
   const uint8_t table = TableOf(operation);
   const int32_t mode = state_.rasterMode;
   state_.rasterMode = 1 + (table & 3) + (table >> 2 & 12);

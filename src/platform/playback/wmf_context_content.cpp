@@ -24,21 +24,20 @@ struct EightBitText {
 // Cyrillic ones too, but readers take another font for them, so they are only for their own characters.
 std::optional<EightBitText> Encode(std::u16string_view text, std::span<const int32_t> advances,
                                    uint8_t ownCharset) {
-  constexpr uint8_t kSymbol = 2, kDefault = 1;
   constexpr uint8_t kOthers[] = {0, 238, 204, 161, 162, 186, 177, 178, 222, 163, 128, 134, 136, 129};
   constexpr size_t kEastAsian = 4;  // at the end
   constexpr char16_t kFirstIdeographic = 0x2E80;
-  const uint8_t own = ownCharset == kDefault ? 0 : ownCharset;
+  const uint8_t own = ownCharset == kDefaultCharset ? 0 : ownCharset;
   const bool isEastAsian =
       std::any_of(text.begin(), text.end(), [](char16_t c) { return c >= kFirstIdeographic; });
-  const size_t others = own == kSymbol ? 0 : std::size(kOthers) - (isEastAsian ? 0 : kEastAsian);
+  const size_t others = own == kSymbolCharset ? 0 : std::size(kOthers) - (isEastAsian ? 0 : kEastAsian);
   for (size_t tried = 0; tried <= others; ++tried) {
     const uint8_t charset = tried == 0 ? own : kOthers[tried - 1];
     EightBitText result;
     result.charset = charset;
     bool lost = false;
     for (size_t i = 0; i < text.size() && !lost; ++i) {
-      if (charset == kSymbol) {
+      if (charset == kSymbolCharset) {
         // Codes of symbol fonts may stand among the private characters.
         lost = text[i] > 0xFF && (text[i] & 0xFF00) != 0xF000;
         result.bytes += static_cast<char>(text[i]);

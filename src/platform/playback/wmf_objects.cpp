@@ -30,8 +30,7 @@ Pen ReadWmfPen(const RecordView& parameters) {
   pen.style = (style & 15) <= 6 ? static_cast<PenStyle>(style & 15) : PenStyle::Solid;
   pen.width = std::abs(parameters.I16(2));
   pen.colour = parameters.U32(6) & 0xFFFFFF;
-  pen.cap = style & 0x100 ? LineCap::Square : style & 0x200 ? LineCap::Flat : LineCap::Round;
-  pen.join = style & 0x1000 ? LineJoin::Bevel : style & 0x2000 ? LineJoin::Miter : LineJoin::Round;
+  pen.SetCapAndJoin(style);
   return pen;
 }
 

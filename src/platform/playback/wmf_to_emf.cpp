@@ -19,7 +19,7 @@ class BoundsContext : public DeviceContext {
 
   void PatternFill(const TQXRect& rect, uint32_t) override { AddLogical(rect); }
   void TransferBitmap(const TQXRect& target, const TBitmap&, const TQXRect&, uint32_t) override {
-    Add(target);
+    AddLogical(target);
   }
   void SetPixel(int32_t x, int32_t y, Colour) override { AddLogical({x, y, x + 1, y + 1}); }
   void ExtTextOut(int32_t x, int32_t y, uint32_t, const TQXRect*, std::u16string_view text,

@@ -79,12 +79,6 @@ void TPrinter::EndPage() {
   context_.reset();
 }
 
-void TPrinter::NewPage() {
-  Canvas();
-  EndPage();
-  Canvas();
-}
-
 void TPrinter::EndDoc() {
   if (!printing_) throw Error("Printer is not currently printing");
   const ScopeExit over([this] { Abort(); });

@@ -2,7 +2,7 @@
 //
 //   printer.BeginDoc();
 //   printer.Canvas().TextOut(300, 300, u"Hello");  // dots of the printer, from the corner of the sheet
-//   printer.NewPage();
+//   printer.EndPage();
 //   ...
 //   printer.EndDoc();  // the recorded pages become a PDF, which is spooled
 #pragma once
@@ -59,7 +59,6 @@ class TPrinter {
   void BeginDoc();
   TCanvas& Canvas();  // starts a page when none is open; it lasts until the page ends
   void EndPage();
-  void NewPage();
   void EndDoc();  // throws when the job could not be spooled; it is over all the same
   void Abort();
 

@@ -8,8 +8,6 @@
 namespace vexa {
 namespace {
 
-constexpr const char* kNoDuplicates = "String list does not allow duplicates";
-
 void RefuseWhenSorted(bool sorted) {
   if (sorted) throw Error("Operation not allowed on sorted list");
 }
@@ -61,10 +59,7 @@ void TStringList::SetLine(int index, std::u16string_view text) {
 
 int TStringList::Add(std::u16string_view text, TObject* object) {
   int index = Count();
-  if (sorted_ && Find(text, index)) {
-    if (duplicates == Duplicates::Ignore) return index;
-    if (duplicates == Duplicates::Refuse) throw Error(kNoDuplicates);
-  }
+  if (sorted_ && Find(text, index)) return index;
   lines_.insert(lines_.begin() + index, Entry{std::u16string(text), object});
   Changed();
   return index;
@@ -85,18 +80,12 @@ void TStringList::Append(const TStringList& other) {
 
 // After lines were put at the end all at once: in a sorted list each goes to its place.
 void TStringList::Arrange() {
-  bool refused = false;
   if (sorted_) {
     SortLines();
-    if (duplicates != Duplicates::Accept) {
-      auto same = [this](const Entry& a, const Entry& b) { return Compare(a.text, b.text) == 0; };
-      auto end = std::unique(lines_.begin(), lines_.end(), same);
-      refused = end != lines_.end() && duplicates == Duplicates::Refuse;
-      lines_.erase(end, lines_.end());
-    }
+    auto same = [this](const Entry& a, const Entry& b) { return Compare(a.text, b.text) == 0; };
+    lines_.erase(std::unique(lines_.begin(), lines_.end(), same), lines_.end());
   }
   Changed();
-  if (refused) throw Error(kNoDuplicates);
 }
 
 void TStringList::Delete(int index) {
@@ -108,12 +97,6 @@ void TStringList::Delete(int index) {
 void TStringList::Clear() {
   if (lines_.empty()) return;
   lines_.clear();
-  Changed();
-}
-
-void TStringList::Exchange(int first, int second) {
-  RefuseWhenSorted(sorted_);
-  std::swap(lines_.at(static_cast<size_t>(first)), lines_.at(static_cast<size_t>(second)));
   Changed();
 }
 
@@ -133,12 +116,6 @@ int TStringList::IndexOf(std::u16string_view text) const {
   for (size_t i = 0; i < lines_.size(); ++i)
     if (lines_[i].text.size() == text.size() && Compare(lines_[i].text, text) == 0)
       return static_cast<int>(i);
-  return -1;
-}
-
-int TStringList::IndexOfObject(const TObject* object) const {
-  for (size_t i = 0; i < lines_.size(); ++i)
-    if (lines_[i].object == object) return static_cast<int>(i);
   return -1;
 }
 

@@ -19,21 +19,19 @@ class TStringList : public TPersistent {
   const std::u16string& Line(int index) const { return lines_.at(index).text; }
   void SetLine(int index, std::u16string_view text);
   TObject* Object(int index) const { return lines_.at(index).object; }
-  void SetObject(int index, TObject* object) { lines_.at(index).object = object; }
 
-  // Answer the index of the new line; in a sorted list its place is found.
+  // Answers the index of the new line; in a sorted list its place is found, and a text that is
+  // there already is not added.
   int Add(std::u16string_view text, TObject* object = nullptr);
   void Insert(int index, std::u16string_view text, TObject* object = nullptr);
   void Append(const TStringList& other);
   void Delete(int index);
   void Clear();
-  void Exchange(int first, int second);
   void Assign(const TPersistent* source) override;
 
-  // -1 when absent. Letter case counts only when CaseSensitive is set.
+  // -1 when absent. Letter case counts only after SetCaseSensitive.
   int IndexOf(std::u16string_view text) const;
   int IndexOfName(std::u16string_view name) const;
-  int IndexOfObject(const TObject* object) const;
 
   // Lines of the form name=value, split at the first "=".
   std::u16string Name(int index) const;
@@ -55,10 +53,7 @@ class TStringList : public TPersistent {
   void Sort();  // by letter case rules of the list
   bool Sorted() const { return sorted_; }
   void SetSorted(bool sorted);
-  bool CaseSensitive() const { return caseSensitive_; }
   void SetCaseSensitive(bool caseSensitive);
-  enum class Duplicates { Accept, Ignore, Refuse };  // only a sorted list looks for them
-  Duplicates duplicates = Duplicates::Ignore;
 
   std::function<void(TStringList&)> OnChange;
   void BeginUpdate() { ++updates_; }

@@ -29,10 +29,6 @@ std::u16string TCollectionItem::DisplayName() const {
   return {name.begin(), name.end()};
 }
 
-void TCollectionItem::Changed() {
-  if (collection_) collection_->Notify(this);
-}
-
 TCollectionItem* TCollection::Add() {
   return Insert(Count());
 }
@@ -45,7 +41,6 @@ TCollectionItem* TCollection::Insert(int index) {
   made.release();
   items_.emplace(items_.begin() + index, item);
   item->collection_ = this;
-  Notify(nullptr);
   return item;
 }
 
@@ -53,8 +48,6 @@ void TCollection::Delete(int index) {
   // The item goes after it left the list, so that its end may look at the collection.
   std::unique_ptr<TCollectionItem> item = std::move(items_.at(static_cast<size_t>(index)));
   items_.erase(items_.begin() + index);
-  item.reset();
-  Notify(nullptr);
 }
 
 void TCollection::Clear() {
@@ -62,31 +55,14 @@ void TCollection::Clear() {
   auto items = std::move(items_);
   items_.clear();
   items.clear();
-  Notify(nullptr);
 }
 
 void TCollection::Assign(const TPersistent* source) {
   auto* other = dynamic_cast<const TCollection*>(source);
   if (!other) return TPersistent::Assign(source);
   if (other == this) return;
-  BeginUpdate();
-  try {
-    Clear();
-    for (const auto& item : other->items_) Add()->Assign(item.get());
-  } catch (...) {
-    EndUpdate();
-    throw;
-  }
-  EndUpdate();
-}
-
-void TCollection::EndUpdate() {
-  if (updates_ > 0) --updates_;
-  Notify(nullptr);
-}
-
-void TCollection::Notify(TCollectionItem* item) {
-  if (updates_ == 0) Update(item);
+  Clear();
+  for (const auto& item : other->items_) Add()->Assign(item.get());
 }
 
 }  // namespace vexa

@@ -63,8 +63,6 @@ class TComponent : public TPersistent {
   TComponent* Owner() const { return owner_; }
   const std::u16string& Name() const { return name_; }
   virtual void SetName(std::u16string_view name) { name_ = name; }
-  int ComponentCount() const { return static_cast<int>(components_.size()); }
-  TComponent* Component(int index) const { return components_.at(index); }
   // Both components hear of the other's end, whoever owns them.
   void FreeNotification(TComponent* other);
 
@@ -91,9 +89,6 @@ class TCollectionItem : public TPersistent {
   int Index() const;
   virtual std::u16string DisplayName() const;
 
- protected:
-  void Changed();
-
  private:
   friend class TCollection;
   TCollection* collection_ = nullptr;
@@ -114,19 +109,10 @@ class TCollection : public TPersistent {
   virtual void Clear();
   void Assign(const TPersistent* source) override;
 
-  void BeginUpdate() { ++updates_; }
-  void EndUpdate();
-
- protected:
-  // Called for one item or, with nullptr, for all of them; never between BeginUpdate and EndUpdate.
-  virtual void Update(TCollectionItem*) {}
-
  private:
   friend class TCollectionItem;
-  void Notify(TCollectionItem* item);
   const ClassInfo& itemClass_;
   std::vector<std::unique_ptr<TCollectionItem>> items_;
-  int updates_ = 0;
 };
 
 }  // namespace vexa

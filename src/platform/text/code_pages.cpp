@@ -1,32 +1,23 @@
 #include "platform/text/code_pages.h"
 
-#include <atomic>
-
-#include "platform/runtime/error.h"
 #include "platform/text/double_byte_pages.h"
 #include "platform/text/single_byte_pages.h"
 
 namespace vexa {
 namespace {
 
-std::atomic<int> systemCodePage{1252};
+constexpr int kSystemPage = 1252;
 
 // 0 is the page of the system, 2 the older number of the Macintosh page.
 int ResolvePage(int codePage) {
-  if (codePage == 0) return systemCodePage;
+  if (codePage == 0) return kSystemPage;
   return codePage == 2 ? 10000 : codePage;
 }
 
 }  // namespace
 
 int SystemCodePage() {
-  return systemCodePage;
-}
-
-void SetSystemCodePage(int codePage) {
-  if (codePage == 0 || !IsCodePageKnown(codePage))
-    throw ConvertError("Unknown code page " + std::to_string(codePage));
-  systemCodePage = ResolvePage(codePage);
+  return kSystemPage;
 }
 
 bool IsCodePageKnown(int codePage) {

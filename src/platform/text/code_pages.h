@@ -8,10 +8,9 @@ namespace vexa {
 
 constexpr int kUtf8CodePage = 65001;
 
-// The page of all 8-bit texts that name none: 1252 unless a host changes it, never the process locale.
+// The page of all 8-bit texts that name none: always 1252, never the process locale.
 // The codes that 1252 leaves open map to themselves, so that every byte survives a round trip.
 int SystemCodePage();
-void SetSystemCodePage(int codePage);  // raises a ConvertError for an unknown one
 
 bool IsCodePageKnown(int codePage);  // 437, 850, 874, 932, 936, 949, 950, 1250 to 1258, 10000, 65001 and more
 // An unknown page and invalid UTF-8 give an empty text.

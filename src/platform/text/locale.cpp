@@ -14,7 +14,7 @@ constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wedn
                                       u"Thursday", u"Friday", u"Saturday"};
 
 std::mutex hostLock;
-std::shared_ptr<const FormatSettings> hostFormat;  // none until a host sets it
+std::shared_ptr<const FormatSettings> hostFormat;  // none until it is set
 std::atomic<char16_t> hostDecimalSeparator{u'.'};
 
 }  // namespace

@@ -1,4 +1,5 @@
-// How numbers, dates and money look to people: one record that a host can set, and a fixed one.
+// How numbers, dates and money look to people: one record for the process, and a fixed one.
+// They start out alike, and no exported function changes the first.
 #pragma once
 
 #include <string>
@@ -23,7 +24,7 @@ struct FormatSettings {
   FormatSettings();
 };
 
-const FormatSettings& FixedFormat();  // "." and English, whatever the host sets
+const FormatSettings& FixedFormat();  // "." and English, whatever SetHostFormat is given
 FormatSettings HostFormat();
 char16_t HostDecimalSeparator();  // of HostFormat, without a copy of the record
 void SetHostFormat(const FormatSettings& settings);

@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "platform/runtime/numbers.h"
+#include "platform/text/date_text.h"
 #include "platform/text/locale.h"
-#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
@@ -15,12 +15,6 @@ constexpr int kSignificant = 15;
 
 std::u16string Widen(std::string_view text) {
   return {text.begin(), text.end()};
-}
-
-std::u16string PaddedNumber(int value, size_t digits) {
-  std::u16string text = IntToStr16(value);
-  if (text.size() < digits) text.insert(0, digits - text.size(), u'0');
-  return text;
 }
 
 }  // namespace
@@ -93,33 +87,8 @@ std::u16string FloatToCurrencyText(double value, int precision, int decimals) {
 }
 
 std::u16string DateToText(DateTime date) {
-  FormatSettings format = HostFormat();
-  DateFields fields = SplitDate(date);
-  std::u16string text;
-  std::u16string_view pattern = format.shortDate;
-  for (size_t i = 0; i < pattern.size();) {
-    char16_t letter = FoldAscii(pattern[i]);
-    size_t count = 1;
-    while (i + count < pattern.size() && FoldAscii(pattern[i + count]) == letter) ++count;
-    auto month = static_cast<size_t>(fields.month - 1);
-    if (letter == u'y') {
-      text += count > 2 ? PaddedNumber(fields.year, 4) : PaddedNumber(fields.year % 100, 2);
-    } else if (letter == u'm') {
-      text += count > 3    ? format.monthNames[month]
-              : count == 3 ? format.shortMonthNames[month]
-                           : PaddedNumber(fields.month, count);
-    } else if (letter == u'd' && count > 2) {
-      auto weekday =
-          static_cast<size_t>(((Round64(std::floor(date)) - 1) % 7 + 7) % 7);  // day 1 was a Sunday
-      text += count > 3 ? format.dayNames[weekday] : format.shortDayNames[weekday];
-    } else if (letter == u'd') {
-      text += PaddedNumber(fields.day, count);
-    } else {
-      text.append(count, letter == u'/' ? format.dateSeparator : pattern[i]);
-    }
-    i += count;
-  }
-  return text;
+  const FormatSettings format = HostFormat();
+  return FormatDateTime(format.shortDate, date, format);
 }
 
 }  // namespace vexa

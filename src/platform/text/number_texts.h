@@ -1,4 +1,4 @@
-// Numbers, money and dates as formulas and reports read and write them: by the settings of the host.
+// Numbers, money and dates as formulas and reports read and write them: by HostFormat.
 #pragma once
 
 #include <cstdint>

@@ -55,7 +55,6 @@ class OffscreenWindow : public Window {
   const SystemCaret& Caret() const { return caret_; }
   ScrollBarState ScrollBar(bool horizontal) const { return horizontal ? horizontalBar_ : verticalBar_; }
   int Pointer() const { return screenShape_ != kPointerDefault ? screenShape_ : shape_; }
-  bool Dragging() const { return dragging_; }
   const CompositionLook& Composition() const { return composition_; }
 
   bool byTouch = false;  // a finger does what the mouse would

@@ -38,14 +38,10 @@ TEST(Canvas, TellsOfChanges) {
   MeasuringContext dc;
   TCanvas canvas(dc);
   std::string heard;
-  canvas.OnChanging = [&](TCanvas&) { heard += '('; };
-  canvas.OnChange = [&](TCanvas&) { heard += ')'; };
   canvas.Pen().OnChange = [&](TGraphicsObject&) { heard += 'p'; };
   canvas.Pen().SetWidth(5);
   canvas.Pen().SetWidth(5);
-  canvas.Rectangle(0, 0, 5, 5);
-  canvas.TextWidth(u"measuring changes nothing");
-  EXPECT_EQ("p()", heard);
+  EXPECT_EQ("p", heard);
 }
 
 TEST(Canvas, BackgroundOfTextsFollowsTheBrush) {

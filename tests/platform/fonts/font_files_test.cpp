@@ -135,7 +135,6 @@ TEST(FontFiles, SymbolFontsAreMadeOfInstalledSigns) {
       EXPECT_EQ(font->TextWidth({&code, 1}), source->GlyphAdvance(expected));
       EXPECT_EQ(font->GlyphOutline(glyph).points, source->GlyphOutline(expected).points);
       EXPECT_EQ(font->GlyphOutline(glyph).types, source->GlyphOutline(expected).types);
-      EXPECT_EQ(font->Shape({&code, 1}, false).at(0).glyph, glyph);
     }
   }
 }

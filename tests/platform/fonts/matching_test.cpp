@@ -61,23 +61,7 @@ TEST(Matching, StylesThatAFaceLacksAreSimulated) {
   EXPECT_GT(width(*bold), width(*plain) + 2048 / 20);
 }
 
-TEST(Matching, EnumerationTellsTheStylesThatTextsWillGet) {
-  for (std::u16string_view family : {u"Arial", u"liberation serif", u"Georgia", u"Nobody's Face"}) {
-    const std::vector<FontStyle> styles = EnumerateFonts(family);
-    const auto has = [&](bool bold, bool italic) {
-      return std::any_of(styles.begin(), styles.end(), [&](const FontStyle& style) {
-        return (style.weight > 400) == bold && style.italic == italic && style.trueType;
-      });
-    };
-    EXPECT_TRUE(has(false, false) && has(true, false) && has(false, true) && has(true, true));
-  }
-  const std::vector<FontStyle> symbols = EnumerateFonts(u"Wingdings");
-  ASSERT_EQ(symbols.size(), 1u);
-  EXPECT_EQ(symbols[0].family, u"Wingdings");
-
-  const std::vector<FontStyle> all = EnumerateFonts(u"");
-  EXPECT_TRUE(
-      std::any_of(all.begin(), all.end(), [](const FontStyle& s) { return s.family == u"OpenSymbol"; }));
+TEST(Matching, AnotherFamilyHasTheCharacter) {
   EXPECT_EQ(FamilyForCharacter(0x628), u"DejaVu Sans");
   EXPECT_EQ(FamilyForCharacter(0x10FFFF), u"");
 }
@@ -89,8 +73,7 @@ TEST(Matching, ManyThreadsMakeAndUseFonts) {
                                                      u"Nobody's Face"};
     const auto font = MakeFont({kNames[i % 5], -10 - i % 7, i % 2 ? 700 : 400});
     int64_t sum = font->TextWidth(text) + int64_t(font->FontFile().size());
-    for (const ShapedGlyph& glyph : font->Shape(text, true))
-      sum += glyph.advance + int64_t(font->GlyphOutline(glyph.glyph).points.size());
+    sum += int64_t(font->GlyphOutline(GlyphOf(*font, u'G')).points.size());
     for (int32_t advance : font->Place(text, true).advances) sum += advance;
     return sum;
   };

@@ -39,10 +39,6 @@ TEST(Measuring, WidthsAreTheFontsOwnAdvancesRoundedOnce) {
       }
       EXPECT_EQ(width, sum);
       EXPECT_EQ(font->TextWidth(kText), sum);
-
-      int32_t shaped = 0;
-      for (const ShapedGlyph& glyph : font->Shape(kText, false)) shaped += glyph.advance;
-      EXPECT_EQ(shaped, sum) << "shaping neither kerns nor joins Latin letters";
     }
   }
 }

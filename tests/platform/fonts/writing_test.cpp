@@ -32,22 +32,14 @@ TEST(Writing, RightToLeftTextsAsTheyAreSeen) {
     EXPECT_EQ(placed.text, c.seen);
     EXPECT_EQ(placed.order, c.order);
     ASSERT_EQ(placed.advances.size(), c.text.size());
-    int32_t placedWidth = 0, shapedWidth = 0;
+    int32_t placedWidth = 0;
     for (int32_t advance : placed.advances) placedWidth += advance;
-    for (const ShapedGlyph& glyph : font->Shape(c.text, true)) shapedWidth += glyph.advance;
-    EXPECT_EQ(placedWidth, shapedWidth);
+    EXPECT_EQ(placedWidth, font->TextWidth(c.seen));
   }
 }
 
-TEST(Writing, ShapedRunsComeInVisualOrder) {
-  const auto font = MakeFont({u"Arial"});
-  const std::vector<ShapedGlyph> glyphs = font->Shape(u"ab \u05D0\u05D1 12", false);
-  std::vector<uint32_t> clusters;
-  for (const ShapedGlyph& glyph : glyphs) clusters.push_back(glyph.cluster);
-  EXPECT_EQ(clusters, (std::vector<uint32_t>{0, 1, 2, 6, 7, 5, 4, 3}));
-  EXPECT_EQ(glyphs[0].glyph, GlyphOf(*font, u'a'));
-  EXPECT_TRUE(font->Shape(u"", true).empty());
-  EXPECT_TRUE(font->Place(u"", true).text.empty());
+TEST(Writing, AnEmptyTextStaysEmpty) {
+  EXPECT_TRUE(MakeFont({u"Arial"})->Place(u"", true).text.empty());
 }
 
 }  // namespace

@@ -153,9 +153,6 @@ TEST(Bitmap, ChangesItsFormat) {
   EXPECT_EQ(bitmap.RowsBottomUp(PixelFormat::Bit1, &colours),
             (Bytes{0xFF, 0x7F, 0xFF, 0xFF, 0x7F, 0xFF, 0xFF, 0xFF}));
   EXPECT_EQ(colours, (std::array<Colour, 2>{kBlack, kWhite}));
-
-  bitmap.SetSize(2, 3);
-  EXPECT_EQ(Pixels(bitmap), (std::vector<Colour>{kBlack, kWhite, kWhite, kWhite, kWhite, kWhite}));
 }
 
 TEST(Bitmap, TransparentPixelsShowWhiteWithoutAlpha) {

@@ -275,6 +275,11 @@ TEST(WmfToEmf, Pictures) {
   const int32_t rows = (fields[12] - 8) / 4;
   EXPECT_EQ(fields[rows] & 0xFFFFFF, 0x0000FF);      // blue below, as blue, green, red
   EXPECT_EQ(fields[rows + 1] & 0xFFFFFF, 0xFF0000);  // red above
+
+  // A file without a size is as large as what it draws, wherever its window starts: here 96 pixels wide.
+  const Bytes bare = Wmf(
+      {{META_SETWINDOWORG, {500, 500}}, {META_RECTANGLE, {70, 106, 10, 10}}, {META_STRETCHDIB, stretch}}, {});
+  EXPECT_NEAR(Metafile::FromBytes(bare)->WidthMM100(), 2540, 27);
 }
 
 TEST(WmfToEmf, PrefersTheMetafileThatItWasMadeFrom) {

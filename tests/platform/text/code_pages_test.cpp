@@ -84,14 +84,9 @@ TEST(CodePages, WhatAPageLacks) {
   EXPECT_TRUE(lost);
 }
 
-TEST(CodePages, SystemPageIsASetting) {
-  EXPECT_EQ(SystemCodePage(), 1252);
-  EXPECT_THROW(SetSystemCodePage(12345), ConvertError);
-  EXPECT_THROW(SetSystemCodePage(0), ConvertError);
-  SetSystemCodePage(1251);
-  EXPECT_EQ(FromSystem("\xCC"), u"М");
-  EXPECT_EQ(DecodeText("\xCC", 0), u"М");
-  SetSystemCodePage(1252);
+TEST(CodePages, PagesOfTheSystemAndOfCharsets) {
+  EXPECT_EQ(FromSystem("\x80"), u"€");
+  EXPECT_EQ(DecodeText("\x80", 0), u"€");
   EXPECT_EQ(CharsetToCodePageNumber(204), 1251);
   EXPECT_EQ(CharsetToCodePageNumber(2), 1252);
 }

@@ -6,10 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "platform/com/variant.h"
 #include "platform/files/stream.h"
 #include "platform/runtime/object.h"
 #include "platform/runtime/types.h"
+#include "platform/runtime/variant.h"
+#include "vexa/host/dispatch.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {

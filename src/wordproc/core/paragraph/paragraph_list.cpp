@@ -165,7 +165,7 @@ void TQXParagraphList::Filter(const TQXParagraphListCheckFilter& passes, bool ad
 }
 
 void TQXParagraphList::CalcValue(const TQXParagraphListCalcValue& calculate) {
-  value_ = Variant(0);
+  value_ = 0.0;
   for (const Entry& entry : entries_) {
     if (std::optional<Variant> value = calculate(*entry.par)) {
       value_ = std::move(*value);

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/com/variant.h"
+#include "platform/runtime/variant.h"
 #include "wordproc/core/paragraph/paragraph_types.h"
 
 namespace vexa {

@@ -30,11 +30,7 @@ void DeviceContext::PaintPath(bool stroke, bool fill) {
 }
 
 void DeviceContext::SelectClipPath(ClipMode mode) {
-  PointF a, b;
-  TQXRect box;
-  if (path_.Bounds(a, b))
-    box = {Trunc(std::floor(a.x)), Trunc(std::floor(a.y)), Trunc(std::ceil(b.x)), Trunc(std::ceil(b.y))};
-  LimitClipBox(box, mode);
+  LimitClipBox(path_.PixelBounds(), mode);
   path_.Clear();
   inPath_ = false;
 }
@@ -58,10 +54,10 @@ GlyphPath DeviceContext::PathPoints() const {
   };
   for (Path::Step step : path_.Steps()) {
     switch (step) {
-      case Path::Step::Move: put(1, 6); break;
-      case Path::Step::Line: put(1, 2); break;
-      case Path::Step::Curve: put(3, 4); break;
-      case Path::Step::Close: result.types.back() |= 1; break;
+      case Path::Step::Move: put(1, kPointMove); break;
+      case Path::Step::Line: put(1, kPointLine); break;
+      case Path::Step::Curve: put(3, kPointBezier); break;
+      case Path::Step::Close: result.types.back() |= kPointCloses; break;
     }
   }
   return result;
