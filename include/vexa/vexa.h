@@ -296,10 +296,9 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_PDF_VERSION 44      /* 7: PDF 1.7; 0: as the document needs */
 #define VEXA_I_TEXT_TO_BASELINE 45 /* 1 (default): texts are placed by their baseline; for all */
 #define VEXA_I_ALTERNATIVE_HEIGHTS 46 /* 1: a font's height includes its leading; for all */
-#define VEXA_I_HEIGHTS_BY_METRICS \
-  47 /* 1: as usual, a positive font height gives the exact size; holds over 48 */
-#define VEXA_I_HEIGHTS_BY_STEPS 48 /* 1: a positive font height gives a size in steps of 0.5; for all */
-#define VEXA_I_LOCK_SECURITY 1013  /* as VEXA_I_SECURITY, and for good */
+#define VEXA_I_HEIGHTS_BY_METRICS 47  /* 1: overrules 48; for all */
+#define VEXA_I_HEIGHTS_BY_STEPS 48    /* 1: positive font heights give sizes in halves; for all */
+#define VEXA_I_LOCK_SECURITY 1013     /* as VEXA_I_SECURITY, and for good */
 
 /* Every script can be searched and copied with VEXA_I_CID_FONTS 1 and VEXA_I_SCRIPT_OUTLINES 0. Without them,
  * East Asian and Arabic letters are drawn as shapes, which only readers that heed ActualText find. */

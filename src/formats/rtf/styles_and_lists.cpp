@@ -110,7 +110,9 @@ void ListTable::AddNumberStyles(List& list) {
   int level = 0;
   for (const std::unique_ptr<TQXTextStyle>& attributes : list.levels) {
     ++level;
-    TQXRTFNumberingStyle* style = group > 0 ? styles.AddOutlineStyle(group, level) : styles.Add();
+    TQXRTFNumberingStyle* style = styles.Add();  // the group is new, so there is none to look for
+    style->SetGroup(group);
+    if (group > 0) style->SetLevelInGroup(level);
     style->marks.rtfId = list.id;
     style->SetTextStyle(attributes.get());
     style->TextStyle().ASetNeutral(attr::NumberLevel, group > 0 ? level : 0);

@@ -144,7 +144,8 @@ void TQXTextReaderXML::ReadTag() {
       state_.lastOpened = Element::Unknown;
       return;
     case qxXMLParams:
-      if (!firstLoadedFirstPar_ && tag.NameEqual(u"xml") && Trim(Rest()).empty())
+      if (!firstLoadedFirstPar_ && tag.NameEqual(u"xml") &&
+          Rest().find_first_not_of(" \t\r\n") == std::string_view::npos)
         throw EXMLError("The XML text ends too early");
       if (tag.NameEqual(u"xml") && !opt.hasCodePage) UseCharset(tag.ParamString(u"encoding"));
       return;

@@ -261,6 +261,7 @@ TEST(Export, EverythingInOneDocument) {
     EXPECT_EQ(pictures.At(spot.x, spot.y) & 0xF0F0F0, spot.colour) << spot.name;
   EXPECT_EQ(colours.At(35, 225), 0xCCCCCCu);
   EXPECT_EQ(colours.At(10, 225), 0x0000FFu);
+  EXPECT_EQ(RenderPdf(file, 7).At(4, 1), 0xFF0000u);
   ExpectWords(PdfText(file),
               {"Letterhead", "Aligned", "Upward", "Cyan", "typed", "Second sheet", "Copy", "Seal"});
   ExpectWords(PdfInfo(file, "-f 6 -l 7"), {"Übersicht", "200 x 100 pts", "6 x 3 pts"});

@@ -84,6 +84,16 @@ TEST(TextReading, OutlinedScriptsAreFound) {
   }
 }
 
+TEST(TextReading, OutlinedWordsOfABorrowedFaceStayWhole) {
+  constexpr std::u16string_view kWord = u"\u0634\u0645\u0633";  // wide letters
+  TextPage page({.modes = {qxArabicAlwaysAsOutline}});
+  page.UseFont(u"Arial", 12, {.lfWeight = 700, .lfCharSet = 178});
+  page.Show(50, 50, kWord);
+  page.Show(90, 50, u"and Latin");
+  const std::string text = PdfText(page.File());
+  EXPECT_NE(text.find(ToUtf8(kWord)), text.npos) << text;
+}
+
 // As measured for a printer, with every advance rounded: over a line the roundings add up.
 TEST(TextReading, WordsStandWhereTheyWereMeasured) {
   constexpr std::u16string_view kText =

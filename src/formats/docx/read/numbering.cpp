@@ -106,10 +106,16 @@ const ListDefinition& Reading::ListOf(ListInstance& instance) {
 
 void Reading::AddNumberStyles(ListDefinition& list, int definition) {
   list.added = true;
-  const int group = list.multilevel ? props_.NewOutlineGroup() : 0;
-  definitionOfGroup_[group] = definition;
+  int group = 0;
+  if (list.multilevel) {
+    // The search for an unused group passes every style, so only the first list asks for it.
+    group = definitionOfGroup_.empty() ? props_.NewOutlineGroup() : props_.NumStyleGroup() + 1;
+    props_.SetNumStyleGroup(group);
+    definitionOfGroup_[group] = definition;
+  }
   for (int level = 0; level < kOutlineLevels; ++level) {
     if (!list.levels[level]) continue;
+    CountPiece();
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
     style->SetTextStyle(list.levels[level].get());
     if (group == 0) continue;
@@ -153,7 +159,8 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   std::optional<int> restart;
   if (const auto instance = listInstances_.find(listNumber.value_or(0)); instance != listInstances_.end())
     restart = std::exchange(instance->second.restarts[level], std::nullopt);
-  auto& counts = listCounts_[definitionOfGroup_[group]];
+  const auto definition = definitionOfGroup_.find(group);  // none for a list that the document had before
+  auto& counts = listCounts_[definition != definitionOfGroup_.end() ? definition->second : -group];
   const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 0);
   const int number = restart.value_or(counts[level] ? *counts[level] + 1 : first);
   counts[level] = number;

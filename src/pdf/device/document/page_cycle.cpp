@@ -53,8 +53,8 @@ void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, in
   FWorkOnWatermark = false;
   PageXResolution = XRes;
   PageYResolution = YRes;
-  int32_t mode = SetMapMode(
-      static_cast<int32_t>(MapMode::Text));  // the other modes are made from the resolution of the page
+  // The other modes are made from the resolution of the page.
+  int32_t mode = SetMapMode(static_cast<int32_t>(MapMode::Text));
   FStack->InitRes(XRes, YRes);
   SetMapMode(mode);
   FStack->DeviceXOff = 0;

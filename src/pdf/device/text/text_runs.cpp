@@ -186,7 +186,8 @@ void TQXTextCall::KeepScriptSearchable() {
 void TQXTextCall::KeepSearchable(size_t from, size_t to, double start) {
   constexpr double kLeastScaling = 0.01;
   const std::u16string_view letters = (unjoined.empty() ? text : unjoined).substr(0, to);
-  const double blankWidth = std::max(font->TextWidth(u" "), 1) * size / kEm;
+  const Font* shown = device.PSPlatformFont();  // the letters may have been measured with another face
+  const double blankWidth = std::max((shown ? *shown : *font).TextWidth(u" "), 1) * size / kEm;
   Restored end(pen);
   Restored stretch(state.fTextScaling);
   Restored lastText(buffer._LastTJ);
