@@ -28,7 +28,8 @@ void SetCommandDefaults(TQXDllRichText& editor) {
   editor.Header()->SetPageSize(qx_DinA4);
 }
 
-bool LeavesDocumentsAlone(int32_t id) {
+bool LeavesDocumentsAlone(int32_t id, intptr_t value) {
+  if (id >= VEXA_CMD_PAGE_WIDTH && id <= VEXA_CMD_DECIMAL_TAB) return value < 0;  // only asks
   constexpr int32_t kCommands[] = {VEXA_CMD_SET_EVENTS,      VEXA_CMD_CONVERTER_VERSION,
                                    VEXA_CMD_GET_EDITOR,      VEXA_CMD_GET_SECOND_EDITOR,
                                    VEXA_CMD_GET_PDF_CREATOR, VEXA_CMD_GET_TEXT_CURSOR,
@@ -49,7 +50,7 @@ intptr_t HandleCommand(int32_t number, int32_t id, intptr_t value, void* pointer
   if (!engine && command->use != EngineUse::None) return command->withoutEngine;
   intptr_t result = command->afterError;
   Logged(u"", [&] {
-    if (engine && !LeavesDocumentsAlone(id)) engine->RefuseWhileBusy();
+    if (engine && !LeavesDocumentsAlone(id, value)) engine->RefuseWhileBusy();
     result = command->run({*environment, engine, value, pointer, length});
   });
   return result;

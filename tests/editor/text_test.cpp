@@ -105,6 +105,22 @@ TEST(EditorInput, ControlCharactersActAsKeys) {
   }
 }
 
+TEST(EditorInput, KeysAreLaidOutOneByOneOnlyWhileSomebodyLooks) {
+  auto editor = EditorWith(R"(one\par two)");
+  const auto typeReturns = [&](bool look) {
+    editor->UpdateLayout();
+    for (int key = 0; key < 20; ++key) {
+      if (look) editor->UpdateLayout();
+      editor->InputStringW(u"\r");
+      if (editor->RTFData()->RTFEngineParams.needReformat) return "one layout follows";
+    }
+    return "each is laid out";
+  };
+  EXPECT_STREQ(typeReturns(true), "each is laid out");
+  EXPECT_STREQ(typeReturns(false), "one layout follows");
+  EXPECT_EQ(editor->CPLineNr(), editor->CPParNr());
+}
+
 TEST(EditorInput, TextTakesThePlaceAndLookOfTheSelection) {
   auto editor = EditorWith(R"(a{\b bold}z)");
   editor->SetSelPosLen(1, 4);

@@ -20,6 +20,7 @@ class EditorBase::Engine : public TQXRTFEnginePaint {
     const Restored busy(editor_.layoutInUse_, true);
     TQXRTFEnginePaint::ReformatAll(options);
     if (RTFData()->LockedInt() > 0) return;
+    editor_.unreadLayouts_ = options.onlyChanged ? editor_.unreadLayouts_ + 1 : 0;
     RTFData()->NeedReformat(false);
     editor_.recorded_.reset(QXUPD_REFORMATALL);
     if (options.initializeAll) editor_.recorded_.reset(QXUPD_INITREFORMATALL);

@@ -256,6 +256,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
 
   std::unique_ptr<TQXAbstractCustomSyntax> customSyntax_;  // the engine points at it
   int lockScreen_ = 0;
+  int unreadLayouts_ = 0;  // that typing has made since UpdateLayout was last called
   bool inResize_ = false;
   bool layoutInUse_ = false;      // it is being made or painted, and UpdateLayout must leave it alone
   bool needInitRTFData_ = false;  // the body was made the displayed text before there was a window

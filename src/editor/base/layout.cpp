@@ -22,6 +22,7 @@ bool EditorBase::ReformatAll(const ReformatOptions& options, bool repaint) {
 
 void EditorBase::UpdateLayout() {
   if (!isDynamic_ || layoutInUse_ || nowReformat_ || !memo_->HasData() || RTFData()->LockedInt() > 0) return;
+  unreadLayouts_ = 0;
   const bool measureAgain = recorded_[QXUPD_INITREFORMATALL];
   if (measureAgain || recorded_[QXUPD_REFORMATALL] || RTFData()->RTFEngineParams.needReformat)
     ReformatAll({.initializeAll = measureAgain});

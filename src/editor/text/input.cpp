@@ -11,7 +11,10 @@ namespace vexa {
 
 void EditorText::InputStringW(std::u16string_view text) {
   constexpr std::u16string_view kKeys = u"\r\f\t\b\x7F";
-  const bool mendLayout = text.size() == 1;  // for more, one layout follows
+  // One layout follows a longer text, and a program's run of keys that nobody looks at: each of them may
+  // reach to the last page.
+  constexpr int kMostUnreadLayouts = 4;
+  const bool mendLayout = text.size() == 1 && (!IsDynamic() || unreadLayouts_ < kMostUnreadLayouts);
   if (!CheckHasBody()) return;
   if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
   do {

@@ -162,9 +162,10 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
 }
 
 Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
-  return Change(pageSize, [&]() -> IQXPageSize* {
+  return Answer(pageSize, [&]() -> IQXPageSize* {
     Pin(nullptr);
     if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
+    BusyText::Refuse(&Document());
     if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
       GoTo(editor_.Table()->AppendNewPar());
     else if (mode & kSectionNewParagraph)

@@ -181,9 +181,10 @@ Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
-  return Change(result, [&] {
+  return Answer(result, [&] {
     int count = -1;
     Logged(u"", [&] {
+      BusyText::Refuse(&Doc());
       if (NamesCssFile(WideView(fileName))) {
         count = editor_.LoadCSSFile(WideView(fileName), false);
       } else {

@@ -109,9 +109,12 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
 }
 
 Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) {
-  return Change(result, [&] {
+  return Answer(result, [&] {
     int outcome = -2;
-    Logged(u"", [&] { outcome = ChangeSchema(WideView(text), mode); });
+    Logged(u"", [&] {
+      BusyText::Refuse(&Doc());
+      outcome = ChangeSchema(WideView(text), mode);
+    });
     return outcome;
   });
 }

@@ -113,13 +113,15 @@ Status TQXMemo::GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle
 
 Status TQXMemo::GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
                                 int32_t dotsPerInchY, int32_t options, int32_t* result) {
-  return Change(result, [&] {
+  return Answer(result, [&] {
     constexpr int kAnyColour = 0x30, kPaintingBits = 0x1F0, kPaintingShift = 8;
     const PageImageRequest request{dotsPerInch, dotsPerInchY, options >> kPaintingShift & kPaintingBits,
                                    !(options & kAnyColour)};
     bool written = false;
-    if (options & kPageFilePng)
-      Logged(u"", [&] { written = SaveImageFile(WideView(fileName), GetPNG(editor_, page, request)); });
+    Logged(u"", [&] {
+      BusyText::Refuse(&Doc());
+      if (options & kPageFilePng) written = SaveImageFile(WideView(fileName), GetPNG(editor_, page, request));
+    });
     return written ? 1 : -1;
   });
 }

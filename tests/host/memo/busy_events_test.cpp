@@ -81,6 +81,30 @@ TEST(BusyEvents, RefuseEditsOfWhatWasNotGiven) {
   EXPECT_EQ(BodyOf(host.Inner()), BodyOf(quiet.Inner()));
 }
 
+TEST(BusyEvents, QuestionsAreAnsweredAndRefusalsAreErrors) {
+  MeddlingHost host;
+  const auto pageWidth = [&] {
+    return VEXA_ExecCommand(host.environment, VEXA_CMD_PAGE_WIDTH, -1, nullptr, 0);
+  };
+  const int width = pageWidth();
+  ASSERT_GT(width, 0);
+  int asked = 0;
+  host.onEvent = [&](HostEvent event) {
+    if (event != HostEvent::MeasurePage) return;
+    ++asked;
+    IQXTextCursor& cursor = *Ask(host.editor, &IQXEditor::Get_TextCursor);
+    EXPECT_NE(Ask(cursor, &IQXTextCursor::InputSection, IQXTextCursor::kSectionCurrent), nullptr);
+    EXPECT_EQ(Ask(cursor, &IQXTextCursor::InputSection, IQXTextCursor::kSectionNewPage), nullptr);
+    VEXA_ExecCommand(host.environment, VEXA_CMD_PAGE_WIDTH, width / 2, nullptr, 0);
+    EXPECT_EQ(pageWidth(), width);
+    EXPECT_EQ(Ask(host.editor, &IQXEditor::LoadStyleSheet, Wide("a.css")), -1);
+    EXPECT_EQ(Ask(host.editor, &IQXEditor::SetXMLSchema, Wide("on"), 0), -2);
+    EXPECT_EQ(Ask(host.editor, &IQXEditor::GetPageAsBitmap, 0, Wide("a.png"), 0, 0, kPageFilePng), -1);
+  };
+  host.editor.ReformatAll(-1, 0);
+  EXPECT_GT(asked, 0);
+}
+
 TEST(BusyEvents, TheParagraphThatIsGivenCanBeChanged) {
   MeddlingHost host;
   host.editor.Set_Text(Wide("old"));

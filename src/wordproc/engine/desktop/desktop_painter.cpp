@@ -254,7 +254,6 @@ void DesktopPainter::PaintPage(TCanvas& canvas, int index, TQXRect rect, int are
 
   {
     // Headers and footers lie in the margins that this layout cuts off.
-
     std::optional<SavedState> saved;
     if (engine_.desktop.layoutMode == qxlayShrunkenLayout) {
       saved.emplace(canvas.Context());

@@ -151,7 +151,6 @@ class Fingerprint {
   void AddText(TQXRTFDataBlock& block) {
     for (int index = 0; index < block.PageCount(); ++index) {
       const TQXVirtPage& page = *block.GetPages(index);
-
       Add(page.LineCount(), page.ImageRefCount(), page.RTFDataCount());
     }
     for (TParagraph* par = block._FirstPar(); par && known_; par = par->Next()) {
