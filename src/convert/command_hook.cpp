@@ -38,6 +38,15 @@ bool LeavesDocumentsAlone(int32_t id, intptr_t value) {
   return std::ranges::count(kCommands, id) > 0;
 }
 
+bool Refuses(const TVEXARtfEngine& engine) {
+  bool refused = true;
+  Logged(u"", [&] {
+    engine.RefuseWhileBusy();
+    refused = false;
+  });
+  return refused;
+}
+
 intptr_t HandleCommand(int32_t number, int32_t id, intptr_t value, void* pointer, int32_t length) {
   if (const intptr_t answer = earlierHook ? earlierHook(number, id, value, pointer, length) : 0)
     return answer;
@@ -67,6 +76,7 @@ TVEXARtfEngine* EngineFor(TVEXA_Enviroment& environment) {
     Logged(u"INIT RTFENGINE: ", [&] {
       auto engine = std::make_shared<TVEXARtfEngine>(environment);
       SetCommandDefaults(engine->RichText());
+      environment.RefusesToEnd = [own = engine.get()] { return Refuses(*own); };
       environment.rtf = std::move(engine);
     });
   }

@@ -20,7 +20,6 @@ namespace vexa {
 namespace {
 
 constexpr int kFullSize = 100;  // percent
-constexpr int kPointsPerInch = 72;
 
 // The units of the environment while pages are printed, in which a host draws on them from its callback.
 TQXPoint PrintResolution(const TVEXA_Enviroment& environment) {

@@ -39,7 +39,7 @@ using Guid = std::array<uint8_t, 16>;
 struct IUnknown {
   static constexpr Guid kId{0x6C, 0xCB, 0x8B, 0x88, 0x46, 0xD1, 0x4B, 0x05,
                             0x86, 0x14, 0x65, 0x0A, 0xD7, 0x68, 0xD1, 0x88};
-  // On success the object is one that Release gives back.
+  // On success the caller holds a reference to the object, and gives it up with Release.
   virtual Status QueryInterface(const Guid& id, void** object) = 0;
   virtual int32_t AddRef() = 0;
   virtual int32_t Release() = 0;
@@ -78,7 +78,7 @@ struct ISupportErrorInfo : IUnknown {
 //   | length in bytes, 32 bits | UTF-16 units ... | a zero unit |
 //                              ^ the address that is passed; nullptr is the empty text
 //
-// An out parameter hands the text over: who receives it frees it.
+// An out parameter hands the text over: whoever receives it frees it.
 
 // Keeps the units aligned as the memory itself is; the length stands at the end of this space.
 constexpr size_t kWideHeaderSize = 8;

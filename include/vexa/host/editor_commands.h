@@ -136,8 +136,8 @@ enum SingleSwitchId : int32_t {
   kSwitchWordWrap = 1,
   kSwitchSinglePage = 2,
   kSwitchNoCaret = 3,
-  kSwitchHiddenTableBorders =
-      4,  // the value is a mode: 0 never, 1 on screen, 2 in print, 3 always; others only read
+  // The value is a mode: 0 never, 1 on screen, 2 in print, 3 always. Others only read.
+  kSwitchHiddenTableBorders = 4,
   kSwitchPageNumberInGap = 5,
   kSwitchWebPage = 6,
   kSwitchOneClickLinks = 7,

@@ -115,7 +115,7 @@ class EventHandler : public IQXDLLIntEvents {
 
   // The events from here on come from the middle of the library's work on the document. A handler may read,
   // and change what it is given. Calls that would edit that document otherwise, load into it or print it are
-  // refused and logged. It must not end the PDF or the environment through the functions of vexa.h.
+  // refused and logged. So are VEXA_Finalize and the calls that begin or end a PDF, a page or a watermark.
 
   // ---- Loading and saving ----
 

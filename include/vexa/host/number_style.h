@@ -21,7 +21,7 @@ struct IQXNumberStyle : IDispatch {
     kOrdinal,           // 1st
     kNumberAsWord,      // One
     kOrdinalAsWord,     // First
-    kCharacter,         // as is 12
+    kCharacter,         // 12 means the same
     kLeadingZero = 13,  // 01
   };
 
@@ -34,7 +34,7 @@ struct IQXNumberStyle : IDispatch {
   virtual Status Set_Mode(int32_t value) = 0;
   virtual Status Get_Font(char16_t** value) = 0;
   virtual Status Set_Font(const char16_t* value) = 0;
-  virtual Status Get_Color(int32_t* value) = 0;  // 0x00BBGGRR; 0x1FFFFFFF for none, which 0 sets
+  virtual Status Get_Color(int32_t* value) = 0;  // 0x00BBGGRR; setting 0 means none, read as 0x1FFFFFFF
   virtual Status Set_Color(int32_t value) = 0;
   virtual Status Get_Size(float* value) = 0;  // points; 0 for none
   virtual Status Set_Size(float value) = 0;

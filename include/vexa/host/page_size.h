@@ -9,7 +9,7 @@ struct IQXPageSize : IDispatch {
   static constexpr Guid kId{0x86, 0x76, 0x43, 0x3A, 0x0F, 0x94, 0x40, 0x64,
                             0xA8, 0x46, 0x26, 0xCC, 0x6B, 0xA1, 0x5A, 0xFF};
 
-  // Sizes below 1 and negative margins stay as they are.
+  // A size below 1 or a negative margin keeps the present value.
   virtual Status SetPageWH(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top,
                            int32_t bottom, WordBool* changed) = 0;
   virtual Status Get_PageWidth(int32_t* value) = 0;
@@ -36,7 +36,8 @@ struct IQXPageSize : IDispatch {
   // numbers, 3 the page frame. Others read as -1.
   virtual Status SetProp(int32_t id, int32_t value) = 0;
   virtual Status GetProp(int32_t id, int32_t* value) = 0;
-  virtual Status MakeDefault() = 0;  // for documents that are cleared; on a section these two do nothing
+  // Store this page as the one that a cleared document gets, and go back to it. On a section they do nothing.
+  virtual Status MakeDefault() = 0;
   virtual Status ReadDefault() = 0;
 
  protected:

@@ -11,17 +11,17 @@ struct IQXPageSizeList : IDispatch {
                             0x2A, 0x38, 0xD2, 0x5D, 0x80, 0xF4, 0xC1, 0x73};
 
   virtual Status Get_Count(int32_t* count) = 0;
-  virtual Status Get_Active(WordBool* value) = 0;  // only then the list counts
+  virtual Status Get_Active(WordBool* value) = 0;  // the list is used only while this is set
   virtual Status Set_Active(WordBool value) = 0;
   virtual Status Delete(int32_t index) = 0;               // from 0
   virtual Status Add(int32_t width, int32_t height) = 0;  // a page without margins
   // -1 keeps the document's value.
   virtual Status AddEx(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top,
                        int32_t bottom) = 0;
-  virtual Status Clear() = 0;                         // also ends LastPageMaxHeight
-  virtual Status Get_Resolution(int32_t* value) = 0;  // the units of an inch; 1440 at first
+  virtual Status Clear() = 0;                         // also switches LastPageMaxHeight off
+  virtual Status Get_Resolution(int32_t* value) = 0;  // units to the inch; 1440 at first
   virtual Status Set_Resolution(int32_t value) = 0;
-  // the page behind the list takes all the rest
+  // The first page after those of the list is high enough for all the remaining text.
   virtual Status Get_LastPageMaxHeight(WordBool* value) = 0;
   virtual Status Set_LastPageMaxHeight(WordBool value) = 0;
   virtual Status Get_LastPageHeight(int32_t* height) = 0;  // of the text on the last page

@@ -12,7 +12,7 @@ struct IQXPictureData : IDispatch {
                             0xAF, 0x04, 0x57, 0xDA, 0x2A, 0x7E, 0x0A, 0x4D};
 
   virtual Status Get_PictureType(int32_t* type) = 0;
-  // These two are asked when SaveToStream answers false. The buffer is an address.
+  // These two are asked when SaveToStream answers false. The buffer is a memory address, as a number.
   virtual Status Get_DataSize(int32_t* bytes) = 0;
   virtual Status CopyData(int64_t buffer, int32_t size) = 0;
   virtual Status SaveToStream(IStream* stream, WordBool* done) = 0;  // the bytes of its file

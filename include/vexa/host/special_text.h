@@ -31,37 +31,28 @@ struct IQXCharacterAttr : IDispatch {
   // Whether text of this kind is hidden.
   virtual Status Get_Hidden(WordBool* value) = 0;
   virtual Status Set_Hidden(WordBool value) = 0;
-  // A Switch.
+  // Those of one byte are each a Switch.
   virtual Status Get_Bold(uint8_t* value) = 0;
   virtual Status Set_Bold(uint8_t value) = 0;
-  // A Switch.
   virtual Status Get_Italic(uint8_t* value) = 0;
   virtual Status Set_Italic(uint8_t value) = 0;
-  // A Switch.
   virtual Status Get_Underline(uint8_t* value) = 0;
   virtual Status Set_Underline(uint8_t value) = 0;
-  // Setting it also underlines.
   virtual Status Get_DoubleUnderline(WordBool* value) = 0;
-  virtual Status Set_DoubleUnderline(WordBool value) = 0;
-  // A Switch.
+  virtual Status Set_DoubleUnderline(WordBool value) = 0;  // also underlines
   virtual Status Get_StrikeOut(uint8_t* value) = 0;
   virtual Status Set_StrikeOut(uint8_t value) = 0;
-  // A Switch.
   virtual Status Get_SuperScript(uint8_t* value) = 0;
   virtual Status Set_SuperScript(uint8_t value) = 0;
-  // A Switch.
   virtual Status Get_SubScript(uint8_t* value) = 0;
   virtual Status Set_SubScript(uint8_t value) = 0;
   // Of the marker texts; reads 0x1FFFFFFF for none.
   virtual Status Get_CodeTextColor(int32_t* value) = 0;
   virtual Status Set_CodeTextColor(int32_t value) = 0;
-  // Of the text.
   virtual Status Get_TextColor(int32_t* value) = 0;
   virtual Status Set_TextColor(int32_t value) = 0;
-  // Of its underline.
   virtual Status Get_UnderlineColor(int32_t* value) = 0;
   virtual Status Set_UnderlineColor(int32_t value) = 0;
-  // Of its background.
   virtual Status Get_BackgroundColor(int32_t* value) = 0;
   virtual Status Set_BackgroundColor(int32_t value) = 0;
   // Of the text under the mouse.

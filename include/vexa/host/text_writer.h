@@ -17,7 +17,7 @@ struct IQXTextWriter : IDispatch {
   virtual Status Get_SaveName(char16_t** value) = 0;
   virtual Status Set_SaveName(const char16_t* value) = 0;
   virtual Status WriteString(const char16_t* text) = 0;            // in the writer's encoding
-  virtual Status WriteData(const void* data, int32_t length) = 0;  // as they are
+  virtual Status WriteData(const void* data, int32_t length) = 0;  // the bytes as they are
 
  protected:
   ~IQXTextWriter() = default;

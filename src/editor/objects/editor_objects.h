@@ -38,8 +38,6 @@ enum TQXCreateTableOfContentsModeFlag : uint8_t {
 };
 using TQXCreateTableOfContentsMode = Set<TQXCreateTableOfContentsModeFlag>;
 
-constexpr std::u16string_view kContentsFieldName = u"__TOC__";  // of the field round a table of contents
-
 struct ContentsRequest {
   std::u16string_view name = {};
   // Only bookmarks with this in their name count; new ones start with it.

@@ -3,6 +3,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -94,7 +95,7 @@ TQXTextObj* EditorObjects::InputTextField(TQXTextFieldType type, std::u16string_
 
 TQXTextObj* EditorObjects::InputInplaceEdit(const InplaceEditRequest& request) {
   constexpr int kEditTextProperty = 10001;
-  constexpr float kUsualFontSize = 11, kTwipsPerPointOfFont = 20;
+  constexpr float kUsualFontSize = 11;
   return InsertedSingle([&] {
     const float fontSize =
         WritingAttr().GetFontSize().value_or(DefaultAttr().GetFontSize().value_or(kUsualFontSize));
@@ -105,8 +106,7 @@ TQXTextObj* EditorObjects::InputInplaceEdit(const InplaceEditRequest& request) {
     object->SetSource(request.editCommand);
     object->SetParams(request.params);
     object->SetWidth(request.fieldWidth);
-    object->SetHeight(request.fieldHeight >= 0 ? request.fieldHeight
-                                               : Round(fontSize * kTwipsPerPointOfFont));
+    object->SetHeight(request.fieldHeight >= 0 ? request.fieldHeight : Round(fontSize * kTwipsPerPoint));
     if (auto* editor = object->ObjRef()->InplaceEditor(request.inplaceClass))
       editor->SetGUIStrProp(kEditTextProperty, request.editText);
     return object;

@@ -12,20 +12,16 @@ namespace vexa {
 
 namespace {
 
-constexpr char32_t kJoiner = 0x200D, kEmojiSelector = 0xFE0F, kFemaleSign = 0x2640, kMaleSign = 0x2642;
-constexpr char32_t kLightestSkin = 0x1F3FB, kDarkestSkin = 0x1F3FF;
-constexpr int kSkinBits = 0xFF, kFemaleBit = 0x100, kMaleBit = 0x200;  // of CParam
-
 // Adds what follows an emoji and belongs to it, and moves the index behind that.
 void TakeModifiers(TQXTextObj& symbol, std::u16string_view text, size_t& index) {
   bool joined = false;
   for (size_t next = index; next < text.size(); index = next) {
     const char32_t code = NextCodePoint(text, next);
-    const bool isSkin = code >= kLightestSkin && code <= kDarkestSkin;
-    const bool afterJoiner = std::exchange(joined, code == kJoiner);
-    if (code == kJoiner || code == kEmojiSelector) continue;
+    const bool isSkin = code >= kFirstSkinTone && code <= kLastSkinTone;
+    const bool afterJoiner = std::exchange(joined, code == kZeroWidthJoiner);
+    if (code == kZeroWidthJoiner || code == kEmojiSelector) continue;
     if (!symbol.Extra() && isSkin)
-      symbol.SetCParam((symbol.CParam() & ~kSkinBits) | static_cast<int>(code - kLightestSkin + 1));
+      symbol.SetCParam((symbol.CParam() & ~kSkinToneBits) | static_cast<int>(code - kFirstSkinTone + 1));
     else if (!symbol.Extra() && afterJoiner && (code == kFemaleSign || code == kMaleSign))
       symbol.SetCParam(symbol.CParam() | (code == kFemaleSign ? kFemaleBit : kMaleBit));
     else if (afterJoiner && code > 0xFF)

@@ -11,8 +11,6 @@ namespace vexa {
 
 namespace {
 
-constexpr int kEndsFrame = 0x400;  // in BorderFlags: the last of the paragraphs that share a frame
-
 // The codes of one property of lines: left, top, right, bottom and the two diagonals follow each other.
 struct LineProperty {
   TQXUpdateBorderProperty mode;
@@ -34,12 +32,12 @@ class BorderSetter {
       if (par.IsTable()) return;
       Paragraph(par);
       if (&par == span.end.par && mode_.Has(qxSetBorderFlags) && par.AHasAttrib(attr::BorderFlags))
-        par.ASetAdd(attr::BorderFlags, kEndsFrame);
+        par.ASetAdd(attr::BorderFlags, kLastOfBorderRun);
     });
   }
 
   void Paragraph(TParagraph& par) const {
-    const int flags = outer_.AGetDef(attr::BorderFlags, 0) & ~kEndsFrame;
+    const int flags = outer_.AGetDef(attr::BorderFlags, 0) & ~kLastOfBorderRun;
     if (mode_.Has(qxSetBorderFlags) && flags == 0) {
       par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
     } else {
@@ -66,7 +64,7 @@ class BorderSetter {
       return false;
     };
     for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
-      const int top = anyIn(row->PrevPar()) ? 0 : kLineAtTop;
+      const int top = anyIn(row->PrevPar()) ? 0 : kTopBorderFlag;
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
         if (!wanted(*cell)) continue;
         const auto edge = [&](const TParagraph* beside, int side) {
@@ -77,8 +75,8 @@ class BorderSetter {
         while (ContinuesRight(right)) right = right->NextPar();
         while (const TParagraph* part = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*lowest))
           lowest = part;
-        const int bottom = anyIn(lowest->ParentPar()->NextPar()) ? 0 : kLineAtBottom;
-        Cell(*cell, top | bottom | edge(cell->PrevPar(), kLineAtLeft) | edge(right, kLineAtRight));
+        const int bottom = anyIn(lowest->ParentPar()->NextPar()) ? 0 : kBottomBorderFlag;
+        Cell(*cell, top | bottom | edge(cell->PrevPar(), kLeftBorderFlag) | edge(right, kRightBorderFlag));
       }
     }
   }
@@ -114,9 +112,10 @@ class BorderSetter {
     if (!setOuter && !setInner) return;
     const int own = cell.AGetDef(attr::BorderFlags, 0);
     const int outer = setOuter ? outer_.AGetDef(attr::BorderFlags, 0) : own;
-    const int inner = setInner ? inner_.AGetDef(attr::BorderFlags, 0) & (kLineAtLeft | kLineAtTop) : own;
+    const int inner =
+        setInner ? inner_.AGetDef(attr::BorderFlags, 0) & (kLeftBorderFlag | kTopBorderFlag) : own;
     cell.ASet(attr::BorderFlags,
-              (own & ~kLinesAllRound) | (outer & edges) | (inner & ~edges & kLinesAllRound));
+              (own & ~kOuterBorderFlags) | (outer & edges) | (inner & ~edges & kOuterBorderFlags));
   }
 
   void SetSides(TParagraph& cell, const LineProperty& property, int edges) const {
@@ -198,7 +197,7 @@ void EditorTables::SetBorderProperties(const TQXTextStyle& inner, const TQXTextS
 
 void EditorTables::SetOuterCellBorders(bool activate, int borderWidth, TQXParagraphBordApply mode) {
   TQXTextStyle inner(RTFProps()), outer(RTFProps());
-  if (activate) outer.ASet(attr::BorderFlags, kLinesAllRound);
+  if (activate) outer.ASet(attr::BorderFlags, kOuterBorderFlags);
   TQXUpdateBorderProperties what{TextCursor()->ParBlockCount() > 0 ? qxSetOuterBorderFlags
                                                                    : qxSetBorderFlags};
   what.Put(qxSetBorderWidth, borderWidth >= 0);
@@ -209,7 +208,7 @@ void EditorTables::SetOuterCellBorders(bool activate, int borderWidth, TQXParagr
 
 void EditorTables::SetInnerCellBorders(bool activate, int borderWidth, TQXParagraphBordApply mode) {
   TQXTextStyle inner(RTFProps()), outer(RTFProps());
-  if (activate) inner.ASet(attr::BorderFlags, kLinesAllRound);
+  if (activate) inner.ASet(attr::BorderFlags, kOuterBorderFlags);
   TQXUpdateBorderProperties what{qxSetInnerBorderFlags};
   what.Put(qxSetBorderWidth, borderWidth >= 0);
   for (const uint8_t code : {attr::BorderWidthL, attr::BorderWidthT})

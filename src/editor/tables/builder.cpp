@@ -14,7 +14,6 @@ namespace {
 
 constexpr int kNewLineWidth = 10;  // twips
 constexpr int kIndentColumnPC = 200;
-constexpr int kIndentColumnFlag = 4;  // in CELLFlags
 constexpr int kLevelsOfATable = 3;
 
 int CountOf(TQXTableAddOptions options, std::initializer_list<TQXTableAddOption> wanted) {
@@ -80,19 +79,20 @@ class RowsBuilder {
     row_->Assign(own ? own : styles.cells);
     row_->SetRowsUseSameWidthPC(options_.Has(qxtblRowsUseSameWidthPC));
     if (Framed()) {
-      row_->ASet(attr::BorderFlags, kLineAtLeft | kLineAtTop | (last && endsTable_ ? kLineAtBottom : 0));
+      row_->ASet(attr::BorderFlags,
+                 kLeftBorderFlag | kTopBorderFlag | (last && endsTable_ ? kBottomBorderFlag : 0));
       row_->ASet(attr::BorderWidth, kNewLineWidth);
     }
     if (!options_.Has(qxtblCreateIndentColumn)) return;
     TParagraph& indent = *row_->InputCell();
-    indent.SetProperty(attr::CELLFlags, kIndentColumnFlag).SetProperty(attr::COLWIDTH_PC, kIndentColumnPC);
+    indent.SetProperty(attr::CELLFlags, kIndentCell).SetProperty(attr::COLWIDTH_PC, kIndentColumnPC);
     indent.ADel(attr::COLWIDTH);
     if (!options_.Has(qxtblActivateBordersInIndentCol)) indent.ASet(attr::BorderFlags, 0);
   }
 
   int WidthOf(int col) const {
-    const int share = kWholeTableWidthPC / columns_;
-    const int width = col == columns_ ? kWholeTableWidthPC - share * (columns_ - 1) : share;
+    const int share = kWholeWidthPC / columns_;
+    const int width = col == columns_ ? kWholeWidthPC - share * (columns_ - 1) : share;
     const bool besideIndent = col == 1 && options_.Has(qxtblCreateIndentColumn);
     return besideIndent ? std::max(width - kIndentColumnPC, kIndentColumnPC) : width;
   }
@@ -105,7 +105,7 @@ class RowsBuilder {
       cell.ASet(attr::COLWIDTH_PC, WidthOf(col));
     }
     if (!options_.Has(qxtblDontApplyWritingAttr)) cell.SetLoadedCharAttr(charAttr_);
-    if (Framed() && col == columns_) cell.ASetAdd(attr::BorderFlags, kLineAtRight);
+    if (Framed() && col == columns_) cell.ASetAdd(attr::BorderFlags, kRightBorderFlag);
     if (!request_.callBackForText) return false;
     constexpr TQXTextStyleStates kAnswers{qxstLevelEnd, qxstParError};
     cell.SetState(cell.State() - kAnswers);
@@ -120,7 +120,7 @@ class RowsBuilder {
   // For a row that does not end with the cell of the last column.
   void CloseOnTheRight() {
     if (std::exchange(open_, false) && Framed() && row_->LastPar())
-      row_->LastPar()->ASetAdd(attr::BorderFlags, kLineAtRight);
+      row_->LastPar()->ASetAdd(attr::BorderFlags, kRightBorderFlag);
   }
 
   void EndRow() {

@@ -20,7 +20,7 @@ std::vector<int> EdgesOfCells(const TParagraph& row) {
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
     int width = cell->AGetDef(attr::COLWIDTH, 0);
-    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeTableWidthPC) : cell->IsWidthTw();
+    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeWidthPC) : cell->IsWidthTw();
     edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
   }
   return edges;
@@ -70,7 +70,7 @@ void FoldRow(const TParagraph& row) {
     while (ContinuesRight(cell->NextPar())) {
       const uint8_t code = WidthCodeOf(*cell->NextPar());
       if (const std::optional<int> width = cell->NextPar()->AGet(code)) cell->AInc(code, *width, 0);
-      if (HasLine(cell->NextPar(), kLineAtRight)) cell->ASetAdd(attr::BorderFlags, kLineAtRight);
+      if (HasLine(cell->NextPar(), kRightBorderFlag)) cell->ASetAdd(attr::BorderFlags, kRightBorderFlag);
       cell->NextPar()->DeleteParagraph();
     }
     cell->Exclude(paprColMergeFirst);

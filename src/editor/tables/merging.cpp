@@ -43,8 +43,8 @@ void MoveContentsUp(TParagraph& cell, TParagraph& top) {
 }
 
 void TakeBottomLine(TParagraph& top, const TParagraph& bottom) {
-  if (!HasLine(&bottom, kLineAtBottom)) return;
-  top.ASetAdd(attr::BorderFlags, kLineAtBottom);
+  if (!HasLine(&bottom, kBottomBorderFlag)) return;
+  top.ASetAdd(attr::BorderFlags, kBottomBorderFlag);
   for (const uint8_t code : {attr::BorderWidthB, attr::BorderColorB, attr::BorderTypeB})
     top.ASetNeutral(code, bottom.AGetDef(code, 0));
 }
@@ -66,7 +66,7 @@ bool EditorTables::CombineCells() {
   for (auto each = cells.rbegin(); each != cells.rend(); ++each) {
     TParagraph& cell = **each;
     if (!JoinsRightNeighbour(&cell)) continue;
-    if (HasLine(cell.NextPar(), kLineAtRight)) cell.ASetAdd(attr::BorderFlags, kLineAtRight);
+    if (HasLine(cell.NextPar(), kRightBorderFlag)) cell.ASetAdd(attr::BorderFlags, kRightBorderFlag);
     TextCursor()->SetPlace({&cell, 0});
     cell.MergeCell(keep);
   }

@@ -20,7 +20,7 @@ void SortAndFilterRows(TParagraph* table, const SortRequest& request, const Tabl
     mode.Remove(qxListSimpleDataRows);
   }
 
-  const bool closedBelow = HasLine(table->LastChild()->ChildPar(), kLineAtBottom);
+  const bool closedBelow = HasLine(table->LastChild()->ChildPar(), kBottomBorderFlag);
   const ParagraphPtr breaks = TParagraph::Create(table->RTFData());
   MoveBreaks(*table->ChildPar(), *breaks);
   TQXParagraphList rows = table->GetChildrenAsList();

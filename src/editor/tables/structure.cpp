@@ -46,7 +46,8 @@ void DeleteCellOfColumn(TParagraph& cell) {
     heir->Exclude(paprColMerge);
     heir->Put(paprColMergeFirst, ContinuesRight(heir->NextPar()));
   }
-  if (left && !cell.NextPar() && HasLine(&cell, kLineAtRight)) left->ASetAdd(attr::BorderFlags, kLineAtRight);
+  if (left && !cell.NextPar() && HasLine(&cell, kRightBorderFlag))
+    left->ASetAdd(attr::BorderFlags, kRightBorderFlag);
   cell.DeleteParagraph();
   if (left && !ContinuesRight(left->NextPar())) left->Exclude(paprColMergeFirst);
 }
@@ -136,7 +137,7 @@ bool EditorTables::DeleteRow() {
   }
   TParagraph& target = row->NextPar() ? *row->NextPar() : *row->PrevPar();
   if (row->NextPar()) MoveBreaks(*row, target);
-  if (!row->NextPar() && HasLine(row->ChildPar(), kLineAtBottom)) DrawLineBelow(target);
+  if (!row->NextPar() && HasLine(row->ChildPar(), kBottomBorderFlag)) DrawLineBelow(target);
   const int pos = CPPosInPar();
   row->DeleteParagraph();
   MarkMergeStarts(table);
@@ -157,9 +158,9 @@ bool EditorTables::SplitRow(TQXSplitRowMode mode) {
   change.Keep(*Table());
   for (TParagraph* each = cell; each; each = each->NextPar()) change.Isolate(*each);
   TParagraph* left = cell->PrevPar();
-  const bool closedOnTheRight = HasLine(cell->LastSibling(), kLineAtRight);
+  const bool closedOnTheRight = HasLine(cell->LastSibling(), kRightBorderFlag);
   if (!cell->SplitRow(mode)) return false;
-  if (left && !left->NextPar() && closedOnTheRight) left->ASetAdd(attr::BorderFlags, kLineAtRight);
+  if (left && !left->NextPar() && closedOnTheRight) left->ASetAdd(attr::BorderFlags, kRightBorderFlag);
   TextCursor()->SetPlace(
       InsideText({following && mode.Has(qxOnlyMoveOneCell) ? following : cell, CPPosInPar()}));
   return change.Done();
@@ -244,7 +245,8 @@ bool EditorTables::SplitTable(bool pushApart) {
   TParagraph& firstMoved = *second.ChildPar();
   for (TParagraph* cell = firstMoved.ChildPar(); cell; cell = cell->NextPar()) {
     TParagraph* above = CellInLineWith(*cell, row);
-    if (pushApart && above && HasLine(cell, kLineAtTop)) above->ASetAdd(attr::BorderFlags, kLineAtBottom);
+    if (pushApart && above && HasLine(cell, kTopBorderFlag))
+      above->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
     cell->Exclude(paprRowMerge);
   }
   for (TParagraph* each : {&table, &second}) {

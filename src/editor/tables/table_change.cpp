@@ -38,7 +38,7 @@ void DrawLineBelow(const TParagraph& row) {
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     if (cell->AGet(attr::BorderFlags) == 0) continue;
     for (TParagraph* part = cell; part;) {
-      part->ASetAdd(attr::BorderFlags, kLineAtBottom);
+      part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
       part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
     }
   }

@@ -8,10 +8,6 @@
 
 namespace vexa {
 
-// The bits of attr::BorderFlags.
-constexpr int kLineAtLeft = 1, kLineAtTop = 2, kLineAtRight = 4, kLineAtBottom = 8;
-constexpr int kLinesAllRound = 15;
-constexpr int kWholeTableWidthPC = 10000;
 constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
 
 // A change that is undone by putting the table back as it was.
@@ -40,7 +36,7 @@ inline bool IsTablePar(const TParagraph* par) {
 }
 
 inline bool HasLine(const TParagraph* cell, int side) {
-  return (AGetDef(cell, attr::BorderFlags, 0) & side) != 0;
+  return (WithSidesOfBox(AGetDef(cell, attr::BorderFlags, 0)) & side) != 0;
 }
 
 inline bool ContinuesDown(const TParagraph* cell) {

@@ -85,7 +85,7 @@ class ColumnGrid {
     const bool relative = modes_.Has(qxSetColWidthPC);
     cell.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC, kGridSpanCode});
     cell.ASet(relative ? attr::COLWIDTH_PC : attr::COLWIDTH,
-              relative ? MulDiv(width, kWholeTableWidthPC, width_) : width);
+              relative ? MulDiv(width, kWholeWidthPC, width_) : width);
   }
 
   TParagraph& table_;
@@ -134,8 +134,7 @@ void EditorTables::TableMakeCellWidthPC(bool alsoSetTableWidthPC) {
     if (!alsoSetTableWidthPC || !width) return;
     table.ADel(attr::BoxWidth);
     if (const int room = RoomForTable(table); room > 0)
-      table.ASet(attr::BoxWidth_PC,
-                 std::min(Round(1.0 * *width / room * kWholeTableWidthPC), kWholeTableWidthPC));
+      table.ASet(attr::BoxWidth_PC, std::min(Round(1.0 * *width / room * kWholeWidthPC), kWholeWidthPC));
   });
 }
 

@@ -21,7 +21,7 @@ bool Keyboard::LanguageComposes() const {
 }
 
 void Keyboard::CompositionStarts() {
-  constexpr float kUsualSize = 11, kPointsInInch = 72;
+  constexpr float kUsualSize = 11;
   pickedCount_ = 0;
   if (!LanguageComposes() && (window_.KeyboardLanguage() & kLanguageBits) != kArabicLanguage) return;
   const float size =
@@ -29,7 +29,7 @@ void Keyboard::CompositionStarts() {
   window_.SetComposition(
       {.place = {caret_.Rect().left, caret_.Rect().top},
        .fontName = editor_.WritingAttr().GetFontName().value_or(QXDefaultFontName()),
-       .fontHeight = -Round(size * engine_.screenPixelsPerInch / kPointsInInch * engine_.CurrentZooming())});
+       .fontHeight = -Round(size * engine_.screenPixelsPerInch / kPointsPerInch * engine_.CurrentZooming())});
 }
 
 // What of it is not in the text yet.

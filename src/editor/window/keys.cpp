@@ -4,6 +4,7 @@
 #include "editor/objects/editor_change.h"
 #include "editor/window/keyboard.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
 
@@ -235,7 +236,6 @@ void Keyboard::ToggleSoftHyphen() {
 
 // False where the key has nothing to do with numbering.
 bool Keyboard::ChangeNumberingLevel() {
-  constexpr int kDeepestLevel = 9;
   const auto [par, pos] = Cursor().Place();
   TQXSelectedTextAttrInterface& selection = editor_.SelectedTextAttr();
   const bool selected = editor_.IsSelected(), outwards = Exactly({ssShift});
@@ -243,7 +243,7 @@ bool Keyboard::ChangeNumberingLevel() {
       (selected && !selection.Numbering().Empty()) || (pos == 0 && par->NumberingLevel() > 0);
   if (!numbered || Has(qxTABDoesNotChangeNumlevel)) return false;
   const int level = par->NumberingLevel() + (outwards ? -1 : 1);
-  if ((!selected && (level < 1 || level > kDeepestLevel)) || !editor_.Changing()) return true;
+  if ((!selected && (level < 1 || level > kOutlineLevels)) || !editor_.Changing()) return true;
   if (selected) {
     editor_.RTFData()->NewUndolevel();
     outwards ? selection.DecNumberingLevel() : selection.IncNumberingLevel();

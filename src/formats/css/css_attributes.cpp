@@ -17,7 +17,6 @@ namespace {
 using Declaration = TQXCSSParserStyleElement;
 
 constexpr int kNoLength = INT32_MIN;
-constexpr int kLargestValue = 0x7FFFFF;  // that an attribute holds
 constexpr int kFallbackFontTwips = 220;
 constexpr int kLeastBoxLength = -36;
 constexpr int kTooWideBorder = 360;  // twips
@@ -136,7 +135,9 @@ class StyleFilling {
  private:
   enum BorderAspect { kKind = 1, kColour = 2, kWidth = 4, kWhole = kKind | kColour | kWidth };
 
-  void Set(uint8_t code, int value) { style_.ASet(code, std::clamp(value, -kLargestValue, kLargestValue)); }
+  void Set(uint8_t code, int value) {
+    style_.ASet(code, std::clamp(value, -kLargestAttrValue, kLargestAttrValue));
+  }
   void Set(uint8_t code, std::optional<int> value) {
     if (value) Set(code, *value);
   }
@@ -212,11 +213,11 @@ class StyleFilling {
       case qxcss_border_bottom_width: return Border(d, BLBottom, kWidth);
 
       case qxcss_pageBreakAfter:
-        if (d.HasValue(u"always")) style_.ASetAdd(attr::ParFlags, kBreakAfterFlag);
+        if (d.HasValue(u"always")) style_.ASetAdd(attr::ParFlags, kPageBreakAfter);
         return;
       case qxcss_pageBreakBefore:
         if (d.HasValue(u"always"))
-          par_ ? par_->SetIsNewPage(true) : style_.ASetAdd(attr::ParFlags, kBreakBeforeFlag);
+          par_ ? par_->SetIsNewPage(true) : style_.ASetAdd(attr::ParFlags, kPageBreakBefore);
         return;
       case qxcss_tabstop:
       case qxcss_tabstop_left: return Tabs(d, tkLeft);
@@ -277,7 +278,7 @@ class StyleFilling {
 
   void Height(const TQXCSSParserAtom& value) {
     TParagraph* row = par_ && par_->Has(paprIsTable) ? par_->ParentRow() : nullptr;
-    const int twips = std::min(value.AsTwips(), kLargestValue);
+    const int twips = std::min(value.AsTwips(), kLargestAttrValue);
     if (row && twips > row->AGetDef(attr::BoxMinHeight, 0)) row->ASet(attr::BoxMinHeight, twips);
   }
 
@@ -296,7 +297,7 @@ class StyleFilling {
 
   void Border(const Declaration& d, TOneBorderType side, int aspects) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
-    const int sides = side == BLBox ? kAllBorderSides : codes.flag;
+    const int sides = side == BLBox ? kOuterBorderFlags : codes.flag;
     if (const Colour colour = NamedColourIn(d); (aspects & kColour) && colour != kNoColour)
       style_.ASetColor(codes.colour, colour);
     if (aspects == kColour) return;
@@ -315,7 +316,7 @@ class StyleFilling {
   }
 
   void WholeBorder(const Declaration& d) {
-    if (SaysNoLine(d)) return DrawSides(kAllBorderSides, false);
+    if (SaysNoLine(d)) return DrawSides(kOuterBorderFlags, false);
     const std::optional<int> kind = KeywordIn(d, kBorderKinds);
     const Colour colour = NamedColourIn(d);
     const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
@@ -326,7 +327,7 @@ class StyleFilling {
       if (width != d.Atoms().end()) Set(codes.width, std::max(width->AsTwips(), 0));
       if (colour != kNoColour) style_.ASetColor(codes.colour, colour);
     }
-    if (kind || width != d.Atoms().end()) DrawSides(kAllBorderSides, true);
+    if (kind || width != d.Atoms().end()) DrawSides(kOuterBorderFlags, true);
   }
 
   void Tabs(const Declaration& d, TTabKind kind) {

@@ -12,9 +12,6 @@ namespace vexa {
 class TStringList;
 struct TQXCharAttr;
 
-constexpr int kAllBorderSides = 0xF;                               // in attr::BorderFlags
-constexpr int kBreakBeforeFlag = 0x100, kBreakAfterFlag = 0x2000;  // in attr::ParFlags
-
 struct TQXCSSParserStyleQX {
   // These return the number of declarations, known or not.
   int ApplyToStyle(TQXTextStyle& style) const;  // with its own properties

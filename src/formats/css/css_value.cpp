@@ -17,7 +17,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kTwipsOfPoint = 20;
 constexpr Colour kWindowTextColour = 0xFF000008;
 
 struct CssUnit {
@@ -143,7 +142,7 @@ bool TQXCSSParserAtom::Is(std::u16string_view word) const {
 
 int TQXCSSParserAtom::GetTwips(TQXCSSParserAtomType preferredType) const {
   if (IsLength()) return Round(fValue * kTwipsPerInch / UnitOf(Typ).perInch);
-  return IsNumber() ? Round(fValue * (preferredType == qx_ptValue ? kTwipsOfPoint : kTwipsPerInch)) : 0;
+  return IsNumber() ? Round(fValue * (preferredType == qx_ptValue ? kTwipsPerPoint : kTwipsPerInch)) : 0;
 }
 
 int TQXCSSParserAtom::AsInteger() const {

@@ -57,7 +57,7 @@ class ValueLines {
       case qxcss_margin_bottom: return Add(u"SpaceAfter", twips);
       case qxcss_margin_left: return Add(u"IndentLeft", twips);
       case qxcss_border:
-      case qxcss_border_style: return Sides(d, kAllBorderSides);
+      case qxcss_border_style: return Sides(d, kOuterBorderFlags);
       case qxcss_border_left:
       case qxcss_border_left_style: return Sides(d, QXBorderCodesOf(BlLeft).flag);
       case qxcss_border_top:

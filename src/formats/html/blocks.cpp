@@ -113,7 +113,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   auto style = std::make_unique<TQXTextStyle>(&props_);
   ApplyNamedStyle(tag, *style);
   ReadStdAttributes(tag, *style);
-  if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kCentredText);
+  if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
 
   // Breaks belong to the division as a whole and not to each of its paragraphs.
   const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
@@ -122,8 +122,8 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     style->ASetBaseStyle(0);
   }
   style->ADel(attr::ParFlags);
-  pendingPageBreak_ |= (breaks & kBreakBeforeFlag) != 0;
-  open.breaksPageAfter = (breaks & kBreakAfterFlag) != 0;
+  pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
+  open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
   bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
@@ -160,11 +160,11 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   par.SetAClass(tag.LowercaseName());
   ApplyNamedStyle(tag, par);
   ReadStdAttributes(tag, par);
-  if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kCentredText);
+  if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kAlignedCentre);
   if (element == Element::Item) MakeItem(par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
-  open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kBreakAfterFlag) != 0;
+  open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kPageBreakAfter) != 0;
   Enter(par, open);
 }
 

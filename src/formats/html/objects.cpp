@@ -18,7 +18,6 @@ namespace {
 constexpr int kUnknownImageSize = 180;  // twips
 constexpr int kDefaultImagePixels = 16;
 constexpr int kDefaultBoxSize = 1440;  // twips
-constexpr int kPointsPerInch = 72;
 constexpr int kLargestObject = 1'500'000;
 constexpr size_t kMostNestedBoxes = 8;
 

@@ -27,8 +27,6 @@ using Tag = TQXCustomHTMLTag;
 
 // Bits of attr::HTMLSyntax: what came from a parameter and not from CSS.
 constexpr uint32_t kSyntaxAlignment = 1, kSyntaxColour = 2, kSyntaxWidth = 8;
-constexpr int kBoxLeft = 2, kBoxCentred = 8, kBoxRight = 16;  // in attr::Box_Align
-constexpr int kCentredText = 1;                               // attr::Alignment
 
 constexpr bool IsAsciiLetter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');

@@ -10,7 +10,6 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
-constexpr int kVerticallyCentred = 1;
 constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
 constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
 
@@ -169,7 +168,7 @@ void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
   if (const int border = tag.ParamValue(u"border", 0); border > 0) {
     def.hasBorder = true;
     table.ASet(attr::BorderWidth, TwipsOfPixels(border));
-    if (reader_.opt.useHTMLStruct) table.ASet(attr::BorderFlags, kAllBorderSides);
+    if (reader_.opt.useHTMLStruct) table.ASet(attr::BorderFlags, kOuterBorderFlags);
   }
 }
 
@@ -282,7 +281,7 @@ void Reading::OpenCell(const Tag& tag) {
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
   ApplyNamedStyle(tag, cell);
-  if (def.hasBorder) cell.ASet(attr::BorderFlags, kAllBorderSides);
+  if (def.hasBorder) cell.ASet(attr::BorderFlags, kOuterBorderFlags);
 
   if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {
     def.colSpan = std::clamp(tag.ParamValue(u"colspan", 1), 1, kMostSpannedColumns - column) - 1;
@@ -296,7 +295,7 @@ void Reading::OpenCell(const Tag& tag) {
   SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
   if (!cell.TQXTextStyle::AGetInherited(attr::VertAlignment))
-    cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kVerticallyCentred));
+    cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
   flow_.blockStyles.back().centresTables = tag.ParamEqual(u"align", u"center");

@@ -51,13 +51,13 @@ std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
 
 // The sides that all cells draw in one colour, where only the last row may add its lower side.
 std::optional<int> UniformBorder(const TParagraph& table) {
-  constexpr int kRightSide = 4, kLowerSide = 8;
   std::optional<int> sides, colour;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
       const int flags = cell->AGetDefInherited(attr::BorderFlags, 0);
       if (!sides) sides = flags;
-      const bool closes = !row->NextPar() && (flags & ~kLowerSide) == *sides && (flags & kRightSide);
+      const bool closes =
+          !row->NextPar() && (flags & ~kBottomBorderFlag) == *sides && (flags & kRightBorderFlag);
       if (flags != *sides && !closes) return std::nullopt;
       for (uint8_t code : {attr::BorderColor, attr::BorderColorL, attr::BorderColorR, attr::BorderColorT,
                            attr::BorderColorB}) {

@@ -16,7 +16,6 @@ namespace vexa {
 namespace {
 
 constexpr int kBlanksOfLeadingTab = 8;
-
 constexpr TOneWrtStyle kTaggedStyles[] = {afsUnderline, afsStrikeOut, afsItalic, afsBold, afsSuper, afsSub};
 constexpr std::string_view kStyleTagNames[] = {"b", "i", "u", "s", "sup", "sub"};  // as TOneWrtStyle counts
 

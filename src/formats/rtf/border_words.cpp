@@ -109,7 +109,7 @@ void Reading::ApplyCellShading(const ControlWord& word, int value) {
       if (!border_.cellWithoutPattern) style.ASet(attr::FGColor, ColourOrBlack(value));
       return;
     case BorderWord::CellPattern:
-      border_.cellWithoutPattern = word.detail == kNoPattern;
+      border_.cellWithoutPattern = word.detail == kShadingClear;
       style.ASet(attr::ShadingType, word.detail);
       return;
     case BorderWord::RawCellPattern:

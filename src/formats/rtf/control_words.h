@@ -140,7 +140,6 @@ enum class BorderWord : uint8_t {
   RawCellPattern,
   PageSide,
 };
-constexpr int kNoPattern = 2;
 
 enum class TableWord : uint8_t {
   Start,

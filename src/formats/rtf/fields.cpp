@@ -17,8 +17,6 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr std::u16string_view kContentsField = u"__TOC__";
-
 // The formatter works their text out.
 bool IsComputedField(std::u16string_view word) {
   constexpr std::u16string_view kWords[] = {u"PAGE",     u"NEXTPAGE", u"PRIORPAGE", u"PARNUM",
@@ -163,7 +161,7 @@ void Reading::BeginFieldResult() {
     }
     OpenMergeField(*field, name, instruction.GetRest());
   } else if (word == u"TOC") {
-    OpenMergeField(*field, kContentsField, instruction.GetRest());
+    OpenMergeField(*field, kContentsFieldName, instruction.GetRest());
   } else {
     field->resultIsText = false;
     field->parameters.clear();
@@ -262,7 +260,7 @@ TQXTextObj* Reading::CloseMergeField(Field& field) {
     if (mark != 0 && par_->CharAtIs(par_->CharCount() - 1, mark)) par_->DeleteChars(par_->CharCount() - 1, 1);
   }
   std::u16string source = opening.StoredSource();
-  if (const size_t links = source.find(u"\\h"); opening.Name() == kContentsField && links != source.npos)
+  if (const size_t links = source.find(u"\\h"); opening.Name() == kContentsFieldName && links != source.npos)
     source = std::u16string(Trim(source.erase(links, 2)));
 
   // A table in the result has ended with it.

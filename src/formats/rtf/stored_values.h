@@ -23,11 +23,8 @@ constexpr TQXTextObjMode kModeParameterBits[] = {
 
 // ---- In the document
 
-constexpr int kSizePerHalfPoint = 50;           // attr::CharFontSize counts hundredths of a point
-constexpr int kLoweredLevel = 0x8000;           // added to attr::CharLevel
-constexpr int kBoxCentred = 8, kBoxRight = 16;  // in attr::Box_Align
-constexpr int kWholeWidth = 10000;              // in hundredths of a percent
-constexpr int kLineBetweenColumns = 1;          // in attr::COLFLAGS
-constexpr int kLinkSwitchBase = 1000;           // a link's CParam above it is the letter of a switch
+constexpr int kSizePerHalfPoint = 50;  // attr::CharFontSize counts hundredths of a point
+constexpr int kLoweredLevel = 0x8000;  // added to attr::CharLevel
+constexpr int kLinkSwitchBase = 1000;  // a link's CParam above it is the letter of a switch
 
 }  // namespace vexa::rtf

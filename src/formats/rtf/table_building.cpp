@@ -126,7 +126,7 @@ bool Reading::StartsNewTable(const TParagraph& table, const RowDefinition& row) 
   return (width != 0 && differs(width, attr::BoxWidth, width)) || differs(row.left, attr::BoxMarginLeft, 0) ||
          (row.widthFiftieths != 0 &&
           differs(2 * row.widthFiftieths, attr::BoxWidth_PC,
-                  row.flags.Has(kAutoFitRow) ? 2 * row.widthFiftieths : kWholeWidth));
+                  row.flags.Has(kAutoFitRow) ? 2 * row.widthFiftieths : kWholeWidthPC));
 }
 
 void Reading::SetTableWidth(TParagraph& table, RowDefinition& row) const {

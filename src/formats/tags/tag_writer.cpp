@@ -13,7 +13,6 @@ namespace vexa {
 namespace {
 
 constexpr int kUnnamedCodePage = 1250;
-
 constexpr std::string_view kTagFormatNames[] = {"XMLTAGS", "HTMLTAGS", "xsd"};
 const TQXReaderClass kTagReaderClass{"TQXHTMLTagReader", CreateReaderOf<TQXHTMLTagReader>, kTagFormatNames};
 const TQXWriterClass kTagWriterClass{"TQXHTMLTagWriter", CreateWriterOf<TQXHTMLTagWriter>, kTagFormatNames};

@@ -16,7 +16,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kAllFourBorders = 15;
 constexpr int kNumberIndent = 360;  // twips
 constexpr size_t kDeepestFootnote = 16;
 constexpr std::u16string_view kFootnotePrefix = u"FOOT_";
@@ -159,7 +158,7 @@ void TQXTextReaderXML::OpenCell(const Tag& tag) {
   if (tag.HasParam(u"style"))
     ReadNewParProps(cell, tag);
   else if (flow_.containers.back().border)
-    cell.ASetBorderFlags(kAllFourBorders);
+    cell.ASetBorderFlags(kOuterBorderFlags);
   if (tag.NameEqual(u"th") && cell.Style() == 0) SetBaseStyle(cell, u"th");
   flow_.containers.push_back({Element::Cell, &cell});
   StartText(cell);

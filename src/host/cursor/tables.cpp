@@ -7,7 +7,6 @@ namespace vexa {
 namespace {
 
 constexpr int kCellLineWidth = 10;
-constexpr int kWholeWidth = 10000;
 constexpr int kTableLevels = 3;
 // More is a mistake of the host's, and would take all memory.
 constexpr int64_t kMostCellsAtOnce = 5'000'000;
@@ -128,7 +127,7 @@ Status TQXTextCursor::InputRowEnd() {
     if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
         if (cell->AGetDef(attr::COLWIDTH_PC, 0) == 0 && cell->AGetDef(attr::COLWIDTH, 0) == 0)
-          cell->ASet(attr::COLWIDTH_PC, kWholeWidth / row->ChildrenCount());
+          cell->ASet(attr::COLWIDTH_PC, kWholeWidthPC / row->ChildrenCount());
         cell->MarkStale();
       }
       row->MarkStale();

@@ -17,13 +17,12 @@ namespace vexa {
 namespace {
 
 void ResetTableWidths(TQXRTFDataCollectionBase& document, bool allTexts, bool fullWidth) {
-  constexpr int kFullWidth = 10000;
   document.LoopAllPar(
       [&](TQXRTFDataBlock*, TParagraph* par) {
         if (par->ParagraphType() != qxIsTable) return;
         par->ADel(attr::BoxWidth);
         par->ADel(attr::BoxWidth_PC);
-        if (fullWidth) par->ASet(attr::BoxWidth_PC, kFullWidth);
+        if (fullWidth) par->ASet(attr::BoxWidth_PC, kWholeWidthPC);
       },
       allTexts ? nullptr : document.Body());
   document.NeedReformat();

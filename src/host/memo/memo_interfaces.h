@@ -7,6 +7,7 @@
 #include "host/pages/event_objects.h"
 #include "host/pages/page_settings.h"
 #include "host/pages/page_size_list.h"
+#include "host/pages/print_parameter.h"
 
 namespace vexa {
 

@@ -9,7 +9,6 @@ namespace vexa {
 namespace {
 
 constexpr TQXPoint kNoPoint{-1, -1};
-
 constexpr int kPointInWindow = 16, kLinkTextPoint = 17;  // beside PointKind
 
 TQXPoint PointOfKind(TQXDllRichText& editor, int kind) {

@@ -1,7 +1,6 @@
 #include "host/pages/page_settings.h"
 
 #include "editor/editor.h"
-#include "host/references/host_values.h"
 
 namespace vexa {
 
@@ -16,8 +15,6 @@ void MakePageDefault(TTextHeader& paper) {
                     .marginFooter = paper.MarginFooter(),
                     .landscape = paper.Landscape()};
 }
-
-// ---- The page ----
 
 IQXPageSize& TQXPageSizeInt::Page() const {
   return *editor_.Header()->HostInterface();
@@ -130,83 +127,6 @@ Status TQXPageSizeInt::ReadDefault() {
     paper.SetMarginHeader(kept.marginHeader);
     paper.SetMarginFooter(kept.marginFooter);
   });
-}
-
-// ---- Printing ----
-
-constexpr int32_t kHostPrintOptions = 2 * kPrintNoSelection - 1;
-
-Status TQXPrintParameterInt::Get_Title(char16_t** value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->printTitle; });
-}
-
-Status TQXPrintParameterInt::Set_Title(const char16_t* value) {
-  return Guard([&] { editor_.PrintParameter()->printTitle = WideView(value); });
-}
-
-Status TQXPrintParameterInt::Get_PageList(char16_t** value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->pageList; });
-}
-
-Status TQXPrintParameterInt::Set_PageList(const char16_t* value) {
-  return Guard([&] { editor_.PrintParameter()->pageList = WideView(value); });
-}
-
-Status TQXPrintParameterInt::Get_PageSides(int32_t* value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->pageSides; });
-}
-
-Status TQXPrintParameterInt::Set_PageSides(int32_t value) {
-  return Guard([&] { editor_.PrintParameter()->pageSides = HostEnum(value & 0xFF, qxsOdd); });
-}
-
-Status TQXPrintParameterInt::Get_DuplexMode(int32_t* value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->duplexMode; });
-}
-
-Status TQXPrintParameterInt::Set_DuplexMode(int32_t value) {
-  return Guard([&] {
-    editor_.PrintParameter()->duplexMode =
-        static_cast<TQXDuplexMode>(HostEnum(value & 0xFF, static_cast<int>(TQXDuplexMode::qxdVertical)));
-  });
-}
-
-Status TQXPrintParameterInt::Get_FirstPagePaperSource(int32_t* value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->firstPagePaperSource; });
-}
-
-Status TQXPrintParameterInt::Set_FirstPagePaperSource(int32_t value) {
-  return Guard([&] { editor_.PrintParameter()->firstPagePaperSource = value; });
-}
-
-Status TQXPrintParameterInt::Get_AllPagePaperSource(int32_t* value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->allPagePaperSource; });
-}
-
-Status TQXPrintParameterInt::Set_AllPagePaperSource(int32_t value) {
-  return Guard([&] { editor_.PrintParameter()->allPagePaperSource = value; });
-}
-
-Status TQXPrintParameterInt::Get_DontUpdateDEVMode(WordBool* value) {
-  return Answer(value,
-                [&] { return editor_.PrintParameter()->printOptions.Has(qxDoNotChangePrinterDefaults); });
-}
-
-Status TQXPrintParameterInt::Set_DontUpdateDEVMode(WordBool value) {
-  return Guard([&] { editor_.PrintParameter()->printOptions.Put(qxDoNotChangePrinterDefaults, value != 0); });
-}
-
-Status TQXPrintParameterInt::Get_Options(int32_t* value) {
-  return Answer(value, [&] { return editor_.PrintParameter()->printOptions.ToBits() & kHostPrintOptions; });
-}
-
-Status TQXPrintParameterInt::Set_Options(int32_t value) {
-  return Guard(
-      [&] { editor_.PrintParameter()->printOptions = TQXPrintOptions::FromBits(value & kHostPrintOptions); });
-}
-
-Status TQXPrintParameterInt::SetExtraProp(int32_t, int32_t) {
-  return kStatusOk;
 }
 
 }  // namespace vexa

@@ -1,8 +1,7 @@
-// The page and the print settings of whichever document an editor shows.
+// The page of whichever document an editor shows.
 #pragma once
 
 #include "vexa/host/page_size.h"
-#include "vexa/host/print_parameter.h"
 #include "wordproc/core/interfaces/component.h"
 
 namespace vexa {
@@ -48,34 +47,6 @@ class TQXPageSizeInt final : public QXDispatch<IQXPageSize> {
  private:
   IQXPageSize& Page() const;
 
-  TQXCustomRtfEdit& editor_;
-};
-
-class TQXPrintParameterInt final : public QXDispatch<IQXPrintParameter> {
- public:
-  explicit TQXPrintParameterInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
-  const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXPrintParameterInt", &TQXComponent::kClass};
-
-  Status Get_Title(char16_t** value) override;
-  Status Set_Title(const char16_t* value) override;
-  Status Get_PageList(char16_t** value) override;
-  Status Set_PageList(const char16_t* value) override;
-  Status Get_PageSides(int32_t* value) override;
-  Status Set_PageSides(int32_t value) override;
-  Status Get_DontUpdateDEVMode(WordBool* value) override;
-  Status Set_DontUpdateDEVMode(WordBool value) override;
-  Status Get_DuplexMode(int32_t* value) override;
-  Status Set_DuplexMode(int32_t value) override;
-  Status Get_FirstPagePaperSource(int32_t* value) override;
-  Status Set_FirstPagePaperSource(int32_t value) override;
-  Status Get_AllPagePaperSource(int32_t* value) override;
-  Status Set_AllPagePaperSource(int32_t value) override;
-  Status Get_Options(int32_t* value) override;
-  Status Set_Options(int32_t value) override;
-  Status SetExtraProp(int32_t id, int32_t value) override;
-
- private:
   TQXCustomRtfEdit& editor_;
 };
 

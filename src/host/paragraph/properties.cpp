@@ -3,11 +3,11 @@
 #include "host/references/host_values.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
 
-constexpr int kStandardTabWidth = 720;
 constexpr int kBulletMode = 1, kCircleMode = 2;
 
 std::u16string AttributeText(const TQXTextStyle* style) {

@@ -170,6 +170,8 @@ int32_t AddEnvironment(const TVEXA_InitRecord* record) {
 }
 
 void RemoveEnvironment(int32_t number) {
+  if (const auto environment = VEXA_FindEnvironment(number); environment && environment->RefusesToEnd())
+    return;
   EnvironmentList& list = TheList();
   std::shared_ptr<TVEXA_Enviroment> removed;  // ends after the lock
   std::unique_lock lock(list.lock);
@@ -180,9 +182,10 @@ void RemoveEnvironment(int32_t number) {
 
 void RemoveAllEnvironments() {
   EnvironmentList& list = TheList();
-  std::vector<std::shared_ptr<TVEXA_Enviroment>> removed;
   std::unique_lock lock(list.lock);
-  removed.swap(list.slots);
+  const auto count = static_cast<int32_t>(list.slots.size());
+  lock.unlock();
+  for (int32_t number = 1; number < count; ++number) RemoveEnvironment(number);
 }
 
 bool VEXA_BeginDocRequired(TVEXA_Enviroment& e) {

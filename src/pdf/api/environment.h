@@ -3,6 +3,7 @@
 
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -34,6 +35,8 @@ struct TVEXA_Enviroment {
   std::array<std::u16string, 7> PDFTag_Header_Names;
   std::u16string PDFTag_UL_Name, PDFTag_OL_Name, PDFTag_Image_Name;
   std::shared_ptr<void> obj, rtf;
+  // True, and logged, while the host handles an event from the middle of the converter's work.
+  std::function<bool()> RefusesToEnd = [] { return false; };
   int32_t x = 0, y = 0, w = 0, h = 0;
   bool ConvertRTFEmbededMeta = false;
   int32_t Last_VEXAParRun = 0;
@@ -67,6 +70,7 @@ struct TVEXA_Enviroment {
 // The numbers of environments; 0 names none. The library keeps an environment alive while a call works on it.
 std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number);
 int32_t AddEnvironment(const TVEXA_InitRecord* record);
+// These two leave an environment that refuses to end.
 void RemoveEnvironment(int32_t number);
 void RemoveAllEnvironments();
 // A new one without a number, which no host can reach.

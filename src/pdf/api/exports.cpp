@@ -36,6 +36,15 @@ auto WithEnvironment(int32_t number, Function function) noexcept {
   });
 }
 
+// For calls that end the open page or document, on which the converter may be in the middle of its work.
+template <class Function>
+auto WhenIdle(int32_t number, Function function) noexcept {
+  return WithEnvironment(number, [&](TVEXA_Enviroment& e) -> decltype(function(e)) {
+    if (e.RefusesToEnd()) return decltype(function(e))();
+    return function(e);
+  });
+}
+
 template <class Function>
 auto WithDocument(int32_t number, Function function) noexcept {
   return WithEnvironment(number, [&](TVEXA_Enviroment& e) -> decltype(function(e)) {
@@ -194,8 +203,8 @@ int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char* name, int32_t output
     DebugOutput(u"Vexa-ERR: PDF Enviroment not found");
     return 0;
   }
-  return WithEnvironment(
-      environment, [&](TVEXA_Enviroment& e) -> int32_t { return VEXA_DoBeginDoc(e, TextOf(name), output); });
+  return WhenIdle(environment,
+                  [&](TVEXA_Enviroment& e) -> int32_t { return VEXA_DoBeginDoc(e, TextOf(name), output); });
 }
 
 int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t output) {
@@ -203,32 +212,32 @@ int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t outpu
 }
 
 void VEXA_EndDoc(int32_t environment) {
-  WithDocument(environment, [](TVEXA_Enviroment& e) { VEXA_DoEndDoc(e); });
+  WhenIdle(environment, [](TVEXA_Enviroment& e) { VEXA_DoEndDoc(e); });
 }
 
 void VEXA_StartPage(int32_t environment) {
-  WithEnvironment(environment, [](TVEXA_Enviroment& e) { StartPage(e, e.PDFWidth, e.PDFHeight, 0); });
+  WhenIdle(environment, [](TVEXA_Enviroment& e) { StartPage(e, e.PDFWidth, e.PDFHeight, 0); });
 }
 
 void VEXA_StartPageEx(int32_t environment, int32_t width, int32_t height, int32_t rotation) {
-  WithEnvironment(environment, [&](TVEXA_Enviroment& e) { StartPage(e, width, height, rotation); });
+  WhenIdle(environment, [&](TVEXA_Enviroment& e) { StartPage(e, width, height, rotation); });
 }
 
 void VEXA_EndPage(int32_t environment) {
-  WithEnvironment(environment, [](TVEXA_Enviroment& e) { EndPage(e); });
+  WhenIdle(environment, [](TVEXA_Enviroment& e) { EndPage(e); });
 }
 
 void VEXA_StartWatermark(int32_t environment, const VEXA_Char* name) {
-  WithEnvironment(environment,
-                  [&](TVEXA_Enviroment& e) { StartWatermark(e, TextOf(name), e.PDFWidth, e.PDFHeight); });
+  WhenIdle(environment,
+           [&](TVEXA_Enviroment& e) { StartWatermark(e, TextOf(name), e.PDFWidth, e.PDFHeight); });
 }
 
 void VEXA_StartWatermarkEx(int32_t environment, const VEXA_Char* name, int32_t width, int32_t height) {
-  WithEnvironment(environment, [&](TVEXA_Enviroment& e) { StartWatermark(e, TextOf(name), width, height); });
+  WhenIdle(environment, [&](TVEXA_Enviroment& e) { StartWatermark(e, TextOf(name), width, height); });
 }
 
 void VEXA_EndWatermark(int32_t environment) {
-  WithEnvironment(environment, [](TVEXA_Enviroment& e) { EndWatermark(e); });
+  WhenIdle(environment, [](TVEXA_Enviroment& e) { EndWatermark(e); });
 }
 
 void VEXA_DrawWatermark(int32_t environment, const VEXA_Char* name, int32_t rotation) {

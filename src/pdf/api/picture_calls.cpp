@@ -131,7 +131,7 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
   if (dotsPerInch < 1 || dotsPerInch > 2000) dotsPerInch = 300;
   int32_t width = MulDiv(metafile.WidthPixels(), dotsPerInch, 96);
   int32_t height = MulDiv(metafile.HeightPixels(), dotsPerInch, 96);
-  if (!VEXA_BeginDocRequired(e) || width < 1 || height < 1) return;
+  if (e.RefusesToEnd() || !VEXA_BeginDocRequired(e) || width < 1 || height < 1) return;
   EndOpenPage(e);
   e.env->StartPage(static_cast<float>(width), static_cast<float>(height), dotsPerInch, dotsPerInch);
   // In stripes, since a page at a high resolution has more pixels than one wants in memory.

@@ -10,7 +10,8 @@ RichEditPage HalfInchMargins(const TVEXA_Enviroment& e) {
 }
 
 void PrintRichEdit(TVEXA_Enviroment& e, const VEXA_RichEdit* control, const RichEditPage& page) {
-  if (!VEXA_BeginDocRequired(e) || !control || !control->TextLength || !control->Print) return;
+  if (e.RefusesToEnd() || !VEXA_BeginDocRequired(e) || !control || !control->TextLength || !control->Print)
+    return;
   auto twips = [](double inches) { return Round(inches * 1440); };
   int32_t columns = std::max(e.RichEditColumns, 1);
   double columnWidth = page.width / columns;

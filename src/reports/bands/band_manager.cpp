@@ -2,6 +2,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "reports/bands/super_merge.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 
@@ -20,8 +21,8 @@ void TQXBandProps::Assign(const TQXBandProps& source) {
 }
 
 TQXBandManager::TQXBandManager(TQXSuperMerge* engine) : engine_(engine) {
-  constexpr int kTwipsOfPoint = 20, kPaddingTw = 90;
-  font.OnChange = [this](TGraphicsObject&) { bandHeightTW = font.Size() * kTwipsOfPoint + kPaddingTw; };
+  constexpr int kPaddingTw = 90;
+  font.OnChange = [this](TGraphicsObject&) { bandHeightTW = font.Size() * kTwipsPerPoint + kPaddingTw; };
 }
 
 TQXRTFDataCollectionBase* TQXBandManager::Source() const {

@@ -10,11 +10,12 @@ namespace vexa {
 namespace {
 
 bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
-  constexpr int kTwips = 37, kHundredthsOfPercent = 101, kWholeWidth = 10000;
+  constexpr int kTwips = 37, kHundredthsOfPercent = 101;
   const auto differ = [&](uint8_t code, int absent, int by) {
     return std::abs(a.AGetDef(code, absent) - b.AGetDef(code, absent)) >= by;
   };
-  return differ(attr::BoxWidth, 0, kTwips) || differ(attr::BoxWidth_PC, kWholeWidth, kHundredthsOfPercent) ||
+  return differ(attr::BoxWidth, 0, kTwips) ||
+         differ(attr::BoxWidth_PC, kWholeWidthPC, kHundredthsOfPercent) ||
          differ(attr::BoxMarginLeft, 0, kTwips) || differ(attr::BoxMarginRight, 0, kTwips);
 }
 

@@ -23,7 +23,4 @@ enum class BandFlagIcon {
 void QXDrawBandStateIcon(TCanvas& canvas, TQXMergeShowOptions pages, TQXPoint at, int resolution);
 void QXDrawBandFlagIcon(bool footer, TCanvas& canvas, BandFlagIcon icon, TQXPoint at, int resolution);
 
-// In the ParFlags of a band: the box beside it in a display of the report's definition.
-constexpr uint32_t kBandHasSwitch = 0x200, kBandSwitchLocked = 0x400, kBandSwitchOn = 0x800;
-
 }  // namespace vexa

@@ -83,14 +83,14 @@ class GroupTables {
   }
 
   void PutBorders(TParagraph& cell, TQXMrgStyle style, bool lastRow, bool lastColumn) const {
-    constexpr int kLeftAndTop = 3, kRight = 4, kBottom = 8, kWidthTw = 10;
+    constexpr int kWidthTw = 10;
     if (plan_.mode.Has(qxCreateBorders)) {
-      cell.ASet(attr::BorderFlags,
-                kLeftAndTop | (lastColumn ? kRight : 0) | (lastRow && style == qxmFooter ? kBottom : 0));
+      cell.ASet(attr::BorderFlags, kLeftBorderFlag | kTopBorderFlag | (lastColumn ? kRightBorderFlag : 0) |
+                                       (lastRow && style == qxmFooter ? kBottomBorderFlag : 0));
       cell.ASet(attr::BorderWidth, kWidthTw);
     }
     if (plan_.mode.Has(qxCreateBottomBorder) && lastRow && style == qxmData)
-      cell.ASetAdd(attr::BorderFlags, kBottom);
+      cell.ASetAdd(attr::BorderFlags, kBottomBorderFlag);
   }
 
   TParagraph& group_;

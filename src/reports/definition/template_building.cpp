@@ -243,7 +243,6 @@ void TQXReport::BuildBandContents(TParagraph& marker, Element& element, BandKind
   table.SetParagraphType(qxIsTable);
   TParagraph& row = NewTemplatePar(*marker.RTFData(), &table, qxIsTableRow);
   for (int column = 0; column < std::min(columns, kMostBandColumns); ++column) {
-    constexpr int kAllBorders = 15;
     TParagraph& cell = *row.AppendChild();
     cell.Include(paprIsTable);
     if (column < items.Count() && html) {
@@ -252,7 +251,7 @@ void TQXReport::BuildBandContents(TParagraph& marker, Element& element, BandKind
     } else if (column < items.Count()) {
       BuildCell(cell, element, kind, items.Line(column));
     }
-    cell.ASetBorderFlags(kAllBorders);
+    cell.ASetBorderFlags(kOuterBorderFlags);
   }
 }
 

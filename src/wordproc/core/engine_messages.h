@@ -31,9 +31,8 @@ enum class EngineMessage : int {
   DisplayedTextChanged = 1021,  // the engine
   ReformatFromPainter = 1022,
   PaintPagesReordered = 1023,
-  ReformatAll = 1024,  // everything must be measured again too
-  CursorMovedQuietly =
-      1025,  // the active paragraph; in place of CursorMoved when the caret is not to be shown
+  ReformatAll = 1024,         // everything must be measured again too
+  CursorMovedQuietly = 1025,  // the active paragraph; in place of CursorMoved, to keep the caret hidden
   ScrolledVertically = 1026,
   ScrolledHorizontally = 1027,
   AfterCursorMove = 1028,  // only to the engine that holds the cursor

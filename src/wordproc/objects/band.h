@@ -55,8 +55,6 @@ enum TQXOneMergeCondition : uint8_t {
 };
 using TQXMergeConditions = Set<TQXOneMergeCondition, uint8_t>;
 
-constexpr uint32_t kSectionGroupFlag = 0x1000;  // in the ParFlags of a group
-
 struct BandCode {
   std::u16string formula;
   int suspendedInRun = 0;  // the run of the report in which it failed

@@ -22,7 +22,6 @@ namespace vexa {
 namespace {
 
 constexpr int kTwipsPerPixel = kTwipsPerInch / 96;
-constexpr int kMM100InAnInch = 2540;
 constexpr size_t kBmpFileHeaderSize = 14;
 
 // The words that say what a picture is, its size in their units, and its bytes.
@@ -105,7 +104,7 @@ TQXSize StatedSize(const TQXReadPictData& picture) {
   const int mode = oldStyle ? picture.mMetafile : 0;
   if (!picture.name.empty() || mode == kTwipsMode) return {picture.w, picture.h};
   const bool metric = picture.pType == qxreadPictEMF || mode == kIsotropicMode || mode == kAnisotropicMode;
-  const int unitsPerInch = metric ? kMM100InAnInch : kTwipsPerInch / kTwipsPerPixel;
+  const int unitsPerInch = metric ? kMM100PerInch : kTwipsPerInch / kTwipsPerPixel;
   return {MulDiv(picture.w, kTwipsPerInch, unitsPerInch), MulDiv(picture.h, kTwipsPerInch, unitsPerInch)};
 }
 
@@ -181,8 +180,8 @@ bool TQXOCustomImage::ReadOldMetafile(const TQXReadPictData& picture) {
 
   // Without their placeable header the records do not know their size.
   const TQXSize twips = StatedSize(picture);
-  const int width = MulDiv(twips.cx, kMM100InAnInch, kTwipsPerInch),
-            height = MulDiv(twips.cy, kMM100InAnInch, kTwipsPerInch);
+  const int width = MulDiv(twips.cx, kMM100PerInch, kTwipsPerInch),
+            height = MulDiv(twips.cy, kMM100PerInch, kTwipsPerInch);
   const TPicture converted = TPicture::FromBytes(ConvertWmfToEmf(bytes, width, height));
   SetGraphic(&converted);
   kept_ = picture.pData;

@@ -14,8 +14,8 @@ class TQXORTFTextBox : public TQXObject {
   static const TQXObjectClass kClass;
   const TQXObjectClass& Class() const override { return kClass; }
 
-  void Assign(
-      const TPersistent* source) override;  // with a copy of the text, where it has a block of its own
+  // With a copy of the text, where it has a block of its own.
+  void Assign(const TPersistent* source) override;
 
   int MinHeight() const { return minHeight_; }  // twips; the box grows with its text
   void SetMinHeight(int height) { minHeight_ = height; }

@@ -203,6 +203,13 @@ TEST(TableCommands, AGridHasAColumnForEachField) {
   EXPECT_EQ(CheckDocument(*editor->RTFData()), "");
 }
 
+TEST(TableCommands, ABoxedLastColumnLeavesItsRightLineBehind) {
+  EditedInEditor text(u"[[a|b^]]");
+  text.Par(u"b")->ASet(attr::BorderFlags, kBoxBorderFlag);
+  text.editor.DeleteColumn();
+  EXPECT_EQ(text.Par(u"a")->AGet(attr::BorderFlags), kRightBorderFlag);
+}
+
 TEST(TableCommands, AFrameLiesOnTheOuterSidesOnly) {
   EditedInEditor text(u"[[a^|b]|[c|d]]");
   text.editor.SetOuterCellBorders(true, 20, qxapTable);

@@ -115,6 +115,27 @@ TEST(BusyEvents, TheParagraphThatIsGivenCanBeChanged) {
   EXPECT_EQ(host.Inner().BodyText()->AsWidestring(u"|"), u"new");
 }
 
+TEST(BusyEvents, CannotEndThePageTheDocumentOrTheEnvironment) {
+  const test::TestFolder folder;
+  const std::string file = folder.Path("busy.pdf");
+  const std::function<void(int32_t)> endings[] = {
+      VEXA_StartPage,
+      VEXA_EndPage,
+      VEXA_EndDoc,
+      VEXA_Finalize,
+      [](int32_t) { VEXA_FinalizeAll(); },
+      [](int32_t environment) { EXPECT_EQ(VEXA_BeginDoc(environment, u"", VEXA_TO_MEMORY), 0); }};
+  for (const auto& end : endings) {
+    MeddlingHost host;
+    host.creator.Set_PDFFile(Wide(file));
+    host.onEvent = [&](HostEvent) { end(host.environment); };
+    host.Work();
+    ASSERT_TRUE(VEXA_FindEnvironment(host.environment));
+    EXPECT_NE(test::PdfText(test::ReadFile(file)).find('j'), std::string::npos);
+    std::filesystem::remove(file);
+  }
+}
+
 void AddBlockMethods(RandomCalls& calls, std::function<IQXDataBlock*()> object) {
   using Listed = IQXDataBlock;
   calls.Add(object, {HOST_METHOD(Clear), HOST_METHOD(Set_ReadOnly), HOST_METHOD(Set_Kind),

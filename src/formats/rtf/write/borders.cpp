@@ -34,7 +34,7 @@ constexpr std::string_view kLineWords[] = {"s",      "nil",        "th",     "sh
                                            "wavydb", "dashdotstr", "emboss", "engrave", "frame"};
 
 // By attr::ShadingType from 3, behind "\bg" or "\clbg".
-constexpr int kClearShading = 2, kFirstPattern = 3;
+constexpr int kFirstPattern = 3;
 constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkbdiag", "dkcross", "dkdcross",
                                               "dkfdiag", "dkhor", "dkvert", "fdiag",   "horiz",   "vert"};
 
@@ -87,7 +87,7 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   if (foreground != 0) words += (ofCell ? "\\clcfpat" : "\\cfpat") + IntToStr(MapColor(foreground));
   if (background != 0) words += (ofCell ? "\\clcbpat" : "\\cbpat") + IntToStr(MapColor(background));
   if (pattern) words.append(ofCell ? "\\clbg" : "\\bg").append(kPatternWords[type - kFirstPattern]);
-  if (type == kClearShading && !percent) words += ofCell ? "\\clshdnil" : "\\bgbnil";
+  if (type == kShadingClear && !percent) words += ofCell ? "\\clshdnil" : "\\bgbnil";
   if (percent) words += (ofCell ? "\\clshdng" : "\\shading") + IntToStr(*percent * 100);
   return words;
 }

@@ -77,7 +77,7 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
   const std::u16string source = field.Source();
   std::u16string instruction =
       u"MERGEFIELD " + (name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name);
-  if (name == u"__TOC__") instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
+  if (name == kContentsFieldName) instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
   if (!source.empty()) instruction += u' ' + source;
   Put(field.Has(qxobjWithinEditable) ? "{\\formfield" : "{\\field");
   PutText("{\\*\\fldinst{", instruction);

@@ -201,7 +201,7 @@ void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {
   if (const auto gap = par.AGet(attr::COLUMN_X)) Put("\\colsx", *gap);
   if (const auto height = par.AGet(attr::COLRES3)) Put("\\colsy", *height);
   if (const auto flags = par.AGet(attr::COLFLAGS)) Put("\\colflg", *flags);
-  if (par.AGetDef(attr::COLFLAGS, 0) & rtf::kLineBetweenColumns) Put("\\linebetcol1");
+  if (par.AGetDef(attr::COLFLAGS, 0) & kLineBetweenColumns) Put("\\linebetcol1");
 }
 
 }  // namespace vexa

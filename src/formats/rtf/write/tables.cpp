@@ -131,8 +131,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (row.Has(paprIsFooter)) Put("\\trfooter");
   if (row.Has(paprIsCollapsed)) Put("\\trhidden");
   if (row.Has(paprRightToLeft)) Put("\\rtlrow");
-  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (rtf::kBoxCentred | rtf::kBoxRight))
-    Put(align & rtf::kBoxCentred ? "\\trqc" : "\\trqr");
+  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (kBoxCentred | kBoxRight))
+    Put(align & kBoxCentred ? "\\trqc" : "\\trqr");
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);
@@ -151,9 +151,9 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   constexpr int kNegligible = 20;
   const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, 0));
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
-  if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, rtf::kWholeWidth);
+  if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
-  Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? rtf::kWholeWidth : share) / 2);
+  Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWholeWidthPC : share) / 2);
 }
 
 // Taken from the neighbour that was written before, so that a long span is not walked again for each row.
@@ -166,7 +166,6 @@ const TParagraph& TQXRTFWriterEx::StartOfSpan(const TParagraph& cell) {
 void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
-  constexpr int kRightBorder = 4;
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
   const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell)
                        ? page.PageWidth() - page.LeftMargin() - page.RightMargin() - edge
@@ -174,8 +173,9 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   const int width = rest > 0 ? rest : WidthOfCell(cell);
   const TParagraph* left = cell.PrevPar();
   const bool merged = left && IsMergedLeft(&cell);
-  Put(BorderWords(cell, BorderOwner::Cell,
-                  merged && !IsMergedLeft(left) ? left->AGetDef(attr::BorderFlags, 0) & kRightBorder : 0));
+  Put(BorderWords(
+      cell, BorderOwner::Cell,
+      merged && !IsMergedLeft(left) ? left->AGetDef(attr::BorderFlags, 0) & kRightBorderFlag : 0));
   Put(ShadingWords(cell, true));
 
   const int share = cell.AGetDef(attr::COLWIDTH_PC, 0);

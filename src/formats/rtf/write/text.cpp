@@ -17,8 +17,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kUnderlineOff = 200;
-
 // By attr::UnderlineMode.
 constexpr std::string_view kUnderlineWords[] = {
     "\\ulnone",    "\\ul",         "\\uld",  "\\uldash", "\\uldashd",  "\\uldashdd",  "\\uldb",

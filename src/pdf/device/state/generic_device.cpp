@@ -13,7 +13,6 @@ namespace {
 
 // Farther away than any page is large: a transform that leads there comes from a damaged drawing.
 constexpr double kFarthest = 496000;
-
 constexpr int32_t kUserStyle = 7;       // of pens
 constexpr int32_t kIndexedPattern = 4;  // of brushes
 constexpr int32_t kFullTurn = 3600;     // tenths of a degree

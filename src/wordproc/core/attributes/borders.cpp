@@ -30,9 +30,8 @@ constexpr std::array<TOneBorderType, kBorderSideCount> kEverySide{
     BlLeft, BlTop, BlRight, BLBottom, BlInsideV, BlInsideH, BlDiagLB, BlDiagRB, BLBar};
 
 bool FlagsDraw(int flags, TOneBorderType side) {
-  if (flags & kBoxBorderFlag) flags |= kOuterBorderFlags;
   const int flag = QXBorderCodesOf(side).flag;
-  return flag != 0 && (flags & flag) == flag;
+  return flag != 0 && (WithSidesOfBox(flags) & flag) == flag;
 }
 
 // These two return whether the value for all sides is set.

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/runtime/types.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/border_types.h"
 
 namespace vexa {
@@ -114,8 +115,7 @@ enum Code : uint8_t {
   paresH = 99,              // reserved
   paresI = 100,             // reserved
   paresJ = 101,             // reserved
-  Box_HPositionMode =
-      102,  // horizontal position of a box: normal, relative, absolute, fixed on the page, aligned
+  Box_HPositionMode = 102,  // horizontal position: normal, relative, absolute, fixed on the page, aligned
   Box_VPositionMode = 103,  // vertical position mode of a box
   BoxWidth = 104,           // box (table) width
   BoxHeight = 105,          // box height
@@ -147,54 +147,54 @@ enum Code : uint8_t {
   BANDPAR_1 = 131,          // band parameter 1 (reports)
   BANDPAR_2 = 132,          // band parameter 2 (reports)
   BANDPAR_STR = 133,        // band parameter text (reports)
-  CounterReset = 134,  // counter reset: low word counter id (0 = current numbering style), high word value
-  CounterID = 135,     // counter id
-  CounterIncrement = 136,  // counter increment
-  ContentBefore = 137,     // generated content before the element
-  ContentAfter = 138,      // generated content after the element
-  ContentDefault = 139,    // generated content when the element is empty
-  LINENUM_INC = 140,       // line numbering: modulus (default 1)
-  LINENUM_X = 141,         // line numbering: distance from the text in twips (default 360)
-  LINENUM_START = 142,     // line numbering: start number
-  LINENUM_FLAGS = 143,     // line numbering: flags
-  COLUMNS = 144,           // column count (0 = off)
-  COLUMN_X = 145,          // space between columns (default 720)
-  COLFLAGS = 146,          // column flags
-  COLRES1 = 147,           // reserved for automatic column width
-  COLRES2 = 148,           // column value (reserved)
-  COLRES3 = 149,           // column value (reserved)
-  PAR_NAME = 150,          // paragraph name
-  PAR_COMMAND = 151,       // paragraph command
-  PAR_FORMAT = 152,        // paragraph format
-  paresA = 153,            // reserved
-  ParProtectStyle = 154,   // the style may not be changed
-  ParOnlyNumbers = 155,    // accept only numbers (table calculation)
-  ParOneLine = 156,        // no line break on input
-  paresB = 157,            // reserved
-  paresC = 158,            // reserved
-  NumberStart = 159,       // explicit start number for numbering
-  ParIsOutline = 160,      // outline paragraph; the value is the outline level
-  ParOutlineBreak = 161,   // restart numbering
-  paresK = 162,            // maximum length of the paragraph text
-  ParCaption = 163,        // caption of the paragraph or outline entry
-  ParOptions = 164,        // possible values of the paragraph
-  ParInplace = 165,        // class name of the in-place editor
-  paresO = 166,            // reserved
-  paresP = 167,            // reserved
-  USERPROPA = 168,         // user property 1
-  USERPROPB = 169,         // user property 2
-  CellSpaceL = 170,        // cell spacing left
-  CellSpaceR = 171,        // cell spacing right
-  CellSpaceT = 172,        // cell spacing top
-  CellSpaceB = 173,        // cell spacing bottom
-  CELLFlags = 174,         // cell or row flags
-  COLWIDTH_PC = 175,       // cell width in percent
-  COLWIDTH = 176,          // cell width in twips
-  ROWDefaultHeight = 177,  // default row height of grids
-  CellUIOpt = 178,         // user-interface option of a cell (drop-down ...)
-  CellRes2 = 179,          // reserved
-  NextStyle = 181,         // text: the style of the paragraph after one of this style
-  OpenBaseStyle = 182,     // text: a base style that was named before it was read
+  CounterReset = 134,       // low word: counter id (0 = current numbering style), high word: value
+  CounterID = 135,          // counter id
+  CounterIncrement = 136,   // counter increment
+  ContentBefore = 137,      // generated content before the element
+  ContentAfter = 138,       // generated content after the element
+  ContentDefault = 139,     // generated content when the element is empty
+  LINENUM_INC = 140,        // line numbering: modulus (default 1)
+  LINENUM_X = 141,          // line numbering: distance from the text in twips (default 360)
+  LINENUM_START = 142,      // line numbering: start number
+  LINENUM_FLAGS = 143,      // line numbering: flags
+  COLUMNS = 144,            // column count (0 = off)
+  COLUMN_X = 145,           // space between columns (default 720)
+  COLFLAGS = 146,           // column flags
+  COLRES1 = 147,            // reserved for automatic column width
+  COLRES2 = 148,            // column value (reserved)
+  COLRES3 = 149,            // column value (reserved)
+  PAR_NAME = 150,           // paragraph name
+  PAR_COMMAND = 151,        // paragraph command
+  PAR_FORMAT = 152,         // paragraph format
+  paresA = 153,             // reserved
+  ParProtectStyle = 154,    // the style may not be changed
+  ParOnlyNumbers = 155,     // accept only numbers (table calculation)
+  ParOneLine = 156,         // no line break on input
+  paresB = 157,             // reserved
+  paresC = 158,             // reserved
+  NumberStart = 159,        // explicit start number for numbering
+  ParIsOutline = 160,       // outline paragraph; the value is the outline level
+  ParOutlineBreak = 161,    // restart numbering
+  paresK = 162,             // maximum length of the paragraph text
+  ParCaption = 163,         // caption of the paragraph or outline entry
+  ParOptions = 164,         // possible values of the paragraph
+  ParInplace = 165,         // class name of the in-place editor
+  paresO = 166,             // reserved
+  paresP = 167,             // reserved
+  USERPROPA = 168,          // user property 1
+  USERPROPB = 169,          // user property 2
+  CellSpaceL = 170,         // cell spacing left
+  CellSpaceR = 171,         // cell spacing right
+  CellSpaceT = 172,         // cell spacing top
+  CellSpaceB = 173,         // cell spacing bottom
+  CELLFlags = 174,          // cell or row flags
+  COLWIDTH_PC = 175,        // cell width in percent
+  COLWIDTH = 176,           // cell width in twips
+  ROWDefaultHeight = 177,   // default row height of grids
+  CellUIOpt = 178,          // user-interface option of a cell (drop-down ...)
+  CellRes2 = 179,           // reserved
+  NextStyle = 181,          // text: the style of the paragraph after one of this style
+  OpenBaseStyle = 182,      // text: a base style that was named before it was read
 };
 
 // Groups that are copied, compared or removed together.

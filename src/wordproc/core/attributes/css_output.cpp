@@ -16,7 +16,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kCssPixelsPerInch = 96;
 constexpr int kOnePixelWidth = 15;  // twips
 
 using CssSides = std::array<std::optional<int>, 4>;  // by TOneBorderType
@@ -69,7 +68,7 @@ class CssDeclarations {
   }
   std::string Length(int twips) const {
     const double inches = static_cast<double>(twips) / kTwipsPerInch;
-    return options_.writePXValues ? TwoDecimals(inches * kCssPixelsPerInch) + "px"
+    return options_.writePXValues ? TwoDecimals(inches * QXCSSPixelsPerInch) + "px"
                                   : TwoDecimals(inches) + "in";
   }
 

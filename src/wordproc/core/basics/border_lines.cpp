@@ -245,7 +245,6 @@ void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
 
 void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,
                        TQXTextObjFrames frames, int32_t resolution, Colour colour, bool outside) {
-  constexpr int32_t kPointsPerInch = 72;
   const TQXTextObjFrames kLines = {qxframeFine, qxframe1pt, qxframe2pt};
   if (frames.Empty()) return;
   const int32_t right = x + width, bottom = y + height;

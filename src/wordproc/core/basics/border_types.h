@@ -30,6 +30,11 @@ constexpr int kOwnLineBorderFlags = 0x7F;  // the outer sides, the diagonals and
 constexpr int kBoxBorderFlag = 0x200;      // stands for all four outer sides
 constexpr int kLastOfBorderRun = 0x400;    // the next paragraph starts a frame of its own
 
+// The flags with the four sides that the box stands for.
+constexpr int WithSidesOfBox(int flags) {
+  return flags & kBoxBorderFlag ? flags | kOuterBorderFlags : flags;
+}
+
 enum QXBorderLine : int32_t {
   kLineSingle = 0,
   kLineNone = 1,

@@ -3,19 +3,14 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/emoji.h"
 
 namespace vexa {
 namespace {
 
-constexpr uint32_t kFirstSkinTone = 0x1F3FB;
-constexpr uint32_t kLastSkinTone = 0x1F3FF;
 constexpr uint32_t kFirstHair = 0x1F9B0;
 constexpr uint32_t kLastHair = 0x1F9B9;
-constexpr uint32_t kToneBits = 0xF, kWomanBit = 0x100, kManBit = 0x200;
-constexpr char16_t kJoiner = u'\u200D';
-constexpr char16_t kFemale = u'\u2640';
-constexpr char16_t kMale = u'\u2642';
-constexpr char16_t kAsEmoji = u'\uFE0F';
+constexpr uint32_t kToneBits = 0xF;
 
 }  // namespace
 
@@ -78,10 +73,10 @@ std::u16string TQXWordCommands::GetSymbolModifier(uint32_t parameter, const TStr
   std::u16string text;
   const uint32_t tone = kFirstSkinTone - 1 + (parameter & kToneBits);
   if (tone >= kFirstSkinTone && tone <= kLastSkinTone) text = QXCodePointToString(tone);
-  const bool hasSex = (parameter & (kWomanBit | kManBit)) != 0;
-  if (hasSex) text.append({kJoiner, parameter & kWomanBit ? kFemale : kMale});
+  const bool hasSex = (parameter & (kFemaleBit | kMaleBit)) != 0;
+  if (hasSex) text.append({kZeroWidthJoiner, parameter & kFemaleBit ? kFemaleSign : kMaleSign});
   if (!codePoints) {
-    if (hasSex) text += kAsEmoji;
+    if (hasSex) text += kEmojiSelector;
     return text;
   }
 
@@ -90,10 +85,10 @@ std::u16string TQXWordCommands::GetSymbolModifier(uint32_t parameter, const TStr
     if (code < 1) continue;
     const auto codePoint = static_cast<uint32_t>(code);
     if (inInitText && codePoint >= kFirstHair && codePoint <= kLastHair) continue;
-    if (codePoint < kFirstSkinTone || codePoint > kLastSkinTone) text += kJoiner;
+    if (codePoint < kFirstSkinTone || codePoint > kLastSkinTone) text += kZeroWidthJoiner;
     text += QXCodePointToString(codePoint);
   }
-  if (!text.empty()) text += kAsEmoji;
+  if (!text.empty()) text += kEmojiSelector;
   return text;
 }
 

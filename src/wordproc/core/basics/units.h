@@ -5,7 +5,9 @@
 
 namespace vexa {
 
-constexpr int32_t kTwipsPerInch = 1440;
+constexpr int32_t kTwipsPerInch = 1440, kTwipsPerPoint = 20, kPointsPerInch = 72;
+constexpr int32_t kMM100PerInch = 2540;  // hundredths of a millimetre
+constexpr int32_t QXCSSPixelsPerInch = 96;
 constexpr double kCmPerInch = 2.54;
 // Not 1440 / 2.54: files and hosts have always been given lengths made with this one.
 constexpr double kTwipsPerCm = 566.929;

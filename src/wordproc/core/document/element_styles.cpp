@@ -23,7 +23,6 @@ constexpr ElementStyle kElementStyles[] = {{u"p", 0, 150, 0, 900, false, 0},
                                            {u"h6", 75, 0, 0, 1000, true, 0},
                                            {u"ul", 0, 0, 495, 0, false, kNumberBullet},
                                            {u"ol", 0, 0, 495, 0, false, kNumberDecimal}};
-constexpr int kCentredAlignment = 1;
 
 void ApplyElementStyle(TQXTextStyle& style, const ElementStyle& element) {
   style.ASet(attr::SpaceBefore, element.spaceBefore);
@@ -42,7 +41,7 @@ std::unique_ptr<TQXTextStyle> TQXRTFDataCollectionBase::RequestStyle(std::u16str
   auto style = std::make_unique<TQXTextStyle>(props_);
   for (const ElementStyle& element : kElementStyles)
     if (SameText(styleName, element.name)) ApplyElementStyle(*style, element);
-  if (SameText(styleName, u"center")) style->ASet(attr::Alignment, kCentredAlignment);
+  if (SameText(styleName, u"center")) style->ASet(attr::Alignment, kAlignedCentre);
   if (OnRequestStyleEvent) OnRequestStyleEvent(*this, props_, styleName, numberLevel, style);
   return style;
 }

@@ -74,7 +74,7 @@ void FillCells(TParagraph& table, TParagraph& corner, const TQXRTFDataCursor& cu
 // Inside a cell nothing else would close the table's last row.
 void CloseBottomBorders(TParagraph& table) {
   for (TParagraph* cell = table.LastChild()->ChildPar(); cell; cell = cell->NextPar())
-    if (cell->AGetDef(attr::BorderFlags, 0) & kTopBorderFlag)
+    if (WithSidesOfBox(cell->AGetDef(attr::BorderFlags, 0)) & kTopBorderFlag)
       cell->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
 }
 

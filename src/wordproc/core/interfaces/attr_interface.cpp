@@ -15,8 +15,6 @@ namespace vexa {
 
 namespace {
 
-constexpr int kNoUnderlineMode = 200;  // overrules the underline style
-
 constexpr std::pair<TFontStyle, TOneWrtStyle> kFontStyles[] = {{TFontStyle::Bold, afsBold},
                                                                {TFontStyle::Italic, afsItalic},
                                                                {TFontStyle::Underline, afsUnderline},
@@ -188,7 +186,7 @@ void TQXAbstractCharAttrInterface::UndefineStyle(TOneWrtStyle style, bool forced
 }
 
 void TQXAbstractCharAttrInterface::IncludeStyles(WrtStyle styles) {
-  if (styles.Has(afsUnderline) && GetIntValue(attr::UnderlineMode) == kNoUnderlineMode) SetUnderlineMode(-1);
+  if (styles.Has(afsUnderline) && GetIntValue(attr::UnderlineMode) == kUnderlineOff) SetUnderlineMode(-1);
   DecideStyles(StyleBits(styles), true);
 }
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
-namespace vexa {
+#include "wordproc/core/basics/units.h"
 
-constexpr int QXCSSPixelsPerInch = 96;
+namespace vexa {
 
 int64_t QXTwipsToEMU(int32_t twips);  // 914400 an inch
 int32_t QXEMUToTwips(int64_t emu);

@@ -6,6 +6,7 @@
 #include "platform/text/double_byte_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/emoji.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/tag_parser.h"
@@ -16,11 +17,6 @@ namespace vexa {
 namespace {
 
 constexpr std::u16string_view kSymbolField = u"SYMBOL";
-
-// What may follow an emoji, and how the field's CParam keeps it.
-constexpr int kFirstSkinTone = 0x1F3FB, kLastSkinTone = 0x1F3FF, kSkinToneBits = 0xFF;
-constexpr int kFemaleSign = 0x2640, kMaleSign = 0x2642, kFemaleBit = 0x100, kMaleBit = 0x200;
-constexpr int kZeroWidthJoiner = 0x200D, kVariationSelector = 0xFE0F;
 
 bool IsSkippedSpace(char16_t c) {
   return c == u' ' || c == u'\t' || c == u'\n' || c == u'\r';
@@ -159,7 +155,7 @@ TQXTextObj* TQXCustomTextReader::ExtendEmoji(int codePoint) {
   } else if ((codePoint == kFemaleSign || codePoint == kMaleSign) && emoji_.joined && !emoji_.collecting) {
     field->SetCParam(field->CParam() | (codePoint == kFemaleSign ? kFemaleBit : kMaleBit));
     emoji_.joined = false;
-  } else if (codePoint == kVariationSelector) {
+  } else if (codePoint == kEmojiSelector) {
     emoji_ = {.ended = true};
   } else if (codePoint == kZeroWidthJoiner) {
     emoji_.joined = true;

@@ -14,8 +14,6 @@ using namespace paragraph_tools;
 
 namespace {
 
-constexpr int kDefaultFontSize = 1100;
-
 // Changes the record of each word, once for a run of equal ones. The flags stay.
 template <class Change>
 void ChangeRecords(const TParagraph& par, std::span<uint32_t> words, Change change) {

@@ -34,7 +34,6 @@ struct TParagraph::Rare {
 namespace paragraph_tools {
 
 constexpr char16_t kFirstTextChar = u'\t';  // codes below are placeholders
-constexpr int kWholeWidthPC = 10000;
 inline bool IsBlankOrTab(char16_t c) {
   return c == u' ' || c == u'\t';
 }

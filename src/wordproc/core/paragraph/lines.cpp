@@ -257,9 +257,9 @@ int TParagraph::LinePosFromX(int lineNr, int x, bool* found) const {
     return answer(0, false);
   }
 
-  constexpr int kCentred = 1, kRight = 2;
   const int alignment = AGetDefInherited(attr::Alignment, 0);
-  if (x > 0 && start < end && (alignment == kCentred || alignment == kRight) && x <= charPos_[start].xoff)
+  if (x > 0 && start < end && (alignment == kAlignedCentre || alignment == kAlignedRight) &&
+      x <= charPos_[start].xoff)
     return answer(start, true);
   int pos = start;
   for (int left = 0; x > left && pos < end; ++pos) {

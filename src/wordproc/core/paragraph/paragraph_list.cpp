@@ -10,8 +10,6 @@ namespace vexa {
 
 namespace {
 
-constexpr int kLinkedWithNext = 0x4000;  // in ParFlags
-
 // A host's comparison may contradict itself, and the sorts of the standard library then run past the ends.
 // Merging never does, and keeps equal items in their order.
 template <class Item, class Less>

@@ -10,10 +10,6 @@ namespace vexa {
 
 using namespace paragraph_tools;
 
-namespace {
-constexpr uint32_t kHasInplaceEditor = 0x20000;  // in ParFlags
-}  // namespace
-
 // ---- The objects
 
 void TCustomParagraphObj::Invalidate() {

@@ -12,8 +12,6 @@ using namespace paragraph_tools;
 
 namespace {
 
-constexpr int kNoJoining = 0x10;  // in ParFlags
-
 // Changes inside a text box raise one event, for the paragraph that was named last.
 class TextBoxBracket {
  public:

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/textobjects/object.h"
@@ -25,7 +26,6 @@ std::unique_ptr<TQXTextObj> NewTextObject(TQXTextObjType type, ObjectHalf half =
 }
 
 int DefaultFieldHeight(const TQXRTFDataCollectionBase* document) {
-  constexpr int kTwipsPerPoint = 20;
   float points = 11;
   if (const auto size = document ? document->DefaultAttr()->GetFontSize() : std::nullopt)
     points = document->ANSITextAttr()->GetFontSize().value_or(*size);

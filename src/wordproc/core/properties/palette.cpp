@@ -16,9 +16,6 @@ constexpr Colour kStandardColours[] = {0x000000, 0x0000FF, 0x008000, 0xFF0000, 0
                                        0xFFFFFF, 0xC0C0C0, 0x808080, 0x000000};
 constexpr size_t kFirstPaletteSize = 256;
 constexpr size_t kPaletteGrowth = 100;
-
-constexpr int kShadingSolid = 0;
-constexpr int kShadingClear = 2;
 constexpr int kOpaque = 255;
 
 }  // namespace

@@ -34,7 +34,6 @@ constexpr PaperSize kPaperSizes[] = {
     {70, true, 10.5f, 14.8f, u"DIN A6 105 x 148 mm"},
 };
 
-constexpr int kStandardTabWidth = 720;
 constexpr int kSmallestTextArea = 100;
 constexpr int kAtLeftMargin = 5;  // a tab position below it is not moved to the first step
 

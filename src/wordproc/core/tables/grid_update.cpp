@@ -22,7 +22,6 @@ using namespace paragraph_tools;
 namespace {
 
 constexpr int kDefaultRowHeight = 200;
-constexpr int kCellIsNotFilled = 0x4;  // in CELLFlags
 constexpr Colour kErrorColour = 0x0000FF;
 constexpr int kErrorShading = 10;
 constexpr TQXCopyParModes kTemplateCopy{qxParCopyName, qxParCopyStyles, qxNoParagraphObjects};
@@ -321,7 +320,7 @@ class GridBuilder {
     if (!mode_.Has(qxLoadDataCells)) return;
     ForCellsAndTemplates(row, templateRow, [&](TParagraph& cell, TParagraph& model) {
       if (!mode_.Has(qxSimplyAppendRows)) cell.SetSourceTemplate(&model);
-      if (!(cell.AGetDef(attr::CELLFlags, 0) & kCellIsNotFilled)) FillCell(cell, model, alone);
+      if (!(cell.AGetDef(attr::CELLFlags, 0) & kIndentCell)) FillCell(cell, model, alone);
       cell.SetSourceTemplate(mode_.Has(qxDisconnectTemplateCell) ? nullptr : &model);
     });
   }

@@ -10,7 +10,6 @@ using namespace paragraph_tools;
 
 namespace {
 
-constexpr int kIndentCell = 0x4;  // in CELLFlags: a placeholder at the start of a row
 constexpr int kIndentCellWidth = 288;
 
 bool WantsTableUndo(const TParagraph& par) {
@@ -104,8 +103,8 @@ void ShareGroupWidth(const std::vector<TParagraph*>& group) {
 TParagraph* BreakUpGroup(TParagraph& first, bool intoTwoGroups) {
   std::vector<TParagraph*> group{&first};
   while (IsContinued(*group.back())) group.push_back(group.back()->NextPar());
-  const bool closedOnTheRight = (first.AGetDef(attr::BorderFlags, 0) & kRightBorderFlag) ||
-                                (group[1]->AGetDef(attr::BorderFlags, 0) & kLeftBorderFlag);
+  const bool closedOnTheRight = (WithSidesOfBox(first.AGetDef(attr::BorderFlags, 0)) & kRightBorderFlag) ||
+                                (WithSidesOfBox(group[1]->AGetDef(attr::BorderFlags, 0)) & kLeftBorderFlag);
   ShareGroupWidth(group);
   if (closedOnTheRight && !group.back()->NextPar())
     group.back()->ASetAdd(attr::BorderFlags, kRightBorderFlag);

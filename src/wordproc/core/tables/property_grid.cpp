@@ -3,6 +3,7 @@
 //   group:  | + | title                     |
 //           |   | | caption | data | data | |   <- rows, in a table inside the group's data cell
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/font_record.h"
 
@@ -12,9 +13,6 @@ using namespace paragraph_tools;
 
 namespace {
 
-// In ParFlags.
-constexpr int kGroupContentCell = 0x8000;
-constexpr int kPropertyDataCell = 0x10000;
 // Values of CellUIOpt.
 constexpr int kCollapsible = 0x20;
 constexpr int kCollapsed = 0x60;
@@ -110,7 +108,7 @@ TParagraph* TParagraph::AppendPropertyGrid(TAppendPropertyGridMode level, const 
   PropertyGridEntry entry = group;
   const TAppendPropertyGridOptions& options = entry.options;
   if (entry.columnWidth < 0 && Document()) {
-    constexpr int kTwipsPerPoint = 20, kAroundButton = 60;
+    constexpr int kAroundButton = 60;
     entry.columnWidth = Round(Document()->DefaultFont()->Size() * kTwipsPerPoint + kAroundButton);
     entry.options.Remove(qxapColumnWidthForDataColumn);
   }

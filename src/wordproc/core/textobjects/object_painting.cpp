@@ -52,7 +52,7 @@ void TQXObject::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* text
 }
 
 void TQXObject::PaintToMetafile(TQXTextObj* textObj) {
-  constexpr int kResolution = 600, kMM100PerInch = 2540;
+  constexpr int kResolution = 600;
   const int width = QXMulDiv(textObj ? textObj->Width() : widthTw_, kResolution, kTwipsPerInch);
   const int height = QXMulDiv(textObj ? textObj->Height() : heightTw_, kResolution, kTwipsPerInch);
   constexpr int kMargin = 15;  // lines on the right and bottom edge are not cut

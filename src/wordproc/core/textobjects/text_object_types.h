@@ -2,6 +2,8 @@
 // numbers.
 #pragma once
 
+#include <string_view>
+
 #include "platform/runtime/types.h"
 #include "wordproc/core/basics/border_types.h"
 
@@ -88,5 +90,7 @@ enum TTextObjAlign : uint8_t { qxalUnchanged, qxalLeft, qxalCenter, qxalRight };
 
 // What the position of an object refers to.
 enum TTextObjType : uint8_t { qxotChar, qxotPar, qxotPage };
+
+constexpr std::u16string_view kContentsFieldName = u"__TOC__";  // of the field round a table of contents
 
 }  // namespace vexa

@@ -17,22 +17,22 @@ constexpr int kUnmeasuredObjectSize = 16;
 
 using Paddings = std::array<int, 4>;  // by TOneBorderType, from BlLeft to BLBottom
 
-TBorderTypes BorderFlagsOf(const TParagraph* par) {
-  return TBorderTypes::FromBits(static_cast<uint32_t>(AGetDef(par, attr::BorderFlags, 0)));
+int BorderFlagsOf(const TParagraph* par) {
+  return AGetDef(par, attr::BorderFlags, 0);
 }
 
 // Twips. Neighbours with the same border stand in one box, which has no padding between them. In a web
-// page each has its own.
+// page, and with the flag for a whole box, each keeps its own.
 Paddings OwnPaddings(const TParagraph& par) {
   const int all = par.AGetDef(attr::PaddingAll, 0);
   Paddings paddings{par.AGetDef(attr::PaddingLeft, all), par.AGetDef(attr::PaddingTop, all),
                     par.AGetDef(attr::PaddingRight, all), par.AGetDef(attr::PaddingBottom, all)};
-  const TBorderTypes flags = BorderFlagsOf(&par);
-  if (flags.Empty() || flags.Has(BlEnabled)) return paddings;
+  const int flags = BorderFlagsOf(&par);
+  if (flags == 0 || (flags & kBoxBorderFlag)) return paddings;
   if (const TParagraph* before = par.LogPrevPar();
-      before && !before->Has(qxstLoadedFromHTML) && BorderFlagsOf(before) == flags - TBorderTypes{BlFinish})
+      before && !before->Has(qxstLoadedFromHTML) && BorderFlagsOf(before) == (flags & ~kLastOfBorderRun))
     paddings[BlTop] = 0;
-  if (!flags.Has(BlFinish) && !par.Has(qxstLoadedFromHTML) && BorderFlagsOf(par.LogNextPar()) == flags)
+  if (!(flags & kLastOfBorderRun) && !par.Has(qxstLoadedFromHTML) && BorderFlagsOf(par.LogNextPar()) == flags)
     paddings[BLBottom] = 0;
   return paddings;
 }

@@ -11,7 +11,7 @@ namespace vexa {
 inline bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
   if (!upper || !lower || upper->Has(qxstLoadedFromHTML) || upper->Hidden() || lower->Hidden() ||
       upper->ParagraphType() != lower->ParagraphType() ||
-      upper->AGetDefOrStyle(attr::BorderFlags, 0) & 1 << BlFinish)
+      upper->AGetDefOrStyle(attr::BorderFlags, 0) & kLastOfBorderRun)
     return false;
   for (uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
     if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;

@@ -6,10 +6,6 @@
 
 namespace vexa {
 
-// Values of attr::Alignment, and of attr::VertAlignment.
-constexpr int kAlignedLeft = 0, kAlignedCentre = 1, kAlignedRight = 2, kAlignedJustified = 3;
-constexpr int kAlignedMiddle = 1, kAlignedBottom = 2;
-
 // A value of attr::Alignment. In a document written right to left all paragraphs go to the right; one that
 // runs so by itself may still be centred or justified.
 inline int ShownAlignment(const TParagraph& par) {

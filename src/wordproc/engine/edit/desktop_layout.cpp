@@ -15,7 +15,6 @@ constexpr int kNumberInPageGap = 19;
 constexpr int kNumberBetweenPages = 22;
 constexpr int kGapWideEnough = 32;
 constexpr int kRoomBelowDraft = 20;
-
 constexpr double kSmallestZoom = 0.001;
 
 // How often a length goes into the room. A length of 0 sets no bound.

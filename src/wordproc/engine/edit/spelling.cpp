@@ -10,8 +10,6 @@
 namespace vexa {
 namespace {
 
-constexpr int kNoSpellCheck = 4;  // in ParFlags
-
 bool IsLetterOfWord(const TParagraph& par, int pos) {
   if (!par.InText(pos) || par.IsWordDelimiter(pos) || par.IsCharObject(pos)) return false;
   const TQXCharAttr& look = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));

@@ -179,8 +179,7 @@ bool LineBreaker::BreaksAfterPunctuation(int pos) const {
 
 // Half an em.
 int LineBreaker::HyphenWidth(int pos) const {
-  constexpr int kSizeUnitsPerInch = 7200;
-  return MulDiv(par_.FontSizeAtPosition(pos), settings_.xResolution, 2 * kSizeUnitsPerInch);
+  return MulDiv(par_.FontSizeAtPosition(pos), settings_.xResolution, 2 * kFontSizeUnitsPerInch);
 }
 
 int LineBreaker::WidthOf(int from, int to) const {

@@ -9,7 +9,6 @@ namespace {
 
 constexpr int kNumberIndentTw = 360;
 constexpr int kNumberTabStepTw = 180;
-constexpr int kEndsBorderRun = 1 << BlFinish;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
   const int value = ShownAlignment(par);
@@ -82,13 +81,13 @@ Box BoxOf(const TParagraph* par) {
 
 // In a web page each block has a border of its own.
 bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || (BorderFlagsOf(*upper) & kEndsBorderRun)) return false;
+  if (!upper || !lower || (BorderFlagsOf(*upper) & kLastOfBorderRun)) return false;
   const Box box = BoxOf(upper);
   return box == BoxOf(lower) && (box.borders == 0 || !upper->Has(qxstLoadedFromHTML));
 }
 
 bool HasTopEdge(const TParagraph& par) {
-  return (BoxOf(&par).borders & 1 << BlTop) && !ShareBox(par.PrevPar(), &par);
+  return (BoxOf(&par).borders & kTopBorderFlag) && !ShareBox(par.PrevPar(), &par);
 }
 
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {

@@ -5,12 +5,6 @@
 namespace vexa::layout {
 namespace {
 
-// In attr::ParFlags.
-constexpr int kPageBreakBefore = 0x100;
-constexpr int kPageBreakAfter = 0x2000;
-
-constexpr int kColumnGapTw = 720;
-
 bool StartsSection(const TParagraph& par) {
   return par.Has(paprNewSection) && par.SectionID() != 0;
 }
@@ -56,8 +50,8 @@ void ChooseColumns(const Settings& settings, const TParagraph& par, int count) {
   BlockLayout& block = settings.block.layout;
   block.frmColumns = count;
   if (block.frmColumnsX == 0)
-    block.frmColumnsX =
-        settings.document.settings.defColMargin > 0 ? settings.document.settings.defColMargin : kColumnGapTw;
+    block.frmColumnsX = settings.document.settings.defColMargin > 0 ? settings.document.settings.defColMargin
+                                                                    : kDefaultColumnGap;
   block.frmColumnsX = par.AGetDef(attr::COLUMN_X, block.frmColumnsX);
   block.frmColumnsFlags = par.AGetDef(attr::COLFLAGS, 0);
   const int heightTw = par.AGetDef(attr::COLRES3, 0);

@@ -144,8 +144,8 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
   const int paddingTop =
       std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
   const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);
-  const int room =
-      std::max(pages_.Page(at).Device().TextHeight(), 0);  // of which each padding may take a quarter
+  // Each padding may take a quarter of it.
+  const int room = std::max(pages_.Page(at).Device().TextHeight(), 0);
   area.reserve += std::min(paddingBottom, room / 4);
   at.lastRecord = -1;
   at.heightLeft = std::min(at.heightLeft, area.rowMaxHeight);

@@ -9,12 +9,6 @@
 namespace vexa::layout {
 namespace {
 
-constexpr int kWholeWidth = 10000;  // percentages count hundredths
-
-// In attr::Box_Align.
-constexpr int kBoxCentred = 0x08;
-constexpr int kBoxRight = 0x10;
-
 bool IsRowWithCells(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTableRow && par->HasChildren();
 }
@@ -52,8 +46,8 @@ int WantedWidth(const Settings& settings, TParagraph& table, int available) {
     return width > available && width < available + 3 * settings.pixelStep ? available : width;
   }
   const int share = table.AGetDef(attr::BoxWidth_PC, 0);
-  if (share > kWholeWidth) table.ASet(attr::BoxWidth_PC, kWholeWidth);
-  return MulDiv(available, std::min(share, kWholeWidth), kWholeWidth);
+  if (share > kWholeWidthPC) table.ASet(attr::BoxWidth_PC, kWholeWidthPC);
+  return MulDiv(available, std::min(share, kWholeWidthPC), kWholeWidthPC);
 }
 
 // A reader asks for this where a file's table may be wider than our page.
@@ -85,7 +79,7 @@ int ShareOfRest(const std::vector<CellBox>& boxes, int shared, int snug, int eve
   for (const CellBox& box : boxes) {
     if (box.w > 0 || box.cell->AGetDef(attr::COLWIDTH, 0) > 0) continue;
     const std::optional<int> share = box.cell->AGet(attr::COLWIDTH_PC);
-    rest -= MulDiv(shared, std::clamp(share.value_or(0), 0, kWholeWidth), kWholeWidth);
+    rest -= MulDiv(shared, std::clamp(share.value_or(0), 0, kWholeWidthPC), kWholeWidthPC);
     open += !share;
   }
   return open > 0 && rest / open >= evenShare / 4 ? static_cast<int>(rest / open) : evenShare;
@@ -136,7 +130,7 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
       box.w = settings.X(edgeTw + twips) - settings.X(edgeTw);
       edgeTw += twips;
     } else if (const std::optional<int> share = cell.AGet(attr::COLWIDTH_PC)) {
-      box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidth), kWholeWidth);
+      box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidthPC), kWholeWidthPC);
     } else if (!cell.Has(paprColMerge) || cell.AGet(attr::COLWIDTH) != 0) {
       // A merged cell may say that it adds nothing to the one before it.
       box.w = defaultWidth;

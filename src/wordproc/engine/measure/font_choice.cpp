@@ -15,7 +15,6 @@
 namespace vexa {
 namespace {
 
-constexpr double kSizeUnitsPerInch = 7200;  // font sizes are hundredths of a point
 constexpr int kSizeOfUnsizedFont = 1200;
 constexpr int kLargestEm = 0x7FFF;  // the cell of a character must fit 16 bits
 
@@ -134,7 +133,8 @@ TQXFontCacheInput TQXRTFEnginePaint::PropsToFontValues(const TQXCharAttr& props,
 double TQXRTFEnginePaint::FontEm(const TQXFontCacheInput& font) {
   const double dots =
       (font.size > 0 ? font.size : kSizeOfUnsizedFont) * CurrentResizing() * CurrentYPixelsPerInch();
-  return std::clamp<double>(dots / kSizeUnitsPerInch * (font.isSuperOrSub ? 2.0 / 3 : 1), 1, kLargestEm);
+  return std::clamp<double>(dots / double{kFontSizeUnitsPerInch} * (font.isSuperOrSub ? 2.0 / 3 : 1), 1,
+                            kLargestEm);
 }
 
 int TQXRTFEnginePaint::FontHeight(const TQXFontCacheInput& font) {

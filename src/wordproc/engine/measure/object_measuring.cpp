@@ -193,7 +193,7 @@ class ObjectMeasurer {
   }
 
   void ShowMergeMark() {
-    if (object_->Name() != u"__TOC__" && !MergeMarksHidden()) return ShowLabel(qxInsertpoints, true);
+    if (object_->Name() != kContentsFieldName && !MergeMarksHidden()) return ShowLabel(qxInsertpoints, true);
     StoreMeasuredSize(*object_, 0, 0);
     if (TQXCharPos* cell = Cell()) cell->width = 0;
   }

@@ -31,7 +31,6 @@ enum UnderlineKind {
   kDoubleWaveUnderline = 15,
   kWaveUnderline = 17,
   kFineWaveUnderline = 18,
-  kUnderlineOff = 200,
 };
 
 // Dashes, dash-dot, dash-dot-dot and long dashes: lengths of ink and gap, in widths of the line.

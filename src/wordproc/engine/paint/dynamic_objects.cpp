@@ -20,7 +20,6 @@ enum CellButton : int {
   kCollapseButton = 32,
   kCollapsed = 64,
 };
-constexpr int kCellWithoutButtons = 4;  // in attr::CELLFlags
 
 bool BelongsTo(const TQXDynamicObject& object, const TQXRTFEnginePaint& engine) {
   return !object.owner || object.owner == &engine;
@@ -77,8 +76,8 @@ void PlaceButtons(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& 
 void PlaceButtonsOfCell(TQXRTFEnginePaint& engine, TQXVirtPage& page, const PageLine& line) {
   TParagraph& cell = *line.par;
   const TParagraph* row = cell.ParentRow();
-  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kCellWithoutButtons ||
-      row->AGetDef(attr::GROUPLEVEL, 0) != 0 || !row->IsHeaderRow())
+  if (!row || cell.AGetDef(attr::CELLFlags, 0) & kIndentCell || row->AGetDef(attr::GROUPLEVEL, 0) != 0 ||
+      !row->IsHeaderRow())
     return;
   if (IQXEditLinkCheck* link = cell.GetEditLink())
     PlaceButtons(engine, page, line, link->CellUIOptions(cell));

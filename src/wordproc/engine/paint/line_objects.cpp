@@ -14,7 +14,6 @@ namespace {
 
 // Symbols that are drawn as dashes, one n and one m long.
 constexpr char16_t kDrawnEnDash = 0x07DD, kDrawnEmDash = 0x07DE;
-
 constexpr Colour kCodeBoxColour = 0xF0F0F0;
 
 // An octagon, notched on the side where the pair's text lies.

@@ -156,14 +156,13 @@ void DrawGrid(TQXPagePaintState& state) {
 
 void DrawColumnGuides(TQXPagePaintState& state, const TQXVirtPagePrintRect& rect,
                       const TQXVirtPagePrintRect* next) {
-  constexpr int kLineBetween = 1;
   if (rect.isColumn == 0) return;
   if (state.Desktop() && state.engine.Has(qxShowColumns)) {
     state.UsePen(kButtonShadow);
     state.Outline({rect.x - 1, rect.y - 1, rect.x + rect.w + 1, rect.y + rect.maxh + 1});
   }
   if (next && next->isColumn == rect.isColumn + 1 &&
-      (rect.columnflags & kLineBetween || state.engine.Has(qxShowColumnCenterLine))) {
+      (rect.columnflags & kLineBetweenColumns || state.engine.Has(qxShowColumnCenterLine))) {
     const int x = (rect.x + rect.w + next->x) / 2 - 1;
     state.UsePen(kPaintBlack);
     state.Line({x, rect.y}, {x, rect.y + rect.maxh});

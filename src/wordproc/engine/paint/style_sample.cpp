@@ -11,11 +11,11 @@ namespace vexa {
 
 int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas,
                                       const SingleParRequest& request) {
-  constexpr int kDefaultSize = 1100, kSizesPerInch = 7200;
   if (!style || request.xres <= 0 || request.yres <= 0) return 0;
   const TQXRect& rect = request.rect;
   const bool bordered = style->AHasAttrib(attr::BorderFlags);
-  const int em = MulDiv(style->AGetDef(attr::CharFontSize, kDefaultSize), request.yres, kSizesPerInch);
+  const int em =
+      MulDiv(style->AGetDef(attr::CharFontSize, kDefaultFontSize), request.yres, kFontSizeUnitsPerInch);
   if (rect.Width() <= 0 || rect.Height() <= 0) return em + 2 + (bordered ? request.yres / 8 : 0);
 
   // A block of its own, which the document does not list: nothing is recorded or announced for it.
@@ -31,7 +31,7 @@ int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas
   if (bordered && request.yres / 16 + em <= rect.Height()) line.y += request.yres / 16;
   line.h = line.y + em;
   if (const int room = std::max(rect.Height() - 4, 1); room < line.y + line.h) {
-    par.ASet(attr::CharFontSize, MulDiv(room, kSizesPerInch, request.yres));
+    par.ASet(attr::CharFontSize, MulDiv(room, kFontSizeUnitsPerInch, request.yres));
     line.h = room;
   }
 

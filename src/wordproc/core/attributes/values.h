@@ -1,0 +1,42 @@
+// What the values of attributes mean, where more than one layer must know it. Stored documents hold these
+// numbers. Those of the borders are in basics/border_types.h.
+#pragma once
+
+namespace vexa {
+
+// attr::CharFontSize counts hundredths of a point.
+constexpr int kFontSizeUnitsPerInch = 7200;
+constexpr int kDefaultFontSize = 1100;
+
+constexpr int kUnderlineOff = 200;  // as attr::UnderlineMode, it overrules the underline style
+
+// Values of attr::Alignment, and of attr::VertAlignment.
+constexpr int kAlignedLeft = 0, kAlignedCentre = 1, kAlignedRight = 2, kAlignedJustified = 3;
+constexpr int kAlignedMiddle = 1, kAlignedBottom = 2;
+
+// Values of attr::ShadingType. The patterns follow them.
+constexpr int kShadingSolid = 0, kShadingPlain = 1, kShadingClear = 2;
+
+// The bits of attr::Box_Align.
+constexpr int kBoxLeft = 0x2, kBoxCentred = 0x8, kBoxRight = 0x10;
+
+// attr::BoxWidth_PC and attr::COLWIDTH_PC count hundredths of a percent.
+constexpr int kWholeWidthPC = 10000;
+
+// The bits of attr::ParFlags.
+constexpr int kNoSpellCheck = 0x4;
+constexpr int kNoJoining = 0x10;
+constexpr int kPageBreakBefore = 0x100, kPageBreakAfter = 0x2000;
+// The box beside a band in a display of the report's definition.
+constexpr int kBandHasSwitch = 0x200, kBandSwitchLocked = 0x400, kBandSwitchOn = 0x800;
+constexpr int kSectionGroupFlag = 0x1000;                               // of a group of bands
+constexpr int kLinkedWithNext = 0x4000;                                 // of a row
+constexpr int kGroupContentCell = 0x8000, kPropertyDataCell = 0x10000;  // in a grid of properties
+constexpr int kHasInplaceEditor = 0x20000;
+
+constexpr int kDefaultColumnGap = 720;  // twips, without attr::COLUMN_X
+constexpr int kLineBetweenColumns = 1;  // in attr::COLFLAGS
+
+constexpr int kIndentCell = 0x4;  // in attr::CELLFlags: a placeholder at the start of a row
+
+}  // namespace vexa
