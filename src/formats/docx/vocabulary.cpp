@@ -103,6 +103,11 @@ std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::s
   return found != names.end() ? std::optional(static_cast<int>(found - names.begin())) : std::nullopt;
 }
 
+std::optional<int> QXDOCXLineOf(std::string_view name) {
+  const std::optional<int> line = QXDOCXIndexOf(QXDOCXBorderNames, name);
+  return line == kLineThick ? kLineDouble : line;
+}
+
 const QXDOCXSide* QXDOCXSideOf(TQXDOCXItemType element) {
   if (element == qxdocx_start) element = qxdocx_left;
   if (element == qxdocx_end) element = qxdocx_right;

@@ -11,6 +11,7 @@
 #include "platform/images/bitmap.h"
 #include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 
@@ -104,6 +105,7 @@ enum TQXDOCXPrefix : uint8_t {
   qxdoc_prefix_mc,
   qxdoc_prefix_wps,
   qxdoc_prefix_m,
+  qxdoc_prefix_qx,
   qxdoc_prefix_undefined,
 };
 
@@ -122,6 +124,7 @@ constexpr QXDOCXNamespace QXDOCXNamespaces[qxdoc_prefix_undefined] = {
     {"mc", "http://schemas.openxmlformats.org/markup-compatibility/2006"},
     {"wps", "http://schemas.microsoft.com/office/word/2010/wordprocessingShape"},
     {"m", "http://schemas.openxmlformats.org/officeDocument/2006/math"},
+    {"qx", "urn:vexa:docx"},
 };
 
 // ---- Values. The index of a name is the document's value.
@@ -182,20 +185,29 @@ constexpr int kDocxWidestLine = 96;          // eighths of a point
 constexpr int kDocxWidestBorderSpace = 31;   // points
 constexpr int kDocxPageBreakBefore = 0x100;  // in attr::ParFlags of a style
 
+constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
+constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
+constexpr int kDocxLineBetweenColumns = 1;  // in attr::COLFLAGS
+// In attr::ParFlags. The bits above the stored ones are working state, or are saved in other ways.
+constexpr int kDocxWidowControl = 0x20, kDocxNoWidowControl = 0x40, kDocxStoredParFlags = 0xFF;
+
 // The four outer sides, in the order in which they are written.
 struct QXDOCXSide {
   TQXDOCXItemType element;
   TOneBorderType side;
   uint8_t padding;
+  TQXPageFrameProp ofPage;
 };
-constexpr QXDOCXSide QXDOCXSides[] = {{qxdocx_top, BlTop, attr::PaddingTop},
-                                      {qxdocx_left, BlLeft, attr::PaddingLeft},
-                                      {qxdocx_bottom, BLBottom, attr::PaddingBottom},
-                                      {qxdocx_right, BlRight, attr::PaddingRight}};
+constexpr QXDOCXSide QXDOCXSides[] = {{qxdocx_top, BlTop, attr::PaddingTop, qxpag_Top},
+                                      {qxdocx_left, BlLeft, attr::PaddingLeft, qxpag_Left},
+                                      {qxdocx_bottom, BLBottom, attr::PaddingBottom, qxpag_Bottom},
+                                      {qxdocx_right, BlRight, attr::PaddingRight, qxpag_Right}};
 const QXDOCXSide* QXDOCXSideOf(TQXDOCXItemType element);  // also for "start" and "end"; nullptr for others
 
 // The first entry with that name.
 std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::string_view name);
+
+std::optional<int> QXDOCXLineOf(std::string_view name);  // the usual one of the borders with that name
 
 // Values of attr::NumberMode.
 constexpr int kDocxDecimalMode = 1, kDocxCustomMode = 7, kDocxBulletMode = 24;
@@ -222,6 +234,17 @@ std::string_view QXDOCXHighlightName(Colour colour);
 Colour QXDOCXHighlightColor(std::string_view name);
 
 // ---- What only this library's files hold
+
+// The namespace "qx" is declared ignorable, so other programs pass over it and drop it when they save.
+//
+//   rFonts     qx:charset                   one font can be used with several
+//   p          qx:flags                     attr::ParFlags, where widowControl does not say them all
+//   a border   qx:width qx:distance qx:line what sz, space and val give only nearly
+//   sz tblW tcW shd   qx:exact              likewise
+//   sym        qx:size qx:runSize           the field's own size, which sz shows, and that of its run
+//   pgBorders  qx:header qx:footer          the frame goes around them
+//   a:ln       qx:shape                     the line is a text box's own, of that shapeType
+//   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table, and so with no paragraph
 
 // In the instruction of a field, before the attribute text of a text object in hexadecimal digits.
 constexpr std::u16string_view kDocxObjectSwitch = u"\\* QUORILE";

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "formats/docx/packages.h"
 #include "formats/docx/write/element_stream.h"
 #include "platform/runtime/error.h"
@@ -39,6 +41,9 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"({\field{\*\fldinst HYPERLINK "www.a.org"}{\fldrslt a}})", "HYPERLINK &quot;http://www.a.org&quot;"},
       {R"({\*\bkmkstart _my-mark}a{\*\bkmkend _my-mark})",
        R"(<w:bookmarkStart w:id="0" w:name="_my-mark"/>)"},
+      {R"(\expndtw-10\dn4 a)", R"(<w:spacing w:val="-10"/><w:position w:val="-4"/>)"},
+      {R"(\nowidctlpar a)", R"(<w:p><w:pPr><w:widowControl w:val="0"/>)"},
+      {R"(\cols2\linebetcol a)", R"(w:sep="1")"},
       // Cells without a width share the page, and have no more padding in other programs than here.
       {R"(\trowd\cellx0\cellx0 \intbl a\cell b\cell\row)",
        R"(<w:gridCol w:w="4320"/><w:gridCol w:w="4320"/>)"},
@@ -97,6 +102,63 @@ TEST(DocxWriter, AttributesComeBack) {
     for (int i = 0; i < steps; ++i) par = par->Next();
     EXPECT_EQ(par->AGet(code), value) << rtf;
   }
+}
+
+TEST(DocxWriter, FinePointsComeBack) {
+  using Document = TQXRTFDataCollectionBase;
+  using Question = std::function<std::string(Document&)>;
+  const auto ofLook = [](int code, int pos = 0) -> Question {
+    return [=](Document& d) { return std::to_string(LookAt(Par(d), pos).GetDef(code, -1)); };
+  };
+  const auto ofPar = [](uint8_t code, int steps = 0) -> Question {
+    return [=](Document& d) {
+      const TParagraph* par = &Par(d);
+      for (int i = 0; i < steps; ++i) par = par->Next();
+      return std::to_string(par->AGetDef(code, -1));
+    };
+  };
+  const Question source = [](Document& d) { return ToUtf8(Par(d).GetObjectRef(0)->Source()); };
+  const Question box = [](Document& d) {
+    const TQXObject& object = *Par(d).GetObjectRef(0)->ObjRef();
+    return ToUtf8(object.GetShapeParamValue(u"fillColor") + u' ' + object.GetShapeParamValue(u"shapeType"));
+  };
+  const Question frame = [](Document& d) { return std::to_string(d.Header()->PageFrame().ToBits()); };
+  const std::string fonts = R"({\fonttbl{\f7\fcharset204 Arial;}{\f8\fcharset256 Arial;}}\f7 a\f8 b)";
+  const std::string symbol = R"(\fs20{\field{\*\fldinst SYMBOL 74 \\f "Wingdings" \\s 30}{\fldrslt}})";
+  const std::string border = R"(\brdrl\brdrhair\brdrw15\brsp170 a)";
+  const std::tuple<std::string, Question, std::string> cases[] = {
+      {fonts, ofLook(attr::CharCharset), "204"},
+      {fonts, ofLook(attr::CharCharset, 1), "256"},
+      {R"(\expndtw-10 a)", ofLook(attr::CharSpacing), "32778"},
+      {R"(\up6 a)", ofLook(attr::CharLevel), "6"},
+      {R"(\dn4 a)", ofLook(attr::CharLevel), "32772"},
+      {R"(\widctlpar a)", ofPar(attr::ParFlags), "32"},
+      {R"(\qxparflg100 a)", ofPar(attr::ParFlags), "100"},
+      {R"(\cols2\linebetcol a)", ofPar(attr::COLFLAGS), "1"},
+      {R"(\pgbrdrhead\pgbrdrt\brdrs\pgbrdrr\brdrs\pard a)", frame, "75"},
+      {symbol, source, R"(74 \f "Wingdings" \s 30)"},
+      {symbol, ofLook(attr::CharFontSize), "1000"},
+      {R"({\field{\*\fldinst HYPERLINK "#m"}{\fldrslt a}})", source, "#m"},
+      {R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\sp{\sn fillColor}{\sv 255}}{\shptxt a}}})",
+       box, "255 1"},
+      {border, ofPar(attr::BorderTypeL), "7"},
+      {border, ofPar(attr::BorderWidthL), "15"},
+      {border, ofPar(attr::PaddingLeft), "170"},
+      {R"(\shading1800 a)", ofPar(attr::ShadingValue), "18"},
+  };
+  for (const auto& [rtf, question, answer] : cases)
+    EXPECT_EQ(question(*SavedAndLoaded(*LoadRtf(rtf))), answer) << rtf;
+
+  const auto nested = LoadDocx(Table(Cell(Table(Cell(P(R("a")))) + "<w:p/>")));
+  Par(*nested).GetCell(0, 0)->ASet(attr::SpaceBetween, 300);
+  const auto again = SavedAndLoaded(*nested);
+  EXPECT_EQ(PrintBody(*again), PrintBody(*nested));
+  EXPECT_EQ(ofPar(attr::SpaceBetween, 2)(*again), "300");
+
+  // An exact width is void where another program has changed the rounded one.
+  EXPECT_EQ(ofPar(attr::BorderWidthL)(
+                *LoadDocx(P("", "<w:pBdr><w:left w:val='single' w:sz='24' qx:width='15'/></w:pBdr>"))),
+            "48");
 }
 
 TEST(DocxWriter, WhatWasReadComesBack) {

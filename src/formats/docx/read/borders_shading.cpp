@@ -13,6 +13,17 @@ constexpr std::pair<std::string_view, int> kHatchings[] = {{"diagStripe", 3},  {
                                                            {"diagCross", 5},   {"reverseDiagStripe", 9},
                                                            {"horzStripe", 13}, {"vertStripe", 14}};
 
+constexpr int kWidthStep = 3;    // twips, from the thinnest line to the thinnest that the format has
+constexpr int kShadingStep = 5;  // percent
+
+// Some lines share their name.
+std::optional<int> TypeOfLine(const Tag& tag) {
+  const auto exact = static_cast<size_t>(tag.Number("line").value_or(-1));
+  if (exact < std::size(QXDOCXBorderNames) && QXDOCXBorderNames[exact] == tag.Word())
+    return static_cast<int>(exact);
+  return QXDOCXLineOf(tag.Word());
+}
+
 std::optional<TOneBorderType> SideOf(TQXDOCXItemType kind) {
   if (kind == qxdocx_insideV) return BlInsideV;
   if (kind == qxdocx_insideH) return BlInsideH;
@@ -41,16 +52,18 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
       return;
     }
     target.ASetAdd(attr::BorderFlags, codes.flag);
-    if (const auto type = QXDOCXIndexOf(QXDOCXBorderNames, line))
-      target.ASet(codes.type, *type == kLineThick ? kLineDouble : *type);
+    if (const std::optional<int> type = TypeOfLine(tag)) target.ASet(codes.type, *type);
     if (const int size = tag.Number("sz").value_or(0); size > 0)
-      target.ASet(codes.width, 2 * std::min(size, kDocxWidestLine));
+      target.ASet(codes.width, tag.Exact("width", 2 * std::min(size, kDocxWidestLine), kWidthStep));
     target.ASetColor(codes.colour, ColourOf(tag, "color"));
     // The first paragraph of a cell is the cell, whose padding is another.
     const QXDOCXSide* outer =
         parent.kind == qxdocx_pBdr && &target != at_.cell ? QXDOCXSideOf(tag.kind) : nullptr;
-    if (const int space = outer ? tag.Number("space").value_or(0) : 0; space > 0)
-      target.ASet(outer->padding, kDocxTwipsPerPoint * std::min(space, kDocxWidestBorderSpace));
+    if (!outer) return;
+    const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);
+    if (const int distance = tag.Exact("distance", points * kDocxTwipsPerPoint, kDocxTwipsPerPoint);
+        distance > 0)
+      target.ASet(outer->padding, distance);
   });
 }
 
@@ -69,7 +82,7 @@ void ReadShading(const Tag& tag, TQXTextStyle& target) {
   const bool hatched = hatching != std::end(kHatchings);
   SetShadingColour(target, attr::FGColor, fill);
   SetShadingColour(target, attr::BGColor, hatched ? ink : fill);
-  if (percent > 0) target.ASet(attr::ShadingValue, percent);
+  if (percent > 0) target.ASet(attr::ShadingValue, std::min(tag.Exact("exact", percent, kShadingStep), 100));
   target.ASet(attr::ShadingType, hatched              ? hatching->second
                                  : pattern == "solid" ? kSolidShading
                                  : pattern == "nil"   ? kNoShading

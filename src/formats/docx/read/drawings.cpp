@@ -96,7 +96,10 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     ReadWrapping(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "spPr")) {
     xml_->ForChildren(tag, [&](const Tag& child) {
-      if (child.Is(qxdoc_prefix_a, "ln")) ReadOutline(child, drawing);
+      if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
+        ReadOutline(child, drawing);
+      if (child.Is(qxdoc_prefix_a, "solidFill") && package_.WrittenByUs())
+        xml_->ForChildren(child, [&](const Tag& colour) { drawing.fill = ColourOf(colour, "val"); });
     });
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
@@ -159,6 +162,11 @@ void Reading::ReadTextBox(const Tag& tag) {
   box->SetMinHeight(std::max(drawing_->height, 0));
   box->SetWidthTW(drawing_->width);
   box->SetHeightTW(drawing_->height);
+  if (drawing_->fill != kNoColour) box->SetShapeParamValue(u"fillColor", IntToStr16(drawing_->fill));
+  if (drawing_->shape != 0) {
+    box->SetShapeParamValue(u"shapeType", IntToStr16(drawing_->shape));
+    box->SetShapeParamValue(u"fLine", u"1");
+  }
   TQXRTFDataBlock& block = *document_.Append(qxIsOwnerSelected, qxraNamed, box->ObjName());
 
   drawing_->object = &PrintObject(qxobjImage);

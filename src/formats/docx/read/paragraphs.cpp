@@ -4,6 +4,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -67,6 +68,7 @@ void Reading::ReadParagraph(const Tag& tag) {
   ParagraphExtras outerExtras = std::exchange(at_.extras, {});
   const bool outerHasRun = std::exchange(at_.hasRun, false);
   StartParagraph();
+  ReadParagraphFlags(tag, *at_.par);
   ReadContents(tag);
   FinishParagraph();
   at_.par = outer;
@@ -150,7 +152,16 @@ void Reading::ReadBreak(const Tag& tag) {
 
 void Reading::ReadSymbol(const Tag& tag) {
   const int code = StrToIntDef(u"$" + tag.Text("char"), u'?');
-  PrintObject(qxobjTextObject, u"SYMBOL", IntToStr16(code) + u" \\f \"" + tag.Text("font") + u"\" \\s");
+  std::u16string source = IntToStr16(code) + u" \\f \"" + tag.Text("font") + u"\" \\s";
+  const Restored ofRun(look_);
+  if (const int size = tag.Number("size").value_or(0); size > 0) {
+    source += u' ' + IntToStr16(size / 100);
+    if (size % 100 != 0) source += u'.' + IntToStr16(100 + size % 100).substr(1);
+    const int runSize = std::min(tag.Number("runSize").value_or(0), int{UINT16_MAX});
+    look_.Remove(attr::CharFontSize);
+    if (runSize > 0 && ReadsFontSizes()) look_.Set(attr::CharFontSize, runSize);
+  }
+  PrintObject(qxobjTextObject, u"SYMBOL", source);
 }
 
 // Returns the paragraph that the next character goes into.

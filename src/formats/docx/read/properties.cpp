@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
@@ -52,6 +53,12 @@ TabChange TabChangeOf(const Tag& tag) {
       tag.Word() == "clear"};
 }
 
+void ReadDistances(const Tag& tag, TQXCharAttr& look) {
+  const int value = std::clamp(tag.Number().value_or(0), -kDocxLongestLength, kDocxLongestLength);
+  if (tag.kind == qxdocx_spacing) look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
+  if (tag.Is(qxdoc_prefix_w, "position")) look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
+}
+
 void Decide(TQXCharAttr& look, TOneWrtStyle style, bool on) {
   look.DecideStyles({style}, on ? WrtStyle{style} : WrtStyle{});
 }
@@ -81,6 +88,11 @@ void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
 }
 
 // ---- Paragraphs
+
+void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
+  if (const int flags = tag.Number("flags").value_or(0) & kDocxStoredParFlags)
+    target.ASetAdd(attr::ParFlags, flags);
+}
 
 void Reading::ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras) {
   xml_->ForChildren(parent, [&](const Tag& tag) { ReadParagraphProperty(tag, target, extras); });
@@ -128,7 +140,9 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       ReadSection(tag);
       extras.endsSection = true;
       return;
-    default: return;
+    default:
+      if (package_.WrittenByUs() && tag.Is(qxdoc_prefix_w, "widowControl"))
+        target.ASetAdd(attr::ParFlags, tag.IsOn() ? kDocxWidowControl : kDocxNoWidowControl);
   }
 }
 
@@ -160,9 +174,11 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
   switch (tag.kind) {
     case qxdocx_rFonts: return ReadFonts(tag, look);
     case qxdocx_sz:
-      if (const int size = tag.Number().value_or(0);
-          size > 0 && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))
-        look.Set(attr::CharFontSize, 50 * std::min(size, kLargestHalfPoints));
+      if (const int size = tag.Number().value_or(0); size > 0 && ReadsFontSizes()) {
+        const int rounded = kDocxSizePerHalfPoint * std::min(size, kLargestHalfPoints);
+        look.Set(attr::CharFontSize,
+                 std::min(tag.Exact("exact", rounded, kDocxSizePerHalfPoint), int{UINT16_MAX}));
+      }
       return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));
@@ -191,7 +207,8 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return Decide(look, afsSub, tag.Word() == "subscript");
     case qxdocx_Caps: return ReadCapitals(tag, look);
     case qxdocx_u: return ReadUnderline(tag, look);
-    default: return;
+    default:
+      if (package_.WrittenByUs()) ReadDistances(tag, look);
   }
 }
 
@@ -202,10 +219,13 @@ void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
   if (name.empty() && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) && styleOfId_.empty())
     name = tag.Text("cs");
   SetFont(look, name);
+  if (const int charset = tag.Number("charset").value_or(-1);
+      charset >= 0 && charset <= UINT16_MAX && ReadsFonts())
+    look.Set(attr::CharCharset, charset);
 }
 
 void Reading::SetFont(TQXCharAttr& look, const std::u16string& name) {
-  if (name.empty() || opt_.ignoreFonts || Loads(loIgnoreFonts)) return;
+  if (name.empty() || !ReadsFonts()) return;
   const auto [font, isNew] = fonts_.try_emplace(name);
   if (isNew) font->second = props_.AddFontName(name);
   if (font->second >= 0) look.Set(attr::CharFont, font->second);

@@ -106,6 +106,8 @@ struct Drawing {
   TTextObjWrap wrap = qxwrAutomatic;
   int x = 0, y = 0, width = 0, height = 0;
   bool simplePosition = false;
+  Colour fill = kNoColour;  // of a text box
+  int shape = 0;            // of the line that a text box draws itself
   TQXTextObj* object = nullptr;
 };
 
@@ -132,6 +134,8 @@ class Reading {
   void ReportLoss(std::u16string_view what);
 
   bool Loads(TLoadOption option) const { return reader_.LoadOptions().Has(option); }
+  bool ReadsFonts() const { return !opt_.ignoreFonts && !Loads(loIgnoreFonts); }
+  bool ReadsFontSizes() const { return !opt_.ignoreFontSize && !Loads(loIgnoreFontSize); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
   // ---- The limit of paragraphs and objects (piece_limit.cpp)
@@ -190,6 +194,7 @@ class Reading {
   // ---- Sections (sections.cpp)
   void ReadSection(const Tag& parent);
   void ReadPageSetup(const Tag& tag);
+  TQXPageFrameProps ReadPageBorders(const Tag& parent);
   void JoinSection(TParagraph& topLevel);
   void AddHeaders(bool titlePage);
 
@@ -218,6 +223,7 @@ class Reading {
   void ReadRowExceptions(const Tag& parent, TQXTextStyle& row);
   void ReadPaddings(const Tag& parent, TQXTextStyle& target);
   void ReadCell(const Tag& tag);
+  void ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell);
   void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
 
   // ---- Pictures and text boxes (drawings.cpp)
@@ -276,6 +282,7 @@ int64_t MostPiecesOf(int64_t packageSize);
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
+void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target);
 Colour ColourOf(const Tag& tag, std::string_view attribute);  // no colour for "auto"
 

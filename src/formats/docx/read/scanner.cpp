@@ -116,6 +116,11 @@ std::optional<int> TQXDOCXHTMLTag::Twips(std::string_view attribute) const {
   return QXDOCXLength(Word(attribute));
 }
 
+int TQXDOCXHTMLTag::Exact(std::string_view attribute, int rounded, int step) const {
+  const int exact = Number(attribute).value_or(0);
+  return exact > 0 && std::abs(exact - rounded) <= step ? exact : rounded;
+}
+
 bool TQXDOCXHTMLTag::IsTrue(std::string_view attribute) const {
   const std::string_view value = Word(attribute);
   return value == "1" || SameText(value, "true") || SameText(value, "on");

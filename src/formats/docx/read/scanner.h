@@ -36,6 +36,9 @@ struct TQXDOCXHTMLTag {
   // These two are cut to what an attribute of the document can hold.
   std::optional<int> Number(std::string_view attribute = "val") const;
   std::optional<int> Twips(std::string_view attribute) const;
+  // What one of our own attributes says more exactly than the format's. It does not count when it is more
+  // than a step away, for then another program has changed the rounded value.
+  int Exact(std::string_view attribute, int rounded, int step) const;
   bool IsTrue(std::string_view attribute) const;
   bool IsOn() const;  // a switch is on unless its value says otherwise
 };

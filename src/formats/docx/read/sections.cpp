@@ -29,7 +29,8 @@ void Reading::ReadSection(const Tag& parent) {
   }
   auto begins = QXDOCXSectionStart::NextPage;
   int columns = 1, gap = kDocxColumnGap;
-  bool titlePage = false, namesHeaders = false, countsAnew = false;
+  bool titlePage = false, namesHeaders = false, countsAnew = false, lineBetween = false;
+  TQXPageFrameProps frame;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     switch (tag.kind) {
       case qxdocx_type:
@@ -38,6 +39,7 @@ void Reading::ReadSection(const Tag& parent) {
       case qxdocx_cols:
         columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
         gap = std::max(tag.Twips("space").value_or(kDocxColumnGap), 0);
+        lineBetween = package_.WrittenByUs() && tag.IsTrue("sep");
         return;
       case qxdocx_titlePg: titlePage = tag.IsOn(); return;
       case qxdocx_headerReference:
@@ -52,6 +54,7 @@ void Reading::ReadSection(const Tag& parent) {
         return;
       }
       default:
+        if (tag.Is(qxdoc_prefix_w, "pgBorders")) frame = ReadPageBorders(tag);
         countsAnew |= tag.Is(qxdoc_prefix_w, "pgNumType") && tag.Number("start") == 1;
         if (!OnlyBody() && !opt_.noPageInfo) ReadPageSetup(tag);
     }
@@ -60,10 +63,13 @@ void Reading::ReadSection(const Tag& parent) {
   TParagraph& start = *section_.start;
   if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
   if (columns > 1) start.ASet(attr::COLUMN_X, gap);
+  if (lineBetween && start.AHasAttrib(attr::COLUMNS)) start.ASet(attr::COLFLAGS, kDocxLineBetweenColumns);
   if (start.PrevPar() && begins != QXDOCXSectionStart::Continuous)
     start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
   if (OnlyBody()) return;
   if (countsAnew && (start.Has(paprNewPage) || !start.PrevPar())) start.Include(paprPagenrRestart);
+  if (package_.WrittenByUs() && !opt_.noPageInfo && !Loads(loIgnorePageFrame))
+    section_.props->SetPageFrame(frame);
   section_.props->RecalcLayout(true);
   // A section that says nothing goes on with the headers of the one before.
   if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))
@@ -93,6 +99,16 @@ void Reading::ReadPageSetup(const Tag& tag) {
           std::pair("header", &layout.marg_header), std::pair("footer", &layout.marg_footer)})
       *margin = std::abs(tag.Twips(name).value_or(*margin));
   }
+}
+
+TQXPageFrameProps Reading::ReadPageBorders(const Tag& parent) {
+  TQXPageFrameProps frame{qxpag_Enabled};
+  frame.Put(qxpag_Header, parent.IsTrue("header"));
+  frame.Put(qxpag_Footer, parent.IsTrue("footer"));
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (const QXDOCXSide* side = QXDOCXSideOf(tag.kind)) frame.Add(side->ofPage);
+  });
+  return frame;
 }
 
 // Files keep headers for first and even pages that are switched off. Switched on, a missing one is empty.

@@ -82,7 +82,9 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   if (!element || !(keepsOwn || element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
     ApplyNumbering(holder, extras);
-    if (extras.newPage) holder.ASet(attr::ParFlags, *extras.newPage ? kDocxPageBreakBefore : 0);
+    if (extras.newPage)
+      holder.ASet(attr::ParFlags,
+                  holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kDocxPageBreakBefore : 0));
     element = props_.ParStyles().Add(name);
     element->SetTextStyle(&holder);
     element->SetNextStyleName(NameOfStyle(next, package_));

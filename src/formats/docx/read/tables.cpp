@@ -26,7 +26,7 @@ void ReadWidth(const Tag& tag, TQXTextStyle& target, uint8_t twipsCode, uint8_t 
   if (tag.Word("w").ends_with('%'))
     target.ASet(shareCode, 100 * std::min(width, 100));
   else if (SameText(type, "pct"))
-    target.ASet(shareCode, 2 * width);
+    target.ASet(shareCode, tag.Exact("exact", 2 * width, 1));
   else if (SameText(type, "dxa"))
     target.ASet(twipsCode, width);
 }
@@ -209,7 +209,12 @@ void Reading::ReadCell(const Tag& tag) {
   int span = 1;
   Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
   xml_->ForChildren(tag, [&](const Tag& child) {
-    child.kind == qxdocx_tcPr ? ReadCellProperties(child, cell, span) : ReadElement(child);
+    if (child.kind == qxdocx_tcPr)
+      ReadCellProperties(child, cell, span);
+    else if (child.Is(qxdoc_prefix_qx, "cell"))
+      ReadCellWithoutParagraph(child, cell);
+    else
+      ReadElement(child);
   });
   at_ = std::move(outer);
 
@@ -220,6 +225,20 @@ void Reading::ReadCell(const Tag& tag) {
   making->gridWidths.push_back(static_cast<int>(std::min(width, kWidestRow)));
   if (width > 0 && !cell.AHasAttrib(attr::COLWIDTH) && !cell.AHasAttrib(attr::COLWIDTH_PC))
     cell.ASet(attr::COLWIDTH, making->gridWidths.back());
+}
+
+void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
+  ParagraphExtras extras;
+  TQXCharAttr own;
+  ReadParagraphFlags(parent, cell);
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, cell, extras);
+    if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, own);
+  });
+  ApplyTabChanges(cell, extras.tabs);
+  ApplyNumbering(cell, extras);
+  ApplyLook(cell, own);
+  cell.SetLoadedCharAttr(props_.Attributes().GetIndex(extras.mark));
 }
 
 void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span) {

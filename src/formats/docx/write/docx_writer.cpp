@@ -29,7 +29,7 @@ std::string NamespaceDeclarations() {
   std::string text;
   for (const auto& [prefix, name] : QXDOCXNamespaces)
     text.append(" xmlns:").append(prefix).append("=\"").append(name) += '"';
-  return text;
+  return text + R"( mc:Ignorable="qx")";
 }
 
 std::string RelationsPart(std::string_view lines) {

@@ -80,7 +80,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int id = 0;
     int columns = 1, columnDistance = kDocxColumnGap;
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
-    bool countsPagesAnew = false;
+    bool countsPagesAnew = false, lineBetweenColumns = false;
     bool hasText = false;
   };
   struct Image {
@@ -147,6 +147,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void OpenParagraph(TParagraph& par);
   void CloseParagraph();
   void ReachBlockLevel();
+  void WriteCellWithoutParagraph(const TParagraph& cell);
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);
@@ -159,6 +160,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void ChangeSection(const TParagraph& par);
   const TQXRTFSectionProps& PageOfSection() const;
   void WriteSectPr();
+  void WritePageBorders(const TQXRTFSectionProps& section);
   bool WriteHeaderReferences(const TQXRTFSectionProps& section);
   bool WritesHeaders() const;
 
@@ -166,6 +168,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   TQXCharAttr LookOf(uint32_t index) const;
   void OpenRun(const TQXCharAttr& look, std::u16string_view font = {});
   void WriteRunProps(const TQXCharAttr& look, std::u16string_view font = {});  // the font in place of its own
+  void WriteFonts(const TQXCharAttr& look, std::u16string_view font);
+  void WriteCharMeasures(const TQXCharAttr& look);
   void WriteCharStyles(const TQXCharAttr& look);
   void WriteRunText(std::u16string_view text);
   void WriteRun(const TQXCharAttr& look, std::u16string_view text);
@@ -189,7 +193,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                   std::string_view attributeText = {});
   void WriteFieldChar(const TQXCharAttr& look, std::string_view type);
-  std::u16string LinkTarget(const TQXTextObj& link) const;
+  std::u16string LinkInstruction(const TQXTextObj& link) const;
   void WriteBandField(TParagraph& par, bool groupEnd);
   void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);
   void WritePicture(const TQXTextObj& object, const TQXCharAttr& look);

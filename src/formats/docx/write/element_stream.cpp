@@ -30,6 +30,15 @@ WAttributes& WAttributes::operator()(std::string_view name, int64_t number) {
   return (*this)(name, IntToStr(number));
 }
 
+WAttributes& WAttributes::Own(std::string_view name, int value) {
+  text_.append(" qx:").append(name).append("=\"").append(IntToStr(value)) += '"';
+  return *this;
+}
+
+void TQXDOCXWriterOut::WriteProperty(std::string_view name, std::string_view attributes) {
+  WriteString(tag_.assign("<w:").append(name).append(attributes).append("/>"));
+}
+
 void TQXDOCXWriterOut::WriteHexString(std::string_view bytes) {
   constexpr std::string_view kDigits = "0123456789abcdef";
   std::string digits;

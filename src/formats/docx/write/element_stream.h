@@ -26,6 +26,12 @@ class WAttributes {
     return (*this)(name, QXDOCXXMLEncode(text));
   }
   WAttributes& operator()(std::string_view name, int64_t number);
+  // These have the prefix "qx:". The second is left out where the format's own value says the same.
+  WAttributes& Own(std::string_view name, int value);
+  WAttributes& Exact(std::string_view name, int value, int rounded) {
+    return value != rounded ? Own(name, value) : *this;
+  }
+
   bool Empty() const { return text_.empty(); }
   operator std::string_view() const { return text_; }
 
@@ -62,6 +68,7 @@ class TQXDOCXWriterOut : public TMemoryStream {
   void WriteProperty(TQXDOCXItemType tag, std::string_view attributes = {}) {
     WriteTag(tag, attributes, "/>");
   }
+  void WriteProperty(std::string_view name, std::string_view attributes);  // one without a kind
   template <class Value>
   void WriteValue(TQXDOCXItemType tag, const Value& value) {
     WriteProperty(tag, WAttributes("val", value));

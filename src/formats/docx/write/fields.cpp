@@ -118,13 +118,19 @@ void TQXDOCXWriter::WriteSymbol(const TQXTextObj& object, const TQXCharAttr& loo
   const std::u16string symbol = words.GetSymbol(), font = words.GetValue(u"f");
   // Emojis, and all else that is no code of a font of its own, are text.
   const bool isText = font.empty() || symbol.size() != 1 || SameText(font, QXEmojiFontName());
-  OpenRun(look, isText ? font : u"");
-  if (object.Source() == u"FOOTNR")
+  const int size = std::clamp(Round(words.GetValueF(u"s") * 100.0), 0, int{UINT16_MAX});
+  TQXCharAttr shown = look;
+  if (size > 0) shown.Set(attr::CharFontSize, size);
+  OpenRun(shown, isText ? font : u"");
+  if (object.Source() == u"FOOTNR") {
     Out().WriteProperty(qxdocx_footnoteRef);
-  else if (isText)
+  } else if (isText) {
     WriteRunText(symbol + TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false));
-  else
-    Out().WriteProperty(qxdocx_sym, WAttributes("font", font)("char", IntToHex(symbol[0], 4)));
+  } else {
+    WAttributes sign = WAttributes("font", font)("char", IntToHex(symbol[0], 4));
+    if (size > 0) sign.Own("size", size).Own("runSize", look.Value(attr::CharFontSize));
+    Out().WriteProperty(qxdocx_sym, sign);
+  }
   Out().CloseWTag(qxdocx_r);
 }
 
@@ -155,7 +161,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     case qxobjTextProtection:
       BeginField(look, Joined(u"TEXTPROTECTION " + AsOneWord(object.Name()), source));
       break;
-    case qxobjHyperlink: BeginField(look, u"HYPERLINK \"" + LinkTarget(object) + u'"'); break;
+    case qxobjHyperlink: BeginField(look, LinkInstruction(object)); break;
     default:
       // The instruction of an add-in is its data, to which nothing may be added.
       object.ObjType() == qxobjCustom&& object.Name() == u"ADDIN" && object.IsStartTag()
@@ -205,17 +211,19 @@ void TQXDOCXWriter::WriteBandField(TParagraph& par, bool groupEnd) {
   Out().CloseWTag(qxdocx_fldSimple);
 }
 
-std::u16string TQXDOCXWriter::LinkTarget(const TQXTextObj& link) const {
+// The switch keeps a "#" that the link has itself apart from the one that we put before a known bookmark.
+std::u16string TQXDOCXWriter::LinkInstruction(const TQXTextObj& link) const {
   constexpr std::u16string_view kLaunch = u"launch:";
   std::u16string address = link.Source();
-  if (const std::u16string mark = CleanBookmarkName(address); saving_->bookmarkNames.contains(mark))
-    address = u'#' + mark;
+  const bool isMark = address.size() > 1 && address[0] == u'#';
+  const std::u16string mark = CleanBookmarkName(address.substr(isMark));
+  if (saving_->bookmarkNames.contains(mark)) address = u'#' + mark;
   if (StartsWithText(address, u"www.")) address.insert(0, u"http://");
   if (StartsWithText(address, kLaunch)) address.replace(0, kLaunch.size(), u"file:");
 
   std::u16string target;
   for (const char16_t c : address) target += c == u'\\' ? u"\\\\" : c == u'"' ? u"%22" : std::u16string(1, c);
-  return target;
+  return (isMark ? u"HYPERLINK \\l \"" : u"HYPERLINK \"") + target.substr(isMark) + u'"';
 }
 
 }  // namespace vexa

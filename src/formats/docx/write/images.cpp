@@ -62,12 +62,30 @@ std::string_view WrappingOf(TTextObjWrap wrap) {
   }
 }
 
-std::string OutlineOf(TQXTextObjFrames frame) {
-  const int steps = frame.HasAny({qxframe1pt, qxframe2pt})
-                        ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
-                        : frame.Has(qxframeFine);
-  return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + "\">" +
-         (steps == 0 ? "<a:noFill/>" : R"(<a:solidFill><a:srgbClr val="000000"/></a:solidFill>)") +
+std::string SolidFill(Colour colour) {
+  return R"(<a:solidFill><a:srgbClr val=")" + QXDOCXColorText(colour) + R"("/></a:solidFill>)";
+}
+
+std::string FillOf(const TQXObject& box) {
+  const int colour = StrToIntDef(box.GetShapeParamValue(u"fillColor"), 0);
+  return colour > 0 ? SolidFill(colour & 0xFFFFFF) : "";
+}
+
+// The frame of the text object or, where it has none, the line that the box draws itself.
+std::string OutlineOf(const TQXTextObj& object) {
+  constexpr int kRectangle = 1, kRounded = 2;
+  const TQXTextObjFrames frame = object.Frame();
+  const TQXObject& box = *object.ObjRef();
+  int steps = frame.HasAny({qxframe1pt, qxframe2pt}) ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
+                                                     : frame.Has(qxframeFine);
+  const int shape = StrToIntDef(box.GetShapeParamValue(u"shapeType"), 0);
+  WAttributes own;
+  if (steps == 0 && (shape == kRectangle || shape == kRounded) && box.GetShapeParamValue(u"fLine") != u"0") {
+    own.Own("shape", shape);
+    steps = 1;
+  }
+  return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + '"' + std::string(own) + ">" +
+         (steps == 0 ? "<a:noFill/>" : SolidFill(Rgb(0, 0, 0))) +
          R"(<a:miter lim="800000"/><a:headEnd/><a:tailEnd/></a:ln>)";
 }
 
@@ -151,7 +169,7 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
   OpenDrawing(object, look, qxdoc_prefix_wps);
   out.WriteString(
       R"(<wps:wsp><wps:cNvSpPr txBox="1"><a:spLocks noChangeArrowheads="1"/></wps:cNvSpPr><wps:spPr bwMode="auto">)" +
-      RectangleOf(object) + OutlineOf(object.Frame()) + "</wps:spPr><wps:txbx>");
+      RectangleOf(object) + FillOf(*object.ObjRef()) + OutlineOf(object) + "</wps:spPr><wps:txbx>");
   out.OpenWTag(qxdocx_txbxContent);
   WriteSubText(block, object.Width());
   out.CloseWTag(qxdocx_txbxContent);

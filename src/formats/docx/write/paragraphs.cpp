@@ -61,11 +61,22 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   };
   const auto type = static_cast<size_t>(value(codes.type, attr::BorderType, 0));
   const int colour = value(codes.colour, attr::BorderColor, -1);
-  WAttributes line("val", QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0]);
-  if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0)
-    line("sz", std::clamp((width + 1) / 2, kThinnest, kDocxWidestLine));
-  return line("space", std::clamp(MulDiv(distance, 1, kDocxTwipsPerPoint), 0, kDocxWidestBorderSpace))(
-      "color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
+  const std::string_view name = QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0];
+  WAttributes line("val", name);
+  line.Exact("line", static_cast<int>(type), QXDOCXLineOf(name).value_or(kLineSingle));
+  if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0) {
+    const int eighths = std::clamp((width + 1) / 2, kThinnest, kDocxWidestLine);
+    line("sz", eighths).Exact("width", width, 2 * eighths);
+  }
+  const int points = std::clamp(MulDiv(distance, 1, kDocxTwipsPerPoint), 0, kDocxWidestBorderSpace);
+  line("space", points).Exact("distance", distance, points * kDocxTwipsPerPoint);
+  return line("color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
+}
+
+WAttributes FlagsOf(const TParagraph& par) {
+  const int flags = par.AGetDef(attr::ParFlags, 0) & kDocxStoredParFlags;
+  const int ofWidowControl = flags & (flags & kDocxNoWidowControl ? kDocxNoWidowControl : kDocxWidowControl);
+  return WAttributes().Exact("flags", flags, ofWidowControl);
 }
 
 // An empty paragraph has the look of its end, and one of nothing but bookmarks theirs.
@@ -131,8 +142,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const bool isBand = kBandTypes.Has(par.ParagraphType());
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
-
-  out.OpenWTag(qxdocx_p);
+  out.OpenWTag(qxdocx_p, FlagsOf(par));
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);
     WriteRunProps(LookOf(LookOfEnd(par)));
@@ -142,6 +152,21 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   if (part_ == &saving_->document) saving_->section.hasText = true;
   if (isBand) WriteBandField(par, false);
   WriteParNameBookmarks(par);
+}
+
+// The table in it inherits from the cell, but a paragraph before that table would take a line.
+void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
+  TQXDOCXWriterOut& out = Out();
+  TQXCharAttr own;
+  cell.AGetCharProps(own, {.useInherited = false});
+  text_.paragraphLook = {};
+  out.WriteString("<qx:cell" + std::string(FlagsOf(cell)) + ">");
+  out.WriteIfFilled(qxdocx_pPr, [&] {
+    WriteParProps(cell, &cell);
+    WriteRunProps(LookOf(cell.LoadedCharAttr()));
+  });
+  WriteRunProps(own);
+  out.WriteString("</qx:cell>");
 }
 
 void TQXDOCXWriter::WriteParNameBookmarks(const TParagraph& par) {
@@ -178,6 +203,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
                            : style.AGetDef(attr::ParFlags, 0) & kDocxPageBreakBefore;
   if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
+  if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kDocxWidowControl | kDocxNoWidowControl))
+    out.WriteProperty("widowControl", flags & kDocxNoWidowControl ? WAttributes("val", 0) : WAttributes());
   WriteNumberReference(style, par);
 
   // Those of a cell are the cell's.
@@ -247,15 +274,17 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
     return QXDOCXColorText(index > 0 ? RTFProps().GetColorTable(index) : kNoColour);
   };
   std::string fill = text(foreground > 0 && percent > 0 ? foreground : background), ink = "auto";
+  int step = percent;
   if (pattern != "clear") {
     ink = text(background);
   } else if (partly && (percent <= std::end(kShadingSteps)[-1] || !coloured)) {
     // A share of the colour on bare paper.
-    pattern =
-        "pct" + IntToStr(std::ranges::upper_bound(kShadingSteps, std::max(percent, kShadingSteps[0]))[-1]);
+    step = std::ranges::upper_bound(kShadingSteps, std::max(percent, kShadingSteps[0]))[-1];
+    pattern = "pct" + IntToStr(step);
     std::swap(fill, ink);
   }
-  Out().WriteProperty(qxdocx_shd, WAttributes("val", pattern)("color", ink)("fill", fill));
+  Out().WriteProperty(qxdocx_shd,
+                      WAttributes("val", pattern)("color", ink)("fill", fill).Exact("exact", percent, step));
 }
 
 void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
@@ -272,9 +301,9 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style)
       Out().WriteValue(element, "nil");
   };
   Out().WriteIfFilled(tag, [&] {
-    for (const auto& [element, side, padding] : QXDOCXSides)
-      write(element, side,
-            tag == qxdocx_pBdr ? style.AGetDef(padding, style.AGetDef(attr::PaddingAll, 0)) : 0);
+    for (const QXDOCXSide& outer : QXDOCXSides)
+      write(outer.element, outer.side,
+            tag == qxdocx_pBdr ? style.AGetDef(outer.padding, style.AGetDef(attr::PaddingAll, 0)) : 0);
     write(qxdocx_insideH, BlInsideH, 0);
     write(qxdocx_insideV, BlInsideV, 0);
   });

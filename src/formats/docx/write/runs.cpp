@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/write/docx_writer.h"
+#include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -11,7 +12,8 @@ namespace {
 
 constexpr int kLargestSize = 3276;  // half points
 
-constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;  // "none"
+constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;            // "none"
+constexpr int kHighestPosition = kDocxLongestLength * 2 / kDocxTwipsPerPoint;  // half points
 constexpr size_t kLongestFontName = 31;
 
 }  // namespace
@@ -75,15 +77,10 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
     return look.Value(code) > 0 ? props.GetColorTable(look.Value(code)) : kNoColour;
   };
   out.WriteIfFilled(qxdocx_rPr, [&] {
-    if (font.empty()) font = props.GetFontName(look.GetDef(attr::CharFont, -1));
-    font = font.substr(0, kLongestFontName);
-    if (!font.empty()) out.WriteProperty(qxdocx_rFonts, WAttributes("ascii", font)("hAnsi", font));
+    WriteFonts(look, font);
     WriteCharStyles(look);
     if (look.Has(attr::CharColor)) out.WriteValue(qxdocx_color, QXDOCXColorText(colourOf(attr::CharColor)));
-    if (const int scale = look.Value(attr::CharWidth); scale > 0)
-      out.WriteValue(qxdocx_w, std::min(scale, kDocxWidestScale));
-    if (const int size = look.Value(attr::CharFontSize); size > 0)
-      out.WriteValue(qxdocx_sz, std::clamp(size / 50, 2, kLargestSize));
+    WriteCharMeasures(look);
 
     const Colour background = colourOf(attr::CharBGColor);
     const std::string_view highlight = QXDOCXHighlightName(background);
@@ -106,6 +103,33 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
                                        : on.Has(afsSub) ? "subscript"
                                                         : "baseline");
   });
+}
+
+void TQXDOCXWriter::WriteFonts(const TQXCharAttr& look, std::u16string_view font) {
+  if (font.empty()) font = RTFProps().GetFontName(look.GetDef(attr::CharFont, -1));
+  font = font.substr(0, kLongestFontName);
+  WAttributes fonts;
+  if (!font.empty()) fonts("ascii", font)("hAnsi", font);
+  if (const auto charset = look.Get(attr::CharCharset)) fonts.Own("charset", *charset);
+  if (!fonts.Empty()) Out().WriteProperty(qxdocx_rFonts, fonts);
+}
+
+void TQXDOCXWriter::WriteCharMeasures(const TQXCharAttr& look) {
+  TQXDOCXWriterOut& out = Out();
+  if (const auto spacing = look.Get(attr::CharSpacing))
+    out.WriteValue(qxdocx_spacing,
+                   std::clamp(QXCharSpacingTwips(*spacing), -kDocxLongestLength, kDocxLongestLength));
+  if (const int scale = look.Value(attr::CharWidth); scale > 0)
+    out.WriteValue(qxdocx_w, std::min(scale, kDocxWidestScale));
+  if (const auto level = look.Get(attr::CharLevel)) {
+    const int distance = std::min(*level % kDocxLowered, kHighestPosition);
+    out.WriteProperty("position", WAttributes("val", *level >= kDocxLowered ? -distance : distance));
+  }
+  if (const int size = look.Value(attr::CharFontSize); size > 0) {
+    const int halfPoints = std::clamp(size / kDocxSizePerHalfPoint, 2, kLargestSize);
+    out.WriteProperty(
+        qxdocx_sz, WAttributes("val", halfPoints).Exact("exact", size, halfPoints * kDocxSizePerHalfPoint));
+  }
 }
 
 // Also those that are switched off, against the paragraph's style.

@@ -58,8 +58,9 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
   }
   if (const TParagraph* starter = SectionStarter(par)) section.id = starter->SectionID();
   section.columns = ColumnsOf(par, section.columns);
-  if (par.AHasAttrib(attr::COLUMNS))
-    section.columnDistance = par.AGetDef(attr::COLUMN_X, section.columnDistance);
+  if (!par.AHasAttrib(attr::COLUMNS)) return;
+  section.columnDistance = par.AGetDef(attr::COLUMN_X, section.columnDistance);
+  section.lineBetweenColumns = par.AGetDef(attr::COLFLAGS, 0) & kDocxLineBetweenColumns;
 }
 
 const TQXRTFSectionProps& TQXDOCXWriter::PageOfSection() const {
@@ -83,11 +84,26 @@ void TQXDOCXWriter::WriteSectPr() {
       WAttributes("top", length(props.TopMargin()))("right", length(props.RightMargin()))(
           "bottom", length(props.BottomMargin()))("left", length(props.LeftMargin()))(
           "header", length(props.MarginHeader()))("footer", length(props.MarginFooter()))("gutter", 0));
+  WritePageBorders(props);
   if (section.countsPagesAnew) out.WriteString(R"(<w:pgNumType w:start="1"/>)");
-  out.WriteProperty(qxdocx_cols,
-                    WAttributes("num", section.columns)("space", length(section.columnDistance)));
+  WAttributes columns = WAttributes("num", section.columns)("space", length(section.columnDistance));
+  out.WriteProperty(qxdocx_cols, section.lineBetweenColumns ? columns("sep", 1) : columns);
   if (titlePage) out.WriteProperty(qxdocx_titlePg);
   out.CloseWTag(qxdocx_sectPr);
+}
+
+// The document says only which sides have a line.
+void TQXDOCXWriter::WritePageBorders(const TQXRTFSectionProps& section) {
+  const TQXPageFrameProps frame = section.PageFrame();
+  if (!frame.Has(qxpag_Enabled)) return;
+  WAttributes around("offsetFrom", "page");
+  if (frame.Has(qxpag_Header)) around.Own("header", 1);
+  if (frame.Has(qxpag_Footer)) around.Own("footer", 1);
+  Out().WriteString("<w:pgBorders" + std::string(around) + ">");
+  for (const QXDOCXSide& side : QXDOCXSides)
+    if (frame.Has(side.ofPage))
+      Out().WriteProperty(side.element, R"( w:val="single" w:sz="4" w:space="24" w:color="auto")");
+  Out().WriteString("</w:pgBorders>");
 }
 
 bool TQXDOCXWriter::WritesHeaders() const {

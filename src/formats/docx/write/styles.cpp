@@ -181,7 +181,7 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
 
   TQXCharAttr look = OwnLook(level);
   if (format != "bullet" && RTFProps().GetFontIsSymbol(look.GetDef(attr::CharFont, -1)))
-    look.Remove(attr::CharFont);
+    for (const int code : {attr::CharFont, attr::CharCharset}) look.Remove(code);
   WriteRunProps(look, format == "bullet" && !look.Has(attr::CharFont) ? QXBulletFont() : u"");
   out.CloseWTag(qxdocx_lvl);
 }

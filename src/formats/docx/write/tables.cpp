@@ -66,7 +66,7 @@ std::optional<int> PaddingOfRow(const TParagraph& row, uint8_t code) {
 }
 
 WAttributes ShareOf(int hundredths) {
-  return WAttributes("w", hundredths / 2)("type", "pct");
+  return WAttributes("w", hundredths / 2)("type", "pct").Exact("exact", hundredths, hundredths / 2 * 2);
 }
 
 bool HasCells(const TParagraph& table) {
@@ -191,7 +191,10 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
   text_.endsWithParagraph = false;
   out.OpenWTag(qxdocx_tc);
   out.WriteIfFilled(qxdocx_tcPr, [&] { WriteCellProps(cell); });
-  if (!cell.HasChildren()) OpenParagraph(cell);
+  if (!cell.HasChildren())
+    OpenParagraph(cell);
+  else if (cell.CharCount() == 0 && cell.ChildPar()->ParagraphType() == qxIsTable)
+    WriteCellWithoutParagraph(cell);
   return true;
 }
 
