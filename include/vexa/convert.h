@@ -25,8 +25,9 @@ extern "C" {
  * It answers 0 when the source cannot be read, the PDF cannot be written or a page has no room for a line.
  * The log says why. No file is made then, and an older one of that name stays as it was.
  *
- * The options may be null. They are entries name=value between commas, or between semicolons if there is one.
- * An entry with blanks stands in double quotes. Names are in any letter case; unknown ones are ignored.
+ * The options may be null. They are entries name=value between commas, or between semicolons if there is one
+ * outside quotes. An entry with blanks or separators stands in double quotes, name and all. Names are in any
+ * letter case; unknown ones are ignored. A password that is not of the system code page makes the call fail.
  *
  *   FORMAT=RTF                  how to read the source, when its first bytes should not decide
  *   CidFontMode=1               as VEXA_I_CID_FONTS: with 1, text in all scripts can be searched and copied
@@ -84,8 +85,8 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_CONVERTER_VERSION 1001
 
 /* Loading and saving. They answer 1, or 0 with the reason in the log. A failed load tells the error callback,
- * too, and leaves the old text. Loading replaces the text and sets the PDF's title and the like, so it comes
- * before VEXA_BeginDoc. */
+ * too, and leaves the old text, unless the document begins well and breaks off before its first word. Loading
+ * replaces the text and sets the PDF's title and the like, so it comes before VEXA_BeginDoc. */
 #define VEXA_CMD_LOAD_FILE 1002     /* pointer: its name */
 #define VEXA_CMD_APPEND_FILE 1003   /* pointer: its name */
 #define VEXA_CMD_SAVE_FILE 1006     /* pointer: its name, whose extension chooses the format */

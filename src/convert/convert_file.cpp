@@ -32,26 +32,27 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
     if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
       throw Error("Cannot read the document");
   }
-  // With nothing before the damage, an empty page would pass for the document.
-  if (LogIfReadInPart(*editor.RTFData()) && editor.BodyText()->Empty())
-    throw Error("Cannot read the document: " + ToUtf8(editor.RTFData()->state.loadError));
+  RefuseIfNothingWasRead(editor);
+  LogIfReadInPart(*editor.RTFData());
   engine.UpdateInfo();
 }
 
 // What the device complains of does not end the work: a damaged picture costs only itself.
-void LogComplaints(TQXPDFDevice& device) {
-  device.FONInfo = [](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
+void LogComplaints(TQXPDFDevice& device, std::string& last) {
+  device.FONInfo = [&last](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
+    last = ToUtf8(FromSystem(text));
     LogAndDebug(FromSystem(text));
   };
 }
 
 void Convert(const Conversion& job, TMemoryStream& pdf) {
+  std::string complaint;
   const std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment();
   TQXPDFDevice& device = *environment->env;
   // Drawing thumbnails takes longer than all the rest, and readers make their own.
   if (!VEXA_ThreadDefaults().numbers[VEXA_I_THUMBNAILS]) ApplyThumbnails(*environment, 0);
   device.FCompressStreamMethod = qxCompressFastFlate;
-  LogComplaints(device);
+  LogComplaints(device, complaint);
   const ConvertOptions options(TextOf(job.options));
   if (job.options) options.ApplyTo(device);
 
@@ -61,7 +62,8 @@ void Convert(const Conversion& job, TMemoryStream& pdf) {
   // the heap from giving its pages back to the system after each conversion.
   constexpr int64_t kForFonts = 1 << 20, kForCharacter = 2;
   pdf.Reserve(kForFonts + kForCharacter * engine.RichText().BodyText()->TextLength());
-  if (!VEXA_BeginDocStream(*environment, pdf)) throw Error("Cannot start the PDF");
+  if (!VEXA_BeginDocStream(*environment, pdf))
+    throw Error("Cannot start the PDF" + (complaint.empty() ? "" : ": " + complaint));
   if (!engine.PrintPages(engine.RichText())) throw Error(kNoRoomOnPage);
   device.EndDoc();
   if (device.OutputFailed()) throw Error("Cannot write the PDF");

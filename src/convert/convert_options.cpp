@@ -1,11 +1,46 @@
 #include "convert/convert_options.h"
 
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
+namespace {
+
+// A semicolon, if there is one outside the quoted entries.
+char16_t SeparatorOfOptions(std::u16string_view text) {
+  bool mayOpenQuote = true;
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (text[at] == u';') return u';';
+    const size_t close = mayOpenQuote && text[at] == u'"' ? text.find(u'"', at + 1) : text.npos;
+    mayOpenQuote = close != text.npos || text[at] == u',' || IsBlank(text[at]);
+    if (close != text.npos) at = close;
+  }
+  return u',';
+}
+
+}  // namespace
 
 ConvertOptions::ConvertOptions(std::u16string_view text) {
-  entries_.SetDelimitedText(text, text.find(u';') != text.npos ? u';' : u',');
+  entries_.SetDelimitedText(text, SeparatorOfOptions(text));
+  RefuseMisreadPassword(u"USERPASS");
+  RefuseMisreadPassword(u"OWNERPASS");
+}
+
+// The PDF would be open to all, or have a password that nobody meant. The log must not show any part of it.
+void ConvertOptions::RefuseMisreadPassword(const std::u16string& name) const {
+  const int own = entries_.IndexOfName(name);
+  const std::u16string value = entries_.Value(name), start = FoldAscii(name) + u'=';
+  const bool opensQuote = value.starts_with(u'"') && value.find(u'"', 1) == value.npos;
+  for (int i = own + 1; i < entries_.Count(); ++i) {
+    const std::u16string entry = FoldAscii(entries_.Line(i));
+    if (opensQuote && entry.ends_with(u'"') && entry.find(u'"') == entry.size() - 1)
+      throw Error("The quotes must stand around the whole entry: \"" + ToUtf8(name) + "=...\"");
+    if (own < 0 && (entry.find(u',' + start) != entry.npos || entry.find(u",\"" + start) != entry.npos))
+      throw Error(ToUtf8(name) + " follows a comma, but semicolons part these options");
+  }
 }
 
 // What is no mode counts as 0.

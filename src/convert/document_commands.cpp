@@ -71,6 +71,7 @@ void LoadText(const CommandCall& call, Loading how, Read read) {
   editor.SetActiveText(editor.BodyText());
   editor.SetCPPosition(0);
   call.engine->UpdateInfo();
+  RefuseIfNothingWasRead(editor);
 }
 
 template <Loading how>

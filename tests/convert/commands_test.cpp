@@ -266,6 +266,33 @@ TEST_F(Commands, FailuresAreAnsweredToldAndLogged) {
   EXPECT_EQ(Run(VEXA_CMD_PRINT_FIRST), 1);
 }
 
+TEST_F(Commands, ALoadFailsWhenTheDamageComesBeforeAnyText) {
+  char half[] = R"({\rtf1 half)", nothing[] = R"({\rtf1{\fonttbl)";
+  EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, half, 0), 1);
+  EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, nothing, 0), 0);
+  EXPECT_EQ(Errors(), (std::vector{VEXA_ERROR_LOAD_MEMORY, VEXA_ERROR_LOAD_MEMORY}));
+}
+
+TEST_F(Commands, APasswordOutsideTheCodePageNeedsAes) {
+  Load("secret");
+  VEXA_SetIProp(pdf, VEXA_I_PERMISSIONS, VEXA_PERMIT_ENCRYPT);
+  VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"пароль");
+  TestFolder folder;
+  const std::u16string file = FromUtf8(folder.Path("a.pdf"));
+  WriteFile(folder.Path("a.pdf"), "older");
+  EXPECT_FALSE(VEXA_BeginDoc(pdf, file.c_str(), VEXA_TO_FILE));
+  EXPECT_EQ(Errors(), (std::vector{VEXA_ERROR_TEXT, VEXA_ERROR_FILE}));
+  EXPECT_EQ(ReadFile(folder.Path("a.pdf")), "older");
+
+  VEXA_SetIProp(pdf, VEXA_I_SECURITY, qxpAES256V2);
+  ASSERT_TRUE(VEXA_BeginDoc(pdf, file.c_str(), VEXA_TO_FILE));
+  Run(VEXA_CMD_PRINT);
+  VEXA_EndDoc(pdf);
+  EXPECT_TRUE(
+      Holds(Ask(ReadFile(folder.Path("a.pdf")), "qpdf --password=пароль --decrypt $F - | pdftotext - -"),
+            "secret"));
+}
+
 TEST_F(Commands, EditorsExchangeNamedDocuments) {
   TVEXARtfEngine& engine = Engine();
   Load("own");

@@ -60,6 +60,8 @@ TEST(Conversion, OptionsChooseTheEncryption) {
            {u"\"USERPASS=one two\",PER_DisablePrinting=1,PER_LowQualityPrintOnly=1",
             "one two",
             {"print low resolution: allowed", "print high resolution: not"}},
+           {u"CidFontMode=1,\"USERPASS=a;\"\"c\",40bitSecurity=1", "a;\"c", {"R = 2"}},
+           {u"USERPASS=\"a,b;40bitSecurity=1", "\"a,b", {"R = 2"}},
            {u"OWNERPASS=boss,PER_DisableChanging=1", "boss", {"is owner password", "modify other: not"}},
        }) {
     const std::string pdf = Converted(Rtf("secret"), each.options);
@@ -69,6 +71,24 @@ TEST(Conversion, OptionsChooseTheEncryption) {
     EXPECT_TRUE(Holds(Ask(pdf, "pdftotext -upw " + password + " -opw " + password + " $F -"), "secret"));
   }
   EXPECT_FALSE(Holds(PdfText(Converted(Rtf("secret"), u"USERPASS=a")), "secret"));
+}
+
+TEST(Conversion, NoPasswordIsLostOrChangedUnreported) {
+  LogLines log;
+  for (const auto& [options, reason] : std::vector<std::pair<const char16_t*, const char*>>{
+           {u"USERPASS=пароль", "code page"},
+           {u"USERPASS=two,OWNERPASS=пароль", "code page"},
+           {u"USERPASS=\"two words\"", "around the whole entry"},
+           {u"OWNERPASS=\"two;words\"", "around the whole entry"},
+           {u"CidFontMode=1,userpass=two;words", "follows a comma"},
+           {u"CidFontMode=1,\"USERPASS=two\";Fontmode=1", "follows a comma"},
+       }) {
+    EXPECT_EQ(Converted(Rtf("secret"), options).size(), 0u) << reason;
+    EXPECT_TRUE(Holds(log.last, reason));
+    EXPECT_FALSE(Holds(log.last, "two"));
+  }
+  EXPECT_NE(Converted(Rtf("secret"), u"PDFAMode=2,USERPASS=x"), "");
+  EXPECT_TRUE(Holds(log.last, "not encrypted"));
 }
 
 TEST(Conversion, ArchivesAreTagged) {

@@ -159,6 +159,13 @@ Entries MakeAesEntries(TQXPDFFile& device, int32_t permissions) {
 
 }  // namespace
 
+bool PasswordWouldLoseLetters(const TQXPDFFile& device) {
+  if (!device.Enciphers() || device.FSecurity >= qxpAES256) return false;
+  bool lost = false;
+  ToSystem(device.UserPassword + device.OwnerPassword, &lost);
+  return lost;
+}
+
 int32_t TVEXAEncryptInfo::PValue() const {
   if (Owner->CalculatedPValue != -1) return Owner->CalculatedPValue;
   constexpr int32_t kNothingAllowed = -3904;

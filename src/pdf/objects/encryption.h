@@ -14,4 +14,7 @@ class TVEXAEncryptInfo : public TQXCustomPDFType {
   std::string AsString() override;  // makes the key of the file, before anything is enciphered
 };
 
+// RC4 takes its passwords in the system code page, where any other letter would become a "?".
+bool PasswordWouldLoseLetters(const TQXPDFFile& device);
+
 }  // namespace vexa

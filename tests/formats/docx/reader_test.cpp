@@ -4,6 +4,7 @@
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 
@@ -174,6 +175,14 @@ TEST(DocxReader, RightToLeftTextTakesItsDirectionAndItsFont) {
   EXPECT_FALSE(LookAt(Par(*document), 1).Has(attr::CharFont));
 }
 
+std::string ListNumbers(TestEngine& test) {
+  test.Layout();
+  std::string all;
+  for (const TParagraph* par = &test.Par(); par; par = par->NextPar())
+    all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
+  return all;
+}
+
 TEST(DocxReader, CountsEachListByItself) {
   const auto level = [](int index, const std::string& format, const std::string& text) {
     return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
@@ -201,16 +210,52 @@ TEST(DocxReader, CountsEachListByItself) {
             "</w:lvlOverride></w:num><w:num w:numId='5'><w:abstractNumId w:val='7'/></w:num><w:abstractNum "
             "w:abstractNumId='7'>" +
             hybrid + "<w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl></w:abstractNum></w:numbering>"}}));
-  const auto numbers = [](TestEngine& laidOut) {
-    laidOut.Layout();
-    std::string all;
-    for (const TParagraph* par = &laidOut.Par(); par; par = par->NextPar())
-      all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
-    return all;
-  };
-  EXPECT_EQ(numbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
+  EXPECT_EQ(ListNumbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
   TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
-  EXPECT_EQ(numbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
+  EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
+}
+
+TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
+  std::string lists, body;
+  for (const std::string id : {"1", "5"})
+    lists += "<w:abstractNum w:abstractNumId='" + id + "'><w:lvl w:ilvl='0'><w:start w:val='" + id +
+             "'/><w:lvlText w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" + id +
+             "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "5", "5", "1", "0", "1"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|5|6|2||3|");
+}
+
+TEST(DocxReader, NumbersOfNestedAndAlternatingListsComeBack) {
+  const auto numbersAfterSaving = [](TQXRTFDataCollectionBase& document) {
+    TestEngine saved(LoadBytes(document.AsANSIString(u"DOCX"), u"DOCX"));
+    return ListNumbers(saved);
+  };
+  for (const auto& [type, numbers] :
+       {std::pair("1", "1)|1)|2)|2)|1)|3)|"), std::pair("a", "1)|a)|b)|2)|a)|3)|")}) {
+    const std::string inner = std::string("<ol type=") + type + "><li>x</li>";
+    const std::string page =
+        "<ol><li>x" + inner + "<li>x</li></ol></li><li>x" + inner + "</ol></li><li>x</li></ol>";
+    EXPECT_EQ(numbersAfterSaving(*LoadBytes("<html>" + page + "</html>", u"HTML")), numbers);
+  }
+  TestEngine test(LoadRtf(R"(a\par b\par c\par d)"));
+  for (int index = 0; index < 4; ++index)
+    Par(*test.document, index)
+        .ASet(attr::NumberStyle,
+              test.document->RTFProps()->NumberStyles().AddNumberStyle({.kind = index == 2 ? qx_a : qx_1}));
+  EXPECT_EQ(ListNumbers(test), "1|2|a|1|");
+  EXPECT_EQ(numbersAfterSaving(*test.document), "1|2|a|1|");
+}
+
+TEST(DocxReader, ReportsFootnotesThatEndBeforeTheirFirstTagDoes) {
+  const auto document = EmptyDocument();
+  document->SetANSIString(
+      PackageOf({{"document", "<w:document>" + P(R("a") + "<w:r><w:footnoteReference w:id='1'/></w:r>") +
+                                  "</w:document>"},
+                 {"footnotes", "<w:footnotes xmlns:w='ht"}}),
+      u"DOCX");
+  EXPECT_NE(document->state.loadError.find(u"footnotes.xml ends too early"), std::u16string::npos);
 }
 
 TEST(DocxReader, EndsEachSectionWithItsProperties) {

@@ -118,7 +118,10 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
     CountPiece();
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
     style->SetTextStyle(list.levels[level].get());
-    if (group == 0) continue;
+    if (group == 0) {
+      definitionOfSimpleList_[style] = definition;
+      continue;
+    }
     style->SetGroup(group);
     style->SetLevelInGroup(level + 1);
     style->TextStyle().ASet(attr::NumberLevel, level + 1);
@@ -146,26 +149,50 @@ void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras
   if (list.multilevel) target.ASet(attr::NumberLevel, style->LevelInGroup());
 }
 
-// Here every list counts by itself, while the formatter has one counter for each level. An item that follows
-// those of another list is therefore told its number. So is one with the number 0, which shows none, so that
-// those behind it are right.
+int Reading::NextListNumber(int definition, int level, const TQXTextStyle& style,
+                            std::optional<int> restart) {
+  auto& counts = listCounts_[definition];
+  const int first = std::max(style.AGetDef(attr::Number_STARTAT, 1), 0);
+  counts[level] = restart.value_or(counts[level] ? *counts[level] + 1 : first);
+  std::fill(counts.begin() + level + 1, counts.end(), std::nullopt);
+  return *counts[level];
+}
+
+// Answers the number at which this instance starts the level anew, once.
+std::optional<int> Reading::TakeRestart(std::optional<int> listNumber, int level) {
+  const auto instance = listInstances_.find(listNumber.value_or(0));
+  if (instance == listInstances_.end()) return std::nullopt;
+  return std::exchange(instance->second.restarts[level], std::nullopt);
+}
+
+// Here every list counts by itself, while the formatter has one counter for each level, and one for all lists
+// of a single level. An item that follows those of another list is therefore told its number. So is one with
+// the number 0, which shows none, so that those behind it are right.
 void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   if (listDefinitions_.empty()) return;
   const NumberingInfo numbering = par.GetNumberStyleEx();
   const int level = numbering.level - 1, group = numbering.element ? numbering.element->Group() : 0;
   const int mode = AGetDef(numbering.style, attr::NumberMode, 0);
-  if (group == 0 || mode == 0 || !IsListLevel(level)) return;
+  if (mode == 0) {
+    if (document_.Has(qxfAutoRestartSimpleNumbering)) lastList_ = nullptr;
+    return;
+  }
+  const bool goesOn = std::exchange(lastList_, numbering.element) == numbering.element;
+  if (const auto simple = definitionOfSimpleList_.find(numbering.element);
+      simple != definitionOfSimpleList_.end()) {
+    if (mode == kDocxBulletMode) return;
+    const bool isFirst = listCounts_.empty();
+    const std::optional<int> restart = TakeRestart(listNumber, 0);
+    const int number = NextListNumber(simple->second, 0, *numbering.style, restart);
+    if (restart || (isFirst ? number != 1 : !goesOn)) par.ASet(attr::NumberStart, number);
+    return;
+  }
+  if (group == 0 || !IsListLevel(level)) return;
 
-  std::optional<int> restart;
-  if (const auto instance = listInstances_.find(listNumber.value_or(0)); instance != listInstances_.end())
-    restart = std::exchange(instance->second.restarts[level], std::nullopt);
-  const auto definition = definitionOfGroup_.find(group);  // none for a list that the document had before
-  auto& counts = listCounts_[definition != definitionOfGroup_.end() ? definition->second : -group];
-  const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 0);
-  const int number = restart.value_or(counts[level] ? *counts[level] + 1 : first);
-  counts[level] = number;
-  std::fill(counts.begin() + level + 1, counts.end(), std::nullopt);
-
+  const std::optional<int> restart = TakeRestart(listNumber, level);
+  const auto known = definitionOfGroup_.find(group);  // none for a list that the document had before
+  const int definition = known != definitionOfGroup_.end() ? known->second : -group;
+  const int number = NextListNumber(definition, level, *numbering.style, restart);
   const int before = std::exchange(lastGroupAtLevel_[level], group);
   for (int deeper = level + 1; deeper < kOutlineLevels; ++deeper)
     if (lastGroupAtLevel_[deeper] != 0 && lastGroupAtLevel_[deeper] != group) lastGroupAtLevel_[deeper] = -1;

@@ -64,11 +64,10 @@ bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
   RefuseTooManyPieces(text);
   TQXDOCXReadState xml(text);
   const std::optional<Tag> root = xml.Root();
-  if (!root) return false;
   const Restored current(xml_, &xml);
-  (this->*readRoot)(*root);
+  if (root) (this->*readRoot)(*root);
   if (xml.CutShort()) ReportLoss(std::u16string(name) + u" ends too early");
-  return true;
+  return root.has_value();
 }
 
 // The rest is read all the same. One loss is enough to tell.

@@ -160,6 +160,8 @@ class Reading {
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
+  int NextListNumber(int definition, int level, const TQXTextStyle& style, std::optional<int> restart);
+  std::optional<int> TakeRestart(std::optional<int> listNumber, int level);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);
 
   // ---- Properties (properties.cpp, borders_shading.cpp)
@@ -267,6 +269,8 @@ class Reading {
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>>
       listCounts_;  // by definition, which its variants share
   std::unordered_map<int, int> definitionOfGroup_;
+  std::unordered_map<const TQXRTFNumberingStyle*, int> definitionOfSimpleList_;
+  const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};
   std::unordered_map<std::u16string, int> fonts_;
   std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part; nullptr for one that cannot be read

@@ -115,7 +115,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<const TQXTextStyle*> usedStyles;
     std::unordered_set<const TQXTextStyle*> knownStyles;
     std::vector<UsedList> usedLists;
-    std::unordered_map<int, int> listOfKey;  // by the number of a style, or minus that of a group
+    std::map<std::pair<int, int>, int> listOfKey;  // by a style and its depth, or by a group and 0
     std::vector<ListInstance> listInstances;
     Section section;
   };
@@ -138,7 +138,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // ---- Styles and lists (styles.cpp)
   void UseStyle(const TQXTextStyle* style);
   void WriteStyles();
-  int InstanceOfList(const TQXRTFNumberingStyle& member, int level, const TParagraph* par);
+  bool EndsSimpleList(const TParagraph& between, const NumberingInfo& list);
+  int InstanceOfList(const NumberingInfo& numbering, int level, const TParagraph* par);
   void WriteNumberReference(const TQXTextStyle& style, const TParagraph* par);
   void WriteNumbering();
   void WriteListLevel(const TQXRTFNumberingStyle& style, int index);

@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -92,11 +93,25 @@ void TQXDOCXWriter::WriteStyles() {
   }
 }
 
+// Whether the formatter counts from 1 again behind this paragraph. Other programs do so only when told.
+bool TQXDOCXWriter::EndsSimpleList(const TParagraph& between, const NumberingInfo& list) {
+  if (!between.IsNumbered()) return RTFDataCollection().Has(qxfAutoRestartSimpleNumbering);
+  const NumberingInfo other = between.GetNumberStyleEx();
+  const auto counts = [](const NumberingInfo& info) {
+    return !IsSymbolNumberMode(AGetDef(info.style, attr::NumberMode, 0));
+  };
+  if (list.level > 0 || other.style == list.style || !counts(list)) return false;
+  return other.level > 0 ? !RTFDataCollection().Has(qxfSimpleNumberingPriorityOverOutlines) : counts(other);
+}
+
 // Where the count starts anew, so does an instance of the list, to which the items behind it belong too.
-int TQXDOCXWriter::InstanceOfList(const TQXRTFNumberingStyle& member, int level, const TParagraph* par) {
+// A style outside of any group counts by itself at each depth, as in the nested lists of HTML.
+int TQXDOCXWriter::InstanceOfList(const NumberingInfo& numbering, int level, const TParagraph* par) {
+  const TQXRTFNumberingStyle& member = *numbering.element;
   const int group = member.Group();
-  const auto [known, isNew] = saving_->listOfKey.try_emplace(group > 0 ? -group : member.ID(),
-                                                             static_cast<int>(saving_->usedLists.size()));
+  const auto key = group > 0 ? std::pair(group, 0) : std::pair(member.ID(), std::max(numbering.level, 1));
+  const auto [known, isNew] =
+      saving_->listOfKey.try_emplace(key, static_cast<int>(saving_->usedLists.size()));
   const auto addInstance = [&, index = known->second](std::optional<int> start) {
     saving_->listInstances.push_back({index, level, start});
     return static_cast<int>(saving_->listInstances.size());
@@ -109,8 +124,7 @@ int TQXDOCXWriter::InstanceOfList(const TQXRTFNumberingStyle& member, int level,
   if (!par) return list.first;
 
   std::optional<int> start = par->AGet(attr::NumberStart);
-  const bool interrupted = !isNew && group <= 0 && par->Prev() && !par->Prev()->IsNumbered();
-  if (!start && interrupted && RTFDataCollection().Has(qxfAutoRestartSimpleNumbering)) start = 1;
+  if (!start && !isNew && group <= 0 && par->Prev() && EndsSimpleList(*par->Prev(), numbering)) start = 1;
   if (start) list.current = addInstance(start);
   return list.current;
 }
@@ -122,7 +136,7 @@ void TQXDOCXWriter::WriteNumberReference(const TQXTextStyle& style, const TParag
   if (numbering.element && !numbering.skipNumber) {
     if (numbering.element->Group() > 0)
       level = std::clamp(numbering.element->LevelInGroup(), 1, kOutlineLevels) - 1;
-    instance = InstanceOfList(*numbering.element, level, par);
+    instance = InstanceOfList(numbering, level, par);
     const bool own = style.AHasAttrib(attr::NumberStyle) || style.AHasAttrib(attr::NumberLevel);
     if (ofStyle && !own && !saving_->listInstances[instance - 1].start) return;
   } else if (!ofStyle) {

@@ -43,6 +43,10 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FToAppendList.clear();
   FPDFAllOutlineNodes.clear();
 
+  if (ReadPDFMode == 0 && PasswordWouldLoseLetters(*this)) {
+    Error(qxeText, u"A password has letters outside the system code page, which only AES encryption takes");
+    return false;
+  }
   if (!OpenOutput()) return false;
   FStreamIsOpen = true;
   FPageIsOpen = false;
