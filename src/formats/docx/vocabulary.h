@@ -11,6 +11,7 @@
 #include "platform/images/bitmap.h"
 #include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
@@ -176,14 +177,11 @@ constexpr std::string_view QXDOCXStyleTypes[] = {"", "paragraph", "character", "
 constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
 constexpr std::string_view QXDOCXVertAlignments[] = {"top", "center", "bottom", "auto"};
 
-constexpr int kDocxTwipsPerPoint = 20;
-constexpr int kDocxSingleLine = 240;         // of a line spacing that is a multiple
-constexpr int kDocxColumnGap = 720;          // twips, where none is stated
-constexpr int kDocxLongestLength = 31680;    // twips
-constexpr int kDocxWidestScale = 600;        // percent
-constexpr int kDocxWidestLine = 96;          // eighths of a point
-constexpr int kDocxWidestBorderSpace = 31;   // points
-constexpr int kDocxPageBreakBefore = 0x100;  // in attr::ParFlags of a style
+constexpr int kDocxSingleLine = 240;        // of a line spacing that is a multiple
+constexpr int kDocxLongestLength = 31680;   // twips
+constexpr int kDocxWidestScale = 600;       // percent
+constexpr int kDocxWidestLine = 96;         // eighths of a point
+constexpr int kDocxWidestBorderSpace = 31;  // points
 
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
@@ -248,8 +246,6 @@ Colour QXDOCXHighlightColor(std::string_view name);
 
 // In the instruction of a field, before the attribute text of a text object in hexadecimal digits.
 constexpr std::u16string_view kDocxObjectSwitch = u"\\* QUORILE";
-// The merge field that stands around a table of contents.
-constexpr std::u16string_view kDocxContentsField = u"__TOC__";
 
 // A band of a report is a paragraph that holds one such field; a group has another behind its last band.
 struct QXDOCXBandField {

@@ -7,8 +7,6 @@
 namespace vexa::docx {
 namespace {
 
-// Values of attr::ShadingType.
-constexpr int kSolidShading = 0, kPlainShading = 1, kNoShading = 2;
 constexpr std::pair<std::string_view, int> kHatchings[] = {{"diagStripe", 3},  {"horzCross", 4},
                                                            {"diagCross", 5},   {"reverseDiagStripe", 9},
                                                            {"horzStripe", 13}, {"vertStripe", 14}};
@@ -61,8 +59,7 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
         parent.kind == qxdocx_pBdr && &target != at_.cell ? QXDOCXSideOf(tag.kind) : nullptr;
     if (!outer) return;
     const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);
-    if (const int distance = tag.Exact("distance", points * kDocxTwipsPerPoint, kDocxTwipsPerPoint);
-        distance > 0)
+    if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint); distance > 0)
       target.ASet(outer->padding, distance);
   });
 }
@@ -84,9 +81,9 @@ void ReadShading(const Tag& tag, TQXTextStyle& target) {
   SetShadingColour(target, attr::BGColor, hatched ? ink : fill);
   if (percent > 0) target.ASet(attr::ShadingValue, std::min(tag.Exact("exact", percent, kShadingStep), 100));
   target.ASet(attr::ShadingType, hatched              ? hatching->second
-                                 : pattern == "solid" ? kSolidShading
-                                 : pattern == "nil"   ? kNoShading
-                                                      : kPlainShading);
+                                 : pattern == "solid" ? kShadingSolid
+                                 : pattern == "nil"   ? kShadingClear
+                                                      : kShadingPlain);
 }
 
 }  // namespace vexa::docx

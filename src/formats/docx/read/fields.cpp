@@ -106,7 +106,7 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction) {
   }
   if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words, package_.WrittenByUs()));
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
-  if (word == u"TOC") return open(qxobjMergeField, kDocxContentsField, words.GetRest());
+  if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
   if (word == u"PAGEREF") return &PrintObject(qxobjReference, words.GetNext());
 
   const std::u16string rest = words.GetRest();

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int kLargestHalfPoints = 1310;  // in hundredths of a point, 16 bits
 
-constexpr int kNoUnderline = 200;
 constexpr int kBodyTextLevel = 9;
 constexpr size_t kMostTabChanges = 256;
 
@@ -242,7 +241,7 @@ void Reading::ReadCapitals(const Tag& tag, TQXCharAttr& look) const {
 void Reading::ReadUnderline(const Tag& tag, TQXCharAttr& look) {
   const std::string_view name = tag.Raw("val").value_or("none");
   if (const std::optional<int> mode = QXDOCXIndexOf(QXDOCXUnderlineNames, name)) {
-    look.Set(attr::UnderlineMode, name == "none" ? kNoUnderline : *mode);
+    look.Set(attr::UnderlineMode, name == "none" ? kUnderlineOff : *mode);
     Decide(look, afsUnderline, name != "none");
   }
   if (const Colour colour = ColourOf(tag, "color"); colour != kNoColour)

@@ -28,7 +28,7 @@ void Reading::ReadSection(const Tag& parent) {
     FinishParagraph();
   }
   auto begins = QXDOCXSectionStart::NextPage;
-  int columns = 1, gap = kDocxColumnGap;
+  int columns = 1, gap = kDefaultColumnGap;
   bool titlePage = false, namesHeaders = false, countsAnew = false, lineBetween = false;
   TQXPageFrameProps frame;
   xml_->ForChildren(parent, [&](const Tag& tag) {
@@ -38,7 +38,7 @@ void Reading::ReadSection(const Tag& parent) {
         return;
       case qxdocx_cols:
         columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
-        gap = std::max(tag.Twips("space").value_or(kDocxColumnGap), 0);
+        gap = std::max(tag.Twips("space").value_or(kDefaultColumnGap), 0);
         lineBetween = package_.WrittenByUs() && tag.IsTrue("sep");
         return;
       case qxdocx_titlePg: titlePage = tag.IsOn(); return;

@@ -84,7 +84,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     ApplyNumbering(holder, extras);
     if (extras.newPage)
       holder.ASet(attr::ParFlags,
-                  holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kDocxPageBreakBefore : 0));
+                  holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kPageBreakBefore : 0));
     element = props_.ParStyles().Add(name);
     element->SetTextStyle(&holder);
     element->SetNextStyleName(NameOfStyle(next, package_));

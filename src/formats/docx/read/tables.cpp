@@ -12,9 +12,8 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int kWholeWidth = 10000;  // the document counts hundredths of a percent
-constexpr int kLevelsOfTable = 4;   // table, row, cell and the cell's further paragraphs
-constexpr int kSlackDivisor = 50;   // widths within 2 % count as equal
+constexpr int kLevelsOfTable = 4;  // table, row, cell and the cell's further paragraphs
+constexpr int kSlackDivisor = 50;  // widths within 2 % count as equal
 constexpr size_t kMostGridColumns = 1000;
 constexpr int64_t kWidestRow = 1'000'000;
 
@@ -41,7 +40,7 @@ void MakeSharesWhole(TParagraph& row) {
   const auto sum = static_cast<double>(SumOverCells(row, attr::COLWIDTH_PC));
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
     if (const auto share = cell->AGet(attr::COLWIDTH_PC))
-      cell->ASet(attr::COLWIDTH_PC, Round(*share / sum * kWholeWidth));
+      cell->ASet(attr::COLWIDTH_PC, Round(*share / sum * kWholeWidthPC));
 }
 
 // A table is as wide as its cells. The formatter would stretch the last of them, or cut off what is too much.

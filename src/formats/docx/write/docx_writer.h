@@ -78,7 +78,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   };
   struct Section {
     int id = 0;
-    int columns = 1, columnDistance = kDocxColumnGap;
+    int columns = 1, columnDistance = kDefaultColumnGap;
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
     bool countsPagesAnew = false, lineBetweenColumns = false;
     bool hasText = false;

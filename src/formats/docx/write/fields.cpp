@@ -154,7 +154,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       break;
     case qxobjMergeField: {
       const std::u16string instruction = Joined(
-          object.Name() == kDocxContentsField ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
+          object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
       break;
     }

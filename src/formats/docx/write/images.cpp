@@ -94,7 +94,7 @@ std::string OutlineOf(const TQXTextObj& object) {
 void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look) {
   OpenRun(look);
   Out().WriteString(R"(<w:pict><v:rect style="width:0;height:)" +
-                    IntToStr(object.Height() / kDocxTwipsPerPoint + 1) +
+                    IntToStr(object.Height() / kTwipsPerPoint + 1) +
                     R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
                     QXColorToString(object.CParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict>)");
   Out().CloseWTag(qxdocx_r);

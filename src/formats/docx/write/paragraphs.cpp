@@ -68,8 +68,8 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
     const int eighths = std::clamp((width + 1) / 2, kThinnest, kDocxWidestLine);
     line("sz", eighths).Exact("width", width, 2 * eighths);
   }
-  const int points = std::clamp(MulDiv(distance, 1, kDocxTwipsPerPoint), 0, kDocxWidestBorderSpace);
-  line("space", points).Exact("distance", distance, points * kDocxTwipsPerPoint);
+  const int points = std::clamp(MulDiv(distance, 1, kTwipsPerPoint), 0, kDocxWidestBorderSpace);
+  line("space", points).Exact("distance", distance, points * kTwipsPerPoint);
   return line("color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
 }
 
@@ -201,7 +201,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
   if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
   const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
-                           : style.AGetDef(attr::ParFlags, 0) & kDocxPageBreakBefore;
+                           : style.AGetDef(attr::ParFlags, 0) & kPageBreakBefore;
   if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
   if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kDocxWidowControl | kDocxNoWidowControl))
     out.WriteProperty("widowControl", flags & kDocxNoWidowControl ? WAttributes("val", 0) : WAttributes());

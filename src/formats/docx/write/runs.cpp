@@ -12,8 +12,8 @@ namespace {
 
 constexpr int kLargestSize = 3276;  // half points
 
-constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;            // "none"
-constexpr int kHighestPosition = kDocxLongestLength * 2 / kDocxTwipsPerPoint;  // half points
+constexpr int kLastUnderline = std::size(QXDOCXUnderlineNames) - 1;        // "none"
+constexpr int kHighestPosition = kDocxLongestLength * 2 / kTwipsPerPoint;  // half points
 constexpr size_t kLongestFontName = 31;
 
 }  // namespace

@@ -13,12 +13,11 @@ namespace {
 
 constexpr int kGridStep = 20;  // twips; edges that lie closer are one
 constexpr int kWidestGrid = 1 << 30;
-constexpr int kWholeShare = 10000;  // the document counts hundredths of a percent
 
 int WidthOfTable(const TParagraph* table, int room) {
   if (const int width = AGetDef(table, attr::BoxWidth, 0); width > 0) return width;
   if (const int share = AGetDef(table, attr::BoxWidth_PC, 0); share > 0)
-    return MulDiv(room, std::min(share, kWholeShare), kWholeShare);
+    return MulDiv(room, std::min(share, kWholeWidthPC), kWholeWidthPC);
   return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
 }
 
@@ -29,7 +28,7 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
   int x = 0;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     const std::optional<int> stated = cell->AGet(attr::COLWIDTH), share = cell->AGet(attr::COLWIDTH_PC);
-    int width = stated > 0 ? *stated : share ? MulDiv(shared, *share, kWholeShare) : even;
+    int width = stated > 0 ? *stated : share ? MulDiv(shared, *share, kWholeWidthPC) : even;
     if (stated == 0 && cell->Has(paprColMerge)) width = 0;
     if (!cell->NextPar()) width = std::max(width, tableWidth - x);
     x = std::min(x + std::clamp(width, kGridStep, kDocxLongestLength), kWidestGrid);
@@ -211,7 +210,7 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   if (stated > 0 || (stated == 0 && cell.Has(paprColMerge)))
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
   else if (const int share = cell.AGetDef(attr::COLWIDTH_PC, 0); share > 0)
-    out.WriteProperty(qxdocx_tcW, ShareOf(std::min(share, kWholeShare)));
+    out.WriteProperty(qxdocx_tcW, ShareOf(std::min(share, kWholeWidthPC)));
   if (span > 1) out.WriteValue(qxdocx_gridSpan, span);
 
   if (cell.Has(paprColMerge) && cell.PrevPar())
