@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <set>
 
 #include "convert/commands.h"
 #include "host/memo/editor_methods.h"
@@ -228,6 +229,47 @@ TEST(HostEditor, PagesTakeTheirSizesFromTheListOrTheHost) {
   page.Set_Landscape(0);
   page.ReadDefault();
   EXPECT_EQ(Ask(page, &IQXPageSize::Get_PageWidth), width);
+}
+
+struct AnsweringSession : Session {
+  using Session::Session;
+  void OnGetSpecialText(int32_t, int32_t page, int32_t kind, int32_t& block) override {
+    if (kind != qxIsHeader) return;
+    asked.insert("header " + std::to_string(page));
+    if (page == pageWithoutHeader) block = 0;
+  }
+  void OnTextObjectGetText(int32_t, int32_t, IQXTextObj* object) override {
+    const std::string text = Ask(*object, &IQXTextObj::Get_Params);
+    asked.insert("text " + text);
+    if (text == textToReplace) object->Set_Params(Wide("a longer text"));
+  }
+
+  std::set<std::string> asked;
+  int pageWithoutHeader = 0;
+  std::string textToReplace = "none";
+};
+
+TEST(HostEditor, AnUnchangedTextIsLeftAloneUntilTheHostAnswersOtherwise) {
+  const std::function<void(AnsweringSession&)> changes[] = {
+      [](AnsweringSession&) {}, [](AnsweringSession& s) { s.pageWithoutHeader = 2; },
+      [](AnsweringSession& s) { s.textToReplace = "1"; },  // the footnote's number
+      [](AnsweringSession& s) { s.textToReplace = "3"; },  // the page's
+  };
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    AnsweringSession s(R"({\header h\par}a{\chftn}{\footnote{\chftn} n}\par\page b\par\page c\chpgn)");
+    s.editor.ReformatAll(0, 0);
+    constexpr int kUntouched = -7;
+    int& mark = s.Inner().FirstPar()->layout.lastPageNr;
+    mark = kUntouched;
+    s.asked.clear();
+    change(s);
+    s.editor.ReformatAll(0, 0);
+    EXPECT_EQ(mark == kUntouched, &change == changes);
+    EXPECT_EQ(s.Inner().BodyText()->GetAPage(1)->RTFDataCount(), s.pageWithoutHeader == 2 ? 0 : 1);
+    for (const char* question : {"header 1", "header 2", "header 3", "text 1", "text 3"})
+      EXPECT_TRUE(s.asked.contains(question)) << question;
+  }
 }
 
 // KEEP_PAGES names a folder in which to look at them.

@@ -86,8 +86,14 @@ std::vector<TQXRTFDataBlock*> InnerTexts(const TQXRTFDataBlock& body) {
 
 bool HandlersSizeObjects(const Settings& settings) {
   const TQXRTFEnginePaint* engine = settings.Painter();
-  return !engine || engine->OnMeasureObjectEvent || engine->OnTextObjGetText || engine->OnMakeFootnoteNr ||
-         engine->textObjectClasses || engine->OnEditFieldGetSize || engine->InternalOnEditFieldGetSize;
+  return !engine || engine->OnMeasureObjectEvent || engine->OnMakeFootnoteNr || engine->textObjectClasses ||
+         engine->OnEditFieldGetSize || engine->InternalOnEditFieldGetSize;
+}
+
+// A handler may give another text to any field, also to page numbers and the marks of footnotes.
+bool HandlerGivesTexts(const Settings& settings) {
+  const TQXRTFEnginePaint* engine = settings.Painter();
+  return engine && engine->OnTextObjGetText;
 }
 
 // Its size follows from more than the object: from the page, the date, or labels that a host has chosen.
@@ -102,9 +108,10 @@ class Fingerprint {
       : settings_(settings) {
     const TQXRTFDataCollectionBase& document = settings.document;
     known_ = !settings.onLabels && !document.OnHyphenate && !document.BeforeFormatTable &&
-             !document.BeforeFormatTableRow && !document.OnGetSpecialText &&
-             !document.state.resizeTableRowsAfterReformat && !document.state.illegalParHeightDuringReformat;
+             !document.BeforeFormatTableRow && !document.state.resizeTableRowsAfterReformat &&
+             !document.state.illegalParHeightDuringReformat;
     hash_ = HashOfSection(HashOfOptions(settings), settings, 0);
+    Add(handlerGivesTexts_);
     AddText(settings.block);
     for (TQXRTFDataBlock* text : innerTexts) {
       Add(text, text->layout.fingerprint, text->StyleNr());
@@ -137,6 +144,7 @@ class Fingerprint {
                                        .sectionID = page->SectionID(),
                                        .spans = &*spans},
                                       size);
+      if (par->Has(paprMustInit)) return false;  // a handler has changed more than the text
       if (size.w != cell.width || (size.h > 0 && size.h != cell.height)) return false;
     }
     return true;
@@ -169,14 +177,15 @@ class Fingerprint {
     constexpr std::hash<std::u16string_view> text;
     Add(pos, object.RunningNr(), object.ObjType(), object.Mode().ToBits(), text(object.Name()),
         text(object.StyleName()), object.RenderMode().ToBits());
-    if (numbersItsOwnPages_ && object.ObjType() == qxobjTextObject && object.Name() == u"PAGE" &&
-        par.RTFData() == &settings_.block)
+    if (numbersItsOwnPages_ && !handlerGivesTexts_ && object.ObjType() == qxobjTextObject &&
+        object.Name() == u"PAGE" && par.RTFData() == &settings_.block)
       return Add(text(object.StoredSource()), object.IParam());
-    if (ShowsChangingText(object)) {
-      // A hidden paragraph, and a cell that is merged away, have no lines to keep.
-      if (par.LineCount() > 0 && !par.Hidden()) fields_.push_back({&par, pos});
-      return;
-    }
+    const bool changing = ShowsChangingText(object);
+    const bool asked =
+        handlerGivesTexts_ && TQXTextObjTypes{qxobjFootnote, qxobjTextObject}.Has(object.ObjType());
+    // A hidden paragraph, and a cell that is merged away, have no lines to keep.
+    if ((changing || asked) && par.LineCount() > 0 && !par.Hidden()) fields_.push_back({&par, pos});
+    if (changing) return;
     Add(object.Width(), object.Height(), object.RelXUntranslated(), object.RelYUntranslated(), object.Wrap(),
         object.ObjRef(), object.IParam(), object.CParam(), text(object.Params()));
     if (object.ObjType() == qxobjFootnote && !par.Hidden() && !settings_.Hides(par, pos)) {
@@ -196,17 +205,21 @@ class Fingerprint {
 
   const Settings& settings_;
   const bool handlersSizeObjects_ = HandlersSizeObjects(settings_);
+  const bool handlerGivesTexts_ = HandlerGivesTexts(settings_);
   const bool numbersItsOwnPages_ = NumbersItsOwnPages(settings_);
   bool known_;
   uint64_t hash_;
   std::vector<std::pair<TParagraph*, int>> fields_;
 };
 
+// Opens each page again on trial, so handlers are asked for its size, header and footer as in a layout.
 bool PagesKeepTheirFrames(const Settings& settings) {
   TQXRTFDataBlock& body = settings.block;
   TQXRTFDataCollectionBase& document = settings.document;
   const int lastSection = document.NewSectionIDInReformat();
   const Restored sectionStart(document.state.newSectionPageOffset);
+  const Restored formattedPar(body.layout.currentFormatPar);
+  const Restored formattedPos(body.layout.currentFormatPosInPar);
   const WantedColumns lastColumns = WantedColumns::Of(body.layout);
   const std::shared_ptr<const FormatterMemory> memory = body.layout.memory;
   if (!memory || std::ssize(memory->openings) < body.PageCount()) return false;
@@ -218,9 +231,12 @@ bool PagesKeepTheirFrames(const Settings& settings) {
     document.state.newSectionPageOffset = page.info.sectionStart;
     trial.info = {};
     trial.ClearFreeRects();
-    memory->openings[index].columns.SetIn(body.layout);
+    const PageOpening& opening = memory->openings[index];
+    opening.columns.SetIn(body.layout);
+    body.layout.currentFormatPar = opening.formatted.par;
+    body.layout.currentFormatPosInPar = opening.formatted.pos;
     body.InitPage(trial, index + 1);
-    holds = LooksAlike(page, trial) && HashOfRectangles(trial) == memory->openings[index].rectangles;
+    holds = LooksAlike(page, trial) && HashOfRectangles(trial) == opening.rectangles;
   }
   lastColumns.SetIn(body.layout);
   document.SetNewSectionIDInReformat(lastSection);

@@ -104,7 +104,9 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     TQXVirtPage* page = &EmptyPage(index);
     if (settings_.isBody && !resumed_) {
       openings_.resize(index);
-      openings_.push_back({columns, HashOfRectangles(*page)});
+      openings_.push_back({columns,
+                           HashOfRectangles(*page),
+                           {block.layout.currentFormatPar, block.layout.currentFormatPosInPar}});
     }
     page->info.sectionID = settings_.document.NewSectionIDInReformat();
     page->info.pagenrOffset = running.restartPage;

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/engine/layout/flow.h"
@@ -52,6 +53,7 @@ struct WantedColumns {
 struct PageOpening {
   WantedColumns columns;
   uint64_t rectangles = 0;  // their hash
+  TextPlace formatted;      // as OnGetSpecialText was told
 };
 
 uint64_t HashOfRectangles(const TQXVirtPage& page);
