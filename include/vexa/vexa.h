@@ -103,7 +103,8 @@ typedef struct TVEXA_InitRecord {
 /* Make an environment and answer its number. The record may be null; one of another size gives -1. */
 VEXA_API int32_t VEXA_Initialize(void);
 VEXA_API int32_t VEXA_InitializeEx(const TVEXA_InitRecord* record);
-/* Free one environment, or all of them. A document that is still open is lost. */
+/* Free one environment, or all of them; never from inside one of its callbacks or events. A document that is
+ * still open is lost. */
 VEXA_API void VEXA_Finalize(int32_t environment);
 VEXA_API void VEXA_FinalizeAll(void);
 /* Sets one of the VEXA_ON_... callbacks; null takes it away. */

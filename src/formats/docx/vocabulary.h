@@ -182,7 +182,6 @@ constexpr int kDocxLongestLength = 31680;   // twips
 constexpr int kDocxWidestScale = 600;       // percent
 constexpr int kDocxWidestLine = 96;         // eighths of a point
 constexpr int kDocxWidestBorderSpace = 31;  // points
-
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
 constexpr int kDocxLineBetweenColumns = 1;  // in attr::COLFLAGS

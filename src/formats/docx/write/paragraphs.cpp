@@ -15,7 +15,6 @@ namespace {
 constexpr TQXParagraphTypes kBandTypes{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
                                        qxIsReportFooterBand};
 constexpr std::string_view kBandShading = R"( w:val="clear" w:color="auto" w:fill="E0E0E0")";
-
 constexpr int kOutlineLevelCount = 9;
 
 // By attr::ShadingType.

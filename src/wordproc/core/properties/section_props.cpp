@@ -40,6 +40,12 @@ constexpr int kAtLeftMargin = 5;  // a tab position below it is not moved to the
 constexpr TQXRTFSectionPropsSelect kGroupsOfDefault{qxsec_PageSize, qxsec_Margins, qxsec_TabDefault,
                                                     qxsec_PageMirror};
 
+// Hosts set margins to any number, and the layout adds them up.
+int BoundedMargin(int twips) {
+  constexpr int kWidestMargin = 1 << 20;
+  return std::clamp(twips, -kWidestMargin, kWidestMargin);
+}
+
 // An item of the text form. One without access to the layout stands for its flag alone.
 struct LayoutKey {
   std::string_view name;
@@ -158,16 +164,16 @@ void TQXRTFSectionProps::SetLandscape(bool landscape) {
   SetValue(qxsec_PageSize, &TQXLayout::landscape, landscape);
 }
 void TQXRTFSectionProps::SetLeftMargin(int margin) {
-  SetValue(qxsec_Margins, &TQXLayout::margl, margin);
+  SetValue(qxsec_Margins, &TQXLayout::margl, BoundedMargin(margin));
 }
 void TQXRTFSectionProps::SetRightMargin(int margin) {
-  SetValue(qxsec_Margins, &TQXLayout::margr, margin);
+  SetValue(qxsec_Margins, &TQXLayout::margr, BoundedMargin(margin));
 }
 void TQXRTFSectionProps::SetTopMargin(int margin) {
-  SetValue(qxsec_Margins, &TQXLayout::margt, margin);
+  SetValue(qxsec_Margins, &TQXLayout::margt, BoundedMargin(margin));
 }
 void TQXRTFSectionProps::SetBottomMargin(int margin) {
-  SetValue(qxsec_Margins, &TQXLayout::margb, margin);
+  SetValue(qxsec_Margins, &TQXLayout::margb, BoundedMargin(margin));
 }
 void TQXRTFSectionProps::SetDefaultTabstop(int width) {
   SetValue(qxsec_TabDefault, &TQXLayout::deftabstop, width);
@@ -182,12 +188,12 @@ void TQXRTFSectionProps::SetPageNumberingMode(TQXRTFSectionNumbering mode) {
 
 void TQXRTFSectionProps::SetMarginHeader(int distance) {
   if (TQXRTFSectionProps* receiver = Receiver(qxsec_Margins, distance >= 0))
-    receiver->layout_.marg_header = distance;
+    receiver->layout_.marg_header = BoundedMargin(distance);
 }
 
 void TQXRTFSectionProps::SetMarginFooter(int distance) {
   if (TQXRTFSectionProps* receiver = Receiver(qxsec_Margins, distance >= 0))
-    receiver->layout_.marg_footer = distance;
+    receiver->layout_.marg_footer = BoundedMargin(distance);
 }
 
 void TQXRTFSectionProps::SetPageSize(TQXPageSettings size) {
@@ -361,7 +367,8 @@ void TQXRTFSectionProps::ASetQXSS(std::string_view text) {
     const auto key = std::ranges::find_if(
         kLayoutKeys, [&](const LayoutKey& known) { return SameText(known.name, items.FCSSName); });
     if (type != qxcssValue || key == std::end(kLayoutKeys)) continue;
-    if (key->put) key->put(layout_, items.FCSSValue);
+    if (key->put)
+      key->put(layout_, key->group == qxsec_Margins ? BoundedMargin(items.FCSSValue) : items.FCSSValue);
     select_.Put(key->group, key->put || items.FCSSValue != 0);
   }
 }
@@ -379,11 +386,9 @@ TTextHeader::TTextHeader(TQXRTFDataCollectionBase* document) : TQXRTFSectionProp
 
 void TTextHeader::TakeDefaults() {
   SetOwnSelect(kGroupsOfDefault);
-  // Hosts set these, to any number.
-  constexpr int kWidestMargin = 1 << 20;
   for (auto* margin :
        {&defaults.leftMargin, &defaults.rightMargin, &defaults.topMargin, &defaults.bottomMargin})
-    *margin = std::clamp<int>(*margin, -kWidestMargin, kWidestMargin);
+    *margin = BoundedMargin(*margin);
   defaults.pageWidth =
       std::max(defaults.pageWidth, defaults.leftMargin + defaults.rightMargin + kSmallestTextArea);
   defaults.pageHeight =
