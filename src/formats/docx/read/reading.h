@@ -266,8 +266,8 @@ class Reading {
   Section section_;
   bool hasReportGroups_ = false;
 
-  std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>>
-      listCounts_;  // by definition, which its variants share
+  // By definition, which its variants share.
+  std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;
   std::unordered_map<int, int> definitionOfGroup_;
   std::unordered_map<const TQXRTFNumberingStyle*, int> definitionOfSimpleList_;
   const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue

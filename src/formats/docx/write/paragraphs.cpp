@@ -7,6 +7,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -15,7 +16,6 @@ namespace {
 constexpr TQXParagraphTypes kBandTypes{qxIsReportGroup, qxIsReportHeaderBand, qxIsReportDataBand,
                                        qxIsReportFooterBand};
 constexpr std::string_view kBandShading = R"( w:val="clear" w:color="auto" w:fill="E0E0E0")";
-constexpr int kOutlineLevelCount = 9;
 
 // By attr::ShadingType.
 constexpr std::string_view kPatterns[] = {
@@ -228,8 +228,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   writeNamed(qxdocx_textAlignment, attr::VertAlignment, QXDOCXVertAlignments);
   // The format counts from 0, and has plain text behind the last level.
   if (const auto level = style.AGet(attr::ParIsOutline))
-    out.WriteValue(qxdocx_outlineLvl,
-                   *level > 0 ? std::min(*level, kOutlineLevelCount) - 1 : kOutlineLevelCount);
+    out.WriteValue(qxdocx_outlineLvl, *level > 0 ? std::min(*level, kOutlineLevels) - 1 : kOutlineLevels);
 }
 
 // Own stops take the place of the base style's, which must therefore be cleared.

@@ -26,7 +26,7 @@ const TQXTextStyle* ListCounters::Count(const Settings& settings, TParagraph& pa
     par.SetNumGroup(0);
     return nullptr;
   }
-  const bool isOutline = info.level >= 1 && info.level <= kDeepestLevel;
+  const bool isOutline = info.level >= 1 && info.level <= kOutlineLevels;
   par.SetNumber(isOutline ? CountOutline(*style, info.level, start) : CountSimple(settings, *style, start));
   par.SetNumGroup(info.element ? info.element->Group() : 0);
   return style;

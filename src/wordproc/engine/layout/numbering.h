@@ -4,6 +4,7 @@
 #include <array>
 
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/engine/layout/settings.h"
 
 namespace vexa::layout {
@@ -17,8 +18,6 @@ class ListCounters {
   bool operator==(const ListCounters&) const = default;
 
  private:
-  static constexpr int kDeepestLevel = 9;
-
   int CountSimple(const Settings& settings, const TQXTextStyle& style, std::optional<int> start);
   int CountOutline(const TQXTextStyle& style, int level, std::optional<int> start);
 
@@ -29,7 +28,7 @@ class ListCounters {
   int simpleMode_ = 0;
   int simple_ = 0;
   int lastLevel_ = 0;
-  std::array<int, kDeepestLevel + 1> levels_{};  // by level, from 1
+  std::array<int, kOutlineLevels + 1> levels_{};  // by level, from 1
 };
 
 // Of the number's text and the least space behind it.
