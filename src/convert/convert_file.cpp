@@ -7,6 +7,7 @@
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"
 #include "platform/canvas/host_calls.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"

@@ -42,6 +42,7 @@
 #include <string_view>
 
 #include "editor/window/editor_input.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

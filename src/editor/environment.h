@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "editor/commands/command_types.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/io/registry.h"
 
 namespace vexa {

@@ -15,6 +15,7 @@
 
 #include "editor/base/update_kinds.h"
 #include "editor/base/window_behaviour.h"
+#include "platform/runtime/component.h"
 #include "platform/windows/window.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"

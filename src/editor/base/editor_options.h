@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "editor/base/editor_base.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 

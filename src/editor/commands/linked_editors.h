@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/collection.h"
 #include "wordproc/core/basics/edit_options.h"
 
 namespace vexa {

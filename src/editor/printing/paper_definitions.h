@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/collection.h"
 
 namespace vexa {
 

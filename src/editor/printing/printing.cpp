@@ -3,7 +3,7 @@
 #include <climits>
 
 #include "editor/editor.h"
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/printing/printer.h"
 #include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"

@@ -8,6 +8,7 @@
 #include "editor/printing/editor_printing.h"
 #include "editor/window/input_events.h"
 #include "editor/window/typed_history.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "editor/editor.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

@@ -1,6 +1,6 @@
 #include "formats/rtf/reading.h"
 
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

@@ -14,7 +14,7 @@
 #include "formats/xml/xml_params.h"
 #include "platform/files/stream.h"
 #include "platform/properties/string_list.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

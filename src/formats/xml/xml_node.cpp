@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "formats/xml/xml_tree.h"
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "formats/xml/xml_tree.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object_types.h"
 

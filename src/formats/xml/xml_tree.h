@@ -5,6 +5,7 @@
 
 #include "formats/xml/xml_interface.h"
 #include "formats/xml/xml_node.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

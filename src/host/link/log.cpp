@@ -3,9 +3,9 @@
 #include <mutex>
 
 #include "host/link/file_names.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
-#include "platform/files/system.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -1,7 +1,7 @@
 #include "pdf/api/document_calls.h"
 
 #include "pdf/api/picture_calls.h"
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"

@@ -6,7 +6,7 @@
 
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {

@@ -11,6 +11,7 @@
 #include "pdf/api/thread_defaults.h"
 #include "pdf/objects/byte_text.h"
 #include "platform/canvas/host_calls.h"
+#include "platform/files/debug_output.h"
 #include "platform/graphics/command_records.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"

@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "platform/files/stream.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "platform/runtime/rc4.h"
 
 namespace vexa {

@@ -14,7 +14,7 @@
 #include "pdf/crypto/digests.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/text_strings.h"
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

@@ -1,5 +1,7 @@
 #include "platform/canvas/canvas.h"
 
+#include "platform/playback/metafile.h"
+
 namespace vexa {
 
 TCanvas::TCanvas(DeviceContext& context) : context_(context) {
@@ -115,7 +117,7 @@ void TCanvas::StretchDraw(const TQXRect& rect, const TPicture& picture) {
   if (picture.Empty()) return;
   switch (picture.Kind()) {
     case ImageKind::Emf:
-    case ImageKind::Wmf: context_.PlayMetafile(picture.Bytes(), rect); break;
+    case ImageKind::Wmf: PlayOn(context_, picture.Bytes(), rect); break;
     default: context_.StretchBitmap(rect, picture.Bitmap());
   }
 }

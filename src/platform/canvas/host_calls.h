@@ -3,7 +3,7 @@
 
 #include <exception>
 
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/handles/handles.h"
 #include "platform/runtime/startup.h"
 

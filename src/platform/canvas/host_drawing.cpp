@@ -209,7 +209,7 @@ int32_t vexa_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_
                             int32_t bottom) {
   return Draw(dc, [&](DeviceContext& context) {
     auto found = FindHandle<Metafile>(HandleKind::Metafile, metafile);
-    return found && context.PlayMetafile(found->Bytes(), {left, top, right, bottom}, found->trust);
+    return found && PlayOn(context, found->Bytes(), {left, top, right, bottom}, found->trust);
   });
 }
 

@@ -6,9 +6,9 @@
 #include <cerrno>
 #include <system_error>
 
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
-#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {

@@ -8,8 +8,8 @@
 #include <filesystem>
 #include <mutex>
 
+#include "platform/files/random.h"
 #include "platform/files/stream.h"
-#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 

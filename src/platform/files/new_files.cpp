@@ -7,8 +7,8 @@
 #include <system_error>
 
 #include "platform/files/files.h"
+#include "platform/files/random.h"
 #include "platform/files/stream.h"
-#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 

@@ -11,18 +11,6 @@ namespace {
 
 constexpr size_t kMaxSaved = 10000;  // levels; a damaged file could ask for millions
 
-// Units an inch of the modes that have fixed ones.
-int32_t UnitsPerInch(MapMode mode) {
-  switch (mode) {
-    case MapMode::LoMetric: return 254;
-    case MapMode::HiMetric: return 2540;
-    case MapMode::LoEnglish: return 100;
-    case MapMode::HiEnglish: return 1000;
-    case MapMode::Twips: return 1440;
-    default: return 0;
-  }
-}
-
 TQXRect Around(const TQXRect& a, const TQXRect& b) {
   if (a == TQXRect{}) return b;
   if (b == TQXRect{}) return a;
@@ -154,7 +142,7 @@ void DeviceContext::SetMapMode(MapMode mode) {
   } else if (mode != MapMode::Anisotropic) {
     // The isotropic mode starts with tenths of a millimetre; the fixed ones hand their extents on to the
     // last.
-    int32_t units = UnitsPerInch(mode == MapMode::Isotropic ? MapMode::LoMetric : mode);
+    int32_t units = FixedUnitsPerInch(mode == MapMode::Isotropic ? MapMode::LoMetric : mode);
     state_.windowExtent = {units, units};
     state_.viewportExtent = {std::max(1, Round(state_.dotsPerInch.x)),
                              -std::max(1, Round(state_.dotsPerInch.y))};
@@ -237,7 +225,7 @@ const Matrix& DeviceContext::ToDevice() const {
 Matrix DeviceContext::PageTransform() const {
   double x = static_cast<double>(state_.viewportExtent.cx) / state_.windowExtent.cx;
   double y = static_cast<double>(state_.viewportExtent.cy) / state_.windowExtent.cy;
-  if (int32_t units = UnitsPerInch(state_.mapMode)) {
+  if (int32_t units = FixedUnitsPerInch(state_.mapMode)) {
     x = state_.dotsPerInch.x / units;
     y = -state_.dotsPerInch.y / units;
   }

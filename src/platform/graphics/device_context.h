@@ -16,7 +16,6 @@
 
 #include "platform/fonts/font.h"
 #include "platform/graphics/colours.h"
-#include "platform/graphics/command_trust.h"
 #include "platform/graphics/device_state.h"
 #include "platform/graphics/path.h"
 #include "platform/graphics/text_options.h"
@@ -181,10 +180,6 @@ class DeviceContext {
 
   // Bytes that a recording keeps in place and every other device ignores.
   virtual void Comment(std::span<const uint8_t> bytes);
-  // Enhanced records, stretched from their frame to the rectangle. False when they are damaged; what came
-  // before the damage is drawn. The metafile's own comments reach a recording as far as they are trusted.
-  bool PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target,
-                    CommandTrust trust = CommandTrust::None);
 
   // For a player: what is set and drawn until EndPlay belongs to a device of its own with a fresh state,
   // whose units the matrix maps to units of this device. Levels saved before cannot be restored inside.

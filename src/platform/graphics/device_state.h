@@ -24,6 +24,18 @@ enum class MapMode : int32_t {
   Anisotropic  // window on viewport
 };
 
+// 0 for the modes whose units are the device's or the host's choice.
+constexpr int32_t FixedUnitsPerInch(MapMode mode) {
+  switch (mode) {
+    case MapMode::LoMetric: return 254;
+    case MapMode::HiMetric: return 2540;
+    case MapMode::LoEnglish: return 100;
+    case MapMode::HiEnglish: return 1000;
+    case MapMode::Twips: return 1440;
+    default: return 0;
+  }
+}
+
 enum class PenStyle : int32_t {
   Solid,
   Dash,

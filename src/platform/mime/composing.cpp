@@ -1,7 +1,7 @@
 // A message as bytes.
 #include <algorithm>
 
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/mime/encodings.h"
 #include "platform/mime/message.h"
 #include "platform/runtime/blanks.h"

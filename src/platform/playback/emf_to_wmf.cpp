@@ -15,7 +15,7 @@ std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf) {
   const int32_t unitsPerInch = std::max(Trunc(std::min(kTwips, kMostUnits / std::max(width, height))), 1);
   const TQXSize size{std::max(Round(width * unitsPerInch), 1), std::max(Round(height * unitsPerInch), 1)};
   WmfContext context(size, unitsPerInch);
-  context.PlayMetafile(emf, {0, 0, size.cx, size.cy});
+  PlayOn(context, emf, {0, 0, size.cx, size.cy});
   return context.Finish();
 }
 

@@ -14,6 +14,8 @@
 
 namespace vexa {
 
+class DeviceContext;
+
 class Metafile {
  public:
   explicit Metafile(std::vector<uint8_t> records) : bytes_(std::move(records)) {}
@@ -41,6 +43,10 @@ std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t width
 // With the placeable header, the first 22 bytes.
 std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
 
+// Enhanced records, stretched from their frame to the rectangle. False when they are damaged; what came
+// before the damage is drawn. The metafile's own comments reach a recording as far as they are trusted.
+bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target,
+            CommandTrust trust = CommandTrust::None);
 // Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target);
 

@@ -89,7 +89,7 @@ bool RecordPlayer::PlayMapping(const RecordView& record) {
   }
 }
 
-bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
+bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
   std::optional<EmfHeader> header = ReadEmfHeader(emf);
   if (!header) return false;
   RectF frame = FrameInPixels(*header);
@@ -98,7 +98,7 @@ bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& ta
                            .Then(Matrix::Scale((double(target.right) - target.left) / width,
                                                (double(target.bottom) - target.top) / height))
                            .Then(Matrix::Translation(target.left, target.top))
-                           .Then(ToDevice());
+                           .Then(context.ToDevice());
   if (!ownToTarget.Invertible()) return false;
   struct Playing {
     DeviceContext& context;
@@ -110,15 +110,15 @@ bool DeviceContext::PlayMetafile(std::span<const uint8_t> emf, const TQXRect& ta
       }
     }
   };
-  BeginPlay(ownToTarget, ReferenceDots(*header));
-  Playing playing{*this};
-  return RecordPlayer(*this, trust).Play(emf);
+  context.BeginPlay(ownToTarget, ReferenceDots(*header));
+  Playing playing{context};
+  return RecordPlayer(context, trust).Play(emf);
 }
 
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {
   if (bitmap.Empty()) return false;
   RasterContext context(bitmap);
-  return context.PlayMetafile(emf, target);
+  return PlayOn(context, emf, target);
 }
 
 }  // namespace vexa

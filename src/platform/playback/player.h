@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "platform/graphics/command_trust.h"
 #include "platform/graphics/device_context.h"
 #include "platform/metafile/records.h"
 

@@ -93,7 +93,7 @@ std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t width
     recording.SetMapMode(MapMode::Anisotropic);
     recording.SetWindowExtent({kMM100PerInch, kMM100PerInch});
     recording.SetViewportExtent({kReferenceDotsPerInch, kReferenceDotsPerInch});
-    recording.PlayMetafile(original, {0, 0, width, height});
+    PlayOn(recording, original, {0, 0, width, height});
     return recording.TakeBytes();
   }
   const double pixel = double(kMM100PerInch) / kReferenceDotsPerInch;

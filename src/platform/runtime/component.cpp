@@ -1,6 +1,6 @@
-#include <algorithm>
+#include "platform/runtime/component.h"
 
-#include "platform/runtime/object.h"
+#include <algorithm>
 
 namespace vexa {
 namespace {

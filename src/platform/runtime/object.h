@@ -1,11 +1,7 @@
-// The object base: what can be told by class, assigned, owned by a component or kept in a collection.
+// The object base: what can be told by class and assigned.
 #pragma once
 
-#include <functional>
 #include <memory>
-#include <string>
-#include <string_view>
-#include <vector>
 
 #include "platform/runtime/error.h"
 
@@ -50,69 +46,6 @@ class TPersistent : public TObject {
  protected:
   // The base raises "Cannot assign a CLASS to a CLASS."
   virtual void AssignTo(TPersistent& target) const;
-};
-
-// Frees the components it owns and is told when any of them goes.
-class TComponent : public TPersistent {
- public:
-  explicit TComponent(TComponent* owner = nullptr);
-  ~TComponent() override;
-  const ClassInfo& Class() const override;
-  static const ClassInfo kClass;
-
-  TComponent* Owner() const { return owner_; }
-  const std::u16string& Name() const { return name_; }
-  virtual void SetName(std::u16string_view name) { name_ = name; }
-  // Both components hear of the other's end, whoever owns them.
-  void FreeNotification(TComponent* other);
-
- protected:
-  virtual void ComponentRemoved(TComponent* component);
-  virtual void Loaded() {}
-  void TellWatchers();  // of its end; for a destructor that must do so while its members live
-
- private:
-  void Forget(TComponent* other);
-  TComponent* owner_ = nullptr;
-  std::u16string name_;
-  std::vector<TComponent*> components_;
-  std::vector<TComponent*> watched_;
-};
-
-class TCollection;
-
-class TCollectionItem : public TPersistent {
- public:
-  const ClassInfo& Class() const override;
-  static const ClassInfo kClass;
-  TCollection* Collection() const { return collection_; }
-  int Index() const;
-  virtual std::u16string DisplayName() const;
-
- private:
-  friend class TCollection;
-  TCollection* collection_ = nullptr;
-};
-
-// Owned items of one class, in order.
-class TCollection : public TPersistent {
- public:
-  explicit TCollection(const ClassInfo& itemClass) : itemClass_(itemClass) {}
-  const ClassInfo& Class() const override;
-  static const ClassInfo kClass;
-
-  int Count() const { return static_cast<int>(items_.size()); }
-  TCollectionItem* Item(int index) const { return items_.at(index).get(); }
-  virtual TCollectionItem* Add();
-  TCollectionItem* Insert(int index);
-  virtual void Delete(int index);
-  virtual void Clear();
-  void Assign(const TPersistent* source) override;
-
- private:
-  friend class TCollectionItem;
-  const ClassInfo& itemClass_;
-  std::vector<std::unique_ptr<TCollectionItem>> items_;
 };
 
 }  // namespace vexa

@@ -24,6 +24,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/runtime/component.h"
 #include "reports/bands/band_manager.h"
 #include "reports/bands/export_stack.h"
 #include "reports/bands/field_repository.h"

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "formats/xml/xml_tree.h"
+#include "platform/runtime/component.h"
 #include "reports/bands/super_merge.h"
 #include "reports/definition/placeholders.h"
 #include "vexa/host/report.h"

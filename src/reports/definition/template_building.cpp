@@ -1,6 +1,6 @@
 // From the definition to the template, or to a display of the definition itself.
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
-#include "platform/files/system.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"

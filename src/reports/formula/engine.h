@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "platform/properties/string_list.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "reports/formula/function_node.h"
 
 namespace vexa {

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/matrix.h"
 #include "platform/graphics/saved_state.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "formats/xml/xml_schema.h"
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
 #include "wordproc/core/paragraph/paragraph.h"

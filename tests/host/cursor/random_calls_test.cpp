@@ -1,7 +1,7 @@
 #include <filesystem>
 
 #include "host/link/host_streams.h"
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/images/formats.h"
 #include "support/hosts.h"
 #include "support/text_methods.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 
 namespace vexa {
 namespace {

@@ -185,10 +185,10 @@ TEST(Recording, CommentsStayAsTheyAre) {
 
   // Those of a metafile that is drawn into a page count only when the caller says so.
   RecordingContext page(10000, 10000);
-  EXPECT_TRUE(page.PlayMetafile(file, {0, 0, 50, 50}));
+  EXPECT_TRUE(PlayOn(page, file, {0, 0, 50, 50}));
   EXPECT_EQ(0u, comments(page.Finish()).size());
   page.Restart(10000, 10000);
-  EXPECT_TRUE(page.PlayMetafile(file, {0, 0, 50, 50}, CommandTrust::All));
+  EXPECT_TRUE(PlayOn(page, file, {0, 0, 50, 50}, CommandTrust::All));
   EXPECT_EQ(1u, comments(page.Finish()).size());
 }
 
@@ -242,7 +242,7 @@ TEST(Recording, PlaysAsItWasDrawn) {
   outer.SetMapMode(MapMode::Anisotropic);
   outer.SetWindowExtent({1000, 1000});
   outer.SetViewportExtent({kSize, kSize});
-  EXPECT_TRUE(outer.PlayMetafile(file, {500, 500, 1000, 1000}));
+  EXPECT_TRUE(PlayOn(outer, file, {500, 500, 1000, 1000}));
   outer.FillRect({0, 0, 100, 100}, 0);  // and leaves the outer units as they were
   EXPECT_TRUE(PlayIntoBitmap(outer.Finish(), nested, {-kSize, -kSize, kSize, kSize}));
   EXPECT_LT(Difference(played, nested), 0.5);

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/properties/string_list.h"
+#include "platform/runtime/collection.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 namespace {

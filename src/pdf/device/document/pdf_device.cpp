@@ -10,7 +10,7 @@
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/xmp.h"
 #include "platform/files/files.h"
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/record_view.h"

@@ -3,9 +3,9 @@
 #include <atomic>
 
 #include "pdf/device/generic_device.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
-#include "platform/files/system.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 

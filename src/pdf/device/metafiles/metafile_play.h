@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "pdf/device/generic_device.h"
+#include "platform/graphics/command_trust.h"
 #include "platform/images/dib.h"
 #include "platform/metafile/records.h"
 

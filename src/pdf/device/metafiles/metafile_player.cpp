@@ -6,7 +6,7 @@
 #include "pdf/device/metafiles/metafile_dump.h"
 #include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/device/metafiles/metafile_play.h"
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 

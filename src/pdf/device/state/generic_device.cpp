@@ -26,18 +26,6 @@ int32_t Scaled(int32_t value, int32_t numerator, int32_t denominator) {
   return denominator == 0 ? value : Clamped(int64_t(value) * numerator / denominator);
 }
 
-// 0 for the modes whose units are the device's or the host's choice.
-int32_t FixedUnitsPerInch(MapMode mode) {
-  switch (mode) {
-    case MapMode::LoMetric: return 254;
-    case MapMode::HiMetric: return 2540;
-    case MapMode::LoEnglish: return 100;
-    case MapMode::HiEnglish: return 1000;
-    case MapMode::Twips: return 1440;
-    default: return 0;
-  }
-}
-
 TQXPenData DecodePen(int32_t style, int32_t width, Colour color) {
   TQXPenData pen;
   pen.fIsGeometric = style & 0x10000;

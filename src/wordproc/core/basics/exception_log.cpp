@@ -3,7 +3,7 @@
 #include <deque>
 #include <mutex>
 
-#include "platform/files/system.h"
+#include "platform/files/debug_output.h"
 
 namespace vexa {
 namespace {

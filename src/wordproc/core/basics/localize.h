@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "vexa/host/dispatch.h"
 #include "wordproc/core/fwd.h"
 

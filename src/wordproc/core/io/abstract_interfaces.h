@@ -7,7 +7,8 @@
 #include <string_view>
 
 #include "platform/files/stream.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/collection.h"
+#include "platform/runtime/component.h"
 #include "platform/runtime/types.h"
 #include "platform/runtime/variant.h"
 #include "vexa/host/dispatch.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "platform/files/system.h"
+#include "platform/files/random.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/basics/print_options.h"
 #include "wordproc/core/fwd.h"
 

@@ -14,7 +14,7 @@
 
 #include "platform/images/bitmap.h"
 #include "platform/properties/string_list.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"

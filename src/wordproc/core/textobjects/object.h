@@ -16,7 +16,7 @@
 #include "platform/canvas/picture.h"
 #include "platform/files/stream.h"
 #include "platform/properties/string_list.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/fwd.h"
 

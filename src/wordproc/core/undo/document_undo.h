@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/undo/tail_markers.h"
 #include "wordproc/core/undo/undo_types.h"

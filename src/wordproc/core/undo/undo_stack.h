@@ -15,7 +15,7 @@
 
 #include "platform/files/stream.h"
 #include "platform/properties/string_list.h"
-#include "platform/runtime/object.h"
+#include "platform/runtime/component.h"
 
 namespace vexa {
 

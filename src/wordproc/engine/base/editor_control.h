@@ -1,8 +1,8 @@
 // What an engine knows of the editor that it works for. The editor derives from it.
 #pragma once
 
+#include "platform/runtime/component.h"
 #include "platform/runtime/dates.h"
-#include "platform/runtime/object.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/fwd.h"
 
