@@ -23,6 +23,7 @@
 
 #include "platform/text/code_pages.h"
 #include "vexa/host/dispatch.h"
+#include "vexa/host/editor.h"
 
 #define HOST_METHOD(name) \
   { #name, &Listed::name }
@@ -123,6 +124,8 @@ class RandomCalls {
         EXPECT_TRUE(null || !isResult || calls.readsResult.contains(calls.method_)) << "no result";
       } else if constexpr (std::is_same_v<Type, char16_t*>) {
         FreeWide(value);
+      } else if constexpr (std::is_same_v<Type, HostVariant>) {
+        if (value.kind == HostVariant::kBytes) FreeWide(static_cast<char16_t*>(value.bytes));
       } else if constexpr (std::is_same_v<Type, int64_t> || std::is_same_v<Type, int32_t>) {
         if (value > 1000 && (sizeof value == 8 || calls.method_ == "InsertNewObject"))
           calls.references_.push_back(value);
