@@ -1,7 +1,9 @@
 // How an editor paints its desktop and the hint of the page, and which colours it takes from the window.
 #include <functional>
 
+#include "editor/editor.h"
 #include "editor/window/editor_input.h"
+#include "editor/window/window_part.h"
 #include "platform/graphics/raster_context.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"

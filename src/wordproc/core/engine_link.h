@@ -1,6 +1,7 @@
 // All that the document model knows of an engine that shows and edits it. TQXRTFEngineBasis derives from it.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 

@@ -8,6 +8,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {
