@@ -29,8 +29,8 @@ std::u16string_view Unquoted(std::u16string_view text) {
   return quoted ? text.substr(1, text.size() - 2) : text;
 }
 
-// "address", "#mark", \l "mark", or "address" \l "mark". Our files have the third for a link that had a "#".
-std::u16string LinkTarget(TQXStringBuilder& words, bool writtenByUs) {
+// "address", "#mark", \l "mark", or "address" \l "mark".
+std::u16string LinkTarget(TQXStringBuilder& words, const Origin& origin) {
   std::u16string address, mark;
   for (std::u16string word; !(word = words.GetNext()).empty();) {
     if (word == u"\\l")
@@ -42,7 +42,8 @@ std::u16string LinkTarget(TQXStringBuilder& words, bool writtenByUs) {
   }
   for (size_t at = 0; (at = address.find(u"\\\\", at)) != address.npos; ++at) address.erase(at, 1);
   if (address.starts_with(u'#')) return address.substr(1);
-  return (address.empty() && !writtenByUs) || mark.empty() ? address + mark : address + u'#' + mark;
+  return (address.empty() && !origin.KeepsSignOfBookmarks()) || mark.empty() ? address + mark
+                                                                             : address + u'#' + mark;
 }
 
 bool ShowsDate(std::u16string_view instruction) {
@@ -104,7 +105,7 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction) {
     const std::u16string name = words.GetNext();
     return open(type, name, words.GetRest());
   }
-  if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words, package_.WrittenByUs()));
+  if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words, origin_));
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
   if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
   if (word == u"PAGEREF") return &PrintObject(qxobjReference, words.GetNext());

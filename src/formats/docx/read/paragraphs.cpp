@@ -58,9 +58,9 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) 
 
 void Reading::ReadParagraph(const Tag& tag) {
   // A cell must end with a paragraph, which takes no room behind a table. We end every text so.
-  const TParagraph* last = at_.cell                               ? at_.cell->LastChild()
-                           : tag.closed && package_.WrittenByUs() ? flow_.block->LastPar()
-                                                                  : nullptr;
+  const TParagraph* last = at_.cell                                          ? at_.cell->LastChild()
+                           : tag.closed && origin_.EndsTablesWithParagraph() ? flow_.block->LastPar()
+                                                                             : nullptr;
   if (tag.closed && last && last->IsTable()) return;
 
   // The paragraphs of an old-style text box stand inside the one that they will follow.

@@ -140,7 +140,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       extras.endsSection = true;
       return;
     default:
-      if (package_.WrittenByUs() && tag.Is(qxdoc_prefix_w, "widowControl"))
+      if (origin_.RestoresAllProperties() && tag.Is(qxdoc_prefix_w, "widowControl"))
         target.ASetAdd(attr::ParFlags, tag.IsOn() ? kDocxWidowControl : kDocxNoWidowControl);
   }
 }
@@ -207,7 +207,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     case qxdocx_Caps: return ReadCapitals(tag, look);
     case qxdocx_u: return ReadUnderline(tag, look);
     default:
-      if (package_.WrittenByUs()) ReadDistances(tag, look);
+      if (origin_.RestoresAllProperties()) ReadDistances(tag, look);
   }
 }
 
@@ -230,9 +230,8 @@ void Reading::SetFont(TQXCharAttr& look, const std::u16string& name) {
   if (font->second >= 0) look.Set(attr::CharFont, font->second);
 }
 
-// Our files say "false" for lower case. Other programs only switch capitals off with it.
 void Reading::ReadCapitals(const Tag& tag, TQXCharAttr& look) const {
-  if (tag.Word() == "false" && package_.WrittenByUs())
+  if (tag.Word() == "false" && origin_.HasLowerCase())
     Decide(look, afsLowercaseStyle, true);
   else
     Decide(look, afsUppercaseStyle, tag.IsOn());

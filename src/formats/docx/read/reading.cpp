@@ -25,6 +25,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
       package_(package),
+      origin_(package_.WrittenByUs()),
       piecesLeft_(MostPiecesOf(package.Size())),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();

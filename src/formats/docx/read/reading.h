@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "formats/docx/read/docx_reader.h"
+#include "formats/docx/read/origin.h"
 #include "formats/docx/read/package_index.h"
 #include "formats/docx/read/scanner.h"
 #include "wordproc/core/document/document.h"
@@ -243,6 +244,7 @@ class Reading {
   TQXRTFDataCollectionBase& document_;
   TQXRTFProps& props_;
   PackageIndex package_;
+  const Origin origin_;
   int64_t piecesLeft_;  // paragraphs and objects: a small package cannot fill the memory with them
 
   // Of the part that is being read.

@@ -39,7 +39,7 @@ void Reading::ReadSection(const Tag& parent) {
       case qxdocx_cols:
         columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
         gap = std::max(tag.Twips("space").value_or(kDefaultColumnGap), 0);
-        lineBetween = package_.WrittenByUs() && tag.IsTrue("sep");
+        lineBetween = origin_.RestoresAllProperties() && tag.IsTrue("sep");
         return;
       case qxdocx_titlePg: titlePage = tag.IsOn(); return;
       case qxdocx_headerReference:
@@ -49,8 +49,7 @@ void Reading::ReadSection(const Tag& parent) {
         const TQXPagePropertyKind kind = tag.kind == qxdocx_headerReference ? qxIsHeader : qxIsFooter;
         section_.headers[{kind, range}] = relations_.Target(xml_->Relation(tag, "id"));
         namesHeaders = true;
-        // Our older files have no switches for these.
-        titlePage |= range == qxraOnFirstPage && package_.WrittenByUs();
+        titlePage |= range == qxraOnFirstPage && origin_.ShowsAllHeaders();
         return;
       }
       default:
@@ -68,7 +67,7 @@ void Reading::ReadSection(const Tag& parent) {
     start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
   if (OnlyBody()) return;
   if (countsAnew && (start.Has(paprNewPage) || !start.PrevPar())) start.Include(paprPagenrRestart);
-  if (package_.WrittenByUs() && !opt_.noPageInfo && !Loads(loIgnorePageFrame))
+  if (origin_.RestoresAllProperties() && !opt_.noPageInfo && !Loads(loIgnorePageFrame))
     section_.props->SetPageFrame(frame);
   section_.props->RecalcLayout(true);
   // A section that says nothing goes on with the headers of the one before.
@@ -119,7 +118,7 @@ void Reading::AddHeaders(bool titlePage) {
     TQXRTFDataBlock* block = document_.Find(kind, range, {}, section.SectionID());
     if (!block) headers_.emplace_back(document_.Append(kind, range, {}, section.SectionID()), part);
   };
-  const bool evenPages = evenAndOddHeaders_ || package_.WrittenByUs();
+  const bool evenPages = evenAndOddHeaders_ || origin_.ShowsAllHeaders();
   for (const auto& [use, part] : section_.headers) {
     const auto [kind, range] = use;
     if ((range != qxraOnFirstPage || titlePage) && (range != qxraOnEvenPages || evenPages))

@@ -10,9 +10,9 @@ namespace {
 
 constexpr size_t kMostStyles = 5000;  // more than word processors allow; each is compared with all before it
 
-// The id is the name, in which a blank would begin a CSS class. In our own files it was that name before.
-std::u16string NameOfStyle(std::u16string id, const PackageIndex& package) {
-  if (!package.WrittenByUs()) std::ranges::replace(id, u' ', u'_');
+// The id is the name, in which a blank would begin a CSS class.
+std::u16string NameOfStyle(std::u16string id, const Origin& origin) {
+  if (!origin.NamesStylesById()) std::ranges::replace(id, u' ', u'_');
   return id;
 }
 
@@ -63,7 +63,7 @@ void Reading::ReadDefaults(const Tag& parent) {
 }
 
 void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
-  const std::u16string id = style.Text("styleId"), name = NameOfStyle(id, package_);
+  const std::u16string id = style.Text("styleId"), name = NameOfStyle(id, origin_);
   if (id.empty() || styleOfId_.contains(id)) return;
   TQXTextStyle holder(&props_);
   ParagraphExtras extras;
@@ -87,7 +87,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
                   holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kPageBreakBefore : 0));
     element = props_.ParStyles().Add(name);
     element->SetTextStyle(&holder);
-    element->SetNextStyleName(NameOfStyle(next, package_));
+    element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});

@@ -120,8 +120,7 @@ void Reading::ReadTable(const Tag& tag) {
   });
   if (!making.table) return;
   making.table->AMerge(&format, true);
-  // In our own files the table and its cells say what they said in the document.
-  if (package_.WrittenByUs()) return;
+  if (origin_.StatesTablesAsTheyAre()) return;
   FitToCells(*making.table);
   HandBordersToCells(*making.table);
 }
@@ -148,7 +147,7 @@ void Reading::ReadRow(const Tag& tag) {
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_trPr)
       stays = ReadRowProperties(child, format);
-    else if (child.kind == qxdocx_tblPrEx && package_.WrittenByUs())
+    else if (child.kind == qxdocx_tblPrEx && origin_.RestoresAllProperties())
       ReadRowExceptions(child, format);
     else if (stays)
       ReadElement(child);
@@ -159,7 +158,7 @@ void Reading::ReadRow(const Tag& tag) {
   row->AMerge(&format, true);
   // Only those at the top of the table are repeated.
   row->Put(paprIsHeader, making->inHeader && (!row->PrevPar() || row->PrevPar()->Has(paprIsHeader)));
-  if (package_.WrittenByUs()) return;
+  if (origin_.StatesTablesAsTheyAre()) return;
   MakeSharesWhole(*row);
   SettleWidths(*row, *making);
 }
@@ -218,7 +217,7 @@ void Reading::ReadCell(const Tag& tag) {
   });
   at_ = std::move(outer);
 
-  if (package_.WrittenByUs()) return;
+  if (origin_.StatesTablesAsTheyAre()) return;
   // One that leaves its width to its contents gets what the writing program had worked out.
   int64_t width = 0;
   for (; span > 0 && making->column < making->grid.size(); --span) width += making->grid[making->column++];
@@ -246,7 +245,7 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span)
     switch (tag.kind) {
       case qxdocx_tcW:
         // So says a merged cell of ours that adds nothing to the one before it.
-        if (package_.WrittenByUs() && tag.Word("type") == "dxa") cell.ASet(attr::COLWIDTH, 0);
+        if (origin_.StatesTablesAsTheyAre() && tag.Word("type") == "dxa") cell.ASet(attr::COLWIDTH, 0);
         return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
       case qxdocx_gridSpan: span = tag.Number().value_or(1); return;
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);

@@ -1,0 +1,31 @@
+// Who wrote a package, and what that program means by it.
+#pragma once
+
+namespace vexa::docx {
+
+class Origin {
+ public:
+  explicit Origin(bool isOurs) : isOurs_(isOurs) {}
+
+  // Widow control, letter spacing, raised text, page borders, the line between columns, the colour of a text
+  // box and the borders of single rows have no effect from other programs. Our own documents come back whole.
+  bool RestoresAllProperties() const { return isOurs_; }
+  // Tables, rows and cells have the widths and borders that they had in the document. Elsewhere the widths
+  // are wishes, which the grid and the other cells settle, and a table's borders are meant for its cells.
+  bool StatesTablesAsTheyAre() const { return isOurs_; }
+  // An empty paragraph behind a last table is there because the format asks for one.
+  bool EndsTablesWithParagraph() const { return isOurs_; }
+  // Headers for first and even pages hold without the switches, which our older files lack.
+  bool ShowsAllHeaders() const { return isOurs_; }
+  // <w:caps w:val="false"/> means lower case; elsewhere it only switches capitals off.
+  bool HasLowerCase() const { return isOurs_; }
+  // The id of a style is its name, letter for letter.
+  bool NamesStylesById() const { return isOurs_; }
+  // A bookmark behind \l keeps its "#" also where the link has no address.
+  bool KeepsSignOfBookmarks() const { return isOurs_; }
+
+ private:
+  bool isOurs_;
+};
+
+}  // namespace vexa::docx
