@@ -31,7 +31,9 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
     border_.side = static_cast<TOneBorderType>(word.detail);
   };
   // Our older files have one width and one colour for all sides.
-  const auto codes = [&] { return QXBorderCodesOf(WrittenByUsBefore(5) ? BLBox : border_.side); };
+  const auto codes = [&] {
+    return QXBorderCodesOf(origin_.HasOneBorderForAllSides() ? BLBox : border_.side);
+  };
 
   switch (word.As<BorderWord>()) {
     case BorderWord::ParagraphSide: return nameSide(BorderState::kParagraph);
@@ -64,7 +66,7 @@ void Reading::SetBorderLine(int line) {
   const int flag = border_.side == BLBox ? kBoxBorderFlag : QXBorderCodesOf(border_.side).flag;
   SetBorderValue(attr::BorderFlags, flag);
   if (line != kLineSingle)
-    SetBorderValue(QXBorderCodesOf(Trunc(writerVersion_) == 4 ? BLBox : border_.side).type, line);
+    SetBorderValue(QXBorderCodesOf(origin_.HasOneLineKindForAllSides() ? BLBox : border_.side).type, line);
   if (border_.owner == BorderState::kRow) SetBorderValue(attr::BorderType, line);
 }
 
@@ -86,9 +88,9 @@ void Reading::SetBorderValue(uint8_t code, int value) {
 }
 
 void Reading::SetBorderDistance(int twips) {
-  const uint8_t code = PaddingCodeOf(WrittenByUsBefore(5) ? BLBox : border_.side);
+  const uint8_t code = PaddingCodeOf(origin_.HasOneBorderForAllSides() ? BLBox : border_.side);
   if (twips == 0 || code == 0 || border_.owner == BorderState::kCell) return;
-  SetBorderValue(code, Trunc(writerVersion_) == 3 ? Round(twips * 2.5) : twips);
+  SetBorderValue(code, origin_.HasLargeBorderDistances() ? Round(twips * 2.5) : twips);
 }
 
 void Reading::ApplyCellShading(const ControlWord& word, int value) {

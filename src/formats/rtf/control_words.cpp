@@ -441,6 +441,7 @@ constexpr ControlWord kControlWords[] = {
     {"blue", PageWord::Blue},
     {"deff", PageWord::DefaultFont},
     {"deflang", PageWord::OtherProgram},
+    {"adeflang", PageWord::OtherProgram},
     {"cocoartf", PageWord::OtherProgram},
     {"proptype", PageWord::PropertyType},
     {"facingp", PageWord::FacingPages},

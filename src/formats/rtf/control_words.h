@@ -184,7 +184,7 @@ enum class PageWord : uint8_t {
   Blue,
   CodePage,
   DefaultFont,
-  OtherProgram,  // a word that we never write
+  OtherProgram,  // a word that we never write; see Origin
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone
   Height,

@@ -138,7 +138,8 @@ void Reading::BeginInfoItem(int item) {
 
 void Reading::EndInfoItem() {
   const std::u16string name = std::exchange(infoName_, {});
-  if (name == kInfoNames[kGeneratorItem]) TakeGenerator(collected_);
+  if (name == kInfoNames[kGeneratorItem] && !document_.RTFVariables()->Locked())
+    document_.RTFVariables()->SetString(u"generator", collected_);
   if (Loads(loDontLoadRTFVariables) || opt_.noVariables) return;
   TQXRTFExtraDataItem* item =
       VariableToLoad(*document_.RTFVariables(), name, qxxText, !Loads(loDontAddRTFVariables));
@@ -147,20 +148,6 @@ void Reading::EndInfoItem() {
   item->SetOptions(item->Options() | TQXRTFExtraDataOptions{qxxSaveToRTF});
   item->SetText(collected_);
   item->SetSubType(SubTypeOfProperty(infoType_));
-}
-
-void Reading::TakeGenerator(std::u16string_view text) {
-  constexpr std::u16string_view kOurs = u"Quorile_", kDigits = u"0123456789";
-  hasGenerator_ = !text.empty();
-  if (!document_.RTFVariables()->Locked()) document_.RTFVariables()->SetString(u"generator", text);
-  const size_t start = text.find(kOurs);
-  if (start == text.npos) return;
-
-  text.remove_prefix(start + kOurs.size());
-  size_t end = text.find_first_not_of(kDigits);
-  if (end != text.npos && text[end] == u'.') end = text.find_first_not_of(kDigits, end + 1);
-  writerVersion_ = ParseFloat(text.substr(0, end)).value_or(0);
-  if (WrittenByUsBefore(5.11)) ignoreKeepWithNext_ = true;
 }
 
 void Reading::EndBinaryVariable() {

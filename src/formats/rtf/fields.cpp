@@ -150,7 +150,7 @@ void Reading::BeginFieldResult() {
   if (field->opening) return;
   if (word == u"HYPERLINK") {
     PrintLink(*field, ObjectHalf::Opening)->NewTag();
-  } else if (rtfOpt_.hiEditFields && !hasGenerator_) {
+  } else if (rtfOpt_.hiEditFields && !origin_.IsSigned()) {
     OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
   } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
     std::u16string name = instruction.GetNext();
@@ -176,8 +176,8 @@ void Reading::CollectFieldResult(std::u16string_view text) {
   Field& field = *OpenField();
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
   field.parameters += text;
-  if (!fromOtherProgram_ || style_ || field.parameters.size() <= kLongestInOnePiece || !field.object ||
-      field.object->ObjType() != qxobjTextObject)
+  if (!origin_.SavesLongResults() || style_ || field.parameters.size() <= kLongestInOnePiece ||
+      !field.object || field.object->ObjType() != qxobjTextObject)
     return;
   field.resultIsText = true;
   PrintText(std::exchange(field.parameters, {}));

@@ -62,7 +62,8 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
     case ParWord::Keep:
       // In the tables of other programs it stands for their rows.
       if (group_->inTable && flow_.tableBrackets == 0) return;
-      if (!(code == attr::ParKeepN && ignoreKeepWithNext_)) SetFormat(code, 1);
+      if (word.name == "keepn" && (opt_.ignoreKeepN || origin_.MeansNothingByKeepWithNext())) return;
+      SetFormat(code, 1);
       return;
     case ParWord::Flag:
       if (!style_) AddFormatBits(attr::ParFlags, word.detail);
@@ -80,7 +81,7 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
     case ParWord::Tab: return AddTabStop(value);
     case ParWord::ReadOnly: return reader_.workRTFData_->SetReadonly(true);
     case ParWord::BandMark: parWords_.bandMark = word.detail; return;
-    case ParWord::Version4: writerVersion_ = 4; return;
+    case ParWord::Version4: return;
     case ParWord::IgnoreNextEnd: parWords_.ignoreNextEnd = true; return;
     case ParWord::PageAtNext: flow_.newPage = true; return;
     case ParWord::RuleOffsets: parWords_.ruleOffsets = value; return;

@@ -137,7 +137,7 @@ void Reading::ApplyPictureWord(const ControlWord& word, int value) {
     }
     case PictureWord::Floating: picture.qxFloatMode = word.detail; return;
     case PictureWord::OldX:
-      if (writerVersion_ < 5) picture.qxFloatX = value + layout_.margl;
+      if (origin_.CountsPicturesFromMargin()) picture.qxFloatX = value + layout_.margl;
       return;
     case PictureWord::X: picture.qxFloatX = value; return;
     case PictureWord::Y: picture.qxFloatY = value; return;

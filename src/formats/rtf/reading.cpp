@@ -10,6 +10,8 @@
 namespace vexa::rtf {
 namespace {
 
+constexpr float kOurFontSize = 11, kRtfFontSize = 12;
+
 TLoadOptions StyleOptionsOf(const TQXRTFReaderEx& reader) {
   TLoadOptions options = reader.LoadOptions();
   if (reader.opt.dontOverwriteStyles) options.Add(loDontOverwriteExistingStyles);
@@ -31,14 +33,17 @@ Reading::Reading(TQXRTFReaderEx& reader)
       scanner_(reader.Rest(), opt_.clipboardOperation),
       group_(&groups_.emplace_back(&props_)),
       codePage_(opt_.codePage),
-      writerVersion_(rtfOpt_.writerVersion),
-      ignoreKeepWithNext_(opt_.ignoreKeepN),
+      origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
       styles_(props_, loadOptions_),
       lists_(props_),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   fonts_.defaultFont.index = attr_.GetFont().value_or(plainText.GetFont().value_or(0));
   fonts_.defaultSize = attr_.GetFontSize().value_or(plainText.GetFontSize().value_or(QXDefaultFontSize));
+  // One that the host has chosen stays.
+  if (origin_.LeavesOutUsualSize() && fonts_.defaultSize == kOurFontSize && !opt_.ignoreFontSize &&
+      !Loads(loIgnoreFontSize))
+    fonts_.defaultSize = kRtfFontSize;
   if (opt_.ignoreFonts) plainCharacters_ = attr_.CA();
   attr_.SetCA(plainCharacters_);
   group_->codePage = codePage_;
@@ -84,8 +89,7 @@ void Reading::ReadTokens() {
       case Token::kUnknownGroup: SkipGroup(); break;
       case Token::kCharacter: TakeText(std::u16string(1, static_cast<char16_t>(token.value))); break;
       case Token::kLineEnd:
-        // Other programs mean \par by it, and some know no other way to end a paragraph.
-        ApplyWord(*FindControlWord(fromOtherProgram_ ? "par" : "line"), 0);
+        ApplyWord(*FindControlWord(origin_.EndsParagraphsWithLines() ? "par" : "line"), 0);
         break;
       case Token::kSoftHyphen: reader_.lastWasHyphen_ = InText(); break;
       default:

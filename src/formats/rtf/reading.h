@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "formats/rtf/origin.h"
 #include "formats/rtf/reading_state.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/rtf/scanner.h"
@@ -44,7 +45,6 @@ class Reading {
   void SkipGroup();
   bool Loads(TLoadOption option) const { return loadOptions_.Has(option); }
   bool LoadsPictures() const { return !opt_.noImages && !Loads(loIgnoreGraphics); }
-  bool WrittenByUsBefore(double version) const { return writerVersion_ > 0 && writerVersion_ < version; }
 
   // ---- Where text goes (text_routing.cpp)
   void TakeBytes(std::string_view bytes);
@@ -62,7 +62,6 @@ class Reading {
   void BeginIf(bool wanted, Destination destination);
   void BeginInfoItem(int item);
   void EndInfoItem();
-  void TakeGenerator(std::u16string_view text);
   void EndBinaryVariable();
   void SetOwnText(uint8_t code);
 
@@ -243,10 +242,7 @@ class Reading {
   bool lastWordEndedParagraph_ = false;
 
   int codePage_;  // of the file
-  double writerVersion_;
-  bool ignoreKeepWithNext_;
-  bool hasGenerator_ = false;
-  bool fromOtherProgram_ = false;
+  const Origin origin_;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;

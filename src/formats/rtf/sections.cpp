@@ -20,7 +20,6 @@ constexpr TQXLayout kRtfLayout{.paperw = 12240,
                                .deftabstop = 720,
                                .marg_header = 720,
                                .marg_footer = 720};
-constexpr float kOurFontSize = 11, kRtfFontSize = 12;
 constexpr int kMostColumns = 64;
 
 // RTF gives the sides as they lie; a section keeps those of the upright page.
@@ -55,12 +54,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       if (value >= 0 && value <= kUtf8CodePage) group_->codePage = codePage_ = value;
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
-    case PageWord::OtherProgram:
-      fromOtherProgram_ = true;
-      // Others leave out a size that is the format's own. One that the host has chosen stays.
-      if (fonts_.defaultSize == kOurFontSize && !opt_.ignoreFontSize && !Loads(loIgnoreFontSize))
-        fonts_.defaultSize = kRtfFontSize;
-      return;
+    case PageWord::OtherProgram: return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
     case PageWord::Break:

@@ -47,8 +47,7 @@ void Reading::ApplyShapeWord(const ControlWord& word, int value) {
       shape_.fromParagraph = false;
       return;
     case ShapeWord::Horizontal:
-      // These versions wrote the word wrongly.
-      if (writerVersion_ < 5 || writerVersion_ > 5.2) shape_.horizontal = value;
+      if (!origin_.MistakesShapeColumns()) shape_.horizontal = value;
       return;
     case ShapeWord::Wrap: shape_.wrap = value; return;
     case ShapeWord::WrapSide: shape_.wrapSide = value; return;

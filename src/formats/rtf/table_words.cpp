@@ -87,7 +87,7 @@ void Reading::DescribeRow(const ControlWord& word, int value) {
   switch (word.As<TableWord>()) {
     case TableWord::Left:
       row.left = value;
-      row.lastEdge = WrittenByUsBefore(5.19) ? 0 : value;
+      row.lastEdge = origin_.CountsCellsFromZero() ? 0 : value;
       return;
     case TableWord::Gap: row.halfGap = value; return;
     case TableWord::Align:
@@ -127,9 +127,8 @@ void Reading::DescribeCell(const ControlWord& word, int value) {
       return;
     }
     case TableWord::CellValue: {
-      // Other programs mean the top by \clpadl and the left by \clpadt.
       auto code = static_cast<uint8_t>(word.detail);
-      if (fromOtherProgram_ && (code == attr::PaddingLeft || code == attr::PaddingTop))
+      if (origin_.SwapsCellPaddings() && (code == attr::PaddingLeft || code == attr::PaddingTop))
         code = code == attr::PaddingLeft ? attr::PaddingTop : attr::PaddingLeft;
       return cell->style.ASetNeutral(code, value);
     }

@@ -115,10 +115,10 @@ TEST(RtfFields, LookLikeTheirResult) {
   }
 }
 
-TEST(RtfFields, ALongResultOfAnotherProgramIsText) {
+TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
-  EXPECT_EQ(PrintBody(*LoadRtf(R"(\deflang1033)" + field)), "<REF/>b" + words + "c");
-  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF/>");
+  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF/>b" + words + "c");
+  EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 
 TEST(RtfFields, ACheckBoxKeepsItsState) {

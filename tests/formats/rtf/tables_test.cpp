@@ -62,8 +62,8 @@ TEST(RtfTables, WishedWidthsHoldOnlyWhereTheyFit) {
 
 TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
   const std::string row = R"(\trowd\clpadl10\clpadt90\cellx1000 a\cell\row)";
-  EXPECT_EQ(Par(*LoadRtf(row), 2).AGet(attr::PaddingLeft), 10);
-  EXPECT_EQ(Par(*LoadRtf(R"(\deflang1033)" + row), 2).AGet(attr::PaddingLeft), 90);
+  EXPECT_EQ(Par(*LoadRtf(row), 2).AGet(attr::PaddingLeft), 90);
+  EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1;})" + row), 2).AGet(attr::PaddingLeft), 10);
 }
 
 TEST(RtfTables, RowsOfTheWholeWidthStayTogether) {

@@ -111,7 +111,6 @@ TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
       {R"(\keepn)", attr::ParKeepN, 1},
       {R"(\brdrb\brdrs\brdrt\brdrnone\brdrl\brdrdb)", attr::BorderFlags, 9},
       {R"(\brdrb\brdrs\brdrw1000)", attr::BorderWidthB, 750},
-      {R"(\qxformatted\brdrl\brdrdb)", attr::BorderType, 4},
       {R"(\pgbrdrt\brdrs\brdrw10)", attr::BorderWidthL, {}},
       {R"(\shading50)", attr::ShadingValue, 1},
       {R"(\cbpat0)", attr::BGColor, {}},

@@ -1,0 +1,70 @@
+#include "formats/rtf/origin.h"
+
+#include "formats/rtf/scanner.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "wordproc/core/io/registry.h"
+
+namespace vexa::rtf {
+namespace {
+
+bool IsOurWord(const ControlWord& word) {
+  return word.name.starts_with("qx") || word.Is(TableWord::Start);
+}
+
+// Where the text has begun, the head is over.
+bool BeginsText(const Token& token) {
+  switch (token.kind) {
+    case Token::kText: return !Trim(token.bytes).empty();
+    case Token::kWord: return token.word->Is(ParWord::End) || token.word->Is(TableWord::Cell);
+    case Token::kByte:
+    case Token::kCharacter:
+    case Token::kEnd: return true;
+    default: return false;
+  }
+}
+
+std::string ReadGroupText(Scanner& scanner) {
+  std::string text;
+  Token token = scanner.Next();
+  for (; token.kind == Token::kText || token.kind == Token::kWord; token = scanner.Next())
+    text += token.bytes;
+  return text;
+}
+
+}  // namespace
+
+Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
+    : version_(statedVersion), isOurs_(statedVersion > 0) {
+  Scanner scanner(file, endsAtZero);
+  for (Token token; !BeginsText(token = scanner.Next());) {
+    if (token.kind == Token::kUnknownGroup) scanner.SkipRestOfGroup();
+    if (token.kind != Token::kWord) continue;
+    const ControlWord& word = *token.word;
+    isOurs_ |= IsOurWord(word);
+    if (word.Is(ParWord::Version4)) version_ = 4;
+    isForeign_ |= word.Is(PageWord::OtherProgram);
+    if (word.Is(GroupWord::InfoItem) && word.detail == kGeneratorItem)
+      TakeGenerator(ReadGroupText(scanner));
+    else if (word.kind == ControlWord::kGroup && !word.Is(GroupWord::Container))
+      scanner.SkipRestOfGroup();
+  }
+  isForeign_ = !isOurs_ && (isForeign_ || isSigned_);
+}
+
+void Origin::TakeGenerator(std::string_view text) {
+  constexpr std::string_view kOlderName = "Quorile_", kDigits = "0123456789";
+  isSigned_ = !Trim(text).empty();
+  isOurs_ |= Trim(text).starts_with(QXProductName);
+  const size_t start = text.find(kOlderName);
+  if (start == text.npos) return;
+
+  isOurs_ = true;
+  text.remove_prefix(start + kOlderName.size());
+  size_t end = text.find_first_not_of(kDigits);
+  if (end != text.npos && text[end] == '.') end = text.find_first_not_of(kDigits, end + 1);
+  version_ = ParseFloat(text.substr(0, end)).value_or(0);
+}
+
+}  // namespace vexa::rtf

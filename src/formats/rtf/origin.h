@@ -1,0 +1,45 @@
+// Who wrote a file, and what that program means by it. The head of the file tells, before its text is read.
+#pragma once
+
+#include <string_view>
+
+namespace vexa::rtf {
+
+class Origin {
+ public:
+  // A host can name the version of ours that wrote a file; 0 for none.
+  Origin(std::string_view file, bool endsAtZero, double statedVersion);
+
+  // ---- Word processors. A few words without a head, as a host puts them together, may mean the same.
+  // \clpadl is the top padding of a cell, and \clpadt the left one.
+  bool SwapsCellPaddings() const { return !isOurs_; }
+  // The results of fields are texts of any length. Ours belong to objects, which show one line.
+  bool SavesLongResults() const { return !isOurs_; }
+
+  // ---- Files that show that another program wrote them
+  // Text without a size has the one that the format names.
+  bool LeavesOutUsualSize() const { return isForeign_; }
+  // A backslash before a line end is \par, and some know no other way to end a paragraph.
+  bool EndsParagraphsWithLines() const { return isForeign_; }
+  // Links are blue and underlined only where their text says so.
+  bool StatesLookOfLinks() const { return isForeign_; }
+  bool IsSigned() const { return isSigned_; }
+
+  // ---- Our own earlier versions
+  bool HasOneBorderForAllSides() const { return IsBefore(5); }
+  bool HasOneLineKindForAllSides() const { return version_ >= 4 && version_ < 5; }
+  bool HasLargeBorderDistances() const { return version_ >= 3 && version_ < 4; }
+  bool CountsPicturesFromMargin() const { return version_ < 5; }  // \relx, which only we have
+  bool MistakesShapeColumns() const { return version_ >= 5 && version_ <= 5.2; }
+  bool MeansNothingByKeepWithNext() const { return IsBefore(5.11); }
+  bool CountsCellsFromZero() const { return IsBefore(5.19); }
+
+ private:
+  void TakeGenerator(std::string_view text);
+  bool IsBefore(double version) const { return version_ > 0 && version_ < version; }
+
+  double version_;
+  bool isOurs_, isForeign_ = false, isSigned_ = false;
+};
+
+}  // namespace vexa::rtf
