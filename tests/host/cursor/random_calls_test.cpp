@@ -123,6 +123,8 @@ class WildHost : public EventHandler {
 TEST(RandomHostCalls, LeaveASoundDocument) {
   const std::filesystem::path folder = std::filesystem::temp_directory_path() / GuidToString(CreateGuid());
   std::filesystem::create_directory(folder);
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder);  // some calls save under names without a folder
   for (const int seed : RandomCalls::Seeds(30)) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     WildHost wild(seed, folder);
@@ -131,6 +133,7 @@ TEST(RandomHostCalls, LeaveASoundDocument) {
     wild.host.Editor().SaveToString(u"RTF");
     wild.host.Editor().PageCount();
   }
+  std::filesystem::current_path(before);
   std::filesystem::remove_all(folder);
 }
 

@@ -29,12 +29,6 @@ enum TQXPrintHeaderFooter : uint8_t {
   qxrOnlyOnEvenPages,
 };
 
-enum TQXPrintHeaderFooterPageOptFlag : uint8_t {
-  qxrHeader,
-  qxrFooter,
-};
-using TQXPrintHeaderFooterPageOpt = Set<TQXPrintHeaderFooterPageOptFlag>;
-
 enum TQXPrintOption : uint8_t {
   qxIgnoreBorders,
   qxIgnoreShading,

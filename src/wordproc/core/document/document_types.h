@@ -31,7 +31,6 @@ struct DocumentSettings {
   int keepOutlineWithNextLineCount = 2;
   bool rtlAlwaysRightAligned = true;
   bool checkTableHeightInFormat = false;
-  bool dontCleanPageInReformat = false;
   bool dontUseCellBorderStack = false;
   bool dontCloseBordersAtPageEnd = false;
   bool qxntRowFormatter = false;

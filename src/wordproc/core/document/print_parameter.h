@@ -1,4 +1,4 @@
-// The print settings that every document carries. They are only stored here; the printing code reads them.
+// The print settings that every document carries.
 #pragma once
 
 #include <string>
@@ -11,17 +11,10 @@ struct TQXPrintParameter {
   TQXPageRange pageRange = qxrAllPages;
   std::u16string pageList;  // counts with qxrPageList
   TQXPageSides pageSides = qxsAll;
-  bool respectPhysicalMargins = true;
   int printXOffset = 0;
   int printYOffset = 0;
   std::u16string printTitle;  // of the print job
   TQXPrintHeaderFooter printHeaderFooter = qxrOnAllPages;
-  TQXPrintHeaderFooterPageOpt printHeaderLastPage{qxrHeader, qxrFooter};
-  TQXPrintHeaderFooterPageOpt printHeaderFirstPage{qxrHeader, qxrFooter};
-  TQXPrintHeaderFooterPageOpt printHeaderAllPages{qxrHeader, qxrFooter};
-  TQXPrintHeaderFooterPageOpt printFooterLastPage{qxrHeader, qxrFooter};
-  TQXPrintHeaderFooterPageOpt printFooterFirstPage{qxrHeader, qxrFooter};
-  TQXPrintHeaderFooterPageOpt printFooterAllPages{qxrHeader, qxrFooter};
   int firstPagePaperSource = 0;
   int allPagePaperSource = 0;
   TQXPrintOptions printOptions;

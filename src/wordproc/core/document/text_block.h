@@ -58,7 +58,6 @@ struct BlockLayout {
   int topOffsetFirstPage = 0;                       // twips that the first page of a footnote is shorter
   // The columns that a new page starts with: count, spacing in twips, flags, and the height still wanted.
   int frmColumns = 0, frmColumnsX = 0, frmColumnsFlags = 0, frmColumnsY = 0;
-  int lastColumnCount = 0;
   int textNumber = 0;  // of a footnote
   bool testNumberOnly = false;
   int testNumberOnlyWidth = 0;

@@ -33,13 +33,6 @@ struct TQXCharPos {
   bool operator==(const TQXCharPos&) const = default;
 };
 
-// What a formatter hangs on a paragraph for the length of one run.
-struct TQXParReformatParamsBase {
-  virtual ~TQXParReformatParamsBase() = default;
-  TParagraph* par = nullptr;
-  char typ = 0;
-};
-
 struct ParagraphLayout {
   int32_t minWidth = 0;  // of the widest word
   int32_t maxWidth = 0;  // of the content without line breaks
@@ -48,14 +41,11 @@ struct ParagraphLayout {
   int32_t paddingT = 0;
   int32_t paddingR = 0;
   int32_t paddingB = 0;
-  int32_t formattedHeight = 0;
   int32_t startLineNr = 0;
   int32_t pageNr = 0;  // of the first line
   int32_t lastPageNr = 0;
   int32_t lastY = 0;
-  int32_t runID = 0;  // this and the next three are working values of the formatter and the painter
-  int32_t y = 0;
-  int32_t y1 = 0;
+  int32_t y1 = 0;  // this and the next one are working values of the formatter and the painter
   int32_t hotParID = 0;
   // Stands for the rules that the lines were broken by; 0 when they cannot be used again.
   uint64_t lineKey = 0;
@@ -63,7 +53,6 @@ struct ParagraphLayout {
   uint16_t defaultBase = 0;
   uint16_t defaultWidth = 0;
   Set<TQXSpecialCharacterAttrKind> inheritedFlags;  // the kinds of special text that are open at the start
-  std::unique_ptr<TQXParReformatParamsBase> temporaryParams;
 };
 
 // In device units.

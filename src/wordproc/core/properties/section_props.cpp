@@ -22,16 +22,16 @@ namespace vexa {
 namespace {
 
 constexpr PaperSize kPaperSizes[] = {
-    {-1, true, 21.0f, 29.7f, u"Custom"},
-    {1, false, 8.5f, 11.0f, u"Letter 8 1/2 x 11 in"},
-    {5, false, 8.5f, 14.0f, u"Legal 8 1/2 x 14 in"},
-    {7, false, 7.25f, 10.5f, u"Executive 7.25 x 10.5 in"},
-    {-1, true, 59.4f, 84.0f, u"DIN A1 594 x 840 mm"},
-    {-1, true, 42.0f, 59.4f, u"DIN A2 420 x 594 mm"},
-    {8, true, 29.7f, 42.0f, u"DIN A3 297 x 420 mm"},
-    {9, true, 21.0f, 29.7f, u"DIN A4 210 x 297 mm"},
-    {11, true, 14.8f, 21.0f, u"DIN A5 148 x 210 mm"},
-    {70, true, 10.5f, 14.8f, u"DIN A6 105 x 148 mm"},
+    {true, 21.0f, 29.7f, u"Custom"},
+    {false, 8.5f, 11.0f, u"Letter 8 1/2 x 11 in"},
+    {false, 8.5f, 14.0f, u"Legal 8 1/2 x 14 in"},
+    {false, 7.25f, 10.5f, u"Executive 7.25 x 10.5 in"},
+    {true, 59.4f, 84.0f, u"DIN A1 594 x 840 mm"},
+    {true, 42.0f, 59.4f, u"DIN A2 420 x 594 mm"},
+    {true, 29.7f, 42.0f, u"DIN A3 297 x 420 mm"},
+    {true, 21.0f, 29.7f, u"DIN A4 210 x 297 mm"},
+    {true, 14.8f, 21.0f, u"DIN A5 148 x 210 mm"},
+    {true, 10.5f, 14.8f, u"DIN A6 105 x 148 mm"},
 };
 
 constexpr int kSmallestTextArea = 100;

@@ -65,7 +65,6 @@ constexpr int kMaxPageLength = 14400000;
 constexpr int kStandardTabWidth = 720;  // twips
 
 struct PaperSize {
-  int paperNumber;  // as printers count; -1 for none
   bool metric;
   float width, height;  // centimetres when metric, else inches
   std::u16string_view name;
