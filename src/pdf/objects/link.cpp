@@ -46,14 +46,14 @@ std::u16string WebAddress(std::u16string_view text) {
   return address;
 }
 
-std::string FileSpecification(TQXPDFLink& link, std::u16string_view name) {
+std::string FileSpecification(TQXCustomPDFType& link, std::u16string_view name) {
   std::string text = link.EncryptClean(name);
   bool ascii = std::all_of(name.begin(), name.end(), [](char16_t c) { return c < 128; });
   return ascii ? "/F (" + text + ")" : "/F << /Type/Filespec/F (" + text + ") /UF (" + text + ") >>";
 }
 
 // "file.pdf", "file.pdf#12" for a page, counted from 0, or "file.pdf#name".
-std::string PlaceInOtherDocument(TQXPDFLink& link, std::u16string_view target) {
+std::string PlaceInOtherDocument(TQXCustomPDFType& link, std::u16string_view target) {
   size_t hash = target.find(u'#');
   std::string text = "/S/GoToR " + FileSpecification(link, target.substr(0, hash)) + " ";
   if (hash == target.npos) return text;
@@ -63,17 +63,43 @@ std::string PlaceInOtherDocument(TQXPDFLink& link, std::u16string_view target) {
   return text + "/D (" + link.EncryptClean(target) + ") ";
 }
 
-std::string Action(TQXPDFLink& link, Target kind, std::u16string_view text,
+// The strings are those of the object that will hold them.
+std::string Action(TQXCustomPDFType& holder, Target kind, std::u16string_view text,
                    std::u16string_view behindPrefix) {
-  std::string start = "/A << /Type/Action";
+  const std::string start = "/Type/Action";
   switch (kind) {
-    case Target::Web: return start + "/S/URI/URI (" + link.EncryptClean(WebAddress(text)) + ") >>";
-    case Target::File: return start + "/S/Launch " + FileSpecification(link, behindPrefix) + " >>";
+    case Target::Web: return start + "/S/URI/URI (" + holder.EncryptClean(WebAddress(text)) + ") ";
+    case Target::File: return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + " ";
     case Target::FileInNewWindow:
-      return start + "/S/Launch " + FileSpecification(link, behindPrefix) + "/NewWindow true>>";
-    case Target::OtherDocument: return start + PlaceInOtherDocument(link, behindPrefix) + ">>";
+      return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + "/NewWindow true";
+    case Target::OtherDocument: return start + PlaceInOtherDocument(holder, behindPrefix);
     default: return {};
   }
+}
+
+class LinkAction : public TQXCustomPDFType {
+ public:
+  LinkAction(TQXPDFFile* owner, Target kind, std::u16string_view text, std::u16string_view behindPrefix)
+      : TQXCustomPDFType(owner), kind_(kind), text_(text), behindPrefix_(behindPrefix) {}
+  std::string AsString() override { return Action(*this, kind_, text_, behindPrefix_); }
+
+ private:
+  Target kind_;
+  std::u16string_view text_, behindPrefix_;
+};
+
+// A link has an area for each line that it covers: a long address is written once for all of them.
+std::string ActionOf(TQXPDFLink& link, Target kind, std::u16string_view text,
+                     std::u16string_view behindPrefix) {
+  constexpr size_t kLongAddress = 100;
+  if (text.size() < kLongAddress) return "/A << " + Action(link, kind, text, behindPrefix) + ">>";
+  std::string& reference = link.Owner->FLinkActions[std::u16string(text)];
+  if (reference.empty()) {
+    LinkAction action(link.Owner, kind, text, behindPrefix);
+    action.WriteIt();
+    reference = action.AsReferenceString();
+  }
+  return "/A " + reference;
 }
 
 }  // namespace
@@ -141,7 +167,7 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
   else if (target == Target::Place)
     link.FDestName = dest_name;
   else
-    link.FValueStr += Action(link, target, dest_name, dest_name.substr(scheme->prefix.size()));
+    link.FValueStr += ActionOf(link, target, dest_name, dest_name.substr(scheme->prefix.size()));
 }
 
 TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) {

@@ -8,6 +8,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/objects/attachments.h"
@@ -128,6 +129,7 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   TQXFSize CurrentPageSize72;
   TQXNameMap FBookmarkNames;
   std::vector<std::unique_ptr<TQXCustomPDFType>> FAllAnnots;
+  std::unordered_map<std::u16string, std::string> FLinkActions;  // by target: references to the long ones
   std::unique_ptr<TQXPDFStream> Nopin;  // the empty look of an attachment without an icon
   TQXPDFColorSpaceStream *FsRGBColorSpace = nullptr, *FSpecialColorSpace = nullptr;
   int32_t FAnnotID = 0, FieldNo = 1;

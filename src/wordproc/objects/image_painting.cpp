@@ -20,6 +20,16 @@ namespace {
 constexpr std::string_view kJpegNamePrefix = "QuorileJIF_";
 constexpr int kColourJpeg = 2, kGrayJpeg = 7;  // kinds of data for record::RegisterImage
 
+// The size of a box that may be turned, at a resolution.
+TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPerInch) {
+  const TQXPoint from = dc.LogicalToDevice({box.left, box.top}), to = dc.LogicalToDevice({box.right, box.bottom});
+  const double diagonal = std::hypot(box.Width(), box.Height());
+  if (diagonal == 0) return {};
+  const double scale = std::hypot(to.x - from.x, to.y - from.y) / diagonal * pixelsPerInch /
+                       std::max(dc.DotsPerInch().x, 1);
+  return {Round(box.Width() * scale), Round(box.Height() * scale)};
+}
+
 }  // namespace
 
 void TQXOCustomImage::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
@@ -78,9 +88,7 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
   if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap) ||
       (picture.Width() < kTiny.cx && picture.Height() < kTiny.cy)) {
-    const TQXSize size{MulDiv(textObj ? textObj->Width() : WidthTW(), kPixelsPerInch, kTwipsPerInch),
-                       MulDiv(textObj ? textObj->Height() : HeightTW(), kPixelsPerInch, kTwipsPerInch)};
-    canvas.StretchDraw(bounds, QXMetafilePixels(picture, size));
+    canvas.StretchDraw(bounds, QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
   } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
     canvas.StretchDraw(bounds, picture);
   }

@@ -26,7 +26,7 @@ TEST(Links, GoWhereTheyAreToldTo) {
       {u"https://example.com/\u4E0D?q=\u00E9", "/URI (https://example.com/%E4%B8%8D?q=%C3%A9)"},
       {u"mailto:me@example.com", "/URI (mailto:me@example.com)"},
       {u"launch://a (1).doc", "/A << /Type/Action/S/Launch /F (a \\(1\\).doc) >>"},
-      {u"file://" + std::u16string(300, u'x'), "/F (" + std::string(300, 'x') + ") >>"},
+      {u"file://" + std::u16string(300, u'x'), "/F (" + std::string(300, 'x') + ") "},
       {u"LaunchN://a.doc", "/S/Launch /F (a.doc)/NewWindow true>>"},
       {u"GoToR://a.pdf", "/A << /Type/Action/S/GoToR /F (a.pdf) >>"},
       {u"GoToR://a.pdf#3", "/S/GoToR /F (a.pdf) /D [3/XYZ 0 0 null] >>"},
@@ -40,6 +40,17 @@ TEST(Links, GoWhereTheyAreToldTo) {
     EXPECT_TRUE(Has(document, "/Rect [10 722 100 742]")) << "counted from the bottom";
     EXPECT_EQ(test::CheckPdf(document), "");
   }
+}
+
+TEST(Links, ShareALongAddress) {
+  const std::string path(200, 'x');
+  TQXPDFDevice pdf;
+  const std::string document = test::WriteDocument(pdf, 1, [&] {
+    for (int y : {100, 120, 140})
+      pdf.PSCreateHyperLink(10, y, 90, 20, u"https://example.com/" + std::u16string(200, u'x'), {});
+  });
+  EXPECT_EQ(document.find(path), document.rfind(path));
+  EXPECT_EQ(test::CheckPdf(document), "");
 }
 
 TEST(Links, InsideTheDocument) {

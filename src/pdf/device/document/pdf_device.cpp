@@ -179,6 +179,7 @@ void TQXPDFDevice::CloseDocument(bool complete) {
 
 void TQXPDFDevice::AllFinish() {
   FAllAnnots.clear();
+  FLinkActions.clear();
   Nopin.reset();
 }
 

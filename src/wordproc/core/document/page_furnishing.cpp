@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kGapAboveFooter = 57;  // twips: a millimetre
 constexpr int kLeastTextHeight = 200;
+constexpr int kLongestPaper = 288000;  // the 200 inches that a PDF can show
 
 bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, bool lastPage) {
   switch (choice) {
@@ -57,8 +58,10 @@ class PageFurnishing {
     page_.Init({.logPageNr = pageNumber_,
                 .xPixelsPerInch = xRes_,
                 .yPixelsPerInch = yRes_,
-                .widthTw = section_.PageWidth(),
-                .heightTw = section_.PageHeight(),
+                .widthTw = std::min(section_.PageWidth(), kLongestPaper),
+                .heightTw = section_.PageHeight() < kMaxPageLength
+                                ? std::min(section_.PageHeight(), kLongestPaper)
+                                : section_.PageHeight(),
                 .marginLeftTw = swapped ? section_.RightMargin() : section_.LeftMargin(),
                 .marginTopTw = top,
                 .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "wordproc/core/basics/hashing.h"
+#include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
@@ -28,15 +29,6 @@ uint64_t LineKey(const Settings& settings, const TParagraph& par, const Paragrap
                          document.FormatOptions().ToBits()})
     key = MixHash(key, value);
   return key | 1;
-}
-
-uint32_t FlagsOfOpenKinds(TQXSpecialCharacterAttrKinds kinds) {
-  if (kinds.Empty()) return 0;
-  return (kinds.Has(qxTableOfContents) ? lineflag::TableOfContents : 0) |
-         (kinds.Has(qxAutomaticText) ? lineflag::AutomaticText : 0) |
-         (kinds.Has(qxHyperlink) ? lineflag::Hyperlink : 0) |
-         (kinds.Has(qxBookmarkedText) ? lineflag::Bookmarked : 0) |
-         (kinds.Has(qxProtectedText) ? lineflag::Protected : 0);
 }
 
 struct FittedLine {

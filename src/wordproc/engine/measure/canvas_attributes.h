@@ -32,6 +32,7 @@ struct TQXPaintExtraParams {
   Colour underlineColor = 0;
   bool useUnderlineColor = false;  // else it is the text's
   int strikeOut = 0;               // lines
+  Colour strikeOutColor = kNoColour;  // else it is the text's
   int spellcheckMode = 0;          // none, the first or the second spelling mark
   TQXTextEffect effect = qxeffNone;
   Colour effectColor = 0;

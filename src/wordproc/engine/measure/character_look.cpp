@@ -186,6 +186,11 @@ void CharacterLook::ApplyUnderline(const TCharacterAttr& special, TQXPaintExtraP
 
 void CharacterLook::ApplyFont(const TCharacterAttr& special, TQXPaintExtraParams& params) const {
   Decide(special.Bold(), params.font.isBold);
+  Decide(special.Italic(), params.font.isItalic);
+  if (special.StrikeOut() != tsIgnore && !stack_.ca.StyleMask().Has(afsStrikeOut)) {
+    params.strikeOut = special.StrikeOut() == tsTRUE ? std::max(params.strikeOut, 1) : 0;
+    if (special.options.useStrikeOutColor) params.strikeOutColor = special.options.strikeOutColor;
+  }
   if (!stack_.ca.StyleMask().Has(afsSuper)) Decide(special.SuperScript(), params.superScript);
   if (!stack_.ca.StyleMask().Has(afsSub)) Decide(special.SubScript(), params.subScript);
   if (params.superScript) params.subScript = false;

@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/engine/base/custom_syntax.h"
+#include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -16,9 +17,9 @@ bool IsSmallLetter(char16_t c) {
   return QXCharUpperLower(c, true) != c;
 }
 
-// The last hyperlink object before a position, if it opens a link.
-std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int before) {
-  for (int pos = par.HasObjects() ? before : 0; pos-- > 0;)
+// The last hyperlink object between two positions, if it opens a link.
+std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int from, int to) {
+  for (int pos = par.HasObjects() ? to : from; pos-- > from;)
     if (const TQXTextObj* object = par.GetObjectRef(pos);
         object && object->ObjType() == qxobjHyperlink && (object->IsStartTag() || object->IsEndTag()))
       return object->IsStartTag() ? object : nullptr;
@@ -141,7 +142,7 @@ void LinePainter::CollectRuns() {
   if (std::exchange(walkedPar_, par_) != par_)
     spanWalk_.emplace(*par_, line_.Has(lineflag::OutsideSpans) ? first_ : 0);
   spans_ = spanWalk_->At(first_);
-  openKinds_ = KindsOpenBefore(*par_, first_);
+  openKinds_ = OpenKindsOf(line_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
   const TQXTextObj* link = LinkAtLineStart();
   for (int pos = first_; pos < end_; pos = runs_.back().to) {
@@ -166,19 +167,20 @@ void LinePainter::CollectRuns() {
     if (!object->IsEndTag()) run.link = object;
     if (opening || object->IsEndTag()) link = opening ? object : nullptr;
   }
+  linkPar_ = par_, linkPos_ = end_, openLink_ = link;
 }
 
 // Read from the text, so that it holds whichever pages and frames were painted before.
-const TQXTextObj* LinePainter::LinkAtLineStart() {
+const TQXTextObj* LinePainter::LinkAtLineStart() const {
   if (!line_.Has(lineflag::Hyperlink) || !state_.dc.IsRecording()) return nullptr;
-  if (const auto own = LastLinkObject(*par_, first_)) return *own;
-  const TParagraph* known = std::exchange(linkedPar_, par_);
-  for (const TParagraph* par = par_; par != known;) {
+  int before = first_;
+  for (const TParagraph* par = par_; par; before = par ? par->CharCount() : 0) {
+    const bool known = par == linkPar_ && linkPos_ <= before;
+    if (const auto last = LastLinkObject(*par, known ? linkPos_ : 0, before)) return *last;
+    if (known) return openLink_;
     par = par->Prev();
-    if (!par) return inheritedLink_ = nullptr;
-    if (const auto last = LastLinkObject(*par, par->CharCount())) return inheritedLink_ = *last;
   }
-  return inheritedLink_;
+  return nullptr;
 }
 
 // The area is written inside the link's mark, which ties the two together in a tagged PDF.

@@ -17,6 +17,8 @@ constexpr Wave kRoundWave{0, -1, -2, -2, -2, -1, 0, 1, 2, 2, 2, 1};
 constexpr Wave kHeavyWave{0, -2, -4, -4, -4, -2, 0, 2, 4, 4, 4, 2};
 constexpr Wave kFineWave{0, -1, -1, 0, 0, -1, -1, 0, 0, -1, -1, 0};
 
+constexpr int kMostWaveSteps = 2000;  // the width of a page; a wider wave is drawn out
+
 // Values of attr::UnderlineMode.
 enum UnderlineKind {
   kDottedUnderline = 2,
@@ -39,9 +41,14 @@ constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
+  const int step = std::max(u, (right - left) / kMostWaveSteps);
   std::vector<TQXPoint> points{{left, y}};
-  for (int x = left + 2 * u; x < right; x += u)
-    points.push_back({x, y + wave[points.size() % wave.size()] * u});
+  size_t i = 1;
+  const auto height = [&](size_t at) { return wave[at % wave.size()]; };
+  for (int x = left + 2 * step; x < right; x += step, ++i)
+    // Only its corners, since a page can hold thousands of waves.
+    if (i == 1 || x + step >= right || height(i) - height(i - 1) != height(i + 1) - height(i))
+      points.push_back({x, y + height(i) * u});
   state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }
@@ -156,9 +163,13 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
 }
 
 void LinePainter::PaintStrikeOuts() {
+  const auto colour = [&](const Run& run) {
+    return run.look.strikeOutColor == kNoColour || state_.gray ? ColourOf(run)
+                                                               : state_.FontColour(run.look.strikeOutColor);
+  };
   auto kind = [&](const Run& run) {
-    return run.look.strikeOut > 0 ? std::optional(std::tuple(run.look.strikeOut, ColourOf(run),
-                                                             BaselineOf(run), run.look.currFontSize))
+    return run.look.strikeOut > 0 ? std::optional(std::tuple(run.look.strikeOut, colour(run), BaselineOf(run),
+                                                             run.look.currFontSize))
                                   : std::nullopt;
   };
   ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
@@ -167,7 +178,7 @@ void LinePainter::PaintStrikeOuts() {
     const int top =
         BaselineOf(run) - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
     for (int i = 0; i < run.look.strikeOut; ++i)
-      state_.Fill({box.left, top - i * gap, box.right, top - i * gap + state_.unit}, ColourOf(run));
+      state_.Fill({box.left, top - i * gap, box.right, top - i * gap + state_.unit}, colour(run));
   });
 }
 

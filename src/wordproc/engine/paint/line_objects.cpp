@@ -132,15 +132,27 @@ int LinePainter::ObjectTop(int height) const {
 
 // The layer in front of the text paints it. Only a PDF gets it at once, in the order of reading.
 void LinePainter::PlaceImage(TQXTextObj& object, int x, int height) {
-  TQXVirtPage& page = layer_->page;
-  if (!page.FindImage(&object)) page.AddImage(object, {x, line_.y}, 0);
-  page.MoveImage(&object, x, ObjectTop(height));
-  TQXVirtPageImage* image = page.FindImage(&object);
-  if (!image || !state_.ForPdf() || engine_.painting.paintForVexaNoImgOrder || state_.Has(qxpNoImages) ||
+  TQXVirtPageImage& image = ImageOnPage(object, x);
+  image.x = x;
+  image.y = ObjectTop(height);
+  image.mode.Add(qxAlreadyMoved);
+  if (!state_.ForPdf() || engine_.painting.paintForVexaNoImgOrder || state_.Has(qxpNoImages) ||
       layer_->inFrame)
     return;
   state_.paintedInText.insert(&object);
-  PaintImageRef(state_, *layer_, *image);
+  PaintImageRef(state_, *layer_, image);
+}
+
+TQXVirtPageImage& LinePainter::ImageOnPage(TQXTextObj& object, int x) {
+  TQXVirtPage& page = layer_->page;
+  const int count = page.ImageRefCount();
+  for (int i = 0; i < count; ++i) {
+    TQXVirtPageImage& image = *page.ImageRef((nextImage_ + i) % count);
+    if (image.textobj != &object) continue;
+    nextImage_ = (nextImage_ + i + 1) % count;
+    return image;
+  }
+  return page.AddImage(object, {x, line_.y}, 0);
 }
 
 void LinePainter::PaintRule(const Object& object, int x) {

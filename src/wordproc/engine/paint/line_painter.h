@@ -81,7 +81,7 @@ class LinePainter {
   Run& StartRun(int pos, TCanvas* canvas);
   int EndOfRun(const Run& run) const;
   uint32_t WordAt(int pos) const;
-  const TQXTextObj* LinkAtLineStart();
+  const TQXTextObj* LinkAtLineStart() const;
   void MarkLinkEndingAt(size_t last);  // if one ends with that run
 
   // ---- text_output.cpp ----
@@ -108,6 +108,7 @@ class LinePainter {
   void PaintObject(Run& run);
   int ObjectTop(int height) const;
   void PlaceImage(TQXTextObj& object, int x, int height);
+  TQXVirtPageImage& ImageOnPage(TQXTextObj& object, int x);
   void PaintRule(const Object& object, int x);
   void PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectClass* objectClass);
   void PaintObjectText(Run& run, const Object& object);
@@ -155,9 +156,11 @@ class LinePainter {
   std::u16string text_;
   std::vector<int32_t> advances_;
 
-  // The hyperlink that is open at the start of a paragraph, as last looked up.
-  const TParagraph* linkedPar_ = nullptr;
-  const TQXTextObj* inheritedLink_ = nullptr;
+  // Where the last line ended, and the hyperlink that was open there.
+  const TParagraph* linkPar_ = nullptr;
+  int linkPos_ = 0;
+  const TQXTextObj* openLink_ = nullptr;
+  int nextImage_ = 0;  // of the page: lines show their images in the order in which they were laid out
 };
 
 }  // namespace vexa

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/engine/paint/engine_paint.h"
 #include "wordproc/engine/paint/pdf_marks.h"
 
@@ -77,6 +78,12 @@ struct TQXPagePaintState {
   const TParagraph* borderIndentsOf = nullptr;
   std::optional<BorderIndents> borderIndents;
   std::unordered_set<const TQXTextObj*> paintedInText;  // images that the layers leave out
+  // The object that was painted last. The next one mostly follows it in its paragraph.
+  struct {
+    const TParagraph* par = nullptr;
+    int pos = 0;
+    std::optional<SpanWalk> spans;
+  } lastObject;
 };
 
 // ---- borders.cpp ----

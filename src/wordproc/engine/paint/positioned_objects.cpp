@@ -91,6 +91,25 @@ void DrawSelectionFrame(TQXPagePaintState& state, const TQXTextObj& object, cons
   state.Outline({x, y, x + box.Width(), y + box.Height() + 1});
 }
 
+// How the text looks in which the object stands.
+TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXTextObj& object) {
+  TQXPaintExtraParams look;
+  TParagraph* par = object.ParentPar();
+  if (!par) return look;
+  auto& last = state.lastObject;
+  if (std::exchange(last.par, par) != par) {
+    last.pos = 0;
+    last.spans.emplace(*par);
+  }
+  const int count = par->CharCount();
+  int pos = std::min(last.pos, count);
+  for (int i = 0; i < count && par->GetObjectRef(pos) != &object; ++i) pos = pos + 1 < count ? pos + 1 : 0;
+  last.pos = pos;
+  state.engine.SetCanvasAttr(*par, pos, &state.canvas, look,
+                             {.printing = !state.Desktop(), .baseCA = &last.spans->At(pos)});
+  return look;
+}
+
 void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const PlacedObject& placed) {
   TQXRTFEnginePaint& engine = state.engine;
   TQXTextObj& object = placed.textObj;
@@ -152,9 +171,7 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   object.SetParentRTFPage(layer.page.RTFPageNr());
   object.BeforeDisplay(state.canvas, state.pageRect);
 
-  TQXPaintExtraParams look;
-  if (TParagraph* par = object.ParentPar())
-    engine.SetCanvasAttr(*par, object.ParentPosInPar(), &state.canvas, look, {.printing = !state.Desktop()});
+  const TQXPaintExtraParams look = LookAround(state, object);
   const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
   TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
   steps.Put(qxobjPaintSelection, &object == state.selectedObject);

@@ -205,7 +205,9 @@ void LinePainter::PaintTab(Run& run) {
   UseFontOf(run);
   canvas_.Font().SetColour(colour);
   if (stop.fill == tkTHyphen) canvas_.Font().SetHeight(MulDiv(canvas_.Font().Height(), 13, 10));
-  const TQXSize size = canvas_.TextExtent({&fill, 1});
+  constexpr int kMostFillCharacters = 1000;  // tiny ones stand further apart
+  TQXSize size = canvas_.TextExtent({&fill, 1});
+  size.cx = std::max<int>(size.cx, (right - left) / kMostFillCharacters);
   const int count = size.cx > 0 ? (right - left) / size.cx : 0;
   if (count <= 0) return;
   advances_.assign(count, size.cx);

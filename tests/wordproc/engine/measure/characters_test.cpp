@@ -168,6 +168,11 @@ TEST_F(CanvasAttrTest, LinksLookAsTheDocumentAndTheHostSay) {
   EXPECT_EQ(At(3, {.openKinds = TQXSpecialCharacterAttrKinds{qxHyperlink}}).underlineMode, kUnderlineSingle);
 
   TCharacterAttr& link = *test.document->SpecialTextAttr(qxHyperlink);
+  link.SetStrikeOut(tsTRUE);
+  link.SetItalic(tsTRUE);
+  EXPECT_EQ(At(1).strikeOut, 1);
+  EXPECT_TRUE(params.font.isItalic);
+  link.SetItalic(tsIgnore);
   link.SetBold(tsTRUE);
   EXPECT_EQ(test.Measure(test.Par()).CharPos()[1].width, 72);  // as wide as it is painted
 
