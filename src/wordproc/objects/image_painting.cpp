@@ -22,11 +22,12 @@ constexpr int kColourJpeg = 2, kGrayJpeg = 7;  // kinds of data for record::Regi
 
 // The size of a box that may be turned, at a resolution.
 TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPerInch) {
-  const TQXPoint from = dc.LogicalToDevice({box.left, box.top}), to = dc.LogicalToDevice({box.right, box.bottom});
+  const TQXPoint from = dc.LogicalToDevice({box.left, box.top}),
+                 to = dc.LogicalToDevice({box.right, box.bottom});
   const double diagonal = std::hypot(box.Width(), box.Height());
   if (diagonal == 0) return {};
-  const double scale = std::hypot(to.x - from.x, to.y - from.y) / diagonal * pixelsPerInch /
-                       std::max(dc.DotsPerInch().x, 1);
+  const double scale =
+      std::hypot(to.x - from.x, to.y - from.y) / diagonal * pixelsPerInch / std::max(dc.DotsPerInch().x, 1);
   return {Round(box.Width() * scale), Round(box.Height() * scale)};
 }
 
@@ -88,7 +89,8 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
   if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap) ||
       (picture.Width() < kTiny.cx && picture.Height() < kTiny.cy)) {
-    canvas.StretchDraw(bounds, QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
+    canvas.StretchDraw(bounds,
+                       QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
   } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
     canvas.StretchDraw(bounds, picture);
   }

@@ -55,21 +55,21 @@ class PageFurnishing {
     BlockLayout& layout = body_.layout;
     if (layout.frmColumnsX == 0) layout.frmColumnsX = std::max(document_.settings.defColMargin, 0);
     const bool swapped = section_.MarginMirror() && !outerPage_;
-    page_.Init({.logPageNr = pageNumber_,
-                .xPixelsPerInch = xRes_,
-                .yPixelsPerInch = yRes_,
-                .widthTw = std::min(section_.PageWidth(), kLongestPaper),
-                .heightTw = section_.PageHeight() < kMaxPageLength
-                                ? std::min(section_.PageHeight(), kLongestPaper)
-                                : section_.PageHeight(),
-                .marginLeftTw = swapped ? section_.RightMargin() : section_.LeftMargin(),
-                .marginTopTw = top,
-                .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),
-                .marginBottomTw = bottom,
-                .colCount = layout.frmColumns,
-                .colGapTw = layout.frmColumnsX,
-                .colflags = layout.frmColumnsFlags},
-               layout.frmColumnsY);
+    page_.Init(
+        {.logPageNr = pageNumber_,
+         .xPixelsPerInch = xRes_,
+         .yPixelsPerInch = yRes_,
+         .widthTw = std::min(section_.PageWidth(), kLongestPaper),
+         .heightTw = section_.PageHeight() < kMaxPageLength ? std::min(section_.PageHeight(), kLongestPaper)
+                                                            : section_.PageHeight(),
+         .marginLeftTw = swapped ? section_.RightMargin() : section_.LeftMargin(),
+         .marginTopTw = top,
+         .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),
+         .marginBottomTw = bottom,
+         .colCount = layout.frmColumns,
+         .colGapTw = layout.frmColumnsX,
+         .colflags = layout.frmColumnsFlags},
+        layout.frmColumnsY);
     page_.info.marginHeaderTop = pushedDown_;
   }
 

@@ -10,8 +10,10 @@
 namespace vexa {
 
 constexpr std::pair<TQXSpecialCharacterAttrKind, uint32_t> kFlagsOfKinds[] = {
-    {qxTableOfContents, lineflag::TableOfContents}, {qxAutomaticText, lineflag::AutomaticText},
-    {qxHyperlink, lineflag::Hyperlink},             {qxBookmarkedText, lineflag::Bookmarked},
+    {qxTableOfContents, lineflag::TableOfContents},
+    {qxAutomaticText, lineflag::AutomaticText},
+    {qxHyperlink, lineflag::Hyperlink},
+    {qxBookmarkedText, lineflag::Bookmarked},
     {qxProtectedText, lineflag::Protected},
 };
 

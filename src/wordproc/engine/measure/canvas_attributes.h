@@ -30,10 +30,10 @@ struct TQXPaintExtraParams {
   bool useBackgroundColor = false;
   int underlineMode = 0;  // none, or a value of attr::UnderlineMode
   Colour underlineColor = 0;
-  bool useUnderlineColor = false;  // else it is the text's
-  int strikeOut = 0;               // lines
+  bool useUnderlineColor = false;     // else it is the text's
+  int strikeOut = 0;                  // lines
   Colour strikeOutColor = kNoColour;  // else it is the text's
-  int spellcheckMode = 0;          // none, the first or the second spelling mark
+  int spellcheckMode = 0;             // none, the first or the second spelling mark
   TQXTextEffect effect = qxeffNone;
   Colour effectColor = 0;
 
