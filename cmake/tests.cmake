@@ -25,7 +25,10 @@ function(vexa_test_program name folder)
   vexa_as_test(${name})
   # The library comes first: where both have an inline function, the linker then takes the optimised one.
   target_link_libraries(${name} PRIVATE ${VEXA_FOLDERS} vexa_test_support)
-  target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
+  # Only where it is used: a path in the command keeps the compiler cache from serving other checkouts.
+  if(EXISTS ${PROJECT_SOURCE_DIR}/tests/${folder}/data OR folder STREQUAL fuzz)
+    target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
+  endif()
   add_dependencies(${name} qxhttpget64)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 300)
 endfunction()
