@@ -108,12 +108,12 @@ void TQXDLLSuperMerge::DoAfterProcessGroup(TQXBand& band, std::unique_ptr<TObjec
 
 void TQXDLLSuperMerge::DoReadVariable(TQXEvalType& variable) {
   const HostEvents host = link_.ParentEvents();
-  if (!host || variable.Name().empty()) return;
+  if (!host || variable.Name().empty() || variable.HasOwnValue()) return;
   TQXTextCombineStack* level = Stack();
   double value = 0;
   WithEventBand({[=] { return level ? level->Band() : nullptr; }},
                 [&] { host.ReadFormulaVar(variable.Name(), CurrBand(), level ? level->Count() : 0, value); });
-  variable.SetFloatValue(value);
+  variable.Answer(value);
 }
 
 }  // namespace vexa

@@ -35,7 +35,7 @@ class Loop {
   Loop(const Loop&) = delete;
   Loop& operator=(const Loop&) = delete;
 
-  // Lets the host work before each pass.
+  // Lets the host work before each pass. A host that does not watch could not end the loop either.
   bool Continues(TQXEvalVar& condition) {
     TQXCustomEvalEngine& engine = *call_.Engine();
     if (engine.Aborted() || !condition.BoolValue() || stopped_) return false;
@@ -43,6 +43,8 @@ class Loop {
       engine.OnProcessMessages(engine);
     } else if (engine.InternOnYield) {
       engine.InternOnYield(engine);
+    } else if (!engine.MayPass()) {
+      call_.Error(kEvalEndlessLoop);
     }
     return true;
   }

@@ -18,6 +18,7 @@ class TQXCustomEvalEngine::Run {
       engine_.formula_ = {};
     } else {
       engine_.aborted_ = false;
+      engine_.loopWork_ = 0;
     }
     ++engine_.running_;
     try {
@@ -96,9 +97,18 @@ TQXEvalVar& TQXCustomEvalEngine::Execute(std::u16string_view formula) {
   return result_;
 }
 
+bool TQXCustomEvalEngine::MayPass() {
+  constexpr int64_t kMostLoopWork = 10'000'000;  // takes a second at most
+  loopWork_ += 1 + static_cast<int64_t>(formula_.FSource.size());
+  return loopWork_ <= kMostLoopWork;
+}
+
 std::unique_ptr<TQXEvalType> TQXCustomEvalEngine::Parse(std::u16string_view formula) {
   // An abort is meant for all formulas that run.
-  if (running_ == 0) aborted_ = false;
+  if (running_ == 0) {
+    aborted_ = false;
+    loopWork_ = 0;
+  }
   return EvalParser(*this, formula).ParseProgram();
 }
 
@@ -175,6 +185,7 @@ bool TQXCustomEvalEngine::WriteGlobal(const TQXEvalType& source) {
   TQXEvalType* global = FindGlobal(source.key_);
   if (global) {
     global->value_ = source.value_;
+    global->answered_ = false;
     if (global->value_.type != qxevUndef) DoWriteVariable(*global);
   } else if (addsGlobals_) {
     AddGlobal(source.name_, source.value_);

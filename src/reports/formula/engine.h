@@ -30,6 +30,9 @@ class TQXCustomEvalEngine : public TComponent {
   // Stops the loops of all running formulas at their next test. Any thread may call.
   void Abort() { aborted_ = true; }
   bool Aborted() const { return aborted_; }
+  // Of a loop that nobody watches. False when the running formulas have had so many that they would never
+  // end.
+  bool MayPass();
 
   std::unique_ptr<TQXEvalType> Parse(std::u16string_view formula);
   const std::u16string& Source() const { return formula_.FSource; }
@@ -119,8 +122,9 @@ class TQXCustomEvalEngine : public TComponent {
   std::unordered_map<std::u16string, std::u16string> answers_;
   std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them
   std::atomic<bool> aborted_{false};
-  int running_ = 0;  // formulas, one inside the other
-  int depth_ = 0;    // of their trees together
+  int running_ = 0;       // formulas, one inside the other
+  int depth_ = 0;         // of their trees together
+  int64_t loopWork_ = 0;  // of the running formulas, in characters of formulas that passes have gone through
   bool addsGlobals_ = false;
   bool firstEqualAssigns_ = false;
 };

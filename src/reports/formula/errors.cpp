@@ -32,6 +32,7 @@ std::u16string EvalErrorText(int32_t error) {
     case kEvalSyntax: return u"Syntax Error";
     case kEvalMissingBracket: return u"Missing \")\"";
     case kEvalTooManyBrackets: return u"Too many \")\"";
+    case kEvalEndlessLoop: return u"The loop does not end";
     default: return {};
   }
 }

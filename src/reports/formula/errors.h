@@ -22,6 +22,7 @@ enum TQXEvalError : int32_t {
   kEvalSyntax = 14,
   kEvalMissingBracket = 15,
   kEvalTooManyBrackets = 16,
+  kEvalEndlessLoop = 17,
 };
 
 // Empty for other numbers. "%s" stands for the name of the function or variable.

@@ -67,7 +67,13 @@ void TQXEvalType::SetValue(TQXEvalType& source) {
 void TQXEvalType::Store(TQXEvalValue value) {
   if (locked_) Error(kEvalAssignment);
   value_ = std::move(value);
+  answered_ = false;
   WriteBack();
+}
+
+void TQXEvalType::Answer(double value) {
+  SetFloatValue(value);
+  answered_ = true;
 }
 
 TQXEvalVarType TQXEvalType::LastType() {

@@ -72,6 +72,11 @@ class TQXEvalType : public TObject {
   void SetDateValue(DateTime value) { Store(TQXEvalValue::Date(value)); }
   void SetValue(TQXEvalType& source);  // value and type; a date arrives as its number
 
+  // For whoever answers OnReadVariable: a name that a formula has given a value keeps it. An answer does not
+  // count as such, so that the next reader asks again.
+  bool HasOwnValue() const { return value_.type != qxevUndef && !answered_; }
+  void Answer(double value);
+
   // Of the value held now, or the one to expect.
   virtual TQXEvalVarType LastType();
   virtual void SetLastType(TQXEvalVarType type);  // converts the value
@@ -118,6 +123,7 @@ class TQXEvalType : public TObject {
   bool negative_ = false;
   bool locked_ = false;
   bool isGlobal_ = false;
+  bool answered_ = false;
 };
 
 // Two operands and what is done with them. The type of the result is found once, from the first operands.

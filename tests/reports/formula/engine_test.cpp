@@ -152,6 +152,13 @@ TEST(EvalEngine, LoopsEndWhenTheHostAborts) {
   EXPECT_EQ(passes, 3);
 }
 
+TEST(EvalEngine, NoLoopRunsForEver) {
+  TQXCustomEvalEngine engine;
+  for (const char16_t* formula : {u"while(1; 1)", u"for(1; 1; for(i := 0; i < 9; i := i + 1))"})
+    EXPECT_EQ(ErrorOf(engine, formula), 17) << ToUtf8(formula);
+  EXPECT_EQ(engine.EvaluateAsFloat(u"for(i := 0; i < 10000; i := i + 1); i"), 10000);
+}
+
 TEST(EvalEngine, FormulasRunInsideFormulas) {
   TQXCustomEvalEngine engine;
   TComponent outer, inner;
