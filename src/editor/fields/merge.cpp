@@ -86,6 +86,7 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
 
 void EditorFields::RunMerge(MergeRequest request, TQXMergeTextOptions options) {
   request.readonly = request.readonly || doMergeEnumFields_;
+  request.options = options;
   if (Readonly() && !request.readonly) return;
   const Restored merging(inMergeText_, inMergeText_ + 1);
   const KeptSelection kept(*TextCursor());

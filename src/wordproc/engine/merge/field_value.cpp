@@ -76,7 +76,8 @@ void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInser
   const bool parAttr = contents.options.Has(mmIgnoreNewParAttr);
   const bool charAttr = contents.options.Has(mmIgnoreNewCharAttr);
   for (TParagraph* par = &first; par && (parAttr || charAttr); par = par->Next()) {
-    if (par->ParagraphType() != qxIsSTDPar) continue;
+    // Items, headings and the like count too: most of what HTML brings is one.
+    if (par->IsTable() || IsReportBand(par)) continue;
     TakeCodes(*par, dest, charAttr ? 1 : attr::kFirstPar, parAttr ? attr::kLastLayout : attr::kLastChar);
     if (contents.options.Has(mmDontUseLoadedParStyle)) par->SetStyleNr(dest.Style());
     if (charAttr) par->SetCharAttrInText(contents.field.firstCharAttr);
@@ -188,7 +189,7 @@ std::u16string FieldValue::WithOptionWords(std::u16string_view format) const {
   std::u16string words = std::u16string(format) + contents_.loadFormatString;
   if (contents_.options.Has(mmIgnoreLoadedFonts)) words += u"-ignorefonts,";
   if (contents_.options.Has(mmIgnoreLoadedFontSize)) words += u"-ignorefontsize,";
-  if (contents_.options.Has(mmIgnoreLoadedFontStyles)) words += u"-ignorefontstyle,";
+  if (contents_.options.Has(mmIgnoreLoadedFontStyles)) words += u"-ignorefontstyles,";
   return words;
 }
 
