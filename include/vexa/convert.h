@@ -54,6 +54,18 @@ VEXA_API intptr_t vexa_CreatePDFFromFileA(const void* source, int32_t length, co
 VEXA_API VEXA_Char* vexa_StringCreate(const VEXA_Char* text, int32_t length);
 VEXA_API void vexa_StringFree(VEXA_Char* text); /* also for each that a method has handed out */
 
+/* ---- The language of numbers, money and dates ---- */
+
+/* How amounts and dates are written and read in formulas, reports and fields, and where decimal tab stops
+ * align: "de-DE" writes 1.234,50 EUR and reads it again. Known are the languages of the European Union but
+ * Irish and Maltese, and Norwegian, Russian, Turkish and Ukrainian, as "de", and the countries en-US (also
+ * "en"), en-GB, en-IE, en-CA, en-AU, de-AT, de-CH, fr-BE, fr-CA, fr-CH, it-CH, nl-BE, es-MX and pt-BR.
+ * Answers 1, or 0 for others, which change nothing.
+ *
+ * It holds for the whole process: call it before the first document. Without it, or after a call with null,
+ * all is as in 1,234.50, whatever the system's own language is. What is in files never depends on it. */
+VEXA_API int32_t vexa_SetLanguage(const VEXA_Char* language);
+
 /* ---- The log ---- */
 
 /* From now on the function gets every line that the library logs, in UTF-8, on the thread on which it arises.
@@ -105,7 +117,7 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 #define VEXA_CMD_RIGHT_MARGIN 1013
 #define VEXA_CMD_TOP_MARGIN 1014
 #define VEXA_CMD_BOTTOM_MARGIN 1015
-#define VEXA_CMD_DECIMAL_TAB 1016 /* the character at which decimal tab stops align */
+#define VEXA_CMD_DECIMAL_TAB 1016 /* the character at which decimal tab stops align; 0: the language's */
 
 /* The text */
 #define VEXA_CMD_HEADER 1018                /* (*) pointer: its text for all pages, plain or in any format */

@@ -10,6 +10,7 @@
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/locale.h"
 #include "vexa/convert.h"
 
 namespace vexa {
@@ -113,6 +114,10 @@ intptr_t vexa_CreatePDFFromFileA(const void* source, int32_t length, const char*
     if (mode & VEXA_SOURCE_IS_FILE) source = widen(static_cast<const char*>(source), name);
     return vexa_CreatePDFFromFile(source, length, widen(options, wideOptions), widen(pdfFile, pdfName), mode);
   });
+}
+
+int32_t vexa_SetLanguage(const VEXA_Char* language) {
+  return vexa::GuardedCall([&] { return int32_t{vexa::SetHostLanguage(language ? language : u"")}; });
 }
 
 void vexa_SetLog(VEXA_LogCallback callback, void* context) {

@@ -2,6 +2,7 @@
 #include "convert/commands.h"
 #include "host/link/log.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/locale.h"
 #include "vexa/convert.h"
 
 namespace vexa {
@@ -26,7 +27,7 @@ intptr_t ExchangeDecimalTab(const CommandCall& call) {
   Paper& paper = *call.Editor().Header();
   const char16_t before = paper.DecimalTabChar();
   if (call.value >= 0) paper.SetDecimalTabChar(static_cast<char16_t>(call.value));
-  return before;
+  return before ? before : HostDecimalSeparator();
 }
 
 intptr_t SetConvertMetafiles(const CommandCall& call) {

@@ -1,8 +1,10 @@
-// How numbers, dates and money look to people: one record for the process, and a fixed one.
-// They start out alike, and no exported function changes the first.
+// How numbers, dates and money look to people: one record for the process, and a fixed one for files and
+// stored formats. They are alike until a host chooses a language. The system's own is never taken: data that
+// a program has always written with a point would be read wrongly on another machine.
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace vexa {
 
@@ -28,5 +30,8 @@ const FormatSettings& FixedFormat();  // "." and English, whatever SetHostFormat
 FormatSettings HostFormat();
 char16_t HostDecimalSeparator();  // of HostFormat, without a copy of the record
 void SetHostFormat(const FormatSettings& settings);
+// That of a language, as "de" or "de-CH"; an empty name brings back the fixed one. False when it is not
+// known.
+bool SetHostLanguage(std::u16string_view tag);
 
 }  // namespace vexa

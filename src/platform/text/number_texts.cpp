@@ -70,8 +70,8 @@ std::u16string FloatToText(double value) {
   return text;
 }
 
-std::u16string FloatToCurrencyText(double value, int precision, int decimals) {
-  FormatSettings format = HostFormat();
+std::u16string FloatToAmountText(double value, int precision, int decimals) {
+  const FormatSettings format = HostFormat();
   std::string number =
       FormatFixed(std::fabs(value), std::clamp(decimals, 0, 18), std::clamp(precision, 1, 18));
   size_t point = std::min(number.find('.'), number.size());
@@ -79,11 +79,18 @@ std::u16string FloatToCurrencyText(double value, int precision, int decimals) {
   if (point < amount.size()) amount[point] = format.decimalSeparator;
   for (size_t i = point; format.thousandSeparator != 0 && i > 3;)
     amount.insert(amount.begin() + static_cast<ptrdiff_t>(i -= 3), format.thousandSeparator);
-
-  std::u16string gap = format.currencyFormat >= 2 ? u" " : u"";
-  amount = format.currencyFormat % 2 == 0 ? format.currency + gap + amount : amount + gap + format.currency;
   bool isZero = number.find_first_of("123456789") == number.npos;
   return value < 0 && !isZero ? u'-' + amount : amount;
+}
+
+std::u16string FloatToCurrencyText(double value, int precision, int decimals) {
+  const FormatSettings format = HostFormat();
+  std::u16string amount = FloatToAmountText(value, precision, decimals);
+  const bool negative = amount.starts_with(u'-');
+  if (negative) amount.erase(0, 1);
+  const std::u16string gap = format.currencyFormat >= 2 ? u" " : u"";
+  amount = format.currencyFormat % 2 == 0 ? format.currency + gap + amount : amount + gap + format.currency;
+  return negative ? u'-' + amount : amount;
 }
 
 std::u16string DateToText(DateTime date) {

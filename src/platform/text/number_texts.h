@@ -23,6 +23,7 @@ std::optional<double> TextToFloat(std::u16string_view text);
 // 15 significant digits without idle zeros, an exponent only from 1E15 and below 0.00001.
 std::u16string FloatToText(double value);
 // Only that many significant digits of the value count.
+std::u16string FloatToAmountText(double value, int precision, int decimals);  // without the currency
 std::u16string FloatToCurrencyText(double value, int precision, int decimals);
 std::u16string DateToText(DateTime date);  // the short date
 

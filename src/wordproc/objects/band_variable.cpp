@@ -56,8 +56,9 @@ std::u16string TQXBandVar::Text() const {
   // All the digits of a double count, so that a total of hundreds of millions keeps its cents.
   constexpr int kDigits = 15, kDecimals = 2;
   constexpr size_t kCurrencyStart = 5, kCurrencyLength = 10;
-  return FloatToCurrencyText(value_, kDigits, kDecimals) +
-         format.substr(std::min(kCurrencyStart, format.size()), kCurrencyLength);
+  const std::u16string currency = format.substr(std::min(kCurrencyStart, format.size()), kCurrencyLength);
+  return currency.empty() ? FloatToCurrencyText(value_, kDigits, kDecimals)
+                          : FloatToAmountText(value_, kDigits, kDecimals) + u' ' + currency;
 }
 
 void TQXBandVar::ElementsClear() {

@@ -1,0 +1,201 @@
+// How the languages that a host can choose write numbers, money and dates.
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "platform/text/locale.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+// Between blanks. The months are in the form that they have in a date.
+struct Names {
+  std::u16string_view language, months, shortMonths, days, shortDays;
+};
+constexpr Names kNames[] = {
+    {u"de", u"Januar Februar März April Mai Juni Juli August September Oktober November Dezember",
+     u"Jan Feb Mär Apr Mai Jun Jul Aug Sep Okt Nov Dez",
+     u"Sonntag Montag Dienstag Mittwoch Donnerstag Freitag Samstag", u"So Mo Di Mi Do Fr Sa"},
+    {u"fr", u"janvier février mars avril mai juin juillet août septembre octobre novembre décembre",
+     u"janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.",
+     u"dimanche lundi mardi mercredi jeudi vendredi samedi", u"dim. lun. mar. mer. jeu. ven. sam."},
+    {u"it", u"gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre novembre dicembre",
+     u"gen feb mar apr mag giu lug ago set ott nov dic",
+     u"domenica lunedì martedì mercoledì giovedì venerdì sabato", u"dom lun mar mer gio ven sab"},
+    {u"es", u"enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre",
+     u"ene feb mar abr may jun jul ago sept oct nov dic",
+     u"domingo lunes martes miércoles jueves viernes sábado", u"dom lun mar mié jue vie sáb"},
+    {u"pt", u"janeiro fevereiro março abril maio junho julho agosto setembro outubro novembro dezembro",
+     u"jan. fev. mar. abr. mai. jun. jul. ago. set. out. nov. dez.",
+     u"domingo segunda-feira terça-feira quarta-feira quinta-feira sexta-feira sábado",
+     u"dom. seg. ter. qua. qui. sex. sáb."},
+    {u"nl", u"januari februari maart april mei juni juli augustus september oktober november december",
+     u"jan feb mrt apr mei jun jul aug sep okt nov dec",
+     u"zondag maandag dinsdag woensdag donderdag vrijdag zaterdag", u"zo ma di wo do vr za"},
+    {u"pl",
+     u"stycznia lutego marca kwietnia maja czerwca lipca sierpnia września października listopada grudnia",
+     u"sty lut mar kwi maj cze lip sie wrz paź lis gru",
+     u"niedziela poniedziałek wtorek środa czwartek piątek sobota", u"niedz. pon. wt. śr. czw. pt. sob."},
+    {u"cs", u"ledna února března dubna května června července srpna září října listopadu prosince",
+     u"led úno bře dub kvě čvn čvc srp zář říj lis pro", u"neděle pondělí úterý středa čtvrtek pátek sobota",
+     u"ne po út st čt pá so"},
+    {u"sk", u"januára februára marca apríla mája júna júla augusta septembra októbra novembra decembra",
+     u"jan feb mar apr máj jún júl aug sep okt nov dec",
+     u"nedeľa pondelok utorok streda štvrtok piatok sobota", u"ne po ut st št pi so"},
+    {u"hu",
+     u"január február március április május június július augusztus szeptember október november december",
+     u"jan. febr. márc. ápr. máj. jún. júl. aug. szept. okt. nov. dec.",
+     u"vasárnap hétfő kedd szerda csütörtök péntek szombat", u"V H K Sze Cs P Szo"},
+    {u"ro",
+     u"ianuarie februarie martie aprilie mai iunie iulie august septembrie octombrie noiembrie decembrie",
+     u"ian. feb. mar. apr. mai iun. iul. aug. sept. oct. nov. dec.",
+     u"duminică luni marți miercuri joi vineri sâmbătă", u"dum. lun. mar. mie. joi vin. sâm."},
+    {u"sl", u"januar februar marec april maj junij julij avgust september oktober november december",
+     u"jan. feb. mar. apr. maj jun. jul. avg. sep. okt. nov. dec.",
+     u"nedelja ponedeljek torek sreda četrtek petek sobota", u"ned. pon. tor. sre. čet. pet. sob."},
+    {u"hr",
+     u"siječnja veljače ožujka travnja svibnja lipnja srpnja kolovoza rujna listopada studenoga prosinca",
+     u"sij velj ožu tra svi lip srp kol ruj lis stu pro",
+     u"nedjelja ponedjeljak utorak srijeda četvrtak petak subota", u"ned pon uto sri čet pet sub"},
+    {u"bg", u"януари февруари март април май юни юли август септември октомври ноември декември",
+     u"яну фев март апр май юни юли авг сеп окт ное дек",
+     u"неделя понеделник вторник сряда четвъртък петък събота", u"нд пн вт ср чт пт сб"},
+    {u"el",
+     u"Ιανουαρίου Φεβρουαρίου Μαρτίου Απριλίου Μαΐου Ιουνίου Ιουλίου Αυγούστου Σεπτεμβρίου Οκτωβρίου "
+     u"Νοεμβρίου Δεκεμβρίου",
+     u"Ιαν Φεβ Μαρ Απρ Μαΐ Ιουν Ιουλ Αυγ Σεπ Οκτ Νοε Δεκ",
+     u"Κυριακή Δευτέρα Τρίτη Τετάρτη Πέμπτη Παρασκευή Σάββατο", u"Κυρ Δευ Τρί Τετ Πέμ Παρ Σάβ"},
+    {u"tr", u"Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık",
+     u"Oca Şub Mar Nis May Haz Tem Ağu Eyl Eki Kas Ara",
+     u"Pazar Pazartesi Salı Çarşamba Perşembe Cuma Cumartesi", u"Paz Pzt Sal Çar Per Cum Cmt"},
+    {u"sv", u"januari februari mars april maj juni juli augusti september oktober november december",
+     u"jan. feb. mars apr. maj juni juli aug. sep. okt. nov. dec.",
+     u"söndag måndag tisdag onsdag torsdag fredag lördag", u"sön mån tis ons tors fre lör"},
+    {u"da", u"januar februar marts april maj juni juli august september oktober november december",
+     u"jan. feb. mar. apr. maj jun. jul. aug. sep. okt. nov. dec.",
+     u"søndag mandag tirsdag onsdag torsdag fredag lørdag", u"søn. man. tirs. ons. tors. fre. lør."},
+    {u"nb", u"januar februar mars april mai juni juli august september oktober november desember",
+     u"jan. feb. mars apr. mai juni juli aug. sep. okt. nov. des.",
+     u"søndag mandag tirsdag onsdag torsdag fredag lørdag", u"søn. man. tir. ons. tor. fre. lør."},
+    {u"fi",
+     u"tammikuuta helmikuuta maaliskuuta huhtikuuta toukokuuta kesäkuuta heinäkuuta elokuuta syyskuuta "
+     u"lokakuuta marraskuuta joulukuuta",
+     u"tammi helmi maalis huhti touko kesä heinä elo syys loka marras joulu",
+     u"sunnuntai maanantai tiistai keskiviikko torstai perjantai lauantai", u"su ma ti ke to pe la"},
+    {u"et", u"jaanuar veebruar märts aprill mai juuni juuli august september oktoober november detsember",
+     u"jaan veebr märts apr mai juuni juuli aug sept okt nov dets",
+     u"pühapäev esmaspäev teisipäev kolmapäev neljapäev reede laupäev", u"P E T K N R L"},
+    {u"lv",
+     u"janvāris februāris marts aprīlis maijs jūnijs jūlijs augusts septembris oktobris novembris decembris",
+     u"janv. febr. marts apr. maijs jūn. jūl. aug. sept. okt. nov. dec.",
+     u"svētdiena pirmdiena otrdiena trešdiena ceturtdiena piektdiena sestdiena",
+     u"sv. pirmd. otrd. trešd. ceturtd. piektd. sestd."},
+    {u"lt",
+     u"sausio vasario kovo balandžio gegužės birželio liepos rugpjūčio rugsėjo spalio lapkričio gruodžio",
+     u"saus. vas. kov. bal. geg. birž. liep. rugp. rugs. spal. lapkr. gruod.",
+     u"sekmadienis pirmadienis antradienis trečiadienis ketvirtadienis penktadienis šeštadienis",
+     u"sk pr an tr kt pn št"},
+    {u"ru", u"января февраля марта апреля мая июня июля августа сентября октября ноября декабря",
+     u"янв. февр. мар. апр. мая июн. июл. авг. сент. окт. нояб. дек.",
+     u"воскресенье понедельник вторник среда четверг пятница суббота", u"вс пн вт ср чт пт сб"},
+    {u"uk", u"січня лютого березня квітня травня червня липня серпня вересня жовтня листопада грудня",
+     u"січ. лют. бер. квіт. трав. черв. лип. серп. вер. жовт. лист. груд.",
+     u"неділя понеділок вівторок середа четвер пʼятниця субота", u"нд пн вт ср чт пт сб"},
+};
+
+struct Country {
+  std::u16string_view tag;
+  char16_t decimal, thousand, date, time;
+  std::u16string_view currency;
+  int currencyFormat;
+  std::u16string_view shortDate, longDate, shortTime;
+};
+// The first one of a language is meant when no country is named.
+constexpr Country kCountries[] = {
+    {u"en-US", u'.', u',', u'/', u':', u"$", 0, u"m/d/yyyy", u"mmmm d, yyyy", u"h:nn am/pm"},
+    {u"en-GB", u'.', u',', u'/', u':', u"£", 0, u"dd/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"en-IE", u'.', u',', u'/', u':', u"€", 0, u"dd/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"en-CA", u'.', u',', u'-', u':', u"$", 0, u"yyyy-mm-dd", u"mmmm d, yyyy", u"h:nn am/pm"},
+    {u"en-AU", u'.', u',', u'/', u':', u"$", 0, u"d/m/yyyy", u"d mmmm yyyy", u"h:nn am/pm"},
+    {u"de-DE", u',', u'.', u'.', u':', u"€", 3, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"de-AT", u',', u'.', u'.', u':', u"€", 2, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"de-CH", u'.', u'’', u'.', u':', u"CHF", 2, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"fr-FR", u',', u'\u00A0', u'/', u':', u"€", 3, u"dd/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"fr-BE", u',', u'\u00A0', u'/', u':', u"€", 3, u"d/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"fr-CA", u',', u'\u00A0', u'-', u':', u"$", 3, u"yyyy-mm-dd", u"d mmmm yyyy", u"hh:nn"},
+    {u"fr-CH", u'.', u'’', u'.', u':', u"CHF", 2, u"dd.mm.yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"it-IT", u',', u'.', u'/', u':', u"€", 3, u"dd/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"it-CH", u'.', u'’', u'.', u':', u"CHF", 2, u"dd.mm.yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"es-ES", u',', u'.', u'/', u':', u"€", 3, u"d/m/yyyy", u"d 'de' mmmm 'de' yyyy", u"h:nn"},
+    {u"es-MX", u'.', u',', u'/', u':', u"$", 0, u"dd/mm/yyyy", u"d 'de' mmmm 'de' yyyy", u"hh:nn"},
+    {u"pt-PT", u',', u'.', u'/', u':', u"€", 3, u"dd/mm/yyyy", u"d 'de' mmmm 'de' yyyy", u"hh:nn"},
+    {u"pt-BR", u',', u'.', u'/', u':', u"R$", 2, u"dd/mm/yyyy", u"d 'de' mmmm 'de' yyyy", u"hh:nn"},
+    {u"nl-NL", u',', u'.', u'-', u':', u"€", 2, u"dd-mm-yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"nl-BE", u',', u'.', u'/', u':', u"€", 2, u"d/mm/yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"pl-PL", u',', u'\u00A0', u'.', u':', u"zł", 3, u"dd.mm.yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"cs-CZ", u',', u'\u00A0', u'.', u':', u"Kč", 3, u"dd.mm.yyyy", u"d. mmmm yyyy", u"h:nn"},
+    {u"sk-SK", u',', u'\u00A0', u'.', u':', u"€", 3, u"d. m. yyyy", u"d. mmmm yyyy", u"h:nn"},
+    {u"hu-HU", u',', u'\u00A0', u'.', u':', u"Ft", 3, u"yyyy. mm. dd.", u"yyyy. mmmm d.", u"h:nn"},
+    {u"ro-RO", u',', u'.', u'.', u':', u"lei", 3, u"dd.mm.yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"sl-SI", u',', u'.', u'.', u':', u"€", 3, u"d. m. yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"hr-HR", u',', u'.', u'.', u':', u"€", 3, u"dd. mm. yyyy.", u"d. mmmm yyyy.", u"hh:nn"},
+    {u"bg-BG", u',', u'\u00A0', u'.', u':', u"€", 3, u"d.mm.yyyy 'г.'", u"d mmmm yyyy 'г.'", u"h:nn"},
+    {u"el-GR", u',', u'.', u'/', u':', u"€", 3, u"d/m/yyyy", u"d mmmm yyyy", u"h:nn am/pm"},
+    {u"tr-TR", u',', u'.', u'.', u':', u"₺", 0, u"dd.mm.yyyy", u"d mmmm yyyy", u"hh:nn"},
+    {u"sv-SE", u',', u'\u00A0', u'-', u':', u"kr", 3, u"yyyy-mm-dd", u"d mmmm yyyy", u"hh:nn"},
+    {u"da-DK", u',', u'.', u'.', u'.', u"kr.", 3, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"nb-NO", u',', u'\u00A0', u'.', u':', u"kr", 3, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"fi-FI", u',', u'\u00A0', u'.', u'.', u"€", 3, u"d.m.yyyy", u"d. mmmm yyyy", u"h:nn"},
+    {u"et-EE", u',', u'\u00A0', u'.', u':', u"€", 3, u"dd.mm.yyyy", u"d. mmmm yyyy", u"hh:nn"},
+    {u"lv-LV", u',', u'\u00A0', u'.', u':', u"€", 3, u"dd.mm.yyyy", u"yyyy. 'gada' d. mmmm", u"hh:nn"},
+    {u"lt-LT", u',', u'\u00A0', u'-', u':', u"€", 3, u"yyyy-mm-dd", u"yyyy 'm.' mmmm d 'd.'", u"hh:nn"},
+    {u"ru-RU", u',', u'\u00A0', u'.', u':', u"₽", 3, u"dd.mm.yyyy", u"d mmmm yyyy 'г.'", u"hh:nn"},
+    {u"uk-UA", u',', u'\u00A0', u'.', u':', u"₴", 3, u"dd.mm.yyyy", u"d mmmm yyyy 'р.'", u"hh:nn"},
+};
+
+template <size_t kCount>
+void Fill(std::u16string (&names)[kCount], std::u16string_view words) {
+  for (std::u16string& name : names) {
+    name = words.substr(0, words.find(u' '));
+    words.remove_prefix(std::min(name.size() + 1, words.size()));
+  }
+}
+
+}  // namespace
+
+bool SetHostLanguage(std::u16string_view tag) {
+  std::u16string wanted(tag.substr(0, tag.find(u'.')));  // without a character set, as systems name them
+  std::ranges::replace(wanted, u'_', u'-');
+  if (wanted.empty()) {
+    SetHostFormat(FixedFormat());
+    return true;
+  }
+  const auto country = std::ranges::find_if(kCountries, [&](const Country& each) {
+    return SameText(each.tag, wanted) || SameText(each.tag.substr(0, 2), wanted);
+  });
+  if (country == std::end(kCountries)) return false;
+
+  FormatSettings format;
+  format.decimalSeparator = country->decimal;
+  format.thousandSeparator = country->thousand;
+  format.dateSeparator = country->date;
+  format.timeSeparator = country->time;
+  format.currency = country->currency;
+  format.currencyFormat = country->currencyFormat;
+  format.shortDate = country->shortDate;
+  format.longDate = country->longDate;
+  format.shortTime = country->shortTime;
+  format.longTime = country->shortTime;
+  format.longTime.insert(country->shortTime.find(u"nn") + 2, u":ss");
+  const auto names = std::ranges::find(kNames, country->tag.substr(0, 2), &Names::language);
+  if (names != std::end(kNames)) {
+    Fill(format.monthNames, names->months);
+    Fill(format.shortMonthNames, names->shortMonths);
+    Fill(format.dayNames, names->days);
+    Fill(format.shortDayNames, names->shortDays);
+  }
+  SetHostFormat(format);
+  return true;
+}
+
+}  // namespace vexa
