@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "host/reports/report_object.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/locale.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -31,7 +31,6 @@ void PrepareOwnDocument(TQXRTFDataCollection& document) {
   paper.defaults.leftMargin = paper.defaults.rightMargin = kMargin;
   paper.defaults.topMargin = paper.defaults.bottomMargin = kMargin;
   paper.Clear();  // takes these defaults
-  paper.SetDecimalTabChar(HostDecimalSeparator());
   document.ANSITextAttr()->SetFontName(u"Arial");
   document.ANSITextAttr()->SetFontSize(11);
 }
@@ -93,6 +92,11 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
   document->InternOnRequestHTTPImage = [this](auto&, auto*, std::u16string_view loadPath,
                                               std::u16string_view url, TQXTextObj* image, bool& ok) {
     RichText().AskHostForImage(loadPath, url, image, ok);
+  };
+  document->InternObjectPaintCalc = [this](TQXExTextObjectPaintCalcEventParams& params) {
+    // Formulas of other programs, which are called "=", come with their result. Only reports give them
+    // another.
+    if (params.pobj->Name() != u"=") Reports().Engine().DoCALCObjectPaintEvent(params);
   };
   documents_.push_back({std::u16string(alias), std::move(document)});
   return documents_.back().document.get();

@@ -174,6 +174,16 @@ TEST_F(MergingHost, AFieldKeepsItsParametersForTheNextMerge) {
   EXPECT_EQ(second.View(), u"kept");
 }
 
+TEST_F(MergingHost, CalculatedFieldsShowTheirValues) {
+  Load(R"({\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 77}} Sum: )");
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  cursor->GotoEnd();
+  cursor->InputCalculatedField(WideString(u"1+2").Get(), nullptr);
+  cursor->InputCalculatedField(WideString(u"while(1;1)").Get(), nullptr);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "77 Sum: 3[ERR] ");
+}
+
 TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
   IQXReport& report = Template(
       R"(<<#A "a">>\par <<:HEADER>>\par head\par <<:DATA>>\par <<n>>\par <<:FOOTER>>\par <<Sum>>\par <<#/A>>)");
@@ -181,7 +191,7 @@ TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
   IQXReportVar* sum = nullptr;
   report.FindGroup(WideString(u"a").Get(), &group);
   group->FindVar(WideString(u"+Sum").Get(), &sum);
-  sum->Set_LoopFormula(WideString(u"+=Field('n')+bonus").Get());
+  sum->Set_LoopFormula(WideString(u"+=own := bonus; for(i := 0; i < 3; i := i + 1); Field('n') + own").Get());
   onField = [&](auto name, IQXFieldContents& field) {
     if (name == u"n") field.Set_StringValue(WideString(FromUtf8(std::to_string(run))).Get());
   };
