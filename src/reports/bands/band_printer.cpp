@@ -19,14 +19,13 @@ bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
          differ(attr::BoxMarginLeft, 0, kTwips) || differ(attr::BoxMarginRight, 0, kTwips);
 }
 
-void MarkRepetition(TParagraph& row, BandPrinter::Rows rows, const TParagraph* band) {
-  using enum BandPrinter::Rows;
-  if (rows == AsInTemplate) return;
-  row.Exclude(paprIsHeader);
-  row.Exclude(paprIsFooter);
-  if (rows == NotRepeated || !band) return;
-  row.Include(band->ParagraphType() == qxIsReportHeaderBand ? paprIsHeader : paprIsFooter);
-  if (rows == OnlyRepeated) row.Include(paprIsCollapsed);
+bool HasFields(const TParagraph& row) {
+  const TParagraph* const end = row.LastInnerChild();
+  for (const TParagraph* par = &row; par; par = par == end ? nullptr : par->Next())
+    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
+      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
+        return true;
+  return false;
 }
 
 void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
@@ -61,6 +60,35 @@ void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows row
     PrintOne(level, *source.Children(index), rows);
 }
 
+void BandPrinter::MarkRepetition(TParagraph& copy, const TParagraph& source, Rows rows,
+                                 const TParagraph* band) const {
+  if (rows == Rows::AsInTemplate) return;
+  copy.Exclude(paprIsHeader);
+  copy.Exclude(paprIsFooter);
+  if (rows == Rows::Headings || !band) {
+    if (source.Has(paprIsHeader) && !HasFields(source)) copy.Include(paprIsHeader);
+    return;
+  }
+  const bool header = band->ParagraphType() == qxIsReportHeaderBand;
+  if (header || engine_.suppressAutomaticHeaderFooter) copy.Include(header ? paprIsHeader : paprIsFooter);
+  if (header && rows == Rows::OnlyRepeated) copy.Include(paprIsCollapsed);
+}
+
+// A heading that returns with each run is repeated by the pages as its first copy only, and not at all when
+// it names the run: the next page may show another one.
+void BandPrinter::RepeatOnce(TParagraph& copy, const TParagraph& source) {
+  if (!copy.Has(paprIsHeader) || !copy.ParentPar()) return;
+  TParagraph& table = *copy.ParentPar();
+  RepeatedRow& first = repeated_[&source];
+  if (first.table != &table) {
+    first = {&table, copy.SiblingNr()};
+    return;
+  }
+  copy.Exclude(paprIsHeader);
+  TParagraph* row = first.number < table.ChildrenCount() ? table.Children(first.number) : nullptr;
+  if (row && row->Has(paprIsHeader) && row->GetAllText() != copy.GetAllText()) row->Exclude(paprIsHeader);
+}
+
 void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
   TQXRTFDataBlock* block = level.DestRTFData();
   if (!block) return;
@@ -74,7 +102,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
 
   if (copy->ParagraphType() == qxIsTableRow) {
     engine_.SnapTableColumns(*copy);
-    MarkRepetition(*copy, rows, level.band_);
+    MarkRepetition(*copy, source, rows, level.band_);
   }
   PutBreaks(*copy);
   level.parProps_.TabstopAssign(copy);
@@ -85,6 +113,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   block = level.DestRTFData();
   if (copy) {
     LayParPropsOver(*copy, level.parProps_);
+    if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
     copy->Pack();
     copy->Optimize();
   } else if (block && block->merge.insertedPageBreak) {

@@ -2,14 +2,21 @@
 // section breaks that wait for the next paragraph.
 #pragma once
 
+#include <unordered_map>
+
 #include "reports/bands/super_merge.h"
 
 namespace vexa {
 
 class BandPrinter {
  public:
-  // What becomes of the marks that make pages repeat a row.
-  enum class Rows { NotRepeated, AsInTemplate, Repeated, OnlyRepeated };
+  // Which rows the pages repeat. In the end only those that say the same in all their copies of one table.
+  enum class Rows {
+    Headings,      // header rows of the template without fields
+    AsInTemplate,  // as they are marked there
+    Repeated,      // those of a header band, and of a footer band that is not printed between the runs
+    OnlyRepeated,  // likewise, and those of a header band are hidden where they stand
+  };
 
   BandPrinter(TQXSuperMerge& engine, bool fillCollectedText)
       : engine_(engine), fillCollectedText_(fillCollectedText) {}
@@ -23,6 +30,8 @@ class BandPrinter {
 
  private:
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);
+  void MarkRepetition(TParagraph& copy, const TParagraph& source, Rows rows, const TParagraph* band) const;
+  void RepeatOnce(TParagraph& copy, const TParagraph& source);
   static void ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last);
   void Collect(TQXTextCombineStack& level, TParagraph& source);
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
@@ -33,6 +42,13 @@ class BandPrinter {
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
   bool sectionStart_ = false;
+
+  // The copy of a header row that its table repeats, by the row of the template.
+  struct RepeatedRow {
+    const TParagraph* table = nullptr;
+    int number = 0;
+  };
+  std::unordered_map<const TParagraph*, RepeatedRow> repeated_;
 };
 
 }  // namespace vexa

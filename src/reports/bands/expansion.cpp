@@ -108,6 +108,7 @@ void BandExpansion::StartDataBand(Level& level, TParagraph& marker) {
   if (std::exchange(pageBreakAfterBand_, false)) printer_.pageBreak = true;
   printer_.breaksAllowed = true;
   printer_.TakeBreaksOf(marker);
+  if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
   EnsureBody(level);
   if (level.previous_ && level.previous_->group_) PrintHeadersEarly(level);
   level.band_ = &marker;
@@ -139,17 +140,11 @@ void BandExpansion::FinishBand(Level& level) {
 
 void BandExpansion::PrintContent(Level& level, TParagraph& par) {
   if (!level.target_) return;
-  if (level.group_ && !NaturalOrder()) {
-    if (!level.hasDataInGroup_)
-      PrintBands(level, qxIsReportHeaderBand, true);
-    else if (level.count_ > 1)
-      PrintBands(level, qxIsReportHeaderBand, false);
-  }
-  level.hasDataInGroup_ = true;
-  for (Level* entry = &level; entry && !entry->hasDataInside_; entry = entry->previous_)
-    entry->hasDataInside_ = true;
-  if (Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
-  printer_.Print(level, par, BandPrinter::Rows::NotRepeated);
+  PrintHeaders(level);
+  // The sections of a page header or footer are its page's.
+  const bool inText = !level.group_ && printer_.breaksAllowed;
+  if (inText || Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
+  printer_.Print(level, par, BandPrinter::Rows::Headings);
 }
 
 }  // namespace vexa

@@ -5,7 +5,8 @@
 //   AfterProcessGroupData, AfterProcessGroup, footers
 //   finish code, the footers that are left, OnPostProcessBandData, bookmark, OnFinalizeGroup       once
 //
-// Headers and footers of a group are passed over where they stand, and printed when their time comes.
+// Headers and footers of a group are passed over where they stand, and printed when their time comes: headers
+// before the first paragraph of the group's own, or before a group inside it when it has none.
 #pragma once
 
 #include <optional>
@@ -41,6 +42,7 @@ class BandExpansion {
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
   std::optional<bool> RunStartCode(Level& level);
+  void PrintHeaders(Level& level);
   void PrintHeadersEarly(Level& level);
   void PrintBands(Level& level, TQXParagraphType type, bool outsideData);
   bool Printable(Level& level, TParagraph& marker, bool outsideData);

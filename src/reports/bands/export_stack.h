@@ -103,8 +103,7 @@ class TQXTextCombineStack {
   std::vector<TParagraph*> processed_;
   int count_ = 1;
   bool isLastRun_ = false;
-  bool hasDataInGroup_ = false;  // it has printed content of its own
-  bool hasDataInside_ = false;   // it has, or a group inside
+  bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
   bool abort_ = false;
 
   std::optional<ReportTarget> target_;

@@ -131,10 +131,7 @@ void TQXSuperMerge::RunVariables(TQXBand& group, int count) {
     if (count > 1 && variable.Text() == kFailedFormulaText) continue;
     variable.currentGroup = &group;
     try {
-      if (count == 1) {
-        variable.SetValue(0);
-        ApplyFormula(variable, variable.startFormula);
-      }
+      if (count == 1) ApplyFormula(variable, variable.startFormula);
       ApplyFormula(variable, variable.loopFormula);
     } catch (const Error& failure) {
       CheckTemplate();

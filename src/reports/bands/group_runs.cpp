@@ -5,6 +5,21 @@
 #include "wordproc/core/cursor/text_walk.h"
 
 namespace vexa {
+namespace {
+
+// Paragraphs outside header and footer bands. Headers wait for them.
+bool HasOwnText(const TParagraph& group) {
+  bool inText = true;
+  for (TParagraph* child = group.ChildPar(); child; child = child->NextPar()) {
+    if (!IsReportBand(child) && inText) return true;
+    if (IsReportBand(child))
+      inText = child->ParagraphType() == qxIsReportGroup ||
+               (child->ParagraphType() == qxIsReportDataBand && GetBandObj(child)->showOnPage != qxmHide);
+  }
+  return false;
+}
+
+}  // namespace
 
 void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   FinishBand(outer);
@@ -43,11 +58,11 @@ std::optional<bool> BandExpansion::RunStartCode(Level& level) {
 
 bool BandExpansion::BeginRun(Level& level, bool wanted) {
   TQXBand& band = *level.GroupBand();
+  if (level.count_ == 1) band.VarClearAllValues();  // a handler may give them their first values
   GroupRun run{level.count_, level.dataObject, wanted, level.isLastRun_};
   engine_.DoBeforeProcessGroup(band, run);
   engine_.CheckTemplate();
   level.isLastRun_ = run.isLastRun;
-  if (level.count_ == 1) band.VarClearAllValues();
   if (!run.processGroup || !level.group_->HasChildren() || engine_.Aborted()) return false;
 
   // After the event, since that is where a handler goes to the record that the formulas read.
@@ -63,6 +78,7 @@ bool BandExpansion::EndRun(Level& level) {
   FinishBand(level);
   EnsureBody(level);
   printer_.breaksAllowed = true;
+  if (!HasOwnText(*level.group_)) PrintHeaders(level);
   TQXBand& band = *level.GroupBand();
   bool stop = level.isLastRun_ || (level.copies == 1 && !level.groupStartCodeResult);
   if (band.options.Has(qxpNewPageAfter)) level.pagebreakAtGroupEnd = true;
@@ -91,7 +107,7 @@ void BandExpansion::CloseGroup(Level& level) {
   TQXBand& band = *level.GroupBand();
   engine_.RunBandCode(band.finishCode);
   EnsureBody(level);
-  if (level.hasDataInside_) PrintBands(level, qxIsReportFooterBand, true);
+  if (band.runCount > 0) PrintBands(level, qxIsReportFooterBand, true);
   if (level.pagebreakAfterThisGroup || level.pagebreakAtGroupEnd) printer_.pageBreak = true;
   if (level.groupRange_) {
     if (engine_.OnPostProcessBandData) engine_.OnPostProcessBandData(band, level.groupRange_);
@@ -104,9 +120,20 @@ void BandExpansion::CloseGroup(Level& level) {
   Advance(*engine_.Pop());
 }
 
+void BandExpansion::PrintHeaders(Level& level) {
+  if (level.group_ && !NaturalOrder()) {
+    if (!level.hasDataInGroup_)
+      PrintBands(level, qxIsReportHeaderBand, true);
+    else if (level.count_ > 1)
+      PrintBands(level, qxIsReportHeaderBand, false);
+  }
+  level.hasDataInGroup_ = true;
+}
+
 void BandExpansion::PrintHeadersEarly(Level& level) {
-  if (!Has(qxProcessGroupHeadersInAutoOrder) || NaturalOrder() || !level.group_ || level.hasDataInGroup_)
-    return;
+  if (!level.group_ || NaturalOrder()) return;
+  if (!HasOwnText(*level.group_)) return PrintHeaders(level);
+  if (!Has(qxProcessGroupHeadersInAutoOrder) || level.hasDataInGroup_) return;
   PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
   level.hasDataInGroup_ = true;
 }

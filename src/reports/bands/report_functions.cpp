@@ -5,9 +5,11 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/locale.h"
 #include "platform/text/number_texts.h"
+#include "platform/text/unicode.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
+#include "wordproc/core/document/linked_content.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
@@ -18,9 +20,14 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   const char16_t separator = HostDecimalSeparator();
   std::u16string digits;
   bool negative = false, hasDigit = false;
-  for (const char16_t c : text) {
-    const bool isDigit = c >= u'0' && c <= u'9';
-    if ((isDigit || c == separator) && digits.size() < kMostDigits) digits += c;
+  const auto isDigitAt = [&](size_t at) { return at < text.size() && text[at] >= u'0' && text[at] <= u'9'; };
+  const auto isLetter = [](char16_t c) { return ToUpperLetter(c) != ToLowerLetter(c); };
+  for (size_t at = 0; at < text.size(); ++at) {
+    const char16_t c = text[at];
+    const bool isDigit = isDigitAt(at);
+    // The point of "Fr. 12.50" belongs to the word.
+    const bool parts = c == separator && isDigitAt(at + 1) && (at == 0 || !isLetter(text[at - 1]));
+    if ((isDigit || parts) && digits.size() < kMostDigits) digits += c;
     if (digits.empty() && (c == u'(' || c == u'-')) negative = !negative;
     hasDigit |= isDigit;
   }
@@ -70,10 +77,8 @@ TQXRTFDataCollectionBase* ResultDocument(Call& call) {
 std::unique_ptr<TQXObject> LinkedPicture(TQXRTFDataCollectionBase& document, std::u16string_view name) {
   TQXTextObj holder(qxobjImage);
   holder.SetDataCollection(&document);
-  bool answered = false;
-  for (const auto* ask : {&document.InternOnRequestHTTPImage, &document.OnRequestHTTPImage})
-    if (*ask && !answered) (*ask)(document, nullptr, {}, name, &holder, answered);
-  if (!answered) return QXCreateObjectFromFile(&document, name, false);
+  if (!AskForLinkedImage(document, nullptr, {}, name, &holder))
+    return QXCreateObjectFromFile(&document, name, false);
   if (!holder.ObjRef()) return nullptr;
   std::unique_ptr<TQXObject> picture = holder.ObjRef()->CreateCopy(&document);
   picture->SetWidthTW(holder.Width());

@@ -1,7 +1,9 @@
+#include "platform/text/locale.h"
 #include "platform/text/unicode.h"
 #include "reports/bands/report_fixture.h"
 #include "reports/bands/report_functions.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/objects/pictures.h"
 
 namespace vexa {
@@ -21,6 +23,8 @@ TEST(Expansion, GroupsAndBands) {
       {"<<#A>>|<<a>>|<<#B>>|<<:HEADER>>|h|<<:DATA>>|b|<<:FOOTER>>|f|<<#/B>>|<<#/A>>", 2, 0, "a1|a2"},
       {"<<#A>>|<<#B>>|<<b>>|<<#/B>>|<<:FOOTER>>|sum|<<#/A>>", 2, 1, "b1.1|b2.1|sum"},
       {"x|<<#A>>|<<#/A>>|y", 2, 0, "x|y"},
+      {"<<#A>>|<<:HEADER>>|h|<<:FOOTER>>|sum|<<#/A>>", 3, 0, "h|sum"},
+      {"<<#A>>|<<:DATA ?a=\"x\">>|d|<<:FOOTER>>|sum|<<#/A>>", 3, 0, "sum"},
       {"<<#A>>|<<:DATA ?a=\"a2\">>|two|<<:DATA ?a#\"a2\">>|<<a>>|<<#/A>>", 3, 0, "a1|two|a3"},
       {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
       {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
@@ -52,6 +56,72 @@ TEST(Expansion, RowsJoinOneTableAndItsHeaderIsRepeatedByThePages) {
   EXPECT_FALSE(report.result.FirstBodyPar()->Rows(1)->Has(paprIsHeader));
   report.Group(u"A").options.Add(qxpDontContinueTable);
   EXPECT_EQ(report.Run(), "[[h|i]|[a1|x]]|[[a2|x]]");
+}
+
+// Rows that the pages repeat are marked with "*".
+std::string RepeatedRows(TestReport& report) {
+  report.Run();
+  for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->Next())
+    if (par->ParagraphType() == qxIsTableRow && (par->Has(paprIsHeader) || par->Has(paprIsFooter)))
+      par->ChildPar()->Insert(0, u"*", 0);
+  return PrintBody(report.result);
+}
+
+TEST(Expansion, PagesRepeatAHeadingOnceAndNoSums) {
+  const std::string row = "<<:DATA>>|" + RtfRow("<<a>>", "x") + "<<:FOOTER +between>>|" + RtfRow("sum", "s");
+  TestReport same("<<#A>>|<<:HEADER +between>>|" + RtfRow("h", "i") + row + "<<#/A>>");
+  same.runs[u"A"] = 2;
+  EXPECT_EQ(RepeatedRows(same), "[[*h|i]|[a1|x]|[sum|s]|[h|i]|[a2|x]|[sum|s]]");
+  // The heading of the first record would be wrong above those of the second.
+  TestReport named("<<#A>>|<<:HEADER +between>>|" + RtfRow("<<h>>", "i") + row + "<<#/A>>");
+  named.runs[u"A"] = 2;
+  EXPECT_EQ(RepeatedRows(named), "[[h1|i]|[a1|x]|[sum|s]|[h2|i]|[a2|x]|[sum|s]]");
+  // In the text of a group, captions are repeated and records are not.
+  TestReport text(
+      R"(<<#A>>|\trowd\trhdr\cellx2000\pard\intbl h\cell\row\trowd\trhdr\cellx2000\pard\intbl <<a>>\cell\row\pard <<#/A>>)");
+  text.runs[u"A"] = 2;
+  EXPECT_EQ(RepeatedRows(text), "[[*h]|[a1]|[h]|[a2]]");
+}
+
+TEST(Expansion, ADataBandCanStartATableAndATextASection) {
+  TestReport report("<<:DATA>>|" + RtfRow("a", "b") + "<<:DATA +table>>|" + RtfRow("c", "d") +
+                    R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 annex)");
+  EXPECT_EQ(report.Run(), "[[a|b]]|[[c|d]]|^annex");
+  const TParagraph& annex = *report.result.Body()->LastPar();
+  ASSERT_TRUE(annex.Has(paprNewSection));
+  EXPECT_EQ(report.result.FindSectionProps(annex.SectionID())->PageWidth(), 16838);
+}
+
+TEST(Expansion, AHandlerGivesAVariableItsFirstValue) {
+  TestReport report("<<#A>>|<<V>>|<<#/A>>");
+  report.AddVariable(u"A", u"V", u"+=1");
+  report.engine.BeforeProcessGroup = [](TQXBand& band, GroupRun& run) {
+    run.isLastRun = run.count == 2;
+    if (run.count == 1) band.VarGet(0).SetValue(100);
+  };
+  EXPECT_EQ(report.Run(), "101|102");
+  EXPECT_EQ(report.Run(), "101|102");
+}
+
+TEST(Expansion, AmountsAreReadAndWrittenInTheLanguageOfTheHost) {
+  const struct {
+    std::u16string_view language, amount;
+    const char* printed;
+  } cases[] = {{u"de-DE", u"1.234,50 €", "2.469,00 € 2.469,00 USD"},
+               {u"en_GB.UTF-8", u"£1,234.50", "£2,469.00 2,469.00 USD"},
+               {u"de-CH", u"Fr. 1’234.50", "CHF 2’469.00 2’469.00 USD"},
+               {u"", u"1,234.50", "$2,469.00 2,469.00 USD"}};
+  for (const auto& test : cases) {
+    ASSERT_TRUE(SetHostLanguage(test.language));
+    TestReport report("<<#A>>|<<:FOOTER>>|<<Sum>> <<Other>>|<<#/A>>");
+    report.runs[u"A"] = 2;
+    report.values[u"Amount"] = test.amount;
+    report.AddVariable(u"A", u"Sum", u"+=Field('Amount')").format = u"CUR=";
+    report.AddVariable(u"A", u"Other", u"+=Field('Amount')").format = u"CUR= USD";
+    EXPECT_EQ(report.Run(), test.printed);
+  }
+  EXPECT_FALSE(SetHostLanguage(u"xx"));
+  EXPECT_EQ(HostDecimalSeparator(), u'.');
 }
 
 TEST(Expansion, EventsComeInOrderAndABookmarkEnclosesTheGroup) {

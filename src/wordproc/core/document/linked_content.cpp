@@ -1,4 +1,6 @@
 // What readers and writers ask a document to fetch or decide.
+#include "wordproc/core/document/linked_content.h"
+
 #include <algorithm>
 
 #include "platform/files/files.h"
@@ -96,6 +98,14 @@ bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& pat
 
 }  // namespace
 
+bool AskForLinkedImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
+                       std::u16string_view loadPath, std::u16string_view address, TQXTextObj* textObject) {
+  bool answered = false;
+  for (const auto* ask : {&document.InternOnRequestHTTPImage, &document.OnRequestHTTPImage})
+    if (*ask && !answered) (*ask)(document, reader, loadPath, address, textObject, answered);
+  return answered;
+}
+
 // ---- For readers ----
 
 std::u16string TQXRTFDataCollectionBase::HTTPPrepareURL(std::u16string_view url,
@@ -129,10 +139,8 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
   if (!textObject) return false;
   const std::u16string address = BareAddress(url);
   if (reader && reader->opt.useImageElements && LoadEmbeddedPart(*reader, address, *textObject)) return true;
-  bool ok = false;
-  if (InternOnRequestHTTPImage) InternOnRequestHTTPImage(*this, reader, loadPath, address, textObject, ok);
-  if (!ok && OnRequestHTTPImage) OnRequestHTTPImage(*this, reader, loadPath, address, textObject, ok);
-  if (ok || address.empty()) return ok;
+  if (AskForLinkedImage(*this, reader, loadPath, address, textObject)) return true;
+  if (address.empty()) return false;
   if (IsOnTheWeb(address, loadPath) && LoadWebImage(*this, HTTPPrepareURL(address, loadPath), *textObject))
     return true;
   const auto path = LinkedFile(address, loadPath);
