@@ -139,10 +139,9 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   const EditorChange change(*this);
   const KeptSelection kept(*TextCursor());
   const TQXTextObjList pairs = CodeListTags(type, name, true);
-  for (const TQXTextObjListItem& pair : pairs) {
-    change.RemoveObject(pair.closing);
-    change.RemoveObject(pair.single);
-  }
+  std::unordered_set<const TQXTextObj*> halves;
+  for (const TQXTextObjListItem& pair : pairs) halves.insert({pair.closing, pair.single});
+  change.RemoveObjects(halves);
   return pairs.Count();
 }
 

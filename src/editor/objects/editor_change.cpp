@@ -48,6 +48,19 @@ void EditorChange::RemoveObject(const TQXTextObj* object) const {
   if (caret.par == place.par && caret.pos > place.pos) cursor.SetActivePosInPar(caret.pos - 1);
 }
 
+void EditorChange::RemoveObjects(const std::unordered_set<const TQXTextObj*>& objects) const {
+  std::unordered_set<TParagraph*> paragraphs;
+  for (const TQXTextObj* object : objects)
+    if (object && object->ParentPar()) paragraphs.insert(object->ParentPar());
+  for (TParagraph* par : paragraphs) {
+    Save(par, qxuReplaceParText, qxutDeleteText);
+    for (int pos = 0; pos < par->CharCount(); ++pos)
+      if (par->IsCharObject(pos) && objects.contains(par->GetObjectRef(pos)))
+        par->AddFlagAttr(pos, pos + 1, kCharDeleteMark);
+    par->DeleteMarkedChar();
+  }
+}
+
 void EditorChange::RemovePartnersOutside(TextSpan span, Halves which) const {
   for (const TQXTextObj* half : LoneHalves(span)) {
     RemoveObject(PartnerOf(*half));

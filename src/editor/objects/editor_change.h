@@ -1,6 +1,8 @@
 // The scopes and small steps that the commands for objects, tables and fields share.
 #pragma once
 
+#include <unordered_set>
+
 #include "editor/base/editor_options.h"
 #include "editor/commands/command_types.h"
 #include "platform/runtime/restored.h"
@@ -22,6 +24,7 @@ class EditorChange {
 
   // These work in any text of the document.
   void RemoveObject(const TQXTextObj* object) const;  // with its character; ignores nullptr
+  void RemoveObjects(const std::unordered_set<const TQXTextObj*>& objects) const;  // each paragraph in one go
   // Takes the halves that lie outside away from the pairs that reach into the span, which is about to go.
   struct Halves {
     bool ownHalvesToo;  // for a span of which something may stay

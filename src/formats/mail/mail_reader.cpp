@@ -57,6 +57,10 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
   copyOfBodyData->SetPosition(0);
   SetInputStream(stream);
+  if (message.cutShort) {
+    readingError_ = true;
+    Problems().Add(u"The message ends before its last part does");
+  }
   return loaded;
 }
 

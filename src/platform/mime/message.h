@@ -56,6 +56,7 @@ struct TMimeMess {
 
   TMessHeader header;
   TMimePart messagePart;
+  bool cutShort = false;  // it was read, and ends before its last boundary
 };
 
 }  // namespace vexa

@@ -70,8 +70,9 @@ std::string_view Parameter(std::string_view rest, std::string_view name) {
   return {};
 }
 
-// A missing last boundary is the end of the text.
-std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string_view boundary) {
+// A missing last boundary is the end of the text, and cuts the message short.
+std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string_view boundary,
+                                              bool& cutShort) {
   std::vector<std::string_view> parts;
   const char* start = nullptr;
   while (!rest.empty()) {
@@ -91,6 +92,7 @@ std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string
     start = rest.data();
   }
   if (start) parts.emplace_back(start, rest.data());
+  cutShort |= start != nullptr;
   return parts;
 }
 
@@ -112,13 +114,14 @@ void ReadNames(const Fields& fields, TMimePart& part) {
   part.contentID = FromUtf8(id);
 }
 
-TMimePart ReadPart(std::string_view rest, int depth) {
+TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
   const Fields fields(rest);
   TMimePart part;
   ReadNames(fields, part);
   if (part.IsMultipart() && depth < kDeepestPart) {
-    for (std::string_view sub : SplitAtBoundary(rest, Parameter(fields["Content-Type"], "boundary")))
-      if (!sub.empty()) part.subParts.push_back(ReadPart(sub, depth + 1));
+    const std::string_view boundary = Parameter(fields["Content-Type"], "boundary");
+    for (std::string_view sub : SplitAtBoundary(rest, boundary, cutShort))
+      if (!sub.empty()) part.subParts.push_back(ReadPart(sub, depth + 1, cutShort));
     if (!part.subParts.empty()) return part;
     // It names a boundary that never comes.
     part.primary = "text";
@@ -137,7 +140,8 @@ TMimePart ReadPart(std::string_view rest, int depth) {
 
 void TMimeMess::DecodeMessage(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
-  messagePart = ReadPart(bytes, 0);
+  cutShort = false;
+  messagePart = ReadPart(bytes, 0, cutShort);
 }
 
 }  // namespace vexa

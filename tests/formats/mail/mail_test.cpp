@@ -30,6 +30,12 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
   EXPECT_THROW(LoadBytes("Content-Type: image/tiff\n\nx", u"MIME"), std::runtime_error);
 }
 
+TEST(Mail, AMessageThatBreaksOffIsToldOf) {
+  const std::string whole = Multipart("mixed", {"\nplain"});
+  EXPECT_EQ(PrintBody(*LoadBytes(whole, u"MIME")), "plain");
+  EXPECT_THROW(LoadBytes(whole.substr(0, whole.size() - 8), u"MIME"), std::runtime_error);
+}
+
 TEST(Mail, AMessageComesBackWithItsPicture) {
   auto document = LoadBytes(
       "&#1046;<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");

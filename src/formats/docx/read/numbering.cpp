@@ -13,8 +13,10 @@ bool IsListLevel(int level) {
   return level >= 0 && level < kOutlineLevels;
 }
 
-// "%1" to "%9" become the characters 0 to 8.
+// "%1" to "%9" become the characters 0 to 8. Each item of the list shows the pattern again.
 std::u16string LevelPattern(std::u16string_view text) {
+  constexpr size_t kLongestPattern = 255;
+  text = text.substr(0, kLongestPattern);
   std::u16string pattern;
   for (size_t i = 0; i < text.size(); ++i) {
     const bool number = text[i] == u'%' && i + 1 < text.size() && text[i + 1] >= u'1' && text[i + 1] <= u'9';

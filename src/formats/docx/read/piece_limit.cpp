@@ -10,7 +10,7 @@ namespace vexa::docx {
 namespace {
 
 // Cells that differ in a few digits take three bytes of the archive each, lines of text dozens.
-constexpr int64_t kPiecesOfAny = 250'000, kPiecesPerByte = 2;
+constexpr int64_t kPiecesOfAny = 250'000, kBytesPerPiece = 2;
 constexpr int64_t kTextBytesPerPiece = 32;  // so many characters take as much memory
 
 [[noreturn]] void RefusePackage() {
@@ -64,7 +64,7 @@ void CountPiecesIn(std::string_view part, TQXDOCXReadState& xml, const Tag& pare
 }  // namespace
 
 int64_t MostPiecesOf(int64_t packageSize) {
-  return kPiecesOfAny + kPiecesPerByte * packageSize;
+  return kPiecesOfAny + packageSize / kBytesPerPiece;
 }
 
 void Reading::CountPiece() {
