@@ -26,7 +26,7 @@ function(vexa_test_program name folder)
   # The library comes first: where both have an inline function, the linker then takes the optimised one.
   target_link_libraries(${name} PRIVATE ${VEXA_FOLDERS} vexa_test_support)
   # Only where it is used: a path in the command keeps the compiler cache from serving other checkouts.
-  if(EXISTS ${PROJECT_SOURCE_DIR}/tests/${folder}/data OR folder STREQUAL fuzz)
+  if(EXISTS ${PROJECT_SOURCE_DIR}/tests/${folder}/data OR folder MATCHES "^(fuzz|convert)$")
     target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
   endif()
   add_dependencies(${name} qxhttpget64)
