@@ -223,10 +223,11 @@ TQXEvalType& TQXEvalOperation::Evaluate(TQXEvalVarType) {
 }
 
 void TQXEvalOperation::Assign() {
-  // A name that nobody gave a value has no type to take: the host is not even asked.
+  // A name to which neither a formula nor the host gives a value has no type to take.
   bool isName = !right_->name_.empty() && !right_->ReadsInEveryType();
   TQXEvalVarType kept = left_->value_.type;
-  if (isName && kept == qxevUndef && right_->ExpectedResult() == qxevUndef) {
+  if (isName && kept == qxevUndef && right_->ExpectedResult() == qxevUndef &&
+      right_->Evaluate(qxevUndef).value_.type == qxevUndef) {
     value_ = {};
     return;
   }
