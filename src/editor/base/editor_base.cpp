@@ -25,6 +25,7 @@ class EditorBase::Engine : public TQXRTFEnginePaint {
     editor_.recorded_.reset(QXUPD_REFORMATALL);
     if (options.initializeAll) editor_.recorded_.reset(QXUPD_INITREFORMATALL);
   }
+  void UpdateLayout() override { editor_.UpdateLayout(); }
 
  private:
   EditorBase& editor_;

@@ -54,7 +54,7 @@ void TQXTextCursor::LeaveBareTable() {
 }
 
 Status TQXTextCursor::InputText(const char16_t* text) {
-  return Change([&] {
+  return Edit([&] {
     LeaveBareTable();
     editor_.InputStringW(WideView(text));
     afterAddTable_ = false;
@@ -62,7 +62,7 @@ Status TQXTextCursor::InputText(const char16_t* text) {
 }
 
 Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
-  return Change([&] {
+  return Edit([&] {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
     LeaveBareTable();
@@ -74,7 +74,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
 }
 
 Status TQXTextCursor::InputHTML(const char16_t* html) {
-  return Change([&] {
+  return Edit([&] {
     LeaveBareTable();
     TMemoryStream stream(BytesForReader(WideView(html)));
     editor_.LoadSelectionFromStream(stream, u"HTML");
@@ -82,7 +82,7 @@ Status TQXTextCursor::InputHTML(const char16_t* html) {
 }
 
 Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) {
-  return Change([&] {
+  return Edit([&] {
     Pin(nullptr);
     LeaveBareTable();
     TParagraph& par = *editor_.ActivePar();
@@ -90,23 +90,21 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
     par.TabstopAdd(position, HostEnum(kind, tkBarTab), HostEnum(fill & 0xFF, tkArrow));
     par.MarkStale();
     editor_.Memo()->InsertWideString(u"\t", false);
-    Reformat();
   });
 }
 
 Status TQXTextCursor::InputPagebreak() {
-  return Change([&] {
+  return Edit([&] {
     LeaveBareTable();
     if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
     par.SetIsNewPage(true);
     par.Include(paprCanRemoveInAppend);
-    Reformat();
   });
 }
 
 Status TQXTextCursor::Delete(int32_t count) {
-  return Change([&] {
+  return Edit([&] {
     editor_.CheckHasBody();
     for (int done = 0; done < count; ++done) {
       const auto before = SurroundingsOf(Cursor());
@@ -114,20 +112,29 @@ Status TQXTextCursor::Delete(int32_t count) {
       editor_.Memo()->DeleteOne(needFullReformat);
       if (SurroundingsOf(Cursor()) == before) break;
     }
-    Reformat();
   });
 }
 
 Status TQXTextCursor::Clear() {
-  return Change([&] {
+  return Edit([&] {
     GoToStartOf(editor_.CheckActiveText(true)->Clear());
-    Reformat();
   });
 }
 
 // ---- Paragraphs and sections ----
 
+// An empty text has one paragraph from the start. The first that a host wants is that one.
+TParagraph* TQXTextCursor::ParagraphHere() {
+  TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
+  const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
+  TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();
+  GoToStartOf(par);
+  lastMade_ = par;
+  return par;
+}
+
 TParagraph* TQXTextCursor::NewParagraph(int mode) {
+  Cursor().HideSelection();
   TParagraph& active = *editor_.ActivePar();
   TQXRTFDataBlock& block = *active.RTFData();
   Cursor().SetActivePosInPar(active.CharCount());
@@ -142,14 +149,14 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
     return AddSibling(inGrid && active.ParentTable() ? *active.ParentTable() : active, true);
   }
   afterAddTable_ = false;
-  return mode & kParAfterTable && editor_.InTable() ? editor_.Table()->AppendNewPar()
-                                                    : editor_.InputParagraph();
+  return mode & kParAfterTable && editor_.InTable() ? editor_.Table()->AppendNewPar() : ParagraphHere();
 }
 
 Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
-  return Change([&] {
+  return Edit([&] {
     Pin(nullptr);
     TParagraph& par = *NewParagraph(mode);
+    lastMade_ = &par;
     if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
     if (mode & kParWithObject) Pin(par.AppendNewObject(qxobjTextObject, 0));
     if (mode & kParWithChild) AddChild(par);
@@ -157,41 +164,42 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
     par.Put(paprNewPage, mode & kParNewPage && par.Prev());
     if (mode & kParBefore) par.Include(paprCanRemoveInAppend);
     PlaceCaret(par, par.CharCount());
-    Reformat();
   });
 }
 
 Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
-  return Answer(pageSize, [&]() -> IQXPageSize* {
+  return Read(pageSize, [&]() -> IQXPageSize* {
     Pin(nullptr);
     if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
-    BusyText::Refuse(&Document());
+    RequireEditable();
     if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
       GoTo(editor_.Table()->AppendNewPar());
     else if (mode & kSectionNewParagraph)
-      editor_.InputParagraph();
+      ParagraphHere();
     afterAddTable_ = false;
     TParagraph& par = *editor_.ActivePar();
     if (mode & kSectionNewPage) par.SetIsNewPage(true);
     TQXRTFSectionProps* section = par.StartNewSection();
-    Reformat();
+    NoteEdit(&Document());
     return section ? section->HostInterface() : nullptr;
   });
 }
 
 Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
-  return Answer(result, [&] {
+  return Read(result, [&] {
     if (mode < kColumnCount || mode > kColumnBreakOff) return -1;
     TParagraph& par = *editor_.ActivePar();
-    if (mode >= kColumnBreakToggle || value > 0) BusyText::Refuse(&Document());
+    if (mode >= kColumnBreakToggle || value > 0) {
+      RequireEditable();
+      NoteEdit(&Document());
+    }
     if (mode >= kColumnBreakToggle) {
       par.Put(paprNewColumn, mode == kColumnBreakToggle ? !par.Has(paprNewColumn) : mode == kColumnBreakOn);
-      Reformat();
       return 0;
     }
     const uint8_t code = std::array{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3}[mode];
     const int old = par.AGetDef(code, 0);
-    if (Reformat(value > 0)) par.ASet(code, value);
+    if (value > 0) par.ASet(code, value);
     return old;
   });
 }
@@ -220,33 +228,30 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
   } else {
     block.RtfText().SetAsString(BytesForReader(text));
   }
-  Reformat();
 }
 
 Status TQXTextCursor::InputHeader(int32_t range, const char16_t* name, const char16_t* text) {
-  return Change([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
+  return Edit([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
 }
 
 Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const char16_t* text) {
-  return Change([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
+  return Edit([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
 }
 
 Status TQXTextCursor::ClearAllHeaders() {
-  return Change([&] {
+  return Edit([&] {
     DeleteBlocksOfKind(Document(), qxIsHeader);
-    Reformat();
   });
 }
 
 Status TQXTextCursor::ClearAllFooters() {
-  return Change([&] {
+  return Edit([&] {
     DeleteBlocksOfKind(Document(), qxIsFooter);
-    Reformat();
   });
 }
 
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     LeaveBareTable();
     const KeptWritingAttr kept(Document());
     RememberBodyPosition();
@@ -262,7 +267,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
 }
 
 Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     LeaveBareTable();
     const KeptWritingAttr kept(Document());
     editor_.CheckHasBody();
@@ -274,7 +279,6 @@ Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t*
     } else if (block && !SameText(WideView(text), u"CLEAR")) {
       block->RtfText().SetAsString(BytesForReader(WideView(text)));
     }
-    Reformat();
     return Pin(box);
   });
 }
@@ -286,7 +290,7 @@ void TQXTextCursor::ReturnBehind(const TQXTextObj& mark) {
 }
 
 Status TQXTextCursor::GotoBody() {
-  return Guard([&] {
+  return Read([&] {
     Pin(nullptr);
     const KeptWritingAttr kept(Document());
     editor_.SetActiveText(editor_.BodyText());

@@ -17,7 +17,7 @@ bool IsTextBoxPar(const TParagraph* par) {
 }  // namespace
 
 Status TQXTextCursor::CPMoveNext(WordBool* moved) {
-  return Answer(moved, [&] {
+  return Move(moved, [&] {
     TParagraph* par = editor_.ActivePar();
     return Reread(IsTextBoxPar(par) ? GoTo(par->HasChildren() ? par->ChildPar() : AddChild(*par))
                                     : editor_.CPMoveNext());
@@ -25,18 +25,18 @@ Status TQXTextCursor::CPMoveNext(WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMoveBack(WordBool* moved) {
-  return Answer(moved, [&] { return Reread(editor_.CPMoveBack()); });
+  return Move(moved, [&] { return Reread(editor_.CPMoveBack()); });
 }
 
 Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
-  return Guard([&] {
+  return Read([&] {
     editor_.MovePosition(HostEnum(how, qxmPrevLayer), select);
     if (!select) Reread();
   });
 }
 
 Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
-  return Answer(moved, [&] {
+  return Move(moved, [&] {
     TParagraph& par = *editor_.ActivePar();
     const bool inCell = par.Has(paprIsTable);
     TParagraph* next = inCell ? par.ChildPar() : par.NextPar();
@@ -46,7 +46,7 @@ Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
-  return Answer(moved, [&] {
+  return Move(moved, [&] {
     const TParagraph& par = *editor_.ActivePar();
     if (par.PrevPar()) return Reread(!par.Has(paprIsTable) && GoToStartOf(par.PrevPar()));
     return Reread(par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoToStartOf(par.ParentPar()));
@@ -54,7 +54,7 @@ Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
 }
 
 Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
-  return Answer(found, [&] {
+  return Move(found, [&] {
     const bool moved = WideView(name) == u"*NEXT*" ? editor_.BookmarkMoveToNext({}, true)
                                                    : editor_.BookmarkMoveTo(WideView(name), true);
     return moved && Reread();
@@ -62,26 +62,26 @@ Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
 }
 
 Status TQXTextCursor::MoveToTable(const char16_t* name, WordBool* found) {
-  return Answer(found, [&] { return editor_.MoveToTable(WideView(name)) && Reread(); });
+  return Move(found, [&] { return editor_.MoveToTable(WideView(name)) && Reread(); });
 }
 
 Status TQXTextCursor::CPMoveToGroup(int64_t /*unused1*/, int64_t /*unused2*/, int64_t /*unused3*/,
                                     int64_t /*unused4*/, WordBool* moved) {
-  return Answer(moved, [&] { return false; });
+  return Move(moved, [&] { return false; });
 }
 
 Status TQXTextCursor::CPMoveNextGroup(WordBool* moved) {
-  return Answer(moved, [&] { return false; });
+  return Move(moved, [&] { return false; });
 }
 
 Status TQXTextCursor::CPMoveNextBand(WordBool* moved) {
-  return Answer(moved, [&] { return false; });
+  return Move(moved, [&] { return false; });
 }
 
 // ---- Objects ----
 
 Status TQXTextCursor::MoveToObject(int32_t kind, const char16_t* name, WordBool* found) {
-  return Answer(found, [&] {
+  return Move(found, [&] {
     const TQXTextObjType type = kind <= 0                            ? qxobjTextObject
                                 : kind == IQXTextObj::kDataContainer ? qxobjImage
                                                                      : HostEnum(kind, qxobjCondition);
@@ -109,15 +109,15 @@ bool TQXTextCursor::GoToObject(int kind, bool back, bool includeClosing) {
 }
 
 Status TQXTextCursor::CPMoveNextObject(int32_t kind, WordBool includeClosing, WordBool* found) {
-  return Answer(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, false, includeClosing); });
+  return Move(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, false, includeClosing); });
 }
 
 Status TQXTextCursor::CPMovePrevObject(int32_t kind, WordBool* found) {
-  return Answer(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, true, false); });
+  return Move(found, [&] { return editor_.CheckHasBody() && GoToObject(kind, true, false); });
 }
 
 Status TQXTextCursor::CPOpenObj(int32_t kind, IQXTextObj** object) {
-  return Answer(object, [&]() -> IQXTextObj* {
+  return Read(object, [&]() -> IQXTextObj* {
     constexpr auto kAnyKind = TQXTextObjTypes::FromBits((1u << (qxobjHorizontalLine + 1)) - 1);
     TQXTextObj* open = editor_.OpenCodesAtCP(
         nullptr, kind == 0 ? kAnyKind : TQXTextObjTypes{HostEnum(kind, qxobjCondition)});
@@ -128,7 +128,7 @@ Status TQXTextCursor::CPOpenObj(int32_t kind, IQXTextObj** object) {
 }
 
 Status TQXTextCursor::EnumOpenObj(int32_t kind, int32_t param, int32_t* count) {
-  return Answer(count, [&] {
+  return Read(count, [&] {
     TQXTextObjList list;
     editor_.OpenCodesAtCP(&list, {HostEnum(kind & 0xFF, qxobjCondition)});
     std::vector<Watched<TQXTextObj>> open;
@@ -192,7 +192,7 @@ bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options)
 }
 
 Status TQXTextCursor::MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     return options & kFieldTextBox ? GoToTextBox(WideView(name), mode, options)
                                    : GoToMergeField(WideView(name), mode, options);
   });

@@ -73,21 +73,21 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
 
 Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
                                      int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     return Pin(InputPair(qxobjHyperlink, {}, WideView(url), WideView(text), cursorInside));
   });
 }
 
 Status TQXTextCursor::InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
                                     int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     return Pin(InputPair(qxobjBookmark, WideView(name), {}, WideView(text), cursorInside));
   });
 }
 
 Status TQXTextCursor::InputCode(int32_t /*options*/, const char16_t* name, const char16_t* command,
                                 int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     LeaveBareTable();
     return Pin(editor_.InputCode(qxobjCode, WideView(name), WideView(command)));
   });
@@ -95,7 +95,7 @@ Status TQXTextCursor::InputCode(int32_t /*options*/, const char16_t* name, const
 
 Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* displayText,
                                  WordBool cursorInside, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     LeaveBareTable();
     TQXTextObj* field = editor_.InputMergeField(WideView(fieldName), WideView(displayText));
     if (field && cursorInside) editor_.CPMoveBack();
@@ -105,12 +105,12 @@ Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* disp
 
 Status TQXTextCursor::FieldsFromTokens(const char16_t* opening, const char16_t* closing,
                                        const char16_t* preText) {
-  return Change([&] { editor_.ReplaceTokens(WideView(opening), WideView(closing), WideView(preText)); });
+  return Edit([&] { editor_.ReplaceTokens(WideView(opening), WideView(closing), WideView(preText)); });
 }
 
 Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
                                   int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     const TQXTextObjType type = kind <= 0 ? qxobjTextObject : HostEnum(kind, qxobjCondition);
     const bool image = type == qxobjImage;
     LeaveBareTable();
@@ -137,17 +137,17 @@ TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16str
 
 Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                        int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     return Pin(InputNamedField(CanonicalFieldName(WideView(name)), WideView(source), WideView(params)));
   });
 }
 
 Status TQXTextCursor::InputCustomHTML(const char16_t* html, const char16_t* params) {
-  return Change([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
+  return Edit([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
 }
 
 Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16_t* params) {
-  return Change([&] {
+  return Edit([&] {
     InputNamedField(u"CALC", WideView(formula), WideView(params));
     editor_.RecalcText(true, true);
   });
@@ -160,12 +160,11 @@ TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int wid
   LeaveBareTable();
   editor_.CheckHasBody();
   TQXTextObj* shown = editor_.TextObjects()->Insert(std::move(image), {.width = width, .height = height});
-  Reformat();
   return shown;
 }
 
 Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     Pin(nullptr);
     if (FileExists(WideView(fileName))) {
       TQXTextObj* image =
@@ -182,7 +181,7 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
 }
 
 Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     std::unique_ptr<TQXObject> image = PictureToQXOBJ(Document(), picture, width, height);
     if (!image) return Pin(nullptr);
     const TQXSize size{image->WidthTW(), image->HeightTW()};
@@ -192,7 +191,7 @@ Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t hei
 
 Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
                                          int32_t height, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     Pin(nullptr);
     if (!stream || WideView(extension).empty()) return 0;
     TQXOleStream source(stream);
@@ -208,7 +207,7 @@ Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* exten
 
 Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
                                         const char16_t* params, int64_t /*unused*/, int64_t* object) {
-  return Change(object, [&] {
+  return Edit(object, [&] {
     Pin(nullptr);
     auto container = std::make_unique<TQXODataContainer>(&Document());
     TQXSize size{kIconWidth, kIconHeight};

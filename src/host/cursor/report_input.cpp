@@ -36,30 +36,29 @@ TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withPa
 }  // namespace
 
 Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
-  return Change([&] {
+  return Edit([&] {
     NamedBand(ReportEngineOf(editor_).AddBand(HostEnum(kind & 0xFF, qxmFooter), false), WideView(name));
   });
 }
 
 Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
-  return Change([&] {
+  return Edit([&] {
     const bool enter = options & kGroupEnter;
     const TQXMrgGroupCreate where = HostEnum(options & kGroupPlacementBits, qxatInsideEnd);
     TParagraph* group = NamedBand(NewGroup(ReportEngineOf(editor_), where, enter), WideView(name));
     GoTo(group && enter && group->HasChildren() ? group->ChildPar() : group);
-    Reformat();
   });
 }
 
 Status TQXTextCursor::ReportConvertTable(const char16_t* name) {
-  return Change([&] {
+  return Edit([&] {
     if (editor_.InTable())
       GoTo(NamedBand(ReportEngineOf(editor_).ConvertTableIntoGroup(editor_.Table()), WideView(name)));
   });
 }
 
 Status TQXTextCursor::ReportConvertText(const char16_t* name) {
-  return Change(
+  return Edit(
       [&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
 }
 

@@ -85,7 +85,7 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
 
 Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                                WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     editor_.CheckHasBody();
     const int here = editor_.CPPosition();
     TQXTextFinder& finder = FinderFrom(
@@ -105,10 +105,11 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
 
 Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
                                   WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) {
-  return Change([&] {
+  return Edit([&] {
     editor_.CheckHasBody();
     TQXTextFinder& finder = FinderFrom(
         editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
+    bool replaced = false;
     TextPlace last;  // of the last match, counted from the paragraph's end
     while (finder.Next(WideView(text))) {
       // A wildcard can match the same place for ever: nothing, or objects that a replacement keeps.
@@ -121,25 +122,25 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
       }
       last = rest;
       finder.SetFoundText(WideView(newText));
+      replaced = true;
       if (!replaceAll) break;
     }
-    Reformat();
+    return replaced;
   });
 }
 
 Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
                                    int32_t charAttrIndex) {
-  return Change([&] {
+  return Edit([&] {
     if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
         .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex));
-    Reformat();
   });
 }
 
 Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
                                     WordBool remove) {
-  return Guard([&] {
+  return Read([&] {
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
         .ChangeAll(editor_, ~kCharHot, remove ? 0 : kCharHot);
     editor_.Repaint();
@@ -148,7 +149,7 @@ Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive
 
 Status TQXTextCursor::WordEnum(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
                                int32_t tag, int32_t* count) {
-  return Answer(count, [&] {
+  return Read(count, [&] {
     int told = 0;
     const Restored locked(editor_.keyInLock, true);
     Logged(u"Exception WordEnum = ", [&] {

@@ -40,7 +40,9 @@ struct CellBands {
   template <class Change>
   bool ForEach(const TParagraph* table, Change change) const {
     if (!table) return false;
-    const int64_t top = std::abs(topRows), bottomStart = table->ChildrenCount() - std::abs(bottomRows);
+    const int64_t top = std::abs(topRows), count = table->ChildrenCount();
+    // The row behind the top band is never one of the bottom band.
+    const int64_t bottomStart = std::max(count - std::abs(bottomRows), top < count ? top + 1 : 0);
     bool any = false;
     int index = 0;
     for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar(), ++index) {
@@ -132,38 +134,38 @@ void KeepTableForUndo(TQXCustomRtfEdit& editor) {
 }  // namespace
 
 Status TQXTextCursor::CombineCellHorz(WordBool* done) {
-  return Change(done, [&] { return editor_.CombineCells(); });
+  return Edit(done, [&] { return editor_.CombineCells(); });
 }
 
 Status TQXTextCursor::CombineCellVert(WordBool* done) {
-  return Change(done, [&] { return editor_.CombineCellsVertically(); });
+  return Edit(done, [&] { return editor_.CombineCellsVertically(); });
 }
 
 Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
-  return Change(done, [&] {
-    if (count == 0) return Reformat(editor_.CombineCellsVertHorz());
+  return Edit(done, [&] {
+    if (count == 0) return editor_.CombineCellsVertHorz();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
     KeepTableForUndo(editor_);
     for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged) cell->Include(paprColMerge);
-    return Reformat();
+    return true;
   });
 }
 
 Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
-  return Change(done, [&] {
-    if (count == 0) return Reformat(editor_.CombineCellsVertically());
+  return Edit(done, [&] {
+    if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
     KeepTableForUndo(editor_);
     cell->Include(paprRowMergeFirst);
     for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged) cell->Include(paprRowMerge);
-    return Reformat();
+    return true;
   });
 }
 
 Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     const TextPlace place = Cursor().Place();
     const Watched<TParagraph> active(place.par);
     if (above && !(editor_.TableCell() && GoTo(editor_.TableCell()->RowUp()))) return false;
@@ -175,7 +177,7 @@ Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
 
 Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t column, int32_t method,
                                 WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
     const CompareMethod how = static_cast<CompareMethod>(HostEnum(method, kSortDates));
@@ -191,13 +193,13 @@ Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t col
     for (TParagraph* row : rows) sorted.Add(row);
     Cursor().HideSelection();
     table->SetChildrenFromList(sorted);
-    return Reformat();
+    return true;
   });
 }
 
 Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                                  WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) {
-  return Change([&] {
+  return Edit([&] {
     const TParagraph* table = editor_.Table();
     if (!table) return;
     const std::vector<TParagraph*> rows = RowsOfTable(*table);
@@ -215,48 +217,46 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
         if (!onlyMergeFieldCells || cell.HasObjects({qxobjMergeField})) cell.ClearText(true);
       }
     }
-    Reformat(first < bound);
   });
 }
 
 Status TQXTextCursor::TableDelete() {
-  return Change([&] {
+  return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
     GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
     table->DeleteParagraph();
-    Reformat();
   });
 }
 
 Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                                    int32_t firstCol, int32_t lastCol, int32_t code, int32_t value,
                                    int32_t mode) {
-  return Change([&] {
+  return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
-    Reformat(bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
+    return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
       if (mode == kCellMerge)
         cell.Put(paprColMerge, column > firstCol && cell.PrevPar());
       else
         ChangeCell(cell, mode, code, value, number);
-    }));
+    });
   });
 }
 
 Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                                     int32_t firstCol, int32_t lastCol, const char16_t* styleName,
                                     int32_t mode) {
-  return Change([&] {
+  return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
     const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;
-    Reformat(bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
+    return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
         return WriteIntoCell(cell, mode, WideView(styleName), number);
       cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,
                             .charAttr = (mode & kStyleClearsCharacters) != 0});
       if (mode & kStyleClearsText) cell.ClearCharAttr();
-    }));
+    });
   });
 }
 

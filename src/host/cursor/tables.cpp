@@ -71,12 +71,12 @@ void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer
 // ---- Row by row ----
 
 Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
-  return Change([&] {
+  return Edit([&] {
     afterAddTable_ = false;
     Pin(nullptr);
     open_ = {};
-    RequireRoomBelow(*editor_.ActivePar(), kTableLevels);
-    TParagraph& table = *editor_.InputParagraph();
+    if (const TParagraph* par = editor_.ActiveParagraph()) RequireRoomBelow(*par, kTableLevels);
+    TParagraph& table = *ParagraphHere();
     table.SetParagraphType(qxIsTable);
     table.SetName(WideView(name));
     if (width > 0)
@@ -89,7 +89,7 @@ Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
 }
 
 Status TQXTextCursor::InputRowStart(int32_t rowMode) {
-  return Change([&] {
+  return Edit([&] {
     Pin(nullptr);
     TParagraph* table = open_.table.Get();
     if (!InThisText(table)) return;
@@ -104,7 +104,7 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
 }
 
 Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName) {
-  return Change([&] {
+  return Edit([&] {
     Pin(nullptr);
     TParagraph* row = open_.row.Get();
     if (!InThisText(row)) return;
@@ -122,7 +122,7 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
 }
 
 Status TQXTextCursor::InputRowEnd() {
-  return Change([&] {
+  return Edit([&] {
     Pin(nullptr);
     if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
@@ -133,7 +133,7 @@ Status TQXTextCursor::InputRowEnd() {
       row->MarkStale();
       if (open_.borders) row->LastChild()->ASetAdd(attr::BorderFlags, IQXParInterface::kBorderRight);
     }
-    if (Reformat(InThisText(open_.table.Get()))) GoTo(open_.table.Get());
+    if (InThisText(open_.table.Get())) GoTo(open_.table.Get());
   });
 }
 
@@ -141,7 +141,7 @@ Status TQXTextCursor::InputRowEnd() {
 
 Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
                                int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
-  return Change([&] {
+  return Edit([&] {
     afterAddTable_ = true;
     const bool offered = cellEventTag != 0 && editor_.OwnerObj().ParentEvents();
     TableRequest request{.colCount = colCount,
@@ -162,20 +162,17 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
     OfferCells(editor_, *first->ParentTable(),
                {std::min(rowCount, mostRows), cellEventTag, borders && !footerRow});
     if (InThisText(start.Get())) GoToStartOf(start.Get());
-    Reformat();
   });
 }
 
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
-  BusyText::Refuse(&Document());
-  TParagraph* copy = row.Duplicate(
+  TParagraph* copy = RequireIdle(row).Duplicate(
       {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
-  Reformat();
   return copy;
 }
 
 Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
     const TParagraph* table =
         withText || WideView(tableName).empty() ? editor_.Table() : editor_.FindTable(WideView(tableName));
@@ -190,27 +187,27 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
 }
 
 Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
-  return Change(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
+  return Edit(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
 }
 
 // ---- Moves ----
 
 Status TQXTextCursor::CPMoveNextCell(WordBool* moved) {
-  return Answer(moved,
+  return Move(moved,
                 [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->NextPar()) && Reread(); });
 }
 
 Status TQXTextCursor::CPMovePrevCell(WordBool* moved) {
-  return Answer(moved,
+  return Move(moved,
                 [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->PrevPar()) && Reread(); });
 }
 
 Status TQXTextCursor::CPMovePrevRow(WordBool* moved) {
-  return Answer(moved, [&] { return editor_.TableCell() && Reread(GoTo(editor_.TableCell()->RowPrior())); });
+  return Move(moved, [&] { return editor_.TableCell() && Reread(GoTo(editor_.TableCell()->RowPrior())); });
 }
 
 Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
-  return Answer(moved, [&] {
+  return Move(moved, [&] {
     const TParagraph* cell = editor_.TableCell();
     if (!cell) return false;
     if (TParagraph* row = cell->ParentRow(); createRow && row && !row->NextPar()) CopyRow(*row, false);
@@ -219,7 +216,7 @@ Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMoveParentTable(WordBool* moved) {
-  return Answer(moved, [&] { return Reread(GoToStartOf(editor_.Table())); });
+  return Move(moved, [&] { return Reread(GoToStartOf(editor_.Table())); });
 }
 
 bool TQXTextCursor::GoToTable(bool back) {
@@ -230,11 +227,11 @@ bool TQXTextCursor::GoToTable(bool back) {
 }
 
 Status TQXTextCursor::CPMoveNextTable(WordBool* moved) {
-  return Answer(moved, [&] { return GoToTable(false); });
+  return Move(moved, [&] { return GoToTable(false); });
 }
 
 Status TQXTextCursor::CPMovePrevTable(WordBool* moved) {
-  return Answer(moved, [&] { return GoToTable(true); });
+  return Move(moved, [&] { return GoToTable(true); });
 }
 
 bool TQXTextCursor::GoBesideTables(bool back, bool create) {
@@ -247,15 +244,15 @@ bool TQXTextCursor::GoBesideTables(bool back, bool create) {
 }
 
 Status TQXTextCursor::CPMoveAfterTable(WordBool create, WordBool* moved) {
-  return Answer(moved, [&] { return GoBesideTables(false, create); });
+  return Move(moved, [&] { return GoBesideTables(false, create); });
 }
 
 Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
-  return Answer(moved, [&] { return Reread(GoBesideTables(true, create)); });
+  return Move(moved, [&] { return Reread(GoBesideTables(true, create)); });
 }
 
 Status TQXTextCursor::ExitTable() {
-  return Change([&] {
+  return Edit([&] {
     TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
     if (!table) return;
     TParagraph* next = table->NextPar();
@@ -266,34 +263,34 @@ Status TQXTextCursor::ExitTable() {
 // ---- Sizes ----
 
 Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     auto set = [&](TParagraph& row) {
       if (minHeight > 0) row.ASet(attr::BoxMinHeight, minHeight);
       if (exactHeight > 0) row.ASet(attr::BoxMaxHeight, exactHeight);
       return true;
     };
-    if (mode == kThisRow) return Reformat(editor_.TableRow() && set(*editor_.TableRow()));
+    if (mode == kThisRow) return editor_.TableRow() && set(*editor_.TableRow());
     if (!editor_.InTable() || (mode != kAllRows && mode != kSelectedRows)) return false;
     bool any = mode == kAllRows;
     for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
       if (mode == kAllRows || row->HasProp(paprCellIsSelected)) any = set(*row);
-    return Reformat(any);
+    return any;
   });
 }
 
 Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     TParagraph* cell = editor_.TableCell();
     if (mode != 0 || !cell) return false;
     cell->ASetColumn(percent ? attr::COLWIDTH_PC : attr::COLWIDTH, width);
     cell->ADelColumn(percent ? attr::COLWIDTH : attr::COLWIDTH_PC);
-    return Reformat();
+    return true;
   });
 }
 
 Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
                                         WordBool* done) {
-  return Change(done, [&] {
+  return Edit(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);
@@ -305,7 +302,7 @@ Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t wid
       table->ASet(attr::BoxWidth_PC, widthPercent <= 100 ? widthPercent * 100 : widthPercent);
       table->ADel(attr::BoxWidth);
     }
-    return Reformat();
+    return true;
   });
 }
 
@@ -328,7 +325,7 @@ TParagraph* TQXTextCursor::ParagraphToName(int64_t what) const {
 }
 
 Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* done) {
-  return Answer(done, [&] {
+  return Edit(done, [&] {
     TParagraph* par = ParagraphToName(what);
     if (!par) return false;
     if (const uint8_t code = CodeOfName(what))
@@ -340,7 +337,7 @@ Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* d
 }
 
 Status TQXTextCursor::GetParName(int64_t what, char16_t** name) {
-  return Answer(name, [&]() -> std::u16string {
+  return Read(name, [&]() -> std::u16string {
     const TParagraph* par = ParagraphToName(what);
     if (!par) return {};
     return CodeOfName(what) ? par->AGetDefStringProp(CodeOfName(what), {}) : par->Name();

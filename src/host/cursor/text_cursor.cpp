@@ -29,11 +29,6 @@ bool TQXTextCursor::Reread(bool result) {
   return result;
 }
 
-bool TQXTextCursor::Reformat(bool needed) {
-  if (needed) editor_.DelayedReformat(false);
-  return needed;
-}
-
 bool TQXTextCursor::InThisText(const TParagraph* par) const {
   return par && par->Document() == &Document() && StandsInText(*par);
 }
@@ -41,31 +36,31 @@ bool TQXTextCursor::InThisText(const TParagraph* par) const {
 // ---- Positions ----
 
 Status TQXTextCursor::Get_CPPosition(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPPosition(); });
+  return Read(value, [&] { return editor_.CPPosition(); });
 }
 
 Status TQXTextCursor::Set_CPPosition(int32_t value) {
-  return Guard([&] { editor_.SetCPPosition(value); });
+  return Move([&] { editor_.SetCPPosition(value); });
 }
 
 Status TQXTextCursor::Get_CPParNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPParNr(); });
+  return Read(value, [&] { return editor_.CPParNr(); });
 }
 
 Status TQXTextCursor::Set_CPParNr(int32_t value) {
-  return Guard([&] { editor_.SetCPParNr(value); });
+  return Move([&] { editor_.SetCPParNr(value); });
 }
 
 Status TQXTextCursor::Get_CPPageNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPPage(); });
+  return Read(value, [&] { return editor_.CPPage(); });
 }
 
 Status TQXTextCursor::Set_CPPageNr(int32_t value) {
-  return Guard([&] { editor_.SetCPPage(value); });
+  return Move([&] { editor_.SetCPPage(value); });
 }
 
 Status TQXTextCursor::Get_CPLineNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPLineNrLog(); });
+  return Read(value, [&] { return editor_.CPLineNrLog(); });
 }
 
 Status TQXTextCursor::Set_CPLineNr(int32_t /*value*/) {
@@ -73,58 +68,58 @@ Status TQXTextCursor::Set_CPLineNr(int32_t /*value*/) {
 }
 
 Status TQXTextCursor::Get_CPPosInPar(int32_t* value) {
-  return Answer(value, [&] { return Cursor().ActivePosInPar(); });
+  return Read(value, [&] { return Cursor().ActivePosInPar(); });
 }
 
 Status TQXTextCursor::Set_CPPosInPar(int32_t value) {
-  return Guard([&] {
+  return Move([&] {
     if (TParagraph* par = editor_.ActiveParagraph())
       Cursor().MoveTo(par, std::clamp(value, 0, par->CharCount()));
   });
 }
 
 Status TQXTextCursor::Get_CPPosInLine(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPColNr(); });
+  return Read(value, [&] { return editor_.CPColNr(); });
 }
 
 Status TQXTextCursor::Set_CPPosInLine(int32_t value) {
-  return Guard([&] { editor_.SetCPColNr(value); });
+  return Move([&] { editor_.SetCPColNr(value); });
 }
 
 Status TQXTextCursor::Get_CPTableRowNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.TableRowNumber(); });
+  return Read(value, [&] { return editor_.TableRowNumber(); });
 }
 
 Status TQXTextCursor::Set_CPTableRowNr(int32_t value) {
-  return Guard([&] { editor_.SetTableRowNumber(value); });
+  return Move([&] { editor_.SetTableRowNumber(value); });
 }
 
 Status TQXTextCursor::Get_CPTableColNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.TableColNumber(); });
+  return Read(value, [&] { return editor_.TableColNumber(); });
 }
 
 Status TQXTextCursor::Set_CPTableColNr(int32_t value) {
-  return Guard([&] { editor_.SetTableColNumber(value); });
+  return Move([&] { editor_.SetTableColNumber(value); });
 }
 
 Status TQXTextCursor::Get_CPPageLineNr(int32_t* value) {
-  return Answer(value, [&] { return editor_.CPPageLineNr(); });
+  return Read(value, [&] { return editor_.CPPageLineNr(); });
 }
 
 Status TQXTextCursor::Get_PageCount(int32_t* value) {
-  return Answer(value, [&] { return editor_.PageCount(); });
+  return Read(value, [&] { return editor_.PageCount(); });
 }
 
 Status TQXTextCursor::GotoStart() {
-  return Guard([&] { editor_.SetCPPosition(0); });
+  return Move([&] { editor_.SetCPPosition(0); });
 }
 
 Status TQXTextCursor::GotoEnd() {
-  return Guard([&] { editor_.SetCPPosition(INT32_MAX); });
+  return Move([&] { editor_.SetCPPosition(INT32_MAX); });
 }
 
 Status TQXTextCursor::ScrollToCP() {
-  return Guard([&] {
+  return Read([&] {
     if (TParagraph* par = editor_.ActiveParagraph())
       editor_.ScrollLinePos(par, Cursor().ActivePosInPar(), false);
   });
@@ -133,7 +128,7 @@ Status TQXTextCursor::ScrollToCP() {
 // ---- The selection ----
 
 Status TQXTextCursor::SelectText(int32_t fromPos, int32_t toPos) {
-  return Guard([&] {
+  return Read([&] {
     const int start = std::max(std::min(fromPos, toPos), 0), end = std::max({fromPos, toPos, 0});
     editor_.CheckHasBody();
     editor_.HideSelection();
@@ -145,61 +140,61 @@ Status TQXTextCursor::SelectText(int32_t fromPos, int32_t toPos) {
 }
 
 Status TQXTextCursor::SelectParagraph() {
-  return Guard([&] { editor_.SelectParagraph(); });
+  return Read([&] { editor_.SelectParagraph(); });
 }
 
 Status TQXTextCursor::SelectLine() {
-  return Guard([&] { editor_.SelectLine(); });
+  return Read([&] { editor_.SelectLine(); });
 }
 
 Status TQXTextCursor::SelectTableRow() {
-  return Guard([&] { editor_.SelectThisRow(); });
+  return Read([&] { editor_.SelectThisRow(); });
 }
 
 Status TQXTextCursor::SelectTableColumn() {
-  return Guard([&] { editor_.SelectThisColumn(); });
+  return Read([&] { editor_.SelectThisColumn(); });
 }
 
 Status TQXTextCursor::SelectTable() {
-  return Guard([&] { editor_.SelectThisTable(); });
+  return Read([&] { editor_.SelectThisTable(); });
 }
 
 Status TQXTextCursor::SelectCell(WordBool add) {
-  return Guard([&] { editor_.SelectCell(nullptr, add); });
+  return Read([&] { editor_.SelectCell(nullptr, add); });
 }
 
 Status TQXTextCursor::SelectAll() {
-  return Guard([&] { editor_.SelectAll(); });
+  return Read([&] { editor_.SelectAll(); });
 }
 
 Status TQXTextCursor::HideSelection() {
-  return Guard([&] { editor_.HideSelection(); });
+  return Read([&] { editor_.HideSelection(); });
 }
 
 Status TQXTextCursor::Get_IsSelected(WordBool* value) {
-  return Answer(value, [&] { return editor_.IsSelected(); });
+  return Read(value, [&] { return editor_.IsSelected(); });
 }
 
 Status TQXTextCursor::Get_SelStart(int32_t* value) {
-  return Answer(value, [&] { return editor_.SelStart(); });
+  return Read(value, [&] { return editor_.SelStart(); });
 }
 
 Status TQXTextCursor::Set_SelStart(int32_t value) {
-  return Guard([&] { editor_.SetSelStart(value); });
+  return Read([&] { editor_.SetSelStart(value); });
 }
 
 Status TQXTextCursor::Get_SelLength(int32_t* value) {
-  return Answer(value, [&] { return editor_.SelLength(); });
+  return Read(value, [&] { return editor_.SelLength(); });
 }
 
 Status TQXTextCursor::Set_SelLength(int32_t value) {
-  return Guard([&] { editor_.SetSelLength(value); });
+  return Read([&] { editor_.SetSelLength(value); });
 }
 
 // ---- Markers ----
 
 Status TQXTextCursor::MarkerDrop(int32_t mode, int32_t* marker) {
-  return Answer(marker, [&] {
+  return Read(marker, [&] {
     editor_.CheckHasBody();
     switch (mode) {
       case kMarkCursor: return Cursor().DropMarker();
@@ -211,21 +206,21 @@ Status TQXTextCursor::MarkerDrop(int32_t mode, int32_t* marker) {
 }
 
 Status TQXTextCursor::MarkerCollect(int32_t marker) {
-  return Guard([&] {
+  return Read([&] {
     if (marker > 0) Cursor().CollectMarker(marker);
   });
 }
 
 Status TQXTextCursor::MarkerCollectAll() {
-  return Guard([&] { Cursor().CollectAllMarker(); });
+  return Read([&] { Cursor().CollectAllMarker(); });
 }
 
 Status TQXTextCursor::MarkerGoto(WordBool collect, int32_t marker) {
-  return Guard([&] { Cursor().GotoMarker(collect, marker); });
+  return Move([&] { Cursor().GotoMarker(collect, marker); });
 }
 
 Status TQXTextCursor::MarkerSelect(int32_t fromMarker, int32_t toMarker) {
-  return Guard([&] { Cursor().SelectMarker(fromMarker, toMarker); });
+  return Read([&] { Cursor().SelectMarker(fromMarker, toMarker); });
 }
 
 Status TQXTextCursor::MarkerCPPosition(int32_t /*marker*/) {
@@ -235,21 +230,21 @@ Status TQXTextCursor::MarkerCPPosition(int32_t /*marker*/) {
 // ---- References ----
 
 Status TQXTextCursor::Get_CPParPtr(int64_t* value) {
-  return Answer(value, [&] { return ReferenceOf(editor_.ActiveParagraph()); });
+  return Read(value, [&] { return ReferenceOf(editor_.ActiveParagraph()); });
 }
 
 Status TQXTextCursor::Set_CPParPtr(int64_t value) {
-  return Guard([&] {
+  return Move([&] {
     if (TParagraph* par = ParagraphOfReference(value, &Document())) Cursor().MoveTo(par, 0);
   });
 }
 
 Status TQXTextCursor::Get_CPObjPtr(int64_t* value) {
-  return Answer(value, [&] { return editor_.CPObj() ? Pin(editor_.CPObj()) : 0; });
+  return Read(value, [&] { return editor_.CPObj() ? Pin(editor_.CPObj()) : 0; });
 }
 
 Status TQXTextCursor::Set_CPObjPtr(int64_t value) {
-  return Guard([&] {
+  return Move([&] {
     TQXTextObj* object = TextObjectOfReference(value, &Document());
     if (object) Cursor().SetObjAtCP(object);
     Pin(object);
@@ -257,11 +252,11 @@ Status TQXTextCursor::Set_CPObjPtr(int64_t value) {
 }
 
 Status TQXTextCursor::Get_CPStylePtr(int64_t* value) {
-  return Answer(value, [&] { return editor_.ActivePar()->Style(); });
+  return Read(value, [&] { return editor_.ActivePar()->Style(); });
 }
 
 Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
-  return Change([&] {
+  return Edit([&] {
     const auto id = static_cast<int32_t>(value);
     if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
     editor_.ActivePar()->SetStyleNr(id);
@@ -270,21 +265,21 @@ Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
 }
 
 Status TQXTextCursor::Get_CPTablePtr(int64_t* value) {
-  return Answer(value, [&] { return ReferenceOf(editor_.Table()); });
+  return Read(value, [&] { return ReferenceOf(editor_.Table()); });
 }
 
 Status TQXTextCursor::Get_CPRowPtr(int64_t* value) {
-  return Answer(value, [&] { return ReferenceOf(editor_.TableRow()); });
+  return Read(value, [&] { return ReferenceOf(editor_.TableRow()); });
 }
 
 Status TQXTextCursor::Get_CPCellPtr(int64_t* value) {
-  return Answer(value, [&] { return ReferenceOf(editor_.TableCell()); });
+  return Read(value, [&] { return ReferenceOf(editor_.TableCell()); });
 }
 
 // ---- The state of editing ----
 
 Status TQXTextCursor::CheckState(int32_t id, WordBool* holds) {
-  return Answer(holds, [&] {
+  return Read(holds, [&] {
     const bool modified = editor_.Modified();
     switch (id) {
       case kStateSelected: return editor_.IsSelected();
@@ -305,14 +300,14 @@ Status TQXTextCursor::CheckState(int32_t id, WordBool* holds) {
 }
 
 Status TQXTextCursor::DisableProtection() {
-  return Guard([&] {
+  return Read([&] {
     ++protectionOff_;
     editor_.Memo()->DisableProtection();
   });
 }
 
 Status TQXTextCursor::EnabledProtection() {
-  return Guard([&] {
+  return Read([&] {
     if (protectionOff_ == 0) return;
     --protectionOff_;
     editor_.Memo()->EnableProtection();
@@ -320,14 +315,14 @@ Status TQXTextCursor::EnabledProtection() {
 }
 
 Status TQXTextCursor::DisableUndo() {
-  return Guard([&] {
+  return Read([&] {
     ++undoOff_;
     Document().UndoDisable();
   });
 }
 
 Status TQXTextCursor::EnableUndo() {
-  return Guard([&] {
+  return Read([&] {
     if (undoOff_ == 0) return;
     --undoOff_;
     Document().UndoEnable();
@@ -335,15 +330,15 @@ Status TQXTextCursor::EnableUndo() {
 }
 
 Status TQXTextCursor::Undo(WordBool* done) {
-  return Change(done, [&] { return editor_.Undo(); });
+  return Edit(done, [&] { return editor_.Undo(); });
 }
 
 Status TQXTextCursor::Redo(WordBool* done) {
-  return Change(done, [&] { return editor_.Redo(); });
+  return Edit(done, [&] { return editor_.Redo(); });
 }
 
 Status TQXTextCursor::UndoClear() {
-  return Guard([&] { editor_.UndoClear(); });
+  return Read([&] { editor_.UndoClear(); });
 }
 
 }  // namespace vexa

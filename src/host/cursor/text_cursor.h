@@ -6,11 +6,11 @@
 #include "host/editor/host_editor.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/text_cursor.h"
-#include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
-class TQXTextCursor final : public QXEditingDispatch<IQXTextCursor> {
+class TQXTextCursor final : public HostObject<IQXTextCursor> {
  public:
   // It binds the editor's current object, and the one that methods hand out.
   TQXTextCursor(TQXDllRichText& editor, TQXCurrObjInterface& currObj, TQXCurrObjInterface& openObj)
@@ -191,8 +191,23 @@ class TQXTextCursor final : public QXEditingDispatch<IQXTextCursor> {
   };
 
   TQXRTFDataCollectionBase& Document() const { return *editor_.RTFData(); }
-  const TQXRTFDataCollectionBase* EditedDocument() const override { return &Document(); }
+  TQXRTFDataCollectionBase* EditedDocument() const override { return &Document(); }
   TQXRTFDataCursor& Cursor() const { return *editor_.TextCursor(); }
+  // Reads, and first ends the selection, which the host's next text would else replace.
+  template <class Body>
+  Status Move(Body&& body) const noexcept {
+    return Read([&] {
+      editor_.HideSelection();
+      body();
+    });
+  }
+  template <class Result, class Body>
+  Status Move(Result* result, Body&& body) const noexcept {
+    return Read(result, [&] {
+      editor_.HideSelection();
+      return body();
+    });
+  }
   int32_t Pin(TQXTextObj* object);  // makes it the current object, and returns its reference
   // Both return whether there is a paragraph. The first keeps the offset where it can.
   bool GoTo(TParagraph* par);
@@ -201,6 +216,7 @@ class TQXTextCursor final : public QXEditingDispatch<IQXTextCursor> {
   bool InThisText(const TParagraph* par) const;
 
   void LeaveBareTable();
+  TParagraph* ParagraphHere();
   TParagraph* NewParagraph(int mode);
   TQXTextObj* InputPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                         std::u16string_view text, bool cursorInside);
@@ -218,13 +234,13 @@ class TQXTextCursor final : public QXEditingDispatch<IQXTextCursor> {
   bool GoToTable(bool back);
   bool GoBesideTables(bool back, bool create);
   TParagraph* CopyRow(TParagraph& row, bool withText, bool before = false);
-  bool Reformat(bool needed = true);  // passes its argument on
   TParagraph* ParagraphToName(int64_t what) const;
 
   TQXDllRichText& editor_;
   TQXCurrObjInterface& currObj_;
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
+  Watched<TParagraph> lastMade_;
   bool afterAddTable_ = false;
   int bodyPos_ = 0;                      // where GotoBody returns to
   int protectionOff_ = 0, undoOff_ = 0;  // so that a host cannot end what it has not begun

@@ -192,7 +192,7 @@ int TQXMemo::Command(int id, int a, int b) {
 Status TQXMemo::TextCommand(int32_t id, int32_t param1, int32_t param2, int32_t* result) {
   if (!result) return kStatusUnexpected;
   *result = -1;
-  return Guard([&] { *result = Command(id, param1, param2); });
+  return Read([&] { *result = Command(id, param1, param2); });
 }
 
 }  // namespace vexa

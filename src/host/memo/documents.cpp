@@ -63,7 +63,7 @@ void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int optio
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Change([&] {
+  return Edit([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {
@@ -84,7 +84,7 @@ Status TQXMemo::AppendOtherText(int32_t mode) {
 }
 
 Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
-  return Guard([&] {
+  return Read([&] {
     TQXRTFDataCollection* target = Link().FindRTFData(WideView(name));
     if (!target) target = Link().AddRTFData(WideView(name), u"-Varnesk#");
     if (!editor_.ActiveText()) editor_.SetActiveText(editor_.BodyText());
@@ -94,11 +94,11 @@ Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
 }
 
 Status TQXMemo::RTFDataAdd(const char16_t* name, const char16_t* caption) {
-  return Guard([&] { Link().AddRTFData(WideView(name), WideView(caption)); });
+  return Read([&] { Link().AddRTFData(WideView(name), WideView(caption)); });
 }
 
 Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
-  return Change(found, [&] {
+  return Read(found, [&] { RequireEditable();
     if (!Link().SetSelectedRTFData(editor_.IsSecond() ? qxSecondEditor : qxFirstEditor, WideView(name)))
       return false;
     editor_.SetFocusValues(true);
@@ -108,7 +108,7 @@ Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
 }
 
 Status TQXMemo::RTFDataDelete(const char16_t* name) {
-  return Change([&] { Link().DeleteRTFdata(WideView(name)); });
+  return Read([&] { RequireEditable(); Link().DeleteRTFdata(WideView(name)); });
 }
 
 }  // namespace vexa

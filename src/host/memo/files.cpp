@@ -51,48 +51,49 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   }
 }
 
-bool TQXMemo::ReportLoad(bool done) {
+bool TQXMemo::ReportLoad(bool done, bool inserted) {
+  if (done && inserted) NoteEdit(&Doc());
   if (const std::u16string damage = Doc().state.loadError; done && !damage.empty())
     Link().ErrorMsg(errErrFormat, errMessage, {damage});
   return done;
 }
 
 Status TQXMemo::Get_Text(char16_t** value) {
-  return Answer(value, [&] { return editor_.GetUNICODE(); });
+  return Read(value, [&] { return editor_.GetUNICODE(); });
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {
-  return Change([&] { editor_.SetUNICODE(WideView(value)); });
+  return Edit([&] { editor_.SetUNICODE(WideView(value)); });
 }
 
 Status TQXMemo::Get_TextReadFormat(char16_t** value) {
-  return Answer(value, [&] { return editor_.TextLoadFormat(); });
+  return Read(value, [&] { return editor_.TextLoadFormat(); });
 }
 
 Status TQXMemo::Set_TextReadFormat(const char16_t* value) {
-  return Guard([&] { editor_.SetTextLoadFormat(WideView(value)); });
+  return Read([&] { editor_.SetTextLoadFormat(WideView(value)); });
 }
 
 Status TQXMemo::Get_TextWriteFormat(char16_t** value) {
-  return Answer(value, [&] { return editor_.TextSaveFormat(); });
+  return Read(value, [&] { return editor_.TextSaveFormat(); });
 }
 
 Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
-  return Guard([&] { editor_.SetTextSaveFormat(WideView(value)); });
+  return Read([&] { editor_.SetTextSaveFormat(WideView(value)); });
 }
 
 Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
                              WordBool* done) {
-  return Change(done, [&] {
+  return Read(done, [&] { RequireEditable();
     return Transfer(WideView(fileName), [&] {
-      return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
+      return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)), insert);
     });
   });
 }
 
 Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
                            WordBool* done) {
-  return Answer(done, [&] {
+  return Read(done, [&] {
     return Transfer(WideView(fileName), [&] {
       return editor_.SaveToFile(WideView(fileName), selectionOnly != 0, WideView(format));
     });
@@ -100,10 +101,10 @@ Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, con
 }
 
 Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
-  return Change(done, [&] {
+  return Read(done, [&] { RequireEditable();
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream source(stream);
-             const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert));
+             const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert), insert);
              editor_.StartSpellCheck(qxRefreshSpellAsYouGo);
              return loaded;
            });
@@ -112,7 +113,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
 
 Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
                              WordBool* done) {
-  return Answer(done, [&] {
+  return Read(done, [&] {
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream target(stream);
              return selectionOnly ? editor_.SaveSelectionToStream(target, WideView(format))
@@ -123,12 +124,12 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
 
 Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                WordBool* done) {
-  return Change(
-      done, [&] { return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert)); });
+  return Read(
+      done, [&] { RequireEditable(); return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert), insert); });
 }
 
 Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
-  return Answer(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
+  return Read(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
 }
 
 // ---- Variants ----
@@ -141,14 +142,14 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
     case HostVariant::kNull: return true;
     case HostVariant::kBytes:
       return ReportLoad(editor_.LoadFromBuffer(
-          {static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format, !insert));
-    default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert));
+          {static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format, !insert), insert);
+    default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert), insert);
   }
 }
 
 Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
                             WordBool* done) {
-  return Change(done, [&] {
+  return Read(done, [&] { RequireEditable();
     if (data && data->kind == HostVariant::kReference) data = data->variant;
     return data && LoadVariant(*data, insert != 0, WideView(format));
   });
@@ -157,7 +158,7 @@ Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char
 Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) {
   if (!data) return kStatusUnexpected;
   *data = {.kind = HostVariant::kInt32};
-  return Guard([&] {
+  return Read([&] {
     if (selectionOnly && !editor_.IsSelected()) {
       *data = {};
       return;
@@ -172,7 +173,7 @@ Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVa
 // ---- Style sheets ----
 
 Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
-  return Guard([&] {
+  return Read([&] {
     if (NamesCssFile(WideView(fileName)))
       editor_.SaveCSSFile(WideView(fileName));
     else
@@ -181,7 +182,7 @@ Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
-  return Answer(result, [&] {
+  return Read(result, [&] {
     int count = -1;
     Logged(u"", [&] {
       BusyText::Refuse(&Doc());
@@ -197,17 +198,17 @@ Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
 }
 
 Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
-  return Guard([&] { editor_.RTFProps()->NumberStyles().SaveToFile(WideView(fileName)); });
+  return Read([&] { editor_.RTFProps()->NumberStyles().SaveToFile(WideView(fileName)); });
 }
 
 Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
-  return Change([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
+  return Read([&] { RequireEditable(); editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
 }
 
 // ---- Attachments ----
 
 Status TQXMemo::PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) {
-  return Answer(count, [&] {
+  return Read(count, [&] {
     TStringList& files = Doc().state.attachmentList;
     switch (mode) {
       case kStopListing: Doc().settings.useAttachmentList = false; break;
@@ -227,7 +228,7 @@ Status TQXMemo::PrepareAttachmentList(int32_t mode, const char16_t* folder, int3
 }
 
 Status TQXMemo::GetAttachment(int32_t index, char16_t** fileName) {
-  return Answer(fileName, [&] {
+  return Read(fileName, [&] {
     const TStringList& files = Doc().state.attachmentList;
     return index >= 0 && index < files.Count() ? files.Line(index) : u"";
   });

@@ -80,76 +80,76 @@ IQXAttrInterface* TQXMemo::WritingAttributes() {
 }
 
 Status TQXMemo::Get_TextCursor(IQXTextCursor** cursor) {
-  return Answer(cursor, [&] {
+  return Read(cursor, [&] {
     editor_.CheckHasBody();
     return &objects_.textCursor;
   });
 }
 
 Status TQXMemo::Get_CurrPar(IQXParInterface** paragraph) {
-  return Answer(paragraph, [&] { return &objects_.currPar; });
+  return Read(paragraph, [&] { return &objects_.currPar; });
 }
 
 Status TQXMemo::Get_CurrParAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return objects_.currPar.HostInterface(); });
+  return Read(attributes, [&] { return objects_.currPar.HostInterface(); });
 }
 
 Status TQXMemo::Get_CurrAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return WritingAttributes(); });
+  return Read(attributes, [&] { return WritingAttributes(); });
 }
 
 Status TQXMemo::Get_CurrSelAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return editor_.SelectedTextAttr().HostInterface(); });
+  return Read(attributes, [&] { return editor_.SelectedTextAttr().HostInterface(); });
 }
 
 Status TQXMemo::Get_TextAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] {
+  return Read(attributes, [&] {
     return editor_.IsSelected() ? editor_.SelectedTextAttr().HostInterface() : WritingAttributes();
   });
 }
 
 Status TQXMemo::Get_DefaultAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return editor_.DefaultAttr().HostInterface(); });
+  return Read(attributes, [&] { return editor_.DefaultAttr().HostInterface(); });
 }
 
 Status TQXMemo::Get_CurrStyle(IQXParInterface** style) {
-  return Answer(style, [&] { return &objects_.currStyle; });
+  return Read(style, [&] { return &objects_.currStyle; });
 }
 
 Status TQXMemo::Get_CurrStyleAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return objects_.currStyle.HostInterface(); });
+  return Read(attributes, [&] { return objects_.currStyle.HostInterface(); });
 }
 
 Status TQXMemo::Get_CurrObj(IQXTextObj** object) {
-  return Answer(object, [&] { return &objects_.currObj; });
+  return Read(object, [&] { return &objects_.currObj; });
 }
 
 Status TQXMemo::Get_CurrSelObj(IQXTextObj** object) {
-  return Answer(object, [&] { return &objects_.currSelObj; });
+  return Read(object, [&] { return &objects_.currSelObj; });
 }
 
 Status TQXMemo::SpecialTextAttr(int32_t kind, IQXCharacterAttr** look) {
-  return Answer(look, [&] { return objects_.specialTextAttr.Select(kind); });
+  return Read(look, [&] { return objects_.specialTextAttr.Select(kind); });
 }
 
 Status TQXMemo::Get_PageSize(IQXPageSize** page) {
-  return Answer(page, [&] { return &objects_.pageSize; });
+  return Read(page, [&] { return &objects_.pageSize; });
 }
 
 Status TQXMemo::Get_PageSizeList(IQXPageSizeList** list) {
-  return Answer(list, [&] { return &objects_.pageSizeList; });
+  return Read(list, [&] { return &objects_.pageSizeList; });
 }
 
 Status TQXMemo::Get_PrintParameter(IQXPrintParameter** parameters) {
-  return Answer(parameters, [&] { return &objects_.printParameter; });
+  return Read(parameters, [&] { return &objects_.printParameter; });
 }
 
 Status TQXMemo::Get_LabelDef(IQXLabelDef** labels) {
-  return Answer(labels, [&] { return editor_.LabelDef()->HostInterface(); });
+  return Read(labels, [&] { return editor_.LabelDef()->HostInterface(); });
 }
 
 Status TQXMemo::GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumberStyle** found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     TQXRTFNumberingStyle* chosen = ChooseNumberStyle(editor_.RTFProps()->NumberStyles(), id, style, level);
     return chosen ? chosen->HostInterface() : nullptr;
   });
@@ -158,23 +158,23 @@ Status TQXMemo::GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumb
 // ---- Text blocks ----
 
 Status TQXMemo::FindHeader(int32_t range, const char16_t* name, int32_t* id) {
-  return Answer(id, [&] { return IdOfBlock(Doc().Find(qxIsHeader, HostBlockRange(range), WideView(name))); });
+  return Read(id, [&] { return IdOfBlock(Doc().Find(qxIsHeader, HostBlockRange(range), WideView(name))); });
 }
 
 Status TQXMemo::FindFooter(int32_t range, const char16_t* name, int32_t* id) {
-  return Answer(id, [&] { return IdOfBlock(Doc().Find(qxIsFooter, HostBlockRange(range), WideView(name))); });
+  return Read(id, [&] { return IdOfBlock(Doc().Find(qxIsFooter, HostBlockRange(range), WideView(name))); });
 }
 
 Status TQXMemo::BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
                           IQXDataBlock** block) {
-  return Answer(block, [&] {
+  return Read(block, [&] {
     return FaceOfBlock(Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
   });
 }
 
 Status TQXMemo::BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
                          IQXDataBlock** block) {
-  return Answer(block, [&] {
+  return Read(block, [&] {
     if (!Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId))
       BusyText::Refuse(&Doc());
     return FaceOfBlock(Doc().Get(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
@@ -182,15 +182,15 @@ Status TQXMemo::BlockAdd(int32_t kind, int32_t range, const char16_t* name, int3
 }
 
 Status TQXMemo::BlockAppend(int32_t kind, IQXDataBlock** block) {
-  return Change(block, [&] { return FaceOfBlock(Doc().Append(HostBlockKind(kind), qxraOnAllPages)); });
+  return Edit(block, [&] { return FaceOfBlock(Doc().Append(HostBlockKind(kind), qxraOnAllPages)); });
 }
 
 Status TQXMemo::Get_ActiveText(IQXDataBlock** block) {
-  return Answer(block, [&] { return &objects_.activeText; });
+  return Read(block, [&] { return &objects_.activeText; });
 }
 
 Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     TParagraph* first = Doc().FirstPar();
     if (!first) return false;
     editor_.TextCursor()->SetRTFData(first->RTFData());
@@ -202,45 +202,45 @@ Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
 // ---- Values of the document ----
 
 Status TQXMemo::GetRTFVariable(const char16_t* name, char16_t** value) {
-  return Answer(value, [&] { return editor_.RTFVariables()->GetString(WideView(name)); });
+  return Read(value, [&] { return editor_.RTFVariables()->GetString(WideView(name)); });
 }
 
 Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
-  return Guard([&] { editor_.RTFVariables()->SetString(WideView(name), WideView(value)); });
+  return Read([&] { editor_.RTFVariables()->SetString(WideView(name), WideView(value)); });
 }
 
 Status TQXMemo::SelectStyle(const char16_t* name) {
-  return Guard([&] {
+  return Read([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
     styles.SetSelectedStyle(styles.Add(WideView(name)));
   });
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {
-  return Change([&] {
+  return Edit([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
     if (const TQXRTFStyleElement* style = styles.FindStyle(WideView(name))) styles.DeleteItem(style);
   });
 }
 
 Status TQXMemo::Get_LastFileName(char16_t** value) {
-  return Answer(value, [&] { return editor_.LastFileName(); });
+  return Read(value, [&] { return editor_.LastFileName(); });
 }
 
 Status TQXMemo::Set_LastFileName(const char16_t* value) {
-  return Guard([&] { editor_.SetLastFileName(WideView(value)); });
+  return Read([&] { editor_.SetLastFileName(WideView(value)); });
 }
 
 Status TQXMemo::SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) {
-  return Answer(before, [&] { return SetB_Prop(editor_, group, id, value); });
+  return Read(before, [&] { return SetB_Prop(editor_, group, id, value); });
 }
 
 Status TQXMemo::SetIProp(int32_t, int32_t, int32_t* result) {
-  return Answer(result, [&] { return -1; });
+  return Read(result, [&] { return -1; });
 }
 
 Status TQXMemo::PtrCommand(int32_t, int32_t, int64_t, int64_t, int64_t* result) {
-  return Answer(result, [&] { return 0; });
+  return Read(result, [&] { return 0; });
 }
 
 Status TQXMemo::SetInitialPath(const char16_t*) {
@@ -248,24 +248,24 @@ Status TQXMemo::SetInitialPath(const char16_t*) {
 }
 
 Status TQXMemo::GetInitialPath(int32_t, char16_t** path) {
-  return Answer(path, [&] { return u""; });
+  return Read(path, [&] { return u""; });
 }
 
 // ---- Changing the text ----
 
 Status TQXMemo::Get_SelText(char16_t** value) {
-  return Answer(value, [&] { return editor_.TextCursor()->GetSelTextW(); });
+  return Read(value, [&] { return editor_.TextCursor()->GetSelTextW(); });
 }
 
 Status TQXMemo::Set_SelText(const char16_t* value) {
-  return Change([&] {
+  return Edit([&] {
     if (editor_.IsSelected()) editor_.ClearSelection();
     editor_.InputStringW(WideView(value));
   });
 }
 
 Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
-  return Change([&] {
+  return Edit([&] {
     if (bodyOnly)
       editor_.ClearBody();
     else
@@ -275,47 +275,47 @@ Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
 }
 
 Status TQXMemo::CopyToClipboard() {
-  return Guard([&] { editor_.CopyToClipboard(); });
+  return Read([&] { editor_.CopyToClipboard(); });
 }
 
 Status TQXMemo::CutToClipboard() {
-  return Change([&] { editor_.CutToClipboard(); });
+  return Edit([&] { editor_.CutToClipboard(); });
 }
 
 Status TQXMemo::PasteFromClipboard() {
-  return Change([&] { editor_.PasteFromClipboard(); });
+  return Edit([&] { editor_.PasteFromClipboard(); });
 }
 
 Status TQXMemo::DeletePage(int32_t page) {
-  return Change([&] {
+  return Edit([&] {
     editor_.UpdateLayout();
     editor_.DeletePage(page);
   });
 }
 
 Status TQXMemo::DeleteParWithCondition(int32_t mode) {
-  return Change([&] { RemoveEmptyFieldParagraphs(editor_, mode); });
+  return Edit([&] { RemoveEmptyFieldParagraphs(editor_, mode); });
 }
 
 Status TQXMemo::DeleteTrailingSpaces(WordBool emptyFieldsToo) {
-  return Change([&] { editor_.DeleteTrailingSpace({.emptyFieldsToo = emptyFieldsToo != 0}); });
+  return Edit([&] { editor_.DeleteTrailingSpace({.emptyFieldsToo = emptyFieldsToo != 0}); });
 }
 
 Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) {
-  return Change([&] {
+  return Edit([&] {
     editor_.DeleteLeadingSpace({.emptyFieldsToo = emptyFieldsToo != 0, .inFirstPar = inFirstPar != 0});
   });
 }
 
 Status TQXMemo::MergeText(const char16_t* fieldName) {
-  return Change([&] {
+  return Edit([&] {
     editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
     editor_.DelayedReformat(false);
   });
 }
 
 Status TQXMemo::Tables_WidthPC(WordBool enable) {
-  return Change([&] {
+  return Edit([&] {
     TQXEditOptionsEx options = editor_.EditOptionsEx();
     options.Put(qxAlwaysColWidthPC, enable != 0);
     editor_.SetEditOptionsEx(options);
@@ -327,13 +327,13 @@ Status TQXMemo::Tables_WidthPC(WordBool enable) {
 }
 
 Status TQXMemo::Tables_WidthFixed() {
-  return Change([&] { editor_.TableFixAllCellWidths(); });
+  return Edit([&] { editor_.TableFixAllCellWidths(); });
 }
 
 // ---- Layout ----
 
 Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
-  return Change([&] {
+  return Read([&] { RequireEditable();
     reformatErr_ = true;
     try {
       editor_.ReformatAll({.initializeAll = initializeAll != 0}, repaint != 0);
@@ -347,37 +347,37 @@ Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
 }
 
 Status TQXMemo::Reformat() {
-  return Guard([&] {
+  return Read([&] {
     editor_.DelayedReformat(false);
     editor_.Invalidate();
   });
 }
 
 Status TQXMemo::DebugShowParProps() {
-  return Guard([&] { editor_.DebugShowParProps(); });
+  return Read([&] { editor_.DebugShowParProps(); });
 }
 
 // ---- What needs a window or a printer ----
 
 Status TQXMemo::qxaProcess(const char16_t* text) {
-  return Guard([&] { ReportUnavailable(u"qxaProcess(" + std::u16string(WideView(text)) + u")"); });
+  return Read([&] { ReportUnavailable(u"qxaProcess(" + std::u16string(WideView(text)) + u")"); });
 }
 
 Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
-  return Answer(handled, [&] { return editor_.PopupAtCursor() ? 1 : 0; });
+  return Read(handled, [&] { return editor_.PopupAtCursor() ? 1 : 0; });
 }
 
 // These two have no result, so a failure goes to the log.
 constexpr char kNotPrinted[] = "The pages were not printed";
 
 Status TQXMemo::Print() {
-  return Change([&] {
+  return Read([&] { RequireEditable();
     if (!editor_.Print()) throw Error(kNotPrinted);
   });
 }
 
 Status TQXMemo::PrintPages(int32_t fromPage, int32_t toPage) {
-  return Change([&] {
+  return Read([&] { RequireEditable();
     if (!editor_.PrintPages(fromPage, toPage)) throw Error(kNotPrinted);
   });
 }

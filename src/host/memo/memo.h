@@ -11,14 +11,13 @@
 #include "host/editor/host_editor.h"
 #include "host/memo/page_images.h"
 #include "vexa/host/editor.h"
-#include "wordproc/core/interfaces/busy_text.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
 class MemoInterfaces;
 
-class TQXMemo final : public QXEditingDispatch<IQXEditor> {
+class TQXMemo final : public HostObject<IQXEditor> {
  public:
   TQXMemo(TQXDllRichText& editor, MemoInterfaces& objects) : editor_(editor), objects_(objects) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -152,7 +151,7 @@ class TQXMemo final : public QXEditingDispatch<IQXEditor> {
   };
 
   Document& Doc() const { return *editor_.RTFData(); }
-  const Document* EditedDocument() const override { return &Doc(); }
+  Document* EditedDocument() const override { return &Doc(); }
   TQXDLLEventObj& Link() const { return editor_.OwnerObj(); }
   TQXDllRichText& OtherEditor() const { return Link().Edit(!editor_.IsSecond()); }
   void ReformatCompletely() { editor_.ReformatAll({.initializeAll = true}, true); }
@@ -160,7 +159,8 @@ class TQXMemo final : public QXEditingDispatch<IQXEditor> {
 
   // What it throws is told to the host as an error of that file.
   bool Transfer(std::u16string_view name, const std::function<bool()>& loadOrSave);
-  bool ReportLoad(bool done);  // tells the host when only a part could be read
+  // Tells the host when only a part could be read. A text that replaces all others is no change of its own.
+  bool ReportLoad(bool done, bool inserted = false);
   bool LoadVariant(const HostVariant& data, bool insert, std::u16string_view format);
 
   int WalkParagraphs(const std::vector<WalkStep>& steps, int param);  // returns the number of events

@@ -109,7 +109,7 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
 }
 
 Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) {
-  return Answer(result, [&] {
+  return Read(result, [&] {
     int outcome = -2;
     Logged(u"", [&] {
       BusyText::Refuse(&Doc());
@@ -120,7 +120,7 @@ Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result
 }
 
 Status TQXMemo::GetXMLTags(int32_t, char16_t** name) {
-  return Answer(name, [&] {
+  return Read(name, [&] {
     const TextPlace place = editor_.TextCursor()->Place();
     const TQXXMLSchemaTag* declaration = schema_.LocateContext(place.par, place.pos);
     return declaration ? declaration->NameParam() : std::u16string();
@@ -128,15 +128,15 @@ Status TQXMemo::GetXMLTags(int32_t, char16_t** name) {
 }
 
 Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) {
-  return Answer(result, [&] { return StrToIntDef(CommandStr(kTextSyntax, mode, WideView(text)), -1); });
+  return Read(result, [&] { return StrToIntDef(CommandStr(kTextSyntax, mode, WideView(text)), -1); });
 }
 
 Status TQXMemo::InitHTMLMode(int32_t, const char16_t* text) {
-  return Guard([&] { SwitchDownloads(!WideView(text).empty(), WideView(text)); });
+  return Read([&] { SwitchDownloads(!WideView(text).empty(), WideView(text)); });
 }
 
 Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t, int32_t, int32_t* result) {
-  return Answer(result, [&] {
+  return Read(result, [&] {
     constexpr int kPreview = 1, kAll = 0, kAllButPrinting = 2;
     if (dialog != kPreview || param != 0) return -1;
     TQXCustomRtfEditDialogs& dialogs = editor_.availableDialogs;
@@ -148,7 +148,7 @@ Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_
 }
 
 Status TQXMemo::SetWYSIWYGMode(int32_t mode) {
-  return Change([&] {
+  return Read([&] { RequireEditable();
     SetMeasuringMode(editor_, mode);
     ReformatCompletely();
   });

@@ -100,11 +100,11 @@ bool SaveImageFile(std::u16string_view fileName, const std::optional<std::vector
 
 Status TQXMemo::SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t,
                                    WordBool* done) {
-  return Change(done, [&] { return SaveImageFile(WideView(fileName), GetMetafile(editor_, page, options)); });
+  return Read(done, [&] { RequireEditable(); return SaveImageFile(WideView(fileName), GetMetafile(editor_, page, options)); });
 }
 
 Status TQXMemo::GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) {
-  return Change(handle, [&] {
+  return Read(handle, [&] { RequireEditable();
     auto records = GetMetafile(editor_, page, options);
     return records ? RegisterHandle(HandleKind::Metafile, std::make_shared<Metafile>(std::move(*records)))
                    : 0;
@@ -113,7 +113,7 @@ Status TQXMemo::GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle
 
 Status TQXMemo::GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
                                 int32_t dotsPerInchY, int32_t options, int32_t* result) {
-  return Answer(result, [&] {
+  return Read(result, [&] {
     constexpr int kAnyColour = 0x30, kPaintingBits = 0x1F0, kPaintingShift = 8;
     const PageImageRequest request{dotsPerInch, dotsPerInchY, options >> kPaintingShift & kPaintingBits,
                                    !(options & kAnyColour)};

@@ -12,7 +12,6 @@ constexpr TQXPoint kNoPoint{-1, -1};
 constexpr int kPointInWindow = 16, kLinkTextPoint = 17;  // beside PointKind
 
 TQXPoint PointOfKind(TQXDllRichText& editor, int kind) {
-  editor.UpdateLayout();
   TQXRTFEnginePaint& engine = *editor.Memo();
   if (kind >= kCursorInView && kind < kCursorOnPage) return {editor.CPXPos(), editor.CPYPos()};
   if ((kind > kCursorOnPage && kind < kScrollOffsets) || kind == kPointInWindow)
@@ -34,7 +33,6 @@ TQXPoint PointOfKind(TQXDllRichText& editor, int kind) {
 
 PositionHit HitOnDesktop(TQXDllRichText& editor, int x, int y) {
   constexpr int kFarAway = 1 << 28;  // beyond every desktop, and safe to add to
-  editor.UpdateLayout();
   const TQXPoint window{std::clamp(x, -kFarAway, kFarAway) - editor.LeftOffset(),
                         std::clamp(y, -kFarAway, kFarAway) - editor.TopOffset()};
   const PagePoint at = editor.Memo()->GetPageAtXY(window, {.findNextPage = true});
@@ -54,7 +52,7 @@ TQXTextObj* ObjectOfHit(TQXDllRichText& editor, const PositionHit& hit, int type
 }  // namespace
 
 Status TQXMemo::GetXY(int32_t kind, int32_t* x, int32_t* y) {
-  return Guard([&] {
+  return ReadLaidOut([&] {
     if (kind == kSetScrollOffsets) {
       if (x && *x > 0) editor_.SetLeftOffset(*x);
       if (y && *y > 0) editor_.SetTopOffset(*y);
@@ -70,7 +68,7 @@ Status TQXMemo::GetXY(int32_t kind, int32_t* x, int32_t* y) {
 }
 
 Status TQXMemo::GetObjAtXY(int32_t x, int32_t y, int32_t type, int32_t, IQXTextObj** object) {
-  return Answer(object, [&] {
+  return ReadLaidOut(object, [&] {
     TQXTextObj* found = ObjectOfHit(editor_, HitOnDesktop(editor_, x, y), type);
     if (found) objects_.openObj.SetThisObj(found);
     return found ? &objects_.openObj : nullptr;
@@ -80,7 +78,7 @@ Status TQXMemo::GetObjAtXY(int32_t x, int32_t y, int32_t type, int32_t, IQXTextO
 Status TQXMemo::GetPosAtXY(int32_t x, int32_t y, int32_t mode, int32_t* position, WordBool* found) {
   constexpr int kInParagraph = 0x100;
   if (position) *position = 0;
-  return Answer(found, [&] {
+  return ReadLaidOut(found, [&] {
     const TextPlace place = HitOnDesktop(editor_, x, y).place;
     if (!place.par) return false;
     if (mode & kInParagraph) {
@@ -100,7 +98,7 @@ Status TQXMemo::GetMouseXY(int32_t* page, int32_t* x, int32_t* y, int32_t* area)
     if (y) *y = twips.point.y;
     if (area) *area = marginArea + 1;
   };
-  return Guard([&] {
+  return Read([&] {
     tell({}, qxInsidePaintPage);  // stays without a window, and after an error
     if (!editor_.GetWindow().Exists()) return;
     // The pages may have moved under the pointer since it was last seen.

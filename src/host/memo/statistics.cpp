@@ -90,7 +90,7 @@ class TextCounter {
 Status TQXMemo::Statistic(int32_t options, int32_t* pages, int32_t* reserved, int32_t* lines, int32_t* tables,
                           int32_t* rows, int32_t* images, int32_t* words, int32_t* letters,
                           int32_t* characters) {
-  return Guard([&] {
+  return Read([&] {
     TextCounts counts;
     int pageCount = -1;
     Logged(u"", [&] {

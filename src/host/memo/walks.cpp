@@ -28,7 +28,6 @@ bool RaiseInWalk(Raise raise) {
 
 int TQXMemo::WalkParagraphs(const std::vector<WalkStep>& steps, int param) {
   const Restored locked(editor_.keyInLock, true);
-  const Restored modified(objects_.eventPar.modified, false);
   int count = 0;
   for (const WalkStep& step : steps) {
     const HostEvents host = Link().ParentEvents();
@@ -44,12 +43,11 @@ int TQXMemo::WalkParagraphs(const std::vector<WalkStep>& steps, int param) {
         }))
       break;
   }
-  if (objects_.eventPar.modified) editor_.DelayedReformat(false);
   return count;
 }
 
 Status TQXMemo::EnumParagraphs(WordBool onlyDisplayedText, int32_t param) {
-  return Guard([&] {
+  return ReadLaidOut([&] {
     std::vector<WalkStep> steps;
     for (TParagraph* par = onlyDisplayedText ? editor_.FirstPar() : Doc().FirstPar(); par;
          par = onlyDisplayedText ? par->Next() : par->GlobalNext())
@@ -59,7 +57,7 @@ Status TQXMemo::EnumParagraphs(WordBool onlyDisplayedText, int32_t param) {
 }
 
 Status TQXMemo::EnumParSiblings(WordBool fromFirst, int32_t param) {
-  return Guard([&] {
+  return ReadLaidOut([&] {
     TParagraph* par = editor_.ActiveParagraph();
     if (par && fromFirst)
       par = par->ParentPar() && par->ParentPar()->Has(paprIsTable) ? par->ParentPar() : par->FirstSibling();
@@ -71,7 +69,7 @@ Status TQXMemo::EnumParSiblings(WordBool fromFirst, int32_t param) {
 }
 
 Status TQXMemo::EnumSelParagraphs(int32_t, WordBool textOnly, int32_t param, int32_t* count) {
-  return Answer(count, [&] {
+  return ReadLaidOut(count, [&] {
     std::vector<WalkStep> steps;
     SelectionVisitor visitor;
     if (!textOnly) visitor.options = {qxReportParentTables, qxReportParentRows};
@@ -85,7 +83,7 @@ Status TQXMemo::EnumSelParagraphs(int32_t, WordBool textOnly, int32_t param, int
 }
 
 Status TQXMemo::EnumParStyles(int32_t param) {
-  return Guard([&] {
+  return Read([&] {
     const TQXRTFStyleCollection& sheet = editor_.RTFProps()->ParStyles();
     std::vector<Watched<TQXTextStyle>> styles;
     for (int i = sheet.Count() - 1; i >= 0; --i) styles.emplace_back(&sheet.Items(i)->TextStyle());
@@ -101,7 +99,7 @@ Status TQXMemo::EnumParStyles(int32_t param) {
 }
 
 Status TQXMemo::EnumDataBlocks(int32_t param) {
-  return Guard([&] {
+  return Read([&] {
     std::vector<int> ids;
     for (int i = Doc().Count() - 1; i >= 0; --i) ids.push_back(Doc().Items(i)->ID());
     for (const int id : ids) {
@@ -115,7 +113,7 @@ Status TQXMemo::EnumDataBlocks(int32_t param) {
 
 Status TQXMemo::EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_t* namePrefix, int32_t param,
                             int32_t* count) {
-  return Answer(count, [&] {
+  return Read(count, [&] {
     std::vector<int32_t> references;
     Doc().LoopAllObj(
         [&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {

@@ -53,6 +53,16 @@ void SetIndexes(TParagraph& par, int64_t from, int64_t to, uint32_t index) {
     par.CharAttr()[pos] = WithCharAttrIndex(par.CharAttr()[pos], index);
 }
 
+// The layout counts the numbers, and is not worth its time for other texts.
+bool ShowsNumbers(const TParagraph* par, bool withChildren) {
+  const TParagraph* end = par && withChildren ? par->LastInnerChild()->Next() : nullptr;
+  for (; par && par != end; par = par->Next()) {
+    if (par->GetNumberStyle()) return true;
+    if (!withChildren) break;
+  }
+  return false;
+}
+
 void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
   const TQXTextObjModes modes = opening.Mode() - TQXTextObjModes{qxobjIsOpening, qxobjIsClosing};
   opening.SetMode(modes | TQXTextObjModes{qxobjIsOpening});
@@ -63,7 +73,7 @@ void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
 }  // namespace
 
 Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
-  return Guard([&] {
+  return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
       if (!par.IsTable()) par.SetText(WideView(text), ResolveCharAttr(par, 0, attr));
     });
@@ -75,7 +85,7 @@ Status TQXParStyleInterface::AppendText(const char16_t* text, int32_t attr) {
 }
 
 Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32_t attr) {
-  return Guard([&] {
+  return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
       if (!par.IsTable()) par.Insert(pos, WideView(text), ResolveCharAttr(par, pos, attr));
     });
@@ -83,21 +93,23 @@ Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32
 }
 
 Status TQXParStyleInterface::DeleteChar(int32_t pos, int32_t count) {
-  return Guard([&] { ChangeTexts([&](TParagraph& par) { par.DeleteChars(pos, count); }); });
+  return Edit([&] { ChangeTexts([&](TParagraph& par) { par.DeleteChars(pos, count); }); });
 }
 
 Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, const char16_t* text) {
-  return Guard(
+  return Edit(
       [&] { ChangeText([&](TParagraph& par) { RequireText(par).Replace(pos, length, WideView(text)); }); });
 }
 
 Status TQXParStyleInterface::GetText(char16_t** text) {
-  return Read(text, u"", [](TParagraph& par) { return par.GetText({.numberText = true}); });
+  auto read = [](TParagraph& par) { return par.GetText({.numberText = true}); };
+  return ShowsNumbers(ProcessChars(), false) ? ReadLaidOut(text, u"", read) : Read(text, u"", read);
 }
 
 Status TQXParStyleInterface::GetAllText(WordBool withNumberText, char16_t** text) {
-  return Read(text, u"",
-              [&](TParagraph& par) { return par.GetAllText({.numberText = withNumberText != 0}); });
+  auto read = [&](TParagraph& par) { return par.GetAllText({.numberText = withNumberText != 0}); };
+  return withNumberText && ShowsNumbers(ProcessChars(), true) ? ReadLaidOut(text, u"", read)
+                                                             : Read(text, u"", read);
 }
 
 Status TQXParStyleInterface::GetSubText(int32_t pos, int32_t length, char16_t** text) {
@@ -117,7 +129,7 @@ Status TQXParStyleInterface::GetChar(int32_t index, char16_t* character) {
 }
 
 Status TQXParStyleInterface::SetChar(int32_t index, char16_t character) {
-  return Guard([&] {
+  return Edit([&] {
     ChangeText([&](TParagraph& par) {
       if (par.InText(index)) par.SetCharItem(index, character);
     });
@@ -127,7 +139,7 @@ Status TQXParStyleInterface::SetChar(int32_t index, char16_t character) {
 // ---- In a format ----
 
 Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16_t* format, int32_t mode) {
-  return Guard([&] {
+  return Edit([&] {
     TQXParLoadOptions options;
     options.Put(qxloadpar_ClearIndents, mode & kFileNoIndents);
     options.Put(qxloadpar_ClearShading, mode & kFileNoShading);
@@ -141,7 +153,7 @@ Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16
 }
 
 Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t* format, int32_t mode) {
-  return Guard([&] {
+  return Edit([&] {
     TQXParLoadOptions options;
     options.Put(qxloadpar_AsChildrenPar, !(mode & kStringNotAsChildren));
     options.Put(qxloadpar_ClearIndents, mode & kStringNoIndents);
@@ -168,7 +180,7 @@ Status TQXParStyleInterface::GetCharAttr(int32_t index, int32_t* attr) {
 }
 
 Status TQXParStyleInterface::SetCharAttr(int32_t index, int32_t attr) {
-  return Guard([&] {
+  return Edit([&] {
     ChangeText([&](TParagraph& par) {
       const uint32_t word = HostAttrIndex(*par.RTFProps(), attr);
       if (index < 0)
@@ -180,7 +192,7 @@ Status TQXParStyleInterface::SetCharAttr(int32_t index, int32_t attr) {
 }
 
 Status TQXParStyleInterface::ReplaceCharAttr(int32_t pos, int32_t count, int32_t attr) {
-  return Guard([&] {
+  return Edit([&] {
     ChangeText([&](TParagraph& par) {
       SetIndexes(par, pos, int64_t{pos} + count, HostAttrIndex(*par.RTFProps(), attr));
     });
@@ -188,7 +200,7 @@ Status TQXParStyleInterface::ReplaceCharAttr(int32_t pos, int32_t count, int32_t
 }
 
 Status TQXParStyleInterface::ClearCharAttr() {
-  return Guard([&] {
+  return Edit([&] {
     if (ProcessChars())
       ChangeTexts(&TParagraph::ClearCharAttr);
     else
@@ -247,8 +259,7 @@ Status TQXParStyleInterface::CharObj(int32_t index, IQXTextObj** object) {
 Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool pairwise,
                                              int64_t openingObject, int32_t attr, const char16_t* name,
                                              const char16_t* source, int32_t* object) {
-  return Read(object, 0, [&](TParagraph& par) {
-    modified = true;
+  return Edit(object, 0, [&](TParagraph& par) {
     BeginChange(par);
     const bool known = type >= qxobjMergeField && type <= qxobjCondition;
     TQXTextObj* opening = known ? TextObjectOfReference(openingObject, par.Document()) : nullptr;

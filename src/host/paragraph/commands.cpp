@@ -144,6 +144,12 @@ int WindowCoordinate(TQXCustomRtfEdit& editor, TParagraph& par, int pos, int mod
   }
 }
 
+bool IsOfLayout(int fact) {
+  constexpr int kFacts[] = {Par::kFirstPageNr, Par::kLastPageNr, Par::kLastY, Par::kNumber,
+                            Par::kLeastCharHeight};
+  return std::ranges::count(kFacts, fact) > 0;
+}
+
 int FactOf(const TParagraph& par, int fact) {
   switch (fact) {
     case Par::kFirstPageNr: return par.layout.pageNr;
@@ -200,7 +206,6 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
       return Select(place.par) ? place.pos : -1;
     }
     case kTrim:
-      NoteChangeOfTree();
       RequireIdle(par.Cell() ? *par.Cell() : par).Trim();
       return -1;
     case kFindRun: return FindRun(par, RunAttribute(value), value2);
@@ -216,18 +221,18 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
 }
 
 Status TQXParStyleInterface::ParCommand(int32_t command, int32_t value, int32_t value2, int32_t* result) {
-  return Answer(result, [&] {
-    const bool readsLayout =
-        command == kRowHeight || (command >= kLineOfOffset && command <= kLineLength) ||
-        (command == kSetRowHeight && value2 & kHeightAdded) ||
-        (command == kRead && (value == kFirstPageNr || value == kNumber || value == kLastPageNr));
-    if (readsLayout && FollowsCursor()) editor_->UpdateLayout();
+  auto run = [&] {
     if (TParagraph* par = ProcessChars()) return RunCommand(*par, command, value, value2);
     return command == kIsEmpty ? 0 : command == kWindowPoint ? kNoWindowPoint : -1;
-  });
+  };
+  const bool readsLayout = command == kRowHeight || (command >= kLineOfOffset && command <= kLineLength) ||
+                           (command == kSetRowHeight && value2 & kHeightAdded) ||
+                           (command == kRead && IsOfLayout(value));
+  return readsLayout ? ReadLaidOut(result, run) : Read(result, run);
 }
 
 int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param, std::u16string_view text) {
+  if (command < kFindNameForText) NoteEdit(par.Document());
   switch (command) {
     case kSetName:
     case kSetParagraphName: par.SetName(text); return 1;
@@ -257,7 +262,7 @@ int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param,
 
 Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const char16_t* text,
                                            int32_t* result) {
-  return Answer(result, [&]() -> int {
+  return Read(result, [&]() -> int {
     TQXRTFProps* props = RTFProps();
     if (!props) return -1;
     switch (command) {

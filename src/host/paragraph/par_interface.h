@@ -12,13 +12,14 @@
 #include "host/textobject/object_interface.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 
 class CharacterAttributes;
 
-class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDispatch<IQXParInterface> {
+class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public HostObject<IQXParInterface> {
  public:
   explicit TQXParStyleInterface(TQXCustomRtfEdit* editor = nullptr);
   ~TQXParStyleInterface() override;
@@ -39,9 +40,6 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDi
   virtual TParagraph* ProcessChars() const;
   virtual void SetParagraph(TParagraph* par) { BindTo(par); }
   TQXRTFProps* RTFProps() const override;
-
-  // Only set here. Whoever raises an event clears it before and reads it after.
-  bool modified = false;
 
   // ---- As an attribute interface (attributes.cpp). Character codes mean the text, where there is one. ----
 
@@ -238,7 +236,6 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDi
   void ChangeStyles(const StyleChange& change);
   void ChangeTexts(const TextChange& change);
   void ChangeText(const TextChange& change);
-  void NoteChangeOfTree();
   void ChangeCharacters(const std::function<void(TQXStoredCharAttrInterface&)>& change);
   bool MeansCharacters(int code) const { return IsCharAttrCode(code) && ProcessChars(); }
   void SetOwn(uint8_t code, int value);
@@ -250,13 +247,28 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public QXDi
   int RunCommand(TParagraph& par, int command, int value, int value2);
   int RunStrCommand(TParagraph& par, int command, int param, std::u16string_view text);
 
-  // Answers the given value without a text paragraph.
+  TQXRTFDataCollectionBase* EditedDocument() const override;
+  // The handler of an event may change the paragraph that it was given. Styles are no text.
+  void RequireEditable() const override;
+
+  // With a value that is answered without a text paragraph.
+  using HostObject::Edit, HostObject::Read, HostObject::ReadLaidOut;
   template <class Result, class Value, class Work>
   Status Read(Result* result, Value without, Work work) const {
-    return Answer(result, [&] {
-      TParagraph* par = ProcessChars();
-      return par ? work(*par) : static_cast<decltype(work(*par))>(without);
-    });
+    return Read(result, [&] { return ForText(without, work); });
+  }
+  template <class Result, class Value, class Work>
+  Status ReadLaidOut(Result* result, Value without, Work work) const {
+    return ReadLaidOut(result, [&] { return ForText(without, work); });
+  }
+  template <class Result, class Value, class Work>
+  Status Edit(Result* result, Value without, Work work) const {
+    return Edit(result, [&] { return ForText(without, work); });
+  }
+  template <class Value, class Work>
+  auto ForText(Value without, Work work) const {
+    TParagraph* par = ProcessChars();
+    return par ? work(*par) : static_cast<decltype(work(*par))>(without);
   }
 
   Targets bound_;

@@ -36,11 +36,11 @@ bool MayBecome(const TParagraph& par, TQXParagraphType type) {
 }  // namespace
 
 Status TQXParStyleInterface::GetPtr(int64_t* paragraph) {
-  return Answer(paragraph, [&] { return ReferenceOf(ProcessChars()); });
+  return Read(paragraph, [&] { return ReferenceOf(ProcessChars()); });
 }
 
 Status TQXParStyleInterface::SetPtr(int64_t paragraph, WordBool* found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     const TParagraph* par = ProcessChars();
     const TQXRTFDataCollectionBase* document = par       ? par->Document()
                                                : editor_ ? editor_->RTFData()
@@ -108,19 +108,19 @@ Status TQXParStyleInterface::GetSiblingCount(int32_t* count) {
 }
 
 Status TQXParStyleInterface::SelectFirstPar() {
-  return Guard([&] {
+  return Read([&] {
     if (const TParagraph* par = ProcessChars()) Remember(par->RTFData()->FirstPar());
   });
 }
 
 Status TQXParStyleInterface::SelectLastPar() {
-  return Guard([&] {
+  return Read([&] {
     if (const TParagraph* par = ProcessChars()) Remember(par->RTFData()->LastPar());
   });
 }
 
 Status TQXParStyleInterface::SelectFirstParGlobal() {
-  return Guard([&] {
+  return Read([&] {
     if (const TParagraph* par = ProcessChars()) Remember(par->Document()->FirstPar());
   });
 }
@@ -128,17 +128,13 @@ Status TQXParStyleInterface::SelectFirstParGlobal() {
 // ---- Changing the tree ----
 
 Status TQXParStyleInterface::AppendChild(int64_t* paragraph) {
-  return Read(paragraph, 0, [&](TParagraph& par) {
-    modified = true;
-    NoteChangeOfTree();
+  return Edit(paragraph, 0, [&](TParagraph& par) {
     return ReferenceOf(AddChild(par));
   });
 }
 
 Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
-  return Read(paragraph, 0, [&](TParagraph& par) {
-    modified = true;
-    NoteChangeOfTree();
+  return Edit(paragraph, 0, [&](TParagraph& par) {
     TParagraph* sibling = AddSibling(par, false);
     SetParagraph(sibling);
     return ReferenceOf(sibling);
@@ -146,11 +142,11 @@ Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
 }
 
 Status TQXParStyleInterface::SwapWithNextPar() {
-  return Guard([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithNextPar(); }); });
+  return Edit([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithNextPar(); }); });
 }
 
 Status TQXParStyleInterface::SwapWithPrevPar() {
-  return Guard([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithPrevPar(); }); });
+  return Edit([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithPrevPar(); }); });
 }
 
 Status TQXParStyleInterface::GetParType(int32_t* type) {
@@ -158,7 +154,7 @@ Status TQXParStyleInterface::GetParType(int32_t* type) {
 }
 
 Status TQXParStyleInterface::SetParType(int32_t type) {
-  return Guard([&] {
+  return Edit([&] {
     if (type < 0) return;
     const TQXParagraphType wanted = HostEnum(type, qxIsTableTemplateList);
     ChangeText([&](TParagraph& par) {
@@ -174,8 +170,7 @@ void TQXParStyleInterface::PutFlag(TParagraph* par, TParOneProp flag, bool on) {
   if (!par) return;
   BeginChange(*ProcessChars());
   par->Put(flag, on);
-  MarkChanged(*par);
-  modified = true;
+  par->MarkStale();
 }
 
 Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
@@ -183,15 +178,15 @@ Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsNewPage(WordBool value) {
-  return Guard([&] { ChangeText([&](TParagraph& par) { par.SetIsNewPage(value); }); });
+  return Edit([&] { ChangeText([&](TParagraph& par) { par.SetIsNewPage(value); }); });
 }
 
 Status TQXParStyleInterface::Get_IsHidden(WordBool* value) {
-  return Answer(value, [&] { return HasFlag(ProcessChars(), paprHidden); });
+  return Read(value, [&] { return HasFlag(ProcessChars(), paprHidden); });
 }
 
 Status TQXParStyleInterface::Set_IsHidden(WordBool value) {
-  return Guard([&] { PutFlag(ProcessChars(), paprHidden, value); });
+  return Edit([&] { PutFlag(ProcessChars(), paprHidden, value); });
 }
 
 Status TQXParStyleInterface::Get_IsColMerge(WordBool* value) {
@@ -199,7 +194,7 @@ Status TQXParStyleInterface::Get_IsColMerge(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsColMerge(WordBool value) {
-  return Guard([&] {
+  return Edit([&] {
     if (const TParagraph* par = ProcessChars()) PutFlag(par->Cell(), paprColMerge, value);
   });
 }
@@ -209,7 +204,7 @@ Status TQXParStyleInterface::Get_IsRowMerge(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsRowMerge(WordBool value) {
-  return Guard([&] {
+  return Edit([&] {
     if (const TParagraph* par = ProcessChars()) PutFlag(par->Cell(), paprRowMerge, value);
   });
 }
@@ -219,7 +214,7 @@ Status TQXParStyleInterface::Get_IsHeaderRow(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsHeaderRow(WordBool value) {
-  return Guard([&] {
+  return Edit([&] {
     if (TParagraph* par = ProcessChars()) PutFlag(RowAt(*par), paprIsHeader, value);
   });
 }
@@ -229,7 +224,7 @@ Status TQXParStyleInterface::Get_IsFooterRow(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsFooterRow(WordBool value) {
-  return Guard([&] {
+  return Edit([&] {
     if (TParagraph* par = ProcessChars()) PutFlag(RowAt(*par), paprIsFooter, value);
   });
 }
@@ -241,19 +236,16 @@ Status TQXParStyleInterface::StartCPOffset(int32_t* position) {
 }
 
 Status TQXParStyleInterface::Get_WidthTW(int32_t* value) {
-  return Read(value, 0, [](TParagraph& par) { return par.IsWidthTw(); });
+  return ReadLaidOut(value, 0, [](TParagraph& par) { return par.IsWidthTw(); });
 }
 
 Status TQXParStyleInterface::WidthTwips(int32_t* width) {
-  return Read(width, -1, [](TParagraph& par) { return par.IsWidthTw(); });
+  return ReadLaidOut(width, -1, [](TParagraph& par) { return par.IsWidthTw(); });
 }
 
 Status TQXParStyleInterface::HeightTwips(int32_t* height) {
-  return Answer(height, [&] {
-    if (FollowsCursor()) editor_->UpdateLayout();
-    const TParagraph* par = ProcessChars();
-    if (!par) return -1;
-    const int units = par->Height(false);
+  return ReadLaidOut(height, -1, [&](TParagraph& par) {
+    const int units = par.Height(false);
     return FollowsCursor() ? MulDiv(units, kTwipsPerInch, editor_->Memo()->CurrentYPixelsPerInch()) : units;
   });
 }

@@ -19,8 +19,8 @@ TQXParStyleInterface::TQXParStyleInterface(TQXCustomRtfEdit* editor) : editor_(e
 TQXParStyleInterface::~TQXParStyleInterface() = default;
 
 Status TQXParStyleInterface::QueryInterface(const Guid& id, void** object) {
-  if (!object || id != IQXAttrInterface::kId) return QXDispatch::QueryInterface(id, object);
-  return Answer(object, [&] { return HostInterface(); });
+  if (!object || id != IQXAttrInterface::kId) return HostObject::QueryInterface(id, object);
+  return Read(object, [&] { return HostInterface(); });
 }
 
 void TQXParStyleInterface::BindTo(TQXTextStyle* paragraphOrStyle) {
@@ -44,6 +44,15 @@ TQXRTFProps* TQXParStyleInterface::RTFProps() const {
   return dest ? dest->RTFProps() : nullptr;
 }
 
+TQXRTFDataCollectionBase* TQXParStyleInterface::EditedDocument() const {
+  if (const TParagraph* par = Remembered()) return par->Document();
+  return editor_ ? editor_->RTFData() : DataCol();
+}
+
+void TQXParStyleInterface::RequireEditable() const {
+  if (const TParagraph* par = ProcessChars()) BusyText::Refuse(par->Document(), par);
+}
+
 TQXRTFStyleElement* TQXParStyleInterface::StyleElement() const {
   const TQXTextStyle* dest = Dest();
   if (!dest || dest->RTFDataBlock() || !dest->RTFProps()) return nullptr;
@@ -65,14 +74,12 @@ void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
   if (auto* par = dynamic_cast<TParagraph*>(dest))
     BeginChange(*par);
   else if (editor_)
-    AskForLayout(editor_->RTFData());
-  modified = true;
+    NoteEdit(editor_->RTFData());
   change(*dest);
 }
 
 void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
   if (!useParList_) return ChangeText(change);
-  modified = true;
   for (const Watched<TParagraph>& listed : parList_) {
     TParagraph* par = listed.Get();
     if (!par) continue;
@@ -81,14 +88,9 @@ void TQXParStyleInterface::ChangeTexts(const TextChange& change) {
   }
 }
 
-void TQXParStyleInterface::NoteChangeOfTree() {
-  if (const TParagraph* par = ProcessChars()) AskForLayout(par->Document());
-}
-
 void TQXParStyleInterface::ChangeText(const TextChange& change) {
   TParagraph* par = ProcessChars();
   if (!par) return;
-  modified = true;
   BeginChange(*par);
   change(*par);
 }
@@ -106,7 +108,6 @@ void TQXParStyleInterface::DoDuplicate() {
     copy->SetTextStyle(&element->TextStyle());
     BindTo(&copy->TextStyle());
   }
-  modified = true;
 }
 
 void TQXParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
@@ -122,7 +123,6 @@ void TQXParStyleInterface::DeleteStyle() {
 }
 
 void TQXParStyleInterface::DoDeleteParagraph() {
-  modified = true;
   if (TParagraph* par = ProcessChars())
     SetParagraph(RequireIdle(*par).DeleteParagraph());
   else
@@ -130,16 +130,14 @@ void TQXParStyleInterface::DoDeleteParagraph() {
 }
 
 Status TQXParStyleInterface::Duplicate() {
-  return Guard([&] {
-    NoteChangeOfTree();
+  return Edit([&] {
     DoDuplicate();
   });
 }
 
 Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren, int32_t asPrevious,
                                          int32_t flags) {
-  return Guard([&] {
-    NoteChangeOfTree();
+  return Edit([&] {
     DoDuplicateEx(
         {.copyText = withText != 0, .copyChildren = withChildren != 0, .linkBefore = asPrevious != 0},
         flags & kMoveToCopy);
@@ -147,16 +145,13 @@ Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren,
 }
 
 Status TQXParStyleInterface::DeleteParagraph() {
-  return Guard([&] {
-    NoteChangeOfTree();
+  return Edit([&] {
     DoDeleteParagraph();
   });
 }
 
 Status TQXParStyleInterface::DeleteParEnd() {
-  return Guard([&] {
-    modified = true;
-    NoteChangeOfTree();
+  return Edit([&] {
     if (TParagraph* par = ProcessChars())
       RequireIdle(*par).DeleteParagraphEnd();
     else
@@ -165,11 +160,11 @@ Status TQXParStyleInterface::DeleteParEnd() {
 }
 
 Status TQXParStyleInterface::GetProp(int32_t id, int32_t* value) {
-  return Answer(value, [&] { return DoGetProp(id); });
+  return Read(value, [&] { return DoGetProp(id); });
 }
 
 Status TQXParStyleInterface::SetProp(int32_t id, int32_t value) {
-  return Guard([&] { DoSetProp(id, value); });
+  return Read([&] { DoSetProp(id, value); });
 }
 
 // ---- The paragraph at the cursor ----
@@ -229,7 +224,6 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
   const bool remembered = Remembered();
   TParagraph* par = remembered ? Remembered() : ProcessChars();
   if (!par) return;
-  modified = true;
   TQXRTFDataBlock* block = par->RTFData();
   TParagraph* heir = RequireIdle(*par).DeleteParagraph();
   GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);

@@ -5,7 +5,7 @@
 
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/nesting.h"
 
 namespace vexa {
@@ -17,9 +17,10 @@ inline void PlaceCaret(TParagraph& par, int pos) {
   if (cursor.RTFData() == par.RTFData()) cursor.SetPlace({&par, std::clamp(pos, 0, par.CharCount())});
 }
 
-// For changes that add paragraphs, or take them from their places.
+// Before a change that adds paragraphs, or takes them from their places.
 inline TParagraph& RequireIdle(TParagraph& par) {
   BusyText::Refuse(par.Document());
+  NoteEdit(par.Document());
   return par;
 }
 
@@ -52,14 +53,9 @@ inline TParagraph& RequireText(TParagraph& par) {
   return par;
 }
 
-// So that the next count or picture of pages shows a change. A layout that is running sees it by itself.
-inline void AskForLayout(TQXRTFDataCollectionBase* document) {
-  if (document && !BusyText::Holds(document)) document->NeedReformat();
-}
-
 inline void MarkChanged(TParagraph& par) {
   par.MarkStale();
-  AskForLayout(par.Document());
+  NoteEdit(par.Document());
 }
 
 // Before a change of its own text or attributes. The handler of an event may make it to what it was given.

@@ -23,15 +23,10 @@ TQXRTFDataBlock* OwnTextOf(const TQXTextObj& object) {
 }
 
 // Nothing unless it is a half of a whole pair.
-TextSpan TextOfPair(const TQXTextObj& object) {
-  const TQXTextObj* opening = object.ParentPar() ? object.StartTag() : nullptr;
+TextSpan TextOfPair(TQXTextObj& object) {
+  const TQXTextObj* opening = object.ParentPar() ? OpeningOf(object) : nullptr;
   if (!opening || !opening->EndTag() || opening->EndTag() == opening) return {};
   return {PlaceOfObject(opening, 1), PlaceOfObject(opening->EndTag())};
-}
-
-void BeginContentsChange(const TQXTextObj& object) {
-  BusyText::Refuse(object.DataCollection());
-  AskForLayout(object.DataCollection());
 }
 
 void SetMarkup(TQXTextObj& object, MarkupBox& box, std::u16string_view text) {
@@ -53,7 +48,7 @@ void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16str
   if (!text.empty() && !document.GetReaderClass(stream, format))
     throw Error("The text is of no known format");
 
-  const Watched opening(object.StartTag());
+  const Watched opening(OpeningOf(object));
   TQXRTFDataCursor& cursor = *document.Cursor();
   cursor.HideSelection();
   if (!cursor.MoveTo(span.start)) return;
@@ -70,15 +65,15 @@ Status TQXCurrObjInterface::Get_EmbeddedText(char16_t** value) {
 }
 
 Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
-  return Change([&](TQXTextObj& object) {
-    BeginContentsChange(object);
+  return Edit([&](TQXTextObj& object) {
+    BusyText::Refuse(object.DataCollection());
     if (object.Has(qxobjUsedPairwise)) object.SetEmbeddedText(WideView(value));
   });
 }
 
 Status TQXCurrObjInterface::Clear() {
-  return Change([](TQXTextObj& object) {
-    BeginContentsChange(object);
+  return Edit([](TQXTextObj& object) {
+    BusyText::Refuse(object.DataCollection());
     if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType()))
       object.SetEmbeddedText({});
     else if (TQXRTFDataBlock* block = OwnTextOf(object))
@@ -101,8 +96,8 @@ Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) 
 }
 
 Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* format) {
-  return Change([&](TQXTextObj& object) {
-    BeginContentsChange(object);
+  return Edit([&](TQXTextObj& object) {
+    BusyText::Refuse(object.DataCollection());
     if (TQXRTFDataBlock* block = OwnTextOf(object))
       block->RtfText().SetAsString(BytesForReader(WideView(text)));
     else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))
@@ -115,7 +110,7 @@ Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* for
 // ---- The embedded object ----
 
 Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) {
-  return Read(done, [&](TQXTextObj& object) {
+  return Edit(done, [&](TQXTextObj& object) {
     TQXOleStream source(stream);
     auto* container = As<TQXODataContainer>(object.ObjRef());
     if (!container) return object.LoadObjFromStream(WideView(name), &source);
@@ -125,7 +120,7 @@ Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* strea
 }
 
 Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* done) {
-  return Read(done, [&](TQXTextObj& object) {
+  return Edit(done, [&](TQXTextObj& object) {
     auto* container = As<TQXODataContainer>(object.ObjRef());
     if (!container) return object.LoadObjFromFile(WideView(fileName));
     container->AddDataFile(WideView(fileName), qxembDefault);
@@ -134,42 +129,42 @@ Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* don
 }
 
 Status TQXCurrObjInterface::Contents_LoadFromFile(const char16_t* fileName, WordBool* done) {
-  return Answer(done, [&] {
+  return Edit(done, [&] {
     TQXObject* embedded = ObjRefOf(GetObj());
     return embedded && embedded->LoadFromFile(WideView(fileName));
   });
 }
 
 Status TQXCurrObjInterface::Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) {
-  return Answer(usedName, [&] {
+  return Read(usedName, [&] {
     TQXObject* embedded = ObjRefOf(GetObj());
     return embedded ? embedded->SaveToFile(WideView(fileName)) : u"";
   });
 }
 
 Status TQXCurrObjInterface::Contents_Width(int32_t* width) {
-  return Answer(width, [&] {
+  return Read(width, [&] {
     const TQXObject* embedded = ObjRefOf(GetObj());
     return embedded ? embedded->ContentsWidth() : 0;
   });
 }
 
 Status TQXCurrObjInterface::Contents_Height(int32_t* height) {
-  return Answer(height, [&] {
+  return Read(height, [&] {
     const TQXObject* embedded = ObjRefOf(GetObj());
     return embedded ? embedded->ContentsHeight() : 0;
   });
 }
 
 Status TQXCurrObjInterface::Get_Contents_Filename(char16_t** value) {
-  return Answer(value, [&] {
+  return Read(value, [&] {
     const TQXObject* embedded = ObjRefOf(GetObj());
     return embedded ? embedded->FileName() : u"";
   });
 }
 
 Status TQXCurrObjInterface::Set_Contents_Filename(const char16_t* value) {
-  return Guard([&] {
+  return Edit([&] {
     if (TQXObject* embedded = ObjRefOf(GetObj())) embedded->SetFileName(WideView(value));
   });
 }
@@ -184,11 +179,11 @@ Status TQXCurrObjInterface::Contents_Edit(WordBool* done) {
 }
 
 Status TQXCurrObjInterface::GetContentsID(int64_t* contents) {
-  return Answer(contents, [&] { return ReferenceOf(ObjRefOf(GetObj())); });
+  return Read(contents, [&] { return ReferenceOf(ObjRefOf(GetObj())); });
 }
 
 Status TQXCurrObjInterface::SetContentsID(int64_t contents, WordBool* done) {
-  return Read(done, [&](TQXTextObj& object) {
+  return Edit(done, [&](TQXTextObj& object) {
     TQXObject* embedded = EmbeddedOfReference(contents, object.DataCollection());
     if (!embedded && contents != 0) return false;
     object.SetObjRef(embedded);

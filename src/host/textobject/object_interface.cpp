@@ -16,6 +16,11 @@ bool MoveCursorBefore(const TQXTextObj* object) {
 
 }  // namespace
 
+// MakeEndTag joins objects that do not count as used in pairs, so that their partner is found from one side only.
+TQXTextObj* OpeningOf(TQXTextObj& object) {
+  return object.Has(qxobjIsOpening) ? &object : object.StartTag();
+}
+
 TQXTextObj* TQXCurrObjInterface::GetObj() const {
   if (binding_ == Binding::Selected) return editor_->SelectedObject();
   TQXTextObj* bound = ThisObj();
@@ -24,6 +29,11 @@ TQXTextObj* TQXCurrObjInterface::GetObj() const {
   if (bound && TextObjectOfReference(ReferenceOf(bound), editor_->RTFData())) return bound;
   TQXTextObj* atCursor = editor_->CPObj();
   return atCursor && atCursor->Has(qxobjIsClosing) ? atCursor->StartTag() : atCursor;
+}
+
+TQXRTFDataCollectionBase* TQXCurrObjInterface::EditedDocument() const {
+  if (const TQXTextObj* object = ThisObj()) return object->DataCollection();
+  return editor_ ? editor_->RTFData() : nullptr;
 }
 
 void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
@@ -35,7 +45,7 @@ void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
   TQXTextObj* object = GetObj();
   if (!object) return;
   BusyText::Refuse(object->DataCollection());
-  AskForLayout(object->DataCollection());
+  NoteEdit(object->DataCollection());
   SetThisObj(nullptr);
   TQXTextObj* opening = object->StartTag();
   TQXTextObj* closing = object->EndTag();
@@ -52,15 +62,15 @@ void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
 }
 
 Status TQXCurrObjInterface::DeleteObj() {
-  return Guard([&] { Remove(false); });
+  return Edit([&] { Remove(false); });
 }
 
 Status TQXCurrObjInterface::GetPtr(int64_t* object) {
-  return Answer(object, [&] { return ReferenceOf(GetObj()); });
+  return Read(object, [&] { return ReferenceOf(GetObj()); });
 }
 
 Status TQXCurrObjInterface::SetPtr(int64_t object, WordBool* done) {
-  return Answer(done, [&] {
+  return Read(done, [&] {
     if (binding_ != Binding::Dynamic) return false;
     TQXTextObj* named = TextObjectOfReference(object, editor_ ? editor_->RTFData() : lastDocument_);
     if (named) SetThisObj(named);
@@ -69,7 +79,7 @@ Status TQXCurrObjInterface::SetPtr(int64_t object, WordBool* done) {
 }
 
 Status TQXCurrObjInterface::MakeEndTag(int64_t object, WordBool* done) {
-  return Read(done, [&](TQXTextObj& opening) {
+  return Edit(done, [&](TQXTextObj& opening) {
     TQXTextObj* closing = TextObjectOfReference(object, opening.DataCollection());
     if (!closing || closing == &opening) return false;
     closing->Include(qxobjIsClosing);
@@ -90,11 +100,11 @@ Status TQXCurrObjInterface::GetParentParPos(int32_t* pos) {
 }
 
 Status TQXCurrObjInterface::MoveCursor(int32_t mode) {
-  return Change([&](TQXTextObj& object) {
+  return Read([&](TQXTextObj& object) {
     if (!object.ParentPar()) return;
     const TQXTextObj* target = nullptr;
     if (mode == kBeforeObject || mode == kBehindObject) target = &object;
-    if (mode == kBeforeOpening || mode == kBehindOpening) target = object.StartTag();
+    if (mode == kBeforeOpening || mode == kBehindOpening) target = OpeningOf(object);
     if (mode == kBeforeClosing || mode == kBehindClosing) target = object.EndTag();
     TQXRTFDataCursor& cursor = *object.DataCollection()->Cursor();
     const bool behind = mode % 2 == 1;
@@ -104,14 +114,14 @@ Status TQXCurrObjInterface::MoveCursor(int32_t mode) {
 }
 
 Status TQXCurrObjInterface::Select(int32_t mode) {
-  return Change([&](TQXTextObj& object) {
+  return Read([&](TQXTextObj& object) {
     if (!object.ParentPar()) return;
     if (mode == kWholeObject) {
       TQXRTFDataCursor& cursor = *object.DataCollection()->Cursor();
       cursor.SetRTFData(object.ParentPar()->RTFData());  // a selection lies in the cursor's text
       cursor.SetSelectedObject(&object);
     }
-    if (const TQXTextObj* opening = object.StartTag();
+    if (const TQXTextObj* opening = OpeningOf(object);
         opening && (mode == kTextOfPair || mode == kTextWithPair))
       opening->SelectEmbeddedText(mode == kTextWithPair);
   });
@@ -119,16 +129,17 @@ Status TQXCurrObjInterface::Select(int32_t mode) {
 
 Status TQXCurrObjInterface::MoveToPage(int64_t /*unused1*/, int64_t /*unused2*/, int64_t /*unused3*/,
                                        WordBool* moved) {
-  return Answer(moved, [&] { return false; });
+  return Read(moved, [&] { return false; });
 }
 
 Status TQXCurrObjInterface::ShowHint() {
-  return Guard([&] { LogAndDebug(u"ShowHint is not available in non visual mode"); });
+  return Read([&] { LogAndDebug(u"ShowHint is not available in non visual mode"); });
 }
 
 Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) {
   return Read(result, [&](TQXTextObj& object) {
-    TQXTextObj* opening = object.StartTag();
+    TQXTextObj* opening = OpeningOf(object);
+    if (id == kCompress || id == kSetExtraLines) NoteEdit(object.DataCollection());
     switch (id) {
       case kCursorToObject: return MoveCursorBefore(&object);
       case kCursorToOpening: return MoveCursorBefore(opening);

@@ -1,17 +1,18 @@
 // A text object as a host calls it. Which one it stands for is decided anew on every call.
 #pragma once
 
+#include <concepts>
 #include <string>
 
 #include "host/references/references.h"
 #include "vexa/host/text_object.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
 class TQXCustomRtfEdit;
 
-class TQXCurrObjInterface final : public QXDispatch<IQXTextObj> {
+class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
  public:
   enum class Binding {
     Dynamic,   // the bound object
@@ -92,18 +93,42 @@ class TQXCurrObjInterface final : public QXDispatch<IQXTextObj> {
   Status Contents_LoadFromFile(const char16_t* fileName, WordBool* done) override;
 
  private:
-  template <class Work>
-  Status Change(Work work) const {
-    return Guard([&] {
+  TQXRTFDataCollectionBase* EditedDocument() const override;
+  // Handlers of events change the objects that they are given. What else is refused is so where it is changed.
+  void RequireEditable() const override {}
+
+  // What takes an object is not called without one, and the answer is then zero.
+  using HostObject::Edit, HostObject::Read, HostObject::ReadLaidOut;
+  template <std::invocable<TQXTextObj&> Work>
+  Status Read(Work&& work) const noexcept {
+    return Read([&] {
       if (TQXTextObj* object = GetObj()) work(*object);
     });
   }
-  template <class Result, class Work>
-  Status Read(Result* result, Work work) const {
-    return Answer(result, [&] {
+  template <class Result, std::invocable<TQXTextObj&> Work>
+  Status Read(Result* result, Work&& work) const noexcept {
+    return Read(result, [&] { return ForObject(work); });
+  }
+  template <class Result, std::invocable<TQXTextObj&> Work>
+  Status ReadLaidOut(Result* result, Work&& work) const noexcept {
+    return ReadLaidOut(result, [&] { return ForObject(work); });
+  }
+  template <std::invocable<TQXTextObj&> Work>
+  Status Edit(Work&& work) const noexcept {
+    return Edit([&] {
       TQXTextObj* object = GetObj();
-      return object ? work(*object) : decltype(work(*object)){};
+      if (object) work(*object);
+      return object != nullptr;
     });
+  }
+  template <class Result, std::invocable<TQXTextObj&> Work>
+  Status Edit(Result* result, Work&& work) const noexcept {
+    return Edit(result, [&] { return ForObject(work); });
+  }
+  template <class Work>
+  auto ForObject(Work& work) const {
+    TQXTextObj* object = GetObj();
+    return object ? work(*object) : decltype(work(*object)){};
   }
   void Remove(bool keepMarkedCharacters);
 
@@ -113,5 +138,7 @@ class TQXCurrObjInterface final : public QXDispatch<IQXTextObj> {
   const TQXRTFDataCollectionBase* lastDocument_ = nullptr;  // only compared
   std::u16string thisSource_;                               // the command, while there is no object
 };
+
+TQXTextObj* OpeningOf(TQXTextObj& object);  // the half of a pair that comes first; null without
 
 }  // namespace vexa

@@ -99,7 +99,7 @@ void SetExtraLine(TQXTextObj& object, int64_t line, std::u16string_view text) {
 }  // namespace
 
 Status TQXCurrObjInterface::_SetObjType(int32_t type) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (type == kDataContainer && IsImageKind(object))
       MakeDataContainer(object);
     else
@@ -108,7 +108,7 @@ Status TQXCurrObjInterface::_SetObjType(int32_t type) {
 }
 
 Status TQXCurrObjInterface::Get_ObjType(int32_t* value) {
-  return Answer(value, [&]() -> int {
+  return Read(value, [&]() -> int {
     const TQXTextObj* object = GetObj();
     if (!object) return -1;
     return As<TQXODataContainer>(object->ObjRef()) ? int{kDataContainer} : int{object->ObjType()};
@@ -120,7 +120,7 @@ Status TQXCurrObjInterface::Get_StyleName(char16_t** value) {
 }
 
 Status TQXCurrObjInterface::Set_StyleName(const char16_t* value) {
-  return Change([&](TQXTextObj& object) { object.SetStyleName(WideView(value)); });
+  return Edit([&](TQXTextObj& object) { object.SetStyleName(WideView(value)); });
 }
 
 Status TQXCurrObjInterface::Get_Name(char16_t** value) {
@@ -128,15 +128,15 @@ Status TQXCurrObjInterface::Get_Name(char16_t** value) {
 }
 
 Status TQXCurrObjInterface::Set_Name(const char16_t* value) {
-  return Change([&](TQXTextObj& object) { object.SetName(WideView(value)); });
+  return Edit([&](TQXTextObj& object) { object.SetName(WideView(value)); });
 }
 
 Status TQXCurrObjInterface::Get_Command(char16_t** value) {
-  return Answer(value, [&] { return GetObj() ? GetObj()->Source() : thisSource_; });
+  return Read(value, [&] { return GetObj() ? GetObj()->Source() : thisSource_; });
 }
 
 Status TQXCurrObjInterface::Set_Command(const char16_t* value) {
-  return Guard([&] {
+  return Edit([&] {
     if (TQXTextObj* object = GetObj())
       object->SetSource(WideView(value));
     else
@@ -149,7 +149,7 @@ Status TQXCurrObjInterface::Get_Params(char16_t** value) {
 }
 
 Status TQXCurrObjInterface::Set_Params(const char16_t* value) {
-  return Change([&](TQXTextObj& object) { object.SetParams(WideView(value)); });
+  return Edit([&](TQXTextObj& object) { object.SetParams(WideView(value)); });
 }
 
 Status TQXCurrObjInterface::Get_IntParam(int32_t* value) {
@@ -157,7 +157,7 @@ Status TQXCurrObjInterface::Get_IntParam(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_IntParam(int32_t value) {
-  return Change([&](TQXTextObj& object) { object.SetIParam(value); });
+  return Edit([&](TQXTextObj& object) { object.SetIParam(value); });
 }
 
 Status TQXCurrObjInterface::Get_QXCSS(char16_t** value) {
@@ -165,7 +165,7 @@ Status TQXCurrObjInterface::Get_QXCSS(char16_t** value) {
 }
 
 Status TQXCurrObjInterface::Set_QXCSS(const char16_t* value) {
-  return Change([&](TQXTextObj& object) { object.ASetQXSS(ToUtf8(WideView(value))); });
+  return Edit([&](TQXTextObj& object) { object.ASetQXSS(ToUtf8(WideView(value))); });
 }
 
 // ---- Size and position ----
@@ -175,8 +175,7 @@ Status TQXCurrObjInterface::Get_Width(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_Width(int32_t value) {
-  return Change([&](TQXTextObj& object) {
-    AskForLayout(object.DataCollection());
+  return Edit([&](TQXTextObj& object) {
     object.SetWidth(value);
     if (object.ObjRef()) object.ObjRef()->SetWidthTW(value);
   });
@@ -187,15 +186,14 @@ Status TQXCurrObjInterface::Get_Height(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_Height(int32_t value) {
-  return Change([&](TQXTextObj& object) {
-    AskForLayout(object.DataCollection());
+  return Edit([&](TQXTextObj& object) {
     object.SetHeight(value);
     if (object.ObjRef()) object.ObjRef()->SetHeightTW(value);
   });
 }
 
 Status TQXCurrObjInterface::ScaleSize(int32_t width, int32_t height, int32_t percent) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (!object.ObjRef()) return;
     double divisor = width != 0 ? object.Width() / std::abs(double(width)) : 0;
     if (height != 0) {
@@ -204,7 +202,6 @@ Status TQXCurrObjInterface::ScaleSize(int32_t width, int32_t height, int32_t per
     }
     if (percent != 0) divisor = 100.0 / percent;
     if (divisor <= 0) return;
-    AskForLayout(object.DataCollection());
     object.SetWidth(Round(object.Width() / divisor));
     object.SetHeight(Round(object.Height() / divisor));
   });
@@ -215,7 +212,7 @@ Status TQXCurrObjInterface::Get_RelX(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_RelX(int32_t value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (TakesOffset(object, value)) object.SetRelX(value);
   });
 }
@@ -225,7 +222,7 @@ Status TQXCurrObjInterface::Get_RelY(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_RelY(int32_t value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (TakesOffset(object, value)) object.SetRelY(value);
   });
 }
@@ -236,7 +233,7 @@ Status TQXCurrObjInterface::Get_PositionMode(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_PositionMode(int32_t value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (IsImageKind(object)) object.SetPositionMode(HostEnum(value, qxotPage));
   });
 }
@@ -246,7 +243,7 @@ Status TQXCurrObjInterface::Get_Wrap(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_Wrap(int32_t value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     if (IsImageKind(object)) object.SetWrap(HostEnum(value, qxwrUseWholeLine));
   });
 }
@@ -256,7 +253,7 @@ Status TQXCurrObjInterface::Get_Frame(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_Frame(int32_t value) {
-  return Change(
+  return Edit(
       [&](TQXTextObj& object) { object.SetFrame(TQXTextObjFrames::FromBits(value & kHostFrameBits)); });
 }
 
@@ -277,13 +274,13 @@ Status TQXCurrObjInterface::Get_Mode(int32_t* value) {
 }
 
 Status TQXCurrObjInterface::Set_Mode(int32_t value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     for (const auto& [bit, flag] : kModeBits) PutObjectMode(object, flag, value & bit);
   });
 }
 
 Status TQXCurrObjInterface::SetProp(int32_t id, const char16_t* value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     const std::u16string_view text = WideView(value);
     if (id <= 0) return SetExtraLine(object, -int64_t{id}, text);
     if (const auto flag = SwitchOfProp(id)) return PutObjectMode(object, *flag, text == u"1" || text == u"T");
@@ -299,7 +296,7 @@ Status TQXCurrObjInterface::SetProp(int32_t id, const char16_t* value) {
 }
 
 Status TQXCurrObjInterface::GetProp(int32_t id, char16_t** value) {
-  return Read(value, [&](TQXTextObj& object) -> std::u16string {
+  auto read = [&](TQXTextObj& object) -> std::u16string {
     const TStringList* lines = object.Extra();
     if (id <= 0) return lines && id > -lines->Count() ? lines->Line(-id) : u"";
     if (const auto flag = SwitchOfProp(id)) return object.Has(*flag) ? u"1" : u"0";
@@ -317,11 +314,12 @@ Status TQXCurrObjInterface::GetProp(int32_t id, char16_t** value) {
       case kChildrenLines: return IntToStr16(par ? par->GetLineCount(own, !own) : 0);
       default: return {};
     }
-  });
+  };
+  return id == kParagraphLines || id == kChildrenLines ? ReadLaidOut(value, read) : Read(value, read);
 }
 
 Status TQXCurrObjInterface::SetFieldProp(int32_t id, const char16_t* value) {
-  return Change([&](TQXTextObj& object) {
+  return Edit([&](TQXTextObj& object) {
     TStringList& lines = *object.MakeExtra();
     std::u16string text = IntToStr16(id) + u"=";
     const int line = FieldPropLine(&lines, text);

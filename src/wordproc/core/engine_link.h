@@ -68,6 +68,7 @@ class EngineLink : public TPersistent {
   virtual void ParagraphDies(TParagraph* /*par*/) {}
   virtual void TextObjectDies(TQXTextObj* /*object*/) {}
   virtual void RemoveDrawRect(TQXObject* /*object*/) {}
+  virtual void UpdateLayout() {}  // before somebody reads it, unless a window brings it up to date by itself
 
   // ---- The text ----
 

@@ -65,6 +65,9 @@ TEST(HostCursor, EditsText) {
       {[](C& c) { c.Delete(INT32_MAX); }, "onex"},
       {[](C& c) { c.Clear(); }, "x"},
       {[](C& c) { c.SelectText(9, 4); }, "one xats Cat"},
+      {[](C& c) { c.SelectText(1, 3), c.GotoEnd(); }, "one cat|cats Catx"},
+      {[](C& c) { c.SelectText(1, 3), c.Set_CPPosInPar(0); }, "xone cat|cats Cat"},
+      {[](C& c) { c.SelectText(1, 3), c.InputParagraph(0, nullptr); }, "one cat|x|cats Cat"},
       {[](C& c) { c.InputHTML(Wide("<b>Ω</b>")); }, "oneΩx cat|cats Cat"},
       {[](C& c) { Ask(c, &C::FindText, Wide("Cat"), 0, -1, 0, 0); }, "one cat|cats x"},
       {[](C& c) { c.ReplaceText(Wide("cat"), Wide("a cat"), -1, 0, -1, -1), c.GotoEnd(); },
@@ -82,6 +85,23 @@ TEST(HostCursor, EditsText) {
     each.edit(host.Cursor());
     host.Cursor().InputText(Wide("x"));
     EXPECT_EQ(host.Body(), each.after);
+  }
+}
+
+TEST(HostCursor, BeginsAnEmptyTextWithTheFirstParagraph) {
+  const CursorEdit edits[] = {
+      {[](C& c) { c.InputParagraph(0, nullptr); }, "x"},
+      {[](C& c) { c.InputParagraph(C::kParNewPage, nullptr); }, "x"},
+      {[](C& c) { c.InputParagraph(0, nullptr), c.InputParagraph(0, nullptr); }, "|x"},
+      {[](C& c) { Ask(c, &C::InputSection, C::kSectionNewParagraph); }, "x"},
+      {[](C& c) { c.InputTable(0, nullptr), InputRow(c, {"a"}); }, "[[a]]|x"},
+  };
+  for (const CursorEdit& each : edits) {
+    TestHost host;
+    each.edit(host.Cursor());
+    host.Cursor().InputText(Wide("x"));
+    EXPECT_EQ(host.Body(), each.after);
+    EXPECT_EQ(Ask(host.Cursor(), &C::Get_PageCount), 1);
   }
 }
 

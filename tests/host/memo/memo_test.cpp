@@ -75,6 +75,45 @@ TEST(HostEditor, LoadsAndSavesAndTellsFailures) {
   EXPECT_TRUE(s.Str(kTextSavePng, 0, "/no/such.png").starts_with("ERR:"));
 }
 
+TEST(HostEditor, TellsOnceThatTheTextHasChanged) {
+  const std::function<void(Ed&, IQXTextCursor&)> changes[] = {
+      [](Ed&, IQXTextCursor& cursor) { cursor.InputText(Wide("x")); },
+      [](Ed&, IQXTextCursor& cursor) { cursor.Delete(1); },
+      [](Ed& editor, IQXTextCursor&) { Ask(editor, &Ed::Get_CurrPar)->Set_Alignment(1); },
+      [](Ed& editor, IQXTextCursor&) { Ask(editor, &Ed::Get_PageSize)->Set_PageWidth(5000); },
+      [](Ed& editor, IQXTextCursor& cursor) {
+        cursor.SelectAll();
+        Ask(editor, &Ed::Get_CurrSelAttr)->SetFontSize(20);
+      },
+  };
+  for (const auto& change : changes) {
+    Session s("one");
+    IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+    cursor.GotoStart();
+    const auto changed = [&] {
+      return Ask(cursor, &IQXTextCursor::CheckState, IQXTextCursor::kStateModifiedAndReset) != 0;
+    };
+    Ask(cursor, &IQXTextCursor::Get_PageCount);
+    EXPECT_FALSE(changed());
+    change(s.editor, cursor);
+    EXPECT_TRUE(changed());
+    EXPECT_FALSE(changed());
+  }
+}
+
+TEST(HostEditor, ListsHaveTheSignThatTheHostNames) {
+  using Kind = IQXNumberStyle;
+  const std::pair<int, std::string> kinds[] = {{Kind::kNone, "item"},          {Kind::kBullet, "• item"},
+                                               {Kind::kArabic, "1. item"},     {Kind::kUpperRoman, "I. item"},
+                                               {Kind::kLowerLetter, "a) item"}, {Kind::kLeadingZero, "01 item"}};
+  for (const auto& [kind, text] : kinds) {
+    Session s("item");
+    IQXParInterface& par = *Ask(s.editor, &Ed::Get_CurrPar);
+    par.Set_NumberMode(kind);
+    EXPECT_EQ(Ask(par, &IQXParInterface::GetText), text);
+  }
+}
+
 TEST(HostEditor, TheActiveTextFollowsTheCursor) {
   Session s("body");
   IQXDataBlock& active = *Ask(s.editor, &Ed::Get_ActiveText);

@@ -120,7 +120,10 @@ TextPlace BesideFootnoteMark(TextPlace place) {
 void TQXRTFDataCursor::ApplyChangesRec(std::span<const TQXTextStyleApplyRec> changes, TextSpan span,
                                        ChangeTargets targets) {
   ChangePlayback playback(*this, changes, targets);
-  for (const TextSpan& each : span ? std::vector{span} : SelectedSpans()) playback.PlayOn(each);
+  for (const TextSpan& each : span ? std::vector{span} : SelectedSpans()) {
+    playback.PlayOn(each);
+    owner_.SetModified(true);
+  }
   selectedText_->SetNeedReadCA();
 }
 

@@ -19,8 +19,9 @@ TQXRTFDataBlock& TQXDataBlockInt::Block() const {
   return *block;
 }
 
-const TQXRTFDataCollectionBase* TQXDataBlockInt::EditedDocument() const {
-  return Block().DataCollection();
+TQXRTFDataCollectionBase* TQXDataBlockInt::EditedDocument() const {
+  const TQXRTFDataBlock* block = DataBlock();
+  return block ? block->DataCollection() : nullptr;
 }
 
 void TQXDataBlockInt::SetCurrPar(std::unique_ptr<TQXAbstractCharParAttrInterface> current,
@@ -36,22 +37,25 @@ int64_t TQXDataBlockInt::Handle(TParagraph* par) const {
 
 // The block's end may be the end of this object too, so nothing of it is touched afterwards.
 Status TQXDataBlockInt::Delete() {
-  return Change([&] {
+  return Read([&] {
+    RequireEditable();
     TQXRTFDataBlock& block = Block();
+    TQXRTFDataCollectionBase* document = block.DataCollection();
     block_ = nullptr;
-    block.DataCollection()->DeleteRTFData(&block);
+    document->DeleteRTFData(&block);
+    NoteEdit(document);
   });
 }
 
 Status TQXDataBlockInt::Set_Kind(int32_t value) {
-  return Change([&] {
+  return Edit([&] {
     if (value < qxIsBody || value > qxIsOwnerSelected) throw Error("Unknown kind of text block");
     Block().SetKind(static_cast<TQXPagePropertyKind>(value));
   });
 }
 
 Status TQXDataBlockInt::Set_Range(int32_t value) {
-  return Change([&] {
+  return Edit([&] {
     const auto range = static_cast<uint8_t>(value);
     if (range > qxraTemporary) throw Error("Unknown range of pages");
     Block().SetRange(static_cast<TQXPagePropertyRange>(range));
@@ -59,7 +63,7 @@ Status TQXDataBlockInt::Set_Range(int32_t value) {
 }
 
 Status TQXDataBlockInt::AppendParagraph(IQXParInterface** paragraph) {
-  return Change(paragraph, [&] {
+  return Edit(paragraph, [&] {
     TParagraph* par = Block().AppendNewPar(true);
     if (currPar_) currPar_->BindTo(par);
     return currParFace_;
@@ -67,7 +71,7 @@ Status TQXDataBlockInt::AppendParagraph(IQXParInterface** paragraph) {
 }
 
 Status TQXDataBlockInt::SelectFirstPar(WordBool* found) {
-  return Answer(found, [&] {
+  return Read(found, [&] {
     if (!currPar_ || Block().Empty()) return false;
     currPar_->BindTo(Block().FirstPar());
     return true;
@@ -75,75 +79,75 @@ Status TQXDataBlockInt::SelectFirstPar(WordBool* found) {
 }
 
 Status TQXDataBlockInt::Clear() {
-  return Change([&] { Block().Clear(true); });
+  return Edit([&] { Block().Clear(true); });
 }
 
 Status TQXDataBlockInt::Set_ReadOnly(WordBool value) {
-  return Guard([&] { Block().SetReadonly(value != 0); });
+  return Read([&] { Block().SetReadonly(value != 0); });
 }
 
 Status TQXDataBlockInt::Set_Name(const char16_t* value) {
-  return Change([&] { Block().SetName(WideView(value)); });
+  return Edit([&] { Block().SetName(WideView(value)); });
 }
 
 Status TQXDataBlockInt::Set_SectionID(int32_t value) {
-  return Change([&] { Block().SetUsedForSectionID(value); });
+  return Edit([&] { Block().SetUsedForSectionID(value); });
 }
 
 Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
-  return Guard([&] { Block().SetWorkOnText(value != 0); });
+  return Read([&] { Block().SetWorkOnText(value != 0); });
 }
 
 Status TQXDataBlockInt::Set_Text(const char16_t* value) {
-  return Change([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
+  return Edit([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
 }
 
 Status TQXDataBlockInt::Get_ReadOnly(WordBool* value) {
-  return Answer(value, [&] { return Block().Readonly(); });
+  return Read(value, [&] { return Block().Readonly(); });
 }
 
 Status TQXDataBlockInt::Get_Kind(int32_t* value) {
-  return Answer(value, [&] { return Block().Kind(); });
+  return Read(value, [&] { return Block().Kind(); });
 }
 
 Status TQXDataBlockInt::Get_Range(int32_t* value) {
-  return Answer(value, [&] { return Block().Range(); });
+  return Read(value, [&] { return Block().Range(); });
 }
 
 Status TQXDataBlockInt::Get_Name(char16_t** value) {
-  return Answer(value, [&] { return Block().Name(); });
+  return Read(value, [&] { return Block().Name(); });
 }
 
 Status TQXDataBlockInt::Get_SectionID(int32_t* value) {
-  return Answer(value, [&] { return Block().UsedForSectionID(); });
+  return Read(value, [&] { return Block().UsedForSectionID(); });
 }
 
 Status TQXDataBlockInt::Get_WorkOnText(WordBool* value) {
-  return Answer(value, [&] { return Block().WorkOnText(); });
+  return Read(value, [&] { return Block().WorkOnText(); });
 }
 
 Status TQXDataBlockInt::Get_IsEmpty(WordBool* value) {
-  return Answer(value, [&] { return Block().Empty(); });
+  return Read(value, [&] { return Block().Empty(); });
 }
 
 Status TQXDataBlockInt::Get_ID(int32_t* value) {
-  return Answer(value, [&] { return Block().ID(); });
+  return Read(value, [&] { return Block().ID(); });
 }
 
 Status TQXDataBlockInt::Get_CurrPar(IQXParInterface** paragraph) {
-  return Answer(paragraph, [&] { return currParFace_; });
+  return Read(paragraph, [&] { return currParFace_; });
 }
 
 Status TQXDataBlockInt::Get_CurrParAttr(IQXAttrInterface** attributes) {
-  return Answer(attributes, [&] { return currPar_ ? currPar_->HostInterface() : nullptr; });
+  return Read(attributes, [&] { return currPar_ ? currPar_->HostInterface() : nullptr; });
 }
 
 Status TQXDataBlockInt::GetParPtrFirst(int64_t* handle) {
-  return Answer(handle, [&] { return Handle(Block()._FirstPar()); });
+  return Read(handle, [&] { return Handle(Block()._FirstPar()); });
 }
 
 Status TQXDataBlockInt::GetParPtrLast(int64_t* handle) {
-  return Answer(handle, [&] { return Handle(Block().LastPar()); });
+  return Read(handle, [&] { return Handle(Block().LastPar()); });
 }
 
 }  // namespace vexa

@@ -6,13 +6,13 @@
 
 #include "vexa/host/data_block.h"
 #include "wordproc/core/interfaces/attr_interface.h"
-#include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
-class TQXDataBlockInt : public QXEditingDispatch<IQXDataBlock> {
+class TQXDataBlockInt : public HostObject<IQXDataBlock> {
  public:
-  using QXEditingDispatch::QXEditingDispatch;
+  using HostObject::HostObject;
   const ClassInfo& Class() const override { return kClass; }
   static const ClassInfo kClass;
 
@@ -50,7 +50,7 @@ class TQXDataBlockInt : public QXEditingDispatch<IQXDataBlock> {
   Status SelectFirstPar(WordBool* found) override;
 
  private:
-  const TQXRTFDataCollectionBase* EditedDocument() const override;
+  TQXRTFDataCollectionBase* EditedDocument() const override;
   TQXRTFDataBlock& Block() const;  // throws without one
   int64_t Handle(TParagraph* par) const;
 

@@ -4,7 +4,6 @@
 
 #include "platform/runtime/error.h"
 #include "wordproc/core/fwd.h"
-#include "wordproc/core/interfaces/component.h"
 
 namespace vexa {
 
@@ -36,32 +35,6 @@ class BusyText {
   const TQXRTFDataCollectionBase* const document_;
   const TParagraph* const given_;
   const BusyText* const outer_;
-};
-
-// A host's object with methods that change a document.
-template <class Interface>
-class QXEditingDispatch : public QXDispatch<Interface> {
- public:
-  using QXDispatch<Interface>::QXDispatch;
-
- protected:
-  virtual const TQXRTFDataCollectionBase* EditedDocument() const = 0;
-
-  // Guard and Answer for those methods. While the document is busy they log that, and do nothing.
-  template <class Body>
-  Status Change(Body&& body) const noexcept {
-    return this->Guard([&] {
-      BusyText::Refuse(EditedDocument());
-      body();
-    });
-  }
-  template <class Result, class Body>
-  Status Change(Result* result, Body&& body) const noexcept {
-    return this->Answer(result, [&] {
-      BusyText::Refuse(EditedDocument());
-      return body();
-    });
-  }
 };
 
 }  // namespace vexa

@@ -9,7 +9,7 @@ constexpr uint8_t kPageFrameBits = 0x7F;
 }  // namespace
 
 Status PageSizeObject::SetProp(int32_t id, int32_t value) {
-  return Guard([&] {
+  return Edit([&] {
     const auto bits = static_cast<uint8_t>(value);
     if (id == kPropSelect) section_.SetSelect(TQXRTFSectionPropsSelect::FromBits(bits));
     if (id == kPropPageNumbering) section_.SetPageNumberingMode(static_cast<TQXRTFSectionNumbering>(bits));
@@ -18,7 +18,7 @@ Status PageSizeObject::SetProp(int32_t id, int32_t value) {
 }
 
 Status PageSizeObject::GetProp(int32_t id, int32_t* value) {
-  return Answer(value, [&]() -> int {
+  return Read(value, [&]() -> int {
     switch (id) {
       case kPropSectionID: return section_.SectionID();
       case kPropSelect: return section_.Select().ToBits();
