@@ -237,8 +237,8 @@ struct IQXParInterface : IDispatch {
   // In a cell: a VertAlignment. (L)
   virtual Status Get_AlignmentVert(int32_t* value) = 0;
   virtual Status Set_AlignmentVert(int32_t value) = 0;
-  // Setting takes a kind of bullet or number, as IQXNumberStyle has it. Reading gives the value of attribute 33
-  // of the paragraph's numbering style: 24 and 19 for the two bullets, 1 for arabic numbers. (L)
+  // Setting takes a kind of bullet or number, as IQXNumberStyle has it. Reading gives the value of attribute
+  // 33 of the paragraph's numbering style: 24 and 19 for the two bullets, 1 for arabic numbers. (L)
   virtual Status Get_NumberMode(int32_t* value) = 0;
   virtual Status Set_NumberMode(int32_t value) = 0;
   // The level of outline numbering, 1 to 9; 0 ends all numbering. (L)

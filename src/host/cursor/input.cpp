@@ -116,9 +116,7 @@ Status TQXTextCursor::Delete(int32_t count) {
 }
 
 Status TQXTextCursor::Clear() {
-  return Edit([&] {
-    GoToStartOf(editor_.CheckActiveText(true)->Clear());
-  });
+  return Edit([&] { GoToStartOf(editor_.CheckActiveText(true)->Clear()); });
 }
 
 // ---- Paragraphs and sections ----
@@ -239,15 +237,11 @@ Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const cha
 }
 
 Status TQXTextCursor::ClearAllHeaders() {
-  return Edit([&] {
-    DeleteBlocksOfKind(Document(), qxIsHeader);
-  });
+  return Edit([&] { DeleteBlocksOfKind(Document(), qxIsHeader); });
 }
 
 Status TQXTextCursor::ClearAllFooters() {
-  return Edit([&] {
-    DeleteBlocksOfKind(Document(), qxIsFooter);
-  });
+  return Edit([&] { DeleteBlocksOfKind(Document(), qxIsFooter); });
 }
 
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {

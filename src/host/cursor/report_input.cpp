@@ -58,8 +58,7 @@ Status TQXTextCursor::ReportConvertTable(const char16_t* name) {
 }
 
 Status TQXTextCursor::ReportConvertText(const char16_t* name) {
-  return Edit(
-      [&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
+  return Edit([&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
 }
 
 }  // namespace vexa

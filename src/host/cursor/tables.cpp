@@ -193,13 +193,11 @@ Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
 // ---- Moves ----
 
 Status TQXTextCursor::CPMoveNextCell(WordBool* moved) {
-  return Move(moved,
-                [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->NextPar()) && Reread(); });
+  return Move(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->NextPar()) && Reread(); });
 }
 
 Status TQXTextCursor::CPMovePrevCell(WordBool* moved) {
-  return Move(moved,
-                [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->PrevPar()) && Reread(); });
+  return Move(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->PrevPar()) && Reread(); });
 }
 
 Status TQXTextCursor::CPMovePrevRow(WordBool* moved) {

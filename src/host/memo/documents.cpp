@@ -98,7 +98,8 @@ Status TQXMemo::RTFDataAdd(const char16_t* name, const char16_t* caption) {
 }
 
 Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
-  return Read(found, [&] { RequireEditable();
+  return Read(found, [&] {
+    RequireEditable();
     if (!Link().SetSelectedRTFData(editor_.IsSecond() ? qxSecondEditor : qxFirstEditor, WideView(name)))
       return false;
     editor_.SetFocusValues(true);
@@ -108,7 +109,10 @@ Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
 }
 
 Status TQXMemo::RTFDataDelete(const char16_t* name) {
-  return Read([&] { RequireEditable(); Link().DeleteRTFdata(WideView(name)); });
+  return Read([&] {
+    RequireEditable();
+    Link().DeleteRTFdata(WideView(name));
+  });
 }
 
 }  // namespace vexa

@@ -84,7 +84,8 @@ Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
 
 Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
                              WordBool* done) {
-  return Read(done, [&] { RequireEditable();
+  return Read(done, [&] {
+    RequireEditable();
     return Transfer(WideView(fileName), [&] {
       return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)), insert);
     });
@@ -101,10 +102,12 @@ Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, con
 }
 
 Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
-  return Read(done, [&] { RequireEditable();
+  return Read(done, [&] {
+    RequireEditable();
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream source(stream);
-             const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert), insert);
+             const bool loaded =
+                 ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert), insert);
              editor_.StartSpellCheck(qxRefreshSpellAsYouGo);
              return loaded;
            });
@@ -124,8 +127,10 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
 
 Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                WordBool* done) {
-  return Read(
-      done, [&] { RequireEditable(); return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert), insert); });
+  return Read(done, [&] {
+    RequireEditable();
+    return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert), insert);
+  });
 }
 
 Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
@@ -141,15 +146,18 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
       return true;
     case HostVariant::kNull: return true;
     case HostVariant::kBytes:
-      return ReportLoad(editor_.LoadFromBuffer(
-          {static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format, !insert), insert);
+      return ReportLoad(
+          editor_.LoadFromBuffer({static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format,
+                                 !insert),
+          insert);
     default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert), insert);
   }
 }
 
 Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
                             WordBool* done) {
-  return Read(done, [&] { RequireEditable();
+  return Read(done, [&] {
+    RequireEditable();
     if (data && data->kind == HostVariant::kReference) data = data->variant;
     return data && LoadVariant(*data, insert != 0, WideView(format));
   });
@@ -202,7 +210,10 @@ Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
-  return Read([&] { RequireEditable(); editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
+  return Read([&] {
+    RequireEditable();
+    editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false);
+  });
 }
 
 // ---- Attachments ----

@@ -333,7 +333,8 @@ Status TQXMemo::Tables_WidthFixed() {
 // ---- Layout ----
 
 Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
-  return Read([&] { RequireEditable();
+  return Read([&] {
+    RequireEditable();
     reformatErr_ = true;
     try {
       editor_.ReformatAll({.initializeAll = initializeAll != 0}, repaint != 0);
@@ -371,13 +372,15 @@ Status TQXMemo::ShowContextMenu(int32_t, int32_t* handled) {
 constexpr char kNotPrinted[] = "The pages were not printed";
 
 Status TQXMemo::Print() {
-  return Read([&] { RequireEditable();
+  return Read([&] {
+    RequireEditable();
     if (!editor_.Print()) throw Error(kNotPrinted);
   });
 }
 
 Status TQXMemo::PrintPages(int32_t fromPage, int32_t toPage) {
-  return Read([&] { RequireEditable();
+  return Read([&] {
+    RequireEditable();
     if (!editor_.PrintPages(fromPage, toPage)) throw Error(kNotPrinted);
   });
 }

@@ -148,7 +148,8 @@ Status TQXMemo::UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_
 }
 
 Status TQXMemo::SetWYSIWYGMode(int32_t mode) {
-  return Read([&] { RequireEditable();
+  return Read([&] {
+    RequireEditable();
     SetMeasuringMode(editor_, mode);
     ReformatCompletely();
   });

@@ -100,11 +100,15 @@ bool SaveImageFile(std::u16string_view fileName, const std::optional<std::vector
 
 Status TQXMemo::SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t,
                                    WordBool* done) {
-  return Read(done, [&] { RequireEditable(); return SaveImageFile(WideView(fileName), GetMetafile(editor_, page, options)); });
+  return Read(done, [&] {
+    RequireEditable();
+    return SaveImageFile(WideView(fileName), GetMetafile(editor_, page, options));
+  });
 }
 
 Status TQXMemo::GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) {
-  return Read(handle, [&] { RequireEditable();
+  return Read(handle, [&] {
+    RequireEditable();
     auto records = GetMetafile(editor_, page, options);
     return records ? RegisterHandle(HandleKind::Metafile, std::make_shared<Metafile>(std::move(*records)))
                    : 0;

@@ -109,7 +109,7 @@ Status TQXParStyleInterface::GetText(char16_t** text) {
 Status TQXParStyleInterface::GetAllText(WordBool withNumberText, char16_t** text) {
   auto read = [&](TParagraph& par) { return par.GetAllText({.numberText = withNumberText != 0}); };
   return withNumberText && ShowsNumbers(ProcessChars(), true) ? ReadLaidOut(text, u"", read)
-                                                             : Read(text, u"", read);
+                                                              : Read(text, u"", read);
 }
 
 Status TQXParStyleInterface::GetSubText(int32_t pos, int32_t length, char16_t** text) {

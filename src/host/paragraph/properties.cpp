@@ -8,7 +8,6 @@
 namespace vexa {
 namespace {
 
-
 std::u16string AttributeText(const TQXTextStyle* style) {
   return style ? FromUtf8(style->AGetQXSS({.names = true})) : u"";
 }
@@ -270,7 +269,7 @@ Status TQXParStyleInterface::Set_IsProtected(WordBool value) {
 
 Status TQXParStyleInterface::Get_NumberMode(int32_t* value) {
   return Read(value,
-                [&] { return AGetDef(Dest() ? Dest()->GetNumberStyle() : nullptr, attr::NumberMode, 0); });
+              [&] { return AGetDef(Dest() ? Dest()->GetNumberStyle() : nullptr, attr::NumberMode, 0); });
 }
 
 Status TQXParStyleInterface::Set_NumberMode(int32_t value) {
@@ -334,8 +333,8 @@ Status TQXParStyleInterface::TabFind(int32_t pos, int32_t* index) {
 }
 
 Status TQXParStyleInterface::TabGetNext(int32_t after, int32_t until, int32_t* pos) {
-  return Read(
-      pos, [&] { return Dest() ? Dest()->TabstopGetNext(after, until, kStandardTabWidth).position : -1; });
+  return Read(pos,
+              [&] { return Dest() ? Dest()->TabstopGetNext(after, until, kStandardTabWidth).position : -1; });
 }
 
 Status TQXParStyleInterface::TabGet(int32_t index, int32_t* pos, int32_t* kind, int32_t* color, int32_t* fill,

@@ -128,9 +128,7 @@ Status TQXParStyleInterface::SelectFirstParGlobal() {
 // ---- Changing the tree ----
 
 Status TQXParStyleInterface::AppendChild(int64_t* paragraph) {
-  return Edit(paragraph, 0, [&](TParagraph& par) {
-    return ReferenceOf(AddChild(par));
-  });
+  return Edit(paragraph, 0, [&](TParagraph& par) { return ReferenceOf(AddChild(par)); });
 }
 
 Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {

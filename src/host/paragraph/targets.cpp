@@ -130,9 +130,7 @@ void TQXParStyleInterface::DoDeleteParagraph() {
 }
 
 Status TQXParStyleInterface::Duplicate() {
-  return Edit([&] {
-    DoDuplicate();
-  });
+  return Edit([&] { DoDuplicate(); });
 }
 
 Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren, int32_t asPrevious,
@@ -145,9 +143,7 @@ Status TQXParStyleInterface::DuplicateEx(int32_t withText, int32_t withChildren,
 }
 
 Status TQXParStyleInterface::DeleteParagraph() {
-  return Edit([&] {
-    DoDeleteParagraph();
-  });
+  return Edit([&] { DoDeleteParagraph(); });
 }
 
 Status TQXParStyleInterface::DeleteParEnd() {

@@ -16,7 +16,8 @@ bool MoveCursorBefore(const TQXTextObj* object) {
 
 }  // namespace
 
-// MakeEndTag joins objects that do not count as used in pairs, so that their partner is found from one side only.
+// MakeEndTag joins objects that do not count as used in pairs, so that their partner is found from one side
+// only.
 TQXTextObj* OpeningOf(TQXTextObj& object) {
   return object.Has(qxobjIsOpening) ? &object : object.StartTag();
 }

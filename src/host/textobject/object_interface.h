@@ -94,7 +94,8 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
 
  private:
   TQXRTFDataCollectionBase* EditedDocument() const override;
-  // Handlers of events change the objects that they are given. What else is refused is so where it is changed.
+  // Handlers of events change the objects that they are given. What else is refused is so where it is
+  // changed.
   void RequireEditable() const override {}
 
   // What takes an object is not called without one, and the answer is then zero.

@@ -103,9 +103,9 @@ TEST(HostEditor, TellsOnceThatTheTextHasChanged) {
 
 TEST(HostEditor, ListsHaveTheSignThatTheHostNames) {
   using Kind = IQXNumberStyle;
-  const std::pair<int, std::string> kinds[] = {{Kind::kNone, "item"},          {Kind::kBullet, "• item"},
-                                               {Kind::kArabic, "1. item"},     {Kind::kUpperRoman, "I. item"},
-                                               {Kind::kLowerLetter, "a) item"}, {Kind::kLeadingZero, "01 item"}};
+  const std::pair<int, std::string> kinds[] = {
+      {Kind::kNone, "item"},          {Kind::kBullet, "• item"},       {Kind::kArabic, "1. item"},
+      {Kind::kUpperRoman, "I. item"}, {Kind::kLowerLetter, "a) item"}, {Kind::kLeadingZero, "01 item"}};
   for (const auto& [kind, text] : kinds) {
     Session s("item");
     IQXParInterface& par = *Ask(s.editor, &Ed::Get_CurrPar);

@@ -1,10 +1,12 @@
-// The base of the objects through which a host reads and edits a document. Each of their methods is one of three
-// verbs, which do all that must happen around it:
+// The base of the objects through which a host reads and edits a document. Each of their methods is one of
+// three verbs, which do all that must happen around it:
 //
 //   Read         answers
 //   ReadLaidOut  answers after the pages have been brought up to date
-//   Edit         is refused while the document is busy. Afterwards the document counts as modified, and the next
-//                question about its pages has it laid out. An answer of false or 0 means that nothing was changed
+//   Edit         is refused while the document is busy. Afterwards the document counts as modified, and the
+//   next
+//                question about its pages has it laid out. An answer of false or 0 means that nothing was
+//                changed
 //
 // What they throw is logged, and the result is then zero.
 #pragma once
