@@ -140,7 +140,6 @@ void TVEXARtfEngine::DeleteAllDocuments() {
   documents_.resize(kOwnDocuments);
   for (HostDocument* document : shown_) document->Clear();
   props_.ClearAllQXObjects();
-  props_.ClearFonts();
 }
 
 // ---- Into the PDF ----

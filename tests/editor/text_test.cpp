@@ -210,7 +210,7 @@ TEST(EditorClearing, KeepsWhatItIsToldTo) {
     editor = EditorWith(kText);
     int cleared = 0;
     editor->OnClear = [&] { ++cleared; };
-    editor->ClearEx({.dontClearStyles = keep, .dontResetPageSize = keep});
+    editor->ClearEx({.styles = keep ? StylesFate::Stay : StylesFate::AllGo, .dontResetPageSize = keep});
     EXPECT_EQ(cleared, 1);
     EXPECT_TRUE(editor->IsEmpty());
     EXPECT_EQ(editor->GetStyleNrForName(u"Quote") != 0, keep);
@@ -226,7 +226,7 @@ TEST(EditorClearing, SharedAttributesSurvive) {
   first->SetQXRTFPropsComponent(&props);
   second->SetQXRTFPropsComponent(&props);
   second->LoadFromString(RtfFile(R"(\b bold)"));
-  first->ClearEx({.dontClearStyles = true});
+  first->ClearEx({.styles = StylesFate::TextsGo});
   EXPECT_TRUE(second->FirstPar()->IsCharStyle(0, {afsBold}));
 }
 

@@ -134,6 +134,8 @@ class EditorFiles : public EditorText {
   std::u16string WebAddressOf(std::u16string_view name) const;
   bool LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format);
   bool LoadSource(TStream& stream, bool withClear, std::u16string_view format);
+  bool NamesRange(std::u16string_view format);
+  void ClearFor(std::u16string_view format);
   void ShowBody();
   bool WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format);
   bool WouldLoad(TStream& stream, std::u16string_view format);

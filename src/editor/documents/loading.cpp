@@ -79,6 +79,22 @@ bool EditorFiles::WouldLoad(TStream& stream, std::u16string_view format) {
   return readable;
 }
 
+// A text for a named range takes nothing away but that.
+bool EditorFiles::NamesRange(std::u16string_view format) {
+  return RTFData()->CodeLocatePair(format).length > 0;
+}
+
+// A template's styles stay for the texts that may not change them.
+void EditorFiles::ClearFor(std::u16string_view format) {
+  const EngineFileSettings& files = Memo()->files;
+  std::u16string words(format.empty() ? files.textLoadFormat : format);
+  if (!files.inClipboardOP) words += files.textLoadSaveOptions;
+  const bool asGuest = QXOptionWords(words).Has(u"-dontoverwritestyles,") ||
+                       files.loadOptions.Has(loDontOverwriteExistingStyles) ||
+                       RTFProps()->ParStyles().LockMode().Has(qxNeverLoadStyles);
+  asGuest ? ClearEx({.styles = StylesFate::GuestsGo}) : Clear();
+}
+
 void EditorFiles::ShowBody() {
   SetDisplayedText(BodyText());
   SetCursorOnText(BodyText());
@@ -100,6 +116,7 @@ void EditorFiles::DisplayInstantly() {
 // ---- Streams ----
 
 bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPath, bool withClear) {
+  withClear = withClear && !NamesRange(formatOrPath);
   if (withClear && !IsEmpty() && MayBreakOff(stream))
     return LoadFromCopy(stream,
                         [&](TStream& copy) { return EditorFiles::LoadFromStream(copy, formatOrPath, true); });
@@ -108,9 +125,11 @@ bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPa
   const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
   if (withClear) {
     if (!IsEmpty() && !WouldLoad(stream, format)) return false;
-    Clear();
+    ClearFor(format);
   }
-  if (FormatMentions(format, u"-allnumberstyles")) RTFProps()->NumberStyles().Clear();
+  // The lists of other documents stay, and the reader finds other numbers for those that it brings.
+  if (FormatMentions(format, u"-allnumberstyles") && !RTFProps()->Shared(*RTFData()))
+    RTFProps()->NumberStyles().Clear();
   const bool insert = !IsEmpty() && CheckHasBody();
   const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = insert});
   if (inBody) ShowBody();
@@ -164,16 +183,17 @@ std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
 }
 
 bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
+  withClear = withClear && !NamesRange(format);
   if (withClear && !IsEmpty() && MayBreakOff(stream))
     return LoadFromCopy(stream, [&](TStream& copy) { return LoadSource(copy, true, format); });
   const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
   if (withClear) {
     if (!IsEmpty() && !WouldLoad(stream, format)) return false;
-    Clear();
-  } else if (!IsEmpty()) {
-    CheckHasBody();
+    ClearFor(format);
   }
+  // Inserted into an empty paragraph, a text leaves the page as it is.
   const bool replace = withClear && IsEmpty() && !FormatMentions(format, u"-ignorepagesize");
+  if (withClear ? !replace : !IsEmpty()) CheckHasBody();
   const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = !replace});
   if (inBody) ShowBody();
   return loaded;

@@ -10,8 +10,7 @@ void EditorText::ClearEx(EditorClearing how) {
   Memo()->ClearPaintPages();
   DoUpdateState(qxBeforeClear);
   if (how.resetWritingAttr) document.DefaultAttr()->Clear();
-  if (how.dontClearStyles && RTFProps()->AttachedRTFDataCount() <= 1) RTFProps()->Attributes().Clear();
-  document.Clear({.styles = !how.dontClearStyles, .pageInfo = !how.dontResetPageSize});
+  document.Clear({.styles = how.styles, .pageInfo = !how.dontResetPageSize});
   if (how.resetWritingAttr) document.DefaultAttr()->Assign(document.ANSITextAttr());
 
   Memo()->SetTopOffset(0);

@@ -43,7 +43,7 @@ enum TQXNormalizeTextModeFlag : uint8_t {
 using TQXNormalizeTextMode = Set<TQXNormalizeTextModeFlag>;
 
 struct EditorClearing {
-  bool dontClearStyles = false;
+  StylesFate styles = StylesFate::AllGo;
   bool dontResetPageSize = false;
   bool resetWritingAttr = false;
 };

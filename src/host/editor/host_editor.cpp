@@ -59,7 +59,7 @@ EditorInterfaces& TQXDllRichText::Interfaces() {
 }
 
 void TQXDllRichText::Clear() {
-  ClearEx({.dontClearStyles = RTFProps()->AttachedRTFDataCount() >= 2});
+  ClearEx({.styles = StylesFate::TextsGo});
 }
 
 void TQXDllRichText::SetFocus() {

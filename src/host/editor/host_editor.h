@@ -28,7 +28,7 @@ class TQXDllRichText : public TQXCustomRtfEdit {
 
   // ---- Commands (host_editor.cpp) ----
 
-  void Clear() override;  // keeps the styles that other documents share
+  void Clear() override;  // keeps the styles that the host has made
   void SetFocus() override;
   bool CopyToClipboard(bool completeText = false) override;
   bool CutToClipboard() override;

@@ -269,7 +269,8 @@ Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
     if (bodyOnly)
       editor_.ClearBody();
     else
-      editor_.ClearEx({.dontClearStyles = keepStyles != 0, .resetWritingAttr = true});
+      editor_.ClearEx(
+          {.styles = keepStyles ? StylesFate::Kept : StylesFate::AllGo, .resetWritingAttr = true});
     editor_.CheckHasBody();
   });
 }

@@ -93,7 +93,8 @@ bool TQXSuperMerge::Execute(bool initPage) {
 void TQXSuperMerge::PrepareResultPages() {
   Document& source = *GetSource();
   Document& result = *GetDestination();
-  result.Clear({.styles = source.RTFProps() != result.RTFProps(), .pageInfo = true});
+  result.Clear({.styles = source.RTFProps() != result.RTFProps() ? StylesFate::AllGo : StylesFate::Stay,
+                .pageInfo = true});
   result.Header()->Assign(source.Header());
   for (const auto& block : source.Blocks())
     if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && block->UsedForSectionID() == 0)

@@ -33,7 +33,7 @@ bool TQXReport::MayRun(bool intoItself) {
 int TQXReport::CreateReport() {
   if (!MayRun(false)) return 1;
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.Clear({.styles = false, .pageInfo = false});
+  result.Clear({.styles = StylesFate::Stay, .pageInfo = false});
   result.Header()->Assign(engine_->GetSource()->Header());
   return Run();
 }
@@ -44,7 +44,7 @@ int TQXReport::CreateReportEx(bool append) {
   if (append) return Run();
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.Clear({.styles = false, .pageInfo = false});
+  result.Clear({.styles = StylesFate::Stay, .pageInfo = false});
   for (const auto& block : engine_->GetSource()->Blocks())
     if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && kCopied.Has(block->Range()))
       result.Append(block->Kind(), block->Range(), block->Name())->AppendText(block.get());

@@ -142,7 +142,7 @@ void TQXReport::BuildTemplate(std::u16string_view fileName, ReportEditor* displa
   if (!engine_ || !engine_->GetSource()) return;
   TQXRTFDataCollectionBase& document = display ? *display->TemplateDocument() : *engine_->GetSource();
   document.Cursor()->HideSelection();
-  document.Clear({.styles = false, .pageInfo = false});
+  document.Clear({.styles = StylesFate::Stay, .pageInfo = false});
   if (!fileName.empty() && !document.LoadFromFile(fileName, u"AUTO"))
     throw Error("Cannot load " + ToUtf8(fileName));
   TQXRTFDataBlock& body = *document.Body();

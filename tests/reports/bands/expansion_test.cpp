@@ -188,7 +188,7 @@ TEST(Expansion, AnAbortEndsTheRunAtTheNextParagraph) {
 TEST(Expansion, AHandlerThatDeletesTheTemplateOrTheResultDoesNoHarm) {
   TestReport report("<<#A>>|<<:DATA>>|<<a>>|<<#/A>>");
   report.runs[u"A"] = 3;
-  report.engine.OnPrepareText = [&](auto&&...) { report.result.Clear({false, false}); };
+  report.engine.OnPrepareText = [&](auto&&...) { report.result.Clear({StylesFate::Stay, false}); };
   EXPECT_EQ(report.Run(), "a3");
   report.engine.OnPrepareText = [&](auto&&...) { report.source.Body()->Clear(); };
   EXPECT_THROW(report.Run(), Error);

@@ -14,19 +14,25 @@ size_t TQXAttrCache::Hash::operator()(const TQXCharAttr& record) const {
 
 void TQXAttrCache::Clear() {
   entries_.assign(1, {});
+  kept_ = 0;
+  EntriesChanged();
+}
+
+void TQXAttrCache::ForgetRead() {
+  if (entries_.size() <= kept_ + 1) return;
+  entries_.resize(kept_ + 1);
   EntriesChanged();
 }
 
 uint32_t TQXAttrCache::GetIndex(const TQXCharAttr& record) {
   if (record.Empty()) return 0;
-  if (entries_[last_] == record) return last_;
+  if (entries_[last_] == record) return Answer(last_);
   if (indexStale_) Reindex();
-  if (const auto found = indexOf_.find(record); found != indexOf_.end()) return last_ = found->second;
+  if (const auto found = indexOf_.find(record); found != indexOf_.end()) return Answer(found->second);
   if (entries_.size() > kCharAttrIndexMask) throw Error("Too many different character attributes");
   entries_.push_back(record);
-  last_ = static_cast<uint32_t>(entries_.size() - 1);
-  indexOf_.emplace(entries_.back(), last_);
-  return last_;
+  indexOf_.emplace(entries_.back(), static_cast<uint32_t>(entries_.size() - 1));
+  return Answer(static_cast<uint32_t>(entries_.size() - 1));
 }
 
 uint32_t TQXAttrCache::GetNewIndex(uint32_t word, int code, int value) {

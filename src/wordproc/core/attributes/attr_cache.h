@@ -3,6 +3,7 @@
 // for, a whole attribute word will do.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -38,6 +39,11 @@ class TQXAttrCache {
   void Clear();  // every index handed out loses its meaning
 
   uint32_t GetIndex(const TQXCharAttr& record);  // adds a new record; throws when the table is full
+  // Records that are asked for while a text is read can be forgotten with it: all behind the last one that
+  // anybody else has asked for.
+  void SetReading(bool reading) { reading_ = reading; }
+  void Keep(uint32_t word) { kept_ = std::max(kept_, CharAttrIndex(word)); }
+  void ForgetRead();
   // Empty for an index beyond the table. The reference holds until a record is added.
   const TQXCharAttr& GetCharAttr(uint32_t word) const {
     const uint32_t index = CharAttrIndex(word);
@@ -74,6 +80,10 @@ class TQXAttrCache {
   struct Hash {
     size_t operator()(const TQXCharAttr& record) const;
   };
+  uint32_t Answer(uint32_t index) {
+    if (!reading_) Keep(index);
+    return last_ = index;
+  }
   void EntriesChanged();
   void Reindex();
 
@@ -82,6 +92,8 @@ class TQXAttrCache {
   std::unordered_map<TQXCharAttr, uint32_t, Hash> indexOf_;  // the first of equal entries
   bool indexStale_ = false;
   uint32_t last_ = 0;  // text comes in runs: the last answer is tried first
+  uint32_t kept_ = 0;
+  bool reading_ = false;
   uint32_t generation_ = 0;
 };
 

@@ -75,9 +75,9 @@ TQXRTFDataCollectionBase::~TQXRTFDataCollectionBase() {
   workEngine_ = nullptr;
   OnUndoChange = nullptr;
   cursor_->SetRTFEngine(nullptr);
-  Clear({.styles = false, .pageInfo = false});
-  undo_.reset();
+  Clear({.styles = StylesFate::Stay, .pageInfo = false});
   if (props_) LeaveProps(*this, *props_);
+  undo_.reset();
 }
 
 void TQXRTFDataCollectionBase::SetRTFProps(TQXRTFProps* props) {
@@ -98,7 +98,7 @@ TQXRTFProps* TQXRTFDataCollectionBase::MakeRTFProps() {
 }
 
 void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFProps) {
-  if (newRTFProps && !(options.styles && options.pageInfo))
+  if (newRTFProps && !(options.styles == StylesFate::AllGo && options.pageInfo))
     throw Error("When a new RTFProp object should be set all data must be deleted");
   BroadcastToEngines(EngineMessage::BeforeClear);
   cursor_->Finder().Clear();
@@ -108,7 +108,12 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   for (const auto& block : blocks_) block->ClearVirtPages();
   DeleteBlocks([](const TQXRTFDataBlock&) { return true; });
   UndoClear();
-  if (options.styles && props_ && !props_->Locked()) ClearStylesAndVariables();
+  TakeBackPlainTextAttr();
+  if (options.styles == StylesFate::AllGo && props_ && !props_->Locked()) {
+    if (!variables_->Locked()) variables_->ClearWithDocument();
+    if (!props_->Shared(*this)) props_->SetAlwaysFormatWithScreenRes(Has(qxfAlwaysFormatWithScreenRes));
+  }
+  if (props_) props_->TextGoes(*this, options.styles);
   if (options.pageInfo) header_->Clear();
   sectionsByID_.clear();
   sections_.clear();
@@ -120,26 +125,18 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   BroadcastToEngines(EngineMessage::AfterClear);
 }
 
-void TQXRTFDataCollectionBase::ClearStylesAndVariables() {
-  if (!variables_->Locked()) variables_->ClearWithDocument();
-  const TQXAbstractCharAttrStore plainText = ansiTextAttr_->AttrSave();
-  const TQXAbstractCharAttrStore typing = defaultAttr_->AttrSave();
-  props_->ParStyles().ClearStyles(~uint32_t{0});
-  props_->NumberStyles().ClearStyles();
-  props_->SetNumStyleGroup(0);
-  props_->NumberStyles().InitOutlineStyles(false);
-  if (props_->AttachedRTFDataCount() < 2) props_->Attributes().Clear();
-  props_->FontCache().Clear();
-  props_->Init(plainText.fontName, Has(qxfAlwaysFormatWithScreenRes));
-  ansiTextAttr_->Reload(plainText);
-  defaultAttr_->Reload(typing);
+// A file says what its plain text looks like. The next one may not.
+void TQXRTFDataCollectionBase::TakeBackPlainTextAttr() {
+  if (plainTextChange_ && ansiTextAttr_->CA() == plainTextChange_->after)
+    ansiTextAttr_->SetCA(plainTextChange_->before);
+  plainTextChange_.reset();
 }
 
 void TQXRTFDataCollectionBase::Assign(const TPersistent* source) {
   const auto* other = dynamic_cast<const Document*>(source);
   if (!other) return TPersistent::Assign(source);
   if (other == this) return;
-  Clear({.styles = other->props_ != props_, .pageInfo = true});
+  Clear({.styles = other->props_ != props_ ? StylesFate::AllGo : StylesFate::Stay, .pageInfo = true});
   for (const auto& block : other->blocks_) {
     // The text of a footnote or text box may have come along with its anchor.
     TQXRTFDataBlock* copy =

@@ -21,12 +21,14 @@
 #include <vector>
 
 #include "platform/runtime/object.h"
+#include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/document/block_index.h"
 #include "wordproc/core/document/document_types.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/properties/belongings.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/undo/undo_types.h"
 
@@ -61,10 +63,10 @@ class TQXRTFDataCollectionBase : public TPersistent {
   static const ClassInfo kClass;
 
   struct ClearOptions {
-    bool styles;    // with the variables and the numbering styles
-    bool pageInfo;  // the default page layout
+    StylesFate styles;  // when all go, so do the variables
+    bool pageInfo;      // the default page layout
   };
-  void Clear(ClearOptions options = {true, true}, TQXRTFProps* newRTFProps = nullptr);
+  void Clear(ClearOptions options = {StylesFate::AllGo, true}, TQXRTFProps* newRTFProps = nullptr);
   void Assign(const TPersistent* source) override;  // copies the blocks of another document
   TPersistent* Owner() const { return owner_; }
   void _SetOwner(TPersistent* owner) { owner_ = owner; }
@@ -439,7 +441,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   friend class TQXRTFDataBlock;
   class Load;
 
-  void ClearStylesAndVariables();
+  void TakeBackPlainTextAttr();
   void RefileBlock(TQXRTFDataBlock& block, const std::function<void()>& change);
   void DeleteBlock(int index);
   void DeleteBlocks(const std::function<bool(const TQXRTFDataBlock&)>& goes);
@@ -494,6 +496,10 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::unique_ptr<TQXRTFExtraDataCollection> variables_;
   std::unique_ptr<TQXFont> defaultFont_;
   std::unique_ptr<TQXOwnedCharAttrInterface> defaultAttr_, ansiTextAttr_;
+  struct PlainTextChange {
+    TQXCharAttr before, after;
+  };
+  std::optional<PlainTextChange> plainTextChange_;  // by the text that was read
   std::array<std::unique_ptr<TCharacterAttr>, kSpecialTextKinds> specialText_;
   std::unique_ptr<TQXRTFDataCursor> cursor_;
   std::unique_ptr<TQXObjectEnv> textObjects_;

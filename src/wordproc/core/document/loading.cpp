@@ -59,6 +59,10 @@ void RespectStyleLock(TQXCustomTextReader& reader) {
                           TLoadOptions{loIgnoreUnknownStyles, loDontOverwriteExistingStyles});
 }
 
+bool MayNotChangeStyles(const TQXCustomTextReader& reader) {
+  return reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles);
+}
+
 // A text that was read only in part is kept, but never passed off as whole.
 void ReportReadingError(TQXCustomTextReader& reader) {
   TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
@@ -421,11 +425,17 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   {
     // Every footnote and header that the reader makes would have the engines lay out the old text again.
     const Restored quiet(updateLocks_, updateLocks_ + 1);
+    const TextArrival arrival(*this, MayNotChangeStyles(reader));
+    const TQXCharAttr plainText = ansiTextAttr_->CA();
     parsed = reader.Parse(stream);
+    if (parsed) reader.BlockDone(*parsed);
+    if (plainText != ansiTextAttr_->CA()) {
+      if (!plainTextChange_ || plainTextChange_->after != plainText) plainTextChange_ = {.before = plainText};
+      plainTextChange_->after = ansiTextAttr_->CA();
+    }
   }
   ReportReadingError(reader);
   if (!parsed) return nullptr;
-  reader.BlockDone(*parsed);
   TQXRTFDataBlock* block = parsed;
   const int parsedID = parsed->ID();
   if (const auto& event = afterLoadEvent ? afterLoadEvent : AfterLoadFromStream)

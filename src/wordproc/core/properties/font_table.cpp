@@ -37,7 +37,7 @@ int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
   const auto accepted = FirstAcceptedFont(preselectedFonts_, names);
   if (!accepted) return -1;
   for (int index = 0; index < FontMaxAnz(); ++index)
-    if (SameText(fonts_[index].Name, *accepted)) return index;
+    if (SameText(fonts_[index].Name, *accepted)) return HandedOut(index, keptFont_);
 
   const std::u16string name(*accepted);
   int index = -1;
@@ -48,7 +48,7 @@ int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
   fonts_[index] = {name};
   if (added) *added = true;
   if (AfterAddFont) AfterAddFont(*this, name, index);
-  return index;
+  return HandedOut(index, keptFont_);
 }
 
 const std::u16string& TQXRTFProps::GetFontName(int index) const {

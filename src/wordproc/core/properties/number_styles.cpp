@@ -81,7 +81,7 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::Add(std::u16string_view name,
   auto* style = name.empty() ? static_cast<TQXRTFNumberingStyle*>(AppendNumbered())
                              : GetOrAddStyle(StrToIntDef(number, -1));
   style->SetGroup(isOutline ? StrToIntDef(group, -1) : 0);
-  style->usedBy_ = usedBy;
+  if (usedBy != kAllDocuments) style->usedBy_ = usedBy;
   return style;
 }
 

@@ -46,7 +46,7 @@ int TQXRTFProps::AddVisibleColor(Colour colour) {
     if (usedColours_ == std::ssize(palette_)) palette_.resize(palette_.size() + kPaletteGrowth, kNoColour);
     palette_[usedColours_++] = colour;
   }
-  return place->second;
+  return HandedOut(place->second, keptColour_);
 }
 
 Colour TQXRTFProps::PaletteEntries(int index) const {
@@ -62,7 +62,7 @@ Colour TQXRTFProps::GetColorTable(int index) const {
 void TQXRTFProps::SetColorTable(int index, Colour colour) {
   if (index < 0 || index > NumPaletteEntries() || palette_[index] == colour) return;
   palette_[index] = colour;
-  usedColours_ = std::max(usedColours_, index + 1);
+  usedColours_ = std::max(usedColours_, HandedOut(index, keptColour_) + 1);
   IndexColours();
 }
 

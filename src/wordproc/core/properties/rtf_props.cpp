@@ -116,7 +116,7 @@ int TQXRTFProps::AStringToNumber(std::u16string_view text) {
   const auto [place, added] =
       stringNumbers_.try_emplace(std::u16string(text), static_cast<int>(strings_.size()) + 1);
   if (added) strings_.push_back(&place->first);
-  return place->second;
+  return HandedOut(place->second, keptString_);
 }
 
 int TQXRTFProps::AAnsiStringToNumber(std::string_view text) {
@@ -142,6 +142,7 @@ uint32_t TQXRTFProps::AttachRTFData(TQXRTFDataCollectionBase* document) {
 }
 
 void TQXRTFProps::DetachRTFData(TQXRTFDataCollectionBase* document) {
+  if (!destroying_ && document->Count() == 0) TextGoes(*document, StylesFate::TextsGo);
   std::erase(documents_, document);
   std::ranges::replace(slots_, document, nullptr);
   if (undoDocument_ == document) undoDocument_ = nullptr;

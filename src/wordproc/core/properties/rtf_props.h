@@ -2,6 +2,7 @@
 // and the attribute table. Several documents may share one such object, and then share its numbers.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -18,6 +19,7 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/properties/belongings.h"
 #include "wordproc/core/properties/cache_list.h"
 
 namespace vexa {
@@ -155,6 +157,13 @@ class TQXRTFProps : public TComponent {
   void ReformatAll();
   void BroadcastToEngines(EngineMessage message);
 
+  // ---- Whose they are (belongings.cpp)
+
+  // Whether another document holds a text, or could get one back by undo.
+  bool Shared(const TQXRTFDataCollectionBase& by) const;
+  // Called when the document has let go of its text.
+  void TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate);
+
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);
   const std::vector<std::unique_ptr<TQXObject>>& ReferencedObjects() const { return objects_; }
   bool VerifyQXObject(const TQXObject* object) const;
@@ -178,10 +187,17 @@ class TQXRTFProps : public TComponent {
 
  private:
   struct ScreenReference;
+  friend class TextArrival;
+  friend class TQXRTFStyleCollection;
   static constexpr int kDocumentSlots = 31;
 
   void InitPalette();
   bool IsFont(int index) const { return index >= 0 && index < FontMaxAnz(); }
+  int HandedOut(int number, int& kept) const {
+    if (!arrival_) kept = std::max(kept, number);
+    return number;
+  }
+  void ForgetReadEntries();
   void IndexColours();
 
   TQuorileBasicEnviroment* environment_;
@@ -206,6 +222,9 @@ class TQXRTFProps : public TComponent {
   std::unique_ptr<TQXStoredCharAttrInterface> attrHelper_;
   TQXCacheList fontCache_;
   int numStyleGroup_ = 0;
+  const TextArrival* arrival_ = nullptr;  // while a reader is at work
+  // The highest numbers that anybody else has asked for, and may have kept.
+  int keptFont_ = 0, keptColour_ = 0, keptString_ = 0;
   std::u16string currentQXCSS_;
   TQXRTFDataCollectionBase* undoDocument_ = nullptr;
 

@@ -89,6 +89,10 @@ std::unique_ptr<TQXRTFStyleElement> TQXRTFStyleCollection::NewElement(int id) {
 TQXRTFStyleElement* TQXRTFStyleCollection::Append(int id) {
   selected_ = items_.emplace_back(NewElement(id)).get();
   byId_.emplace(id, selected_);
+  if (const TextArrival* arrival = props_.arrival_) {
+    selected_->usedBy_ = arrival->Document();
+    selected_->ofGuest_ = arrival->OfGuest();
+  }
   return selected_;
 }
 
@@ -103,9 +107,12 @@ TQXRTFStyleElement* TQXRTFStyleCollection::AppendNumbered() {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindOrAppend(std::u16string_view name, uint32_t usedBy) {
   name = Trim(name);
-  if (TQXRTFStyleElement* found = FindStyle(name, {}, usedBy)) return selected_ = found;
+  if (TQXRTFStyleElement* found = FindStyle(name, {}, usedBy)) {
+    if (props_.arrival_) found->usedBy_ |= props_.arrival_->Document();
+    return selected_ = found;
+  }
   TQXRTFStyleElement* element = AppendNumbered();
-  element->usedBy_ = usedBy;
+  if (usedBy != kAllDocuments) element->usedBy_ = usedBy;
   element->SetName(name);
   return element;
 }
@@ -151,7 +158,6 @@ void TQXRTFStyleCollection::Assign(const TQXRTFStyleCollection* source) {
     own.SetName(theirs.Name());
     own.CopySettings(theirs);
     own.marks.used = theirs.marks.used;
-    own.usedBy_ = theirs.usedBy_;
     own.Assign(&theirs);
   };
   if (lockMode_.Has(qxNeverClearStyles)) {
@@ -174,7 +180,7 @@ void TQXRTFStyleCollection::ResolveOpenBaseStyles() {
       element->TextStyle().BindBaseStyleByName(*name);
 }
 
-void TQXRTFStyleCollection::DeleteIf(const std::function<bool(const TQXRTFStyleElement&)>& goes) {
+void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement&)>& goes) {
   std::erase_if(items_, [&](const auto& element) {
     if (!goes(*element)) return false;
     if (selected_ == element.get()) selected_ = nullptr;

@@ -16,6 +16,7 @@
 #include "platform/runtime/object.h"
 #include "wordproc/core/attributes/css_hooks.h"
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/properties/belongings.h"
 
 namespace vexa {
 
@@ -78,7 +79,10 @@ class TQXRTFStyleElement : public TObject {
  private:
   friend class TQXRTFStyleCollection;
   friend class TQXRTFNumberStyleCollection;
+  friend class TextArrival;
   void CopySettings(const TQXRTFStyleElement& source);
+  StyleLook Look() const;
+  void SetLook(const StyleLook& look);
 
   TQXRTFStyleCollection& collection_;
   int id_;
@@ -87,7 +91,9 @@ class TQXRTFStyleElement : public TObject {
   TQXRTFStyleElementKind kind_ = qxIsParStyle;
   int group_ = 0;
   int levelInGroup_ = 0;
-  uint32_t usedBy_ = kAllDocuments;
+  uint32_t usedBy_ = kAllDocuments;  // those whose texts brought it; all for one of the environment
+  bool ofGuest_ = false;             // see StylesFate::GuestsGo
+  std::unique_ptr<ChangeByText> changeByText_;
   std::u16string searchName_;    // lower case
   std::u16string cssClassName_;  // upper case
 };
@@ -114,6 +120,10 @@ class TQXRTFStyleCollection : public TObject {
   void DeleteItem(const TQXRTFStyleElement* element);
   void Clear();
   void ClearStyles(uint32_t usedBy);  // but for those with qxClearDoesNotDelete
+  // Deletes what came with the texts of a document and is not in use any more, and gives the others the look
+  // back that those texts have changed.
+  bool HasStylesOf(uint32_t document) const;
+  void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
   // ---- Finding. Names are compared without the case of A to Z.
@@ -174,13 +184,14 @@ class TQXRTFStyleCollection : public TObject {
   virtual std::u16string QXCSSLine(const TQXRTFStyleElement& element) const;  // empty when it is not written
   TQXRTFStyleElement* Append(int id);
   TQXRTFStyleElement* AppendNumbered();
-  void DeleteIf(const std::function<bool(const TQXRTFStyleElement&)>& goes);
+  void DeleteIf(const std::function<bool(TQXRTFStyleElement&)>& goes);
   TQXRTFStyleElement* FindInGroup(int group, int level) const;
   int LastID() const { return lastId_; }
   void SetLastID(int id) { lastId_ = id; }
 
  private:
   friend class TQXRTFStyleElement;
+  friend class TextArrival;
   TQXRTFStyleElement* FindOrAppend(std::u16string_view name, uint32_t usedBy);
   TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
   int CopyIn(const TQXRTFStyleElement& element);

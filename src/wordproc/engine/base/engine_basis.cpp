@@ -98,7 +98,7 @@ void TQXRTFEngineBasis::MoveToOwnProps() {
   copy->MakeRTFProps();
   copy->Assign(own_.get());
   const bool showedText = displayedText_ != nullptr;
-  own_->Clear({.styles = false, .pageInfo = false});
+  own_->Clear({.styles = StylesFate::Stay, .pageInfo = false});
   if (!ownProps_) ownProps_ = std::make_unique<TQXRTFProps>();
   own_->SetRTFProps(ownProps_.get());
   own_->Assign(copy.get());

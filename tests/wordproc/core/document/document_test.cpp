@@ -48,7 +48,7 @@ TEST_F(Document, TellsItsEnginesWhatHappens) {
   document.EndUpdateData();
   EXPECT_EQ(engine.Heard(), (Codes{1006, 1000}));
 
-  document.Clear({.styles = false, .pageInfo = false});
+  document.Clear({.styles = StylesFate::Stay, .pageInfo = false});
   EXPECT_EQ(engine.Heard(), (Codes{1013, 1012, 1014}));
 
   engine.OnMessage = [&](EngineMessage) {
@@ -66,10 +66,10 @@ TEST_F(Document, ClearKeepsWhatItIsToldTo) {
   document.RTFVariables()->SetString(u"gone", u"1");
   document.RTFVariables()->SetString(u"kept", u"2");
   document.RTFVariables()->FindVar(u"kept")->SetOptions({qxxDoNotClear});
-  EXPECT_THROW(document.Clear({.styles = true, .pageInfo = false}, &props), Error);
+  EXPECT_THROW(document.Clear({.styles = StylesFate::AllGo, .pageInfo = false}, &props), Error);
   EXPECT_EQ(Text(), "a");
 
-  document.Clear({.styles = false, .pageInfo = false});
+  document.Clear({.styles = StylesFate::Stay, .pageInfo = false});
   EXPECT_EQ(document.Count(), 0);
   EXPECT_EQ(document.Cursor()->ActiveParagraph(), nullptr);
   EXPECT_EQ(document.RTFVariables()->Count(), 2);

@@ -53,7 +53,7 @@ TEST_F(Pages, EachGetsTheHeaderThatFitsBest) {
       {{qxraNotOnLastPage}, 0, {qxraNotOnLastPage, qxraNotOnLastPage, qxraNotOnLastPage, none}},
       {{all, even, first, last}, 3, {first, even, all, even}}};
   for (const auto& [ranges, section, expected] : cases) {
-    document.Clear({.styles = false, .pageInfo = false});
+    document.Clear({.styles = StylesFate::Stay, .pageInfo = false});
     for (const TQXPagePropertyRange range : ranges) Add(qxIsHeader, range, 1, section);
     Ranges chosen;
     for (int page = 0; page < 4; ++page) {

@@ -1,0 +1,260 @@
+#include "wordproc/core/properties/belongings.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "wordproc/core/attributes/code_values.h"
+#include "wordproc/core/attributes/tab_stop.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+bool HasHistory(TQXRTFDataCollectionBase& document) {
+  return document.CanUndo() || document.CanRedo();
+}
+
+bool HoldsText(TQXRTFDataCollectionBase& document) {
+  return HasHistory(document) ||
+         std::ranges::any_of(document.Blocks(), [](const auto& block) { return !block->Empty(); });
+}
+
+// The styles and lists of the environment and of the texts that remain, with all that they build on.
+class StylesInUse {
+ public:
+  StylesInUse(const TQXRTFProps& props, const TQXRTFDataCollectionBase& leaving) : props_(props) {
+    NoteEnvironment(props.ParStyles());
+    NoteEnvironment(props.NumberStyles());
+    for (const TQXRTFDataCollectionBase* document : props.AttachedRTFDataCollections()) {
+      if (document == &leaving) continue;
+      for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext()) NoteText(*par);
+    }
+    while (!open_.empty()) {
+      const TQXTextStyle* style = open_.back();
+      open_.pop_back();
+      Note(*style);
+    }
+  }
+
+  bool HasStyle(int id) const { return styles_.contains(id); }
+  bool HasList(int id) const {
+    const TQXRTFStyleElement* style = props_.NumberStyles().GetStyle(id);
+    return lists_.contains(id) || (style && groups_.contains(style->Group()));
+  }
+
+ private:
+  void NoteEnvironment(const TQXRTFStyleCollection& styles) {
+    for (int index = 0; index < styles.Count(); ++index)
+      if (styles.Items(index)->UsedBy() == kAllDocuments) open_.push_back(&styles.Items(index)->TextStyle());
+  }
+
+  void NoteText(const TParagraph& par) {
+    Note(par);
+    uint32_t last = 0;
+    for (const uint32_t word : par.CharAttr()) {
+      if (CharAttrIndex(word) == last) continue;
+      last = CharAttrIndex(word);
+      NoteStyle(props_.Attributes().GetCharAttr(last).Value(attr::CharStyleSheet));
+    }
+  }
+
+  void Note(const TQXTextStyle& style) {
+    NoteStyle(style.Style());
+    NoteStyle(style.AGetDef(attr::CharStyleSheet, 0));
+    NoteGroup(style.AGetDef(attr::Number_Abstract, 0));
+    const int list = style.AGetDef(attr::NumberStyle, 0);
+    if (list <= 0 || !lists_.insert(list).second) return;
+    if (const TQXRTFStyleElement* element = props_.NumberStyles().GetStyle(list)) {
+      open_.push_back(&element->TextStyle());
+      NoteGroup(element->Group());
+    }
+  }
+
+  void NoteStyle(int id) {
+    if (id <= 0 || !styles_.insert(id).second) return;
+    if (const TQXTextStyle* style = props_.ParStyles().GetTextStyle(id)) open_.push_back(style);
+  }
+
+  void NoteGroup(int group) {
+    if (group <= 0 || !groups_.insert(group).second) return;
+    const TQXRTFNumberStyleCollection& lists = props_.NumberStyles();
+    for (int index = 0; index < lists.Count(); ++index)
+      if (lists.Items(index)->Group() == group) open_.push_back(&lists.Items(index)->TextStyle());
+  }
+
+  const TQXRTFProps& props_;
+  std::unordered_set<int> styles_, lists_, groups_;
+  std::vector<const TQXTextStyle*> open_;
+};
+
+}  // namespace
+
+// ---- A text comes
+
+TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest)
+    : props_(*document.RTFProps()),
+      outer_(props_.arrival_),
+      document_(document.InRTFProps() != 0 ? document.InRTFProps() : kAllDocuments),
+      ofGuest_(asGuest) {
+  if (!outer_) {
+    Remember(props_.ParStyles());
+    Remember(props_.NumberStyles());
+  }
+  props_.arrival_ = this;
+  props_.Attributes().SetReading(true);
+}
+
+void TextArrival::Remember(TQXRTFStyleCollection& styles) {
+  for (const auto& style : styles.items_)
+    if (style->UsedBy() == kAllDocuments) looks_.push_back({&styles, style->ID(), style->Look()});
+}
+
+TextArrival::~TextArrival() {
+  props_.arrival_ = outer_;
+  props_.Attributes().SetReading(outer_ != nullptr);
+  for (Before& before : looks_) {
+    TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
+    if (!style || style->UsedBy() != kAllDocuments) continue;
+    StyleLook now = style->Look();
+    if (now == before.look) continue;
+    std::unique_ptr<ChangeByText>& change = style->changeByText_;
+    // What a host has made of it meanwhile is the environment's look.
+    if (!change || change->after != before.look)
+      change =
+          std::make_unique<ChangeByText>(ChangeByText{.before = std::move(before.look), .ofGuest = ofGuest_});
+    change->after = std::move(now);
+    change->documents |= document_;
+  }
+}
+
+// ---- A text goes
+
+bool TQXRTFProps::Shared(const TQXRTFDataCollectionBase& by) const {
+  return std::ranges::any_of(documents_, [&](TQXRTFDataCollectionBase* document) {
+    return document != &by && HoldsText(*document);
+  });
+}
+
+void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) {
+  if (fate == StylesFate::Stay || locked_ || arrival_) return;
+  const bool shared = Shared(document);
+  if (fate == StylesFate::AllGo && !shared) {
+    parStyles_->ClearStyles(kAllDocuments);
+    numberStyles_->ClearStyles();
+    numStyleGroup_ = 0;
+    numberStyles_->InitOutlineStyles(false);
+  } else if (parStyles_->HasStylesOf(document.InRTFProps()) ||
+             numberStyles_->HasStylesOf(document.InRTFProps())) {
+    const StylesInUse inUse(*this, document);
+    parStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return inUse.HasStyle(id); });
+    numberStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return inUse.HasList(id); });
+  }
+  if (numberStyles_->Count() == 0) numberStyles_->InitOutlineStyles(false);
+  if (!shared && !HasHistory(document)) ForgetReadEntries();
+}
+
+// Nobody holds a text. The tables shrink to what the styles need and what others than readers have asked for.
+void TQXRTFProps::ForgetReadEntries() {
+  const auto note = [this](uint8_t code, int value) {
+    if (vexa::HoldsText(code))
+      keptString_ = std::max(keptString_, value);
+    else if (HoldsColour(code))
+      keptColour_ = std::max(keptColour_, value);
+    else if (KindOfCode(code) == qxexFONT)
+      keptFont_ = std::max(keptFont_, value);
+  };
+  const auto noteRecord = [&](const TQXCharAttr& record) {
+    for (uint8_t code = 1; code <= attr::kLastChar; ++code)
+      if (record.Has(code)) note(code, record.Value(code));
+  };
+  const auto noteStyle = [&](const TQXTextStyle& style) {
+    for (const uint32_t word : style.Words()) note(AttrCode(word), AttrValue(word));
+    for (const uint32_t word : style.TabWords())
+      keptColour_ = std::max<int>(keptColour_, TabStop::FromWord(word).colour);
+  };
+
+  for (const TQXRTFStyleCollection* styles :
+       {parStyles_.get(), static_cast<TQXRTFStyleCollection*>(numberStyles_.get())})
+    for (int index = 0; index < styles->Count(); ++index) noteStyle(styles->Items(index)->TextStyle());
+  for (const TQXRTFDataCollectionBase* document : documents_) {
+    noteRecord(document->DefaultAttr()->CA());
+    noteRecord(document->ANSITextAttr()->CA());
+    for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext()) {
+      noteStyle(*par);
+      attributes_.Keep(par->LoadedCharAttr());
+    }
+  }
+  attributes_.ForgetRead();
+  for (int index = 1; index < attributes_.CharAttrCount(); ++index)
+    noteRecord(attributes_.GetCharAttr(index));
+
+  if (std::ssize(fonts_) > keptFont_ + 1) fonts_.resize(keptFont_ + 1);
+  if (usedColours_ > std::max(keptColour_, kBlackColorIndex) + 1) {
+    usedColours_ = std::max(keptColour_, kBlackColorIndex) + 1;
+    std::fill(palette_.begin() + usedColours_, palette_.end(), kNoColour);
+    IndexColours();
+  }
+  for (; std::ssize(strings_) > keptString_; strings_.pop_back())
+    stringNumbers_.erase(stringNumbers_.find(*strings_.back()));
+  fontCache_.Clear();
+  if (attrHelper_) attrHelper_->SetCA(attrHelper_->CA());
+}
+
+// ---- The styles
+
+StyleLook TQXRTFStyleElement::Look() const {
+  return {textStyle_.Words(), textStyle_.TabWords(), textStyle_.Style(), group_, levelInGroup_};
+}
+
+void TQXRTFStyleElement::SetLook(const StyleLook& look) {
+  textStyle_.SetWords(look.words);
+  textStyle_.SetTabWords(look.tabs);
+  textStyle_.SetStyleNr(look.base);
+  group_ = look.group;
+  levelInGroup_ = look.levelInGroup;
+}
+
+bool TQXRTFStyleCollection::HasStylesOf(uint32_t document) const {
+  return std::ranges::any_of(items_, [&](const auto& style) {
+    return style->changeByText_ || (style->usedBy_ != kAllDocuments && (style->usedBy_ & document) != 0);
+  });
+}
+
+void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
+                                     const std::function<bool(int id)>& inUse) {
+  if (lockMode_.Has(qxNeverClearStyles)) return;
+  const auto concerned = [&](bool ofGuest) { return ofGuest || fate != StylesFate::GuestsGo; };
+  for (const auto& style : items_) {
+    const bool kept = fate == StylesFate::Kept;
+    if (kept && (style->usedBy_ & document) != 0) style->usedBy_ = kAllDocuments;
+    ChangeByText* change = style->changeByText_.get();
+    if (!change || !concerned(change->ofGuest) || (change->documents & document) == 0) continue;
+    if (!kept && ((change->documents &= ~document) != 0 || inUse(style->ID()))) continue;
+    if (!kept && style->Look() == change->after) style->SetLook(change->before);
+    style->changeByText_.reset();
+  }
+  const int count = Count();
+  DeleteIf([&](TQXRTFStyleElement& style) {
+    if (style.usedBy_ == kAllDocuments || (style.usedBy_ & document) == 0 || !concerned(style.ofGuest_) ||
+        style.Locked().Has(qxClearDoesNotDelete))
+      return false;
+    if (const uint32_t others = style.usedBy_ & ~document; others != 0) {
+      style.usedBy_ = others;
+      return false;
+    }
+    if (inUse(style.ID())) return false;
+    if (style.IsDefault()) defaultId_ = -1;
+    return true;
+  });
+  if (Count() == count) return;
+  lastId_ = kLastReservedId;
+  for (const auto& style : items_)
+    if (style->ID() < kLargestAttrValue) lastId_ = std::max(lastId_, style->ID());
+  AnnounceCleared();
+}
+
+}  // namespace vexa

@@ -1,0 +1,65 @@
+// The one rule for what a document takes from the properties that it shares with others, and leaves in them.
+//
+// What a reader makes belongs to the text that it reads: styles, lists, fonts, colours. It goes with that
+// text, unless the text of another document uses it. What the reader has changed gets its old look back then.
+// All else belongs to the environment and stays: what a host makes, locks or loads as a style sheet.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vexa {
+
+class TQXRTFDataCollectionBase;
+class TQXRTFProps;
+class TQXRTFStyleCollection;
+
+// What becomes of the styles and lists when a document lets go of its text.
+enum class StylesFate : uint8_t {
+  Stay,      // as they are; the document decides later
+  Kept,      // they are the environment's from now on
+  GuestsGo,  // only those of texts that had to leave existing styles alone: the others are a template's
+  TextsGo,   // those that came with the text
+  AllGo,     // also the environment's, unless they are locked or another document holds a text
+};
+
+struct StyleLook {
+  std::vector<uint32_t> words, tabs;
+  int base = 0, group = 0, levelInGroup = 0;
+  bool operator==(const StyleLook&) const = default;
+};
+
+// Of a style that is the environment's.
+struct ChangeByText {
+  StyleLook before, after;
+  uint32_t documents = 0;
+  bool ofGuest = false;
+};
+
+// Lives while a reader is at work for a document.
+class TextArrival {
+ public:
+  TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest);
+  ~TextArrival();
+  TextArrival(const TextArrival&) = delete;
+  TextArrival& operator=(const TextArrival&) = delete;
+
+  uint32_t Document() const { return document_; }  // its bit in used-by masks
+  bool OfGuest() const { return ofGuest_; }
+
+ private:
+  struct Before {
+    TQXRTFStyleCollection* styles;
+    int id;
+    StyleLook look;
+  };
+  void Remember(TQXRTFStyleCollection& styles);
+
+  TQXRTFProps& props_;
+  const TextArrival* const outer_;
+  const uint32_t document_;
+  const bool ofGuest_;
+  std::vector<Before> looks_;
+};
+
+}  // namespace vexa
