@@ -3,9 +3,11 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <set>
 
 #include "convert/conversion.h"
 #include "pdf/api/host_fixture.h"
+#include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "vexa/host/attributes.h"
 #include "vexa/host/events.h"
@@ -201,6 +203,58 @@ TEST_F(Commands, TheHostChoosesFormatDecimalSignAndSyntax) {
 
   EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 1), 1);
   EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 9), 0);
+}
+
+TEST_F(Commands, NoTextLeavesItsLookToAnother) {
+  const std::string texts[] = {
+      "<style>body{font:20pt 'Courier New';color:red;background:yellow} p{text-align:right} li{color:blue}"
+      "</style><p>styled<ol type=a><li>item</ol>",
+      "<p>web page<ol><li>first<li>second</ol><h1>title</h1>",
+      R"({\rtf1{\fonttbl{\f0 Times New Roman;}}{\stylesheet{\s0\qc\fs40 Normal;}{\s1\b\fs60 heading 1;}}\s1 big\par\s0 text})",
+      "plain text"};
+  const auto pixels = [&] { return Ask(Printed(), "pdftoppm -r 40 $F | md5sum"); };
+  std::vector<std::string> alone;
+  for (const std::string& text : texts) {
+    const Restored environment(pdf, VEXA_Initialize());
+    Run(VEXA_CMD_LOAD_MEMORY, text);
+    alone.push_back(pixels());
+    VEXA_Finalize(pdf);
+  }
+  EXPECT_EQ(std::set(alone.begin(), alone.end()).size(), std::size(texts));
+
+  // Meanwhile the second editor keeps what it has.
+  TQXDllRichText& other = Engine().RichText2();
+  other.LoadFromString(
+      R"({\rtf1{\fonttbl{\f0 Georgia;}}{\colortbl;\red9\green200\blue9;}{\stylesheet{\s7\f0\cf1\fs50 Own;}}\s7 other})");
+  const auto look = [&] {
+    return other.FirstPar()->AGetFontName() + u"/" + std::u16string(other.FirstPar()->ABaseStyleString());
+  };
+  const std::u16string before = look();
+  for (size_t first = 0; first < std::size(texts); ++first) {
+    for (size_t second = 0; second < std::size(texts); ++second) {
+      Run(VEXA_CMD_LOAD_MEMORY, texts[first]);
+      Run(VEXA_CMD_LOAD_MEMORY, texts[second]);
+      EXPECT_EQ(pixels(), alone[second]) << second << " behind " << first;
+    }
+  }
+  Engine().RichText().ClearEx({});
+  EXPECT_EQ(look(), before);
+  EXPECT_NE(before.find(u"Georgia"), before.npos);
+}
+
+TEST_F(Commands, ATemplateLendsItsStylesToTheLetters) {
+  constexpr char kLetter[] = R"({\rtf1{\stylesheet{\s1\fs20 Quote;}{\s2\fs20 Mine;}}\s1 letter})";
+  Run(VEXA_CMD_LOAD_MEMORY, R"({\rtf1{\stylesheet{\s1\fs60 Quote;}}\s1 template})");
+  TQXDllRichText& editor = Engine().RichText();
+  for (int letter = 0; letter < 3; ++letter) {
+    editor.LoadFromString(kLetter, u"RTF-dontoverwritestyles,", true);
+    EXPECT_EQ(editor.FirstPar()->ABaseStyle()->AGet(attr::CharFontSize), 3000);
+  }
+  editor.LoadFromString("next", u"ANSI-dontoverwritestyles,", true);
+  EXPECT_NE(editor.GetStyleNrForName(u"Quote"), 0);
+  EXPECT_EQ(editor.GetStyleNrForName(u"Mine"), 0);
+  editor.LoadFromString(kLetter);
+  EXPECT_EQ(editor.FirstPar()->ABaseStyle()->AGet(attr::CharFontSize), 1000);
 }
 
 TEST_F(Commands, TheTextIsStoredAndBroughtBack) {
