@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -128,8 +129,10 @@ class StyleFilling {
   void Run() {
     for (const Declaration& declaration : how_.rule.Elements())
       if (declaration.AtomCount() > 0) Apply(declaration);
-    if (drawnSides_ != 0 || droppedSides_ != 0)
-      Set(attr::BorderFlags, (style_.AGetDef(attr::BorderFlags, 0) & ~droppedSides_) | drawnSides_);
+    if (drawnSides_ == 0 && droppedSides_ == 0) return;
+    if (!style_.AHasAttrib(attr::BorderFlags))
+      style_.AMerge(style_.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
+    Set(attr::BorderFlags, (style_.AGetDef(attr::BorderFlags, 0) & ~droppedSides_) | drawnSides_);
   }
 
  private:
@@ -167,8 +170,9 @@ class StyleFilling {
       case qxcss_background:
         // A rule may be meant for a span or for a block; a cell is filled, and not only behind its words.
         if (!par_) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
-        return Background(NamedColourIn(d));
-      case qxcss_background_color: return Background(d.GetColorValue(kNoColour));
+        if (NamedColourIn(d) == kNoColour && d.HasValue(u"none")) return NoBackground();
+        return Background(d, NamedColourIn(d));
+      case qxcss_background_color: return Background(d, d.GetColorValue(kNoColour));
       case qxcss_background_image: return BackgroundImage(d.GetAtoms(0));
 
       case qxcss_line_height: return LineHeight(d.GetAtoms(0));
@@ -230,9 +234,15 @@ class StyleFilling {
     }
   }
 
-  void Background(Colour colour) {
+  // Index 0 is no colour, and hides what a base style says. It would also hide what stands around.
+  void NoBackground() {
+    if (how_.IsCharStyle || !ShadingOf(style_)) return;
+    for (const uint8_t code : {attr::BGColor, attr::FGColor, attr::ShadingValue}) Set(code, 0);
+  }
+
+  void Background(const Declaration& d, Colour colour) {
     if (how_.IsCharStyle) return style_.ASetColor(attr::CharBGColor, colour);
-    if (colour == kNoColour) return;
+    if (colour == kNoColour) return d.HasValue(u"transparent") ? NoBackground() : void();
     style_.ASetColor(attr::BGColor, colour);
     // The parameter "bgcolor" of the same tag has set both, and the declaration is the stronger one.
     if (style_.AHasAttrib(attr::FGColor)) style_.ASetColor(attr::FGColor, colour);

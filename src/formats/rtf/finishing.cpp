@@ -18,6 +18,7 @@ void SetColumns(TParagraph& par, const Columns& columns) {
 // RTF repeats in the text what its styles say, and what it leaves out is off. The document does neither.
 void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ASetUndefinedParSettingsToNull(&style, attr::kFirstPar, attr::kLastLayout);
+  par.ASetUndefinedParSettingsToNull(&style, attr::BorderFlags, attr::PaddingAll);
   par.ADeleteEqualSettings(&style);
 }
 

@@ -39,14 +39,36 @@ void SetShadingColour(TQXTextStyle& target, uint8_t code, Colour colour) {
 
 }  // namespace
 
+// Unless the target has said what it wants on that side.
+void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide) {
+  const QXBorderCodes to = QXBorderCodesOf(side), source = QXBorderCodesOf(fromSide);
+  const bool own = target.AHasAttrib(to.type) || target.AGetDef(attr::BorderFlags, 0) & to.flag;
+  if (own || !(from.AGetDef(attr::BorderFlags, 0) & source.flag)) return;
+  target.ASetAdd(attr::BorderFlags, to.flag);
+  for (const auto code : {&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour})
+    if (const auto value = from.AGet(source.*code)) target.ASet(to.*code, *value);
+}
+
+// In a file each side comes from the base style by itself; in the document who draws one decides them all.
+void TakeBordersOfBase(TQXTextStyle& target) {
+  const TQXTextStyle* base = target.AHasAttrib(attr::BorderFlags) ? target.ABaseStyle() : nullptr;
+  const TQXTextStyle* giver = base ? base->GiverOf({attr::BorderFlags}) : nullptr;
+  for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom})
+    if (giver) TakeBorder(target, side, *giver, side);
+}
+
 void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
+  // The first paragraph of a cell is the cell, whose lines and padding are others.
+  const bool ofText = parent.kind == qxdocx_pBdr && &target != at_.cell;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     const std::optional<TOneBorderType> side = SideOf(tag.kind);
     const std::string_view line = tag.Word();
     if (!side) return;
     const QXBorderCodes codes = QXBorderCodesOf(*side);
     if (line == "none" || line == "nil") {
-      if (parent.kind == qxdocx_tcBorders) target.ASet(codes.type, kLineNone);  // keeps the table's line away
+      // This keeps away the line of the table or of the base style.
+      if (parent.kind == qxdocx_tcBorders || ofText) target.ASet(codes.type, kLineNone);
+      if (ofText) target.ASetAdd(attr::BorderFlags, 0);
       return;
     }
     target.ASetAdd(attr::BorderFlags, codes.flag);
@@ -54,14 +76,13 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     if (const int size = tag.Number("sz").value_or(0); size > 0)
       target.ASet(codes.width, tag.Exact("width", 2 * std::min(size, kDocxWidestLine), kWidthStep));
     target.ASetColor(codes.colour, ColourOf(tag, "color"));
-    // The first paragraph of a cell is the cell, whose padding is another.
-    const QXDOCXSide* outer =
-        parent.kind == qxdocx_pBdr && &target != at_.cell ? QXDOCXSideOf(tag.kind) : nullptr;
+    const QXDOCXSide* outer = ofText ? QXDOCXSideOf(tag.kind) : nullptr;
     if (!outer) return;
     const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);
     if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint); distance > 0)
       target.ASet(outer->padding, distance);
   });
+  if (ofText) TakeBordersOfBase(target);
 }
 
 void ReadShading(const Tag& tag, TQXTextStyle& target) {

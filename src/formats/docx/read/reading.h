@@ -290,6 +290,8 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target);
+void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);
+void TakeBordersOfBase(TQXTextStyle& target);
 Colour ColourOf(const Tag& tag, std::string_view attribute);  // no colour for "auto"
 
 }  // namespace vexa::docx

@@ -101,10 +101,12 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
     if (const auto base = styleOfId_.find(entry.basedOn); base != styleOfId_.end())
       entry.style->ASetBaseStyle(base->second);
   }
-  std::erase_if(entries, [](const StyleEntry& entry) { return entry.tabs.empty(); });
   std::ranges::stable_sort(entries, {},
                            [](const StyleEntry& entry) { return CountBaseStyles(*entry.style); });
-  for (const StyleEntry& entry : entries) ApplyTabChanges(*entry.style, entry.tabs);
+  for (const StyleEntry& entry : entries) {
+    TakeBordersOfBase(*entry.style);
+    ApplyTabChanges(*entry.style, entry.tabs);
+  }
 }
 
 // The document has no place for them under its styles, so the paragraph takes what nobody else says.

@@ -70,16 +70,6 @@ void SettleWidths(TParagraph& row, const TableInMaking& making) {
     if (making.gridWidths[i] > 0) cell->ASet(attr::COLWIDTH, making.gridWidths[i]);
 }
 
-// Unless the cell has said what it wants on that side.
-void TakeBorder(TParagraph& cell, TOneBorderType side, const TParagraph& table, TOneBorderType tableSide) {
-  const QXBorderCodes to = QXBorderCodesOf(side), from = QXBorderCodesOf(tableSide);
-  const bool own = cell.AHasAttrib(to.type) || cell.AGetDef(attr::BorderFlags, 0) & to.flag;
-  if (own || !(table.AGetDef(attr::BorderFlags, 0) & from.flag)) return;
-  cell.ASetAdd(attr::BorderFlags, to.flag);
-  for (const auto code : {&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour})
-    if (const auto value = table.AGet(from.*code)) cell.ASet(to.*code, *value);
-}
-
 // Only cells have their borders painted.
 void HandBordersToCells(TParagraph& table) {
   if (table.AGetDef(attr::BorderFlags, 0) == 0) return;

@@ -23,7 +23,6 @@ struct TBorder {
   int AllBorderType = 0;
   int AllBorderColor = 0;
   int AllBorderWidth = 0;
-  bool ComesFromStyle = false;
 
   bool operator==(const TBorder&) const = default;
 };

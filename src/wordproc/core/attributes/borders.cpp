@@ -5,6 +5,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -68,12 +69,6 @@ void ReadOwnBorder(const TQXTextStyle& style, bool overwrite, TBorder& border) {
   border.UseAllBorder = types && colours && widths;
 }
 
-bool HasBorderWords(const TQXTextStyle& style) {
-  return style.HasSourceTemplate() || std::ranges::any_of(style.Words(), [](uint32_t word) {
-           return AttrCode(word) >= attr::kFirstBorder && AttrCode(word) <= attr::BorderFlags;
-         });
-}
-
 // A side with a width or colour of 0 takes that of the others. Line type 0 is the single line, and counts.
 std::optional<int> UniformValue(const TBorder& border, const BorderAspect& aspect) {
   if (border.UseAllBorder) return border.*aspect.all;
@@ -104,31 +99,32 @@ void WriteAspect(TQXTextStyle& style, const BorderAspect& aspect, const TBorder&
 }
 
 std::optional<int> SideValue(const TQXTextStyle& style, TOneBorderType side, const BorderAspect& aspect) {
-  const TQXTextStyle* giver = style.FindInChain(
-      [side](const TQXTextStyle& link) { return FlagsDraw(link.AGetDef(attr::BorderFlags, 0), side); });
-  if (!giver) return std::nullopt;
+  const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
+  if (!giver || !FlagsDraw(giver->AGetDef(attr::BorderFlags, 0), side)) return std::nullopt;
   return giver->AGetDef(QXBorderCodesOf(side).*aspect.sideCode, giver->AGetDef(aspect.allCode, 0));
 }
 
 }  // namespace
 
 bool TQXTextStyle::AGetBorder(TBorder& border, BorderOptions options) const {
-  const TQXTextStyle* giver = FindInChain([&](const TQXTextStyle& style) {
-    if (options.init) border = {};
-    if (!options.init || HasBorderWords(style)) ReadOwnBorder(style, options.overwrite, border);
-    return border.LineType.Has(BlEnabled);
-  });
-  if (giver && giver != this) border.ComesFromStyle = true;
-  return giver != nullptr;
+  if (options.init) border = {};
+  // Flags of 0 say that there is none, whatever the base style draws.
+  const TQXTextStyle* giver = border.LineType.Has(BlEnabled) ? this : GiverOf({attr::BorderFlags});
+  if (!giver) return false;
+  ReadOwnBorder(*giver, options.overwrite, border);
+  return border.LineType.Has(BlEnabled);
 }
 
 void TQXTextStyle::ASetBorder(const TBorder& border) {
   int flags = 0;
   for (TOneBorderType side : kEverySide)
     if (border.LineType.Has(BlEnabled) && border.LineType.Has(side)) flags |= QXBorderCodesOf(side).flag;
-  if (flags == 0) ADelAttr({.borderAttr = true});
-  ASetNeutral(attr::BorderFlags, flags);
-  if (flags == 0) return;
+  if (flags == 0) {
+    ADelAttr({.borderAttr = true});
+    if (BorderFlagsOf(*this) != 0) ASet(attr::BorderFlags, 0);
+    return;
+  }
+  ASet(attr::BorderFlags, flags);
   for (const BorderAspect& aspect : {kLineTypes, kLineColours, kLineWidths})
     WriteAspect(*this, aspect, border);
 }

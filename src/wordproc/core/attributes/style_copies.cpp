@@ -5,6 +5,7 @@
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -50,7 +51,49 @@ std::vector<uint32_t> SharedWords(const std::vector<uint32_t>& own, const std::v
   return shared;
 }
 
+// Who says anything of these decides all of them, so they can only go together.
+struct CodeRange {
+  uint8_t first, last;
+  bool Has(uint32_t word) const { return AttrCode(word) >= first && AttrCode(word) <= last; }
+};
+constexpr CodeRange kGroups[] = {{attr::LineHeight, attr::SpaceBetween},
+                                 {attr::BGColor, attr::FGColor},
+                                 {attr::kFirstBorder, attr::BorderFlags}};
+
+bool SaysTheSame(const std::vector<uint32_t>& own, const std::vector<uint32_t>& other, const CodeRange& group) {
+  const auto missingIn = [&](const std::vector<uint32_t>& there) {
+    return [&](uint32_t word) { return group.Has(word) && std::ranges::find(there, word) == there.end(); };
+  };
+  return std::ranges::none_of(own, missingIn(other)) && std::ranges::none_of(other, missingIn(own));
+}
+
 }  // namespace
+
+void TQXTextStyle::TakeLook(const TQXTextStyle& source, LookPart part) {
+  if (&source == this) return;
+  if (template_ && !Has(qxstyIgnoreTemplate)) return template_->TakeLook(source, part);
+  const bool foreign = props_ && source.props_ && props_ != source.props_;
+  const auto isTaken = [part](uint32_t word) { return AttrCode(word) <= static_cast<uint8_t>(part); };
+  RecordUndo();
+  std::erase_if(words_, isTaken);
+  // The style goes first, so that the attributes that name it find it.
+  LinkBaseStyle(foreign ? paragraph_tools::TranslateStyle(source.style_, *source.props_, *props_)
+                        : source.style_);
+  for (const TQXTextStyle* holder = &source; holder; holder = holder->template_) {
+    for (const uint32_t word : holder->words_) {
+      const uint8_t code = AttrCode(word);
+      if (!isTaken(word) || &source.Holder(code) != holder) continue;
+      const auto value = foreign ? TranslateValue(code, AttrValue(word), *source.props_, *props_)
+                                 : std::optional(AttrValue(word));
+      if (value) words_.push_back(AttrWord(code, *value));
+    }
+  }
+  if (foreign)
+    TranslateTabs(source);
+  else if (!Has(qxstystateProtectTabs))
+    TabstopAssign(&source);
+  ANeedUpdateProps();
+}
 
 void TQXTextStyle::Assign(const TQXTextStyle* source) {
   if (!source || source == this) return;
@@ -66,7 +109,10 @@ void TQXTextStyle::TranslateFrom(const TQXTextStyle& source) {
     if (const auto value = TranslateValue(AttrCode(word), AttrValue(word), *source.props_, *props_))
       ASet(AttrCode(word), *value);
   if (const TQXTextStyle* base = source.ABaseStyle()) BindBaseStyleByName(base->name_);
+  TranslateTabs(source);
+}
 
+void TQXTextStyle::TranslateTabs(const TQXTextStyle& source) {
   if (Has(qxstystateProtectTabs)) return;
   TQXTextStyle translated;
   for (uint32_t word : source.TabHolder().tabs_) {
@@ -130,7 +176,11 @@ bool TQXTextStyle::AIsEqual(const TQXTextStyle* other) const {
 
 void TQXTextStyle::ADeleteEqualSettings(const TQXTextStyle* other) {
   if (!other || other->words_.empty()) return;
-  for (uint32_t word : SharedWords(words_, other->words_)) std::erase(words_, word);
+  std::vector<uint32_t> shared = SharedWords(words_, other->words_);
+  for (const CodeRange& group : kGroups)
+    if (!SaysTheSame(words_, other->words_, group))
+      std::erase_if(shared, [&](uint32_t word) { return group.Has(word); });
+  for (const uint32_t word : shared) std::erase(words_, word);
 }
 
 void TQXTextStyle::ADeleteDifferentSettings(const TQXTextStyle* other) {

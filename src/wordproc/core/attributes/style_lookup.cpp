@@ -145,14 +145,19 @@ std::optional<int> TQXTextStyle::AGetInherited(uint8_t code) const {
   return std::nullopt;
 }
 
+const TQXTextStyle* TQXTextStyle::GiverOf(std::initializer_list<uint8_t> group) const {
+  if (const TQXTextStyle* holder = TemplateFor(*group.begin())) return holder->GiverOf(group);
+  return FindInChain([group](const TQXTextStyle& style) {
+    return std::ranges::any_of(group, [&](uint8_t code) { return style.AHasAttrib(code); });
+  });
+}
+
 int TQXTextStyle::AGetDefOrStyle(uint8_t code, int defaultValue) const {
   const TQXTextStyle& holder = Holder(code);
   if (const auto own = holder.AGet(code)) return *own;
   const TQXTextStyle* base = holder.ABaseStyle();
   if (!base) return defaultValue;
-  const TQXTextStyle* giver =
-      base->FindInChain([code](const TQXTextStyle& style) { return style.AHasAttrib(code); });
-  const int value = vexa::AGetDef(giver, code, defaultValue);
+  const int value = vexa::AGetDef(base->GiverOf({code}), code, defaultValue);
   return code == attr::BorderFlags ? value | kBorderFlagsFromStyle : value;
 }
 
@@ -165,8 +170,7 @@ std::optional<int> TQXTextStyle::AGetAllInheritedFlags(uint8_t code) const {
 }
 
 TThreeState TQXTextStyle::AGetFlagInherited(uint8_t code, uint32_t mask) const {
-  const TQXTextStyle* giver =
-      Holder(code).FindInChain([code](const TQXTextStyle& style) { return style.AHasAttrib(code); });
+  const TQXTextStyle* giver = GiverOf({code});
   return giver ? giver->AGetFlag(code, mask) : tsIgnore;
 }
 

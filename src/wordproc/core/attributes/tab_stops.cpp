@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 namespace {
@@ -99,8 +100,7 @@ int TQXTextStyle::TabstopGetFirstPos() const {
 }
 
 TabStopFound TQXTextStyle::TabstopGetNext(int after, int until, int defaultWidth) const {
-  const TQXTextStyle* giver =
-      TabHolder().FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; });
+  const TQXTextStyle* giver = TabStopsOf(*this);
   TabStopFound nearest, beyond;
   for (int index = 0; giver && index < giver->TabstopCount(); ++index) {
     const TabStop stop = giver->TabstopGet(index);

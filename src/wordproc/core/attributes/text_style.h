@@ -59,6 +59,13 @@ struct NumberingInfo {
   bool skipNumber = false;
 };
 
+// How much of a look is taken. The codes are numbered so that each part holds those before it.
+enum class LookPart : uint8_t {
+  Layout = attr::kLastLayout,  // characters, indents, spacing, numbering and shading
+  Borders = attr::kLastPar,    // also borders, protection and keeping together
+  All = UINT8_MAX,             // also what only tables, rows and cells have
+};
+
 class TQXTextStyle : public TObject {
  public:
   explicit TQXTextStyle(TQXRTFProps* props = nullptr) : props_(props) {}
@@ -201,6 +208,10 @@ class TQXTextStyle : public TObject {
 
   // ---- Copying and comparing. A missing source changes nothing.
 
+  // Looks like the source from now on: attributes up to a part, tab stops and base style. Numbers are
+  // translated between properties. What lies behind the part stays.
+  void TakeLook(const TQXTextStyle& source, LookPart part = LookPart::All);
+
   // Words and tab stops. From other properties the numbers of fonts, colours and texts are translated, and
   // the name, base style and next style come along.
   void Assign(const TQXTextStyle* source);
@@ -233,6 +244,9 @@ class TQXTextStyle : public TObject {
       if (test(*style)) return style;
     return nullptr;
   }
+  // The nearest of this object and its base styles that says anything of a group of codes, or nullptr: it decides
+  // all of them. What stands around a paragraph is not asked. look.h has the usual questions.
+  const TQXTextStyle* GiverOf(std::initializer_list<uint8_t> group) const;
   virtual void SetStyle(int number, StyleClearing clearing = {});
   virtual void SetStyle(const TQXRTFStyleElement* element, StyleClearing clearing = {});
   virtual void SetStyle(std::u16string_view name, StyleClearing clearing = {});
@@ -342,6 +356,7 @@ class TQXTextStyle : public TObject {
   void LinkBaseStyle(int number);
   void RecordUndo();
   void TranslateFrom(const TQXTextStyle& source);
+  void TranslateTabs(const TQXTextStyle& source);
 
   std::vector<uint32_t> words_;
   TQXTextStyle* template_ = nullptr;

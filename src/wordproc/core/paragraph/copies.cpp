@@ -22,7 +22,11 @@ ParagraphPtr CopyOne(const TParagraph& source, TQXRTFProps* props, TQXRTFDataBlo
   ParagraphPtr copy = TParagraph::Create(props, block);
   copy->SetParagraphType(source.ParagraphType());
   copy->SetProp(source.Prop() - TParProp{paprHasDroppedMarker});
+  // The style goes first, so that the attributes that name it find it.
+  const bool foreign = props && source.RTFProps() && props != source.RTFProps();
+  const int style = foreign ? TranslateStyle(source.Style(), *source.RTFProps(), *props) : source.Style();
   copy->Assign(&source, options);
+  copy->SetStyleNr(style);
   copy->MarkStale();
   copy->layout.isWidth = source.layout.isWidth;
   copy->SetMinMaxWidth(source.layout.minWidth, source.layout.maxWidth);
@@ -44,6 +48,15 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
 }
 
 }  // namespace
+
+void TParagraph::TakeLook(const TParagraph& source, LookPart part) {
+  if (&source == this) return;
+  TQXTextStyle::TakeLook(source, part);
+  Put(paprRightToLeft, source.Has(paprRightToLeft));
+  CharAttrTranslator translator(source.RTFProps(), RTFProps());
+  loadedCharAttr_ = CharAttrIndex(translator.Translate(source.loadedCharAttr_));
+  MarkStale();
+}
 
 void TParagraph::Assign(const TQXTextStyle* source, const AssignOptions& options) {
   if (!source || source == this) return;
@@ -107,7 +120,6 @@ ParagraphPtr TParagraph::DuplicateUnlinked(const DuplicateOptions& options) {
   const auto copyOf = [&](TParagraph& source, bool withChildren) {
     ParagraphPtr copy = CopyOne(source, RTFProps(), RTFData(), {.textToo = options.copyText});
     if (options.modes.Has(qxParCopyName)) copy->SetName(source.Name());
-    if (options.modes.Has(qxParCopyStyles)) copy->SetStyleNr(source.Style());
     if (withChildren && source.HasChildren())
       copy->AppendChild(source.ChildPar()->CreateCopyList(options.copyText, nullptr, options.modes));
     return copy;
@@ -135,7 +147,6 @@ ParagraphPtr TParagraph::CreateCopyList(bool copyText, const TParagraph* untilSi
   const auto copyOne = [&](TParagraph& source) {
     ParagraphPtr copy = CopyOne(source, RTFProps(), RTFData(), options);
     if (modes.Has(qxParCopyName)) copy->SetName(source.Name());
-    if (modes.Has(qxParCopyStyles)) copy->SetStyleNr(source.Style());
     copy->sourceTemplateIndex_ = source.sourceTemplateIndex_;
     if (modes.Has(qxAssignCopyToSourceTemplateRef)) source.SetSourceTemplate(copy.get());
     return copy;
@@ -154,12 +165,8 @@ ParagraphPtr TParagraph::CreateCopyList(bool copyText, const TParagraph* untilSi
 ParagraphPtr TParagraph::CreateCopy(TQXRTFDataBlock* block, TQXTextObjTypes skipObjects,
                                     bool assignTemplate) const {
   TQXRTFProps* props = block ? block->RTFProps() : RTFProps();
-  const bool foreign = props && RTFProps() && props != RTFProps();
   const auto copyOne = [&](const TParagraph& source) {
-    // The style goes first, so that the attributes that name it find it.
-    const int style = foreign ? TranslateStyle(source.Style(), *RTFProps(), *props) : source.Style();
     ParagraphPtr copy = CopyOne(source, props, block, {.textToo = true, .skipObjects = skipObjects});
-    copy->SetStyleNr(style);
     if (assignTemplate) {
       copy->SetSourceTemplate(source.SourceTemplate());
       copy->sourceTemplateIndex_ = source.sourceTemplateIndex_;

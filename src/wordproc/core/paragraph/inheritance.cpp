@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -31,19 +32,11 @@ bool TakesFromParent(const TParagraph& par, uint8_t code, bool inDivTree) {
   return par.ParagraphType() != qxIsTable || !IsAlignment(code);
 }
 
-template <class Get>
-bool ReadLineSpacing(ParagraphSpacing& spacing, Get get) {
-  const std::optional<int> percent = get(attr::LineHeight);
-  const std::optional<int> between = get(attr::SpaceBetween);
-  spacing.lineHeightMult = percent.value_or(0);
-  if (spacing.lineHeightMult == 0) spacing.lineHeightMin = between.value_or(0);
-  return percent || between;
-}
-
 void NarrowToIndents(BorderIndents& indents, const TParagraph& par) {
-  const int left = par.IndentLeft();
-  indents.left = left < 1 ? 0 : std::min(indents.left, left + std::min(par.IndentFirst(), 0));
-  indents.right = std::min(indents.right, par.IndentRight());
+  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  const int left = own.left.value_or(0);
+  indents.left = left < 1 ? 0 : std::min(indents.left, left + std::min(own.first.value_or(0), 0));
+  indents.right = std::min(indents.right, own.right.value_or(0));
 }
 
 }  // namespace
@@ -95,13 +88,7 @@ std::optional<int> TParagraph::AGetAllInheritedFlags(uint8_t code) const {
 
 std::optional<ShadingColours> TParagraph::AGetFBBGCOlor() const {
   for (const TParagraph* par = this;; par = par->parent_) {
-    std::optional<int> foreground = par->AGet(attr::FGColor);
-    std::optional<int> background = par->AGet(attr::BGColor);
-    if (!foreground && !background && par->Style() != 0) {
-      foreground = par->TQXTextStyle::AGetInherited(attr::FGColor);
-      background = par->TQXTextStyle::AGetInherited(attr::BGColor);
-    }
-    if (foreground || background) return ShadingColours{foreground.value_or(0), background.value_or(0)};
+    if (const auto colours = ShadingOf(*par)) return colours;
     if (!par->parent_ || kClosedContainers.Has(par->parent_->type_)) return std::nullopt;
   }
 }
@@ -114,18 +101,13 @@ bool TParagraph::AGetParKeep(bool withNext) const {
 
 ParagraphSpacing TParagraph::AGetSpacing(int yResolution) const {
   if (Hidden()) return {.lineHeightMult = 1};
-  const TQXTextStyle* style = ABaseStyle();
-  const auto own = [&](uint8_t code) { return AGet(code); };
-  const auto ofStyle = [&](uint8_t code) { return style ? style->AGetInherited(code) : std::nullopt; };
   const auto toDevice = [&](int twips) { return QXMulDiv(twips, yResolution, kTwipsPerInch); };
-  const auto space = [&](uint8_t code) {
-    const auto value = own(code);
-    return toDevice(value ? *value : ofStyle(code).value_or(0));
-  };
-  ParagraphSpacing spacing{.spaceBefore = space(attr::SpaceBefore), .spaceAfter = space(attr::SpaceAfter)};
-  if (!ReadLineSpacing(spacing, own)) ReadLineSpacing(spacing, ofStyle);
-  spacing.lineHeightMin = toDevice(spacing.lineHeightMin);
-  return spacing;
+  const auto space = [&](uint8_t code) { return toDevice(vexa::AGetDef(GiverOf({code}), code, 0)); };
+  const LineSpacing lines = LineSpacingOf(*this);
+  return {.spaceBefore = space(attr::SpaceBefore),
+          .spaceAfter = space(attr::SpaceAfter),
+          .lineHeightMin = toDevice(lines.twips),
+          .lineHeightMult = lines.percent};
 }
 
 bool TParagraph::ParProtected() const {
@@ -145,12 +127,12 @@ int TParagraph::TextAreaWidth() const {
 // ---- Borders
 
 int TParagraph::ParagraphLines() const {
-  const int flags = AGetDef(attr::BorderFlags, 0);
-  return flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kOwnLineBorderFlags;
+  const int flags = BorderFlagsOf(*this);
+  return flags & (flags & kBoxBorderFlag ? kOuterBorderFlags : kOwnLineBorderFlags);
 }
 
 std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
-  const int flags = AGetDef(attr::BorderFlags, 0);
+  const int flags = BorderFlagsOf(*this);
   if (type_ != qxIsSTDPar || flags == 0 || ParentTable()) return std::nullopt;
   BorderIndents indents{INT32_MAX, INT32_MAX};
   NarrowToIndents(indents, *this);
@@ -158,20 +140,20 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
     return par && par->type_ == qxIsSTDPar && (indents.left >= 1 || indents.right >= 1);
   };
   for (const TParagraph* par = flags & kLastOfBorderRun ? nullptr : next_; mayNarrow(par); par = par->next_) {
-    const int other = par->AGetDef(attr::BorderFlags, 0);
+    const int other = BorderFlagsOf(*par);
     if (other == flags || (other & kLastOfBorderRun)) NarrowToIndents(indents, *par);
     if (other != flags) break;
   }
   for (const TParagraph* par = prev_;
-       mayNarrow(par) && par->AGetDef(attr::BorderFlags, 0) == (flags & ~kLastOfBorderRun); par = par->prev_)
+       mayNarrow(par) && BorderFlagsOf(*par) == (flags & ~kLastOfBorderRun); par = par->prev_)
     NarrowToIndents(indents, *par);
   return indents;
 }
 
 bool TParagraph::SharesBorderIndentsWith(const TParagraph& before) const {
-  const int flags = AGetDef(attr::BorderFlags, 0);
+  const int flags = BorderFlagsOf(*this);
   return prev_ == &before && type_ == before.type_ && !(flags & kLastOfBorderRun) &&
-         flags == before.AGetDef(attr::BorderFlags, 0);
+         flags == BorderFlagsOf(before);
 }
 
 // ---- Changing

@@ -5,6 +5,7 @@
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -88,12 +89,10 @@ int RowHeight(const TParagraph& row, int depth, bool useSpacing, bool firstCharO
 }
 
 int FrameHeight(const TParagraph& par) {
-  const int padding = par.AGetDef(attr::PaddingAll, 0);
-  const int border = par.AGetDef(attr::BorderWidth, 0);
-  return TwipsToY(par, par.AGetDef(attr::PaddingTop, padding)) +
-         TwipsToY(par, par.AGetDef(attr::PaddingBottom, padding)) +
-         TwipsToY(par, par.AGetDef(attr::BorderWidthT, border)) +
-         TwipsToY(par, par.AGetDef(attr::BorderWidthB, border));
+  const SideValues padding = PaddingOf(par);
+  return TwipsToY(par, padding[BlTop]) + TwipsToY(par, padding[BLBottom]) +
+         TwipsToY(par, std::max(par.AGetBorderWidth(BlTop), 0)) +
+         TwipsToY(par, std::max(par.AGetBorderWidth(BLBottom), 0));
 }
 
 int HeightTotalAt(const TParagraph& par, int depth) {

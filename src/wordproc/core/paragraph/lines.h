@@ -37,7 +37,7 @@ struct ParagraphLayout {
   int32_t minWidth = 0;  // of the widest word
   int32_t maxWidth = 0;  // of the content without line breaks
   int32_t isWidth = 0;   // as it was laid out
-  int32_t paddingL = 0;  // the four in twips
+  int32_t paddingL = 0;  // the four in pixels, with the width of the border
   int32_t paddingT = 0;
   int32_t paddingR = 0;
   int32_t paddingB = 0;

@@ -99,6 +99,9 @@ class TParagraph : public TQXTextStyle {
   void* CustomObjects(int index) const;
   void SetCustomObjects(int index, void* pointer);
 
+  using TQXTextStyle::TakeLook;
+  // Also its direction, and what new text starts with.
+  void TakeLook(const TParagraph& source, LookPart part = LookPart::All);
   // Takes attributes, tab stops and the attribute word of the end. Fonts, colours and embedded objects of
   // another document are translated. Type, flags and children stay.
   void Assign(const TQXTextStyle* source, const AssignOptions& options = {});

@@ -95,7 +95,7 @@ std::u16string_view QXTextFieldName(TQXTextFieldType type);
 
 enum TQXCopyParMode : uint8_t {
   qxParCopyName,
-  qxParCopyStyles,
+  qxParCopyStyles,  // they are always copied
   qxNoParagraphObjects,
   qxAssignCopyToSourceTemplateRef,  // the copy becomes the template of its source
   qxDontCopyCellSubParagaraphs,

@@ -165,18 +165,16 @@ NumberingInfo TQXRTFNumberStyleCollection::FindParNumberStyle(const TQXTextStyle
   if (!paragraph) return {};
   const TQXRTFDataBlock* block = paragraph->RTFDataBlock();
   const bool stylesCount = !block || !block->DataCollection()->Has(qxDisableNumberPropsInStyles);
-  const TQXTextStyle* base = stylesCount ? paragraph->ABaseStyle() : nullptr;
-  const auto own = paragraph->AGet(attr::NumberStyle);
-  auto ofStyle = base ? base->AGet(attr::NumberStyle) : std::nullopt;
-  if (!own && !ofStyle && base && base->ABaseStyle()) ofStyle = base->ABaseStyle()->AGet(attr::NumberStyle);
-
+  const auto find = [&](uint8_t code) {
+    const TQXTextStyle* giver = stylesCount ? paragraph->GiverOf({code}) : paragraph;
+    return giver ? giver->AGet(code) : std::nullopt;
+  };
   NumberingInfo numbering;
-  if (ofStyle)
-    numbering.level = paragraph->AGetDef(attr::NumberLevel, base->AGetDef(attr::NumberLevel, 0));
-  else if (own)
-    numbering.level = paragraph->AGetDefInherited(attr::NumberLevel, 0);
-  if (const int id = own.value_or(ofStyle.value_or(0)); id >= 1)
-    numbering.element = FindNumberStyle(id, numbering.level);
+  if (const std::optional<int> id = find(attr::NumberStyle)) {
+    const std::optional<int> level = find(attr::NumberLevel);
+    numbering.level = level ? *level : paragraph->AGetDefInherited(attr::NumberLevel, 0);
+    if (*id >= 1) numbering.element = FindNumberStyle(*id, numbering.level);
+  }
   if (numbering.element) numbering.style = &numbering.element->TextStyle();
   numbering.skipNumber = paragraph->AGetFlag(attr::NumberFLAGS, kNumberSkip) == tsTRUE;
   return numbering;

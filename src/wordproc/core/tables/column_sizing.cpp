@@ -6,6 +6,7 @@
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/row_col_array.h"
 
 namespace vexa {
@@ -38,18 +39,6 @@ int AddWidths(int a, int b) {
 
 void Raise(WidthRange& range, int min, int max) {
   range = {std::max(range.min, min), std::max(range.max, max)};
-}
-
-void UpdatePadding(TParagraph& par) {
-  const int all = par.AGetDef(attr::PaddingAll, 0);
-  par.layout.paddingL = par.AGetDef(attr::PaddingLeft, all);
-  par.layout.paddingR = par.AGetDef(attr::PaddingRight, all);
-  par.layout.paddingT = par.AGetDef(attr::PaddingTop, all);
-  par.layout.paddingB = par.AGetDef(attr::PaddingBottom, all);
-  if (par.ParagraphType() != qxIsTable) return;
-  const int border = par.AGetDef(attr::BorderWidth, 0);
-  par.layout.paddingL += par.AGetDef(attr::BorderWidthL, border);
-  par.layout.paddingR += par.AGetDef(attr::BorderWidthR, border);
 }
 
 class TableSizing {
@@ -157,8 +146,8 @@ class TableSizing {
       SizeParagraph(*grid_.GetCells(row, start), request, content);
     }
     hasAutomaticCells_ |= !fixed;
-    const ParagraphLayout& layout = grid_.GetCells(row, col)->layout;
-    const int spacing = NearestX(table_, layout.paddingL + layout.paddingR + kCellSpacingTwips);
+    const SideValues padding = PaddingOfCell(*grid_.GetCells(row, col));
+    const int spacing = NearestX(table_, padding[BlLeft] + padding[BlRight] + kCellSpacingTwips);
     content = {AddWidths(content.min, spacing), AddWidths(content.max, spacing)};
 
     Column& column = columns_[col];
@@ -242,7 +231,6 @@ class TableSizing {
 
 void SizeParagraph(TParagraph& root, SizingRequest request, WidthRange& range) {
   if (request.depth > kMaxNesting) return;
-  UpdatePadding(root);
   if (root.ParagraphType() == qxIsTable) return TableSizing(root, request).Run(range);
   if (IsRow(&root)) return;
   EngineLink* engine = root.Document() ? root.Document()->RTFEngine() : nullptr;

@@ -4,6 +4,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -15,26 +16,15 @@ namespace {
 
 constexpr int kUnmeasuredObjectSize = 16;
 
-using Paddings = std::array<int, 4>;  // by TOneBorderType, from BlLeft to BLBottom
-
-int BorderFlagsOf(const TParagraph* par) {
-  return AGetDef(par, attr::BorderFlags, 0);
-}
-
-// Twips. Neighbours with the same border stand in one box, which has no padding between them. In a web
-// page, and with the flag for a whole box, each keeps its own.
-Paddings OwnPaddings(const TParagraph& par) {
-  const int all = par.AGetDef(attr::PaddingAll, 0);
-  Paddings paddings{par.AGetDef(attr::PaddingLeft, all), par.AGetDef(attr::PaddingTop, all),
-                    par.AGetDef(attr::PaddingRight, all), par.AGetDef(attr::PaddingBottom, all)};
-  const int flags = BorderFlagsOf(&par);
-  if (flags == 0 || (flags & kBoxBorderFlag)) return paddings;
-  if (const TParagraph* before = par.LogPrevPar();
-      before && !before->Has(qxstLoadedFromHTML) && BorderFlagsOf(before) == (flags & ~kLastOfBorderRun))
-    paddings[BlTop] = 0;
-  if (!(flags & kLastOfBorderRun) && !par.Has(qxstLoadedFromHTML) && BorderFlagsOf(par.LogNextPar()) == flags)
-    paddings[BLBottom] = 0;
-  return paddings;
+// Twips. Where no line is drawn between neighbours, there is no padding either. With the flag for a whole box, each
+// keeps its own.
+SideValues PaddingInBox(const TParagraph& par) {
+  SideValues padding = PaddingOf(par);
+  const int flags = BorderFlagsOf(par);
+  if (flags == 0 || (flags & kBoxBorderFlag)) return padding;
+  if (ShareBox(par.PrevPar(), &par)) padding[BlTop] = 0;
+  if (ShareBox(&par, par.NextPar())) padding[BLBottom] = 0;
+  return padding;
 }
 
 // A table has the top of its first row and the bottom of its last, unless it has borders of its own.
@@ -51,14 +41,14 @@ TBorder OuterBorder(const TParagraph& par) {
 }
 
 // Pixels.
-Paddings PaddingsOf(const TParagraph& par, const TQXRTFDataCollectionBase& document) {
+SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase& document) {
   const bool isRow = par.ParagraphType() == qxIsTableRow;
   if ((par.ParagraphType() == qxIsTable && document.Has(qxDontUseTablePadding)) ||
       (isRow && document.Has(qxDontUseRowPadding)))
     return {};
 
-  const Paddings own = OwnPaddings(par);
-  Paddings result{};
+  const SideValues own = PaddingInBox(par);
+  SideValues result{};
   if (isRow && par.ParentPar()) {
     const ParagraphLayout& table = par.ParentPar()->layout;
     result = {table.paddingL, table.paddingT, table.paddingR, table.paddingB};
@@ -109,7 +99,7 @@ bool TQXRTFEngineBasis::SpellcheckWaitsForPaint() {
 }
 
 void TQXRTFEngineBasis::InitParPadding(TQXRTFDataBlock* block, TParagraph* par) {
-  const Paddings paddings = PaddingsOf(*par, block ? *block->DataCollection() : *RTFData());
+  const SideValues paddings = PaddingInPixels(*par, block ? *block->DataCollection() : *RTFData());
   par->layout.paddingL = paddings[BlLeft];
   par->layout.paddingT = paddings[BlTop];
   par->layout.paddingR = paddings[BlRight];

@@ -1,6 +1,6 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
-#include "wordproc/engine/base/shared_box.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/numbering.h"
 
@@ -18,27 +18,23 @@ Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
   return static_cast<Alignment>(value);
 }
 
-struct Indents {
+struct IndentsInPixels {
   int first = 0;
   int left = 0;
   int right = 0;
 };
 
-Indents IndentsOf(const Settings& settings, const TParagraph& par, const TQXTextStyle* numberStyle,
-                  bool inCell) {
-  const TQXTextStyle* base = par.ABaseStyle();
-  auto read = [&](uint8_t code, const TQXTextStyle* numbering) {
-    std::optional<int> twips = par.AGet(code);
-    if (!twips && numbering) twips = numbering->AGet(code);
-    return settings.X(twips ? *twips : AGetDefInherited(base, code, 0));
-  };
-  Indents indents{read(attr::IndentFirst, numberStyle), read(attr::IndentLeft, numberStyle),
-                  read(attr::IndentRight, nullptr)};
+IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, const TQXTextStyle* numberStyle,
+                             bool inCell) {
+  const Indents said = IndentsOf(par, numberStyle);
+  IndentsInPixels indents{settings.X(said.first.value_or(0)), settings.X(said.left.value_or(0)),
+                          settings.X(said.right.value_or(0))};
   if (inCell) {
     indents.left = std::max(indents.left, 0);
     indents.first = std::max(indents.first, -indents.left);
   }
-  if (numberStyle && indents.first == 0 && !(base && base->AGetInherited(attr::IndentFirst))) {
+  const TQXTextStyle* base = par.ABaseStyle();
+  if (numberStyle && indents.first == 0 && !(base && base->GiverOf({attr::IndentFirst}))) {
     indents.first = -settings.X(numberStyle->AGetDef(attr::NumberINDENT, kNumberIndentTw));
     indents.left = std::max(indents.left, -indents.first);
   }
@@ -67,16 +63,10 @@ struct Box {
   bool operator==(const Box&) const = default;
 };
 
-int BorderFlagsOf(const TParagraph& par) {
-  return par.AGetDefOrStyle(attr::BorderFlags, 0);
-}
-
 Box BoxOf(const TParagraph* par) {
   if (!par || par->IsTable()) return {};
   const ShadingColours colours = par->AGetFBBGCOlor().value_or(ShadingColours{});
-  const int flags = BorderFlagsOf(*par);
-  return {flags & kBoxBorderFlag ? kOuterBorderFlags : flags & kOuterBorderFlags, colours.foreground,
-          colours.background};
+  return {BorderFlagsOf(*par) & kOuterBorderFlags, colours.foreground, colours.background};
 }
 
 // In a web page each block has a border of its own.
@@ -130,10 +120,17 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   shape.spacing.spaceAfter = std::max(shape.spacing.spaceAfter, 0);
   if (-shape.spacing.lineHeightMin > area.rowMaxHeight) shape.spacing.lineHeightMin = 0;
 
-  // In a cell only the cell's paddings count, and the row has dealt with those above and below.
+  // The row has dealt with the cell's own paddings above and below.
   int paddingLeft = area.paddingLeft, paddingRight = area.paddingRight;
   if (shape.inCell) {
     shape.tabOrigin = paddingLeft;
+    if (&par != area.cell && !shape.hidden) {
+      paddingLeft += std::max(par.layout.paddingL, 0);
+      paddingRight += std::max(par.layout.paddingR, 0);
+      shape.paddingTop = std::max(par.layout.paddingT, 0);
+      shape.paddingBottom = std::max(par.layout.paddingB, 0);
+      ReadBox(par, shape);
+    }
   } else if (!shape.hidden) {
     const int least = par.ParentPar() && !settings.Has(qxNoMinimumCellPadding) ? settings.pixelStep : 0;
     auto padding = [&](int own) { return own > 0 ? own : least; };
@@ -144,7 +141,7 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
     ReadBox(par, shape);
   }
 
-  const Indents indents = IndentsOf(settings, par, numberStyle, shape.inCell);
+  const IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;

@@ -9,8 +9,7 @@ namespace {
 // A cell that names no padding takes that of its row, which is at least that of the table.
 int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
   const int own = cell.layout.*side, ofRow = row.layout.*side;
-  return std::max(ofRow <= own || cell.AHasAttrib(code) || cell.AHasAttrib(attr::PaddingAll) ? own : ofRow,
-                  0);
+  return std::max(ofRow <= own || cell.GiverOf({code, attr::PaddingAll}) ? own : ofRow, 0);
 }
 
 bool HasContent(const TParagraph& cell) {

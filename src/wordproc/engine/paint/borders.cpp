@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/engine/base/shared_box.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {

@@ -193,7 +193,6 @@ TEST_F(TextStyle, ReadsBordersOfItsOwnOrOfItsStyle) {
   ASSERT_TRUE(style.AGetBorder(border));
   EXPECT_EQ(border.LineType, (TBorderTypes{BlLeft, BlRight, BlEnabled}));
   EXPECT_EQ(border.BorderWidth, (TBorder::Sides{30, 0, 8}));
-  EXPECT_TRUE(border.ComesFromStyle);
   EXPECT_FALSE(border.UseAllBorder);
   EXPECT_EQ(style.AGetBorderWidth(BlRight), 0);
   EXPECT_EQ(style.AGetBorderColor(BlLeft), 0x0000FFu);
