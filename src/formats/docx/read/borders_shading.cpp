@@ -40,7 +40,8 @@ void SetShadingColour(TQXTextStyle& target, uint8_t code, Colour colour) {
 }  // namespace
 
 // Unless the target has said what it wants on that side.
-void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide) {
+void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from,
+                TOneBorderType fromSide) {
   const QXBorderCodes to = QXBorderCodesOf(side), source = QXBorderCodesOf(fromSide);
   const bool own = target.AHasAttrib(to.type) || target.AGetDef(attr::BorderFlags, 0) & to.flag;
   if (own || !(from.AGetDef(attr::BorderFlags, 0) & source.flag)) return;

@@ -60,7 +60,8 @@ constexpr CodeRange kGroups[] = {{attr::LineHeight, attr::SpaceBetween},
                                  {attr::BGColor, attr::FGColor},
                                  {attr::kFirstBorder, attr::BorderFlags}};
 
-bool SaysTheSame(const std::vector<uint32_t>& own, const std::vector<uint32_t>& other, const CodeRange& group) {
+bool SaysTheSame(const std::vector<uint32_t>& own, const std::vector<uint32_t>& other,
+                 const CodeRange& group) {
   const auto missingIn = [&](const std::vector<uint32_t>& there) {
     return [&](uint32_t word) { return group.Has(word) && std::ranges::find(there, word) == there.end(); };
   };

@@ -144,8 +144,8 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
     if (other == flags || (other & kLastOfBorderRun)) NarrowToIndents(indents, *par);
     if (other != flags) break;
   }
-  for (const TParagraph* par = prev_;
-       mayNarrow(par) && BorderFlagsOf(*par) == (flags & ~kLastOfBorderRun); par = par->prev_)
+  for (const TParagraph* par = prev_; mayNarrow(par) && BorderFlagsOf(*par) == (flags & ~kLastOfBorderRun);
+       par = par->prev_)
     NarrowToIndents(indents, *par);
   return indents;
 }

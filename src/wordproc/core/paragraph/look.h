@@ -20,8 +20,8 @@ SideValues PaddingOf(const TQXTextStyle& style);
 SideValues PaddingOfCell(const TParagraph& cell);
 
 int BorderFlagsOf(const TQXTextStyle& style);  // with the four sides that a box stands for
-// Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and none
-// needs room. In a web page each has its own.
+// Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and
+// none needs room. In a web page each has its own.
 bool ShareBox(const TParagraph* upper, const TParagraph* lower);
 
 // What stands around a paragraph shades it too: that is AGetFBBGCOlor.
@@ -33,8 +33,8 @@ struct LineSpacing {
 };
 LineSpacing LineSpacingOf(const TQXTextStyle& style);
 
-// Twips; a 0 that is said is not the same as nothing said. The indents of a list stand between the own ones and those
-// of the base style.
+// Twips; a 0 that is said is not the same as nothing said. The indents of a list stand between the own ones
+// and those of the base style.
 struct Indents {
   std::optional<int> first, left, right;
 };

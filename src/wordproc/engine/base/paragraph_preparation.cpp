@@ -16,8 +16,8 @@ namespace {
 
 constexpr int kUnmeasuredObjectSize = 16;
 
-// Twips. Where no line is drawn between neighbours, there is no padding either. With the flag for a whole box, each
-// keeps its own.
+// Twips. Where no line is drawn between neighbours, there is no padding either. With the flag for a whole
+// box, each keeps its own.
 SideValues PaddingInBox(const TParagraph& par) {
   SideValues padding = PaddingOf(par);
   const int flags = BorderFlagsOf(par);
