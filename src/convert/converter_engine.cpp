@@ -23,6 +23,7 @@ void PrepareOwnDocument(TQXRTFDataCollection& document) {
   links.SetTextColor(kBlue);
   links.SetUnderlineColor(kBlue);
   links.SetUseTextColor(true);
+  links.MarkAsPreset();
   document.SpecialTextAttr(qxInsertpoints)->SetHidden(true);
   document.settings.writeObjectMode = wobRTF;
 

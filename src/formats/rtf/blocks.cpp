@@ -41,6 +41,7 @@ void Reading::EnterBlock(TQXRTFDataBlock& block) {
   group_->destination = Destination::Text;
   group_->ends.block = true;
   group_->inTable = group_->inShapePicture = false;
+  group_->shape = nullptr;
   group_->codePage = attr_.GetFontCharset() ? group_->codePage : codePage_;
   group_->paragraph.AClear();
   group_->paragraph.SetStyleNr(0);
@@ -74,6 +75,7 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   if (range == qxraOnAllPages) headersOfAllPages_.insert(key);
   const bool neverShown = !layout_.hasFacingP && (range == qxraOnOddPages || range == qxraOnEvenPages ||
                                                   (range == qxraOnFirstPage && !layout_.hasTitlePg));
+  section_.hasHeaders |= !neverShown;
   EnterBlock(neverShown
                  ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
                  : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id));
@@ -133,21 +135,21 @@ void Reading::NumberFootnote(TQXRTFDataBlock& block) {
 }
 
 void Reading::BeginTextBox() {
-  if (!shape_.reading || !MayEnterBlock()) return SkipGroup();
+  Shape* shape = group_->shape;
+  if (!shape || !MayEnterBlock()) return SkipGroup();
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
-  PlaceShape(object);
+  PlaceShape(object, *shape);
   const int width = object.Width(), height = object.Height();
 
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->SetObjName(name);
   box->SetWidthTW(width);
   box->SetHeightTW(height);
-  for (const std::u16string& property : shape_.properties) box->ShapeParam().Add(property);
+  for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
   ApplyTextBoxDefaults(*box, object);
-  textBox_ = box.get();
+  shape->textBox = box.get();
   object.SetObjRef(std::move(box));
-  shape_ = {};
   EnterBlock(*document_.Append(qxIsOwnerSelected, qxraNamed, name));
 }
 

@@ -8,7 +8,11 @@ void Reading::EndBookmarkName() {
   TQXStringBuilder text;
   text.Append(collected_);
   const std::u16string name = text.GetStringDequoted();
-  if (bookmarks_.readingStart) return OpenBookmark(name);
+  if (bookmarks_.reading == BookmarkPart::Start) return OpenBookmark(name);
+  if (bookmarks_.reading == BookmarkPart::Single) {
+    PlaceBookmark(name, ObjectHalf::Single);
+    return;
+  }
 
   if (const auto named = bookmarks_.byName.find(FoldAscii(name)); named != bookmarks_.byName.end())
     CloseBookmark(named->second.back(), false);
@@ -55,7 +59,8 @@ TQXTextObj* Reading::PlaceBookmark(std::u16string_view name, ObjectHalf part) {
   }
   TQXTextObj* bookmark = flow_.waitingObjects.emplace_back(std::make_unique<TQXTextObj>(qxobjBookmark)).get();
   bookmark->SetName(name);
-  bookmark->SetMode({qxobjUsedPairwise, part == ObjectHalf::Opening ? qxobjIsOpening : qxobjIsClosing});
+  if (part != ObjectHalf::Single)
+    bookmark->SetMode({qxobjUsedPairwise, part == ObjectHalf::Opening ? qxobjIsOpening : qxobjIsClosing});
   return bookmark;
 }
 

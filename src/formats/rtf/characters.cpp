@@ -1,7 +1,9 @@
 // The look of characters, and the tables of fonts and colours that it refers to.
 #include "wordproc/core/basics/characters.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "formats/rtf/reading.h"
@@ -19,6 +21,7 @@ namespace {
 constexpr int kTooLargeSize = 2000;  // half points
 constexpr size_t kLastColour = 1024;
 constexpr int kUndefined = -1;
+constexpr int kWholeWidth = 100, kWidestScale = 600;  // percent
 
 int CharLevelOf(int halfPoints, bool down) {
   if (std::abs(halfPoints) >= kLoweredLevel) return 0;
@@ -27,6 +30,19 @@ int CharLevelOf(int halfPoints, bool down) {
 
 bool QXFontIsInstalled(std::u16string_view name) {
   return !FacesNamed(name).empty() || FindSymbolFont(name);
+}
+
+// 0 for that of the file.
+int CodePageOfCharset(int charset) {
+  // Those of the Macintosh, and two of the old consoles. 256 means the file's own.
+  constexpr std::pair<int, int> kOlder[] = {{78, 932},   {79, 949},   {80, 936},   {81, 950}, {83, 1255},
+                                            {84, 28596}, {85, 10006}, {86, 10081}, {87, 874}, {88, 10029},
+                                            {89, 10007}, {254, 437},  {255, 850},  {256, 0}};
+  constexpr int kWestern = 0;
+  if (charset == kWestern) return kWesternCodePage;
+  if (charset <= kSymbolCharset) return 0;
+  const auto older = std::ranges::find(kOlder, charset, &std::pair<int, int>::first);
+  return older != std::end(kOlder) ? older->second : QXCharsetToCodePage(charset);
 }
 
 // Without notes such as " (W1)" and what follows a "$".
@@ -70,6 +86,7 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       fonts_.entry.number = value;
       fonts_.entry.charset = -1;
       return;
+    case CharWord::OtherFont: otherFont_ = value; return;
     case CharWord::Charset:
       if (inFontTable) fonts_.entry.charset = value;
       return;
@@ -84,6 +101,10 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Background:
       return SetCharValue(attr::CharBGColor, colours_.Find(value) != 0 ? colours_.Find(value) : kUndefined);
     case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
+    case CharWord::Scale:
+      return SetCharValue(attr::CharWidth,
+                          value == kWholeWidth ? kUndefined : std::clamp(value, 1, kWidestScale));
+    case CharWord::OwnValue: return SetCharValue(static_cast<uint8_t>(word.detail), value);
     case CharWord::FootnoteMark: return PrintFootnoteMark();
     case CharWord::DateField: printField(u"DATE"); return;
     case CharWord::TimeField: printField(u"TIME"); return;
@@ -134,6 +155,10 @@ void Reading::UseFont(const Font& font) {
 void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
+  // A number looks like the paragraph that it stands in.
+  const bool inNumber = group_->destination == Destination::ListText;
+  if (inNumber && paragraphHasLook_) return attr_.SetCA(numberLook_);
+  paragraphHasLook_ |= !inNumber;
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);
   if (!opt_.ignoreFonts) attr_.SetFontSize(fonts_.defaultSize);
@@ -148,8 +173,7 @@ void Reading::LeaveUnclosedTable() {
 // 0 for that of the file.
 int Reading::CodePageOfFontName() const {
   const FontTable::Entry& entry = fonts_.entry;
-  if (entry.codePage != 0) return entry.codePage;
-  return entry.charset > kSymbolCharset ? QXCharsetToCodePage(entry.charset) : 0;
+  return entry.codePage != 0 ? entry.codePage : CodePageOfCharset(entry.charset);
 }
 
 void Reading::TakeFontText(std::u16string_view text) {

@@ -11,8 +11,9 @@
 namespace vexa::rtf {
 namespace {
 
-constexpr int To(Destination destination) {
-  return static_cast<int>(destination);
+template <class Detail>
+constexpr int To(Detail detail) {
+  return static_cast<int>(detail);
 }
 
 // clang-format off
@@ -81,8 +82,10 @@ constexpr ControlWord kControlWords[] = {
     {"qxheader", GroupWord::CustomHeader},
     {"qxfooter", GroupWord::CustomFooter},
     {"footnote", GroupWord::Footnote},
-    {"bkmkstart", GroupWord::Bookmark, 1},
-    {"bkmkend", GroupWord::Bookmark, 0},
+    {"bkmkstart", GroupWord::Bookmark, To(BookmarkPart::Start)},
+    {"bkmkend", GroupWord::Bookmark, To(BookmarkPart::End)},
+    {"bkmksingle", GroupWord::Bookmark, To(BookmarkPart::Single)},
+    {"qxparinpl", GroupWord::Name, To(Destination::CellEditor)},
     {"qxparname", GroupWord::Name, To(Destination::ParagraphName)},
     {"qxtable", GroupWord::Name, To(Destination::TableName)},
     {"qxcellname", GroupWord::Name, To(Destination::CellName)},
@@ -151,6 +154,8 @@ constexpr ControlWord kControlWords[] = {
     {"ul", CharWord::Style, afsUnderline, 1},
     {"shad", CharWord::Style, afsProtected, 1},
     {"qxprot", CharWord::Style, afsProtected, 1},
+    {"qxbut", CharWord::Style, afsButton, 1},
+    {"qxuser", CharWord::Style, afsUserdefined, 1},
     {"v", CharWord::Style, afsHidden, 1},
     {"super", CharWord::Style, afsSuper, 1},
     {"sub", CharWord::Style, afsSub, 1},
@@ -190,6 +195,10 @@ constexpr ControlWord kControlWords[] = {
     {"cb", CharWord::Background},
     {"highlight", CharWord::Background},
     {"expndtw", CharWord::Spacing},
+    {"charscalex", CharWord::Scale, 0, 100},
+    {"qxhigh", CharWord::OwnValue, attr::CharHighlight},
+    {"qxcustcs", CharWord::OwnValue, attr::CharEffect},
+    {"af", CharWord::OtherFont},
     {"chftn", CharWord::FootnoteMark},
     {"chdate", CharWord::DateField},
     {"chdpl", CharWord::DateField},
@@ -206,8 +215,8 @@ constexpr ControlWord kControlWords[] = {
     {"sl", ParWord::LineSpacing},
     {"slmult", ParWord::LineMultiple},
     {"toc", ParWord::Outline},
-    {"nowwrap", ParWord::NoWrap},
-    {"qxparnowwrap", ParWord::NoWrap},
+    {"nowwrap", ParWord::NoWrap, 0, 1},
+    {"qxparnowwrap", ParWord::NoWrap, 0, 1},
     {"li", ParWord::Indent, attr::IndentLeft},
     {"lin", ParWord::Indent, attr::IndentLeft},
     {"ri", ParWord::Indent, attr::IndentRight},
@@ -454,6 +463,7 @@ constexpr ControlWord kControlWords[] = {
     {"linebetcol", PageWord::ColumnLine},
     {"colflg", PageWord::ColumnFlags},
     {"ansicpg", PageWord::CodePage, 0, 1252},
+    {"mac", PageWord::CodePage, 0, 10000},
     {"paperw", PageWord::Width, 0, 12240},
     {"pgwsxn", PageWord::Width, 1, 12240},
     {"paperh", PageWord::Height, 0, 15840},
@@ -577,6 +587,9 @@ constexpr ControlWord kControlWords[] = {
     {"shpright", ShapeWord::Edge, BlRight},
     {"shpbottom", ShapeWord::Edge, BLBottom},
     {"shp", ShapeWord::Group},
+    {"shpgrp", ShapeWord::Group},
+    {"shpbxignore", ShapeWord::IgnoreOldPlace},
+    {"shpbyignore", ShapeWord::IgnoreOldPlace},
     {"shpbypage", ShapeWord::FromPage},
     {"shpbypara", ShapeWord::FromParagraph},
     {"shpbxpage", ShapeWord::Horizontal},
@@ -602,7 +615,7 @@ constexpr ControlWord kControlWords[] = {
     "clshdngraw", "clcbpatraw", "clcfpatraw", "tcelld", "clmgf", "clvmgf", "irow", "irowband", "lastrow",
     "tbllkborder", "tbllkshading", "tbllkfont", "tbllkcolor", "tbllkbestfit", "tbllkhdrrows",
     "tbllklastrow", "tbllkhdrcols", "tbllklastcol", "brdrart", "pgnx", "pgny", "pgndec", "pgnucrm",
-    "pgnlcrm", "pgnucltr", "pgnlcltr", "qxspecialhf", "shpbxignore", "shpbyignore", "shpfhdr", "posrelh",
+    "pgnlcrm", "pgnucltr", "pgnlcltr", "qxspecialhf", "shpfhdr", "posrelh",
     "posrelv", "ds", "fn", "outlinelevel", "listtemplateid", "listsimple", "listhybrid", "listrestarthdn",
     "liststyleid", "levelpicture", "listoverridecount", "fldedit", "ffmaxlen", "inspnt", "inaut", "qxrtf",
     "qxfnnr", "qxnr", "qxsnr", "tblleft", "tblright", "qxlevel", "qxoutlinebreak", "qxparsel", "picbmp",

@@ -22,7 +22,7 @@ enum class GroupWord : uint8_t {
   CustomHeader,  // the parameter is the range
   CustomFooter,
   Footnote,
-  Bookmark,  // 1 for its start
+  Bookmark,  // the BookmarkPart
   Name,      // the Destination that collects it
   BackgroundPicture,
   NestedRow,
@@ -53,6 +53,7 @@ enum class GroupWord : uint8_t {
   ShapePropertyName,
   ShapePropertyValue,
 };
+enum class BookmarkPart : uint8_t { Start, End, Single };
 constexpr int kUserProperty = 1000;
 constexpr int kGeneratorItem = 6;
 
@@ -70,12 +71,15 @@ enum class CharWord : uint8_t {
   Raise,
   Lower,
   Font,
+  OtherFont,  // of text in other scripts
   Charset,
   FontCodePage,
   Size,
   Colour,
   Background,
   Spacing,
+  Scale,
+  OwnValue,  // the attribute
   FootnoteMark,
   DateField,
   TimeField,
@@ -266,6 +270,7 @@ enum class PictureWord : uint8_t {
 
 enum class ShapeWord : uint8_t {
   Group,
+  IgnoreOldPlace,
   Edge,  // the side
   FromPage,
   FromParagraph,
@@ -318,6 +323,7 @@ enum class Destination : uint8_t {
   TableName,
   CellName,
   CellCommand,
+  CellEditor,
   ElementName,
   BandParameters,
   BandVariables,

@@ -62,7 +62,7 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
     case GroupWord::CustomFooter: return BeginHeader(qxIsFooter, value);
     case GroupWord::Footnote: return BeginFootnote();
     case GroupWord::Bookmark:
-      bookmarks_.readingStart = word.detail != 0;
+      bookmarks_.reading = static_cast<BookmarkPart>(word.detail);
       return BeginIf(!opt_.noBookmarks && !style_, Destination::Bookmark);
     case GroupWord::Name: return Begin(static_cast<Destination>(word.detail));
     case GroupWord::BackgroundPicture:
@@ -101,6 +101,7 @@ void Reading::EndDestination() {
     case Destination::TableName: tableName_ = collected_; return;
     case Destination::CellName: return SetOwnText(attr::PAR_NAME);
     case Destination::CellCommand: return SetOwnText(attr::PAR_COMMAND);
+    case Destination::CellEditor: return SetOwnText(attr::ParInplace);
     case Destination::ElementName: elementName_ = collected_; return;
     case Destination::BandVariables: parWords_.bandVariables = collected_; return;
     case Destination::BandParameters: parWords_.bandParameters = collected_; return;
@@ -117,7 +118,7 @@ void Reading::EndDestination() {
     case Destination::OldNumbering: return EndOldNumbering();
     case Destination::TextAfterNumber: return EndNumberAffix(false);
     case Destination::TextBeforeNumber: return EndNumberAffix(true);
-    case Destination::ShapePropertyName: shape_.propertyName = collected_; return;
+    case Destination::ShapePropertyName: group_->shape->propertyName = collected_; return;
     case Destination::ShapePropertyValue: return EndShapeProperty();
     default: return;
   }

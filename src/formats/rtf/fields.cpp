@@ -70,7 +70,9 @@ void ShowLikeItsResult(TQXTextObj& object, const Field& field) {
 }  // namespace
 
 void Reading::BeginField(bool isForm) {
-  if (isForm && OpenField()) {
+  const bool inResult =
+      group_->destination == Destination::FieldResult || group_->destination == Destination::Text;
+  if (isForm && OpenField() && !inResult) {
     OpenField()->isForm = true;
     return;
   }

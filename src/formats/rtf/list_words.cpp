@@ -1,4 +1,6 @@
 // The words that describe styles and lists, and those that give them to the text.
+#include <algorithm>
+
 #include "formats/rtf/reading.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -7,6 +9,7 @@ namespace vexa::rtf {
 namespace {
 
 constexpr uint8_t kStyleOptionsCode = 180;
+constexpr char16_t kFirstSign = 0xF020, kLastSign = 0xF0FF;  // the codes of symbol fonts, as characters
 constexpr int kBodyLevel = 10;
 constexpr int kLargestNumberSize = 500;  // half points
 constexpr int kBlankAfterNumber = 0x8, kNothingAfterNumber = 0x10;
@@ -78,10 +81,9 @@ void Reading::SelectCharacterStyle(int number) {
 
 void Reading::BeginListGroup(const ControlWord& word) {
   const Destination around = group_->destination;
-  const bool numbersAreText = opt_.noNumStyles || Loads(loDontIgnoreNumberText);
   switch (word.As<GroupWord>()) {
     case GroupWord::ListTable:
-      return BeginIf(!opt_.noNumStyles && !Loads(loIgnoreListTable), Destination::ListTable);
+      return BeginIf(!numbersAreText_ && !Loads(loIgnoreListTable), Destination::ListTable);
     case GroupWord::List:
       if (around == Destination::ListTable) lists_.BeginList();
       return BeginIf(around == Destination::ListTable, Destination::List);
@@ -97,7 +99,15 @@ void Reading::BeginListGroup(const ControlWord& word) {
     case GroupWord::OverrideTable: return BeginIf(!Loads(loIgnoreListTable), Destination::OverrideTable);
     case GroupWord::Override:
       return around == Destination::OverrideTable ? lists_.BeginOverride() : SkipGroup();
-    case GroupWord::ListText: return BeginIf(numbersAreText && InText(), Destination::ListText);
+    case GroupWord::ListText:
+      numberHasBegun_ = false;
+      numberLook_ = attr_.CA();
+      if (opt_.noNumStyles && !oldNumbering_ && InText()) {
+        // It takes the place of a number that an earlier paragraph has asked for.
+        for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) DeleteFormat(code);
+        paragraphHasNumber_ = true;
+      }
+      return BeginIf((numbersAreText_ || Loads(loDontIgnoreNumberText)) && InText(), Destination::ListText);
     case GroupWord::OldNumbering:
       if (!Loads(loIgnoreNumberDefs)) oldNumbering_.emplace();
       return BeginIf(!Loads(loIgnoreNumberDefs), Destination::OldNumbering);
@@ -123,12 +133,45 @@ void Reading::DescribeListLevel(const ControlWord& word, int value) {
   }
 }
 
+// It stands before the words that say where its paragraph lies.
+void Reading::TakeNumberText(std::u16string_view text) {
+  for (char16_t c : text) {
+    if (c == u' ' && !numberHasBegun_) continue;
+    numberHasBegun_ = true;
+    if (c >= kFirstSign && c <= kLastSign && attr_.GetFontCharset() != kSymbolCharset)
+      PrintBulletSign(c);
+    else
+      reader_.BufferChar(c);
+  }
+}
+
+// A sign of a symbol font, where the font itself is named for text in other scripts only, or not at all.
+void Reading::PrintBulletSign(char16_t sign) {
+  const TQXCharAttr look = attr_.CA();
+  const int codePage = group_->codePage;
+  Font font = fonts_.Find(otherFont_);
+  if (font.charset != kSymbolCharset)
+    font = {.index = props_.AddFontName(u"Symbol"), .charset = kSymbolCharset, .codePage = kSymbolCodes};
+  UseFont(font);
+  reader_.BufferChar(sign);
+  attr_.SetCA(look);
+  group_->codePage = codePage;
+}
+
 // Its first character is the length.
 void Reading::EndLevelText() {
   std::u16string_view text = collected_;
   if (text.ends_with(u';') && text.front() >= u' ') text.remove_suffix(1);
   if (!text.empty()) text = text.substr(1, text.front());
   if (TQXTextStyle* level = lists_.CurrentLevel()) level->ASetStringProp(attr::NumberTEXT, text);
+}
+
+// The font is that of the bullet, but programs also write the usual bullet beside the name of a symbol font.
+void Reading::EndListLevel() {
+  const auto isSign = [](char16_t c) { return c < 0x100 || (c >= kFirstSign && c <= kLastSign); };
+  const std::u16string text = style_->AGetDefStringProp(attr::NumberTEXT, {});
+  if (style_->AGetDef(attr::CharCharset, 0) == kSymbolCharset && !std::ranges::all_of(text, isSign))
+    style_->ADelAllIn({attr::CharFont, attr::CharCharset});
 }
 
 void Reading::SelectList(int number) {
@@ -189,7 +232,7 @@ void Reading::EndNumberAffix(bool before) {
 
 void Reading::EndOldNumbering() {
   const std::optional<OldNumbering> numbering = std::exchange(oldNumbering_, std::nullopt);
-  if (!numbering || opt_.noNumStyles) return;
+  if (!numbering || (opt_.noNumStyles && paragraphHasNumber_)) return;
 
   const std::u16string font =
       numbering->font > 0 ? props_.GetFontName(fonts_.Find(numbering->font).index) : u"";

@@ -73,7 +73,7 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
       if (!style_ && TextParagraph()) par_->Put(paprRightToLeft, group_->rightToLeft);
       return;
     case ParWord::Outline: return SetOutlineLevel(value);
-    case ParWord::NoWrap: return SetFormat(attr::NoWrap, 1);
+    case ParWord::NoWrap: return value == 0 ? DeleteFormat(attr::NoWrap) : SetFormat(attr::NoWrap, 1);
     case ParWord::TabKind: parWords_.tab.kind = static_cast<TTabKind>(word.detail); return;
     case ParWord::TabFill: parWords_.tab.fill = static_cast<TTabFill>(word.detail); return;
     case ParWord::TabColour: parWords_.tab.colour = colours_.Find(value); return;

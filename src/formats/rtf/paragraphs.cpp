@@ -9,8 +9,8 @@ namespace vexa::rtf {
 namespace {
 
 // These belong to one paragraph: groups neither pass them on nor take them away.
-constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::PAR_NAME,
-                                 attr::PAR_COMMAND,  attr::PAR_FORMAT,  attr::NumberStart,
+constexpr uint8_t kOwnCodes[] = {attr::ParProtected, attr::ParID,       attr::ParFlags,   attr::PAR_NAME,
+                                 attr::PAR_COMMAND,  attr::PAR_FORMAT,  attr::ParInplace, attr::NumberStart,
                                  attr::paresK,       attr::BANDPAR_STR, attr::BANDPAR_2};
 
 // The file has the last two modes two bits higher than the document.
@@ -53,7 +53,9 @@ void Reading::ApplyRequests(TParagraph& par) {
 
 void Reading::PlaceWaitingObjects(TParagraph& par) {
   for (std::unique_ptr<TQXTextObj>& object : std::exchange(flow_.waitingObjects, {})) {
-    const char16_t placeholder = object->Has(qxobjIsOpening) ? kOpeningObjectChar : kClosingObjectChar;
+    const char16_t placeholder = object->Has(qxobjIsOpening)   ? kOpeningObjectChar
+                                 : object->Has(qxobjIsClosing) ? kClosingObjectChar
+                                                               : kObjectChar;
     par.Append(std::move(object), attr_.CharAttr(), placeholder);
   }
 }
@@ -78,8 +80,12 @@ void Reading::GiveGroupFormat(TParagraph& par) {
 // Some words write to the paragraph alone; the group learns of them here.
 void Reading::KeepParagraphFormat() {
   if (flow_.takeGroupFormat || !TextParagraph()) return;
-  group_->paragraph.Assign(par_);
-  if (hasOwnValues_) group_->paragraph.ADelAllIn(kOwnCodes);
+  TQXTextStyle& format = group_->paragraph;
+  const std::optional<int> widowWords = format.AGet(attr::ParFlags);
+  format.Assign(par_);
+  if (!hasOwnValues_) return;
+  format.ADelAllIn(kOwnCodes);
+  if (widowWords) format.ASet(attr::ParFlags, *widowWords);
 }
 
 void Reading::SetOwnValue(uint8_t code, int value) {
@@ -99,7 +105,7 @@ void Reading::EndParagraph() {
   reader_.FlushBufferedChars();
   ApplyBackgroundPicture();
   ApplyBandMark();
-  flow_.saidInTable = false;
+  flow_.saidInTable = paragraphHasLook_ = paragraphHasNumber_ = false;
   flow_.takeGroupFormat = false;
   KeepParagraphFormat();
   StartParagraph(par_->Has(paprIsTable));

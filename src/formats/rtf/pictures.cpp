@@ -1,7 +1,9 @@
 // Pictures, and the objects that we wrote in their binary form.
+#include <cstdlib>
 #include <utility>
 
 #include "formats/rtf/reading.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/hex_data.h"
@@ -65,13 +67,19 @@ void Reading::BeginPictureGroup(GroupWord word) {
   switch (word) {
     case GroupWord::Picture: {
       // Of a watermark's shape, only what it shows to simple readers can be drawn.
+      Shape* shape = group_->shape;
+      const bool isWatermark = shape && shape->isWatermark;
       const bool isFallback = group_->destination == Destination::ShapeResult;
-      if (!LoadsPictures() || (isFallback && !shape_.isWatermark)) return SkipGroup();
+      if (!LoadsPictures() || (isFallback && !isWatermark)) return SkipGroup();
+      // Others fill a shape or its border.
+      if (group_->destination == Destination::ShapePropertyValue && Trim(shape->propertyName) != u"pib")
+        return SkipGroup();
       // The result of a link is a copy, for readers that cannot reach the file.
       if (const Field* field = OpenField(); field && field->object && field->object->ObjRef())
         return SkipGroup();
       BeginPicture();
-      picture_.qxDrawAsBitmap = std::exchange(shape_.isWatermark, false);
+      picture_.qxDrawAsBitmap = isWatermark;
+      if (shape) shape->isWatermark = false;
       return;
     }
     case GroupWord::NativeObject:
@@ -82,9 +90,9 @@ void Reading::BeginPictureGroup(GroupWord word) {
       pictureSource_.clear();
       return;
     case GroupWord::ShapePicture:
-      group_->inShapePicture = group_->ends.shape = true;
+      group_->inShapePicture = true;
       lastPictureUnknown_ = false;
-      shape_ = {.reading = true, .fromParagraph = false, .inLine = true};
+      BeginShape({.fromParagraph = false, .inLine = true});
       return Begin(Destination::Nowhere);
     case GroupWord::FallbackPicture:
       return BeginIf(std::exchange(lastPictureUnknown_, false), Destination::Nowhere);
@@ -93,13 +101,15 @@ void Reading::BeginPictureGroup(GroupWord word) {
       picture_.qxextradata.clear();
       return BeginIf(picture_.pReading, Destination::ExtraData);
     case GroupWord::ShapeInstructions:
-      if (group_->destination != Destination::ShapeInstructions) shape_ = {.reading = true};
+      if (!group_->shape) BeginShape({});
       return Begin(Destination::ShapeInstructions);
     case GroupWord::ShapeResult: return Begin(Destination::ShapeResult);
     case GroupWord::ShapeText: return BeginTextBox();
-    case GroupWord::ShapeProperty: shape_.propertyName.clear(); return Begin(Destination::Nowhere);
-    case GroupWord::ShapePropertyName: return Begin(Destination::ShapePropertyName);
-    default: return Begin(Destination::ShapePropertyValue);
+    case GroupWord::ShapeProperty:
+      if (group_->shape) group_->shape->propertyName.clear();
+      return BeginIf(group_->shape, Destination::Nowhere);
+    case GroupWord::ShapePropertyName: return BeginIf(group_->shape, Destination::ShapePropertyName);
+    default: return BeginIf(group_->shape, Destination::ShapePropertyValue);
   }
 }
 
@@ -179,17 +189,16 @@ void Reading::TakePictureDigits(std::string_view digits) {
 }
 
 void Reading::EndPicture() {
-  if (shape_.isRule) {
+  Shape* shape = group_->shape;
+  if (shape && std::exchange(shape->isRule, false)) {
     TQXTextObj* rule = PrintObject(qxobjHorizontalLine, {});
-    if (shape_.ruleHeight > 0) rule->SetHeight(shape_.ruleHeight);
-    shape_.isRule = false;
+    if (shape->ruleHeight > 0) rule->SetHeight(shape->ruleHeight);
   } else {
     std::unique_ptr<TQXObject> object = CreatePictureObject();
     lastPictureUnknown_ = !object;
     if (object) PrintPicture(std::move(object));
   }
   picture_.Clear();
-  shape_.reading = false;
 }
 
 std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
@@ -208,6 +217,12 @@ std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
   if (!object) return nullptr;
   object->SetCreatedForClassName(extension);
   object->SetFileExtension(extension);
+  if (const Shape* shape = group_->shape; shape && picture_.pGoalWidth == 0 && picture_.pGoalHeight == 0) {
+    const auto [left, top, right, bottom] = shape->edges;
+    picture_.pGoalWidth = std::abs(right - left);
+    picture_.pGoalHeight = std::abs(bottom - top);
+    if (left != right && top != bottom) picture_.pScaleWidth = picture_.pScaleHeight = 100;
+  }
   return object->ReadRTFData(picture_) ? std::move(object) : nullptr;
 }
 
@@ -240,9 +255,10 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!image.ObjRef()) return;
 
   reader_.AddProcessedImage(&image);
-  if (!shape_.reading) return PlacePicture(image, picture_);
-  PlaceShape(image);
-  for (const std::u16string& property : shape_.properties) image.ObjRef()->ShapeParam().Add(property);
+  const Shape* shape = group_->shape;
+  if (!shape) return PlacePicture(image, picture_);
+  PlaceShape(image, *shape);
+  for (const std::u16string& property : shape->properties) image.ObjRef()->ShapeParam().Add(property);
 }
 
 }  // namespace vexa::rtf

@@ -19,6 +19,11 @@ TLoadOptions StyleOptionsOf(const TQXRTFReaderEx& reader) {
   return options;
 }
 
+// Many programs leave them to the reader, as they are only meant for old ones.
+bool HasNumberTexts(std::string_view file) {
+  return file.find("\\listtext") != file.npos || file.find("\\pntext") != file.npos;
+}
+
 }  // namespace
 
 Reading::Reading(TQXRTFReaderEx& reader)
@@ -36,6 +41,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
       styles_(props_, loadOptions_),
       lists_(props_),
+      numbersAreText_(opt_.noNumStyles && HasNumberTexts(reader.Rest())),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   fonts_.defaultFont.index = attr_.GetFont().value_or(plainText.GetFont().value_or(0));
@@ -143,6 +149,7 @@ void Reading::CloseGroup() {
   if (group_->destination == Destination::FontTable && !fonts_.entry.name.empty()) EndFontEntry();
   if (group_->ends.styleEntry && group_->destination == Destination::StyleSheet) styles_.EndEntry(collected_);
   if (group_->ends.destination) EndDestination();
+  if (group_->ends.listLevel) EndListLevel();
   if (group_->ends.styleEntry || group_->ends.listLevel) style_ = nullptr;
   if (group_->ends.field) EndField();
   while (!outerTexts_.empty() && outerTexts_.back().groupDepth == depth_) LeaveBlock();

@@ -24,10 +24,6 @@
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_data.h"
 
-namespace vexa {
-class TQXORTFTextBox;
-}
-
 namespace vexa::rtf {
 
 class Reading {
@@ -182,7 +178,10 @@ class Reading {
   void SelectCharacterStyle(int number);
   void SelectList(int number);
   void BeginListGroup(const ControlWord& word);
+  void TakeNumberText(std::u16string_view text);
+  void PrintBulletSign(char16_t sign);
   void EndLevelText();
+  void EndListLevel();
   void EndNumberAffix(bool before);
   void EndOldNumbering();
 
@@ -212,9 +211,11 @@ class Reading {
   void EndPicture();
   std::unique_ptr<TQXObject> CreatePictureObject();
   void PrintPicture(std::unique_ptr<TQXObject> object);
+  void BeginShape(const Shape& shape);
+  void DescribeShape(Shape& shape, const ControlWord& word, int value) const;
   void ApplyShapeWord(const ControlWord& word, int value);
   void EndShapeProperty();
-  void PlaceShape(TQXTextObj& object);
+  void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
   void EndShape();
 
@@ -250,6 +251,11 @@ class Reading {
   ListTable lists_;
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
+  const bool numbersAreText_;
+  TQXCharAttr numberLook_;  // after \plain in the text of a number
+  bool numberHasBegun_ = false;
+  bool paragraphHasNumber_ = false, paragraphHasLook_ = false;
+  int otherFont_ = 0;
 
   Flow flow_;
   std::vector<OuterText> outerTexts_;
@@ -277,8 +283,7 @@ class Reading {
   int pictureDigit_ = -1;  // the first half of a byte
   std::u16string pictureName_, pictureSource_;
   bool lastPictureUnknown_ = false, ignoreNextPicture_ = false;
-  Shape shape_;
-  TQXORTFTextBox* textBox_ = nullptr;  // of the open shape
+  std::deque<Shape> shapes_;  // the open ones, innermost last
   TQXRTFDoProp drawing_;
 };
 

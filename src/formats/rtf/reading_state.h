@@ -15,6 +15,10 @@
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/textobjects/text_object.h"
 
+namespace vexa {
+class TQXORTFTextBox;
+}
+
 namespace vexa::rtf {
 
 // Real files stay far below these; they keep the cost of hostile ones in step with their size.
@@ -32,12 +36,15 @@ constexpr bool IsFontNumber(int number) {
   return number >= 0 && number < 32000;
 }
 
+struct Shape;
+
 // What a group takes over from the one around it.
 struct GroupState {
   Destination destination = Destination::Text;
   int codePage = 0;
   int fallbackCount = 1;
   size_t openFields = 0;
+  Shape* shape = nullptr;  // that the group describes; the text of a shape belongs to none
   bool inTable = false;
   bool rightToLeft = false;
   bool inStyleEntry = false;
@@ -195,6 +202,7 @@ struct SectionState {
   int id = 0, previousId = 0;
   bool starts = false;  // with the next paragraph of the body
   bool restartPages = false;
+  bool hasHeaders = false;  // or footers
   SectionBreak kind = kPageBreak;
 };
 
@@ -232,19 +240,22 @@ struct Bookmarks {
   std::map<size_t, Open> open;                                     // by their order
   std::unordered_map<std::u16string, std::vector<size_t>> byName;  // in lower case
   size_t count = 0;
-  bool readingStart = false;
+  BookmarkPart reading = BookmarkPart::Start;
 };
 
+// A drawing of several shapes is one too. They count in units that it defines.
 struct Shape {
-  bool reading = false;
-  std::array<int, 4> edges{};  // by TOneBorderType
-  int horizontal = 2;          // 0 from the page, 1 from the paragraph, 2 from the margin
+  const Shape* drawing = nullptr;           // that this one is part of
+  std::array<int, 4> edges{}, unitEdges{};  // by TOneBorderType
+  int horizontal = 2;                       // 0 from the page, 1 from the paragraph, 2 from the margin
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
+  bool ignoresOldPlace = false;  // properties say from where it counts
   bool isWatermark = false, isRule = false;
   int ruleHeight = 0;
   std::u16string propertyName = {};
   std::vector<std::u16string> properties = {};  // name=value
+  TQXORTFTextBox* textBox = nullptr;
 };
 
 }  // namespace vexa::rtf

@@ -143,8 +143,8 @@ void Reading::MarkSection(TParagraph& paragraph) {
   TParagraph& par = row ? *row : paragraph;
 
   // A section that only begins a column or changes their number on the same page is none for the document.
-  const bool onlyColumns =
-      section_.kind == kColumnBreak || (section_.kind == kNoBreak && flow_.columns.count > 0);
+  const bool onlyColumns = !section_.hasHeaders && (section_.kind == kColumnBreak ||
+                                                    (section_.kind == kNoBreak && flow_.columns.count > 0));
   if (onlyColumns) {
     document_.DeleteSectionProps(section_.id);
     section_.id = section_.previousId;

@@ -1,6 +1,8 @@
 // Where a picture or text box stands on the page, and how the text flows around it.
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/blanks.h"
@@ -26,35 +28,61 @@ TTextObjWrap WrapOf(const Shape& shape) {
   }
 }
 
+// Until it says more, a shape stands where the whole drawing does.
+Shape PartOf(const Shape& drawing) {
+  Shape part = drawing;
+  part.drawing = &drawing;
+  part.unitEdges = {};
+  part.isWatermark = part.isRule = false;
+  part.properties.clear();
+  part.textBox = nullptr;
+  return part;
+}
+
+// The side at the end of names such as relLeft and groupTop.
+std::optional<size_t> SideNamed(std::u16string_view name, std::u16string_view start) {
+  constexpr std::u16string_view kSides[] = {u"Left", u"Top", u"Right", u"Bottom"};
+  if (!name.starts_with(start)) return std::nullopt;
+  const auto side = std::ranges::find(kSides, name.substr(start.size()));
+  return side == std::end(kSides) ? std::nullopt : std::optional<size_t>(side - kSides);
+}
+
+int EdgeInDrawing(const Shape& drawing, size_t side, int value) {
+  const size_t first = side % 2, last = first + 2;  // of its axis
+  const int units = drawing.unitEdges[last] - drawing.unitEdges[first],
+            twips = drawing.edges[last] - drawing.edges[first];
+  const int distance = value - drawing.unitEdges[first];
+  return drawing.edges[first] + (units != 0 ? MulDiv(distance, twips, units) : distance);
+}
+
+// The newer way to say from where a shape counts.
+void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
+  if (name == u"posrelh") {
+    constexpr int kPage = 1;
+    shape.horizontal = value == kPage ? 0 : kFromMargin;
+  } else if (name == u"posrelv") {
+    constexpr int kParagraph = 2;
+    shape.fromParagraph = value >= kParagraph;
+    shape.fromPage = !shape.fromParagraph;
+    shape.fromTopMargin = value == 0;
+  } else if (name == u"posh" && (value == 2 || value == 3)) {
+    shape.position = value;
+  }
+}
+
 }  // namespace
+
+void Reading::BeginShape(const Shape& shape) {
+  if (std::exchange(group_->ends.shape, true))
+    shapes_.back() = shape;
+  else
+    shapes_.push_back(shape);
+  group_->shape = &shapes_.back();
+}
 
 void Reading::ApplyShapeWord(const ControlWord& word, int value) {
   switch (word.As<ShapeWord>()) {
-    case ShapeWord::Group: group_->ends.shape = true; return;
-    case ShapeWord::Edge: shape_.edges[word.detail] = value; return;
-    case ShapeWord::FromTopMargin:
-      if (value != kFromMargin) return;
-      shape_.fromTopMargin = true;
-      [[fallthrough]];
-    case ShapeWord::FromPage:
-      shape_.fromPage = true;
-      shape_.fromParagraph = false;
-      return;
-    case ShapeWord::FromParagraph: shape_.fromParagraph = true; return;
-    case ShapeWord::FromLeftMargin:
-      if (value != kFromMargin) return;
-      shape_.horizontal = kFromMargin;
-      shape_.fromParagraph = false;
-      return;
-    case ShapeWord::Horizontal:
-      if (!origin_.MistakesShapeColumns()) shape_.horizontal = value;
-      return;
-    case ShapeWord::Wrap: shape_.wrap = value; return;
-    case ShapeWord::WrapSide: shape_.wrapSide = value; return;
-    case ShapeWord::BelowText: shape_.belowText = value; return;
-    case ShapeWord::Order: shape_.order = value; return;
-    case ShapeWord::Position: shape_.position = value; return;
-    case ShapeWord::Flags: shape_.flags |= value; return;
+    case ShapeWord::Group: return BeginShape(group_->shape ? PartOf(*group_->shape) : Shape{});
     case ShapeWord::LineWidth: drawing_.dplinew = value; return;
     case ShapeWord::FrameParameter: objectParameters_.frame = value; return;
     case ShapeWord::ModeParameter: objectParameters_.mode = value; return;
@@ -68,40 +96,80 @@ void Reading::ApplyShapeWord(const ControlWord& word, int value) {
       objectParameters_.openTag = 0;
       objectParameters_.closeTag = value;
       return;
+    default:
+      if (group_->shape) DescribeShape(*group_->shape, word, value);
+  }
+}
+
+void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) const {
+  switch (word.As<ShapeWord>()) {
+    case ShapeWord::Edge: shape.edges[word.detail] = value; return;
+    case ShapeWord::FromTopMargin:
+      if (value != kFromMargin) return;
+      shape.fromTopMargin = true;
+      [[fallthrough]];
+    case ShapeWord::FromPage:
+      shape.fromPage = true;
+      shape.fromParagraph = false;
+      return;
+    case ShapeWord::FromParagraph: shape.fromParagraph = true; return;
+    case ShapeWord::FromLeftMargin:
+      if (value != kFromMargin) return;
+      shape.horizontal = kFromMargin;
+      shape.fromParagraph = false;
+      return;
+    case ShapeWord::Horizontal:
+      if (!origin_.MistakesShapeColumns()) shape.horizontal = value;
+      return;
+    case ShapeWord::IgnoreOldPlace: shape.ignoresOldPlace = true; return;
+    case ShapeWord::Wrap: shape.wrap = value; return;
+    case ShapeWord::WrapSide: shape.wrapSide = value; return;
+    case ShapeWord::BelowText: shape.belowText = value; return;
+    case ShapeWord::Order: shape.order = value; return;
+    case ShapeWord::Position: shape.position = value; return;
+    case ShapeWord::Flags: shape.flags |= value; return;
+    default: return;
   }
 }
 
 void Reading::EndShapeProperty() {
-  const std::u16string name(Trim(std::exchange(shape_.propertyName, {})));
+  Shape& shape = *group_->shape;
+  const std::u16string name(Trim(std::exchange(shape.propertyName, {})));
   if (name.empty() || collected_.empty()) return;
+  const int value = StrToIntDef(collected_, 0);
   if (name == u"fHorizRule") {
-    shape_.isRule = StrToIntDef(collected_, 1) != 0;
+    shape.isRule = StrToIntDef(collected_, 1) != 0;
   } else if (name == u"dxHeightHR") {
-    shape_.ruleHeight = StrToIntDef(collected_, 0);
+    shape.ruleHeight = value;
+  } else if (const auto unitEdge = SideNamed(name, u"group")) {
+    shape.unitEdges[*unitEdge] = value;
+  } else if (const auto edge = SideNamed(name, u"rel"); edge && shape.drawing) {
+    shape.edges[*edge] = EdgeInDrawing(*shape.drawing, *edge, value);
   } else {
-    if (SameText(name, u"wzName")) shape_.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
-    shape_.properties.push_back(name + u'=' + collected_);
+    if (shape.ignoresOldPlace) PlaceByProperty(shape, name, value);
+    if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
+    shape.properties.push_back(name + u'=' + collected_);
   }
 }
 
-void Reading::PlaceShape(TQXTextObj& object) {
-  const auto [left, top, right, bottom] = shape_.edges;
-  if (shape_.fromParagraph || shape_.fromPage || !shape_.inLine) {
-    object.Include(shape_.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
-    object.SetRelX(std::min(left, right) + (shape_.horizontal == kFromMargin ? layout_.margl : 0));
+void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
+  const auto [left, top, right, bottom] = shape.edges;
+  if (shape.fromParagraph || shape.fromPage || !shape.inLine) {
+    object.Include(shape.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
+    object.SetRelX(std::min(left, right) + (shape.horizontal == kFromMargin ? layout_.margl : 0));
     const int topMargin = layout_.margt - (flow_.inHeader ? layout_.marg_header : 0);
-    object.SetRelY(std::min(top, bottom) + (!shape_.fromParagraph && shape_.fromTopMargin ? topMargin : 0));
-    if (shape_.order > 0) {
-      object.SetIParam(shape_.order);
+    object.SetRelY(std::min(top, bottom) + (!shape.fromParagraph && shape.fromTopMargin ? topMargin : 0));
+    if (shape.order > 0) {
+      object.SetIParam(shape.order);
       hasOrderedShapes_ = true;
     }
   }
-  object.SetWrap(WrapOf(shape_));
-  if (shape_.belowText == 1) object.Include(qxobjObjectUnderText);
-  if (shape_.position == 1) object.Include(qxobjPositionInMargin);
-  if (shape_.position == 2) object.Include(qxobjPositionAtCenter);
-  if (shape_.position == 3) object.Include(qxobjPositionAtRight);
-  if (shape_.flags & 1) object.Include(qxobjDisableAutoSize);
+  object.SetWrap(WrapOf(shape));
+  if (shape.belowText == 1) object.Include(qxobjObjectUnderText);
+  if (shape.position == 1) object.Include(qxobjPositionInMargin);
+  if (shape.position == 2) object.Include(qxobjPositionAtCenter);
+  if (shape.position == 3) object.Include(qxobjPositionAtRight);
+  if (shape.flags & 1) object.Include(qxobjDisableAutoSize);
   ApplyObjectFlags(object);
   objectParameters_.frame = objectParameters_.mode = 0;
 
@@ -120,11 +188,10 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
                     (TQXTextObjFrames::FromBits(static_cast<uint8_t>(objectParameters_.frame)) & kFrames));
 }
 
-// A shape without a picture must not place the next one.
 void Reading::EndShape() {
-  if (textBox_) std::exchange(textBox_, nullptr)->ApplyDoParams(drawing_);
+  if (TQXORTFTextBox* box = shapes_.back().textBox) box->ApplyDoParams(drawing_);
   drawing_ = {};
-  shape_ = {};
+  shapes_.pop_back();
 }
 
 }  // namespace vexa::rtf

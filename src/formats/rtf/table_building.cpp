@@ -159,6 +159,7 @@ void Reading::EndCell() {
   }
   level.cell = nullptr;
   par_ = level.row;
+  paragraphHasNumber_ = false;
 }
 
 void Reading::EndRow(TableLevel& level) {
@@ -172,11 +173,13 @@ void Reading::EndRow(TableLevel& level) {
     TParagraph& table = *level.table;
     // Our own files say which table and which cell has a width. In others a lone cell's is that of its table.
     const bool ours = flow_.tableBrackets > 0, oneCell = !ours && definition.cellCount == 1;
+    // Cells beyond the last edge would have no room.
+    const bool lacksEdges = !ours && static_cast<size_t>(row->ChildrenCount()) > definition.cellCount;
     if (oneCell && !row->PrevPar()) table.ASet(attr::BoxWidth, definition.cells.front().width);
     size_t index = 0;
     for (TParagraph* cell = row->ChildPar(); cell && index < definition.cellCount; cell = cell->NextPar()) {
       const CellDefinition& described = definition.cells[index++];
-      FormatCell(*cell, described, !oneCell && !(ours && described.bestIsAutomatic));
+      FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
 
     if (definition.align != 0) table.ASet(attr::Box_Align, definition.align == 1 ? kBoxCentred : kBoxRight);

@@ -77,7 +77,6 @@ void Reading::BeginRowDefinition() {
 
 // It belongs to the innermost open row, whatever depth the last paragraph named.
 void Reading::BeginNestedRow() {
-  Begin(Destination::Nowhere);
   for (int depth = 1; depth < kMaxTableDepth && flow_.tables[depth].row; ++depth) flow_.tableDepth = depth;
   if (TableDepth() > 0) Definition(Table()).used = true;
 }

@@ -14,6 +14,29 @@ constexpr bool IsReservedChar(char16_t c) {
   return c <= kClosingObjectChar;
 }
 
+// A byte that the page does not have is a western one.
+std::u16string DecodeBytes(std::string_view bytes, int codePage) {
+  constexpr char16_t kNoCharacter = 0xFFFD;
+  constexpr size_t kLongestCharacter = 2;
+  std::u16string text = QXMultiByteToString(codePage, bytes);
+  if (text.find(kNoCharacter) == text.npos) return text;
+  text.clear();
+  while (!bytes.empty()) {
+    size_t length = 0;
+    std::u16string character(1, kNoCharacter);
+    while (character.find(kNoCharacter) != character.npos &&
+           length < std::min(kLongestCharacter, bytes.size()))
+      character = QXMultiByteToString(codePage, bytes.substr(0, ++length));
+    if (character.find(kNoCharacter) != character.npos) {
+      length = 1;
+      character = QXAnsiCharacter(static_cast<uint8_t>(bytes.front()));
+    }
+    text += character;
+    bytes.remove_prefix(length);
+  }
+  return text;
+}
+
 }  // namespace
 
 void Reading::TakeBytes(std::string_view bytes) {
@@ -37,7 +60,7 @@ void Reading::FlushBytes() {
     int codePage = group_->codePage;
     if (group_->destination == Destination::FontTable)
       codePage = CodePageOf({.codePage = CodePageOfFontName()});
-    if (codePage != kSymbolCodes) decoded_ = QXMultiByteToString(codePage, bytes_);
+    if (codePage != kSymbolCodes) decoded_ = DecodeBytes(bytes_, codePage);
   }
   bytes_.clear();
   if (group_->destination != Destination::LevelText) std::erase_if(decoded_, IsReservedChar);
@@ -56,10 +79,7 @@ bool Reading::InText() const {
 void Reading::TakeText(std::u16string_view text) {
   switch (group_->destination) {
     case Destination::Text: insertPoint_ = nullptr; return PrintText(text);
-    case Destination::ListText:
-      // It stands before the words that say where its paragraph lies.
-      for (char16_t c : text) reader_.BufferChar(c);
-      return;
+    case Destination::ListText: return TakeNumberText(text);
     case Destination::FontTable: return TakeFontText(text);
     case Destination::ColourTable: return TakeColourText(text);
     case Destination::Field: return TakeLooseFieldText(text);

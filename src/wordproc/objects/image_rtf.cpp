@@ -103,6 +103,8 @@ TQXSize StatedSize(const TQXReadPictData& picture) {
   const bool oldStyle = picture.pType == qxreadPictWMetafile || picture.pType == qxreadPictPMMetafile;
   const int mode = oldStyle ? picture.mMetafile : 0;
   if (!picture.name.empty() || mode == kTwipsMode) return {picture.w, picture.h};
+  // These know their size, and programs write anything there.
+  if (picture.pType == qxreadPictPNG || picture.pType == qxreadPictJPEG) return {};
   const bool metric = picture.pType == qxreadPictEMF || mode == kIsotropicMode || mode == kAnisotropicMode;
   const int unitsPerInch = metric ? kMM100PerInch : kTwipsPerInch / kTwipsPerPixel;
   return {MulDiv(picture.w, kTwipsPerInch, unitsPerInch), MulDiv(picture.h, kTwipsPerInch, unitsPerInch)};

@@ -106,7 +106,7 @@ TEST_F(Image, TheSizeInRtfIsTheGoalCutAndThenScaled) {
   const struct {
     int w, goal, percent, crop, expected;
   } cases[] = {{64, 2000, 50, 0, 1000},       {64, 2000, 0, 100, 1800}, {64, 2000, 50, 500, 500},
-               {100, 0, 0, 0, 1500},          {0, 0, 200, 0, 1920},     {64, 100, 0, 100, 960},
+               {100, 0, 0, 0, 960},           {0, 0, 200, 0, 1920},     {64, 100, 0, 100, 960},
                {64, 2'000'000'000, 0, 0, 960}};
   for (const auto& each : cases) {
     TQXReadPictData picture;

@@ -119,6 +119,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   sections_.clear();
   removedSections_.clear();
   lastSectionID_ = 0;
+  state.linksHaveOwnLook = false;
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();
   modified_ = false;

@@ -48,6 +48,7 @@ struct DocumentSettings {
 struct DocumentState {
   bool needRenumber = false;
   bool textWasManuallyEdited = false;
+  bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
   bool manualHFChange = false;      // the last header or footer was chosen by OnGetSpecialText

@@ -84,6 +84,7 @@ void TCharacterAttr::SetDoubleUnderline(bool on) {
 }
 
 void TCharacterAttr::SetUseUnderlineColor(bool use) {
+  isPreset_ = false;
   if (std::exchange(look_.useUnderlineColor, use) != use && look_.underline == tsTRUE) Report(kRepaint);
 }
 
@@ -125,6 +126,7 @@ void TCharacterAttr::SetHotEffect(TQXTextEffect effect) {
 
 void TCharacterAttr::CopyPrintProps(const TCharacterAttr& source) {
   look_ = source.look_;
+  isPreset_ = source.isPreset_;
   options.alsoUseForPrintout = source.options.alsoUseForPrintout;
   SetHidden(source.Hidden());
 }

@@ -67,6 +67,10 @@ class TCharacterAttr : public TPersistent {
   Colour TextColor() const { return look_.textColor; }
   Colour BackgroundColor() const { return look_.backgroundColor; }
 
+  // A preset look gives way to what the text says of itself. Any change of the look ends that.
+  bool IsPreset() const { return isPreset_; }
+  void MarkAsPreset() { isPreset_ = true; }
+
   void SetHidden(bool hidden);
   void SetBold(TThreeState state) { Change(look_.bold, state, kReformat); }
   void SetItalic(TThreeState state) { Change(look_.italic, state, kReformat); }
@@ -132,6 +136,7 @@ class TCharacterAttr : public TPersistent {
 
   template <class T>
   void Change(T& field, T value, Consequence consequence) {
+    isPreset_ = false;
     if (field == value) return;
     field = value;
     Report(consequence);
@@ -143,6 +148,7 @@ class TCharacterAttr : public TPersistent {
   TQXRTFDataCollectionBase* document_;
   Look look_;
   bool doubleUnderline_ = false;
+  bool isPreset_ = false;
   Colour codeTextColor_ = 0;
 };
 

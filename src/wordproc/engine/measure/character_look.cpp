@@ -142,9 +142,13 @@ void CharacterLook::ApplySpecialText(int pos, TQXPaintExtraParams& params) const
     if (options_.printing && !special->options.alsoUseForPrintout) continue;
     params.currentCpa = special = engine_.GetSpecialTextStyle(special, options_.printing, par_, pos);
     if (!special) continue;
-    ApplyColours(*special, params);
-    ApplyUnderline(*special, params);
-    ApplyFont(*special, params);
+    const bool textDecides =
+        kind == qxHyperlink && special->IsPreset() && engine_.RTFData()->state.linksHaveOwnLook;
+    if (!textDecides) {
+      ApplyColours(*special, params);
+      ApplyUnderline(*special, params);
+      ApplyFont(*special, params);
+    }
     if (!params.font.isHidden) params.font.isHidden = IsHidden(kind, pos);
   }
 }
