@@ -5,6 +5,7 @@
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -13,11 +14,10 @@ namespace {
 
 template <TQXPagePropertyKind kind>
 intptr_t SetMarginText(const CommandCall& call) {
-  TQXRTFDataBlock& block = *call.Editor().RTFData()->Get(kind, qxraOnAllPages);
-  if (call.Text().empty())
-    block.Clear();
-  else
-    block.RtfText().SetAsString(BytesForReader(call.Text()));
+  TQXRTFDataCollectionBase& document = *call.Editor().RTFData();
+  RemoveMarginTexts(document, kind);
+  TQXRTFDataBlock& block = *document.Get(kind, qxraOnAllPages);
+  if (!call.Text().empty()) block.RtfText().SetAsString(BytesForReader(call.Text()));
   return 0;
 }
 

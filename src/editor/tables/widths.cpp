@@ -7,6 +7,8 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/pages/page.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 
@@ -121,7 +123,15 @@ void EditorTables::TableFixAllCellWidths(int snapValue) {
 
 int EditorTables::RoomForTable(const TParagraph& table) {
   if (const TParagraph* cell = table.ParentCell()) return cell->IsWidthTw();
-  if (!WordWrap()) return Header()->PageWidth() - Header()->LeftMargin() - Header()->RightMargin();
+  if (!WordWrap()) {
+    // The page or the column in which the layout has put it.
+    const TQXVirtPage* page = table.RTFData() ? table.RTFData()->GetAPage(table.layout.pageNr) : nullptr;
+    const TQXVirtPageImageLineRef* box = page ? page->GetLine(page->FindPar(&table)) : nullptr;
+    if (box && box->rectNr < page->FreeRectCount() && page->XPixelsPerInch() > 0)
+      return MulDiv(page->FreeRects()[box->rectNr].w, kTwipsPerInch, page->XPixelsPerInch());
+    const TQXRTFSectionProps& section = *RTFData()->GetPageProps(&table);
+    return section.PageWidth() - section.LeftMargin() - section.RightMargin();
+  }
   const DesktopSettings& desktop = Memo()->desktop;
   const double pixels = desktop.windowWidth * 100.0 / std::max(CurrentZooming(), 1);
   return Trunc((pixels * kTwipsPerInch - desktop.xOffset) / Memo()->screenPixelsPerInch);

@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/text_bytes.h"
@@ -29,11 +30,6 @@ class KeptWritingAttr {
   TQXOwnedCharAttrInterface& typing_;
   TQXCharAttr kept_;
 };
-
-void DeleteBlocksOfKind(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
-  for (int i = document.Count(); i-- > 0;)
-    if (i < document.Count() && document.Items(i)->Kind() == kind) document.DeleteRTFData(document.Items(i));
-}
 
 // Tells whether a key has deleted anything, without counting the whole text.
 auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
@@ -237,11 +233,11 @@ Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const cha
 }
 
 Status TQXTextCursor::ClearAllHeaders() {
-  return Edit([&] { DeleteBlocksOfKind(Document(), qxIsHeader); });
+  return Edit([&] { RemoveMarginTexts(Document(), qxIsHeader); });
 }
 
 Status TQXTextCursor::ClearAllFooters() {
-  return Edit([&] { DeleteBlocksOfKind(Document(), qxIsFooter); });
+  return Edit([&] { RemoveMarginTexts(Document(), qxIsFooter); });
 }
 
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {

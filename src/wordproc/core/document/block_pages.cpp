@@ -119,13 +119,19 @@ void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber) {
     if (known->pages >= pageNumber) *known = {};
   if (kind_ == qxIsBody) return FurnishPage(*this, page, pageNumber);
 
+  // A footnote is as wide as the text of the page that it was laid out for, whose size may be the host's.
   const TQXRTFSectionProps& section = *document_->GetSectionProps(page.info.sectionID);
+  const bool knowsPage = kind_ == qxIsFootnote && layout.laidOutFor.widthTW > 0;
+  const int widthTw = knowsPage ? layout.laidOutFor.widthTW
+                                : section.PageWidth() - section.LeftMargin() - section.RightMargin();
+  const int heightTw = knowsPage ? layout.laidOutFor.heightTW
+                                 : section.PageHeight() - section.TopMargin() - section.BottomMargin();
   const int keptFree = pageNumber > 1 ? kContinuedFootnoteGap : layout.topOffsetFirstPage;
   page.Init({.logPageNr = pageNumber,
              .xPixelsPerInch = RTFProps()->XPixelsPerInch(),
              .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
-             .widthTw = section.PageWidth() - section.LeftMargin() - section.RightMargin(),
-             .heightTw = section.PageHeight() - section.TopMargin() - section.BottomMargin() - keptFree,
+             .widthTw = widthTw,
+             .heightTw = heightTw - keptFree,
              .colCount = layout.frmColumns,
              .colGapTw = layout.frmColumnsX,
              .colflags = layout.frmColumnsFlags},

@@ -24,7 +24,7 @@ struct DocumentSettings {
   TQXRTFViewOptions rtfViewOptions;
   Set<TQXSpecialCharacterAttrKind> hiddenAttrFlags;  // kinds of special text that are not shown
   TQXUseCAfsHiddenTextMode useCAfsHiddenTextMode = qxHideCAfsHiddenText;
-  int pageStartNumber = 0;
+  int pageStartNumber = 0;  // printed on the first page; 0 for 1
   int textBoxPadding = 48;  // twips
   int maxParLength = 0;
   int defColMargin = 0;  // twips between columns
@@ -128,7 +128,9 @@ using TQXAppendAsSectionOptions = Set<TQXAppendAsSectionOption>;
 // The page that a header or footer is wanted for.
 struct SpecialTextQuery {
   TQXPagePropertyKind kind = qxIsHeader;
-  int pageNr = 0;  // from 0
+  int pageNr = 0;       // its place in the document, from 0
+  int printedNr = 1;    // tells whether it is a left or a right page
+  bool titlePage = false;  // the first one of the section, or of the document when that is 0
   bool lastPage = false;
   int sectionID = 0;
   TextPlace formatted = {};  // where the formatter stands

@@ -1,6 +1,8 @@
 // Loading a text: a reader parses it into a new block, and only then does that block replace the body or go
 // into another block. So a load that fails has changed nothing.
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
 #include "platform/files/files.h"
 #include "platform/http/download.h"
@@ -279,9 +281,11 @@ class TQXRTFDataCollectionBase::Load {
     document_.StatusMsg(kLoadStatus, {});
     TQXRTFDataBlock* loaded = nullptr;
     bool& titlePage = document_.Header()->Layout().hasTitlePg;
-    const ScopeExit restore([&, before = std::exchange(titlePage, false)] {
-      if (!loaded || onlyBody) titlePage = before;
+    int& startNumber = document_.settings.pageStartNumber;
+    const ScopeExit restore([&, before = std::pair(titlePage, startNumber)] {
+      if (!loaded || onlyBody) std::tie(titlePage, startNumber) = before;
     });
+    if (!onlyBody) titlePage = false, startNumber = 0;
     loaded = document_.LoadFromStreamWithReader(source_, *reader_, onlyBody, request_.afterLoadEvent);
     return loaded;
   }

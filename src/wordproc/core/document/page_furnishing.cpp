@@ -1,6 +1,8 @@
 #include "wordproc/core/document/page_furnishing.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -17,17 +19,34 @@ constexpr int kGapAboveFooter = 57;  // twips: a millimetre
 constexpr int kLeastTextHeight = 200;
 constexpr int kLongestPaper = 288000;  // the 200 inches that a PDF can show
 
-bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, bool lastPage) {
+bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, int printedNr, bool lastPage) {
   switch (choice) {
     case qxrNever: return false;
     case qxrNotOnFirstPage: return pageNumber != 1;
     case qxrNotOnFirstAndLastPages: return pageNumber != 1 && !lastPage;
     case qxrNotOnLastPage: return !lastPage;
     case qxrOnlyOnFirstPage: return pageNumber < 2;
-    case qxrOnlyOnOddPages: return pageNumber % 2 != 0;
-    case qxrOnlyOnEvenPages: return pageNumber % 2 == 0;
+    case qxrOnlyOnOddPages: return printedNr % 2 != 0;
+    case qxrOnlyOnEvenPages: return printedNr % 2 == 0;
     default: return true;
   }
+}
+
+// Whether a page is the first of its section, and whether it is a left or a right one, are two questions.
+void NumberPage(TQXRTFDataBlock& body, PageInfo& page, int pageNumber) {
+  const TQXRTFDataCollectionBase& document = *body.DataCollection();
+  const TQXVirtPage* before = pageNumber > 1 ? body.GetAPage(pageNumber - 2) : nullptr;
+  const PageInfo* previous = before ? &before->info : nullptr;
+  const TQXRTFSectionProps* section = document.FindSectionProps(page.sectionID);
+  const bool startsSection = section && (!previous || previous->sectionID != page.sectionID);
+  const bool restarts = startsSection && (document.Has(qxfSectionsRestartPageNumbers) ||
+                                          section->Select().Has(qxsec_ResetPageNumber));
+  const int given = std::exchange(body.layout.nextPageNumber, 0);
+  page.pagenrAsDefined = given > 0   ? given
+                         : restarts  ? 1
+                         : !previous ? std::max(document.settings.pageStartNumber, 1)
+                                     : previous->pagenrAsDefined + 1;
+  page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
 }
 
 class PageFurnishing {
@@ -41,7 +60,8 @@ class PageFurnishing {
         section_(*document_.GetSectionProps(sectionID_)),
         xRes_(body.RTFProps()->XPixelsPerInch()),
         yRes_(body.RTFProps()->YPixelsPerInch()),
-        outerPage_((pageNumber % 2 != 0) != document_.Has(qxMarginMirrorBookPrint)) {}
+        printedNr_(page.info.pagenrAsDefined),
+        outerPage_((printedNr_ % 2 != 0) != document_.Has(qxMarginMirrorBookPrint)) {}
 
   void Run() {
     TQXRTFDataBlock* header = Choose(qxIsHeader);
@@ -81,41 +101,55 @@ class PageFurnishing {
 
   TQXRTFDataBlock* Choose(TQXPagePropertyKind kind) {
     const TQXPrintHeaderFooter choice = document_.PrintParameter()->printHeaderFooter;
-    if (!PrintsHeaderAndFooter(choice, pageNumber_, LastPage())) return nullptr;
+    if (!PrintsHeaderAndFooter(choice, pageNumber_, printedNr_, LastPage())) return nullptr;
     if (choice == qxrUseOnlyALLPAGEStext) return document_.Find(kind, qxraOnAllPages);
-    if (sectionID_ > 0)
-      if (TQXRTFDataBlock* own =
-              Ask(kind, pageNumber_ - 1 - document_.state.newSectionPageOffset, sectionID_))
-        return own;
-    if (sectionID_ > 0 && section_.Select().Has(qxsec_SelectHeaderFooter)) return nullptr;
-    if (TQXRTFDataBlock* inherited = Inherited(kind)) return inherited;
-
-    TQXRTFDataBlock* general = Ask(kind, pageNumber_ - 1, 0);
+    if (sectionID_ > 0) {
+      const bool titlePage = pageNumber_ - 1 == document_.state.newSectionPageOffset;
+      // On the title page of a section, what stands on its other pages does not count.
+      const bool needsTitle = titlePage && section_.Layout().hasTitlePg;
+      TQXRTFDataBlock* own = Ask(kind, titlePage, sectionID_);
+      if (document_.state.manualHFChange || (own && !(needsTitle && own->Range() == qxraOnAllPages))) return own;
+      if (section_.Select().Has(qxsec_SelectHeaderFooter)) return own;
+      if (TQXRTFDataBlock* inherited = Inherited(kind, needsTitle); inherited || needsTitle) return inherited;
+    }
+    TQXRTFDataBlock* general = Ask(kind, pageNumber_ == 1, 0);
     const bool ofOtherSection =
         general && general->UsedForSectionID() != 0 && general->UsedForSectionID() != sectionID_;
     return ofOtherSection && !document_.state.manualHFChange ? nullptr : general;
   }
 
-  TQXRTFDataBlock* Ask(TQXPagePropertyKind kind, int pageNr, int sectionID) {
+  TQXRTFDataBlock* Ask(TQXPagePropertyKind kind, bool titlePage, int sectionID) {
     return document_.FindSpecialText(
         {.kind = kind,
-         .pageNr = pageNr,
+         .pageNr = pageNumber_ - 1,
+         .printedNr = printedNr_,
+         .titlePage = titlePage,
          .lastPage = LastPage(),
          .sectionID = sectionID,
          .formatted = {body_.layout.currentFormatPar, body_.layout.currentFormatPosInPar}});
   }
 
-  // That of the nearest earlier section that has one for all its pages.
-  TQXRTFDataBlock* Inherited(TQXPagePropertyKind kind) {
-    if (document_.SectionPropertyCount() < 2 || document_.Has(qxfNeverLookForInheritedHeaderFooterInSections))
-      return nullptr;
-    BlockLayout::Inheritance& known =
-        kind == qxIsHeader ? body_.layout.inheritedHeader : body_.layout.inheritedFooter;
+  // That of the nearest earlier section that has one for such a page.
+  TQXRTFDataBlock* Inherited(TQXPagePropertyKind kind, bool titlePage) {
+    using Inheritance = BlockLayout::Inheritance;
+    if (document_.Has(qxfNeverLookForInheritedHeaderFooterInSections)) return nullptr;
+    Inheritance& known = kind == qxIsHeader ? body_.layout.inheritedHeader : body_.layout.inheritedFooter;
+    const auto find = [&](TQXPagePropertyRange range, int id) {
+      return id == Inheritance::kNone ? nullptr : document_.Find(kind, range, u"*", id);
+    };
     for (; known.pages < std::min(pageNumber_ - 1, body_._PageListCount()); ++known.pages) {
       const int id = body_.GetAPage(known.pages)->SectionID();
-      if (id > 0 && document_.Find(kind, qxraOnAllPages, u"*", id)) known.sectionID = id;
+      if (find(qxraOnFirstPage, id)) known.titlePage = id;
+      if (id == 0) continue;  // its other texts are asked for last
+      const bool onAllPages = find(qxraOnAllPages, id);
+      if (onAllPages || find(qxraOnOddPages, id)) known.oddPages = id;
+      if (onAllPages || find(qxraOnEvenPages, id)) known.evenPages = id;
     }
-    return known.sectionID > 0 ? document_.Find(kind, qxraOnAllPages, u"*", known.sectionID) : nullptr;
+    if (titlePage) return find(qxraOnFirstPage, known.titlePage);
+    const bool even = printedNr_ % 2 == 0;
+    const int id = even ? known.evenPages : known.oddPages;
+    TQXRTFDataBlock* ofSide = find(even ? qxraOnEvenPages : qxraOnOddPages, id);
+    return ofSide ? ofSide : find(qxraOnAllPages, id);
   }
 
   int LayOut(TQXRTFDataBlock& block, bool heightOfVisibleOnly) {
@@ -157,9 +191,10 @@ class PageFurnishing {
   TQXRTFDataBlock& body_;
   TQXRTFDataCollectionBase& document_;
   TQXVirtPage& page_;
-  const int pageNumber_, sectionID_;
+  const int pageNumber_, sectionID_;  // the number from 1
   const TQXRTFSectionProps& section_;
   const int xRes_, yRes_;
+  const int printedNr_;
   const bool outerPage_;
   const int lastPageFootHeight_ = document_.state.lastPageFootHeight;  // the search for a footer may clear it
   int pushedDown_ = 0;                                                 // device units
@@ -168,7 +203,30 @@ class PageFurnishing {
 }  // namespace
 
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber) {
+  NumberPage(body, page.info, pageNumber);
   PageFurnishing(body, page, pageNumber).Run();
+}
+
+void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
+  const TQXPagePropertyKind other = kind == qxIsHeader ? qxIsFooter : qxIsHeader;
+  std::set<int> sectionsWithOther;
+  for (const auto& block : document.Blocks())
+    if (block->Kind() == other) sectionsWithOther.insert(block->UsedForSectionID());
+  for (int index = 0; index < document.SectionPropertyCount(); ++index) {
+    TQXRTFSectionProps& section = *document.SectionProperty(index);
+    const int id = section.SectionID();
+    // Where a section showed none of the other kind, it still does.
+    if (std::exchange(section.Layout().hasTitlePg, false) && !sectionsWithOther.empty() &&
+        !document.Find(other, qxraOnFirstPage, u"*", id))
+      document.Append(other, qxraOnFirstPage, {}, id)->Clear();
+    if (!section.Select().Has(qxsec_SelectHeaderFooter)) continue;
+    if (!sectionsWithOther.empty() && !sectionsWithOther.contains(id))
+      document.Append(other, qxraOnAllPages, {}, id)->Clear();
+    section.SetSelect(section.Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
+  }
+  for (int index = document.Count(); index-- > 0;)
+    if (index < document.Count() && document.Items(index)->Kind() == kind)
+      document.DeleteRTFData(document.Items(index));
 }
 
 SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props) {

@@ -13,32 +13,31 @@
 namespace vexa {
 namespace {
 
-// Pages count from 0 here, so the first one is odd.
-TQXPagePropertyRange SideOfPage(int pageNr) {
-  return pageNr % 2 != 0 ? qxraOnEvenPages : qxraOnOddPages;
+TQXPagePropertyRange SideOfPage(const SpecialTextQuery& page) {
+  return page.printedNr % 2 == 0 ? qxraOnEvenPages : qxraOnOddPages;
 }
 
 // The ranges that are looked for by name, the best first.
-std::vector<TQXPagePropertyRange> PreferredRanges(int pageNr, bool lastPage, int sectionID) {
-  const TQXPagePropertyRange side = SideOfPage(pageNr);
-  if (sectionID > 0) {
-    if (pageNr == 0) return {qxraOnFirstPage, side, qxraOnAllPages};
+std::vector<TQXPagePropertyRange> PreferredRanges(const SpecialTextQuery& page) {
+  const TQXPagePropertyRange side = SideOfPage(page);
+  if (page.sectionID > 0) {
+    if (page.titlePage) return {qxraOnFirstPage, side, qxraOnAllPages};
     return {side, qxraOnAllPages};
   }
-  if (pageNr == 0 && sectionID == 0) {
-    if (lastPage) return {qxraOnFirstPage, qxraOnLastPage, side};
+  if (page.titlePage && page.sectionID == 0) {
+    if (page.lastPage) return {qxraOnFirstPage, qxraOnLastPage, side};
     return {qxraOnFirstPage, side};
   }
-  return {lastPage ? qxraOnLastPage : qxraNotOnFirstAndLastPages, side};
+  return {page.lastPage ? qxraOnLastPage : qxraNotOnFirstAndLastPages, side};
 }
 
-bool RangeCoversPage(TQXPagePropertyRange range, int pageNr, bool lastPage) {
+bool RangeCoversPage(TQXPagePropertyRange range, const SpecialTextQuery& page) {
   switch (range) {
     case qxraOnAllPages: return true;
-    case qxraOnFirstPage: return pageNr == 0;
-    case qxraNotOnFirstPage: return pageNr > 0;
-    case qxraNotOnLastPage: return !lastPage;
-    default: return range == SideOfPage(pageNr);
+    case qxraOnFirstPage: return page.titlePage;
+    case qxraNotOnFirstPage: return !page.titlePage;
+    case qxraNotOnLastPage: return !page.lastPage;
+    default: return range == SideOfPage(page);
   }
 }
 
@@ -152,11 +151,11 @@ bool TQXRTFDataCollectionBase::HasSpecialTextForLastPage() const {
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuery& query) {
   const TQXPagePropertyKind kind = query.kind;
-  bool lastPage = query.lastPage;
+  SpecialTextQuery page = query;
   TQXRTFDataBlock* offered = nullptr;
   bool useOffered = false;
   if (OnGetSpecialText)
-    OnGetSpecialText(*this, query.formatted, query.pageNr + 1, kind, lastPage, useOffered, offered);
+    OnGetSpecialText(*this, query.formatted, query.pageNr + 1, kind, page.lastPage, useOffered, offered);
   state.manualHFChange = useOffered;
   if (useOffered) return offered;
 
@@ -168,11 +167,11 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuer
     return own;
   }
   if (TQXRTFDataBlock* own = Find(kind, qxraOnGivenPageNr, pageName)) return own;
-  for (const TQXPagePropertyRange range : PreferredRanges(query.pageNr, lastPage, query.sectionID))
+  for (const TQXPagePropertyRange range : PreferredRanges(page))
     if (TQXRTFDataBlock* found = Find(kind, range, u"*", query.sectionID)) return found;
   if (offered) return offered;
   for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, query.sectionID))
-    if (RangeCoversPage(block->Range(), query.pageNr, lastPage)) return block;
+    if (RangeCoversPage(block->Range(), page)) return block;
   return nullptr;
 }
 

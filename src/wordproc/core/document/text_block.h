@@ -61,9 +61,12 @@ struct BlockLayout {
   int textNumber = 0;  // of a footnote
   bool testNumberOnly = false;
   int testNumberOnlyWidth = 0;
+  int nextPageNumber = 0;  // printed on the next page that is set up, where the counting begins again
   // For headers and for footers: the last section on the first so many pages that has one to hand down.
   struct Inheritance {
-    int pages = 0, sectionID = 0;
+    static constexpr int kNone = -1;
+    int pages = 0;
+    int titlePage = kNone, oddPages = kNone, evenPages = kNone;  // section IDs
   } inheritedHeader, inheritedFooter;
   // Where the formatter stood at the last page break, and the object that shows this block. Both are cleared
   // when what they point at dies.

@@ -52,6 +52,8 @@ void LetDocumentMeasure(TQXVirtPage& page, PageSetup& setup) {
   setup.marginTopTw = param.marginTop;
   setup.marginRightTw = param.marginRight;
   setup.marginBottomTw = param.marginBottom;
+  if (param.colCount > 1 && param.colCount != setup.colCount && setup.colGapTw == 0)
+    setup.colGapTw = param.colMargin > 0 ? param.colMargin : kDefaultColumnGap;
   setup.colCount = param.colCount;
   setup.colflags = param.colFlags;
 }

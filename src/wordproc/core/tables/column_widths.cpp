@@ -106,10 +106,11 @@ int FitRow(TParagraph& row, int tableWidth, const FixRightCellOptions& options) 
     }
     return 0;
   }
+  if (!absolute && sum > 0) return 0;  // its shares fit into any table
   int rest = tableWidth - (sum - widths.back());
   if (sum < tableWidth) Resize(*last, rest);
-  if (!absolute || sum <= tableWidth) {
-    if (absolute && sum == tableWidth) SetAbsoluteWidth(*last, rest);
+  if (sum <= tableWidth) {
+    if (sum == tableWidth) SetAbsoluteWidth(*last, rest);
     return 0;
   }
   if (options.adjustByPercent) {
@@ -128,6 +129,10 @@ int FitRow(TParagraph& row, int tableWidth, const FixRightCellOptions& options) 
 
 int FixCellWidth(TParagraph& cell, int snap) {
   const std::optional<int> stored = cell.AGet(attr::COLWIDTH);
+  if (!stored && cell.Has(paprColMerge)) {  // the cell that it continues has got its width too
+    cell.ASet(attr::COLWIDTH_PC, 0);
+    return 0;
+  }
   int width = stored ? *stored : cell.CellWidthTwips();
   if (snap > 0) width = Round((width + 1.0) / snap) * snap;
   if (width <= 0 || (stored && snap < 1 && std::abs(*stored - width) <= kSameWidth))

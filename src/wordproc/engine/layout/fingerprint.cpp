@@ -34,7 +34,7 @@ uint64_t HashOfOptions(const Settings& settings) {
   return HashOf(0, settings.engine, settings.xResolution, settings.yResolution, settings.pixelStep,
                 settings.hidesFlaggedText, settings.decimalSeparator, document.FormatOptions().ToBits(),
                 document.FormatOptionsEx().ToBits(), document.FormatOptionsEx2().ToBits(),
-                document.FormatOptionsEx3().ToBits(), chosen.maxParLength, chosen.defColMargin,
+                document.FormatOptionsEx3().ToBits(), chosen.pageStartNumber, chosen.maxParLength, chosen.defColMargin,
                 chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
                 chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
                 chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
@@ -230,6 +230,7 @@ bool PagesKeepTheirFrames(const Settings& settings) {
     document.SetNewSectionIDInReformat(page.SectionID());
     document.state.newSectionPageOffset = page.info.sectionStart;
     trial.info = {};
+    body.layout.nextPageNumber = page.info.pagenrAsDefined;
     trial.ClearFreeRects();
     const PageOpening& opening = memory->openings[index];
     opening.columns.SetIn(body.layout);

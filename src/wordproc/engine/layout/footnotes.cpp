@@ -18,12 +18,6 @@ TQXRTFDataBlock* FootnoteText(FormatRun& run, TParagraph& par, int pos) {
   return TextOfFootnote(run.settings.document, *mark);
 }
 
-// The pages of a footnote are as high as the margins of the section allow, whatever header and footer take.
-int SectionTextHeightTw(TQXRTFDataCollectionBase& document) {
-  const TQXRTFSectionProps& section = *document.GetSectionProps(document.NewSectionIDInReformat());
-  return section.PageHeight() - section.TopMargin() - section.BottomMargin();
-}
-
 // Lays the footnote out with a first part that is shorter than a page by topOffsetTw.
 TQXVirtPageRTFDataFrame FirstPart(TQXVirtPage& page, const WaitingFootnote& note, int topOffsetTw) {
   note.text->layout.topOffsetFirstPage = std::max(topOffsetTw, kLeastTopOffsetTw);
@@ -70,7 +64,7 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
   const int leastPart = settings.Y(kLeastTopOffsetTw);
   if (!at.fresh && roomBelowLine < (staysWhole ? frame.h : leastPart)) return false;
   if (!staysWhole && room >= leastPart) {
-    frame = FirstPart(page, note, SectionTextHeightTw(settings.document) - settings.YInTwips(room));
+    frame = FirstPart(page, note, page.Twips().TextHeight() - settings.YInTwips(room));
     if (InsertPart(page, frame, note)) return true;
   }
   waiting.push_back(note);

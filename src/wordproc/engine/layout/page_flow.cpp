@@ -5,7 +5,6 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/hashing.h"
-#include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/table_layout.h"
 
@@ -14,16 +13,6 @@ namespace {
 
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
-
-void NumberPage(const Settings& settings, PageInfo& page, const PageInfo* previous) {
-  const bool startsSection = page.sectionID != 0 && (!previous || previous->sectionID != page.sectionID);
-  const bool restarts =
-      startsSection &&
-      (settings.Has(qxfSectionsRestartPageNumbers) ||
-       settings.document.GetSectionProps(page.sectionID)->Select().Has(qxsec_ResetPageNumber));
-  page.pagenrAsDefined = !previous || restarts ? 1 : previous->pagenrAsDefined + 1;
-  page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
-}
 
 }  // namespace
 
@@ -112,7 +101,6 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.pagenrOffset = running.restartPage;
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
-    if (settings_.isBody) NumberPage(settings_, page->info, pages_.empty() ? nullptr : &pages_.back()->info);
     pages_.push_back(page);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
@@ -205,7 +193,10 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
 }
 
 void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
-  if (!measuring_) bookmarks_.push_back({&bookmark, PageNumber(at)});
+  if (measuring_) return;
+  // References show the number that is printed.
+  const int printed = Page(at).info.pagenrAsDefined;
+  bookmarks_.push_back({&bookmark, printed > 0 ? printed - 1 : PageNumber(at)});
 }
 
 void PageFlow::NoteTable(TParagraph& table) {

@@ -87,7 +87,9 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
   if (turnsPage) {
     settings.block.layout.currentFormatPar = &par;
     settings.block.layout.currentFormatPosInPar = 0;
+    settings.block.layout.nextPageNumber = par.Has(paprPagenrRestart) ? 1 : 0;
     pages.NextPage(at, area, PageBreakReason::HardBreak);
+    settings.block.layout.nextPageNumber = 0;
   } else if (changesColumns) {
     pages.StartColumns(at);
   } else if (par.Has(paprNewColumn) && !isFirst && !area.table) {

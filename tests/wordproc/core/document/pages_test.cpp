@@ -57,8 +57,11 @@ TEST_F(Pages, EachGetsTheHeaderThatFitsBest) {
     for (const TQXPagePropertyRange range : ranges) Add(qxIsHeader, range, 1, section);
     Ranges chosen;
     for (int page = 0; page < 4; ++page) {
-      const auto* block =
-          document.FindSpecialText({.pageNr = page, .lastPage = page == 3, .sectionID = section});
+      const auto* block = document.FindSpecialText({.pageNr = page,
+                                                    .printedNr = page + 1,
+                                                    .titlePage = page == 0,
+                                                    .lastPage = page == 3,
+                                                    .sectionID = section});
       chosen.push_back(block ? block->Range() : none);
     }
     EXPECT_EQ(chosen, expected);
@@ -87,6 +90,27 @@ TEST_F(Pages, ASectionWithoutHeaderInheritsThatOfAnEarlierOne) {
   }
   EXPECT_EQ(chosen, (std::vector<TQXRTFDataBlock*>{general, own, own, nullptr}));
   EXPECT_EQ(document.GetPageProps(2)->SectionID(), 2);
+}
+
+TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
+  document.settings.pageStartNumber = 2;
+  TQXRTFDataBlock* title = Add(qxIsHeader, qxraOnFirstPage);
+  TQXRTFDataBlock* even = Add(qxIsHeader, qxraOnEvenPages, 1, 1);
+  TQXRTFDataBlock* odd = Add(qxIsHeader, qxraOnOddPages, 1, 1);
+  TQXRTFDataBlock* newOdd = Add(qxIsHeader, qxraOnOddPages, 1, 2);
+  document.GetSectionProps(3)->Layout().hasTitlePg = true;
+  document.GetSectionProps(4)->SetSelect({qxsec_ResetPageNumber});
+  // The section of each page, the number on it, and its header.
+  const std::tuple<int, int, TQXRTFDataBlock*> pages[] = {{0, 2, title}, {1, 3, odd},   {1, 4, even},
+                                                          {2, 5, newOdd}, {2, 6, even},  {3, 7, title},
+                                                          {3, 8, even},   {4, 1, newOdd}, {4, 2, even}};
+  int index = 0, section = -1;
+  for (const auto& [id, number, header] : pages) {
+    if (std::exchange(section, id) != id) document.state.newSectionPageOffset = index;
+    document.SetNewSectionIDInReformat(id);
+    EXPECT_EQ(HeaderOn(index), header) << index;
+    EXPECT_EQ(document.Body()->GetPages(index++)->PageNr(), number);
+  }
 }
 
 TEST_F(Pages, HeadersAndFootersPushTheTextInward) {
