@@ -128,8 +128,8 @@ using TQXAppendAsSectionOptions = Set<TQXAppendAsSectionOption>;
 // The page that a header or footer is wanted for.
 struct SpecialTextQuery {
   TQXPagePropertyKind kind = qxIsHeader;
-  int pageNr = 0;       // its place in the document, from 0
-  int printedNr = 1;    // tells whether it is a left or a right page
+  int pageNr = 0;          // its place in the document, from 0
+  int printedNr = 1;       // tells whether it is a left or a right page
   bool titlePage = false;  // the first one of the section, or of the document when that is 0
   bool lastPage = false;
   int sectionID = 0;

@@ -108,7 +108,8 @@ class PageFurnishing {
       // On the title page of a section, what stands on its other pages does not count.
       const bool needsTitle = titlePage && section_.Layout().hasTitlePg;
       TQXRTFDataBlock* own = Ask(kind, titlePage, sectionID_);
-      if (document_.state.manualHFChange || (own && !(needsTitle && own->Range() == qxraOnAllPages))) return own;
+      if (document_.state.manualHFChange || (own && !(needsTitle && own->Range() == qxraOnAllPages)))
+        return own;
       if (section_.Select().Has(qxsec_SelectHeaderFooter)) return own;
       if (TQXRTFDataBlock* inherited = Inherited(kind, needsTitle); inherited || needsTitle) return inherited;
     }

@@ -9,7 +9,8 @@ namespace vexa {
 // text. The number counts from 1.
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber);
 
-// Deletes all headers or all footers. A new one then stands on all pages, also in sections that had their own.
+// Deletes all headers or all footers. A new one then stands on all pages, also in sections that had their
+// own.
 void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind);
 
 // With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer

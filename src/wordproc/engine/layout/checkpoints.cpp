@@ -85,9 +85,19 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
     addedLines_ = at.lineNr - old.mapped().attempt.at.lineNr;
     pages_.SpareLaterPages();
   }
-  if (std::exchange(lastPage_, at.slot.page) != at.slot.page)
+  if (std::exchange(lastPage_, at.slot.page) != at.slot.page) {
     memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh};
+    made_.push_back(&par);
+  }
   return false;
+}
+
+void Checkpoints::GoBackTo(const Progress& progress) {
+  lookedAt_ = progress.lookedAt;
+  previous_ = progress.previous;
+  changed_ = progress.changed;
+  lastPage_ = progress.lastPage;
+  for (; made_.size() > progress.made; made_.pop_back()) memory_->checkpoints.erase(made_.back());
 }
 
 bool Checkpoints::IsInStep(const Checkpoint& old, const Position& at) {

@@ -47,6 +47,17 @@ class Checkpoints {
   void NoteParagraphNumber() { memory_->showsParagraphNumbers = true; }
   void Store();
 
+  // To return to an earlier moment of the run.
+  struct Progress {
+    std::unordered_set<const TParagraph*> lookedAt;
+    const TParagraph* previous = nullptr;
+    const TParagraph* changed = nullptr;
+    int lastPage = -1;
+    size_t made = 0;
+  };
+  Progress Now() const { return {lookedAt_, previous_, changed_, lastPage_, made_.size()}; }
+  void GoBackTo(const Progress& progress);
+
  private:
   bool IsInStep(const Checkpoint& old, const Position& at);
   void ShiftLineNumbers(TParagraph& first);
@@ -58,7 +69,8 @@ class Checkpoints {
   const TParagraph* previous_ = nullptr;
   const TParagraph* changed_ = nullptr;  // the last one that the change concerns, until it has been placed
   bool resumed_ = false;
-  int lastPage_ = -1;  // that has got a checkpoint
+  int lastPage_ = -1;                    // that has got a checkpoint
+  std::vector<const TParagraph*> made_;  // those with a checkpoint of this run
   int caughtUpOn_ = -1;
   int addedLines_ = 0;
 };

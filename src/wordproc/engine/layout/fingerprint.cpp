@@ -34,8 +34,8 @@ uint64_t HashOfOptions(const Settings& settings) {
   return HashOf(0, settings.engine, settings.xResolution, settings.yResolution, settings.pixelStep,
                 settings.hidesFlaggedText, settings.decimalSeparator, document.FormatOptions().ToBits(),
                 document.FormatOptionsEx().ToBits(), document.FormatOptionsEx2().ToBits(),
-                document.FormatOptionsEx3().ToBits(), chosen.pageStartNumber, chosen.maxParLength, chosen.defColMargin,
-                chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
+                document.FormatOptionsEx3().ToBits(), chosen.pageStartNumber, chosen.maxParLength,
+                chosen.defColMargin, chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
                 chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
                 chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
                 settings.engine->showMergeFieldNames, settings.engine->EditOptionsEx2().ToBits());

@@ -1,3 +1,7 @@
+#include <algorithm>
+#include <span>
+#include <tuple>
+
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -73,6 +77,29 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
   return image;
 }
 
+// Whether a line of the page, without the blanks at its end, lies under the image.
+bool CoversText(const TQXVirtPage& page, const TQXVirtPageImage& image) {
+  for (const TQXVirtPageImageLineRef& record : page.Lines()) {
+    if (record.Has(lineflag::Box) || record.h <= 0 || !record.par ||
+        record.lineNr >= record.par->LineCount() || record.x >= image.x + image.w ||
+        record.x + record.w <= image.x)
+      continue;
+    const TLine& line = record.par->Lines()[record.lineNr];
+    const int above = std::max(record.y + record.h - line.height, image.y);
+    const int below = std::min(record.y + record.h, image.y + image.h);
+    if (4 * (below - above) <= line.height) continue;
+    const std::span<const TQXCharPos> cells = record.par->NeedCharPos();
+    int left = record.x + record.txoff, x = left, right = left;
+    for (int pos = line.charStart; pos < line.charStart + line.charPLen; ++pos) {
+      x += cells[pos].xoff;
+      if (pos == line.charStart) left = x;
+      if (cells[pos].width > 0 && !record.par->CharAtIs(pos, u' ')) right = x + cells[pos].width;
+    }
+    if (left < image.x + image.w && right > image.x) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
@@ -96,15 +123,31 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     const bool onPage = object->Has(qxobjRelativeToPage);
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
-    TQXVirtPageImage& image = onPage
+    // The lines above go round it already, so it stays where it was foreseen.
+    TQXVirtPageImage* foreseen = run.pages.ForeseenObject(at, *object);
+    TQXVirtPageImage& image = foreseen ? *foreseen
+                              : onPage
                                   ? PlaceOnPage(settings, page, *object, anchor)
                                   : PlaceAtParagraph(run, *object, {anchor.x, anchor.y + pushed}, at, area);
+    if (foreseen)
+      std::tie(image.anchorPage, image.anchorX, image.anchorY) = std::tuple(&page, anchor.x, anchor.y);
     if (isTextBox) {
       image.h = boxHeight;
       if (object->Has(qxobjPositionInMargin))
         image.y = std::min(image.y, run.pages.Bottom(at.slot, area) - image.h);
-      AddTextBoxFrame(settings, page, image);
+      AddTextBoxFrame(page, image);
     }
+    if (foreseen) {
+      const int y = std::min(anchor.y + settings.Y(BoundedTw(object->RelY())), page.Height() - image.h);
+      if (!onPage && std::abs(y - image.y) > settings.yResolution / 12 && run.pages.MayWish(at.slot.page)) {
+        TQXVirtPageImage moved = image;
+        moved.y = y;
+        run.pages.WishForObject(at, moved);
+      }
+      continue;
+    }
+    if (image.Wraps() && !area.table && run.pages.MayWish(at.slot.page) && CoversText(page, image))
+      run.pages.WishForObject(at, image);
     if (!onPage && object->Wrap() == qxwrUseWholeLine &&
         settings.Y(BoundedTw(object->RelY())) < par.CharPos()[pos].height)
       pushed += std::clamp(ReachOf(settings, *object), 0, page.Height());
@@ -138,7 +181,7 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   return height;
 }
 
-void AddTextBoxFrame(const Settings& settings, TQXVirtPage& page, TQXVirtPageImage& image) {
+void AddTextBoxFrame(TQXVirtPage& page, TQXVirtPageImage& image) {
   page.AddRTFData({.rtfData = TextOfBox(*image.textobj),
                    .x = image.x,
                    .w = image.w,
@@ -146,7 +189,6 @@ void AddTextBoxFrame(const Settings& settings, TQXVirtPage& page, TQXVirtPageIma
                    .y = image.y,
                    .zorder = TQXVirtPageRTFDataFrame::kAboveText,
                    .txtobj = image.textobj});
-  image.SetOffset(settings.X(settings.document.settings.textBoxPadding));
 }
 
 }  // namespace vexa::layout

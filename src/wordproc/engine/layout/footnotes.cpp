@@ -50,17 +50,27 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
   const int room = std::min(roomBelowLine, bottom + area.reserve - page.LastPrintedYPos());
 
   TQXVirtPageRTFDataFrame frame = FirstPart(page, note, 0);
+  const bool isWhole = note.text->PageCount() == 1;
+  const bool staysWhole =
+      isWhole && (settings.Has(qxfKeepFootnotesOnPage) || frame.h < page.Device().TextHeight() / 4);
+  const bool othersWish = run.pages.running.wish.page == at.slot.page && !waiting.empty();
+  if (page.ColumnCount() > 1 && run.pages.MayWish(at.slot.page) &&
+      (othersWish || (waiting.empty() && room < frame.h))) {
+    const int wanted = staysWhole ? frame.h : std::min(frame.h, page.Device().TextHeight() / 4);
+    if (run.pages.WishForFootnoteRoom(at, wanted, lineBottom)) {
+      waiting.push_back(note);
+      return true;
+    }
+    if (!at.fresh) return false;
+  }
   if (area.cell && room < roomBelowLine && (room < frame.h || !waiting.empty()))
     run.pages.AskForFootnoteRoom(at, frame.h, roomBelowLine);
   if (!waiting.empty()) {
     waiting.push_back(note);
     return true;
   }
-  const bool isWhole = note.text->PageCount() == 1;
   if (isWhole && frame.h <= room) return InsertPart(page, frame, note);
 
-  const bool staysWhole =
-      isWhole && (settings.Has(qxfKeepFootnotesOnPage) || frame.h < page.Device().TextHeight() / 4);
   const int leastPart = settings.Y(kLeastTopOffsetTw);
   if (!at.fresh && roomBelowLine < (staysWhole ? frame.h : leastPart)) return false;
   if (!staysWhole && room >= leastPart) {

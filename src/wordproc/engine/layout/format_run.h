@@ -53,6 +53,8 @@ bool IsLaidOutAsTable(const Settings& settings, const TParagraph& par);
 // ---- sections.cpp
 
 bool StartsNewPage(const Settings& settings, const TParagraph& par);
+// Whether the columns before the paragraph end with it. They would be balanced.
+bool StartsPageOrColumns(const Settings& settings, const TParagraph& par, int columnCount);
 // Does what the paragraph, table or row asks for before its first line. A table does so also for the header
 // rows at its top and for its first other row.
 void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area);

@@ -77,7 +77,7 @@ void AddInlineImage(FormatRun& run, TQXTextObj& object, const TQXCharPos& cell, 
       page.AddImage(object, TQXRect{onBaseline.x, y, onBaseline.x + cell.width, y + cell.height},
                     {qxImagePositionedAsChar});
   image.line = record;
-  if (TextOfBox(object)) AddTextBoxFrame(run.settings, page, image);
+  if (TextOfBox(object)) AddTextBoxFrame(page, image);
 }
 
 }  // namespace

@@ -47,6 +47,6 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
 TQXRTFDataBlock* TextOfBox(const TQXTextObj& object);
 // Lays out the text of a text box and lets the object grow with it. Returns its height.
 int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj& box);
-void AddTextBoxFrame(const Settings& settings, TQXVirtPage& page, TQXVirtPageImage& image);
+void AddTextBoxFrame(TQXVirtPage& page, TQXVirtPageImage& image);
 
 }  // namespace vexa::layout

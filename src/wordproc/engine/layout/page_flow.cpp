@@ -13,6 +13,9 @@ namespace {
 
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
+constexpr int kMostWishesOfPage = 5;
+constexpr int kMostMovesOfObject = 2;
+constexpr int kMostPagesAgain = 100;  // and some for each page
 
 }  // namespace
 
@@ -102,6 +105,7 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
     pages_.push_back(page);
+    PlaceForeseenObjects(index);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
   ThrowPageTooSmall(settings_);
@@ -109,10 +113,14 @@ void PageFlow::OpenPage(PageBreakReason reason) {
 
 int PageFlow::Bottom(Slot slot, const Area& area) {
   const int bottom = BottomAboveFootnotes(slot, area);
-  const auto kept = measuring_ ? keptRoom_.end() : keptRoom_.find(slot.page);
-  if (kept == keptRoom_.end()) return bottom;
+  if (measuring_) return bottom;
+  int kept = 0;
+  if (const auto ofRow = keptRoom_.find(slot.page); ofRow != keptRoom_.end()) kept = ofRow->second;
+  if (const auto wish = granted_.find(slot.page); wish != granted_.end())
+    kept = std::max(kept, wish->second.footnoteRoom);
+  if (kept == 0) return bottom;
   const int taken = Page(slot).FootnoteRoom();
-  return bottom - std::max(kept->second - taken, 0) - (taken == 0 ? GapAboveFootnotes(settings_) : 0);
+  return bottom - std::max(kept - taken, 0) - (taken == 0 ? GapAboveFootnotes(settings_) : 0);
 }
 
 int PageFlow::BottomAboveFootnotes(Slot slot, const Area& area) {
@@ -228,6 +236,101 @@ void PageFlow::ReleaseKeptRoom() {
 
 void PageFlow::Revisit(Slot slot) {
   revisits_.push_back({slot.page, Page(slot).Mark()});
+}
+
+bool PageFlow::MayWish(int page) const {
+  if (!CanBreak() || !settings_.isBody || settings_.onLabels || sparing_) return false;
+  const auto granted = granted_.find(page);
+  return granted == granted_.end() || granted->second.retries < kMostWishesOfPage;
+}
+
+bool PageFlow::WishForFootnoteRoom(const Position& at, int height, int lineBottom) {
+  const TQXVirtPage& page = Page(at);
+  const TQXVirtPagePrintRect& column = Rect(at.slot);
+  PageWish& wish = running.wish;
+  if (wish.page >= 0 && wish.page != at.slot.page) return false;
+  const int taken = page.FootnoteRoom() + page.RoomForFootnote(0);
+  const int room = std::max(wish.footnoteRoom, taken) + height;
+  // The lines above it, as if they stood in one column.
+  const int64_t above =
+      int64_t{column.isColumn - 1} * (page.LastPrintedYPos() - column.y) + lineBottom - column.y;
+  if (above > int64_t{page.ColumnCount()} * (column.maxhmax - room - GapAboveFootnotes(settings_)))
+    return false;
+  wish.page = at.slot.page;
+  wish.footnoteRoom = room;
+  return true;
+}
+
+void PageFlow::WishForObject(const Position& at, const TQXVirtPageImage& image) {
+  PageWish& wish = running.wish;
+  if (wish.page >= 0 && wish.page != at.slot.page) return;
+  FloatingBox box{image.textobj, {image.x, image.y, image.x + image.w, image.y + image.h}, image.mode};
+  if (const auto granted = granted_.find(at.slot.page); granted != granted_.end()) {
+    const auto& [room, objects, refused, retries] = granted->second;
+    if (std::ranges::count(refused, image.textobj) > 0) return;
+    const auto known = std::ranges::find(objects, image.textobj, &FloatingBox::object);
+    if (known != objects.end()) box.moves = known->moves + 1;
+    if (box.moves > kMostMovesOfObject) return;
+  }
+  wish.page = at.slot.page;
+  wish.objects.push_back(box);
+}
+
+bool PageFlow::GrantWish(bool canGoBack, int fromPage) {
+  const PageWish wish = std::exchange(running.wish, {});
+  GrantedWish& granted = granted_[wish.page];
+  const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
+  pagesAgain_ += static_cast<int>(pages_.size()) - fromPage;
+  if (!canGoBack || !isNew || ++granted.retries > kMostWishesOfPage ||
+      pagesAgain_ > kMostPagesAgain + 10 * std::ssize(pages_)) {
+    granted.retries = kMostWishesOfPage;
+    return false;
+  }
+  granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
+  for (const FloatingBox& box : wish.objects) {
+    const auto known = std::ranges::find(granted.objects, box.object, &FloatingBox::object);
+    if (known == granted.objects.end())
+      granted.objects.push_back(box);
+    else
+      *known = box;
+  }
+  if (wish.misplaced) {
+    std::erase_if(granted.objects, [&](const FloatingBox& box) { return box.object == wish.misplaced; });
+    granted.refused.push_back(wish.misplaced);
+  }
+  granted_.erase(granted_.upper_bound(wish.page), granted_.end());
+  return true;
+}
+
+bool PageFlow::GiveUpWishedRoom(int page) {
+  const auto granted = granted_.find(page);
+  if (granted == granted_.end() || granted->second.footnoteRoom == 0) return false;
+  granted->second.footnoteRoom = 0;
+  granted->second.retries = kMostWishesOfPage;
+  return true;
+}
+
+void PageFlow::PlaceForeseenObjects(int page) {
+  const auto granted = granted_.find(page);
+  if (granted == granted_.end()) return;
+  for (const FloatingBox& foreseen : granted->second.objects) {
+    TQXVirtPage& onPage = *pages_[page];
+    const TQXRect& box = foreseen.box;
+    if (!onPage.MoveImage(foreseen.object, box.left, box.top, box.Width(), box.Height()))
+      onPage.AddImage(*foreseen.object, box, foreseen.mode);
+    onPage.DisableBalance();
+  }
+}
+
+TQXVirtPageImage* PageFlow::ForeseenObject(const Position& at, const TQXTextObj& object) {
+  if (measuring_) return nullptr;
+  for (const auto& [page, granted] : granted_) {
+    if (std::ranges::find(granted.objects, &object, &FloatingBox::object) == granted.objects.end()) continue;
+    if (page == at.slot.page) return Page(at).FindImage(&object);
+    if (running.wish.page < 0 || running.wish.page > page)
+      running.wish = {.page = page, .misplaced = &object};
+  }
+  return nullptr;
 }
 
 Attempt PageFlow::Begin(const Position& at) {

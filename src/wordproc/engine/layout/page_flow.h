@@ -23,6 +23,22 @@ struct WaitingFootnote {
   int part = 0;  // the page of its block that comes next
 };
 
+// A floating object, as it was placed.
+struct FloatingBox {
+  TQXTextObj* object = nullptr;
+  TQXRect box;
+  TQXVirtPageImageMode mode;
+  int moves = 0;  // with its paragraph, since it was first foreseen
+};
+
+// What a page cannot give any more, since it is filled already (page_retries.h).
+struct PageWish {
+  int page = -1;  // the first that has one; -1 for none
+  int footnoteRoom = 0;
+  std::vector<FloatingBox> objects;
+  const TQXTextObj* misplaced = nullptr;  // was foreseen there, but its paragraph has moved to another page
+};
+
 // What goes on in the order of the text, through all cells.
 struct TextState {
   ListCounters lists;
@@ -33,6 +49,7 @@ struct RunningState : TextState {
   std::vector<WaitingFootnote> waitingFootnotes;
   int restartPage = 0;  // from which the pages of lines and bookmarks count
   int tablePieces = 0;  // numbers them as they are made
+  PageWish wish;
 };
 
 // The columns that the text has asked for, which the block gives to each page that is opened.
@@ -135,6 +152,18 @@ class PageFlow {
   bool KeepAskedRoom();  // returns whether any was asked for since the last call
   void ReleaseKeptRoom();
 
+  // A page that has more than one column asks for the room of a footnote as a whole. The line with the mark
+  // must then still be on it, or nothing is asked for.
+  bool MayWish(int page) const;
+  bool WishForFootnoteRoom(const Position& at, int height, int lineBottom);
+  void WishForObject(const Position& at, const TQXVirtPageImage& image);
+  // Keeps the room from now on, if the page can be laid out again from an earlier one.
+  bool GrantWish(bool canGoBack, int fromPage);
+  // For a line that even an empty page cannot hold beside that room. Returns whether there was any.
+  bool GiveUpWishedRoom(int page);
+  void PlaceForeseenObjects(int page);
+  TQXVirtPageImage* ForeseenObject(const Position& at, const TQXTextObj& object);  // or null
+
   Attempt Begin(const Position& at);
   void Revisit(Slot slot);  // before adding to a page that the flow has left
   void TakeBack(const Attempt& attempt, Position& at, const Area& area);
@@ -153,6 +182,13 @@ class PageFlow {
     int page;
   };
 
+  struct GrantedWish {
+    int footnoteRoom = 0;
+    std::vector<FloatingBox> objects;
+    std::vector<const TQXTextObj*> refused;
+    int retries = 0;
+  };
+
   TQXVirtPage& EmptyPage(int index);
   void OpenPage(PageBreakReason reason);
   void TurnPage(Position& at, PageBreakReason reason);
@@ -167,6 +203,8 @@ class PageFlow {
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
   std::map<int, int> askedRoom_, keptRoom_;  // for all the footnotes of a page, by its index
+  std::map<int, GrantedWish> granted_;
+  int pagesAgain_ = 0;  // laid out once more for a wish
 
   bool resumed_ = false;
   bool bookmarksMoved_ = false;

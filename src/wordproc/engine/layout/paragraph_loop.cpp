@@ -5,6 +5,7 @@
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
+#include "wordproc/engine/layout/page_retries.h"
 #include "wordproc/engine/layout/table_layout.h"
 
 namespace vexa::layout {
@@ -40,15 +41,29 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
   const NestingLevel level(1);
   const Restored flows(flowsInUse, flowsInUse + 1);
   bool inChain = false;
-  for (TParagraph* par = first; par && !at.stopped; par = par->NextPar()) {
-    if (run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;
+  std::optional<PageRetries> retries;
+  if (run.settings.isBody && first && !first->ParentPar() && run.pages.CanBreak()) retries.emplace(run);
+  for (TParagraph* par = first;; par = par->NextPar()) {
+    TParagraph* again =
+        retries && retries->MustGoBack(par, at) ? retries->GoBack(at, area, inChain) : nullptr;
+    if (again) par = again;
+    if (!par || at.stopped) return;
+    if (!again && run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;
     if (IsLeftOut(*par)) {
       par->HideInplaceEditors(true);
       continue;
     }
     const bool isNew = par->Has(paprMustInit);
     Prepare(run, *par);
-    StartParagraph(run, *par, at, area);
+    if (!again) {
+      const Slot slotBefore = at.slot;
+      const int rectanglesBefore = run.pages.Page(at).FreeRectCount();
+      StartParagraph(run, *par, at, area);
+      if (retries)
+        retries->NoteStart(
+            *par, at, inChain,
+            at.slot.page != slotBefore.page || run.pages.Page(at).FreeRectCount() != rectanglesBefore);
+    }
     KeepWithNext(run, *par, at, area, inChain);
     par = LayOutParagraph(run, *par, at, area);
     // One that is laid out again and again stays ready for that. An inner flow may come from a handler, while

@@ -66,6 +66,12 @@ bool StartsNewPage(const Settings& settings, const TParagraph& par) {
          !par.Has(paprHidden) && (par.IsTable() || par.Has(paprNewPage) || !par.Hidden());
 }
 
+bool StartsPageOrColumns(const Settings& settings, const TParagraph& par, int columnCount) {
+  if (StartsNewPage(settings, par)) return true;
+  const std::optional<int> columns = settings.onLabels ? std::nullopt : par.AGet(attr::COLUMNS);
+  return columns && std::max(*columns, 1) != columnCount;
+}
+
 void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
   const Settings& settings = run.settings;
   PageFlow& pages = run.pages;

@@ -101,8 +101,8 @@ TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
   document.GetSectionProps(3)->Layout().hasTitlePg = true;
   document.GetSectionProps(4)->SetSelect({qxsec_ResetPageNumber});
   // The section of each page, the number on it, and its header.
-  const std::tuple<int, int, TQXRTFDataBlock*> pages[] = {{0, 2, title}, {1, 3, odd},   {1, 4, even},
-                                                          {2, 5, newOdd}, {2, 6, even},  {3, 7, title},
+  const std::tuple<int, int, TQXRTFDataBlock*> pages[] = {{0, 2, title},  {1, 3, odd},    {1, 4, even},
+                                                          {2, 5, newOdd}, {2, 6, even},   {3, 7, title},
                                                           {3, 8, even},   {4, 1, newOdd}, {4, 2, even}};
   int index = 0, section = -1;
   for (const auto& [id, number, header] : pages) {

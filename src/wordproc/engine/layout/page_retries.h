@@ -1,0 +1,44 @@
+// Lays a page out again when something on it needs room that is taken already: a footnote whose mark stands
+// in a later column while the first one has filled the page, or a floating object that reaches above its own
+// paragraph. The flow notes what is missing as it goes. When it leaves the page, the page is taken back to
+// its start, or that of its last set of columns, and laid out with the room kept free.
+//
+// The rows of a table, whose cells lie side by side like columns, do the same by themselves (table_rows.cpp).
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "wordproc/engine/layout/format_run.h"
+
+namespace vexa::layout {
+
+// Of the block's own flow.
+class PageRetries {
+ public:
+  explicit PageRetries(FormatRun& run) : run_(run) {}
+
+  // Before a paragraph, and with null behind the last one.
+  bool MustGoBack(const TParagraph* next, const Position& at) const;
+  // Returns the paragraph to go on with, which StartParagraph has dealt with already.
+  TParagraph* GoBack(Position& at, const Area& area, bool& inChain);
+  // Before the lines of a paragraph that StartParagraph has dealt with. It may have changed the rectangles.
+  void NoteStart(TParagraph& par, const Position& at, bool inChain, bool changedRectangles);
+
+ private:
+  // From where the later part of a page, or the whole of it, can be laid out again.
+  struct Start {
+    int page = 0;
+    TParagraph* par = nullptr;
+    Attempt attempt;
+    bool inChain = false;
+    int rectangles = 0, columns = 0;  // of the page that the attempt began on
+    std::optional<Checkpoints::Progress> progress;
+  };
+
+  FormatRun& run_;
+  std::deque<Start> starts_;  // of the last few pages
+  Start latest_;              // before the paragraph that was laid out last
+};
+
+}  // namespace vexa::layout
