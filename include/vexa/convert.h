@@ -57,7 +57,7 @@ VEXA_API void vexa_StringFree(VEXA_Char* text); /* also for each that a method h
 /* ---- The language of numbers, money and dates ---- */
 
 /* How amounts and dates are written and read in formulas, reports and fields, and where decimal tab stops
- * align: "de-DE" writes 1.234,50 EUR and reads it again. Known are the languages of the European Union but
+ * align: "de-DE" writes and reads 1.234,50. Known are the languages of the European Union but
  * Irish and Maltese, and Norwegian, Russian, Turkish and Ukrainian, as "de", and the countries en-US (also
  * "en"), en-GB, en-IE, en-CA, en-AU, de-AT, de-CH, fr-BE, fr-CA, fr-CH, it-CH, nl-BE, es-MX and pt-BR.
  * Answers 1, or 0 for others, which change nothing.

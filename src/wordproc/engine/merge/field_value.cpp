@@ -78,7 +78,13 @@ void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInser
   for (TParagraph* par = &first; par && (parAttr || charAttr); par = par->Next()) {
     // Items, headings and the like count too: most of what HTML brings is one.
     if (par->IsTable() || IsReportBand(par)) continue;
-    TakeCodes(*par, dest, charAttr ? 1 : attr::kFirstPar, parAttr ? attr::kLastLayout : attr::kLastChar);
+    const uint8_t from = charAttr ? 1 : attr::kFirstPar, to = parAttr ? attr::kLastLayout : attr::kLastChar;
+    if (parAttr && par->ParagraphType() == qxIsHTML_LI) {  // it stays an item
+      TakeCodes(*par, dest, from, attr::NumberStyle - 1);
+      TakeCodes(*par, dest, attr::Number_RES3 + 1, to);
+    } else {
+      TakeCodes(*par, dest, from, to);
+    }
     if (contents.options.Has(mmDontUseLoadedParStyle)) par->SetStyleNr(dest.Style());
     if (charAttr) par->SetCharAttrInText(contents.field.firstCharAttr);
   }
