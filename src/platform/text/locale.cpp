@@ -15,7 +15,7 @@ constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wedn
 
 std::mutex hostLock;
 std::shared_ptr<const FormatSettings> hostFormat;  // none until it is set
-std::atomic<char16_t> hostDecimalSeparator{u'.'};
+std::atomic<char16_t> hostDecimalSeparator{u'.'}, hostThousandSeparator{u','};
 
 }  // namespace
 
@@ -49,10 +49,15 @@ void SetHostFormat(const FormatSettings& settings) {
   std::lock_guard lock(hostLock);
   hostFormat.swap(copy);
   hostDecimalSeparator = settings.decimalSeparator;
+  hostThousandSeparator = settings.thousandSeparator;
 }
 
 char16_t HostDecimalSeparator() {
   return hostDecimalSeparator;
+}
+
+char16_t HostThousandSeparator() {
+  return hostThousandSeparator;
 }
 
 }  // namespace vexa

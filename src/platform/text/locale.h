@@ -29,6 +29,7 @@ struct FormatSettings {
 const FormatSettings& FixedFormat();  // "." and English, whatever SetHostFormat is given
 FormatSettings HostFormat();
 char16_t HostDecimalSeparator();  // of HostFormat, without a copy of the record
+char16_t HostThousandSeparator();
 void SetHostFormat(const FormatSettings& settings);
 // That of a language, as "de" or "de-CH"; an empty name brings back the fixed one. False when it is not
 // known.

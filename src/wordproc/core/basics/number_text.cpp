@@ -58,7 +58,14 @@ std::u16string QXNumberText(int32_t value, int32_t mode) {
 }
 
 std::optional<double> ParseHostNumber(std::u16string text) {
-  const char16_t separator = HostDecimalSeparator();
+  const char16_t separator = HostDecimalSeparator(), thousands = HostThousandSeparator();
+  // Only where it parts thousands: "1,5" is no number in English.
+  const auto isDigitAt = [&](size_t at) { return at < text.size() && text[at] >= u'0' && text[at] <= u'9'; };
+  for (size_t at = std::min(text.find(separator), text.size()); at > 4 && text[at - 4] == thousands;
+       at -= 4) {
+    if (!isDigitAt(at - 5) || !isDigitAt(at - 3) || !isDigitAt(at - 2) || !isDigitAt(at - 1)) break;
+    text.erase(at - 4, 1);
+  }
   if (separator != u'.' && text.find(u'.') != text.npos) return std::nullopt;
   std::ranges::replace(text, separator, u'.');
   return ParseFloat(text);

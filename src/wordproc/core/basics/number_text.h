@@ -30,7 +30,7 @@ constexpr bool IsSymbolNumberMode(int32_t mode) {
 // zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);
 
-// A number with the host's decimal separator and nothing else around it.
+// A number as the host writes it, also with its thousands parted, and nothing else around it.
 std::optional<double> ParseHostNumber(std::u16string text);
 
 }  // namespace vexa

@@ -1,6 +1,7 @@
 // Lengths, scaling and numbers as texts.
 #include <gtest/gtest.h>
 
+#include "platform/text/locale.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/scaling.h"
@@ -8,6 +9,16 @@
 
 namespace vexa {
 namespace {
+
+TEST(ParseHostNumber, ReadsWhatPeopleWrite) {
+  const std::pair<const char16_t*, std::optional<double>> english[] = {
+      {u"1,234,567.50", 1234567.5}, {u"-1,234", -1234}, {u"12.5", 12.5}, {u"1,5", {}}, {u"12,34.5", {}}};
+  for (const auto& [text, value] : english) EXPECT_EQ(ParseHostNumber(text), value);
+  SetHostLanguage(u"de");
+  EXPECT_EQ(ParseHostNumber(u"1.234,50"), 1234.5);
+  EXPECT_EQ(ParseHostNumber(u"1.5"), std::nullopt);
+  SetHostLanguage({});
+}
 
 TEST(Units, Twips) {
   EXPECT_EQ(QXCmToTwips(1), 567);
