@@ -21,6 +21,8 @@ class Origin {
   bool LeavesOutUsualSize() const { return isForeign_; }
   // A backslash before a line end is \par, and some know no other way to end a paragraph.
   bool EndsParagraphsWithLines() const { return isForeign_; }
+  // A line break at a paragraph's end begins a line, which stays empty. Here it ends the last one.
+  bool BeginsLineWithLastBreak() const { return isForeign_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   bool IsSigned() const { return isSigned_; }

@@ -103,12 +103,18 @@ void Reading::EndParagraph() {
     PrepareParagraph().SetLoadedCharAttr(attr_.CharAttr());
   }
   reader_.FlushBufferedChars();
+  BeginLineBehindLastBreak();
   ApplyBackgroundPicture();
   ApplyBandMark();
   flow_.saidInTable = paragraphHasLook_ = paragraphHasNumber_ = false;
   flow_.takeGroupFormat = false;
   KeepParagraphFormat();
   StartParagraph(par_->Has(paprIsTable));
+}
+
+void Reading::BeginLineBehindLastBreak() {
+  const int last = par_->CharCount() - 1;
+  if (origin_.BeginsLineWithLastBreak() && par_->CharAtIs(last, u'\n')) par_->Append(u"\n", par_->CharAttr(last));
 }
 
 // For breaks, which stand between paragraphs here and inside them in RTF.

@@ -105,6 +105,7 @@ class Reading {
   void SetOwnValue(uint8_t code, int value);
   void EndParagraph();
   void EndParagraphWithText();
+  void BeginLineBehindLastBreak();
   void BreakPage();
   void ApplyBackgroundPicture();
   void ApplyBandMark();

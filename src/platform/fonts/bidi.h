@@ -1,9 +1,11 @@
 // The order in which a text of mixed writing directions is seen.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace vexa {
@@ -21,5 +23,16 @@ struct BidiLevels {
   std::vector<int8_t> levels;
   BidiLevels(std::u32string_view text, bool rightToLeft);
 };
+
+// Puts items that stand in the order of the text into that in which they are seen from left to right.
+template <class Item, class LevelOf>
+void OrderByLevels(std::vector<Item>& items, int highest, LevelOf levelOf) {
+  for (int level = highest; level > 0; --level)
+    for (auto from = items.begin(); from != items.end();) {
+      from = std::find_if(from, items.end(), [&](const Item& item) { return levelOf(item) >= level; });
+      auto to = std::find_if(from, items.end(), [&](const Item& item) { return levelOf(item) < level; });
+      std::reverse(std::exchange(from, to), to);
+    }
+}
 
 }  // namespace vexa

@@ -164,6 +164,13 @@ void Face::ReadMetrics() {
     m.underlinePosition = post->underlinePosition;
     m.underlineSize = post->underlineThickness;
   }
+  const auto* marks = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_OS2));
+  constexpr int kUseTypographicMetrics = 0x80;
+  if (marks && marks->version >= 4 && marks->version != 0xFFFF && (marks->fsSelection & kUseTypographicMetrics)) {
+    m.winAscent = m.typoAscender;
+    m.winDescent = -m.typoDescender;
+    m.externalLeading = std::max<int32_t>(0, m.typoLineGap);
+  }
   // A cell without height could not be scaled to one.
   if (m.winAscent + m.winDescent <= 0) m.winAscent = m.unitsPerEm, m.winDescent = 0;
   if (m.averageWidth <= 0) m.averageWidth = m.unitsPerEm / 2;

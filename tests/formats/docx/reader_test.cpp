@@ -22,6 +22,7 @@ TEST(DocxReader, BuildsTheText) {
   const std::pair<std::string, std::string> cases[] = {
       {P(R("a&amp;&#169;&#xE9;é&nope;<![CDATA[<b>]]>")) + "\n <w:p/>", "a&©éé&nope;<b>|"},
       {P("<w:r><w:t>a</w:t><w:tab/><w:noBreakHyphen/></w:r>"), "a\t-"},
+      {P("<w:r><w:t>a</w:t><w:br/></w:r>"), "a\n\n"},
       {"<w:sdt><w:sdtPr>" + R("no") + "</w:sdtPr><w:sdtContent>" + P("<x:y a='>'>" + R("a") + "</x:y>") +
            "</w:sdtContent></w:sdt>",
        "a"},

@@ -14,6 +14,7 @@ TEST(RtfText, SplitsWordsAndText) {
       {R"(\fs24x\fs24 y\unknown-12 z\fs1234567890 !)", "xyz!"},
       {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\rxe e}{\info x{\title t}})", "ad"},
       {"\\b\ta\\u66\tc", "\taBc"},
+      {R"({\rtf1\deflang1033 a\line\par b})", "a\n\n|b"},
       {R"(a\'01\u2?b)", "ab"},
       {R"({\rtf1 a}b)", "a"},
       {R"(a\qxignpar\par b)", "ab"},

@@ -151,10 +151,16 @@ void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras
   if (list.multilevel) target.ASet(attr::NumberLevel, style->LevelInGroup());
 }
 
-int Reading::NextListNumber(int definition, int level, const TQXTextStyle& style,
+int Reading::NextListNumber(int definition, int level, const NumberingInfo& numbering,
                             std::optional<int> restart) {
   auto& counts = listCounts_[definition];
-  const int first = std::max(style.AGetDef(attr::Number_STARTAT, 1), 0);
+  const int first = std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 0);
+  // As when the formatter counts: an item uses up the first numbers of the levels above it.
+  for (int above = 0; above < level; ++above) {
+    if (counts[above]) continue;
+    const TQXRTFNumberingStyle* style = props_.NumberStyles().FindLevel(numbering.element->Group(), above + 1);
+    counts[above] = style ? style->TextStyle().AGetDef(attr::Number_STARTAT, 1) : 1;
+  }
   counts[level] = restart.value_or(counts[level] ? *counts[level] + 1 : first);
   std::fill(counts.begin() + level + 1, counts.end(), std::nullopt);
   return *counts[level];
@@ -185,7 +191,7 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
     if (mode == kDocxBulletMode) return;
     const bool isFirst = listCounts_.empty();
     const std::optional<int> restart = TakeRestart(listNumber, 0);
-    const int number = NextListNumber(simple->second, 0, *numbering.style, restart);
+    const int number = NextListNumber(simple->second, 0, numbering, restart);
     if (restart || (isFirst ? number != 1 : !goesOn)) par.ASet(attr::NumberStart, number);
     return;
   }
@@ -194,7 +200,7 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   const std::optional<int> restart = TakeRestart(listNumber, level);
   const auto known = definitionOfGroup_.find(group);  // none for a list that the document had before
   const int definition = known != definitionOfGroup_.end() ? known->second : -group;
-  const int number = NextListNumber(definition, level, *numbering.style, restart);
+  const int number = NextListNumber(definition, level, numbering, restart);
   const int before = std::exchange(lastGroupAtLevel_[level], group);
   for (int deeper = level + 1; deeper < kOutlineLevels; ++deeper)
     if (lastGroupAtLevel_[deeper] != 0 && lastGroupAtLevel_[deeper] != group) lastGroupAtLevel_[deeper] = -1;

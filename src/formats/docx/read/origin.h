@@ -23,6 +23,8 @@ class Origin {
   bool NamesStylesById() const { return isOurs_; }
   // A bookmark behind \l keeps its "#" also where the link has no address.
   bool KeepsSignOfBookmarks() const { return isOurs_; }
+  // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.
+  bool EndsLineWithLastBreak() const { return isOurs_; }
 
  private:
   bool isOurs_;

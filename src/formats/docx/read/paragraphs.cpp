@@ -114,6 +114,8 @@ void Reading::FinishParagraph() {
     return;
   }
 
+  if (const int last = par.CharCount() - 1; !origin_.EndsLineWithLastBreak() && par.CharAtIs(last, u'\n'))
+    par.Append(u"\n", par.CharAttr(last));
   for (const auto& [code, value] : at_.extras.names)
     code == 0 ? par.SetName(value) : par.ASetStringProp(code, value);
   if (par.ParagraphType() != qxIsSTDPar) return;

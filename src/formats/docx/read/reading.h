@@ -161,7 +161,7 @@ class Reading {
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
-  int NextListNumber(int definition, int level, const TQXTextStyle& style, std::optional<int> restart);
+  int NextListNumber(int definition, int level, const NumberingInfo& numbering, std::optional<int> restart);
   std::optional<int> TakeRestart(std::optional<int> listNumber, int level);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);
 

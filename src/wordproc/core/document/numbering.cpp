@@ -1,16 +1,14 @@
 // Counting the numbers of list paragraphs.
-#include <algorithm>
-#include <array>
-
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 namespace {
 
-// One counter for simple lists, and one for each level of an outline.
+// One counter for simple lists, and one for each level of each outline.
 class ListCounters {
  public:
   explicit ListCounters(const TQXRTFDataCollectionBase& document)
@@ -57,23 +55,18 @@ class ListCounters {
   }
 
   void CountOutline(TParagraph& par, const NumberingInfo& numbering) {
-    int& counter = levels_[numbering.level - 1];
-    if (numbering.level == lastLevel_ && numbering.style != lastOutlineStyle_) counter = 0;
-    if (numbering.level < lastLevel_) std::fill(levels_.begin() + numbering.level, levels_.end(), 0);
-    const int startAt = counter == 0 ? numbering.style->AGetDef(attr::Number_STARTAT, 0) : 0;
-    counter = par.AGet(attr::NumberStart).value_or(startAt > 0 ? startAt : counter + 1);
-    par.SetNumber(counter);
+    par.SetNumber(
+        outlines_.Count(par.RTFProps()->NumberStyles(), numbering, par.AGet(attr::NumberStart)));
     lastLevel_ = numbering.level;
-    style_ = lastOutlineStyle_ = numbering.style;
+    style_ = numbering.style;
     group_ = GroupOf(numbering);
   }
 
   const bool restartAfterText_, simpleSurvivesOutlines_;
   const TQXTextStyle* style_ = nullptr;  // of the last numbered paragraph of either kind
   const TQXTextStyle* lastSimpleStyle_ = nullptr;
-  const TQXTextStyle* lastOutlineStyle_ = nullptr;
   int mode_ = 0, group_ = 0, simple_ = 0, lastLevel_ = 0;
-  std::array<int, kOutlineLevels> levels_{};
+  OutlineCounters outlines_;
 };
 
 }  // namespace

@@ -4,12 +4,14 @@
 
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa::layout {
 namespace {
 
 // Chinese and Japanese are written without blanks, and a line may end between any two of their characters.
 constexpr char16_t kFirstIdeographic = 0x2E80;
+constexpr char16_t kFirstAccented = 0xC0;
 
 bool IsIdeographic(char16_t c) {
   return (c >= kFirstIdeographic && c <= 0x9FFF) || (c >= 0xF900 && c <= 0xFAFF) ||
@@ -62,12 +64,9 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
   line.natural = {std::max(height, ascent + descent), ascent};
 
   int visibleEnd = line.end;
-  auto isInvisible = [&](int pos) {
-    return cells_[pos].width == 0 || (text_[pos] >= u'\t' && text_[pos] <= u' ');
-  };
-  if (!par_.Has(paprRightToLeft))
-    while (visibleEnd > start && isInvisible(visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
+  while (visibleEnd > start && HangsAtLineEnd(par_, visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
   if (shape_.alignment != Alignment::Left) Align(line, visibleEnd, space, tabs);
+  if (shape_.rightToLeft) StartOnTheRight(start, visibleEnd, space);
   return line;
 }
 
@@ -168,13 +167,16 @@ std::optional<int> LineBreaker::AskForHyphen(int start, int wordStart, int overf
   return std::nullopt;
 }
 
-// After one of + , - . but not within a number, a row of them, or a closing bracket's reach.
+// After one of + , - . but not within a number or an address, a row of them, or a closing bracket's reach.
 bool LineBreaker::BreaksAfterPunctuation(int pos) const {
   if (!IsWordDelimiterChar(text_[pos])) return false;
   if (pos == 1 && text_[0] <= kOpeningObjectChar && cells_[0].width == 0) return false;
   const char16_t next = par_.CharItem(pos + 1);
+  const bool joins = text_[pos] == u'.' || text_[pos] == u',';
+  const bool isLetter = (next >= u'a' && next <= u'z') || (next >= u'A' && next <= u'Z') ||
+                        (next >= kFirstAccented && next < kFirstIdeographic);
   return std::u16string_view(u")]+-,. ").find(next) == std::u16string_view::npos &&
-         !(next >= u'0' && next <= u'9');
+         !(next >= u'0' && next <= u'9') && !(joins && isLetter);
 }
 
 // Half an em.

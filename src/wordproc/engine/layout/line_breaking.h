@@ -10,7 +10,7 @@
 
 namespace vexa::layout {
 
-// From the left edge of the line's record.
+// From the edge of the line's record where its text begins.
 struct LineSpace {
   int left = 0;
   int right = 0;
@@ -65,6 +65,7 @@ class LineBreaker {
   std::optional<int> TabWidth(int pos, int x, LineSpace space, Tabs& tabs);  // nothing: it must start a line
   bool LeadsToIndent(int pos, int x, const TabStopFound& stop) const;
   int WidthBeforeStop(int from, TTabKind kind, int room, LineSpace space);
+  void StartOnTheRight(int start, int visibleEnd, LineSpace space);
   void Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs);
   void Justify(int from, int visibleEnd, int free);
 

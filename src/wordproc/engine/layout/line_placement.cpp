@@ -24,7 +24,8 @@ uint64_t LineKey(const Settings& settings, const TParagraph& par, const Paragrap
   uint64_t key = 0;
   for (uint64_t value : {uint64_t(shape.alignment) << 4 | shape.noWrap << 3 | shape.inCell << 2 |
                              settings.hidesFlaggedText << 1 | bool(document.OnHyphenate),
-                         uint64_t(shape.maxChars), uint64_t(shape.spacing.lineHeightMin),
+                         uint64_t(shape.maxChars), uint64_t(shape.number.height) << 32 | shape.number.ascent,
+                         uint64_t(shape.spacing.lineHeightMin),
                          uint64_t(shape.spacing.lineHeightMult), uint64_t(par.CharCount()), flags.ToBits(),
                          document.FormatOptions().ToBits()})
     key = MixHash(key, value);
@@ -199,16 +200,24 @@ class LinePlacer {
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
 
+  // Between where the text begins and the left edge of the page.
+  LineSpace Mirrored(LineSpace space) {
+    if (!shape_.rightToLeft) return space;
+    const int width = pages_.Width(at_, area_);
+    return {width - space.right, width - space.left};
+  }
+
   // The room beside an image depends on the height of the line, and that on what fits into the room.
   FittedLine BreakBesideImages(LineSpace whole) {
     const TQXVirtPage& page = pages_.Page(at_);
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
-    LineBand band{.right = x + whole.right,
-                  .h = leastHeight,
+    LineBand band{.h = leastHeight,
                   .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
+    const LineSpace onPage = Mirrored(whole);
+    band.right = x + onPage.right;
     for (;;) {
-      band.left = x + whole.left;
+      band.left = x + onPage.left;
       band.y = at_.y + Above();
       const FreePlace first = page.FindStartPos(band);
       if (first.mode == qxNoSpaceAtAll) {
@@ -217,7 +226,7 @@ class LinePlacer {
         continue;
       }
       band.left = first.x;
-      const LineSpace space{first.x - x, page.FindEndPos(band).x - x};
+      const LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
       if (line.spaced.height <= band.h) return line;
@@ -236,7 +245,8 @@ class LinePlacer {
                 height};
       keptLines_ = 0;  // breaking one line overwrites the places of characters behind it
     }
-    const BrokenLine text = breaker_.Break(start_, space);
+    BrokenLine text = breaker_.Break(start_, space);
+    text.natural = WithNumber(text.natural);
     return {text, space, shape_.Spaced(text.natural)};
   }
 
@@ -246,7 +256,15 @@ class LinePlacer {
       natural = {};
     else if (area_.cell == &par_ && !par_.HasChildren() && area_.emptyCellHeight < natural.height)
       natural = {area_.emptyCellHeight, MulDiv(area_.emptyCellHeight, 4, 5)};
+    natural = WithNumber(natural);
     return {{.natural = natural}, space, shape_.Spaced(natural)};
+  }
+
+  LineHeight WithNumber(LineHeight line) const {
+    if (index_ > 0 || line.height == 0 || shape_.number.height == 0) return line;
+    const int below = std::max(line.height - line.ascent, shape_.number.height - shape_.number.ascent);
+    line.ascent = std::max(line.ascent, shape_.number.ascent);
+    return {line.ascent + below, line.ascent};
   }
 
   // ---- Its records
@@ -289,7 +307,7 @@ class LinePlacer {
   TQXVirtPageImageLineRef RecordOf(const FittedLine& line) {
     TQXVirtPageImageLineRef record{.par = &par_,
                                    .lineflags = FlagsOfOpenKinds(pages_.running.openKinds),
-                                   .txoff = line.space.left,
+                                   .txoff = Mirrored(line.space).left,
                                    .x = RecordX(),
                                    .y = at_.y,
                                    .w = pages_.Width(at_, area_),
@@ -299,7 +317,9 @@ class LinePlacer {
                                    .tybase = Above() + line.spaced.ascent};
 
     if (count_ == 0 && shape_.alignment == Alignment::Centre) record.txoff += line.space.Width() / 2;
-    if (count_ == 0 && shape_.alignment == Alignment::Right) record.txoff += line.space.Width();
+    if (count_ == 0 && shape_.alignment != Alignment::Centre &&
+        (shape_.alignment == Alignment::Right) != shape_.rightToLeft)
+      record.txoff += line.space.Width();
     if (index_ == 0) record.numberOff = record.txoff - (shape_.firstLineLeft - shape_.numberLeft);
     if (line.text.end >= count_ && !shape_.spaceAfterIsOutside)
       record.extrah = SpaceAfter(record.y + record.h);

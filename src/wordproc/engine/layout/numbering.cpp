@@ -3,7 +3,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/engine_basis.h"
 
 namespace vexa::layout {
@@ -27,7 +27,12 @@ const TQXTextStyle* ListCounters::Count(const Settings& settings, TParagraph& pa
     return nullptr;
   }
   const bool isOutline = info.level >= 1 && info.level <= kOutlineLevels;
-  par.SetNumber(isOutline ? CountOutline(*style, info.level, start) : CountSimple(settings, *style, start));
+  if (isOutline) {
+    lastLevel_ = info.level;
+    lastStyle_ = style;
+  }
+  par.SetNumber(isOutline ? outlines_.Count(par.RTFProps()->NumberStyles(), info, start)
+                          : CountSimple(settings, *style, start));
   par.SetNumGroup(info.element ? info.element->Group() : 0);
   return style;
 }
@@ -43,17 +48,7 @@ int ListCounters::CountSimple(const Settings& settings, const TQXTextStyle& styl
   return simple_ = start.value_or(simple_ + 1);
 }
 
-int ListCounters::CountOutline(const TQXTextStyle& style, int level, std::optional<int> start) {
-  int& counter = levels_[level];
-  if (level == lastLevel_ && &style != lastOutlineStyle_) counter = 0;
-  if (level < lastLevel_) std::fill(levels_.begin() + level + 1, levels_.end(), 0);
-  lastLevel_ = level;
-  lastStyle_ = lastOutlineStyle_ = &style;
-  return counter =
-             start.value_or(counter == 0 ? std::max(style.AGetDef(attr::Number_STARTAT, 1), 1) : counter + 1);
-}
-
-int MeasureNumber(const Settings& settings, TParagraph& par) {
+NumberSize MeasureNumber(const Settings& settings, TParagraph& par) {
   // The engine starts on the paragraph as if to measure all of it, and stops after the number.
   ParagraphLayout& measured = par.layout;
   Restored keepHeight(measured.defaultHeight), keepBase(measured.defaultBase);
@@ -64,7 +59,7 @@ int MeasureNumber(const Settings& settings, TParagraph& par) {
   settings.block.layout.testNumberOnlyWidth = 0;
   settings.engine->InitializePar(&settings.block, &par, 0, kMaxTextPosition);
   par.SetProp(flags);
-  return settings.block.layout.testNumberOnlyWidth;
+  return {settings.block.layout.testNumberOnlyWidth, measured.defaultHeight, measured.defaultBase};
 }
 
 }  // namespace vexa::layout

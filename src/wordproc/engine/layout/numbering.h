@@ -1,10 +1,8 @@
 // Counts the paragraphs of lists and outlines in the order in which they are laid out.
 #pragma once
 
-#include <array>
-
 #include "wordproc/core/attributes/text_style.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/engine/layout/settings.h"
 
 namespace vexa::layout {
@@ -14,24 +12,25 @@ class ListCounters {
   // Gives the paragraph its Number and NumGroup. Returns its numbering style, or null when it shows no
   // number.
   const TQXTextStyle* Count(const Settings& settings, TParagraph& par);
-  void RestartOutline() { levels_ = {}; }
+  void RestartOutline() { outlines_ = {}; }
   bool operator==(const ListCounters&) const = default;
 
  private:
   int CountSimple(const Settings& settings, const TQXTextStyle& style, std::optional<int> start);
-  int CountOutline(const TQXTextStyle& style, int level, std::optional<int> start);
 
   const TQXTextStyle* lastStyle_ = nullptr;  // of either kind
   const TQXTextStyle* lastSimpleStyle_ = nullptr;
-  const TQXTextStyle* lastOutlineStyle_ = nullptr;
   bool afterNumbered_ = false;
   int simpleMode_ = 0;
   int simple_ = 0;
   int lastLevel_ = 0;
-  std::array<int, kOutlineLevels + 1> levels_{};  // by level, from 1
+  OutlineCounters outlines_;
 };
 
-// Of the number's text and the least space behind it.
-int MeasureNumber(const Settings& settings, TParagraph& par);
+struct NumberSize {
+  int width = 0;  // with the least space behind it
+  int height = 0, ascent = 0;
+};
+NumberSize MeasureNumber(const Settings& settings, TParagraph& par);
 
 }  // namespace vexa::layout

@@ -11,11 +11,15 @@ constexpr int kNumberIndentTw = 360;
 constexpr int kNumberTabStepTw = 180;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
-  const int value = ShownAlignment(par);
-  if (value < kAlignedLeft || value > kAlignedJustified ||
-      (value == kAlignedJustified && settings.Has(qxfDisableJustifiedText)))
-    return Alignment::Left;
-  return static_cast<Alignment>(value);
+  const bool mirrored = RunsRightToLeft(par);
+  switch (ShownAlignment(par)) {
+    case kAlignedLeft: return mirrored ? Alignment::Right : Alignment::Left;
+    case kAlignedCentre: return Alignment::Centre;
+    case kAlignedRight: return mirrored ? Alignment::Left : Alignment::Right;
+    case kAlignedJustified:
+      return settings.Has(qxfDisableJustifiedText) ? Alignment::Left : Alignment::Justified;
+    default: return Alignment::Left;
+  }
 }
 
 struct IndentsInPixels {
@@ -34,7 +38,9 @@ IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, co
     indents.first = std::max(indents.first, -indents.left);
   }
   const TQXTextStyle* base = par.ABaseStyle();
-  if (numberStyle && indents.first == 0 && !(base && base->GiverOf({attr::IndentFirst}))) {
+  const bool saysFirst = par.AGet(attr::IndentFirst) || (numberStyle && numberStyle->AGet(attr::IndentFirst)) ||
+                         (base && base->GiverOf({attr::IndentFirst}));
+  if (numberStyle && !saysFirst) {
     indents.first = -settings.X(numberStyle->AGetDef(attr::NumberINDENT, kNumberIndentTw));
     indents.left = std::max(indents.left, -indents.first);
   }
@@ -44,8 +50,10 @@ IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, co
 }
 
 // The text starts at the hanging indent if the number leaves room, else at the next stop.
-int LeftBehindNumber(const Settings& settings, TParagraph& par, const ParagraphShape& shape) {
-  const int end = shape.numberLeft + MeasureNumber(settings, par);
+int LeftBehindNumber(const Settings& settings, TParagraph& par, ParagraphShape& shape) {
+  const NumberSize number = MeasureNumber(settings, par);
+  shape.number = {number.height, number.ascent};
+  const int end = shape.numberLeft + number.width;
   if (end <= shape.left) return shape.left;
   if (settings.Has(qxfDisableAutoTabForNumbers)) return end;
   const TabStopFound stop =
@@ -114,6 +122,7 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   ParagraphShape shape;
   shape.hidden = par.Hidden();
   shape.alignment = AlignmentOf(settings, par);
+  shape.rightToLeft = RunsRightToLeft(par);
   shape.inCell = area.cell != nullptr;
   shape.spacing = par.AGetSpacing(settings.yResolution);
   shape.spacing.spaceBefore = std::max(shape.spacing.spaceBefore, 0);
@@ -139,6 +148,11 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
     shape.paddingTop = padding(par.layout.paddingT);
     shape.paddingBottom = std::max(par.layout.paddingB, 0);
     ReadBox(par, shape);
+  }
+
+  if (shape.rightToLeft) {
+    std::swap(paddingLeft, paddingRight);
+    if (shape.inCell) shape.tabOrigin = paddingLeft;
   }
 
   const IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);

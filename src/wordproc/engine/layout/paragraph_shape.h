@@ -6,6 +6,8 @@
 //          |                          | The first line   |
 //          |                  | and all the other lines. |
 //   bottom padding, space after
+//
+// A paragraph that runs from right to left is laid out as in a mirror: its lines begin on the right.
 #pragma once
 
 #include "wordproc/core/paragraph/paragraph.h"
@@ -14,7 +16,7 @@
 
 namespace vexa::layout {
 
-enum class Alignment : uint8_t { Left, Centre, Right, Justified };
+enum class Alignment : uint8_t { Left, Centre, Right, Justified };  // to the left: where the lines begin
 
 // Of a line as the paragraph's spacing makes it.
 struct LineHeight {
@@ -25,11 +27,13 @@ struct LineHeight {
 struct ParagraphShape {
   bool hidden = false;
   Alignment alignment = Alignment::Left;
+  bool rightToLeft = false;
 
   // From the left edge of the records.
   int firstLineLeft = 0;  // behind the number, if there is one
   int left = 0;
   int numberLeft = 0;
+  LineHeight number;  // as high as the first line is at least
   int tabOrigin = 0;
   bool hangs = false;  // the first line starts left of the others, and a tab leads to them
   int rightInset = 0;  // from their right edge

@@ -85,6 +85,13 @@ void LineBreaker::Align(const BrokenLine& line, int visibleEnd, LineSpace space,
   cells_[first].xoff = Short(cells_[first].xoff + (shape_.alignment == Alignment::Centre ? free / 2 : free));
 }
 
+// The painter starts at the left end of what is seen.
+void LineBreaker::StartOnTheRight(int start, int visibleEnd, LineSpace space) {
+  int width = visibleEnd > start ? cells_[visibleEnd - 1].width : 0;
+  for (const TQXCharPos& cell : cells_.subspan(start, visibleEnd - start)) width += cell.xoff;
+  cells_[start].xoff = Short(space.Width() - width);
+}
+
 // All blanks become equally wide; the first ones take what does not divide.
 void LineBreaker::Justify(int from, int visibleEnd, int free) {
   auto isBlank = [&](int pos) { return text_[pos] == u' ' && cells_[pos].width > 0; };

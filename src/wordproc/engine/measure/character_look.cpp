@@ -249,4 +249,36 @@ void TQXRTFEnginePaint::SetCanvasAttr(TParagraph& par, int pos, TCanvas* canvas,
   canvas->Font().SetColour(params.textColor);
 }
 
+TQXPaintExtraParams TQXRTFEnginePaint::LookOfNumber(TParagraph& par, const TQXTextStyle& list,
+                                                    bool printing) {
+  TQXPaintExtraParams look;
+  TQXCharAttrStack stack(RTFData());
+  par.AGetBaseAndSpan(stack, 0);
+  SetCanvasAttr(par, par.CharCount(), nullptr, look,
+                {.printing = printing,
+                 .baseCA = &stack,
+                 .openKinds = TQXSpecialCharacterAttrKinds{},
+                 .dontCheckObjects = true});
+  TQXFontCacheInput& font = look.font;
+  font.isSuperOrSub = font.isHidden = look.isHidden = look.superScript = look.subScript = false;
+
+  const TQXRTFProps& props = *RTFData()->RTFProps();
+  const bool byStyles = RTFData()->Has(qxfNumberingControlledByStyles);
+  TQXCharAttr own;
+  list.AGetCharProps(own);
+  if (own.StyleMask().Has(afsBold)) font.isBold = own.StylesOn().Has(afsBold);
+  if (own.StyleMask().Has(afsItalic)) font.isItalic = own.StylesOn().Has(afsItalic);
+  if (const int index = list.AGetDef(byStyles ? attr::NumberFONT : attr::CharFont, -1); index >= 0) {
+    const bool symbol = props.GetFontIsSymbol(index);
+    font.font = index;
+    font.defCharSet = symbol ? kSymbolFontCharset : kDefaultFontCharset;
+    if (symbol) font.isBold = font.isItalic = false;
+  }
+  if (const int size = list.AGetDef(byStyles ? attr::NumberFONTSIZE : attr::CharFontSize, 0); size > 0)
+    font.size = font.aFontSize = size;
+  if (const int colour = list.AGetDef(byStyles ? attr::NumberFONTColor : attr::CharColor, -1); colour >= 0)
+    look.textColor = props.GetColorTable(colour);
+  return look;
+}
+
 }  // namespace vexa

@@ -27,6 +27,7 @@ struct TQXFontCacheInput {
   int size = 0;            // what is used: less for a small capital
   int currFontHeight = 0;  // left by SelectCanvasFont: the em in pixels, negative
   int spacing = 0;         // the value of attr::CharSpacing
+  int raised = 0;          // pixels above the base line, or below it when negative
   bool isBold = false, isItalic = false, isSuperOrSub = false, isHidden = false;
   Capitalisation capitalisation = Capitalisation::None;
 

@@ -133,23 +133,21 @@ class ParagraphMeasurer {
                         static_cast<int>(std::min<int64_t>(content_.widestLine, INT32_MAX)));
   }
 
-  // Of the paragraph's number and the room behind it.
+  // Of the paragraph's number and the room behind it. The paragraph gets the height of the number.
   int NumberWidth(TCanvas& canvas) {
+    par_.layout.defaultHeight = par_.layout.defaultBase = 0;
     const NumberText number = par_.GetNumberText();
     if (!number.style) return 0;
-    TQXFontCacheInput font = look_.Font(0, open_, nullptr);
+    TQXFontCacheInput font = engine_.LookOfNumber(par_, *number.style, kOptions.printing).font;
     engine_.SelectCanvasFont(font, canvas);
-    const TQXRTFProps& props = *document_.RTFProps();
-    const bool byStyles = document_.Has(qxfNumberingControlledByStyles);
-    if (const int index = number.style->AGetDef(byStyles ? attr::NumberFONT : attr::CharFont, -1); index >= 0)
-      SetCanvasFont(canvas, engine_.MapFontName(props.GetFontName(index)),
-                    props.GetFontIsSymbol(index) ? kSymbolFontCharset : kDefaultFontCharset);
-    if (const int size = number.style->AGetDef(byStyles ? attr::NumberFONTSIZE : attr::CharFontSize, 0);
-        size > 0)
-      canvas.Font().SetHeight(-Round(size / 100.0 * props.YPixelsPerInch() / 72));
+    if (font.defCharSet != kSymbolFontCharset && !number.text.empty()) {
+      const CellHeight cell = HeightOf(font, Measured(font));
+      par_.layout.defaultHeight = cell.height;
+      par_.layout.defaultBase = cell.base;
+    }
     return canvas.TextWidth(number.text) +
-           MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace), props.XPixelsPerInch(),
-                  kTwipsPerInch);
+           MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
+                  document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);
   }
 
  private:
@@ -184,6 +182,12 @@ class ParagraphMeasurer {
     else if (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading))
       height += metrics.tmExternalLeading;
     return {ToCell(height), ToCell(base)};
+  }
+
+  // The line grows with text that stands above or below the others.
+  static CellHeight Raised(CellHeight cell, int by) {
+    const int below = std::max(cell.height - cell.base - by, 0), above = std::max(cell.base + by, 1);
+    return {ToCell(above + below), ToCell(above)};
   }
 
   // The first character gives the paragraph the height that its lines have without any.
@@ -248,6 +252,7 @@ class ParagraphMeasurer {
     const std::u16string_view text = par_.CharItem();
     const bool joined = par_.Has(qxstHasArabicText);
     if (joined && par_.Has(paprRightToLeft)) cell.height = ToCell(font.Metrics().tmHeight);
+    if (request.raised != 0) cell = Raised(cell, request.raised);
 
     if (request.isHidden) {
       for (TQXCharPos& place : Cells().subspan(pos, end - pos))
@@ -479,7 +484,8 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   }
   if (document.Has(qxWriteRightToLeft)) par->Include(paprRightToLeft);
   par->Exclude(qxstHasArabicText);
-  if (!measuring.vmq5TextOutMethod && HasRightToLeftLetters(par->CharItem())) par->Include(qxstHasArabicText);
+  if (!measuring.vmq5TextOutMethod && (par->Has(paprRightToLeft) || HasRightToLeftLetters(par->CharItem())))
+    par->Include(qxstHasArabicText);
   par->Exclude(paprHasCharSpacing);
   par->Exclude(paprIgnoreSPANStyles);
   par->layout.defaultHeight =

@@ -46,8 +46,8 @@ void LinePainter::PlaceCharacters() {
   if (par_->Has(qxstHasArabicText) && !cells_.empty()) PlaceBothDirections();
 }
 
-// The formatter has counted from left to right; the same room is now shared out in the order in which it is
-// read.
+// The formatter has counted in the order of the text; the same room is now shared out in that in which it is
+// seen.
 void LinePainter::PlaceBothDirections() {
   const Characters characters(par_->CharItem().substr(first_, cells_.size()));
   const BidiLevels bidi(characters.text, RightToLeft());
@@ -57,19 +57,11 @@ void LinePainter::PlaceBothDirections() {
 
   std::vector<Cell*> order;
   for (Cell& cell : cells_) order.push_back(&cell);
-  for (int level = std::ranges::max(bidi.levels); level > 0; --level)
-    for (auto from = order.begin(); from != order.end();) {
-      from = std::find_if(from, order.end(), [&](Cell* cell) { return cell->level >= level; });
-      auto to = std::find_if(from, order.end(), [&](Cell* cell) { return cell->level < level; });
-      std::reverse(std::exchange(from, to), to);
-    }
+  OrderByLevels(order, std::ranges::max(bidi.levels), [](const Cell* cell) { return cell->level; });
 
   int x = cells_.front().x;
-  if (RightToLeft()) {
-    // Blanks at the end hang out on the left, and the number stands on the right.
-    for (int pos = end_; pos-- > first_ && par_->CharAtIs(pos, u' ');) x -= CellAt(pos).advance;
-    x -= NumberRoom();
-  }
+  if (RightToLeft())  // blanks at the end hang out on the left
+    for (int pos = end_; pos-- > first_ && HangsAtLineEnd(*par_, pos);) x -= CellAt(pos).advance;
   for (Cell* cell : order) x = (cell->x = x) + cell->advance;
   endX_ = x;
 

@@ -31,6 +31,7 @@ enum UnderlineKind {
   kThickDashUnderline = 11,
   kThickLongDashUnderline = 14,
   kDoubleWaveUnderline = 15,
+  kUnderlineWords = 16,
   kWaveUnderline = 17,
   kFineWaveUnderline = 18,
 };
@@ -103,8 +104,9 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
 }  // namespace
 
 // Calls draw(box, largest) for each stretch of runs with one key; a run without a key has no such decoration.
+// Where wordsOnly(run) is true it calls it for each word.
 template <class Key, class Draw>
-void LinePainter::ForEachStretch(Key key, Draw draw) {
+void LinePainter::ForEachStretch(Key key, Draw draw, bool (*wordsOnly)(const Run&)) {
   if (state_.Has(qxpNoTextAtAll)) return;
   // In justified text nothing is drawn under the blanks that hang out at the end.
   int end = end_;
@@ -124,9 +126,25 @@ void LinePainter::ForEachStretch(Key key, Draw draw) {
       if (key(*run) != wanted) break;
       if (run->look.currFontSize > largest->look.currFontSize) largest = &*run;
     }
-    TQXRect box = Box(from->from, std::min(std::prev(run)->to, end));
-    if (par_->Has(qxstClipParOnPaint)) box.right = std::min(box.right, line_.x + line_.w);
-    if (box.Width() > 2) draw(box, *largest);
+    const int last = std::min(std::prev(run)->to, end);
+    const auto drawPart = [&](int first, int behind) {
+      TQXRect box = Box(first, behind);
+      if (par_->Has(qxstClipParOnPaint)) box.right = std::min(box.right, line_.x + line_.w);
+      if (RightToLeft()) box.left = std::max(box.left, line_.x + line_.txoff);
+      if (box.Width() > 2) draw(box, *largest);
+    };
+    if (!wordsOnly || !wordsOnly(*from)) {
+      drawPart(from->from, last);
+      continue;
+    }
+    for (int pos = from->from; pos < last;) {
+      const int first = pos;
+      while (pos < last && par_->CharItem(pos) > u' ') ++pos;
+      if (pos > first)
+        drawPart(first, pos);
+      else
+        ++pos;
+    }
   }
 }
 
@@ -141,7 +159,7 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
     return {
         {look.underlineMode, look.useUnderlineColor && !state_.gray ? look.underlineColor : ColourOf(run)}};
   };
-  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+  const auto draw = [&](const TQXRect& box, const Run& run) {
     const auto [mode, colour] = *kind(run);
     UnderlineParams line{stage,
                          canvas_,
@@ -159,7 +177,8 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
       event(line);
     }
     if (stage == qxDrawForeground && !line.ignore) DrawUnderline(state_, line, run.look.currFontSize);
-  });
+  };
+  ForEachStretch(kind, draw, [](const Run& run) { return run.look.underlineMode == kUnderlineWords; });
 }
 
 void LinePainter::PaintStrikeOuts() {

@@ -105,6 +105,8 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   // Works out how a character looks. A canvas gets the font, its colour and the brush for it.
   void SetCanvasAttr(TParagraph& par, int pos, TCanvas* canvas, TQXPaintExtraParams& params,
                      const CanvasAttrOptions& options = {});
+  // A paragraph's number looks as the paragraph's end, but for what its list says.
+  TQXPaintExtraParams LookOfNumber(TParagraph& par, const TQXTextStyle& list, bool printing);
   TQXFontCacheInput PropsToFontValues(const TQXCharAttr& props, TQXSpecialCharacterAttrKinds flags);
   void SelectCanvasFont(TQXFontCacheInput& font, TCanvas& canvas);  // sets currFontHeight
   // The look of a kind of special text as the host wants it here; nothing when it is not for printing.

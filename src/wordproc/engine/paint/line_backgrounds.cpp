@@ -39,7 +39,7 @@ void LinePainter::PaintBand() {
   if (const std::optional<BorderIndents> indents = state_.borderIndents) {
     const int left = state_.TwipsToX(indents->left);
     const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(indents->right);
-    borderLine_.x += left;
+    borderLine_.x += RightToLeft() ? right : left;
     borderLine_.w = std::max(0, line_.w - left - right);
   }
   TQXRect band{borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.Bottom()};
@@ -147,9 +147,9 @@ void LinePainter::PaintRunGrounds() {
     TQXRect box = Box(run.from, run.to);
     box.right = std::min(box.right, line_.x + line_.w);
     if (run.object < 0) {
-      box.top = std::max(line_.y, BaselineOf(run) - Measures(run.from).base);
-      box.bottom =
-          std::min(line_.Bottom(), BaselineOf(run) - Measures(run.from).base + Measures(run.from).height);
+      const int top = BaselineOf(run) + run.look.font.raised - Measures(run.from).base;  // which holds that too
+      box.top = std::max(line_.y, top);
+      box.bottom = std::min(line_.Bottom(), top + Measures(run.from).height);
     }
     state_.Fill(box, run.look.backgroundColor);
   }

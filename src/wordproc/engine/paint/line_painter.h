@@ -89,6 +89,7 @@ class LinePainter {
   void PaintTextRun(Run& run);
   void GatherText(const Run& run);
   void WriteText(const Run& run, int x, bool rightToLeft);
+  void WriteNumber(int x, const std::u16string& text);
   void PaintSpaceSigns(const Run& run);
   void PaintTab(Run& run);
   void PaintHyphen();
@@ -96,7 +97,7 @@ class LinePainter {
 
   // ---- decorations.cpp ----
   template <class Key, class Draw>
-  void ForEachStretch(Key key, Draw draw);
+  void ForEachStretch(Key key, Draw draw, bool (*wordsOnly)(const Run&) = nullptr);
   void PaintUnderlines(TQXDrawStage stage);
   void PaintStrikeOuts();
   void PaintSpellMarks();
@@ -123,7 +124,7 @@ class LinePainter {
   TQXRect Box(int from, int to) const;  // around the characters, as high as the line
   int BaselineOf(const Run& run) const;
   Colour ColourOf(const Run& run) const;
-  bool RightToLeft() const { return par_->Has(paprRightToLeft) && par_->Has(qxstHasArabicText); }
+  bool RightToLeft() const { return RunsRightToLeft(*par_); }
   bool InvertsSelection() const;
 
   TQXPagePaintState& state_;

@@ -207,21 +207,12 @@ void LinePainter::PaintCaption() {
   state_.Label({line_.x, line_.y - MulDiv(3, state_.resolution.y, 72)}, caption, kAlignBaseline);
 }
 
-// The number is no part of the text. It looks like the first character that takes room.
+// The number is no part of the text.
 void LinePainter::PaintNumber() {
   const NumberText number = par_->GetNumberText();
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
-  auto shown = std::ranges::find_if(runs_, [&](const Run& run) { return Measures(run.from).width > 0; });
-  Run like = shown != runs_.end() ? *shown : Run{first_, first_};
-  if (shown == runs_.end() || like.look.useBackgroundColor)  // that ground does not reach under the number
-    engine_.SetCanvasAttr(*par_, like.from, nullptr, like.look, {.printing = !state_.Desktop()});
-  like.look.font.isSuperOrSub = false;
-  like.selected = false;
+  Run like{first_, first_, engine_.LookOfNumber(*par_, *number.style, !state_.Desktop())};
   UseFontOf(like);
-  if (state_.data.Has(qxfNumberingControlledByStyles))
-    ApplyStyleToFont(state_, *number.style, {attr::NumberFONT, attr::NumberFONTColor, attr::NumberFONTSIZE});
-  else
-    ApplyStyleToFont(state_, *number.style, {attr::CharFont, attr::CharColor, attr::CharFontSize});
   if (number.text == std::u16string(1, QXBulletChar)) canvas_.Font().SetStyle({});
 
   const int width = canvas_.TextWidth(number.text);
@@ -233,7 +224,7 @@ void LinePainter::PaintNumber() {
   }
   HighlightNumber(state_, *par_, {x, line_.y, x + width, line_.y + line_.h});
   state_.marks.Number(*par_);
-  canvas_.TextOut(x, baseY_, number.text);
+  WriteNumber(x, number.text);
 }
 
 int LinePainter::NumberRoom() const {

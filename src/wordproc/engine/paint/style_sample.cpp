@@ -5,6 +5,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
@@ -39,7 +40,12 @@ int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas
   Restored resolution(currentResolution_, TQXPoint{request.xres, request.yres});
   InitializePar(&block, &par, 0, par.CharCount());
   std::span<TQXCharPos> places = par.NeedCharPos();
-  for (int pos = 0; pos < par.CharCount(); ++pos) places[pos].xoff = pos == 0 ? 0 : places[pos - 1].width;
+  int free = line.w - line.txoff;
+  for (int pos = 0; pos < par.CharCount(); free -= places[pos++].width)
+    places[pos].xoff = pos == 0 ? 0 : places[pos - 1].width;
+  const int alignment = ShownAlignment(par);
+  if (par.CharCount() > 0 && free > 0 && (alignment == kAlignedCentre || alignment == kAlignedRight))
+    places[0].xoff = static_cast<uint16_t>(alignment == kAlignedCentre ? free / 2 : free);
   par.MakeLine(0).charPLen = par.CharCount();
   par.Exclude(paprMustReformat);
   par.Include(qxstClipParOnPaint);

@@ -1,6 +1,8 @@
 // The characters of a run, the fills of tabs, and the signs that show blanks and ends of lines.
 #include <algorithm>
+#include <numeric>
 
+#include "platform/fonts/bidi.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
@@ -28,6 +30,25 @@ char16_t Mirrored(char16_t c) {
   return at == kPairs.npos ? c : kPairs[at ^ 1];
 }
 
+// Digits and signs as they stand between letters that run to the left: "12." becomes ".12".
+std::u16string SeenFromTheLeft(std::u16string_view text) {
+  const Characters characters(text);
+  const BidiLevels bidi(characters.text, true);
+  std::vector<size_t> order(characters.text.size());
+  std::iota(order.begin(), order.end(), size_t{0});
+  if (!order.empty())
+    OrderByLevels(order, std::ranges::max(bidi.levels), [&](size_t i) { return bidi.levels[i]; });
+  std::u16string seen;
+  for (size_t i : order) {
+    const uint32_t from = characters.units[i], length = characters.units[i + 1] - from;
+    if ((bidi.levels[i] & 1) && length == 1)
+      seen += Mirrored(text[from]);
+    else
+      seen += text.substr(from, length);
+  }
+  return seen;
+}
+
 char16_t FillCharacter(TTabFill fill) {
   switch (fill) {
     case tkDots:
@@ -47,6 +68,7 @@ TabStop TabStopBehind(const TParagraph& par, int twips, int lineWidth) {
   return owner ? owner->TabstopGet(owner->TabstopGetNext(twips, lineWidth, 0).index) : TabStop{};
 }
 
+// A negative head points to the left.
 void DrawArrow(TQXPagePaintState& state, int from, TQXPoint tip, int head) {
   state.Line({from, tip.y}, tip);
   state.canvas.Polyline(
@@ -57,7 +79,8 @@ void DrawArrow(TQXPagePaintState& state, int from, TQXPoint tip, int head) {
 
 int LinePainter::BaselineOf(const Run& run) const {
   const int em = std::abs(run.look.currFontHeight);
-  return run.look.superScript ? baseY_ - em / 2 : run.look.subScript ? baseY_ + em / 3 : baseY_;
+  const int baseY = baseY_ - run.look.font.raised;
+  return run.look.superScript ? baseY - em / 2 : run.look.subScript ? baseY + em / 3 : baseY;
 }
 
 Colour LinePainter::ColourOf(const Run& run) const {
@@ -107,7 +130,9 @@ void LinePainter::GatherText(const Run& run) {
   for (int pos = run.from; pos < run.to; ++pos) {
     const Cell& cell = CellAt(pos);
     char16_t c = std::max(source[pos], u' ');
-    if (cell.advance == 0 && c < kFirstCombining) continue;
+    // Those who read by the structure would join the words on both sides of a line's end.
+    const bool endsLine = source[pos] == u'\n' && state_.marks.Active();
+    if (cell.advance == 0 && c < kFirstCombining && !endsLine) continue;
     if (clipped && cell.x + cell.advance / 2 >= line_.x + line_.w) {
       if (engine_.painting.noWrapEndChar && count > 0) text_[count - 1] = engine_.painting.noWrapEndChar;
       break;
@@ -161,6 +186,12 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   }
 }
 
+void LinePainter::WriteNumber(int x, const std::u16string& text) {
+  if (!RightToLeft()) return canvas_.TextOut(x, baseY_, text);
+  if (HasRightToLeftLetter(text)) return canvas_.ExtTextOut(x, baseY_, kTextRightToLeft, text, {});
+  canvas_.TextOut(x, baseY_, SeenFromTheLeft(text));
+}
+
 void LinePainter::PaintSpaceSigns(const Run& run) {
   const int y = baseY_ - std::abs(run.look.currFontHeight) / 3;
   for (int pos = run.from; pos < run.to; ++pos) {
@@ -173,7 +204,9 @@ void LinePainter::PaintSpaceSigns(const Run& run) {
 void LinePainter::PaintTab(Run& run) {
   if (run.look.isHidden || state_.Has(qxpNoTextAtAll)) return;
   const int left = CellAt(run.from).x, right = left + CellAt(run.from).advance;
+  const bool mirrored = RightToLeft();
   auto twips = [&](int pixels) { return MulDiv(pixels, kTwipsPerInch, state_.resolution.x); };
+  auto behindStart = [&](int x) { return twips(mirrored ? line_.x + line_.w - x : x - line_.x); };
   if (state_.marks.Active()) {
     // Those who read by the structure see no gap, and would join the words on both sides.
     UseFontOf(run);
@@ -184,9 +217,10 @@ void LinePainter::PaintTab(Run& run) {
   constexpr int kSlack = 10;
   const int indent = par_->AGetDefInherited(attr::IndentLeft, 0);
   const bool toIndent = line_.lineNr == 0 && par_->AGetDefInherited(attr::IndentFirst, 0) < 0 &&
-                        std::abs(twips(right - line_.x) - indent) < kSlack;
+                        std::abs(behindStart(mirrored ? left : right) - indent) < kSlack;
   const TabStop stop =
-      toIndent ? TabStop{} : TabStopBehind(*par_, twips(left - line_.x) + kSlack, twips(line_.w));
+      toIndent ? TabStop{}
+               : TabStopBehind(*par_, behindStart(mirrored ? right : left) + kSlack, twips(line_.w));
   const Colour colour = stop.colour != 0 && !state_.gray
                             ? state_.FontColour(state_.props.GetColorTable(stop.colour))
                             : ColourOf(run);
@@ -194,11 +228,14 @@ void LinePainter::PaintTab(Run& run) {
   if (stop.fill == tkArrow) {
     const int head = state_.TwipsToX(72);
     state_.UsePen(colour, 1);
-    DrawArrow(state_, left, {right, baseY_ - head}, head);
+    mirrored ? DrawArrow(state_, right, {left, baseY_ - head}, -head)
+             : DrawArrow(state_, left, {right, baseY_ - head}, head);
   } else if (!fill && state_.Has(qxpShowSymbolsOptional) && engine_.Has(qxShowTAB)) {
     const int head = state_.resolution.x / 30;
     state_.UsePen(colour);
-    DrawArrow(state_, left, {right - head, baseY_ - state_.resolution.x / 20}, head);
+    const int y = baseY_ - state_.resolution.x / 20;
+    mirrored ? DrawArrow(state_, right, {left + head, y}, -head)
+             : DrawArrow(state_, left, {right - head, y}, head);
   }
   if (!fill) return;
 
@@ -212,7 +249,7 @@ void LinePainter::PaintTab(Run& run) {
   if (count <= 0) return;
   advances_.assign(count, size.cx);
   state_.marks.Decoration();
-  canvas_.TextOut(right - count * size.cx - 1, stop.fill == tkMDots ? baseY_ - size.cy / 3 : baseY_,
+  canvas_.TextOut(mirrored ? left + 1 : right - count * size.cx - 1, stop.fill == tkMDots ? baseY_ - size.cy / 3 : baseY_,
                   std::u16string(count, fill), advances_);
 }
 

@@ -17,6 +17,7 @@ TEST(LineBreaking, EndsLinesAtTheRightPlaces) {
       {"not within a number", "aaaaa 3.500,25", {"aaaaa ", "3.500,25"}},
       {"before an opening bracket", "aa bbb.(cccc", {"aa bbb.", "(cccc"}},
       {"not before a closing one", "aa bbb.)cccc", {"aa ", "bbb.)cccc"}},
+      {"not within an address", "aa www.ccccc", {"aa ", "www.ccccc"}},
       {"not at a no-break space", R"(aa bbb\~ccccc)", {"aa ", "bbb\u00A0ccccc"}},
       {"at a soft hyphen", R"(aa bbb\-ccc\-ddd)", {"aa bbbccc-", "ddd"}},
       {"if the hyphen fits", R"(aa bbb\-cccc\-ddd)", {"aa bbb-", "ccccddd"}},
@@ -66,6 +67,13 @@ TEST(LineBreaking, AParagraphKeepsItsOwnDirection) {
     EXPECT_TRUE(par.Has(paprRightToLeft));
     EXPECT_EQ(test.Column(0), column);
   }
+}
+
+TEST(LineBreaking, IndentsAndTabsOfSuchAParagraphCountFromTheRight) {
+  SmallPages test(R"(\rtlpar\qj\fi-432\li432 1.\tab abcd\line ef)");
+  test.Layout();
+  EXPECT_EQ(test.Column(0), 13);  // where the line's left end is
+  EXPECT_EQ(test.Column(8), 15);
 }
 
 TEST(LineBreaking, FollowsTheDocumentsLimitAndHyphenation) {
@@ -194,6 +202,16 @@ TEST(Numbering, CountsOutlineLevels) {
   for (int index = 0; int level : {1, 2, 2, 1, 2, 1, 1}) test.Par(index++).SetNumberLevel(level, 360);
   test.Par(5).ASet(attr::NumberStart, 10);
   EXPECT_EQ(NumbersOf(test), (std::vector{1, 1, 2, 2, 1, 10, 11}));
+}
+
+TEST(Numbering, EachOutlineCountsByItselfAndDeepItemsUseUpTheLevelsAbove) {
+  SmallPages test(Numbers(6));
+  const auto number = [&](int par, int level) { test.Par(par).SetNumberLevel(level, 360); };
+  number(0, 1), number(1, 3), number(2, 2), number(5, 1);
+  OutlineLevels levels;
+  test.Props().NumberStyles().NewOutlineGroup(true, levels, 360);
+  number(3, 1), number(4, 1);
+  EXPECT_EQ(NumbersOf(test), (std::vector{1, 1, 2, 1, 2, 2}));
 }
 
 TEST(Numbering, CountsListsOnceThoughParagraphsAreTriedTwice) {

@@ -54,6 +54,18 @@ TEST(Measuring, FollowsTheAttributes) {
   }
 }
 
+TEST(Measuring, RaisedAndLoweredTextNeedsRoom) {
+  TestEngine test;
+  const auto size = [&](int level) {
+    test.Par().SetText(u"a", With(test, test.Attr(u"Arial", 12), attr::CharLevel, level));
+    const TQXCharPos cell = test.Measure(test.Par()).CharPos()[0];
+    return std::pair<int, int>(cell.base, cell.height - cell.base);
+  };
+  EXPECT_EQ(size(0), std::pair(91, 21));
+  EXPECT_EQ(size(12), std::pair(141, 0));
+  EXPECT_EQ(size(0x8000 + 12), std::pair(41, 71));
+}
+
 TEST(Measuring, AgreesWithWhatIsDrawn) {
   MeasuringContext context;
   TCanvas canvas(context);
@@ -184,6 +196,18 @@ TEST_F(CanvasAttrTest, LinksLookAsTheDocumentAndTheHostSay) {
   EXPECT_EQ(link.UnderlineColor(), 0xFF0000u);
   link.options.alsoUseForPrintout = false;
   EXPECT_EQ(At(1, {.printing = true}).underlineMode, 0);
+}
+
+TEST_F(CanvasAttrTest, NumbersLookAsTheParagraphAndItsListSay) {
+  test.Par().Append(u"a", test.Attr(u"Courier New", 20, {afsBold}));
+  test.Par().SetLoadedCharAttr(test.Attr(u"Arial", 8, {afsItalic}));
+  TQXTextStyle list(&test.Props());
+  TQXFontCacheInput font = test.engine.LookOfNumber(test.Par(), list, true).font;
+  EXPECT_EQ(std::tuple(font.isBold, font.isItalic, font.size), std::tuple(false, true, 800));
+  list.ASetAddCharStyle({afsBold});
+  list.ASet(attr::CharFontSize, 3000);
+  font = test.engine.LookOfNumber(test.Par(), list, true).font;
+  EXPECT_EQ(std::tuple(font.isBold, font.isItalic, font.size), std::tuple(true, true, 3000));
 }
 
 TEST(FixFontsOfText, GivesCharactersAFontThatHasThem) {

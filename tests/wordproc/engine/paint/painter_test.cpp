@@ -294,6 +294,12 @@ TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
 }
 
+TEST(Painter, LinesThatRunToTheLeftAreMirrored) {
+  LaidOut test(R"(\pard\rtlpar\tx1000\tldot\tqr\tx8000 1.\tab ab\tab 12\par)");
+  const std::string text = OneLine(PdfText(PaintedPdf(test.engine)));
+  EXPECT_EQ(Count(text, R"(^ ?12 ?\.{20,} ?ab \.1 )"), 1) << text;
+}
+
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;

@@ -1,0 +1,48 @@
+#include "wordproc/core/properties/outline_counters.h"
+
+#include <algorithm>
+
+namespace vexa {
+
+int OutlineCounters::Count(const TQXRTFNumberStyleCollection& styles, const NumberingInfo& item,
+                           std::optional<int> start) {
+  const int id = item.element ? item.element->Group() : 0;
+  if (id != current_.id) ChangeTo(id);
+  const int level = item.level;
+  auto& numbers = current_.numbers;
+  if (level == current_.lastLevel && item.style != current_.lastStyle) numbers[level] = 0;
+  if (level < current_.lastLevel) std::fill(numbers.begin() + level + 1, numbers.end(), 0);
+  current_.lastLevel = level;
+  current_.lastStyle = item.style;
+
+  const auto first = [](const TQXTextStyle* style) {
+    return std::max(style ? style->AGetDef(attr::Number_STARTAT, 1) : 1, 1);
+  };
+  // An item shows the first numbers of the levels above it that have had none, and so uses them up.
+  for (int above = 1; above < level && id > 0; ++above)
+    if (numbers[above] == 0) {
+      const TQXRTFNumberingStyle* style = styles.FindLevel(id, above);
+      numbers[above] = first(style ? &style->TextStyle() : nullptr);
+    }
+  return numbers[level] = start.value_or(numbers[level] == 0 ? first(item.style) : numbers[level] + 1);
+}
+
+void OutlineCounters::ChangeTo(int id) {
+  auto groups = others_ ? std::make_shared<Groups>(*others_) : std::make_shared<Groups>();
+  const auto placeOf = [&](int wanted) { return std::ranges::lower_bound(*groups, wanted, {}, &Group::id); };
+  if (const auto at = placeOf(current_.id); at != groups->end() && at->id == current_.id)
+    *at = current_;
+  else if (current_.lastLevel > 0)
+    groups->insert(at, current_);
+  const auto next = placeOf(id);
+  current_ = next != groups->end() && next->id == id ? *next : Group{.id = id};
+  others_ = std::move(groups);
+}
+
+bool OutlineCounters::operator==(const OutlineCounters& other) const {
+  if (current_ != other.current_ || others_ == other.others_) return current_ == other.current_;
+  static const Groups kNone;
+  return (others_ ? *others_ : kNone) == (other.others_ ? *other.others_ : kNone);
+}
+
+}  // namespace vexa

@@ -1,0 +1,34 @@
+// The numbers that lists of several levels have reached. Each group of levels counts by itself.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "wordproc/core/properties/number_styles.h"
+
+namespace vexa {
+
+class OutlineCounters {
+ public:
+  // The number of the next item; start is one that its paragraph sets.
+  int Count(const TQXRTFNumberStyleCollection& styles, const NumberingInfo& item, std::optional<int> start);
+  bool operator==(const OutlineCounters& other) const;
+
+ private:
+  struct Group {
+    int id = 0;
+    int lastLevel = 0;
+    const TQXTextStyle* lastStyle = nullptr;
+    std::array<int, kOutlineLevels + 1> numbers{};  // by level, from 1; 0 before its first item
+    bool operator==(const Group&) const = default;
+  };
+  using Groups = std::vector<Group>;
+  void ChangeTo(int id);
+
+  Group current_;
+  std::shared_ptr<const Groups> others_;  // by id. The formatter copies counters often, and seldom changes these
+};
+
+}  // namespace vexa
