@@ -1,5 +1,6 @@
 // Where lines end, and where their characters stand.
 #include "small_pages.h"
+#include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
 namespace {
@@ -210,7 +211,7 @@ TEST(Numbering, EachOutlineCountsByItselfAndDeepItemsUseUpTheLevelsAbove) {
   number(0, 1), number(1, 3), number(2, 2), number(5, 1);
   OutlineLevels levels;
   test.Props().NumberStyles().NewOutlineGroup(true, levels, 360);
-  number(3, 1), number(4, 1);
+  for (int par : {3, 4}) test.Par(par).ASet(attr::NumberStyle, levels[0]->ID());
   EXPECT_EQ(NumbersOf(test), (std::vector{1, 1, 2, 1, 2, 2}));
 }
 
