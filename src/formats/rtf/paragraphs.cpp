@@ -114,7 +114,8 @@ void Reading::EndParagraph() {
 
 void Reading::BeginLineBehindLastBreak() {
   const int last = par_->CharCount() - 1;
-  if (origin_.BeginsLineWithLastBreak() && par_->CharAtIs(last, u'\n')) par_->Append(u"\n", par_->CharAttr(last));
+  if (origin_.BeginsLineWithLastBreak() && par_->CharAtIs(last, u'\n'))
+    par_->Append(u"\n", par_->CharAttr(last));
 }
 
 // For breaks, which stand between paragraphs here and inside them in RTF.

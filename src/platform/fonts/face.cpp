@@ -166,7 +166,8 @@ void Face::ReadMetrics() {
   }
   const auto* marks = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_OS2));
   constexpr int kUseTypographicMetrics = 0x80;
-  if (marks && marks->version >= 4 && marks->version != 0xFFFF && (marks->fsSelection & kUseTypographicMetrics)) {
+  if (marks && marks->version >= 4 && marks->version != 0xFFFF &&
+      (marks->fsSelection & kUseTypographicMetrics)) {
     m.winAscent = m.typoAscender;
     m.winDescent = -m.typoDescender;
     m.externalLeading = std::max<int32_t>(0, m.typoLineGap);

@@ -158,7 +158,8 @@ int Reading::NextListNumber(int definition, int level, const NumberingInfo& numb
   // As when the formatter counts: an item uses up the first numbers of the levels above it.
   for (int above = 0; above < level; ++above) {
     if (counts[above]) continue;
-    const TQXRTFNumberingStyle* style = props_.NumberStyles().FindLevel(numbering.element->Group(), above + 1);
+    const TQXRTFNumberingStyle* style =
+        props_.NumberStyles().FindLevel(numbering.element->Group(), above + 1);
     counts[above] = style ? style->TextStyle().AGetDef(attr::Number_STARTAT, 1) : 1;
   }
   counts[level] = restart.value_or(counts[level] ? *counts[level] + 1 : first);

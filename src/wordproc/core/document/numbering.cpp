@@ -55,8 +55,7 @@ class ListCounters {
   }
 
   void CountOutline(TParagraph& par, const NumberingInfo& numbering) {
-    par.SetNumber(
-        outlines_.Count(par.RTFProps()->NumberStyles(), numbering, par.AGet(attr::NumberStart)));
+    par.SetNumber(outlines_.Count(par.RTFProps()->NumberStyles(), numbering, par.AGet(attr::NumberStart)));
     lastLevel_ = numbering.level;
     style_ = numbering.style;
     group_ = GroupOf(numbering);

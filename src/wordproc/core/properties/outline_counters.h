@@ -28,7 +28,8 @@ class OutlineCounters {
   void ChangeTo(int id);
 
   Group current_;
-  std::shared_ptr<const Groups> others_;  // by id. The formatter copies counters often, and seldom changes these
+  std::shared_ptr<const Groups>
+      others_;  // by id. The formatter copies counters often, and seldom changes these
 };
 
 }  // namespace vexa

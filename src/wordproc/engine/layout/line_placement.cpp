@@ -25,9 +25,8 @@ uint64_t LineKey(const Settings& settings, const TParagraph& par, const Paragrap
   for (uint64_t value : {uint64_t(shape.alignment) << 4 | shape.noWrap << 3 | shape.inCell << 2 |
                              settings.hidesFlaggedText << 1 | bool(document.OnHyphenate),
                          uint64_t(shape.maxChars), uint64_t(shape.number.height) << 32 | shape.number.ascent,
-                         uint64_t(shape.spacing.lineHeightMin),
-                         uint64_t(shape.spacing.lineHeightMult), uint64_t(par.CharCount()), flags.ToBits(),
-                         document.FormatOptions().ToBits()})
+                         uint64_t(shape.spacing.lineHeightMin), uint64_t(shape.spacing.lineHeightMult),
+                         uint64_t(par.CharCount()), flags.ToBits(), document.FormatOptions().ToBits()})
     key = MixHash(key, value);
   return key | 1;
 }
@@ -212,8 +211,7 @@ class LinePlacer {
     const TQXVirtPage& page = pages_.Page(at_);
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
-    LineBand band{.h = leastHeight,
-                  .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
+    LineBand band{.h = leastHeight, .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
     const LineSpace onPage = Mirrored(whole);
     band.right = x + onPage.right;
     for (;;) {

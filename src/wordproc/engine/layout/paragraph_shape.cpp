@@ -37,10 +37,7 @@ IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, co
     indents.left = std::max(indents.left, 0);
     indents.first = std::max(indents.first, -indents.left);
   }
-  const TQXTextStyle* base = par.ABaseStyle();
-  const bool saysFirst = par.AGet(attr::IndentFirst) || (numberStyle && numberStyle->AGet(attr::IndentFirst)) ||
-                         (base && base->GiverOf({attr::IndentFirst}));
-  if (numberStyle && !saysFirst) {
+  if (numberStyle && !said.first) {
     indents.first = -settings.X(numberStyle->AGetDef(attr::NumberINDENT, kNumberIndentTw));
     indents.left = std::max(indents.left, -indents.first);
   }

@@ -147,7 +147,8 @@ void LinePainter::PaintRunGrounds() {
     TQXRect box = Box(run.from, run.to);
     box.right = std::min(box.right, line_.x + line_.w);
     if (run.object < 0) {
-      const int top = BaselineOf(run) + run.look.font.raised - Measures(run.from).base;  // which holds that too
+      const int top =
+          BaselineOf(run) + run.look.font.raised - Measures(run.from).base;  // which holds that too
       box.top = std::max(line_.y, top);
       box.bottom = std::min(line_.Bottom(), top + Measures(run.from).height);
     }

@@ -249,8 +249,9 @@ void LinePainter::PaintTab(Run& run) {
   if (count <= 0) return;
   advances_.assign(count, size.cx);
   state_.marks.Decoration();
-  canvas_.TextOut(mirrored ? left + 1 : right - count * size.cx - 1, stop.fill == tkMDots ? baseY_ - size.cy / 3 : baseY_,
-                  std::u16string(count, fill), advances_);
+  canvas_.TextOut(mirrored ? left + 1 : right - count * size.cx - 1,
+                  stop.fill == tkMDots ? baseY_ - size.cy / 3 : baseY_, std::u16string(count, fill),
+                  advances_);
 }
 
 void LinePainter::PaintHyphen() {
