@@ -149,18 +149,23 @@ std::shared_ptr<TVEXA_Enviroment> MakeEnvironment(const TVEXA_InitRecord* record
   return environment;
 }
 
-int32_t AddEnvironment(const TVEXA_InitRecord* record) {
+std::shared_ptr<TVEXA_Enviroment> EnvironmentForAll() {
   EnvironmentList& list = TheList();
-  {
-    std::shared_lock lock(list.lock);
-    for (const auto& slot : list.slots)
-      if (slot && slot->UseForAllSubsequent) return slot->Number;
-  }
+  std::shared_lock lock(list.lock);
+  for (const auto& slot : list.slots)
+    if (slot && slot->UseForAllSubsequent) return slot;
+  return nullptr;
+}
+
+int32_t AddEnvironment(const TVEXA_InitRecord* record) {
+  if (const auto shared = EnvironmentForAll()) return shared->Number;
   if (record && record->RecordSize != sizeof(TVEXA_InitRecord)) return -1;
+  return ListEnvironment(MakeEnvironment(record));
+}
 
-  std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment(record);
+int32_t ListEnvironment(std::shared_ptr<TVEXA_Enviroment> environment) {
+  EnvironmentList& list = TheList();
   TVEXA_Enviroment& e = *environment;
-
   std::unique_lock lock(list.lock);
   if (list.slots.empty()) list.slots.emplace_back();
   e.Number = static_cast<int32_t>(list.slots.size());

@@ -70,6 +70,9 @@ struct TVEXA_Enviroment {
 // The numbers of environments; 0 names none. The library keeps an environment alive while a call works on it.
 std::shared_ptr<TVEXA_Enviroment> VEXA_FindEnvironment(int32_t number);
 int32_t AddEnvironment(const TVEXA_InitRecord* record);
+// The one that VEXA_Initialize answers for all, if a host has asked for that.
+std::shared_ptr<TVEXA_Enviroment> EnvironmentForAll();
+int32_t ListEnvironment(std::shared_ptr<TVEXA_Enviroment> environment);  // gives it its number
 // These two leave an environment that refuses to end.
 void RemoveEnvironment(int32_t number);
 void RemoveAllEnvironments();

@@ -45,6 +45,13 @@ void PlayMetafileFile(TVEXA_Enviroment& e, std::u16string_view file, int32_t x, 
   e.env->PlayMetafile(*metafile, x, y, w, h);
 }
 
+constexpr std::u16string_view kKindsOfPictures = u": only .bmp, .jpg, .emf and .wmf files can be drawn";
+
+bool IsMetafileName(std::u16string_view file) {
+  std::u16string extension = FoldAscii(std::u16string_view(FileExtension(file)));
+  return extension == u".emf" || extension == u".wmf";
+}
+
 // 0 when nothing was added.
 int32_t EmbedBitmapFile(TVEXA_Enviroment& e, std::u16string_view file) {
   if (!FileExists(file)) return 0;
@@ -53,9 +60,7 @@ int32_t EmbedBitmapFile(TVEXA_Enviroment& e, std::u16string_view file) {
     TBitmap bitmap = ReadBmpFile(file);
     return std::max(e.env->AddXBitmap(&bitmap), 0);
   }
-  if (extension == u".jpg" || extension == u".jpeg") return AddJpegFile(e, file).number;
-  if (extension == u".emf" || extension == u".wmf") PlayMetafileFile(e, file, 0, 0, 0, 0);
-  return 0;
+  return extension == u".jpg" || extension == u".jpeg" ? AddJpegFile(e, file).number : 0;
 }
 
 }  // namespace
@@ -78,12 +83,12 @@ int32_t DrawPictureFile(TVEXA_Enviroment& e, int32_t x, int32_t y, int32_t w, in
     if (number > 0) DrawPicture(e, number, x, y, w ? w : bitmap.Width(), h ? h : bitmap.Height());
     return number;
   }
-  if (extension == u".emf" || extension == u".wmf") {
+  if (IsMetafileName(file)) {
     PlayMetafileFile(e, file, x, y, w, h);
     return 0;
   }
   if (extension != u".jpg" && extension != u".jpeg") {
-    e.env->Error(qxeInvalidBitmap, file);
+    e.env->Error(qxeText, std::u16string(file).append(kKindsOfPictures));
     return 0;
   }
 
@@ -104,9 +109,14 @@ void VEXA_StampAutoLink(TVEXA_Enviroment& e) {
   if (stamp.BitmapCloneNr == 0 && stamp.BitmapHandle != 0)
     stamp.BitmapCloneNr =
         e.env->AddXBitmap(FindHandle<TBitmap>(HandleKind::Bitmap, stamp.BitmapHandle).get());
+  bool drawn = false;  // metafiles are played on each page anew
   if (stamp.BitmapCloneNr == 0 && (stamp.Options & 2) && stamp.VarBuf) {
     try {
-      stamp.BitmapCloneNr = EmbedBitmapFile(e, stamp.VarBuf);
+      drawn = IsMetafileName(stamp.VarBuf) && FileExists(stamp.VarBuf);
+      if (drawn)
+        PlayMetafileFile(e, stamp.VarBuf, stamp.DrawX, stamp.DrawY, stamp.DrawW, stamp.DrawH);
+      else
+        stamp.BitmapCloneNr = EmbedBitmapFile(e, stamp.VarBuf);
     } catch (const std::exception&) {
       e.Tell(e.OnError, VEXA_ERROR_STAMP_FILE, stamp.VarBuf, 8);
       stamp.VarBuf = nullptr;
@@ -114,8 +124,8 @@ void VEXA_StampAutoLink(TVEXA_Enviroment& e) {
   }
   if (stamp.BitmapCloneNr > 0)
     DrawPicture(e, stamp.BitmapCloneNr, stamp.DrawX, stamp.DrawY, stamp.DrawW, stamp.DrawH);
-  else if (e.OnError)
-    e.OnError(e.Number, VEXA_ERROR_STAMP, &stamp, sizeof(stamp));
+  else if (!drawn)
+    e.Tell(e.OnError, VEXA_ERROR_STAMP, u"The stamp has no picture that can be drawn");
 
   if (!stamp.pLinkURL) return;
   if (stamp.LinkW == 0) stamp.LinkW = stamp.DrawW;

@@ -41,6 +41,16 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
   PutMode(device, qxHebrewAlwaysAsOutline, value != 0);
 }
 
+// What protects a document is taken when it begins, so this holds for the next one.
+template <class Setting>
+void SetProtection(TVEXA_Enviroment& e, Setting& setting, Setting value) {
+  const bool late = e.State != kClosed && setting != value;
+  setting = std::move(value);
+  if (late)
+    e.env->Error(qxeText, u"Passwords and permissions come too late for the open document: set them before "
+                          u"VEXA_BeginDoc");
+}
+
 }  // namespace
 
 std::vector<std::u16string> CommaItems(std::u16string_view text) {
@@ -108,8 +118,8 @@ bool VEXA_ApplySProp(TVEXA_Enviroment& e, int32_t id, std::u16string_view text) 
     case VEXA_S_KEYWORDS: device.Info.Keywords = text; break;
     case VEXA_S_EMBEDDED_FONTS: device.IncludedFonts = CommaItems(text); break;
     case VEXA_S_EXCLUDED_FONTS: device.ExcludedFonts = CommaItems(text); break;
-    case VEXA_S_OWNER_PASSWORD: device.OwnerPassword = text; break;
-    case VEXA_S_USER_PASSWORD: device.UserPassword = text; break;
+    case VEXA_S_OWNER_PASSWORD: SetProtection<std::u16string>(e, device.OwnerPassword, std::u16string(text)); break;
+    case VEXA_S_USER_PASSWORD: SetProtection<std::u16string>(e, device.UserPassword, std::u16string(text)); break;
     case VEXA_S_INPUT_FILE: device.InputFile = text; break;
     case VEXA_S_MAIL_MERGE_START: device.FMailMergeStart = text; break;
     case VEXA_S_GET_TEXT_RESULT: device.FOnDLLGetTextResult = text; break;
@@ -143,7 +153,7 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_PAGE_MODE: device.FPageMode = MemberOf(value, qxFullScreen); break;
     case VEXA_I_FONT_MODE: device.FFontMode = MemberOf(value, qxEmbedCIDFonts); break;
     case VEXA_I_PERMISSIONS:
-      device.Permission = TVEXAPermission::FromBits(static_cast<uint16_t>(bits));
+      SetProtection(e, device.Permission, TVEXAPermission::FromBits(static_cast<uint16_t>(bits)));
       break;
     case VEXA_I_INPUT_MODE: device.InputFileMode = number; break;
     case VEXA_I_MONO_THUMBNAIL:

@@ -95,6 +95,21 @@ TEST_F(DrawingApi, WrongCallsAnswerAndTell) {
   VEXA_Finalize(kNobody);
 }
 
+TEST_F(DrawingApi, AProtectionThatComesTooLateIsTold) {
+  VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"early");
+  VEXA_SetIProp(pdf, VEXA_I_PERMISSIONS, VEXA_PERMIT_ENCRYPT);
+  Begin();
+  VEXA_SetIProp(pdf, VEXA_I_PERMISSIONS, VEXA_PERMIT_ENCRYPT);  // which it has
+  EXPECT_TRUE(told.empty());
+  EXPECT_EQ(VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"late"), 1);
+  EXPECT_EQ(Errors(), std::vector<int32_t>{VEXA_ERROR_TEXT});
+  VEXA_EndDoc(pdf);
+  EXPECT_EQ(CheckPdf(Result(), "early"), "");
+  Begin();
+  VEXA_EndDoc(pdf);
+  EXPECT_EQ(CheckPdf(Result(), "late"), "");
+}
+
 TEST_F(DrawingApi, OneDocumentAfterTheOther) {
   TestFolder folder;
   std::string first = folder.Path("first.pdf");

@@ -110,13 +110,32 @@ TEST_F(DrawingApi, TheStampIsOnEveryPageOfEveryDocument) {
   stamp.Options = 2;
   stamp.VarBuf = u"/nowhere.jpg";
   VEXA_ExecCommand(pdf, VEXA_CMD_STAMP, 0, &stamp, sizeof(stamp));
-  VEXA_SetCallback(pdf, VEXA_ON_ERROR, [](intptr_t, int32_t number, const void*, int32_t length) {
-    told.push_back({VEXA_ON_ERROR, number, length, {}});
-  });
   Begin();
   VEXA_StartPage(pdf);
   End();
-  EXPECT_EQ(told, (std::vector<Told>{{VEXA_ON_ERROR, 14, 80, {}}, {VEXA_ON_ERROR, 14, 80, {}}}));
+  EXPECT_EQ(Errors(), (std::vector<int32_t>{14, 14}));
+  EXPECT_NE(told[0].text.find(u"no picture"), std::u16string::npos);
+
+  TestFolder folder;
+  const std::string file = folder.Path("stamp.emf");
+  intptr_t dc = vexa_DcCreateRecording(1000, 1000);
+  vexa_DcSetBrush(dc, VEXA_BRUSH_SOLID, 0x0000FF);
+  vexa_DcRectangle(dc, 0, 0, 40, 40);
+  intptr_t metafile = vexa_DcEndRecording(dc), bytes = vexa_MetafileToMemory(metafile);
+  WriteFile(file, {static_cast<const char*>(vexa_MemoryData(bytes)), size_t(vexa_MemorySize(bytes))});
+  vexa_MemoryFree(bytes);
+  vexa_MetafileFree(metafile);
+  const std::u16string name = FromUtf8(file);
+  stamp.VarBuf = name.c_str();
+  stamp.DrawX = stamp.DrawY = 10;
+  stamp.DrawW = stamp.DrawH = 40;
+  VEXA_ExecCommand(pdf, VEXA_CMD_STAMP, 0, &stamp, sizeof(stamp));
+  told.clear();
+  Begin();
+  VEXA_StartPage(pdf);
+  const std::string stamped = End();
+  for (int page : {1, 2}) EXPECT_EQ(RenderPdf(stamped, page).At(30, 30), kRed);
+  EXPECT_TRUE(told.empty());
 }
 
 }  // namespace
