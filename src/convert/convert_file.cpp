@@ -39,6 +39,27 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
   engine.UpdateInfo();
 }
 
+// A host with one environment for all is asked for the texts of fields here, too. It answers by the number that
+// the callback names, which no other conversion has.
+class AskingHost {
+ public:
+  explicit AskingHost(const std::shared_ptr<TVEXA_Enviroment>& environment) : environment_(*environment) {
+    const std::shared_ptr<TVEXA_Enviroment> host = EnvironmentForAll();
+    if (!host || !host->OnGetText) return;
+    environment_.OnGetText = host->OnGetText;
+    environment_.AnyPointer = host->AnyPointer;
+    environment_.env->FMailMergeStart = host->env->FMailMergeStart;
+    ListEnvironment(environment);
+  }
+  ~AskingHost() {
+    if (environment_.Number != 0) RemoveEnvironment(environment_.Number);
+  }
+  AskingHost(const AskingHost&) = delete;
+
+ private:
+  TVEXA_Enviroment& environment_;
+};
+
 // What the device complains of does not end the work: a damaged picture costs only itself.
 void LogComplaints(TQXPDFDevice& device, std::string& last) {
   device.FONInfo = [&last](TQXPDFFile&, int32_t, int32_t, std::string_view text) {
@@ -50,6 +71,7 @@ void LogComplaints(TQXPDFDevice& device, std::string& last) {
 void Convert(const Conversion& job, TMemoryStream& pdf) {
   std::string complaint;
   const std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment();
+  const AskingHost host(environment);
   TQXPDFDevice& device = *environment->env;
   // Drawing thumbnails takes longer than all the rest, and readers make their own.
   if (!VEXA_ThreadDefaults().numbers[VEXA_I_THUMBNAILS]) ApplyThumbnails(*environment, 0);

@@ -73,7 +73,11 @@ void ConvertOptions::ApplySecurity(TQXPDFDevice& device) const {
     permission.Add(qxpEnablePrinting);
     permission.Add(qxpLowQualityPrintOnly);
   }
-  device.FSecurity = Has(u"40bitSecurity") ? qxp40bit : qxp128bit;
+  // AES that was set for all environments stays.
+  if (Has(u"40bitSecurity"))
+    device.FSecurity = qxp40bit;
+  else if (device.FSecurity == qxp40bit)
+    device.FSecurity = qxp128bit;
 }
 
 }  // namespace vexa

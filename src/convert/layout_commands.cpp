@@ -19,6 +19,8 @@ intptr_t ExchangeLength(const CommandCall& call) {
   if (call.value >= 0) {
     paper.defaults.*byDefault = static_cast<int>(std::min<intptr_t>(call.value, kMaxPageLength));
     (paper.*set)(paper.defaults.*byDefault);
+    if (byDefault != &Paper::Defaults::pageWidth && byDefault != &Paper::Defaults::pageHeight)
+      paper.defaults.marginsOfHost = true;
   }
   return before;
 }

@@ -91,6 +91,26 @@ TEST(Conversion, NoPasswordIsLostOrChangedUnreported) {
   EXPECT_TRUE(Holds(log.last, "not encrypted"));
 }
 
+// Those of environment 0 reach the one call, too.
+TEST(Conversion, TheHostsSettingsHold) {
+  VEXA_SetIProp(0, VEXA_I_SECURITY, VEXA_SECURITY_AES_256);
+  const std::string pdf = Converted(Rtf("secret"), u"USERPASS=x");
+  VEXA_SetIProp(0, VEXA_I_SECURITY, VEXA_SECURITY_40_BITS);
+  EXPECT_TRUE(Holds(Ask(pdf, "qpdf --show-encryption --password=x $F"), "AESv3"));
+
+  TestFolder folder;
+  WriteFile(folder.Path("a.rtf"), Rtf(R"(Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt old}}.)"));
+  const int32_t host = VEXA_Initialize();
+  VEXA_SetCallback(host, VEXA_ON_GET_TEXT, [](intptr_t environment, int32_t, const void*, int32_t) {
+    VEXA_SetResult(static_cast<int32_t>(environment), 1, u"Ada", -1);
+  });
+  VEXA_SetIProp(host, VEXA_I_USE_FOR_ALL, 1);
+  EXPECT_EQ(ConvertFile(folder.Path("a.rtf"), folder.Path("a.pdf")), 1);
+  VEXA_SetIProp(host, VEXA_I_USE_FOR_ALL, 0);
+  VEXA_Finalize(host);
+  EXPECT_TRUE(Holds(PdfText(ReadFile(folder.Path("a.pdf"))), "Dear Ada."));
+}
+
 TEST(Conversion, ArchivesAreTagged) {
   const std::string pdf = Converted(Report(), u"PDFAMode=1,CidFontMode=1");
   EXPECT_EQ(CheckPdf(pdf), "");
@@ -126,11 +146,13 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
   WriteFile(folder.Path("good.rtf"), Report());
   WriteFile(folder.Path("narrow.rtf"), R"({\rtf1\paperw2000\paperh2000\margt800\margb800\fs200 x})");
   WriteFile(folder.Path("old.pdf"), "older");
+  WriteFile(folder.Path("scan.pdf"), "%PDF-1.4 and so on");
   struct Case {
     const char *source, *target, *reason;
   };
   for (const Case& each :
        {Case{"missing.rtf", "old.pdf", "missing.rtf"}, Case{"", "new.pdf", "Cannot"},
+        Case{"scan.pdf", "new.pdf", "No matching reader"},
         Case{"narrow.rtf", "old.pdf", "too small"}, Case{"narrow.rtf", "new.pdf", "too small"},
         Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
     log.last.clear();
@@ -151,7 +173,7 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
   EXPECT_EQ(ConvertFile(folder.Path("good.rtf"), "/dev/full"), 0);
 
   EXPECT_EQ(ReadFile(folder.Path("old.pdf")), "older");
-  EXPECT_EQ(FilesIn(folder), 3);
+  EXPECT_EQ(FilesIn(folder), 4);
 }
 
 TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {
