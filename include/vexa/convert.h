@@ -2,6 +2,8 @@
  *
  *     vexa_CreatePDFFromFile(u"letter.rtf", 0, u"CidFontMode=1", u"letter.pdf", VEXA_SOURCE_IS_FILE);
  *
+ * The examples here are C: in C++ a text that goes into a pointer argument needs a cast to void*.
+ *
  * That is all for one document. Any number of threads may convert at the same time. To join several documents
  * in one PDF, to change the page layout or to save in another format, see the commands below.
  */
@@ -21,6 +23,10 @@ extern "C" {
 
 /* With the name of a PDF file it answers 1. Without (null) it answers a memory block of canvas.h, which holds
  * the PDF's length in four bytes, least significant first, and then the PDF: free it with vexa_MemoryFree.
+ *
+ * A source that is a PDF, a picture or a program cannot be read. Fields for a merge keep their texts, unless
+ * one environment is used for all (VEXA_I_USE_FOR_ALL): its VEXA_ON_GET_TEXT is then asked for those of a
+ * file.
  *
  * It answers 0 when the source cannot be read, the PDF cannot be written or a page has no room for a line.
  * The log says why. No file is made then, and an older one of that name stays as it was.
@@ -69,7 +75,9 @@ VEXA_API int32_t vexa_SetLanguage(const VEXA_Char* language);
 /* ---- The log ---- */
 
 /* From now on the function gets every line that the library logs, in UTF-8, on the thread on which it arises.
- * When a call fails, its last line is the reason. There is one log for the process; null switches it off. */
+ * When a call fails, its last line is the reason. Others tell what is missing or was left out, and the first
+ * one after the start ("... Loaded") that the library is there. There is one log for the process; null
+ * switches it off. */
 typedef void (*VEXA_LogCallback)(void* context, const char* line);
 VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 
@@ -98,7 +106,9 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 
 /* Loading and saving. They answer 1, or 0 with the reason in the log. A failed load tells the error callback,
  * too, and leaves the old text, unless the document begins well and breaks off before its first word. Loading
- * replaces the text and sets the PDF's title and the like, so it comes before VEXA_BeginDoc. */
+ * replaces the text and sets the PDF's title and the like, so it comes before VEXA_BeginDoc. Appending goes
+ * on in the last paragraph: append "\n" first for a new one. The page stays that of the document; to join
+ * documents with their own pages, print one after the other. */
 #define VEXA_CMD_LOAD_FILE 1002     /* pointer: its name */
 #define VEXA_CMD_APPEND_FILE 1003   /* pointer: its name */
 #define VEXA_CMD_SAVE_FILE 1006     /* pointer: its name, whose extension chooses the format */

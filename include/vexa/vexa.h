@@ -223,10 +223,11 @@ VEXA_API void VEXA_Outline(int32_t environment, int32_t level, int32_t x, int32_
 
 /* ---- Properties ---- */
 
-/* They answer 1 for what they accept. Set them before VEXA_BeginDoc: title and the like, passwords, permissions,
- * security, the PDF version and the input file are taken there, and what comes later holds for the next document.
- * The error callback is told of a password or permission that comes too late. With environment 0 a property from
- * 1 to 30 becomes the default of all environments that this thread makes afterwards. */
+/* They answer 1 for what they accept. Set them before VEXA_BeginDoc: title and the like, passwords,
+ * permissions, security, the PDF version and the input file are taken there, and what comes later holds for
+ * the next document. The error callback is told of a password or permission that comes too late. With
+ * environment 0 a property from 1 to 30 becomes the default of all environments that this thread makes
+ * afterwards. */
 VEXA_API int32_t VEXA_SetSProp(int32_t environment, int32_t id, const VEXA_Char* value);
 VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 
@@ -330,9 +331,9 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_SECURITY_AES_256_FIRST 2 /* its first revision */
 #define VEXA_SECURITY_AES_256 3
 
-/* The input file may be the output file: it is replaced once the new one is complete. Watermarks have no fields,
- * notes and links, and pages that are taken over keep their notes and links, but no form that can be filled in:
- * the error callback is told when the file has one. */
+/* The input file may be the output file: it is replaced once the new one is complete. Watermarks have no
+ * fields, notes and links, and pages that are taken over keep their notes and links, but no form that can be
+ * filled in: the error callback is told when the file has one. */
 #define VEXA_INPUT_PAGES_FIRST 1
 #define VEXA_INPUT_AS_WATERMARKS 2 /* "inpage1", "inpage2" and so on */
 #define VEXA_INPUT_BENEATH 3       /* those, and each new page lies on its own */
@@ -453,7 +454,8 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_LAYOUT_ELEMENT 120  /* pointer: 8-bit text that defines a tag, value: its number */
 
 #pragma pack(push, 1)
-/* A picture and a link on every page but those of an input file. Its texts stay where they are until the stamp is taken away. */
+/* A picture and a link on every page but those of an input file. Its texts stay where they are until the
+ * stamp is taken away. */
 typedef struct TPDFAuto_Link {
   int32_t BitmapCloneNr; /* the picture's number once it is known */
   int32_t Reserved;

@@ -39,8 +39,8 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
   engine.UpdateInfo();
 }
 
-// A host with one environment for all is asked for the texts of fields here, too. It answers by the number that
-// the callback names, which no other conversion has.
+// A host with one environment for all is asked for the texts of fields here, too. It answers by the number
+// that the callback names, which no other conversion has.
 class AskingHost {
  public:
   explicit AskingHost(const std::shared_ptr<TVEXA_Enviroment>& environment) : environment_(*environment) {

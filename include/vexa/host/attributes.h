@@ -128,7 +128,7 @@ struct IQXAttrInterface : IDispatch {
   // Sets and reads an attribute by its Code.
   virtual Status AttrSet(int32_t code, int32_t value) = 0;
   virtual Status AttrGet(int32_t code, int32_t* value, WordBool* defined) = 0;
-  // Undefines all character attributes.
+  // Undefines all character attributes. Of a selection it only drops changes that wait for EndUpdate.
   virtual Status Clear() = 0;
   // The changes between these two count as one.
   virtual Status BeginUpdate() = 0;

@@ -108,7 +108,7 @@ enum PointKind : int32_t {
 // For AppendOtherText.
 enum OtherTextMode : int32_t {
   kOtherText,
-  kOtherOnNewPage,
+  kOtherOnNewPage,     // unless this one is empty
   kOtherInNewSection,  // on a new page
   kOtherAsSection,     // with its own page, headers and footers
   kOtherPageOnly,      // takes its page, headers and footers, and no text

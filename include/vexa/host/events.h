@@ -86,7 +86,7 @@ struct IQXDLLIntEvents : IDispatch {
 };
 
 // It counts no references: keep it alive until the environment is finalized or has been given another one.
-// The editor is 0 in all events, and pages count from 1.
+// The editor is 0 in all events, and pages count from 1 but where a line says otherwise.
 class EventHandler : public IQXDLLIntEvents {
  public:
   virtual ~EventHandler() = default;
@@ -133,7 +133,7 @@ class EventHandler : public IQXDLLIntEvents {
   // Kind 1 is the header, 2 the footer. Leave -1 for the usual one, give 0 for none, or a text block's ID.
   virtual void OnGetSpecialText(int32_t /*editor*/, int32_t /*page*/, int32_t /*kind*/, int32_t& /*block*/) {}
   virtual void OnMeasurePage(int32_t /*editor*/, int32_t /*page*/, IQXMeasurePageParam*) {}
-  // The object's Params are what is printed.
+  // The object's Params are what is printed. Here pages count from 0.
   virtual void OnTextObjectGetText(int32_t /*editor*/, int32_t /*page*/, IQXTextObj*) {}
 
   // ---- IDispatch ----

@@ -296,6 +296,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status Get_CPStylePtr(int64_t* value) = 0;
   virtual Status Set_CPStylePtr(int64_t value) = 0;
   // Selects the next match, or goes to it. "*" matches any text, and no text repeats the last search.
+  // A match never reaches from one paragraph into the next.
   virtual Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                           WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) = 0;
   // Replaces the next match, or all that follow.

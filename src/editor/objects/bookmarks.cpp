@@ -60,7 +60,7 @@ bool EditorObjects::BookmarkMoveToNext(std::u16string_view name, bool findAnyNam
            (findAnyName || object.CompareName(name)) &&
            (place != caret || object.RunningNr() != lastBookmarkMovedTo_);
   });
-  lastBookmarkMovedTo_ = found ? ObjectAt(found)->RunningNr() : lastBookmarkMovedTo_;
+  lastBookmarkMovedTo_ = found ? ObjectAt(found)->RunningNr() : 0;
   return found && TextCursor()->MoveTo(found);
 }
 

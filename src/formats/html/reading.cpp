@@ -57,7 +57,8 @@ void Reading::Begin() {
   // A few bytes can ask for a hundred cells. This keeps their number in step with the input.
   spanCellsLeft_ = 20'000 + std::ssize(reader_.Rest()) / 8;
   if (!reader_.load.bodyOnly) {
-    document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
+    if (!document_.Header()->defaults.marginsOfHost)
+      document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
     attr_.Clear();
   }
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;

@@ -121,7 +121,7 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
         continue;
       }
       last = rest;
-      finder.SetFoundText(WideView(newText));
+      finder.SetFoundText(WithLineBreaks(WideView(newText)));
       replaced = true;
       if (!replaceAll) break;
     }

@@ -176,7 +176,7 @@ int TQXMemo::Command(int id, int a, int b) {
     // Nothing fills the slots of background images, so none can be chosen.
     case kCmdBackground: return a == 0 ? std::max(Doc().state.currentPaintPageNr, 0) : -1;
     case kCmdMergeObjects:
-      mergeObjType_ = a < 1 ? qxobjMergeField : HostEnum(a, qxobjHorizontalLine);
+      mergeObjType_ = a < 1 ? qxobjMergeField : HostEnum(a, qxobjCondition);
       mergeOptions_.Put(qxrequireMergeFlag, b >= 1);
       break;
     case kCmdTextExtent: return TextExtentInTwips(editor_, a);

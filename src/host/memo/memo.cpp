@@ -37,7 +37,9 @@ TQXRTFNumberingStyle* ChooseNumberStyle(TQXRTFNumberStyleCollection& styles, int
   constexpr int kDelete = -1000;
   const bool inOutline = level >= 1 && level <= kOutlineLevels;
   if (id > 0) {
-    TQXRTFNumberingStyle* found = styles.FindNumberStyle(id, level);
+    // Without a level the style of that id is meant, whichever level it is itself.
+    TQXRTFNumberingStyle* found = level > 0 ? styles.FindNumberStyle(id, level)
+                                            : dynamic_cast<TQXRTFNumberingStyle*>(styles.GetStyle(id));
     if (!found || style != kDelete) return found;
     styles.DeleteItem(found);
     return nullptr;

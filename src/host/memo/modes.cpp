@@ -69,6 +69,13 @@ void SetMeasuringMode(TQXDllRichText& editor, int mode) {
   }
 }
 
+// The text is UTF-8 here, whatever its declaration says of the file that it comes from.
+void ParseSchema(TQXXMLSchmema& schema, std::u16string_view text) {
+  const size_t end = text.starts_with(u"<?xml") ? text.find(u"?>") : text.npos;
+  if (end != text.npos) text.remove_prefix(end + 2);
+  schema.SetAsString("<?xml version=\"1.0\" encoding=\"UTF-8\"?>" + ToUtf8(text));
+}
+
 }  // namespace
 
 std::u16string SwitchDownloads(bool on, std::u16string_view accessText) {
@@ -95,7 +102,7 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
       return 1;
     case kLoadSchema: schema_.LoadFromFile(text); return 1;
     case kSaveSchema: schema_.SaveToFile(text); return 1;
-    case kParseSchema: schema_.SetAsString(ToSystem(text)); return 1;
+    case kParseSchema: ParseSchema(schema_, text); return 1;
     case kLoadTags: return ReportLoad(editor_.LoadFromFile(text, true, kTagsFormat));
     case kSaveTags: return editor_.SaveToFile(text, false, kTagsFormat);
     case kCheckTagStyles:

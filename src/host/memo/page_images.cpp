@@ -54,12 +54,13 @@ std::optional<TBitmap> PaintPageImage(TQXCustomRtfEdit& editor, int page, PageIm
   if (request.monochrome) modes = modes | TQXPaintModes{qxpAllFontsAreBlack, qxpNoParShading};
   TBitmap bitmap(size->cx, size->cy);
   {
+    // The page is painted with square dots and flattened as a whole, since texts keep their letters' shape.
     RasterContext context(bitmap, request.res);
+    context.SetWorldTransform({.eM22 = static_cast<float>(request.resY) / static_cast<float>(request.res)});
     TCanvas canvas(context);
-    canvas.Rectangle({0, 0, size->cx, size->cy});
+    canvas.Rectangle({0, 0, size->cx, MulDiv(size->cy, request.res, request.resY)});
     editor.PaintPageOnCanvas(
-        &canvas,
-        {.paintPageNr = page, .paintMode = modes, .destXRes = request.res, .destYRes = request.resY});
+        &canvas, {.paintPageNr = page, .paintMode = modes, .destXRes = request.res, .destYRes = request.res});
   }
   if (request.monochrome) bitmap.SetFormat(PixelFormat::Bit1);
   if (request.res == request.resY) bitmap.dotsPerInch = request.res;

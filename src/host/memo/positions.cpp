@@ -41,7 +41,7 @@ PositionHit HitOnDesktop(TQXDllRichText& editor, int x, int y) {
 
 TQXTextObj* ObjectOfHit(TQXDllRichText& editor, const PositionHit& hit, int type) {
   if (type == qxobjImage || (type == 0 && hit.textObject)) return hit.textObject;
-  if (!hit.place.par || type > qxobjHorizontalLine) return nullptr;
+  if (!hit.place.par || type > qxobjCondition) return nullptr;
   TQXTextObj* atCharacter = hit.place.par->GetObjectRef(hit.place.pos);
   if (type == qxobjTextObject || (type < 1 && atCharacter)) return atCharacter;
   if (type < 1)

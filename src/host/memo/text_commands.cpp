@@ -248,20 +248,22 @@ bool MoveEmbeddedText(TQXDllRichText& editor, TStream& stream, TextView format, 
   constexpr int kBySource = 0x1000, kFromCursor = 0x2000;
   TQXCodeLocateOptions options{bits & kBySource ? qxCompareSource : qxCompareName};
   options.Put(qxStartAtCursorPosition, bits & kFromCursor);
-  return editor.CodeLoadSaveEmbeddedText(&stream, format, save, name,
-                                         HostEnum(bits & 0xFF, qxobjHorizontalLine), options);
+  return editor.CodeLoadSaveEmbeddedText(&stream, format, save, name, HostEnum(bits & 0xFF, qxobjCondition),
+                                         options);
 }
 
 Text ReadEmbeddedText(TQXDllRichText& editor, TextView format, int bits, TextView name) {
+  const Text written = FormatForText(format);
   TMemoryStream saved;
-  return MoveEmbeddedText(editor, saved, format, true, bits, name) ? FromSystem(saved.Bytes()) : u"";
+  return MoveEmbeddedText(editor, saved, written, true, bits, name) ? TextOfWriter(saved.Bytes(), written)
+                                                                    : u"";
 }
 
 Text WriteEmbeddedText(TQXDllRichText& editor, TextView format, int bits, TextView nameAndText) {
   const auto [name, text, hasText] = SplitNameValue(nameAndText);
   if (!hasText) return {};
   TMemoryStream source;
-  source.WriteText(BytesForReader(text));
+  source.WriteText(BytesForReader(text, format));
   source.SetPosition(0);
   return MoveEmbeddedText(editor, source, format, false, bits, name) ? u"1" : u"";
 }

@@ -13,7 +13,8 @@ void MakePageDefault(TTextHeader& paper) {
                     .rightMargin = paper.RightMargin(),
                     .marginHeader = paper.MarginHeader(),
                     .marginFooter = paper.MarginFooter(),
-                    .landscape = paper.Landscape()};
+                    .landscape = paper.Landscape(),
+                    .marginsOfHost = true};
 }
 
 IQXPageSize& TQXPageSizeInt::Page() const {

@@ -87,7 +87,7 @@ Status TQXParStyleInterface::AppendText(const char16_t* text, int32_t attr) {
 Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32_t attr) {
   return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
-      if (!par.IsTable()) par.Insert(pos, WideView(text), ResolveCharAttr(par, pos, attr));
+      if (!par.IsTable()) par.Insert(pos, WithLineBreaks(WideView(text)), ResolveCharAttr(par, pos, attr));
     });
   });
 }
@@ -97,8 +97,10 @@ Status TQXParStyleInterface::DeleteChar(int32_t pos, int32_t count) {
 }
 
 Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, const char16_t* text) {
-  return Edit(
-      [&] { ChangeText([&](TParagraph& par) { RequireText(par).Replace(pos, length, WideView(text)); }); });
+  return Edit([&] {
+    ChangeText(
+        [&](TParagraph& par) { RequireText(par).Replace(pos, length, WithLineBreaks(WideView(text))); });
+  });
 }
 
 Status TQXParStyleInterface::GetText(char16_t** text) {
@@ -159,7 +161,7 @@ Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t
     options.Put(qxloadpar_ClearIndents, mode & kStringNoIndents);
     options.Put(qxloadpar_ClearShading, mode & kStringNoShading);
     options.Put(qxloadpar_UseWritingAttr, mode & kStringWritingAttr);
-    TMemoryStream stream(BytesForReader(WideView(text)));
+    TMemoryStream stream(BytesForReader(WideView(text), WideView(format)));
     ChangeText([&](TParagraph& par) {
       RequireText(RequireIdle(par)).LoadFromStream(stream, WideView(format), {}, options);
     });

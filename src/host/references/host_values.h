@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "platform/runtime/error.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -25,6 +27,17 @@ inline uint32_t HostAttrIndex(const TQXRTFProps& props, int32_t word) {
   const uint32_t index = CharAttrIndex(static_cast<uint32_t>(word));
   if (!props.Attributes().IsValidIndex(index)) throw Error("Unknown attribute index");
   return index;
+}
+
+// A paragraph holds no carriage return: lines of a text that goes into one are parted by its line break.
+inline std::u16string WithLineBreaks(std::u16string_view text) {
+  std::u16string lines;
+  for (size_t i = 0; i < text.size(); ++i)
+    if (text[i] != u'\r')
+      lines += text[i];
+    else if (i + 1 == text.size() || text[i + 1] != u'\n')
+      lines += u'\n';
+  return lines;
 }
 
 }  // namespace vexa

@@ -44,7 +44,7 @@ void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16str
   const TextSpan span = TextOfPair(object);
   if (!span) return;
   TQXRTFDataCollectionBase& document = *object.DataCollection();
-  TMemoryStream stream(BytesForReader(text));
+  TMemoryStream stream(BytesForReader(text, format));
   if (!text.empty() && !document.GetReaderClass(stream, format))
     throw Error("The text is of no known format");
 
@@ -83,15 +83,15 @@ Status TQXCurrObjInterface::Clear() {
 
 Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) {
   return Read(text, [&](TQXTextObj& object) -> std::u16string {
+    const std::u16string written = FormatForText(WideView(format));
     if (TQXRTFDataBlock* block = OwnTextOf(object))
-      return FromSystem(block->RtfText().AsANSIString(WideView(format)));
+      return TextOfWriter(block->RtfText().AsANSIString(written), written);
     if (const MarkupBox* box = AsMarkupBox(object.ObjRef())) return box->Markup();
     const TextSpan span = TextOfPair(object);
     TMemoryStream stream;
-    if (!span || span.Empty() ||
-        !object.DataCollection()->SaveSectionToStream(span, stream, WideView(format)))
+    if (!span || span.Empty() || !object.DataCollection()->SaveSectionToStream(span, stream, written))
       return {};
-    return FromSystem(stream.Bytes());
+    return TextOfWriter(stream.Bytes(), written);
   });
 }
 

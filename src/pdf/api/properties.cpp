@@ -47,8 +47,9 @@ void SetProtection(TVEXA_Enviroment& e, Setting& setting, Setting value) {
   const bool late = e.State != kClosed && setting != value;
   setting = std::move(value);
   if (late)
-    e.env->Error(qxeText, u"Passwords and permissions come too late for the open document: set them before "
-                          u"VEXA_BeginDoc");
+    e.env->Error(qxeText,
+                 u"Passwords and permissions come too late for the open document: set them before "
+                 u"VEXA_BeginDoc");
 }
 
 }  // namespace
@@ -118,8 +119,12 @@ bool VEXA_ApplySProp(TVEXA_Enviroment& e, int32_t id, std::u16string_view text) 
     case VEXA_S_KEYWORDS: device.Info.Keywords = text; break;
     case VEXA_S_EMBEDDED_FONTS: device.IncludedFonts = CommaItems(text); break;
     case VEXA_S_EXCLUDED_FONTS: device.ExcludedFonts = CommaItems(text); break;
-    case VEXA_S_OWNER_PASSWORD: SetProtection<std::u16string>(e, device.OwnerPassword, std::u16string(text)); break;
-    case VEXA_S_USER_PASSWORD: SetProtection<std::u16string>(e, device.UserPassword, std::u16string(text)); break;
+    case VEXA_S_OWNER_PASSWORD:
+      SetProtection<std::u16string>(e, device.OwnerPassword, std::u16string(text));
+      break;
+    case VEXA_S_USER_PASSWORD:
+      SetProtection<std::u16string>(e, device.UserPassword, std::u16string(text));
+      break;
     case VEXA_S_INPUT_FILE: device.InputFile = text; break;
     case VEXA_S_MAIL_MERGE_START: device.FMailMergeStart = text; break;
     case VEXA_S_GET_TEXT_RESULT: device.FOnDLLGetTextResult = text; break;

@@ -311,6 +311,42 @@ TEST(HostEditor, AnUnchangedTextIsLeftAloneUntilTheHostAnswersOtherwise) {
   }
 }
 
+TEST(HostEditor, PlainFormatsKeepAllLetters) {
+  const std::string text = "Łódź, Ω";
+  for (const char* format : {"ANSI", "UNICODE", "UNI"}) {
+    SCOPED_TRACE(format);
+    Session s("x");
+    IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+    IQXParInterface& par = *Ask(s.editor, &Ed::Get_CurrPar);
+    par.LoadFromString(Wide(text), Wide(format), IQXParInterface::kStringNotAsChildren);
+    EXPECT_EQ(Ask(par, &IQXParInterface::SaveToString, Wide(format), 0), text);
+
+    cursor.InputParagraph(0, nullptr);
+    Ask(cursor, &IQXTextCursor::InputField, Wide("town"), Wide("?"), 0);
+    s.Str(kTextFieldFormat, 0, format);
+    EXPECT_EQ(s.Str(kTextWriteEmbedded, IQXTextObj::kMergeField, "town=" + text), "1");
+    EXPECT_EQ(s.Str(kTextReadEmbedded, IQXTextObj::kMergeField, "town"), text);
+    EXPECT_EQ(Ask(*Ask(s.editor, &Ed::Get_CurrObj), &IQXTextObj::GetEmbText, Wide(format)), text);
+  }
+}
+
+// As a fax has them.
+TEST(HostEditor, PagePicturesKeepTheirShapesWithOblongDots) {
+  Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b Hello)");
+  auto ink = [&](int across, int down) {
+    Ask(s.editor, &Ed::GetPageAsBitmap, 0, Wide(s.folder.Path("p.png")), across, down, kPageFilePng);
+    const std::string bytes = ReadFile(s.folder.Path("p.png"));
+    const TBitmap page = ReadPngBitmap(std::vector<uint8_t>(bytes.begin(), bytes.end()));
+    int dark = 0;
+    for (int x = 3; x < page.Width() - 3; ++x)
+      for (int y = 3; y < page.Height() - 3; ++y) dark += GreenOf(page.Pixel(x, y)) < 128;
+    return dark;
+  };
+  const double square = ink(100, 100);
+  EXPECT_NEAR(ink(100, 200) / square, 2, 0.2);
+  EXPECT_NEAR(ink(200, 100) / square, 2, 0.2);
+}
+
 // KEEP_PAGES names a folder in which to look at them.
 TEST(HostEditor, PagesComeOutAsPictures) {
   Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b Hello)");

@@ -14,7 +14,8 @@ void TQXPDFDevice::ReadPDFFile(std::u16string_view fname) {
   if (ReadPDFMode != 0) return HandPagesToHost(*this, file, pages);
   const InputDictionary catalog(file.Resolve(file.Trailer().Find("Root")));
   if (InputFileMode != kInputOnlyRead && file.Resolve(catalog.Find("AcroForm")).kind != InputValue::None)
-    Error(qxeText, u"The form of the input file is not taken over: its fields are gone or cannot be filled in");
+    Error(qxeText,
+          u"The form of the input file is not taken over: its fields are gone or cannot be filled in");
   switch (InputFileMode) {
     case kInputPagesFirst:
     case kInputPagesLast: return TakePagesOver(*this, file, pages, InputFileMode == kInputPagesLast);

@@ -1,4 +1,6 @@
 // Which reader or writer serves a format string.
+#include <algorithm>
+
 #include "platform/files/stream.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
@@ -33,6 +35,15 @@ const Class* ClassForName(const std::vector<const Class*>& classes, std::u16stri
 
 bool IsHtmlReader(const TQXReaderClass& reader) {
   return reader.name.find("HTML") != std::string_view::npos;
+}
+
+// Files that no reader knows, and that would make many pages of signs as plain text.
+bool IsNoText(std::string_view bytes) {
+  constexpr std::string_view kHeads[] = {"%PDF-", "\x89PNG\r\n", "\xFF\xD8\xFF",
+                                         "\x7F"
+                                         "ELF"};
+  return std::ranges::any_of(kHeads, [&](std::string_view head) { return bytes.starts_with(head); }) ||
+         (bytes.starts_with("MZ") && bytes.find('\0') != bytes.npos);
 }
 
 // Much looks like HTML, so its readers are taken only when no other knows the bytes.
@@ -75,7 +86,7 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   const auto& readers = props_->Enviroment().ReaderList();
   std::string firstBytes(kSniffedBytes, '\0');
   const int64_t start = source.Position();
-  source.Read(firstBytes.data(), kSniffedBytes);
+  const int64_t length = source.Read(firstBytes.data(), kSniffedBytes);
   std::u16string_view name = NameOfFormat(format);
   // The contents of a page in UTF-16 cannot be tested, and its reader needs the mark.
   if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark) &&
@@ -87,6 +98,7 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
 
   if (!name.empty() && name != u"AUTO")
     if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader)) return named;
+  if (IsNoText(std::string_view(firstBytes).substr(0, std::max<int64_t>(length, 0)))) return nullptr;
   const std::u16string_view extension = WithoutDot(fileExtension);
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
     if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/http/download.h"
 #include "platform/runtime/blanks.h"
@@ -96,6 +97,11 @@ bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& pat
   return true;
 }
 
+void LogMissingImage(std::u16string_view address) {
+  constexpr size_t kLongest = 200;  // an address may hold the whole picture
+  DebugOutput(u"Picture not found: " + std::u16string(address.substr(0, kLongest)));
+}
+
 }  // namespace
 
 bool AskForLinkedImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
@@ -145,8 +151,11 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
     return true;
   const auto path = LinkedFile(address, loadPath);
   try {
-    return path && LoadFileImage(*this, *path, *textObject);
+    if (path && LoadFileImage(*this, *path, *textObject)) return true;
+    LogMissingImage(address);
+    return false;
   } catch (const StreamError&) {
+    LogMissingImage(address);
     return false;  // it counts as missing, and the text behind it is still read
   }
 }

@@ -132,7 +132,13 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
     return Answer(changed, [&] { return source_.EndUpdate(); });
   }
   Status AttrDel(int32_t code) override {
-    return Guard([&] { source_.ADel(Code(code)); });
+    return Guard([&] {
+      // Characters and their paragraph may both have it.
+      source_.BeginUpdate();
+      if (IsCharAttrCode(code)) source_.DelIntValue(code);
+      source_.ADel(Code(code));
+      source_.EndUpdate();
+    });
   }
   Status Get_CharAttrIndex(int32_t* index) override {
     return Answer(index, [&] { return source_.CharAttrIndex(); });

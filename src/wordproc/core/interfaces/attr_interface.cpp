@@ -20,6 +20,15 @@ constexpr std::pair<TFontStyle, TOneWrtStyle> kFontStyles[] = {{TFontStyle::Bold
                                                                {TFontStyle::Underline, afsUnderline},
                                                                {TFontStyle::StrikeOut, afsStrikeOut}};
 
+// Three digits need a mark, six do not.
+Colour ColourOfName(std::u16string_view name) {
+  const bool digits =
+      name.size() == 3 && std::ranges::all_of(name, [](char16_t c) {
+        return (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'f') || (c >= u'A' && c <= u'F');
+      });
+  return QXStringToColor(digits ? u"#" + std::u16string(name) : std::u16string(name), kNoColour);
+}
+
 int StyleBits(WrtStyle styles) {
   return static_cast<int>(styles.ToBits()) & kKnownWrtStyleBits;
 }
@@ -119,11 +128,11 @@ void TQXAbstractCharAttrInterface::SetColorValue(int code, Colour colour) {
 
 // "auto" and "none" are among the texts that name no colour.
 void TQXAbstractCharAttrInterface::SetColorStringValue(int code, std::u16string_view name) {
-  SetColorValue(code, QXStringToColor(name, kNoColour));
+  SetColorValue(code, ColourOfName(name));
 }
 
 int TQXAbstractCharAttrInterface::ColorToNr(std::u16string_view name) const {
-  return RTFProps() ? RTFProps()->AddColor(QXStringToColor(name, kNoColour)) : 0;
+  return RTFProps() ? RTFProps()->AddColor(ColourOfName(name)) : 0;
 }
 
 std::u16string TQXAbstractCharAttrInterface::NrToColor(int nr) const {

@@ -13,4 +13,10 @@ std::string BytesForReader(std::u16string_view text);
 // In the system code page where all of the text fits, else UTF-8 behind its byte-order mark.
 std::string BytesForTextFile(std::u16string_view text);
 
+// A host's texts are UTF-16 in every format. For the reader of a format:
+std::string BytesForReader(std::u16string_view text, std::u16string_view format);
+// For a writer: what to have written in place of a plain format, so that no letter is lost, and its text.
+std::u16string FormatForText(std::u16string_view format);
+std::u16string TextOfWriter(std::string_view bytes, std::u16string_view format);
+
 }  // namespace vexa

@@ -101,8 +101,9 @@ bool TParagraph::SaveToStream(TStream& stream, bool onlyChildren, std::u16string
 }
 
 std::u16string TParagraph::SaveToString(bool onlyChildren, std::u16string_view format) {
+  const std::u16string written = FormatForText(format);
   TMemoryStream stream;
-  return SaveToStream(stream, onlyChildren, format) ? FromSystem(stream.Bytes()) : std::u16string();
+  return SaveToStream(stream, onlyChildren, written) ? TextOfWriter(stream.Bytes(), written) : u"";
 }
 
 }  // namespace vexa

@@ -222,6 +222,7 @@ class TTextHeader : public TQXRTFSectionProps {
     int topMargin = 1440, bottomMargin = 1440, leftMargin = 1880, rightMargin = 1880;
     int marginHeader = 720, marginFooter = 720;
     bool landscape = false;
+    bool marginsOfHost = false;  // then formats without pages keep them
   } defaults;
   TQXPageSettings DefaultPageSize() const { return defaultPageSize_; }
   void SetDefaultPageSize(TQXPageSettings size);

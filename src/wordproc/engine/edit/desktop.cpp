@@ -37,7 +37,11 @@ int TQXRTFEngineEdit::ReorderPaintPages() {
   deskSize_ = layout.Place();
   dBufferIsValid = false;
   const bool zoomChanged = std::abs(CurrentZooming() - layout.Zoom()) > kNoticedZoomStep;
+  const double growth = zoomChanged && CurrentZooming() > 0 ? layout.Zoom() / CurrentZooming() : 1;
   SetCurrentZooming(layout.Zoom());
+  // The window keeps its place in the text, and never leaves the desktop.
+  if (scroll_.y != 0) SetTopOffset(Round(scroll_.y * growth));
+  if (scroll_.x != 0) SetLeftOffset(Round(scroll_.x * growth));
 
   // Handlers may make the pages anew, so they run when the layout has let go of them.
   if (zoomChanged && OnChangeZooming) OnChangeZooming();
