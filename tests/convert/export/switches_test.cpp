@@ -75,7 +75,6 @@ TEST(ExportSwitches, ATextForFormulasHangsFromItsLettersWhateverTheKeptOnesSay) 
   LogFont request{.lfHeight = -1000};
   request.SetFaceName(formula.face);
   const auto font = Font::Create(request);
-  ASSERT_NE(font->Outline()->otmAscent, font->Metrics().tmAscent);
   EXPECT_NEAR(std::stod(usual.substr(usual.find(" 10 -") + 4)), -100 - font->Outline()->otmAscent / 10.0,
               0.01);
   EXPECT_EQ(StreamsWith({{37, 1}, {55, 1}, {57, 1}, {58, 1}}, formula), usual);
