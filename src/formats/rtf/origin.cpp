@@ -36,7 +36,7 @@ std::string ReadGroupText(Scanner& scanner) {
 }  // namespace
 
 Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
-    : version_(statedVersion), isOurs_(statedVersion > 0) {
+    : version_(statedVersion), isOurs_(statedVersion > 0), isFragment_(!Trim(file).starts_with("{\\rtf")) {
   Scanner scanner(file, endsAtZero);
   for (Token token; !BeginsText(token = scanner.Next());) {
     if (token.kind == Token::kUnknownGroup) scanner.SkipRestOfGroup();

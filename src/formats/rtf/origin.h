@@ -26,6 +26,8 @@ class Origin {
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   bool IsSigned() const { return isSigned_; }
+  // Groups one after the other, made to be put into a file. A whole file is one group.
+  bool IsFragment() const { return isFragment_; }
 
   // ---- Our own earlier versions
   bool HasOneBorderForAllSides() const { return IsBefore(5); }
@@ -41,7 +43,7 @@ class Origin {
   bool IsBefore(double version) const { return version_ > 0 && version_ < version; }
 
   double version_;
-  bool isOurs_, isForeign_ = false, isSigned_ = false;
+  bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_;
 };
 
 }  // namespace vexa::rtf

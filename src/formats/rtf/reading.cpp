@@ -90,7 +90,8 @@ void Reading::ReadTokens() {
       case Token::kClose:
         if (depth_ == 0) return;
         CloseGroup();
-        if (depth_ == 0 && !Loads(loNoRTFStartTags)) return;
+        if (depth_ == 0 && !Loads(loNoRTFStartTags) && !(origin_.IsFragment() && scanner_.GroupFollows()))
+          return;
         break;
       case Token::kUnknownGroup: SkipGroup(); break;
       case Token::kCharacter: TakeText(std::u16string(1, static_cast<char16_t>(token.value))); break;

@@ -45,6 +45,11 @@ Token Scanner::Next() {
   return {};
 }
 
+bool Scanner::GroupFollows() const {
+  const size_t next = input_.find_first_not_of(" \t\r\n", at_);
+  return next != input_.npos && input_[next] == '{';
+}
+
 // After a backslash. False when what follows means nothing.
 bool Scanner::ReadEscape(Token& token) {
   const int c = Peek();

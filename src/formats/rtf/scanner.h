@@ -43,6 +43,7 @@ class Scanner {
 
   Token Next();  // passes over unknown words
   size_t Position() const { return at_; }
+  bool GroupFollows() const;  // after blanks
 
   std::string_view TakeBytes(size_t count);  // as many as there are
   void SkipHexDigits();                      // and the blanks between them

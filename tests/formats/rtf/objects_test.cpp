@@ -121,6 +121,13 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 
+TEST(RtfFields, AFormFieldInAResultIsAFieldOfItsOwn) {
+  ExpectBodies(
+      {{R"({\field{\*\fldinst HYPERLINK x}{\fldrslt a{\formfield{\*\fldinst MERGEFIELD n}{\fldrslt b}}}})",
+        PrintBody(*LoadRtf(
+            R"({\field{\*\fldinst HYPERLINK x}{\fldrslt a{\field{\*\fldinst MERGEFIELD n}{\fldrslt b}}}})"))}});
+}
+
 TEST(RtfFields, ACheckBoxKeepsItsState) {
   const std::pair<std::string, bool> cases[] = {
       {R"(\ffres1)", true}, {R"(\ffres25\ffdefres1)", true}, {R"(\ffres0\ffdefres1)", false}, {"", false}};
@@ -163,6 +170,26 @@ TEST(RtfShapes, ATextBoxOfAnotherProgramHasAFrameAndKeepsItsSize) {
     EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fLine"), plain ? u"1" : u"0");
     EXPECT_EQ(box.Has(qxobjDisableAutoSize), plain);
   }
+}
+
+TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
+  const std::string picture = "{\\pict" + std::string(kPixel) + "}", box = R"({\sp{\sn shapeType}{\sv 202}})";
+  auto document = LoadRtf(
+      R"({\shpgrp{\*\shpinst\shpleft1000\shptop0\shpright3000\shpbottom500{\sp{\sn groupRight}{\sv 100}})"
+      R"({\shp{\*\shpinst{\sp{\sn pib}{\sv )" +
+      picture +
+      R"(}}}})"
+      R"({\shp{\*\shpinst)" +
+      box +
+      R"({\sp{\sn relLeft}{\sv 50}}{\sp{\sn relRight}{\sv 75}}{\shptxt a}}})"
+      R"({\shp{\*\shpinst)" +
+      box + R"({\sp{\sn fillBlip}{\sv )" + picture + R"(}}{\shptxt b}}}}})");
+  ASSERT_EQ(PrintBody(*document), "</><TXTBOX_1/><TXTBOX_2/>");
+  const TQXTextObj &first = ObjectAt(Par(*document), 1), &second = ObjectAt(Par(*document), 2);
+  EXPECT_EQ(PrintBlock(*first.ObjRef()->GetRTFDataBlock()), "a");
+  EXPECT_EQ(PrintBlock(*second.ObjRef()->GetRTFDataBlock()), "b");
+  EXPECT_EQ(first.RelX() - second.RelX(), 1000);
+  EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
 TEST(RtfReports, MarksOfBandsBecomeGroups) {

@@ -42,6 +42,12 @@ TEST(RtfSections, ColumnsStandAtTheParagraphThatBeginsThem) {
   EXPECT_EQ(Par(*document, 5).AGet(attr::COLUMNS), 0);
 }
 
+TEST(RtfSections, ColumnsWithAHeaderAreASection) {
+  auto document = LoadRtf(R"(a\sect\sectd\sbknone\cols2{\header h}\pard b)");
+  EXPECT_TRUE(document->Find(qxIsHeader, qxraOnAllPages, {}, Par(*document, 1).SectionID()));
+  EXPECT_TRUE(Par(*document, 1).Has(paprNewSection) && !Par(*document, 1).Has(paprNewPage));
+}
+
 TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
   auto document = LoadRtf(R"(a\page b\par\pard\page c\par\pagebb d\par\pard e)");
   ASSERT_EQ(PrintBody(*document), "a|b|c|d|e");

@@ -66,6 +66,14 @@ TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
   EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1;})" + row), 2).AGet(attr::PaddingLeft), 10);
 }
 
+TEST(RtfTables, CellsInUnusualPlacesKeepTheirText) {
+  ExpectBodies(
+      {{R"(\trowd\cellx9\intbl\itap2{\*\nesttableprops\trowd\cellx2 a\nestcell\nestrow}\itap1\cell\row\pard b)",
+        "[[[[[a]]]]]|b"}});
+  auto document = LoadRtf(R"(\trowd\cellx2000\cellx4000 a\cell b\cell c\cell\row)");
+  for (int cell = 2; cell <= 4; ++cell) EXPECT_FALSE(Par(*document, cell).AHasAttrib(attr::COLWIDTH));
+}
+
 TEST(RtfTables, RowsOfTheWholeWidthStayTogether) {
   const std::string row =
       R"(\trowd\trautofit1\trftsWidth2\trwWidth5000\cellx900\cellx1800 a\cell b\cell\row)";

@@ -112,6 +112,7 @@ TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
       {R"(\sl360\slmult1\sl-240\slmult0)", attr::SpaceBetween, -240},
       {R"(\sl1000)", attr::SpaceBetween, {}},
       {R"(\keepn)", attr::ParKeepN, 1},
+      {R"(\nowwrap\nowwrap0)", attr::NoWrap, {}},
       {R"(\brdrb\brdrs\brdrt\brdrnone\brdrl\brdrdb)", attr::BorderFlags, 9},
       {R"(\brdrb\brdrs\brdrw1000)", attr::BorderWidthB, 750},
       {R"(\pgbrdrt\brdrs\brdrw10)", attr::BorderWidthL, {}},
@@ -187,6 +188,32 @@ TEST(RtfLists, NumbersAreTextUnlessStylesAreAskedFor) {
   EXPECT_EQ(old->TextA(), u":");
 }
 
+TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
+  constexpr std::string_view kBullets =
+      R"({\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\u8226 ?;}\f2}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a)";
+  EXPECT_EQ(Par(*LoadRtf(kBullets)).GetNumberText().text, u"•");
+  EXPECT_FALSE(Par(*LoadRtf(kBullets)).GetNumberStyleEle()->TextStyle().AHasAttrib(attr::CharFont));
+
+  auto document = LoadRtf(
+      R"({\*\pn\pnlvlbody\pndec{\pntxta .}}a\par b\par\pard{\pntext 7.}{\*\pn\pnlvlbody\pndec}c\par)");
+  EXPECT_EQ(PrintBody(*document), "a|b|7.c");
+  document->Body()->RenumberText();
+  EXPECT_EQ(Par(*document, 0).GetNumberText().text, u"1.");
+  EXPECT_EQ(Par(*document, 1).GetNumberText().text, u"2.");
+  EXPECT_FALSE(Par(*document, 2).IsNumbered());
+}
+
+TEST(RtfLists, ANumberLooksLikeItsParagraph) {
+  auto document = LoadRtf(
+      R"(\pard\plain\b{\listtext\pard\plain  1.\tab}a\par{\listtext\pard\plain 2.\tab}\pard\plain b\par)"
+      R"(\pard\plain{\listtext\plain\af2\u61623 ?\tab}c)");
+  EXPECT_EQ(PrintBody(*document), "1.\ta|2.\tb|\uF0B7\tc");
+  EXPECT_TRUE(LookAt(Par(*document), 0).StylesOn().Has(afsBold));
+  EXPECT_FALSE(LookAt(Par(*document, 1), 0).StylesOn().Has(afsBold));
+  EXPECT_EQ(LookAt(Par(*document, 2), 0).Value(attr::CharCharset), 2);
+  EXPECT_EQ(LookAt(Par(*document, 2), 1).Value(attr::CharCharset), 0);
+}
+
 TEST(RtfInfo, BecomesVariables) {
   auto document =
       LoadRtf(R"({\info{\author Ann}}{\*\userprops{\propname Age}\proptype3{\staticval 7}})"
@@ -242,6 +269,11 @@ TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
     EXPECT_EQ(Par(*document).CharItem(0), u'a');
     EXPECT_EQ(CheckDocument(*document), "");
   }
+}
+
+TEST(RtfText, AFragmentOfSeveralGroupsIsReadToItsEnd) {
+  EXPECT_EQ(PrintBody(*LoadBytes("{\\pard a\\par}\r\n{\\pard b\\par}\n", u"RTF")), "a|b");
+  EXPECT_EQ(PrintBody(*LoadBytes("{\\rtf1 a}{b}", u"RTF")), "a");
 }
 
 TEST(RtfText, AnEscapedLineEndEndsTheParagraphOfAnotherProgram) {
