@@ -38,6 +38,14 @@ enum ImageData : int32_t {
   kSamplesGray = 10,
 };
 
+// What belongs to a picture beside its pixels.
+struct PictureWish {
+  TQXPDFStream* mask = nullptr;  // how much of each place it covers
+  std::u16string key;            // the picture is kept under it, and shown again when the key comes back
+  bool renewsKey = false;        // the key leads to this picture from now on, whatever it led to
+  bool isMask = false;           // it is the mask of the picture that follows
+};
+
 using TQXPDFCatalogFactory = std::function<std::unique_ptr<TQXPDFCatalog>(TQXPDFFile& owner)>;
 
 class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
@@ -47,6 +55,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // Documents and pages. False, with error 3 reported, when the file cannot be made. A stream that refuses
   // bytes later reports error 3 once and sets OutputFailed; the document can still be ended.
+  void InitDC() override;
   virtual void CheckPageStarted();
   virtual void Finish();
   virtual bool BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resolution, int32_t Rotate = 0);
@@ -108,10 +117,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                           int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib, uint32_t rop,
                           TPSStretchModes modes) override;
-  // Lists a new picture, or notes that a listed one is used again, and hands a waiting mask over. Answers its
-  // number.
-  int32_t RegisterImageStream(std::unique_ptr<TQXPDFStream> stream);
-  void ReuseImageStream(TQXPDFStream& stream);
   void PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) override;
   void PSAddColorSpace(std::u16string_view name, int32_t typ, std::string_view Data, int32_t N,
                        std::string_view AText) override {
@@ -184,9 +189,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::vector<int64_t> FInputPDFList;  // the sizes of its pages
 
  protected:
-  friend class CloneName;
-  friend class PictureKey;
-  friend struct PictureList;
+  friend struct NewPicture;
   friend struct TQXTextCall;
 
   // The document in work; from BeginDoc to EndDoc.
@@ -204,11 +207,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
 
   // Pictures in work.
-  std::map<std::u16string, int32_t> FImageClones;  // names in upper case
-  std::u16string FJPEGImageName;                   // of the next picture made from data
-  bool FNextAddBitmapIsMask = false;
-  TQXPDFStream* FCurrMaskImage = nullptr;
-  uint64_t FNextAddBitmapIsMaskID = 0;
+  std::map<std::u16string, int32_t> FImageClones;  // by their keys
+  PictureWish FNextPicture;                        // commands come before the picture that they are about
 
   // The input file.
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
@@ -221,6 +221,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void FinishCurrentStream();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
+  int32_t TakeWish(const std::function<int32_t(PictureWish)>& make);
   void SelectFont();
   void WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, bool newFont);
   void PlaceOutline(const TQXRect& R, int32_t command, std::u16string_view s);

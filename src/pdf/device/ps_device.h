@@ -164,7 +164,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
   TVEXAPSMode FPSMode = qxsUndefined;
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
-  std::u16string FImageCloneName;  // the next image is kept under this name, or the one kept is drawn again
   bool FIsQuorileData = false;     // the content comes from the word processor
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;

@@ -276,24 +276,24 @@ TEST_F(Images, NamesFindThemAgain) {
   std::vector<uint8_t> red = WriteJpeg(Halves(kRedPixel, kRedPixel), 90),
                        blue = WriteJpeg(Halves(kBluePixel, kBluePixel), 90);
   auto add = [&](std::u16string_view name, const std::vector<uint8_t>& jpeg) {
-    pdf.FJPEGImageName = name;
+    pdf.FNextPicture = {.key = name, .renewsKey = true};
     return pdf.AddBitmapJPEG(Chars(jpeg), 16, 16);
   };
   auto draw = [&](std::u16string_view name, float x) {
-    pdf.FJPEGImageName = name;
+    pdf.FNextPicture = {.key = name, .renewsKey = true};
     pdf.DrawXObject(0, x, 0, 20, 20, false);
   };
   add(u"Logo", red);
-  draw(u"LOGO", 0);
-  EXPECT_TRUE(pdf.FJPEGImageName.empty()) << "the next picture has no name";
+  draw(u"Logo", 0);
+  EXPECT_TRUE(pdf.FNextPicture.key.empty()) << "the next picture has no name";
   int32_t number = pdf.AddBitmapJPEG(Chars(blue), 16, 16);
   pdf.DrawXObject(number, 30, 0, 20, 20, false);
   add(u"same", blue);
   draw(u"same", 60);
   draw(u"unknown", 90);
-  pdf.FImageCloneName = u"clone";
+  pdf.FNextPicture.key = u"clone";
   int32_t first = pdf.AddBitmapJPEG(Chars(red), 16, 16);
-  pdf.FImageCloneName = u"Clone";
+  pdf.FNextPicture.key = u"clone";
   EXPECT_EQ(pdf.AddBitmapJPEG(Chars(blue), 16, 16), first);
 
   std::string file = Finish();

@@ -7,7 +7,7 @@ namespace vexa {
 
 template <class Device>
 struct Opened : Device {
-  using Device::FBuffer, Device::FImageCloneName, Device::fPathLevel, Device::FPSMode, Device::FStack;
+  using Device::FBuffer, Device::fPathLevel, Device::FPSMode, Device::FStack;
   using Device::FFillColor, Device::FFontColor, Device::FPenColor;
   using Device::FGDIObjects, Device::fPathState, Device::FUseTextRotation, Device::SaveDCLevel;
   using Device::FIsQuorileData, Device::iOverRideCharset;
@@ -16,7 +16,7 @@ struct Opened : Device {
 using OpenPSDevice = Opened<TQXGenericPSDevice>;
 
 struct OpenPDFDevice : Opened<TQXPDFDevice> {
-  using TQXPDFDevice::DevOutLevel, TQXPDFDevice::FJPEGImageName;
+  using TQXPDFDevice::DevOutLevel, TQXPDFDevice::FNextPicture;
 };
 
 }  // namespace vexa

@@ -26,6 +26,11 @@ TQXPDFDevice::~TQXPDFDevice() {
   if (!FDraftFile.empty()) RemoveFile(FDraftFile);
 }
 
+void TQXPDFDevice::InitDC() {
+  TQXGenericPSDevice::InitDC();
+  FNextPicture.key.clear();
+}
+
 bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resolution, int32_t /*Rotate*/) {
   if (FStreamIsOpen) EndDoc();
   FStartDate = Now();
@@ -34,9 +39,8 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   iOverRideCharset = 0;
   FieldNo = 1;
   FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);
-  FIgnoreNextLink = FNextAddBitmapIsMask = false;
-  FNextAddBitmapIsMaskID = 0;
-  FJPEGImageName.clear();
+  FIgnoreNextLink = false;
+  FNextPicture = {};
   FAddFileAttachmentName.clear();
   FImageClones.clear();
   FInputPDFList.clear();
@@ -160,7 +164,8 @@ void TQXPDFDevice::CloseDocument(bool complete) {
   FStreamIsOpen = FPageIsOpen = FOutputIsOpen = false;
   FCurrMemStream = nullptr;
   LastPage = nullptr;
-  LastStream = LastXForm = FCurrMaskImage = nullptr;
+  LastStream = LastXForm = nullptr;
+  FNextPicture = {};
   FsRGBColorSpace = FSpecialColorSpace = nullptr;
   FCurrType3Font = nullptr;
   FCurrFontNr = 0;

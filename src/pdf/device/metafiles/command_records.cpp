@@ -44,6 +44,16 @@ std::u16string PayloadText(std::span<const uint8_t> payload, bool isUtf8) {
   return text;
 }
 
+// Names given to pictures stand apart from those of pictures that are only shown again.
+std::u16string KeyOfName(std::u16string_view name) {
+  return u"AUTO__" + UpperAscii(name);
+}
+
+void NameNext(PictureWish& next, std::u16string_view name) {
+  next.key = KeyOfName(name);
+  next.renewsKey = true;
+}
+
 void PlaceImage(TQXPDFDevice& device, const TQXRect& R, int32_t image) {
   device.DrawXObject(image, static_cast<float>(R.left), static_cast<float>(R.top),
                      static_cast<float>(R.Width()), static_cast<float>(R.Height()), false);
@@ -186,11 +196,14 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::OutlineDown:
     case record::OutlineUp: PlaceOutline(R, command, s); break;
     case record::DrawForm: DrawXForm(s, R.left, R.top, w, h, 0); break;
-    case record::ImageCloneName: FImageCloneName = s; break;
+    case record::ImageCloneName:
+      FNextPicture.key = UpperAscii(s);
+      FNextPicture.renewsKey = false;
+      break;
     case record::HiddenText: WriteHiddenText(s); break;
     case record::SaveState: SaveDC(); break;
     case record::RestoreState: RestoreDC(-1); break;
-    case record::ImageName: FJPEGImageName = s; break;
+    case record::ImageName: NameNext(FNextPicture, s); break;
     case record::ExactTextOn:
     case record::ExactTextOff: FAllwaysExactText = command == record::ExactTextOn; break;
     case record::FromWordProcessor: FIsQuorileData = true; break;
@@ -198,8 +211,8 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::WordByWord: FWordByWord = StrToIntDef(s, 0) != 0; break;
     case record::PreselectCjk: CJK_PRESELECT = StrToIntDef(s, TextGlobals.CJK_PRESELECT); break;
     case record::PlaceImage:
-      FJPEGImageName = s;
-      PlaceImage(*this, R, 0);
+      if (auto named = FImageClones.find(KeyOfName(s)); named != FImageClones.end())
+        PlaceImage(*this, R, named->second);
       break;
     case record::LayoutElement: DefineLayoutElement(s, R.left); break;
     case record::OutlinedText:
@@ -221,7 +234,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
                                 bool& handled) {
   switch (command) {
     case record::RegisterImage:
-      FJPEGImageName = u"QuorileJIF_" + IntToStr16(R.left);
+      NameNext(FNextPicture, u"QuorileJIF_" + IntToStr16(R.left));
       AddXBitmapData(nullptr, DataChars(Data), R.top, R.right, R.bottom);
       handled = true;
       break;

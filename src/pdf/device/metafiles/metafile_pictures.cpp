@@ -30,7 +30,57 @@ TQXRect PartOrWhole(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int
           static_cast<int32_t>(y + height)};
 }
 
+// Between rows as they are stored, from the bottom, and rows from the top.
+TQXRect Flipped(const TQXRect& part, const DibInfo& dib) {
+  const auto height = static_cast<int32_t>(dib.height);
+  return {part.left, height - part.bottom, part.right, height - part.top};
+}
+
+struct Placement {
+  TQXRect box;
+  uint32_t operation;
+  bool operator==(const Placement&) const = default;
+};
+
+bool HasBitmap(const RecordView& record) {
+  return record.U32(record.Type() == EMR_STRETCHDIBITS ? 52 : 88) != 0;
+}
+
+std::optional<Placement> PlacementOf(const RecordView& record) {
+  const auto at = [&](uint64_t size, uint64_t operation) {
+    return Placement{{record.I32(24), record.I32(28), record.I32(size), record.I32(size + 4)},
+                     record.U32(operation)};
+  };
+  switch (record.Type()) {
+    case EMR_STRETCHDIBITS: return at(72, 68);
+    case EMR_BITBLT:
+    case EMR_STRETCHBLT: return at(32, 40);
+    default: return std::nullopt;
+  }
+}
+
+// What changes neither the place of the next picture nor anything on the page.
+bool LiesBetweenPictures(uint32_t type) {
+  constexpr uint32_t kTypes[] = {EMR_SETSTRETCHBLTMODE, EMR_SETTEXTCOLOR, EMR_SETBKCOLOR,
+                                 EMR_SETBKMODE,         EMR_SETROP2,      EMR_SETBRUSHORGEX,
+                                 EMR_SELECTOBJECT,      EMR_DELETEOBJECT};
+  return std::ranges::count(kTypes, type) > 0;
+}
+
 }  // namespace
+
+// Pictures with holes come in two parts: what is to go from the page, and on the same place what comes
+// instead.
+bool IsMaskOfNext(const RecordView& record, RecordReader following) {
+  const std::optional<Placement> mask = PlacementOf(record);
+  if (!mask || mask->operation != kRasterAnd || !HasBitmap(record)) return false;
+  std::optional<RecordView> next = following.Next();
+  while (next && LiesBetweenPictures(next->Type())) next = following.Next();
+  if (!next || !HasBitmap(*next)) return false;
+  const std::optional<Placement> picture = PlacementOf(*next);
+  return picture && picture->box == mask->box &&
+         (picture->operation == kRasterPaint || picture->operation == kRasterInvert);
+}
 
 void MetafilePlay::PlayText(const RecordView& record) {
   switch (record.Type()) {
@@ -100,10 +150,10 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
       case EMR_BITBLT:
       case EMR_STRETCHBLT:
       case EMR_ALPHABLEND:
-      case EMR_TRANSPARENTBLT: return PlayTransfer(record);
+      case EMR_TRANSPARENTBLT:
       case EMR_STRETCHDIBITS:
       case EMR_SETLAYOUT:
-      case EMR_SETDIBITSTODEVICE: return PlayDib(record);
+      case EMR_SETDIBITSTODEVICE: return PlayTransfer(record);
       case EMR_GRADIENTFILL: return PlayGradient(record);
       default: break;
     }
@@ -120,44 +170,87 @@ std::optional<DibInfo> MetafilePlay::AffordableDib(const std::optional<RecordBit
   return std::nullopt;
 }
 
-void MetafilePlay::PlayTransfer(const RecordView& record) {
-  uint32_t type = record.Type(), operation = record.U32(40);
-  int32_t x = record.I32(24), y = record.I32(28), width = record.I32(32), height = record.I32(36);
-  if (record.U32(92) == 0) {
-    if (type == EMR_BITBLT || type == EMR_STRETCHBLT) device_.BitBlt(x, y, width, height, operation);
-    return;
-  }
-  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 84);
+std::optional<MetafilePlay::Transfer> MetafilePlay::ReadTransfer(const RecordView& record) {
+  const uint32_t type = record.Type();
+  const bool isDib = type == EMR_STRETCHDIBITS || type == EMR_SETLAYOUT || type == EMR_SETDIBITSTODEVICE;
+  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, isDib ? 48 : 84);
   std::optional<DibInfo> dib = AffordableDib(bitmap);
-  if (!dib) return;
-  bool stretched = type != EMR_BITBLT;
-  TQXRect part = PartOrWhole(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : width,
-                             stretched ? record.I32(104) : height);
-  // The device counts rows as they are stored.
-  int32_t row = dib->topDown ? part.top : static_cast<int32_t>(dib->height) - part.bottom;
-
-  bool alpha = type == EMR_ALPHABLEND;
-  Restored transparent(device_.FTransparentBIT, type == EMR_TRANSPARENTBLT);
-  if (type == EMR_TRANSPARENTBLT) device_.FTransparentBitColor = std::exchange(operation, kRasterCopy);
-  device_.StretchDIBits(x, y, width, height, part.left, row, part.Width(), part.Height(),
-                        {bitmap->info, bitmap->bits}, record.U32(80), operation, alpha);
+  if (!dib) return std::nullopt;
+  Transfer result{.x = record.I32(24), .y = record.I32(28), .bitmap = *bitmap, .dib = *dib};
+  if (isDib) {
+    result.part = PartOrWhole(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
+    result.colourUse = record.U32(64);
+    result.operation = record.U32(68);
+    result.width = record.I32(72);
+    result.height = record.I32(76);
+    if (type != EMR_SETDIBITSTODEVICE) return result;
+    // A pixel of the picture is one of the device.
+    result.width = result.part.Width();
+    result.height = result.part.Height();
+    device_.FStack->XYToDeviceNoOffset(result.width, result.height);
+    result.operation = kRasterCopy;
+    return result;
+  }
+  result.width = record.I32(32);
+  result.height = record.I32(36);
+  result.operation = record.U32(40);
+  result.colourUse = record.U32(80);
+  const bool stretched = type != EMR_BITBLT;
+  result.part = PartOrWhole(*dib, record.I32(44), record.I32(48), stretched ? record.I32(100) : result.width,
+                            stretched ? record.I32(104) : result.height);
+  if (!dib->topDown) result.part = Flipped(result.part, *dib);
+  return result;
 }
 
-void MetafilePlay::PlayDib(const RecordView& record) {
-  std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 48);
-  std::optional<DibInfo> dib = AffordableDib(bitmap);
-  if (!dib) return;
-  TQXRect part = PartOrWhole(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
-  int32_t width = record.I32(72), height = record.I32(76);
-  uint32_t operation = record.U32(68);
-  if (record.Type() == EMR_SETDIBITSTODEVICE) {  // a pixel of the picture is one of the device
-    width = part.Width();
-    height = part.Height();
-    device_.FStack->XYToDeviceNoOffset(width, height);
-    operation = kRasterCopy;
-  }
-  device_.StretchDIBits(record.I32(24), record.I32(28), width, height, part.left, part.top, part.Width(),
-                        part.Height(), {bitmap->info, bitmap->bits}, record.U32(64), operation, false);
+void MetafilePlay::PlayTransfer(const RecordView& record) {
+  const uint32_t type = record.Type();
+  const std::optional<RecordView> maskRecord = std::exchange(mask_, std::nullopt);
+  if ((type == EMR_BITBLT || type == EMR_STRETCHBLT) && record.U32(92) == 0)
+    return device_.BitBlt(record.I32(24), record.I32(28), record.I32(32), record.I32(36), record.U32(40));
+  const std::optional<Transfer> mask = maskRecord ? ReadTransfer(*maskRecord) : std::nullopt;
+  std::optional<Transfer> picture = ReadTransfer(record);
+  if (!picture) return;
+  if (mask) return PlayMasked(*mask, *picture);
+  Restored transparent(device_.FTransparentBIT, type == EMR_TRANSPARENTBLT);
+  if (type == EMR_TRANSPARENTBLT)
+    device_.FTransparentBitColor = std::exchange(picture->operation, kRasterCopy);
+  const TQXRect& part = picture->part;
+  device_.StretchDIBits(picture->x, picture->y, picture->width, picture->height, part.left, part.top,
+                        part.Width(), part.Height(), {picture->bitmap.info, picture->bitmap.bits},
+                        picture->colourUse, picture->operation, type == EMR_ALPHABLEND);
+}
+
+// The mask takes away what is there, and the picture adds its colours. Where that changes nothing the picture
+// has a hole; everywhere else it gets the colour that it has on white paper.
+void MetafilePlay::PlayMasked(const Transfer& mask, const Transfer& picture) {
+  const std::optional<TBitmap> holes = TBitmap::FromDib(mask.bitmap.info, mask.bitmap.bits),
+                               colours = TBitmap::FromDib(picture.bitmap.info, picture.bitmap.bits);
+  if (!holes || !colours) return;
+  const TQXRect from = mask.dib.topDown ? mask.part : Flipped(mask.part, mask.dib);
+  const TQXRect part = picture.dib.topDown ? picture.part : Flipped(picture.part, picture.dib);
+  const int32_t width = part.Width(), height = part.Height();
+  BitmapInfoHeader header;
+  header.biWidth = width;
+  header.biHeight = -height;
+  header.biBitCount = 32;
+  std::array<uint8_t, sizeof header> info;
+  std::memcpy(info.data(), &header, sizeof header);
+  std::vector<uint8_t> pixels;
+  pixels.reserve(size_t(width) * height * 4);
+  constexpr Colour kWhite = 0xFFFFFF;
+  for (int32_t y = 0; y < height; ++y)
+    for (int32_t x = 0; x < width; ++x) {
+      const Colour kept = holes->Pixel(from.left + MulDiv(x, from.Width(), width),
+                                       from.top + MulDiv(y, from.Height(), height));
+      const Colour added = colours->Pixel(part.left + x, part.top + y);
+      const bool inverts = picture.operation == kRasterInvert;
+      const Colour shown = inverts ? kept ^ added : kept | added;
+      const bool isHole = kept == kWhite && (!inverts || added == 0);
+      pixels.insert(pixels.end(), {BlueOf(shown), GreenOf(shown), RedOf(shown), uint8_t(isHole ? 0 : 255)});
+    }
+  constexpr uint32_t kWithPixelAlpha = 0x01FF0000;
+  device_.StretchDIBits(picture.x, picture.y, picture.width, picture.height, 0, 0, width, height,
+                        {info, pixels}, 0, kWithPixelAlpha, true);
 }
 
 // 12 colour use  16 bitmap

@@ -18,6 +18,9 @@
 
 namespace vexa {
 
+// A transfer that only makes room for the picture that comes next.
+bool IsMaskOfNext(const RecordView& record, RecordReader following);
+
 class MetafilePlay {
  public:
   MetafilePlay(TQXGenericDevice& device, uint32_t handles, CommandTrust trust)
@@ -50,14 +53,24 @@ class MetafilePlay {
   void PlayClipRegion(const RecordView& record);
 
   std::optional<DibInfo> AffordableDib(const std::optional<RecordBitmap>& bitmap);
+  // A picture with its place. Its part counts rows as they are stored.
+  struct Transfer {
+    int32_t x = 0, y = 0, width = 0, height = 0;
+    TQXRect part;
+    RecordBitmap bitmap;
+    DibInfo dib;
+    uint32_t colourUse = 0, operation = 0;
+  };
+  std::optional<Transfer> ReadTransfer(const RecordView& record);
   void PlayTransfer(const RecordView& record);
-  void PlayDib(const RecordView& record);
+  void PlayMasked(const Transfer& mask, const Transfer& picture);
   void PlayGradient(const RecordView& record);
 
   TQXGenericDevice& device_;
   const CommandTrust trust_;
   int64_t pixelBudget_ = 25'000'000;  // compressed pictures of a few bytes can be as large as they like
   int32_t number_ = 0;                // of the record in play
+  std::optional<RecordView> mask_;    // of the next picture, which lies on the same place
   std::vector<int32_t> handles_;      // of the metafile's objects, in the device's table
   std::vector<TQXPoint> points_;
   std::vector<int32_t> numbers_;

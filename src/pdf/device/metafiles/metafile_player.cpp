@@ -181,6 +181,10 @@ void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
     }
     if (record->Type() == EMR_EOF) return;
     if (!HasItsFields(*record)) continue;
+    if (IsMaskOfNext(*record, reader)) {
+      mask_ = record;
+      continue;
+    }
     if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
     PlayShape(*record);
   }

@@ -63,16 +63,9 @@ std::string ColourKey(Colour colour) {
   return key;
 }
 
-// White may stand for nothing, as paper does.
-bool WhiteIsTransparent(const TQXPDFDevice& device) {
-  return device.FPDFAMode == vexaaOff && device.FDeviceModes.Has(qxAllowTransparentBit) &&
-         device.FDeviceModes.Has(qxWhiteBrushIsTransparent);
-}
-
 // What is painted in the colour of the brush, with the dark one of two colours as the paint.
-std::unique_ptr<TQXPDFStream> Stencil(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part) {
-  auto stencil = PictureList{device}.New(part.Width(), part.Height(), PictureUse::Plain,
-                                         "/ImageMask true/BitsPerComponent 1");
+std::unique_ptr<TQXPDFStream> Stencil(const NewPicture& picture, const TBitmap& bitmap, const TQXRect& part) {
+  auto stencil = picture.Start(part.Width(), part.Height(), "/ImageMask true/BitsPerComponent 1");
   AppendBits(stencil->FContents, bitmap, part);
   if (bitmap.Palette().front() == 0xFFFFFF)
     for (char& byte : stencil->FContents) byte = static_cast<char>(~byte);
@@ -81,12 +74,16 @@ std::unique_ptr<TQXPDFStream> Stencil(TQXPDFDevice& device, const TBitmap& bitma
   return stencil;
 }
 
-std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
-                                         PictureUse use) {
+bool IsBlackAndWhite(const TBitmap& bitmap) {
+  return bitmap.Format() == PixelFormat::Bit1 && bitmap.Palette()[0] == 0 && bitmap.Palette()[1] == 0xFFFFFF;
+}
+
+std::unique_ptr<TQXPDFStream> TwoColours(const NewPicture& from, const TBitmap& bitmap, const TQXRect& part) {
+  TQXPDFDevice& device = from.device;
   Colour first = bitmap.Palette()[0], second = bitmap.Palette()[1];
-  auto picture = PictureList{device}.New(part.Width(), part.Height(), use, "/BitsPerComponent 1");
+  auto picture = from.Start(part.Width(), part.Height(), "/BitsPerComponent 1");
   std::string& entries = picture->AnyStreamParams;
-  if (first == 0 && second == 0xFFFFFF) {
+  if (IsBlackAndWhite(bitmap)) {
     entries += "/ColorSpace/DeviceGray";
   } else {
     std::string table;
@@ -97,7 +94,7 @@ std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bi
     entries += "/ColorSpace[/Indexed/DeviceRGB 1 " + BinToHexString(picture->EncryptStr(table)) + "]";
   }
   Colour key = ResolveColour(device.TransparentColour().value_or(0xFFFFFF));
-  if ((device.TransparentColour() || WhiteIsTransparent(device)) && !picture->SMaskRef) {
+  if ((device.TransparentColour() || WhiteIsTransparent(device)) && !picture->SMaskRef && !from.with.isMask) {
     if (second == key)
       entries += "/Mask [1 1]";
     else if (first == key)
@@ -109,28 +106,28 @@ std::unique_ptr<TQXPDFStream> TwoColours(TQXPDFDevice& device, const TBitmap& bi
   return picture;
 }
 
-std::unique_ptr<TQXPDFStream> ManyColours(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part,
-                                          PictureUse use) {
-  auto picture =
-      PictureList{device}.New(part.Width(), part.Height(), use, "/BitsPerComponent 8/ColorSpace/DeviceRGB");
+std::unique_ptr<TQXPDFStream> ManyColours(const NewPicture& from, const TBitmap& bitmap,
+                                          const TQXRect& part) {
+  const TQXPDFDevice& device = from.device;
+  auto picture = from.Start(part.Width(), part.Height(), "/BitsPerComponent 8/ColorSpace/DeviceRGB");
   if (device.TransparentColour() && !picture->SMaskRef)
     picture->AnyStreamParams += ColourKey(ResolveColour(*device.TransparentColour())) + "\n";
   // JPEG would blur the colour that is to vanish.
   constexpr int32_t kTooSmallForJpeg = 8;
-  bool jpeg = use != PictureUse::Thumbnail && device.FJPEGCompress && !device.TransparentColour() &&
+  bool jpeg = !from.isThumbnail && device.FJPEGCompress && !device.TransparentColour() &&
               (part.Width() > kTooSmallForJpeg || part.Height() > kTooSmallForJpeg);
   AppendPixels(picture->FContents, bitmap, part);
   picture->Compressed = !jpeg;
   if (!jpeg) return picture;
 
   TBitmap cut(part.Width(), part.Height());
-  const char* from = picture->FContents.data();
+  const char* pixel = picture->FContents.data();
   for (int32_t y = 0; y < cut.Height(); ++y) {
     uint8_t* to = cut.Row(y);
-    for (int32_t x = 0; x < cut.Width(); ++x, from += 3, to += 3) {
-      to[0] = static_cast<uint8_t>(from[2]);
-      to[1] = static_cast<uint8_t>(from[1]);
-      to[2] = static_cast<uint8_t>(from[0]);
+    for (int32_t x = 0; x < cut.Width(); ++x, pixel += 3, to += 3) {
+      to[0] = static_cast<uint8_t>(pixel[2]);
+      to[1] = static_cast<uint8_t>(pixel[1]);
+      to[2] = static_cast<uint8_t>(pixel[0]);
     }
   }
   std::vector<uint8_t> data = WriteJpeg(cut, std::clamp(device.FJPEGCompressQuality, 1, 100));
@@ -138,24 +135,6 @@ std::unique_ptr<TQXPDFStream> ManyColours(TQXPDFDevice& device, const TBitmap& b
   picture->IsBinary = true;
   picture->AddDCTDecodeFilter();
   return picture;
-}
-
-std::unique_ptr<TQXPDFStream> BitmapToPicture(TQXPDFDevice& device, const TBitmap& bitmap,
-                                              const TQXRect& part, PictureUse use) {
-  return bitmap.Format() == PixelFormat::Bit1 ? TwoColours(device, bitmap, part, use)
-                                              : ManyColours(device, bitmap, part, use);
-}
-
-// Alpha that each pixel has on its own.
-void AddAlphaMask(TQXPDFDevice& device, const TBitmap& bitmap, const TQXRect& part, uint8_t constant) {
-  std::vector<uint8_t> alpha;
-  alpha.reserve(size_t(part.Width()) * size_t(part.Height()));
-  for (int32_t y = part.top; y < part.bottom; ++y) {
-    const uint8_t* row = bitmap.Row(y);
-    for (int32_t x = part.left; x < part.right; ++x)
-      alpha.push_back(static_cast<uint8_t>(row[size_t(x) * 4 + 3] * constant / 255));
-  }
-  PictureList{device}.AddMask(alpha, part.Width(), part.Height());
 }
 
 // What a white page would show of a picture that covers it in part.
@@ -216,43 +195,90 @@ void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
   }
 }
 
-// A colour table counts unless the palette of the context stands for it. Answers 0 when the bits are damaged.
-int32_t AddDib(TQXPDFDevice& device, const TQXDibSource& dib, const DibInfo& info, TQXRect part, Blend blend,
-               bool hasTable, bool stencil) {
+struct DibUse {
+  TQXRect part;
+  Blend blend;
+  bool hasTable = true;  // else the palette of the context stands for it
+  bool isStencil = false;
+};
+
+// Answers -1 when the bits are damaged.
+int32_t AddDib(NewPicture& picture, const TQXDibSource& dib, const DibInfo& info, DibUse use) {
+  TQXPDFDevice& device = picture.device;
+  const Blend blend = use.blend;
   bool onWhite = MasksAreForbidden(device) && (blend.pixels || blend.constant != 255);
-  if (!onWhite && !blend.pixels && blend.constant != 255) device.NextAddBitmapIsMask(blend.constant);
-  PictureKey content(device);
-  content.Add(hasTable).Add(stencil).Add(blend.pixels).Add(blend.constant).Add(device.FJPEGCompress);
-  content.Add(WhiteIsTransparent(device)).Add(part.left).Add(part.top).Add(part.right).Add(part.bottom);
+  if (!onWhite && !blend.pixels && blend.constant != 255)
+    picture.with.mask = picture.Mask({&blend.constant, 1}, 1, 1);
+  PictureKey content(picture);
+  content.Add(use.hasTable).Add(use.isStencil).Add(blend.pixels).Add(blend.constant);
+  for (int32_t edge : {use.part.left, use.part.top, use.part.right, use.part.bottom}) content.Add(edge);
   TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
-  if (int32_t known = PictureList{device}.Find(key)) return known;
+  if (int32_t known = picture.Find(key)) return known;
 
   std::optional<TBitmap> bitmap = TBitmap::FromDib(dib.info, dib.bits);
   if (!bitmap || bitmap->Empty()) {
-    PictureList{device}.DropMask();
     device.Error(qxeInvalidBitmap, {});
-    return 0;
+    return -1;
   }
   // Picture files inside a bitmap have a size of their own.
-  if (bitmap->Width() != info.width || bitmap->Height() != info.height) part = WholeOf(*bitmap);
-  if (stencil && bitmap->Format() == PixelFormat::Bit1)
-    return PictureList{device}.Add(Stencil(device, *bitmap, part), key);
-  if (!hasTable) TakeSelectedPalette(device, *bitmap);
+  if (bitmap->Width() != info.width || bitmap->Height() != info.height) use.part = WholeOf(*bitmap);
+  if (use.isStencil && bitmap->Format() == PixelFormat::Bit1)
+    return picture.Add(Stencil(picture, *bitmap, use.part), key);
+  if (!use.hasTable) TakeSelectedPalette(device, *bitmap);
   bool hasPixelAlpha = blend.pixels && bitmap->Format() == PixelFormat::Bit32;
   if (hasPixelAlpha) Brighten(*bitmap);
   if (onWhite)
     bitmap = OnWhite(*bitmap, hasPixelAlpha, blend.constant);
   else if (hasPixelAlpha)
-    AddAlphaMask(device, *bitmap, part, blend.constant);
-  return PictureList{device}.Add(BitmapToPicture(device, *bitmap, part, PictureUse::Masked), key);
+    picture.with.mask = picture.AlphaMask(*bitmap, use.part, blend.constant);
+  return picture.Add(picture.Pixels(*bitmap, use.part), key);
 }
 
 }  // namespace
 
+std::unique_ptr<TQXPDFStream> NewPicture::Pixels(const TBitmap& bitmap, const TQXRect& part) const {
+  if (with.isMask && !IsBlackAndWhite(bitmap)) return Gray(bitmap, part);
+  return bitmap.Format() == PixelFormat::Bit1 ? TwoColours(*this, bitmap, part)
+                                              : ManyColours(*this, bitmap, part);
+}
+
+// Readers know no other masks.
+std::unique_ptr<TQXPDFStream> NewPicture::Gray(const TBitmap& bitmap, const TQXRect& part) const {
+  auto picture = Start(part.Width(), part.Height(), "/BitsPerComponent 8/ColorSpace/DeviceGray");
+  for (int32_t y = part.top; y < part.bottom; ++y)
+    for (int32_t x = part.left; x < part.right; ++x)
+      picture->FContents += static_cast<char>(GrayOf(bitmap.Pixel(x, y)));
+  picture->Compressed = true;
+  return picture;
+}
+
+TQXPDFStream* NewPicture::AlphaMask(const TBitmap& bitmap, const TQXRect& part, uint8_t constant) const {
+  std::vector<uint8_t> alpha;
+  alpha.reserve(size_t(part.Width()) * size_t(part.Height()));
+  for (int32_t y = part.top; y < part.bottom; ++y) {
+    const uint8_t* row = bitmap.Row(y);
+    for (int32_t x = part.left; x < part.right; ++x)
+      alpha.push_back(static_cast<uint8_t>(row[size_t(x) * 4 + 3] * constant / 255));
+  }
+  return Mask(alpha, part.Width(), part.Height());
+}
+
+int32_t NewPicture::FromBitmap(const TBitmap& bitmap) {
+  if (bitmap.Empty()) return -1;
+  if (bitmap.HasAlpha() && MasksAreForbidden(device)) return FromBitmap(OnWhite(bitmap, true, 255));
+  PictureKey content(*this);
+  content.Add(bitmap.Width()).Add(bitmap.Height()).Add(bitmap.Format()).Add(bitmap.HasAlpha());
+  for (Colour colour : bitmap.Palette()) content.Add(colour);
+  content.AddBytes({bitmap.Row(0), size_t(bitmap.Stride()) * size_t(bitmap.Height())});
+  TSHA256Digest key = content.Digest();
+  if (int32_t known = Find(key)) return known;
+  if (bitmap.HasAlpha() && !with.isMask) with.mask = AlphaMask(bitmap, WholeOf(bitmap), 255);
+  return Add(Pixels(bitmap, WholeOf(bitmap)), key);
+}
+
 std::unique_ptr<TQXPDFStream> TQXPDFDevice::AddBitmapHandle(const TBitmap& bitmap, int32_t flags) {
   if (bitmap.Empty()) return nullptr;
-  auto picture =
-      BitmapToPicture(*this, bitmap, WholeOf(bitmap), flags == 1 ? PictureUse::Thumbnail : PictureUse::Plain);
+  auto picture = NewPicture{*this, {}, flags == 1}.Pixels(bitmap, WholeOf(bitmap));
   picture->WriteEnd();
   return picture;
 }
@@ -266,18 +292,10 @@ int32_t TQXPDFDevice::AddXBitmap(const TBitmap* bitmap) {
 }
 
 int32_t TQXPDFDevice::AddXObject(const TBitmap& bitmap) {
-  if (bitmap.Empty()) return -1;
-  if (bitmap.HasAlpha() && MasksAreForbidden(*this)) return AddXObject(OnWhite(bitmap, true, 255));
-  PictureKey content(*this);
-  content.Add(bitmap.Width()).Add(bitmap.Height()).Add(bitmap.Format()).Add(bitmap.HasAlpha());
-  content.Add(FJPEGCompress).Add(WhiteIsTransparent(*this));
-  for (Colour colour : bitmap.Palette()) content.Add(colour);
-  content.AddBytes({bitmap.Row(0), size_t(bitmap.Stride()) * size_t(bitmap.Height())});
-  TSHA256Digest key = content.Digest();
-  if (int32_t known = PictureList{*this}.Find(key)) return known;
-  if (bitmap.HasAlpha()) AddAlphaMask(*this, bitmap, WholeOf(bitmap), 255);
-  PictureUse use = bitmap.HasAlpha() ? PictureUse::Masked : PictureUse::Plain;
-  return PictureList{*this}.Add(BitmapToPicture(*this, bitmap, WholeOf(bitmap), use), key);
+  return TakeWish([&](PictureWish with) {
+    with.mask = nullptr;  // it brings its own
+    return NewPicture{*this, std::move(with)}.FromBitmap(bitmap);
+  });
 }
 
 int32_t TQXPDFDevice::AddXObject(const Metafile& metafile) {
@@ -307,13 +325,14 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
   // Bitmaps of drawings look no better above this; they only take more room.
   constexpr int32_t kBestQuality = 90;
   Restored quality(FJPEGCompressQuality, std::min(FJPEGCompressQuality, kBestQuality));
-  CloneName clone(*this);
-  int32_t number = stencil ? 0 : clone.Known().value_or(0);
-  if (number == 0)
-    number = AddDib(*this, dib, *info, part, ReadBlend(*this, *info, rop, modes), has_pal, stencil);
-  if (number == 0) return 0;
+  int32_t number = TakeWish([&](PictureWish with) {
+    NewPicture picture{*this, std::move(with)};
+    if (auto known = picture.Known(); known && !stencil) return *known;
+    return AddDib(picture, dib, *info, {part, ReadBlend(*this, *info, rop, modes), has_pal, stencil});
+  });
+  if (number <= 0) return 0;
   if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, FStack->fBottomUpY ? -h : h, false);
-  return clone.Keep(number);
+  return number;
 }
 
 }  // namespace vexa

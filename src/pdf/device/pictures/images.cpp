@@ -21,10 +21,6 @@ namespace {
 
 constexpr int kConvertedQuality = 92;
 
-std::u16string ClonesKey(std::u16string_view imageName) {
-  return u"AUTO__" + UpperAscii(imageName);
-}
-
 struct DataKind {
   enum Coding { Jpeg, Samples, Fax };
   int32_t type;
@@ -62,144 +58,139 @@ std::string JpegEntries(const JpegInfo& info) {
 
 }  // namespace
 
-void PictureList::TakePendingName(int32_t number) {
-  if (device.FJPEGImageName.empty()) return;
-  device.FImageClones[ClonesKey(device.FJPEGImageName)] = number;
-  device.FJPEGImageName.clear();
-}
-
-void PictureList::AddMask(std::span<const uint8_t> alpha, int32_t width, int32_t height) {
-  Restored name(device.FImageCloneName, {});  // belongs to the picture
-  device.NextAddBitmapIsMask(-1);
-  device.AddXMemBitmap(alpha, width, width, height, kNoColour, 8);
-}
-
-void PictureList::DropMask() {
-  device.FCurrMaskImage = nullptr;
-  device.FNextAddBitmapIsMaskID = 0;
-}
-
-CloneName::CloneName(TQXPDFDevice& device)
-    : device(device), name(UpperAscii(std::u16string_view(device.FImageCloneName))) {
-  device.FImageCloneName.clear();
-}
-
-std::optional<int32_t> CloneName::Known() const {
-  if (name.empty()) return std::nullopt;
-  auto known = device.FImageClones.find(name);
+std::optional<int32_t> NewPicture::Known() const {
+  if (with.key.empty() || with.renewsKey) return std::nullopt;
+  auto known = device.FImageClones.find(with.key);
   if (known == device.FImageClones.end()) return std::nullopt;
   return known->second;
 }
 
-int32_t CloneName::Keep(int32_t number) {
-  if (number > 0 && !name.empty()) device.FImageClones.try_emplace(name, number);
+int32_t NewPicture::Keep(int32_t number) const {
+  if (number <= 0 || with.key.empty()) return number;
+  if (with.renewsKey)
+    device.FImageClones[with.key] = number;
+  else
+    device.FImageClones.try_emplace(with.key, number);
   return number;
 }
 
-PictureKey::PictureKey(const TQXPDFDevice& device) {
+PictureKey::PictureKey(const NewPicture& picture) {
+  const auto& [device, with, isThumbnail] = picture;
   hash.Init();
-  Add(device.FNextAddBitmapIsMaskID);
-  Add(device.TransparentColour().value_or(kNoColour));
+  Add(with.mask ? int64_t{with.mask->AsReferenceNr()} : 0).Add(with.isMask).Add(device.FJPEGCompress);
+  Add(device.TransparentColour().value_or(kNoColour)).Add(WhiteIsTransparent(device));
 }
 
-std::unique_ptr<TQXPDFStream> PictureList::New(int32_t width, int32_t height, PictureUse use,
-                                               std::string_view colours) {
+std::unique_ptr<TQXPDFStream> NewPicture::Start(int32_t width, int32_t height,
+                                                std::string_view colours) const {
   auto picture = std::make_unique<TQXPDFStream>(&device, 'I');
   picture->WriteStart();
   picture->imagew = picture->BoxW = width;
   picture->imageh = picture->BoxH = height;
   std::string& entries = picture->AnyStreamParams;
-  if (use != PictureUse::Thumbnail) {
+  if (!isThumbnail) {
     entries =
         "\n/Type/XObject/Subtype/Image\n/Name/vmq" + IntToStr(std::ssize(device.Resource->FXObject) + 1);
   }
   entries += "\n/Width " + IntToStr(width) + "\n/Height " + IntToStr(height) + "\n";
-  if (use == PictureUse::Masked && device.FCurrMaskImage) {
-    picture->SMaskRef = std::exchange(device.FCurrMaskImage, nullptr);
+  if (with.mask && !with.isMask) {
+    picture->SMaskRef = with.mask;
     entries += "/SMask " + picture->SMaskRef->AsReferenceString() + "\n";
   }
   entries.append(colours).append("\n");
   return picture;
 }
 
-int32_t PictureList::Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) {
+int32_t NewPicture::Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) const {
   picture->WriteEnd();
-  bool isMask = device.FNextAddBitmapIsMask;
-  int32_t number = device.RegisterImageStream(std::move(picture));
+  int32_t number = device.Resource->AddXObject({}, std::move(picture));
   device.Resource->FPictures.try_emplace(key, number);
-  if (!isMask) TakePendingName(number);
-  return number;
+  return Keep(number);
 }
 
-int32_t PictureList::Find(const TSHA256Digest& key) {
+int32_t NewPicture::Find(const TSHA256Digest& key) const {
   auto found = device.Resource->FPictures.find(key);
-  if (found == device.Resource->FPictures.end()) return 0;
-  if (!device.FNextAddBitmapIsMask) TakePendingName(found->second);
-  device.ReuseImageStream(*device.Resource->XObject(found->second));
-  return found->second;
+  return found == device.Resource->FPictures.end() ? 0 : Keep(found->second);
 }
 
-int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view data, int32_t buftype, int32_t w,
-                                     int32_t h) {
-  if (bitmap) {
-    w = bitmap->Width();
-    h = bitmap->Height();
-  }
+TQXPDFStream* NewPicture::Mask(std::span<const uint8_t> alpha, int32_t width, int32_t height) const {
+  return device.Resource->XObject(
+      NewPicture{device, {.isMask = true}}.FromRaster(alpha, width, width, height, 8));
+}
+
+int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, int32_t h) {
   if (w <= 0 || h <= 0) return -1;
   auto kind = std::find_if(std::begin(kDataKinds), std::end(kDataKinds),
                            [&](const DataKind& each) { return each.type == buftype; });
   bool known = kind != std::end(kDataKinds) && !data.empty();
   auto jpeg = known && kind->coding == DataKind::Jpeg ? ReadJpegInfo(DataBytes(data)) : std::nullopt;
   if (!known || (kind->coding == DataKind::Jpeg && !jpeg)) {
-    Error(qxeInvalidBitmap, u"Unknow data format");
+    device.Error(qxeInvalidBitmap, u"Unknow data format");
     return -1;
   }
+  if (jpeg && with.isMask && jpeg->components != 1) return FromBitmap(ReadJpeg(DataBytes(data)));
   // The output intent of an archive is RGB.
-  if (FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
+  if (device.FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
     const auto rgb = jpeg ? WriteJpeg(ReadJpeg(DataBytes(data)), kConvertedQuality) : std::vector<uint8_t>();
-    if (jpeg) return AddBitmapJPEG(DataChars(rgb), w, h);
-    Error(qxeText, u"A PDF/A file cannot hold CMYK samples");
+    if (jpeg) return FromData(DataChars(rgb), kJpegRgb, w, h);
+    device.Error(qxeText, u"A PDF/A file cannot hold CMYK samples");
     return -1;
   }
   TSHA256Digest key = PictureKey(*this).Add(buftype).Add(w).Add(h).AddBytes(DataBytes(data)).Digest();
-  if (int32_t number = PictureList{*this}.Find(key)) return number;
+  if (int32_t number = Find(key)) return number;
 
   std::string colours = "/BitsPerComponent 8/ColorSpace/Device" + std::string(kind->detail);
-  if (kind->coding == DataKind::Fax) colours = FaxEntries(*this, kind->detail, w, h);
+  if (kind->coding == DataKind::Fax) colours = FaxEntries(device, kind->detail, w, h);
   if (jpeg) {
     colours = JpegEntries(*jpeg);
     w = jpeg->width;
     h = jpeg->height;
   }
-  auto picture = PictureList{*this}.New(w, h, PictureUse::Plain, colours);
+  auto picture = Start(w, h, colours);
   picture->FContents = data;
   picture->Compressed = kind->coding == DataKind::Samples;
   picture->IsBinary = !picture->Compressed;
   if (kind->coding == DataKind::Fax) picture->AddCCITTFaxDecodeFilter();
   if (jpeg) picture->AddDCTDecodeFilter();
-  return PictureList{*this}.Add(std::move(picture), key);
+  return Add(std::move(picture), key);
 }
 
-int32_t TQXPDFDevice::AddBitmapJPEG(std::string_view jpeg, int32_t w, int32_t h) {
-  CloneName clone(*this);
-  if (auto known = clone.Known()) return *known;
-  return clone.Keep(AddXBitmapData(nullptr, jpeg, kJpegRgb, w, h));
-}
-
-int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<const uint8_t> data) {
-  CloneName clone(*this);
-  if (auto known = clone.Known()) return *known;
-  std::string file;
-  if (data.empty()) {
-    if (!IsRegularFile(filename)) throw vexa::Error("Cannot open file " + ToUtf8(filename));
-    file = ReadWholeFile(filename);
-    data = DataBytes(file);
+int32_t NewPicture::FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,
+                               int32_t depth) {
+  int64_t rowSize = int64_t(width) * depth / 8;
+  if (width <= 0 || height <= 0 || (depth != 8 && depth != 24) || stride < rowSize ||
+      int64_t(stride) * (height - 1) + rowSize > std::ssize(pixels)) {
+    device.Error(qxeInvalidBitmap, {});
+    return -1;
   }
+  pixels = pixels.first(static_cast<size_t>(int64_t(stride) * (height - 1) + rowSize));
+  TSHA256Digest key = PictureKey(*this).Add(depth).Add(width).Add(height).Add(stride).AddBytes(pixels).Digest();
+  if (!device.FDeviceModesEx.Has(qxDontSearchForImageDuplicates))
+    if (int32_t known = Find(key)) return known;
+
+  const bool makesGray = depth == 24 && with.isMask;
+  auto picture = Start(width, height,
+                       depth == 24 && !makesGray ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
+                                                 : "/BitsPerComponent 8/ColorSpace/DeviceGray");
+  picture->FContents.reserve(static_cast<size_t>(rowSize * height));
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t* row = pixels.data() + int64_t(y) * stride;
+    if (!makesGray) {
+      picture->FContents.append(reinterpret_cast<const char*>(row), static_cast<size_t>(rowSize));
+      continue;
+    }
+    for (int32_t x = 0; x < width; ++x, row += 3)
+      picture->FContents += static_cast<char>(GrayOf(Rgb(row[0], row[1], row[2])));
+  }
+  picture->Compressed = true;
+  return Add(std::move(picture), key);
+}
+
+int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   // By what the data are, whatever the file is called.
   if (auto jpeg = ReadJpegInfo(data); jpeg && DetectImage(data) == ImageKind::Jpeg) {
     int32_t kind = jpeg->components == 1 ? kJpegGray : jpeg->components == 4 ? kJpegCmyk : kJpegRgb;
-    std::string_view bytes = DataChars(data);
-    return clone.Keep(AddXBitmapData(nullptr, bytes, kind, jpeg->width, jpeg->height));
+    return FromData(DataChars(data), kind, jpeg->width, jpeg->height);
   }
 
   PngImage png = ReadPng(data);
@@ -211,82 +202,78 @@ int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<c
       png.alpha[i] =
           Rgb(pixels[3 * i + 2], pixels[3 * i + 1], pixels[3 * i]) == png.transparentColour ? 0 : 255;
   }
-  if (!png.alpha.empty() && MasksAreForbidden(*this)) {
+  if (!png.alpha.empty() && MasksAreForbidden(device)) {
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = OverWhite(pixels[i], png.alpha[i / 3]);
-  } else if (!png.alpha.empty()) {
-    NextAddBitmapIsMask(-1);
-    AddXMemBitmap(png.alpha, png.width, png.width, png.height, kNoColour, 8);
+  } else if (!png.alpha.empty() && !with.isMask) {
+    with.mask = Mask(png.alpha, png.width, png.height);
   }
   constexpr int kGray = 0, kGrayWithAlpha = 4;
   if (png.colourType == kGray || png.colourType == kGrayWithAlpha) {
     for (size_t i = 0; i < pixels.size() / 3; ++i) pixels[i] = pixels[3 * i];
     pixels.resize(pixels.size() / 3);
-    return clone.Keep(AddXMemBitmap(pixels, png.width, png.width, png.height, kNoColour, 8));
+    return FromRaster(pixels, png.width, png.width, png.height, 8);
   }
   for (size_t i = 0; i + 2 < pixels.size(); i += 3)
     std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
-  return clone.Keep(AddXMemBitmap(pixels, 3 * png.width, png.width, png.height, kNoColour, 24));
+  return FromRaster(pixels, 3 * png.width, png.width, png.height, 24);
 }
 
-int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t Stride, int32_t Width,
-                                    int32_t Height, Colour TransparantColor, int32_t BitDepths) {
-  CloneName clone(*this);
-  if (auto known = clone.Known()) {
-    ReuseImageStream(*Resource->XObject(*known));
-    return *known;
-  }
-  int64_t rowSize = int64_t(Width) * BitDepths / 8;
-  if (Width <= 0 || Height <= 0 || (BitDepths != 8 && BitDepths != 24) || Stride < rowSize ||
-      int64_t(Stride) * (Height - 1) + rowSize > std::ssize(BitData)) {
-    Error(qxeInvalidBitmap, {});
-    return -1;
-  }
-  BitData = BitData.first(static_cast<size_t>(int64_t(Stride) * (Height - 1) + rowSize));
-  TSHA256Digest key = PictureKey(*this)
-                          .Add(BitDepths)
-                          .Add(Width)
-                          .Add(Height)
-                          .Add(Stride)
-                          .Add(TransparantColor)
-                          .AddBytes(BitData)
-                          .Digest();
-  if (!FDeviceModesEx.Has(qxDontSearchForImageDuplicates))
-    if (int32_t known = PictureList{*this}.Find(key)) return clone.Keep(known);
-
-  auto picture =
-      PictureList{*this}.New(Width, Height, FNextAddBitmapIsMask ? PictureUse::Plain : PictureUse::Masked,
-                             BitDepths == 24 ? "/BitsPerComponent 8/ColorSpace/DeviceRGB"
-                                             : "/BitsPerComponent 8/ColorSpace/DeviceGray");
-  picture->FContents.reserve(static_cast<size_t>(rowSize * Height));
-  for (int32_t y = 0; y < Height; ++y)
-    picture->FContents.append(reinterpret_cast<const char*>(BitData.data()) + int64_t(y) * Stride,
-                              static_cast<size_t>(rowSize));
-  picture->Compressed = true;
-  return clone.Keep(PictureList{*this}.Add(std::move(picture), key));
-}
-
-void TQXPDFDevice::NextAddBitmapIsMask(int32_t AlphaValue) {
-  FNextAddBitmapIsMask = true;
-  if (AlphaValue < 0) return;
-  // One grey pixel is enough for an even transparency, and one object for each value.
-  std::u16string pending =
-      std::exchange(FImageCloneName, u"__Trans__" + FromUtf8(IntToHex(uint8_t(AlphaValue), 1)));
-  auto alpha = static_cast<uint8_t>(AlphaValue);
-  AddXMemBitmap({&alpha, 1}, 1, 1, 1, 0xFFFFFF, 8);
-  FImageCloneName = std::move(pending);
-}
-
-int32_t TQXPDFDevice::RegisterImageStream(std::unique_ptr<TQXPDFStream> stream) {
-  TQXPDFStream& listed = *stream;
-  int32_t number = Resource->AddXObject({}, std::move(stream));
-  ReuseImageStream(listed);
+// Makes the next picture with what was said about it. When that is a mask, it waits for the picture after it.
+int32_t TQXPDFDevice::TakeWish(const std::function<int32_t(PictureWish)>& make) {
+  PictureWish with = std::exchange(FNextPicture, {});
+  if (!with.isMask) return make(std::move(with));
+  FNextPicture = {.key = std::move(with.key), .renewsKey = with.renewsKey};
+  int32_t number = make({.isMask = true});
+  FNextPicture.mask = Resource->XObject(number);
   return number;
 }
 
-void TQXPDFDevice::ReuseImageStream(TQXPDFStream& stream) {
-  FCurrMaskImage = FNextAddBitmapIsMask ? &stream : nullptr;
-  FNextAddBitmapIsMaskID = FNextAddBitmapIsMask ? static_cast<uint64_t>(stream.AsReferenceNr()) : 0;
-  FNextAddBitmapIsMask = false;
+int32_t TQXPDFDevice::AddXBitmapData(const TBitmap* bitmap, std::string_view data, int32_t buftype, int32_t w,
+                                     int32_t h) {
+  return TakeWish([&](PictureWish with) {
+    with.mask = nullptr;
+    return NewPicture{*this, std::move(with)}.FromData(data, buftype, bitmap ? bitmap->Width() : w,
+                                                       bitmap ? bitmap->Height() : h);
+  });
+}
+
+int32_t TQXPDFDevice::AddBitmapJPEG(std::string_view jpeg, int32_t w, int32_t h) {
+  return TakeWish([&](PictureWish with) {
+    with.mask = nullptr;
+    NewPicture picture{*this, std::move(with)};
+    auto known = picture.Known();
+    return known ? *known : picture.FromData(jpeg, kJpegRgb, w, h);
+  });
+}
+
+int32_t TQXPDFDevice::AddBitmapPNGFile(std::u16string_view filename, std::span<const uint8_t> data) {
+  return TakeWish([&](PictureWish with) {
+    NewPicture picture{*this, std::move(with)};
+    if (auto known = picture.Known()) return *known;
+    std::string file;
+    if (data.empty()) {
+      if (!IsRegularFile(filename)) throw vexa::Error("Cannot open file " + ToUtf8(filename));
+      file = ReadWholeFile(filename);
+      data = DataBytes(file);
+    }
+    return picture.FromFile(data);
+  });
+}
+
+int32_t TQXPDFDevice::AddXMemBitmap(std::span<const uint8_t> BitData, int32_t Stride, int32_t Width,
+                                    int32_t Height, Colour /*TransparantColor*/, int32_t BitDepths) {
+  return TakeWish([&](PictureWish with) {
+    NewPicture picture{*this, std::move(with)};
+    auto known = picture.Known();
+    return known ? *known : picture.FromRaster(BitData, Stride, Width, Height, BitDepths);
+  });
+}
+
+void TQXPDFDevice::NextAddBitmapIsMask(int32_t AlphaValue) {
+  FNextPicture.isMask = AlphaValue < 0;
+  if (AlphaValue < 0) return;
+  auto alpha = static_cast<uint8_t>(AlphaValue);
+  FNextPicture.mask = NewPicture{*this, {}}.Mask({&alpha, 1}, 1, 1);
 }
 
 bool TQXPDFDevice::GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const {
@@ -299,8 +286,9 @@ bool TQXPDFDevice::GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const {
 
 void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) {
   constexpr float kSmallest = 0.01F;
-  if (id == 0 && !FJPEGImageName.empty()) {
-    auto named = FImageClones.find(ClonesKey(std::exchange(FJPEGImageName, {})));
+  if (id == 0 && FNextPicture.renewsKey) {
+    FNextPicture.renewsKey = false;
+    auto named = FImageClones.find(std::exchange(FNextPicture.key, {}));
     if (named != FImageClones.end()) id = named->second;
   }
   if (!Resource || !Resource->XObject(id) || std::abs(w) < kSmallest || std::abs(h) < kSmallest) return;

@@ -11,10 +11,12 @@
 
 namespace vexa {
 
+struct NewPicture;
+
 // Everything that makes a picture what it is. Two with the same key are one object.
 class PictureKey {
  public:
-  explicit PictureKey(const TQXPDFDevice& device);
+  explicit PictureKey(const NewPicture& picture);  // with what was said about it
   template <class T>
   PictureKey& Add(const T& value) {
     static_assert(std::is_scalar_v<T>);
@@ -36,47 +38,49 @@ class PictureKey {
   TQXSHA256 hash;
 };
 
-// A pending clone name: the first picture under it is drawn again whenever the name comes back.
-class CloneName {
- public:
-  explicit CloneName(TQXPDFDevice& device);  // takes the name from the device
-  std::optional<int32_t> Known() const;
-  int32_t Keep(int32_t number);  // answers the number
-
- private:
-  TQXPDFDevice& device;
-  std::u16string name;
-};
-
 // The first standard for archives knows no transparency: there a picture shows what a white page would.
 inline bool MasksAreForbidden(const TQXPDFDevice& device) {
   return device.FPDFAMode == vexaaLevelA || device.FPDFAMode == vexaaLevelB;
+}
+// White may stand for nothing, as paper does.
+inline bool WhiteIsTransparent(const TQXPDFDevice& device) {
+  return device.FPDFAMode == vexaaOff && device.FDeviceModes.Has(qxAllowTransparentBit) &&
+         device.FDeviceModes.Has(qxWhiteBrushIsTransparent);
+}
+inline uint8_t GrayOf(Colour colour) {
+  return static_cast<uint8_t>((299 * RedOf(colour) + 587 * GreenOf(colour) + 114 * BlueOf(colour) + 500) /
+                              1000);
 }
 inline uint8_t OverWhite(uint8_t value, int alpha) {
   return static_cast<uint8_t>(255 - (255 - value) * alpha / 255);
 }
 
-enum class PictureUse {
-  Plain,
-  Masked,     // the waiting soft mask, if there is one, belongs to it
-  Thumbnail,  // of a page, which is not in the list
-};
-
-// The device's list of pictures, with the name and the mask that wait for the next one.
-struct PictureList {
+// A picture on its way into the device's list, with what was said about it. The makers answer its number, or
+// -1 when there is nothing to show.
+struct NewPicture {
   TQXPDFDevice& device;
+  PictureWish with;
+  bool isThumbnail = false;  // of a page; it is not in the list
+
+  std::optional<int32_t> Known() const;  // by its key
+  int32_t Keep(int32_t number) const;    // under its key; answers the number
+  int32_t FromFile(std::span<const uint8_t> bytes);  // of any kind that has pixels
+  int32_t FromData(std::string_view data, int32_t kind, int32_t width, int32_t height);
+  // Of 8 or 24 bits a pixel.
+  int32_t FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,
+                     int32_t depth);
+  int32_t FromBitmap(const TBitmap& bitmap);
 
   // A stream with the entries that all pictures have.
-  std::unique_ptr<TQXPDFStream> New(int32_t width, int32_t height, PictureUse use, std::string_view colours);
-  // Lists a finished picture under its key and the pending name.
-  int32_t Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key);
-  // The number of a picture with that key, noted as used again; 0.
-  int32_t Find(const TSHA256Digest& key);
-  void AddMask(std::span<const uint8_t> alpha, int32_t width, int32_t height);  // for the next picture
-  void DropMask();
+  std::unique_ptr<TQXPDFStream> Start(int32_t width, int32_t height, std::string_view colours) const;
+  std::unique_ptr<TQXPDFStream> Pixels(const TBitmap& bitmap, const TQXRect& part) const;
+  std::unique_ptr<TQXPDFStream> Gray(const TBitmap& bitmap, const TQXRect& part) const;
+  // The masks that a picture can have: of its own alpha values, and one that is the same everywhere.
+  TQXPDFStream* AlphaMask(const TBitmap& bitmap, const TQXRect& part, uint8_t constant) const;
+  TQXPDFStream* Mask(std::span<const uint8_t> alpha, int32_t width, int32_t height) const;
 
- private:
-  void TakePendingName(int32_t number);
+  int32_t Find(const TSHA256Digest& key) const;  // 0 when there is none
+  int32_t Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) const;
 };
 
 }  // namespace vexa

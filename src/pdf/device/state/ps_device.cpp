@@ -26,7 +26,6 @@ void TQXGenericPSDevice::InitDC() {
   FontWidthMult = 0;
   FCurrentFontMult = 1;
   FUseTextRotation = false;
-  FImageCloneName.clear();
   fPathLevel = 0;
   FPathStart = -1;
   FIsQuorileData = false;
