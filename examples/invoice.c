@@ -239,8 +239,9 @@ int main(void) {
   letterhead(pdf);
   firstPage(pdf);
   lastPage(pdf);
-  VEXA_EndDoc(pdf);
+  const int32_t done = VEXA_EndDoc(pdf);
   VEXA_Finalize(pdf);
+  if (!done) return EXIT_FAILURE;
   puts("invoice.pdf is ready.");
   return EXIT_SUCCESS;
 }

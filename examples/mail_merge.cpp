@@ -82,8 +82,7 @@ bool PrintLetters(int32_t pdf, FieldFiller& filler, std::u16string fileName) {
     VEXA_ExecCommand(pdf, VEXA_CMD_MERGE, 0, nullptr, 0);
     if (VEXA_ExecCommand(pdf, VEXA_CMD_PRINT, 0, nullptr, 0) < 0) return false;
   }
-  VEXA_EndDoc(pdf);
-  return true;
+  return VEXA_EndDoc(pdf) != 0;
 }
 
 }  // namespace

@@ -127,6 +127,19 @@ VEXA_API int32_t vexa_DcDrawBitmap(intptr_t dc, intptr_t bitmap, int32_t left, i
 VEXA_API int32_t vexa_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_t top, int32_t right,
                                      int32_t bottom);
 
+/* Form fields, and what else a PDF has beside its drawing. A command stands among the drawing of a page or a
+ * recording, and counts when that is part of a document; bitmaps know none. Fields are as the settings before
+ * them say, which hold until they are reset. */
+#define VEXA_FIELD 519           /* "@name=value", perhaps with "@@HINT@@" and a hint behind it */
+#define VEXA_FIELD_CHECK_BOX 515 /* "name=1" or "name=0" */
+/* RESET=1; MULTI=1 several lines; ITEMS= the lines of a list; BUTTON=1, whose value is its caption; BORDER=1;
+ * SIZE= points; FONT=Helv, Times or Cour; FONTEX= the name of any font; FIELDFLAGS=8192 for a password;
+ * FONTCOLOR=, BGCOLOR=, BORDERCOLOR= and LINECOLOR= as decimal numbers */
+#define VEXA_FIELD_SETTING 518
+#define VEXA_FIELD_ALIGN 517 /* "0" left, "1" centred, "2" right */
+VEXA_API int32_t vexa_DcCommand(intptr_t dc, int32_t command, int32_t left, int32_t top, int32_t right,
+                                int32_t bottom, const VEXA_Char* text);
+
 /* Paths: what is drawn after Begin is collected, then painted as one shape or used as a clip. */
 VEXA_API int32_t vexa_DcBeginPath(intptr_t dc);
 VEXA_API int32_t vexa_DcCloseFigure(intptr_t dc);

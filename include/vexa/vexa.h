@@ -126,8 +126,8 @@ VEXA_API int32_t VEXA_IsUnicodeDLL(void);
 /* Begins a document and answers 1. A document that is still open is ended first. */
 VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char* name, int32_t output);
 VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t output);
-/* Ends it, with a page that is still open. The file is complete when no error was told. */
-VEXA_API void VEXA_EndDoc(int32_t environment);
+/* Ends it, with a page that is still open, and answers 1; 0 when the file is not whole, or was never begun. */
+VEXA_API int32_t VEXA_EndDoc(int32_t environment);
 /* Start a page of the environment's size, or of another one. The rotation is 0, 90, 180 or 270. */
 VEXA_API void VEXA_StartPage(int32_t environment);
 VEXA_API void VEXA_StartPageEx(int32_t environment, int32_t width, int32_t height, int32_t rotation);
@@ -178,8 +178,8 @@ VEXA_API void VEXA_DrawBitmapClone(int32_t environment, int32_t x, int32_t y, in
 /* A text with its top left corner at the point. */
 VEXA_API int32_t VEXA_TextOut(int32_t environment, int32_t x, int32_t y, const VEXA_Char* text);
 VEXA_API int32_t VEXA_TextOutW(int32_t environment, int32_t x, int32_t y, const VEXA_Char* text);
-/* Breaks a text into the lines of a box: 0 left, 1 centred, 2 right, 3 justified. Answers where the text that
- * did not fit begins, so that the next box can go on. */
+/* Breaks a text into the lines of a box: 0 left, 1 centred, 2 right, 3 justified, but for the last line of a
+ * paragraph. Answers where the text that did not fit begins, so that the next box can go on. */
 VEXA_API const VEXA_Char* VEXA_TextRect(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h,
                                         const VEXA_Char* text, int32_t alignment);
 VEXA_API void VEXA_MoveTo(int32_t environment, int32_t x, int32_t y);
@@ -285,7 +285,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_I_CJK 29                /* the character set of ideographs: 128, 129, 134 (the default) or 136 */
 #define VEXA_I_SCRIPT_OUTLINES 30    /* drawn as shapes: 0 none, 1 Arabic and Hebrew, 2 all */
 #define VEXA_I_BRIGHTNESS 31         /* percent that are added to every colour */
-#define VEXA_I_NO_METAFILE_OFFSET 32 /* 1: the corner of a metafile's frame does not move it */
+#define VEXA_I_NO_METAFILE_OFFSET 32 /* 1: metafiles keep their own size, whatever size is asked for */
 #define VEXA_I_ADD_MODES 33          /* VEXA_MODE_... to switch on, */
 #define VEXA_I_REMOVE_MODES 34       /* and off */
 #define VEXA_I_CONVERTER_PAGES 35    /* a switch of the converter, for all environments */
@@ -434,6 +434,7 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_SCRIPT 7       /* pointer: 8-bit text "name=script"; answers its number or -1 */
 #define VEXA_CMD_SCRIPT_EVENT 8 /* pointer: 8-bit text "OPENACTION=name"; answers -1 */
 #define VEXA_CMD_RICH_EDIT 9    /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
+/* The next two know nothing of pages that come last, and the second one of pages that come first. */
 #define VEXA_CMD_INPUT_PAGES 10 /* answers the pages of the input file */
 #define VEXA_CMD_INPUT_SIZE 11  /* value: a page, counted from 0; answers width * 10000 + height */
 #define VEXA_CMD_RICH_EDIT_COLUMNS 12 /* value: the columns of VEXA_CMD_RICH_EDIT */
@@ -449,7 +450,7 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_SIGNATURE 101   /* see signing.h; with a pointer it takes signer and reason, and answers 1 */
 #define VEXA_CMD_ANNOTATION 102  /* pointer: a TVEXA_Annotation; answers its number */
 #define VEXA_CMD_SIGNATURE_FIELD 103 /* pointer: a TVEXA_Annotation, the field of the last signature */
-#define VEXA_CMD_MASK 104            /* the next bitmap is the transparency of the one after it */
+#define VEXA_CMD_MASK 104 /* the next picture is the transparency of the one that VEXA_DrawDIB draws then */
 #define VEXA_CMD_ATTACHMENT 105      /* pointer: a TVEXA_Attachment */
 #define VEXA_CMD_LAYOUT_ELEMENT 120  /* pointer: 8-bit text that defines a tag, value: its number */
 
@@ -469,13 +470,14 @@ typedef struct TPDFAuto_Link {
   const VEXA_Char* pLinkParam;
 } TPDFAuto_Link;
 
+/* A field without a frame, whose name is "Field" and a number. vexa_DcCommand makes all other kinds. */
 typedef struct TVEXA_Field {
   int32_t X, Y, W, H;
   int32_t Kind;        /* 0 text, 1 check box */
   int32_t TextOptions; /* 1 several lines, 2 right, 4 centred, added */
   int32_t Checked;
   uint8_t Reserved[20];
-  const VEXA_Char *Hint, *Value;
+  const VEXA_Char *Hint, *Value; /* the hint is also the name that readers show */
 } TVEXA_Field;
 
 typedef struct TVEXA_OutlineEntry {
@@ -492,11 +494,11 @@ typedef struct TVEXA_OutlineEntry {
 
 typedef struct TVEXA_Annotation {
   int32_t Mode;
-  const char* Type;            /* "/Subtype/Text" */
+  const char* Type;            /* entries of its dictionary, as they stand in a PDF: "/Subtype/Text" */
   const VEXA_Char* Parameters; /* lines of name=value */
   int32_t Popup;               /* the number of another annotation */
   uint8_t Reserved[16];
-  int32_t CoordinateCount; /* as many values follow the record: x, y, x, y ... */
+  int32_t CoordinateCount; /* so many int32_t follow the record: x, y, x, y ... */
 } TVEXA_Annotation;
 
 typedef struct TVEXA_Attachment {

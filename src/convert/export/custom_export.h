@@ -145,6 +145,10 @@ class TQXCustomPDFExport : public TQXPDFExportSettings {
   void SetPreselectedCJK(int charset);
   TQXPDFAMode PDFAMode() const { return pdfaMode_; }
   void SetPDFAMode(TQXPDFAMode mode);
+  // An ICC profile for the open document, of 1, 3 or 4 components. The first one says for which output it is
+  // meant; intent: "/Info(name)/S/GTS_PDFA1".
+  void AddColorSpace(std::u16string_view name, std::string_view profile, int components,
+                     std::string_view intent);
   void AddXMPExtra(std::u16string_view schemaPart, std::u16string_view infoPart);  // before BeginDoc
 
   // ---- Documents, pages and watermarks (export_documents.cpp)

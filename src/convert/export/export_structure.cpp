@@ -135,6 +135,12 @@ void TQXCustomPDFExport::EmbedData(std::u16string_view name, const TQXRect& r,
   }
 }
 
+void TQXCustomPDFExport::AddColorSpace(std::u16string_view name, std::string_view profile, int components,
+                                       std::string_view intent) {
+  if (!engine_) throw Error("AddColorSpace is only allowed within StartDoc and EndDoc!");
+  engine_->Device().AddColorSpace(name, 0, profile, components, intent);
+}
+
 TQXPDFDevice& TQXCustomPDFExport::DeviceForAttachment() {
   if (!engine_) throw Error("AddFileAttachment is only allowed within StartDoc and EndDoc!");
   return engine_->Device();

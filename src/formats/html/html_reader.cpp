@@ -86,6 +86,8 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
   const Restored bytes(opt.unicode, false);
   try {
     html::Reading(*this).Run();
+  } catch (const std::bad_alloc&) {
+    throw;
   } catch (const std::exception& error) {
     readingError_ = true;
     Problems().Add(FromUtf8(error.what()));

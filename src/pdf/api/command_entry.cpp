@@ -136,7 +136,9 @@ intptr_t AddAnnotation(TVEXA_Enviroment& e, const void* pointer, std::optional<i
   if (!points.empty())
     std::memcpy(points.data(), static_cast<const uint8_t*>(pointer) + sizeof(record),
                 points.size() * sizeof(TQXPoint));
-  for (TQXPoint& point : points) point = {MulDiv(point.x, 72, e.PDFXRes), MulDiv(point.y, 72, e.PDFYRes)};
+  constexpr int32_t kPointsOfPdf = 2;
+  if (!(mode.value_or(record.Mode) & kPointsOfPdf))
+    for (TQXPoint& point : points) point = {MulDiv(point.x, 72, e.PDFXRes), MulDiv(point.y, 72, e.PDFYRes)};
   return e.env->AddAnnotation(record.Type ? record.Type : "", record.Popup, points,
                               mode.value_or(record.Mode), TextOf(record.Parameters));
 }

@@ -65,11 +65,13 @@ bool StartDocument(TVEXA_Enviroment& e) {
 
 // What goes wrong is told to the host, and does not stop what follows.
 template <class Step>
-void Attempt(TVEXA_Enviroment& e, Step step) {
+bool Attempt(TVEXA_Enviroment& e, Step step) {
   try {
     step();
+    return true;
   } catch (const std::exception& problem) {
     e.env->Error(qxeText, FromUtf8(problem.what()));
+    return false;
   }
 }
 
@@ -135,7 +137,7 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
 
 bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   if (e.State == kClosed) return true;
-  Attempt(e, [&] { EndOpenPage(e); });
+  const bool pageEnded = Attempt(e, [&] { EndOpenPage(e); });
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
   e.State = kClosed;
@@ -150,7 +152,7 @@ bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   }
   e.SetReferenceDC(0);
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDED, name);
-  return written;
+  return written && pageEnded;
 }
 
 void EndOpenPage(TVEXA_Enviroment& e) {

@@ -127,8 +127,8 @@ void WriteOutline(TCanvas& canvas, int32_t level, const TQXRect& place, const VE
   level = std::clamp(level, -kMostLevels, kMostLevels);
   if (name && title) WriteRecord(canvas, record::Destination, place, name);
   if (!title) {
-    uint32_t command = level == 0 ? record::Outline : level > 0 ? record::OutlineDown : record::OutlineUp;
-    for (int32_t i = 0; i < std::max(std::abs(level), 1); ++i) WriteRecord(canvas, command, place, {});
+    const uint32_t command = level > 0 ? record::OutlineDown : record::OutlineUp;
+    for (int32_t i = 0; i < std::abs(level); ++i) WriteRecord(canvas, command, place, {});
     return;
   }
   std::u16string entry = std::u16string(TextOf(name)) + u"=" + title;
@@ -212,8 +212,9 @@ int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t outpu
   return VEXA_BeginDoc(environment, name, output);
 }
 
-void VEXA_EndDoc(int32_t environment) {
-  WhenIdle(environment, [](TVEXA_Enviroment& e) { VEXA_DoEndDoc(e); });
+int32_t VEXA_EndDoc(int32_t environment) {
+  return WhenIdle(environment,
+                  [](TVEXA_Enviroment& e) -> int32_t { return e.State != kClosed && VEXA_DoEndDoc(e); });
 }
 
 void VEXA_StartPage(int32_t environment) {
@@ -380,7 +381,8 @@ void VEXA_SetTextAttrEx(int32_t environment, const VEXA_Char* font, int32_t size
 void VEXA_SetPenAttr(int32_t environment, int32_t style, int32_t width, int32_t colour) {
   WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) {
     canvas.Pen().SetWidth(width);
-    if (style >= VEXA_PEN_SOLID && style <= VEXA_PEN_CLEAR)
+    constexpr int32_t kInsideFrame = 6;
+    if (style >= VEXA_PEN_SOLID && style <= kInsideFrame)
       canvas.Pen().SetStyle(static_cast<PenStyle>(style));
     canvas.Pen().SetColour(static_cast<Colour>(colour));
   });

@@ -36,6 +36,7 @@ enum ImageData : int32_t {
   kSamplesRgb = 8,
   kSamplesCmyk = 9,
   kSamplesGray = 10,
+  kPictureFile = 11,  // PNG, GIF or BMP
 };
 
 // What belongs to a picture beside its pixels.
@@ -148,6 +149,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   ShownText EmbedText(std::u16string_view text, const LogFont& font);
   bool PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
                           std::span<uint8_t> CharIDs) override;
+  std::string PSLetterForm(const GlyphPath& outline) override;
   void PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float Size) override;
   int32_t PSGetFontWidth() override;
   void PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) override;
@@ -207,13 +209,26 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
 
   // Pictures in work.
-  std::map<std::u16string, int32_t> FImageClones;  // by their keys
+  // A drawing that pages have in common, while it is written for the first time.
+  struct RepeatedDrawing {
+    int32_t number = 0;  // 0: none is in work
+    int32_t from = 0;    // where its content begins
+    std::vector<TQXWriterStackVar> levels;  // of the page
+  };
+  RepeatedDrawing FRepeated;
+  std::unordered_map<int32_t, int32_t> FRepeatedForms;  // by their numbers
+
+  std::map<std::u16string, int32_t> FImageClones;        // by their keys
+  std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
   PictureWish FNextPicture;                        // commands come before the picture that they are about
 
   // The input file.
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
 
  private:
+  void BeginRepeated(int32_t number);
+  void EndRepeated();
+  void PlaceOnPage(int32_t form);
   bool OpenOutput();
   bool ReadInputFile();
   int64_t WriteSignatureSection(int64_t previousStart);
@@ -229,7 +244,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
-  void PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h);
+  bool PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h);
   std::u16string FDraftFile;  // takes the place of the input file once it is complete
 };
 

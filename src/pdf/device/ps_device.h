@@ -92,6 +92,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   virtual void PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* /*aBuffer*/, float /*Size*/) {}
   virtual bool PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
                                   std::span<uint8_t> CharIDs);
+  // The name under which the outline of a letter is in the file, to be drawn again; empty without a file.
+  virtual std::string PSLetterForm(const GlyphPath& /*outline*/) { return {}; }
   virtual int32_t PSGetFontWidth() { return 10; }
   virtual void PSSelectBrush(TQXPDFDeviceWorkBuffer& /*aBuffer*/, int32_t /*Mode*/, Colour /*color*/,
                              int32_t /*id*/) {}
@@ -180,6 +182,10 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
+  // Texts between the segments of a path look as the path does: their modes are settled when it is painted.
+  bool FTextIsOfPath = false;
+  std::vector<int32_t> FPathTextModes;  // where they stand in the buffer
+
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 
  private:
@@ -200,8 +206,14 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void FillArea(double x, double y, double width, double height, Colour colour, bool withBrush);
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();
+  void KeepClip(int32_t from, bool evenOdd);
+  void KeepLevelClip(int32_t from, bool evenOdd);
+  void WriteClip(const ClipStep& step);
+  void WidenClip(const ClipStep& by);
+  void MatchClip();
   void MoveBehind(double x, double y);  // the current position, from a point of the page
 
+  bool FClipsLeftOut = false;  // on levels that a wider clip has closed and opened again
   int32_t FPathStart = -1;  // where the segments of the current path bracket begin in the buffer
 
   LogFont FTextFaceRequest;

@@ -72,6 +72,7 @@ class DocumentFonts final : public FontResources {
     TQXAsianFont asian;
   };
   TQXPDFFont* FindFont(const FontRequest& request) const;
+  TQXPDFFont* FindSameFace(const FontRequest& request);
   std::unique_ptr<TQXPDFFont> MakeFont(FontRequest& request);
   void LoadFont(TQXPDFFont& font, FontRequest& request);
   std::string FontDictionary(TQXPDFFont& font);

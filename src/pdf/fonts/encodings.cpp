@@ -52,16 +52,16 @@ constexpr Names kNames[] = {
     {0x0192, "florin"},
     {0x02C6, "circumflex caron"},
     {0x02D8, "breve dotaccent ring ogonek tilde hungarumlaut"},
-    // The short names of delta, omega and mu mean the signs of measures.
+    // The short names of delta, omega and mu mean the signs of measures. Not every reader knows the long ones.
     {0x0384,
      "tonos dieresistonos Alphatonos . Epsilontonos Etatonos Iotatonos . Omicrontonos . Upsilontonos "
-     "Omegatonos iotadieresistonos Alpha Beta Gamma Deltagreek Epsilon Zeta Eta Theta Iota Kappa Lambda Mu "
+     "Omegatonos iotadieresistonos Alpha Beta Gamma uni0394 Epsilon Zeta Eta Theta Iota Kappa Lambda Mu "
      "Nu Xi "
-     "Omicron Pi Rho . Sigma Tau Upsilon Phi Chi Psi Omegagreek Iotadieresis Upsilondieresis alphatonos "
+     "Omicron Pi Rho . Sigma Tau Upsilon Phi Chi Psi uni03A9 Iotadieresis Upsilondieresis alphatonos "
      "epsilontonos "
      "etatonos iotatonos upsilondieresistonos alpha beta gamma delta epsilon zeta eta theta iota kappa "
      "lambda "
-     "mugreek nu xi omicron pi rho sigma1 sigma tau upsilon phi chi psi omega iotadieresis upsilondieresis "
+     "uni03BC nu xi omicron pi rho uni03C2 sigma tau upsilon phi chi psi omega iotadieresis upsilondieresis "
      "omicrontonos upsilontonos omegatonos"},
     {0x0402, "Djecyrillic Gjecyrillic"},
     {0x05F3, "gereshhebrew gershayimhebrew"},

@@ -42,6 +42,16 @@ std::string_view StyleName(TFontStyles style) {
   return style.Has(fsItalic) ? "Italic" : "";
 }
 
+LogFont FaceRequest(std::u16string_view name, TFontStyles style, int32_t charset) {
+  LogFont request;
+  request.lfHeight = -1000;
+  request.lfWeight = style.Has(fsBold) ? 700 : 400;
+  request.lfItalic = style.Has(fsItalic);
+  request.lfCharSet = static_cast<uint8_t>(charset);
+  request.SetFaceName(name);
+  return request;
+}
+
 void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
   SelectFace(Name);
   FFontDescriptor = std::make_unique<TQXFontDescriptor>(&file);
@@ -66,12 +76,7 @@ void TQXPDFFont::LoadTTFData(std::u16string& Name, bool NoCID) {
 
 void TQXPDFFont::SelectFace(std::u16string& Name) {
   if (SameText(Name, u"System")) Name = u"Courier New";
-  LogFont request;
-  request.lfHeight = -1000;  // an em of 1000 units, as a PDF counts
-  request.lfWeight = Style.Has(fsBold) ? 700 : 400;
-  request.lfItalic = Style.Has(fsItalic);
-  request.lfCharSet = static_cast<uint8_t>(CharSet);
-  request.SetFaceName(Name);
+  const LogFont request = FaceRequest(Name, Style, CharSet);
   FPlatformFont = Font::Create(request);
   if (!FPlatformFont->Outline())
     throw Error("Cannot load font data  (font=" + ToUtf8(Name) + " i=" + IntToStr(request.lfItalic) + " )!");
@@ -161,9 +166,12 @@ bool TQXPDFFont::IsToBeEmbedded(const std::u16string& Name, bool NoCID) const {
 TQXPDFFontStream* TQXPDFFont::FindFontStream() {
   const TQXFontDescriptor& descriptor = *FFontDescriptor;
   const std::string key = UpperAscii(descriptor.FFontName) + IntToStr(CodePage);
+  const std::span<const uint8_t> face = FPlatformFont->FontFile();  // one name can lead to several
   int32_t subsets = 0;
   for (const auto& stream : file.Fonts->FEmbeddedFontData) {
-    if (stream->FReferenceName == key && stream->FIsCIDFont == descriptor.FIsCIDFont) return stream.get();
+    if (stream->FReferenceName == key && stream->FIsCIDFont == descriptor.FIsCIDFont &&
+        stream->FProcessFontData.data() == face.data())
+      return stream.get();
     if (stream->FFontName == descriptor.FFontName) ++subsets;
   }
 
@@ -175,7 +183,7 @@ TQXPDFFontStream* TQXPDFFont::FindFontStream() {
   stream->FSubsetTag = "NORVAN";
   stream->FSubsetTag.back() = static_cast<char>('A' + ('N' - 'A' + subsets) % 26);
   stream->FIsCIDFont = descriptor.FIsCIDFont;
-  stream->FProcessFontData = FPlatformFont->FontFile();
+  stream->FProcessFontData = face;
   const std::u16string name = FromUtf8(descriptor.FFontName);
   if (stream->FProcessFontData.empty()) {
     Owner->Error(qxeText, name);

@@ -57,7 +57,7 @@ std::string Base14Name(std::u16string_view face, TFontStyles style) {
     return italic ? "Times-Italic" : "Times-Roman";
   }
   if (name == "symbol") return "Symbol";
-  if (name == "zapfdingbats" || name == "wingdings") return "ZapfDingbats";
+  if (name == "zapfdingbats") return "ZapfDingbats";
   const std::string family = contains("courier") ? "Courier" : "Helvetica";
   if (bold) return family + (italic ? "-BoldOblique" : "-Bold");
   return family + (italic ? "-Oblique" : "");
@@ -109,6 +109,7 @@ int32_t DocumentFonts::AddFontName(std::u16string_view Name, int32_t Charset, TF
   request.asian = AsianFontOf(request.charset);
 
   FCurrentFont = FindFont(request);
+  if (!FCurrentFont) FCurrentFont = FindSameFace(request);
   if (!FCurrentFont) {
     if (SameText(name, u"TimesNewRoman")) name = u"Times New Roman";
     if (SameText(name, u"CourierNew")) name = u"Courier New";
@@ -130,6 +131,26 @@ TQXPDFFont* DocumentFonts::FindFont(const FontRequest& request) const {
     if (descriptor && descriptor->FEmbedded && request.asian != asNone) continue;
     if (font->CharSet == request.charset || !descriptor) return font;
     if (request.asian == asNone && font->IsCIDFont() && HasSameFace(*font, request.charset)) return font;
+  }
+  return nullptr;
+}
+
+// Another name for a face that the document has already: that of a missing font, or a second family name.
+TQXPDFFont* DocumentFonts::FindSameFace(const FontRequest& request) {
+  const auto& file = *Owner;
+  // Hosts that choose the fonts to embed go by the names.
+  if (request.type3 || request.asian != asNone || !file.IncludedFonts.empty() || !file.ExcludedFonts.empty())
+    return nullptr;
+  const std::shared_ptr<const Font> face = Font::Create(FaceRequest(request.name, request.style, request.charset));
+  for (const auto& font : FFont) {
+    const TQXFontDescriptor* descriptor = font->FFontDescriptor.get();
+    if (!descriptor || !descriptor->FFontStream || !descriptor->FEmbedded || font->IsAsianFont != asNone) continue;
+    if (font->Style != request.style || (font->CharSet != request.charset && !font->IsCIDFont())) continue;
+    if (font->FPlatformFont->FontFile().data() != face->FontFile().data()) continue;
+    if (!SameText(face->FaceName(), request.name) && file.FOnEmbedFontError)
+      file.FOnEmbedFontError(*Owner, request.name, face->FaceName(), request.style);
+    fontsByName[FoldAscii(request.name)].push_back(font.get());
+    return font.get();
   }
   return nullptr;
 }

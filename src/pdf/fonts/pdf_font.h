@@ -22,6 +22,8 @@ namespace vexa {
 enum TQXAsianFont : uint8_t { asNone, asJapan, asKorea, asChinaSimpl, asChina };
 
 constexpr TFontStyle fsBold = TFontStyle::Bold, fsItalic = TFontStyle::Italic;
+// What the system is asked for: an em of 1000 units, as a PDF counts.
+LogFont FaceRequest(std::u16string_view name, TFontStyles style, int32_t charset);
 std::string_view StyleName(TFontStyles style);  // "BoldItalic", "Bold", "Italic" or nothing
 
 // Widths and codes of 256 characters with the same high byte.

@@ -51,15 +51,26 @@ class FieldFont {
     if (!IsInstalled()) return {{resource_, EncodeText(text, kWinAnsi)}};
     std::vector<ShownText> parts{ShowOnPage(text)};
     if (parts[0].codes.size() == text.size() * parts[0].codeSize) return parts;
-    // A font with one code page lacks some of the letters: the words come from several.
+    // A font with one code page lacks some of the letters: the words come from several, and sometimes the
+    // letters of a word.
     parts.clear();
+    const auto add = [&parts](ShownText part) {
+      if (!parts.empty() && parts.back().font == part.font)
+        parts.back().codes += part.codes;
+      else if (!part.font.empty())
+        parts.push_back(std::move(part));
+    };
     for (size_t end = 0; !text.empty(); text.remove_prefix(end)) {
       end = std::min(text.find(u' '), text.size() - 1) + 1;
       ShownText word = ShowOnPage(text.substr(0, end));
-      if (!parts.empty() && parts.back().font == word.font)
-        parts.back().codes += word.codes;
-      else if (!word.font.empty())
-        parts.push_back(std::move(word));
+      if (word.codes.size() == end * word.codeSize) {
+        add(std::move(word));
+        continue;
+      }
+      for (size_t from = 0, next = 0; from < end; from = next) {
+        NextCodePoint(text, next);
+        add(ShowOnPage(text.substr(from, next - from)));
+      }
     }
     return parts;
   }

@@ -259,8 +259,9 @@ void TQXPDFFile::AddFileAttachment(const TQXRect& R, std::span<const uint8_t> pa
     bool taken =
         std::any_of(files->FElements.begin(), files->FElements.end(),
                     [&](const TVEXAEmbeddedFile* other) { return other->BaseType == file->BaseType; });
-    // One place holds one file of each kind; readers list the others with the document.
-    if (taken)
+    // One place holds one file of each kind; readers list the others with the document. An archive wants to
+    // know what each file is to it, and a look for each place, so there all belong to the document.
+    if (taken || (FPDFAMode == vexaaLevel3B && !AlwaysAttachFiles))
       AttachToDocument(*this, files->FFileSpecNameStr, {}, files->AFRelationship, std::move(file));
     else
       AddElement(*files, std::move(file));

@@ -18,7 +18,12 @@ constexpr std::u16string_view kKnownNames[] = {u"Creator",  u"Producer",     u"A
 
 // A host may also give a title and its like among the further entries.
 std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& field, std::u16string_view name) {
-  return info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field);
+  std::u16string text = info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field);
+  // The metadata are XML, which cannot hold these, and say the same.
+  std::replace_if(
+      text.begin(), text.end(),
+      [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; }, u' ');
+  return text;
 }
 
 std::vector<TQXDeviceInfoBlock::OtherText> FurtherEntries(const TQXDeviceInfoBlock& info) {

@@ -142,7 +142,7 @@ void TQXPDFDocMDP::PrepareSigner() {
 }
 
 void TQXPDFDocMDP::ReportUnsigned(const std::exception& problem) {
-  Owner->Error(qxeMessage, u"The document is not signed: " + FromUtf8(problem.what()));
+  Owner->Error(qxeText, u"The document is not signed: " + FromUtf8(problem.what()));
 }
 
 // The pages list their fields only from this update on, so they are written again.

@@ -119,6 +119,10 @@ void TQXPDFStream::AddCCITTFaxDecodeFilter() {
   AddFilter(*this, "/CCITTFaxDecode");
 }
 
+void TQXPDFStream::AddFlateDecodeFilter() {
+  AddFilter(*this, "/FlateDecode");
+}
+
 void TQXPDFStream::DecodeInputFilters(int64_t limit) {
   while (!FFilters.empty()) {
     size_t start = FFilters.find('/');

@@ -25,6 +25,7 @@ class TQXPDFStream : public TQXCustomPDFType {
   void RawWriteLN(std::string_view text) { FContents.append(text).append("\r\n"); }
   void AddDCTDecodeFilter();
   void AddCCITTFaxDecodeFilter();
+  void AddFlateDecodeFilter();
   // Undoes the filters named in FFilters as far as they are known, and takes each of them off the list.
   // Raises an Error for damaged data and for filters that it does not know.
   void DecodeInputFilters(int64_t limit = 1 << 28);  // of the decoded bytes: more than any page has to draw

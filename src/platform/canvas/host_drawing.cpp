@@ -1,7 +1,9 @@
 // A host draws on a device context.
 #include "platform/canvas/host_calls.h"
+#include "platform/graphics/command_records.h"
 #include "platform/graphics/device_context.h"
 #include "platform/playback/metafile.h"
+#include "platform/text/code_pages.h"
 #include "vexa/canvas.h"
 
 using namespace vexa;
@@ -210,6 +212,16 @@ int32_t vexa_DcDrawMetafile(intptr_t dc, intptr_t metafile, int32_t left, int32_
   return Draw(dc, [&](DeviceContext& context) {
     auto found = FindHandle<Metafile>(HandleKind::Metafile, metafile);
     return found && PlayOn(context, found->Bytes(), {left, top, right, bottom}, found->trust);
+  });
+}
+
+int32_t vexa_DcCommand(intptr_t dc, int32_t command, int32_t left, int32_t top, int32_t right, int32_t bottom,
+                       const VEXA_Char* text) {
+  return Draw(dc, [&](DeviceContext& context) {
+    if (!context.IsRecording() || command <= 0) return false;
+    WriteCommandRecord(context, static_cast<uint32_t>(command), {left, top, right, bottom},
+                       ToUtf8(vexa::TextOf(text)), CommandText::Utf8);
+    return true;
   });
 }
 

@@ -8,6 +8,8 @@
 namespace vexa {
 namespace {
 
+constexpr int64_t kFewPixels = 1'000'000;
+
 struct Size {
   int64_t width = 0, height = 0;
 };
@@ -52,8 +54,10 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
     case ImageKind::Png: size = PngSize(bytes); break;
     case ImageKind::Gif:
     case ImageKind::Bmp: {
-      picture.SetPixels(Decode(picture.kind_, bytes));
-      size = {picture.pixels_->bitmap.Width(), picture.pixels_->bitmap.Height()};
+      TBitmap bitmap = Decode(picture.kind_, bytes);
+      size = {bitmap.Width(), bitmap.Height()};
+      // Most pictures go from file to file: large ones are decoded again where their pixels are wanted.
+      if (size.width * size.height <= kFewPixels) picture.SetPixels(std::move(bitmap));
       break;
     }
     case ImageKind::Emf:

@@ -45,6 +45,7 @@ bool MayExecute(CommandTrust trust, std::span<const uint8_t> comment) {
   if (trust != CommandTrust::Harmless) return trust == CommandTrust::All;
   constexpr size_t kPayloadAt = 28;
   const RecordView record(comment);
+  if (comment.size() == kColourRecordSize && record.I32(4) == kColourRecordMark) return true;
   const CommandText kind{record.U32(4)};
   if ((kind != CommandText::SystemPage && kind != CommandText::Utf8) ||
       !record.Holds(kPayloadAt, record.U32(24), 1))

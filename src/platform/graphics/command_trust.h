@@ -2,6 +2,7 @@
 // where it came from, and so which of its records count.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 
@@ -12,6 +13,10 @@ enum class CommandTrust : uint8_t {
   Harmless,  // from a host: links to addresses and names, outlines, marks, pictures with their bytes
   All,       // our own recordings
 };
+
+// A comment of this size with this number in its second place is no command, but chooses a colour.
+constexpr size_t kColourRecordSize = 28;
+constexpr int32_t kColourRecordMark = 291100;
 
 bool MayExecute(CommandTrust trust, std::span<const uint8_t> comment);
 

@@ -48,6 +48,10 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
 
 // No letter changes its place or its form, and the face has them all.
 bool IsPlain(const Font& face, std::u16string_view text) {
+  if (!face.HasAscii() && !face.IsSymbol()) {  // a face for one script, or for signs
+    for (size_t i = 0; i < text.size(); ++i)
+      if (text[i] > u' ' && text[i] < kFirstBeyondLatin && GlyphOf(face, text[i]) == kMissingGlyph) return false;
+  }
   uint16_t glyphs[64];
   for (size_t i = 0; i < text.size();) {
     if (text[i] < kFirstBeyondLatin) {
@@ -116,9 +120,7 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
 
 void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                      int32_t* advances) {
-  uint16_t beyond = 0;
-  for (char16_t c : text) beyond |= static_cast<uint16_t>(c >= kFirstBeyondLatin);
-  if (!beyond || IsPlain(*selected, text)) {
+  if (IsPlain(*selected, text)) {
     selected->Advances(text, advances);
     return;
   }

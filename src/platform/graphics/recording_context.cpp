@@ -28,6 +28,7 @@ RecordingContext::RecordingContext(int32_t widthMM100, int32_t heightMM100)
 }
 
 void RecordingContext::Restart(int32_t widthMM100, int32_t heightMM100) {
+  lost_ = false;
   written_ = {};
   savedWritten_.clear();
   pens_.clear();
@@ -38,6 +39,7 @@ void RecordingContext::Restart(int32_t widthMM100, int32_t heightMM100) {
 }
 
 std::span<const uint8_t> RecordingContext::Finish() {
+  if (std::exchange(lost_, false)) throw std::bad_alloc();
   return recorder_.Finish();
 }
 
@@ -50,7 +52,11 @@ void RecordingContext::Restored(int32_t levels) {
   written_ = savedWritten_[savedWritten_.size() - levels];
   savedWritten_.resize(savedWritten_.size() - levels);
   // A level at a time: some readers undo no more than one by a record.
-  for (; levels > 0; --levels) recorder_.Add(EMR_RESTOREDC, {-1});
+  try {
+    for (; levels > 0; --levels) recorder_.Add(EMR_RESTOREDC, {-1});
+  } catch (const std::exception&) {
+    lost_ = true;  // this happens on the way out of a drawing that failed, where nothing may be thrown
+  }
 }
 
 void RecordingContext::MappingChanged(Mapping change) {

@@ -110,6 +110,8 @@ class RecordingContext : public DeviceContext {
   void NeedShape();
   void NeedText();
 
+  bool lost_ = false;  // a record is missing for which there was no room
+
   void CreatePen(uint32_t handle, const Pen& pen);
   void CreateBrush(uint32_t handle, const Brush& brush);
   void PutPoints(uint32_t type, std::span<const TQXPoint> points);

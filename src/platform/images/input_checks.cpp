@@ -8,7 +8,7 @@ namespace vexa {
 
 bool IsSizeSound(int64_t width, int64_t height, int bitCount, uint64_t dataBytes, uint32_t pixelsPerByte) {
   constexpr int64_t kMostBytes = int64_t(1) << 30, kLongestSide = 1 << 20;
-  constexpr uint64_t kFreePixels = 20'000'000;  // a page at 400 dots an inch
+  constexpr uint64_t kFreePixels = 1'000'000;  // of files that were cut off
   if (width <= 0 || height <= 0 || width > kLongestSide || height > kLongestSide) return false;
   if (DibStride(width, bitCount) * height > kMostBytes) return false;
   const uint64_t pixels = uint64_t(width) * height;

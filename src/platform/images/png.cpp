@@ -58,6 +58,9 @@ struct PngReader {
     png_set_benign_errors(png, 1);
     png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
     png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
+    // Texts and profiles can unfold to any size, and nobody asks for them.
+    constexpr png_byte kUnread[] = "tEXt\0zTXt\0iTXt\0iCCP\0sPLT\0eXIf";
+    png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, kUnread, sizeof kUnread / 5);
     png_set_compression_buffer_size(png, 512);  // so much may be lost where the data end early
     png_read_info(png, info);
     png_set_expand(png);

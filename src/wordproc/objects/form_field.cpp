@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/matrix.h"
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -52,6 +54,14 @@ void WriteCheckBox(DeviceContext& dc, const TQXTextObj& textObj, TQXRect box) {
   QXGdiCommentTextW(dc, record::CheckBox, box, PdfFieldName(textObj.Source()) + (on ? u"=1" : u"=0"));
 }
 
+// The units of the page are finer than those of its device.
+int FontPoints(TCanvas& canvas) {
+  const DeviceContext& dc = canvas.Context();
+  const Matrix& toDevice = dc.ToDevice();
+  const double height = std::abs(canvas.Font().Height()) * std::hypot(toDevice.m21, toDevice.m22);
+  return std::max(Round(height * 72 / std::max(dc.DotsPerInch().y, 1)), 1);
+}
+
 void WriteEditField(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& bounds) {
   DeviceContext& dc = canvas.Context();
   const std::u16string face = FoldAscii(canvas.Font().Name());
@@ -59,10 +69,10 @@ void WriteEditField(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& b
   SetNextField(dc, record::FieldSetting, "RESET=1");
   SetNextField(dc, record::FieldFont, ToSystem(canvas.Font().Name()));
   if (faceHas(u"courier"))
-    SetNextField(dc, record::StandardFieldFont, "cour");
+    SetNextField(dc, record::StandardFieldFont, "Cour");
   else if (faceHas(u"times") || (faceHas(u"serif") && !faceHas(u"sans")))
-    SetNextField(dc, record::StandardFieldFont, "times");
-  SetNextField(dc, record::FieldSetting, "SIZE=" + IntToStr(canvas.Font().Size()));
+    SetNextField(dc, record::StandardFieldFont, "Times");
+  SetNextField(dc, record::FieldSetting, "SIZE=" + IntToStr(FontPoints(canvas)));
   SetNextField(dc, record::FieldSetting, "CODEPAGE=" + IntToStr(SystemCodePage()));
   WriteTextField(dc, bounds, textObj.Source(), textObj.Params());
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/images/cut_off.h"
+#include "platform/images/png_rows.h"
 #include "platform/metafile/records.h"
 #include "platform/metafile/wmf.h"
 #include "platform/playback/metafile.h"
@@ -108,8 +109,8 @@ bool TQXOCustomImage::IsBitmap() const {
 
 bool TQXOCustomImage::IsTransparent() const {
   const ImageKind kind = Graphic() ? Graphic()->Kind() : ImageKind::Unknown;
-  return Transparent() ||
-         ((kind == ImageKind::Png || kind == ImageKind::Gif) && Graphic()->Bitmap().HasAlpha());
+  return Transparent() || (kind == ImageKind::Gif && Graphic()->Bitmap().HasAlpha()) ||
+         (kind == ImageKind::Png && IsPngTransparent(Graphic()->Bytes()));
 }
 
 std::string_view TQXOCustomImage::Data() const {
@@ -127,7 +128,9 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Only its pixels tell whether a PNG is sound. A JPEG is not decoded: most go into a PDF as they are.
-    if (picture.Kind() == ImageKind::Png) picture.Bitmap();
+    // That is tried on a copy, which does not outlive this.
+    if (picture.Kind() == ImageKind::Png && !ReadPngRows(picture.Bytes()))
+      TPicture::FromBytes(picture.Bytes()).Bitmap();
   } catch (const Error&) {
     return false;
   }

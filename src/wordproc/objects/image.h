@@ -87,14 +87,14 @@ class TQXOCustomImage : public TQXObject {
   TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;
   bool IsMetafile() const;
   TQXSize MetafileFrame() const;  // in 0.01 mm
-  bool PassJpegThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
+  bool PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
 
   // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
   std::string kept_;
   TQXSize storedFrame_;  // of the old-style metafile that follows the stored properties
   LastSave lastSave_;
   Colour transparentColor_ = 0;
-  int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the JPEG's bytes already, and their number there
+  int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the picture already, and their number there
   std::shared_ptr<TQXOImageThread> loadThread_;  // shared with its thread
 };
 

@@ -1,4 +1,4 @@
-// How an image is painted, and how a JPEG reaches a PDF without being decoded.
+// How an image is painted, and how its file reaches a PDF: once, and without being decoded here.
 #include <cmath>
 #include <numbers>
 
@@ -17,8 +17,8 @@
 namespace vexa {
 namespace {
 
-constexpr std::string_view kJpegNamePrefix = "QuorileJIF_";
-constexpr int kColourJpeg = 2, kGrayJpeg = 7;  // kinds of data for record::RegisterImage
+constexpr std::string_view kNamePrefix = "QuorileJIF_";
+constexpr int kColourJpeg = 2, kGrayJpeg = 7, kPictureFile = 11;  // kinds of data for record::RegisterImage
 
 // The size of a box that may be turned, at a resolution.
 TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPerInch) {
@@ -38,7 +38,7 @@ void TQXOCustomImage::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj
   DeviceContext& dc = canvas.Context();
   if (!modes.HasAny({qxPaintObjInEditor, qxPaintObjDestIsPDF})) modes.Add(qxPaintObjDestIsPrinter);
   paintOptions_ = {};
-  if (!IsMetafile()) {
+  if (!IsMetafile() && !modes.Has(qxPaintObjDestIsPDF)) {
     paintOptions_.Add(qxPaintObj_AutoScreenOptimation);
     paintOptions_.Put(qxPaintObj_AutoAntialias, !IsTransparent());
   }
@@ -81,7 +81,7 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
                                    TQXTextObjectPaintModes modes) {
   const bool pdf = modes.Has(qxPaintObjDestIsPDF);
   const TPicture& picture = *Graphic();
-  if (pdf && PassJpegThrough(canvas.Context(), bounds, textObj)) return;
+  if (pdf && PassThrough(canvas.Context(), bounds, textObj)) return;
   if (!IsMetafile() || modes.Has(qxPaintObjInEditor)) return canvas.StretchDraw(bounds, picture);
 
   // The few units of a tiny metafile would be scaled too coarsely.
@@ -96,21 +96,24 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   }
 }
 
-bool TQXOCustomImage::PassJpegThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
+bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
   TQXRTFDataCollectionBase* document = textObj ? textObj->DataCollection() : ParentDataCollection();
-  const std::span<const uint8_t> bytes = ByteSpan(Data());
-  if (!document || document->settings.recodeJPEG || DetectImage(bytes) != ImageKind::Jpeg) return false;
+  if (!document || IsMetafile()) return false;
+  const std::optional<JpegInfo> jpeg = Graphic()->Kind() == ImageKind::Jpeg
+                                           ? ReadJpegInfo(ByteSpan(Data()))
+                                           : std::nullopt;
+  if (Graphic()->Kind() == ImageKind::Jpeg && (!jpeg || document->settings.recodeJPEG)) return false;
 
   DocumentState& state = document->state;
   if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) {
-    const std::optional<JpegInfo> info = ReadJpegInfo(bytes);
-    if (!info) return false;
     pdfRun_ = state.pdfRun;
     pdfNr_ = ++state.imageEmbedNr;
-    const int kind = info->components == 1 ? kGrayJpeg : kColourJpeg;
-    QXGdiCommentData(dc, record::RegisterImage, {pdfNr_, kind, info->width, info->height}, bytes);
+    const int kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kGrayJpeg : kColourJpeg;
+    const std::string pixels = Data().empty() ? EncodedBytes() : std::string();
+    QXGdiCommentData(dc, record::RegisterImage, {pdfNr_, kind, Graphic()->Width(), Graphic()->Height()},
+                     ByteSpan(Data().empty() ? std::string_view(pixels) : Data()));
   }
-  QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kJpegNamePrefix) + IntToStr(pdfNr_));
+  QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kNamePrefix) + IntToStr(pdfNr_));
   return true;
 }
 

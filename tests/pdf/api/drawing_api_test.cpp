@@ -110,6 +110,47 @@ TEST_F(DrawingApi, AProtectionThatComesTooLateIsTold) {
   EXPECT_EQ(CheckPdf(Result(), "late"), "");
 }
 
+TEST_F(DrawingApi, TheEndTellsWhetherTheFileIsWhole) {
+  EXPECT_EQ(VEXA_EndDoc(pdf), 0) << "there is none";
+  TestFolder folder;
+  const std::string path = folder.Path("a.pdf");
+  ASSERT_EQ(VEXA_BeginDoc(pdf, std::u16string(path.begin(), path.end()).c_str(), VEXA_TO_FILE), 1);
+  VEXA_StartPage(pdf);
+  EXPECT_EQ(VEXA_EndDoc(pdf), 1);
+  EXPECT_EQ(CheckPdf(ReadFile(path)), "");
+  // A device that is always full.
+  if (VEXA_BeginDoc(pdf, u"/dev/full", VEXA_TO_FILE)) {
+    VEXA_StartPage(pdf);
+    EXPECT_EQ(VEXA_EndDoc(pdf), 0);
+  }
+  EXPECT_EQ(Errors(), std::vector{VEXA_ERROR_FILE});
+}
+
+// Named fields of every kind, which another program can fill in.
+TEST_F(DrawingApi, FormsAreMadeByCommands) {
+  Begin();
+  const intptr_t page = VEXA_DC(pdf);
+  const auto set = [&](const VEXA_Char* text) {
+    return vexa_DcCommand(page, VEXA_FIELD_SETTING, 0, 0, 0, 0, text);
+  };
+  EXPECT_EQ(set(u"BORDER=1"), 1);
+  vexa_DcCommand(page, VEXA_FIELD, 20, 20, 200, 40, u"@name=Ingrid");
+  vexa_DcCommand(page, VEXA_FIELD_CHECK_BOX, 20, 50, 36, 66, u"call=0");
+  set(u"ITEMS=Quince\nPear");
+  vexa_DcCommand(page, VEXA_FIELD, 20, 80, 200, 100, u"@tree=Pear");
+  set(u"BUTTON=1");
+  vexa_DcCommand(page, VEXA_FIELD, 20, 110, 200, 130, u"@send=Send");
+  const intptr_t bitmap = vexa_BitmapCreate(4, 4, nullptr, 0), dc = vexa_DcCreateForBitmap(bitmap);
+  EXPECT_EQ(vexa_DcCommand(dc, VEXA_FIELD, 0, 0, 4, 4, u"@a=b"), 0) << "a bitmap has no fields";
+  vexa_DcFree(dc);
+  const std::string file = End(), plain = Plain(file);
+  for (std::string_view part : {"/FT /Tx", "/FT /Btn", "/FT /Ch", "(Quince)", "/CA (Send)", "/T (name)", "/T (call)",
+                                "/T (tree)", "/T (send)"})
+    EXPECT_NE(plain.find(part), plain.npos) << part;
+  const RenderedPage shown = RenderPdf(file);
+  for (int top : {20, 50, 80, 110}) EXPECT_GT(shown.Ink(18, top - 2, 30, top + 4), 0.05) << "a frame at " << top;
+}
+
 TEST_F(DrawingApi, OneDocumentAfterTheOther) {
   TestFolder folder;
   std::string first = folder.Path("first.pdf");

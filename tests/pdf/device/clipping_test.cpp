@@ -14,7 +14,7 @@ using test::ReadContent;
 using Device = OpenPSDevice;
 
 constexpr int32_t kPage = 842;
-constexpr int32_t kAnd = 1, kExclude = 4, kReplace = 5;
+constexpr int32_t kAnd = 1, kUnite = 2, kExclude = 4, kReplace = 5;
 
 // Left, bottom, right, top of a clip on the page.
 std::vector<double> Box(const test::PageFigure& figure) {
@@ -65,7 +65,8 @@ TEST(Clipping, WritesItsOperators) {
       {"all but a rectangle", [](Device& d) { d.SelectClipRGN(kExclude, 1, 2, 3, 4, {}); },
        "1 -2 2 -2 re -10000 -10000 20000 20000 re \nW*\nn "},
       {"no region", [](Device& d) { d.SelectClipRGN(0, 1, 2, 3, 4, {}); }, ""},
-      {"outside the quarter that counts", [](Device& d) { d.IntersectClipRect(-10, 0, 100, 100); }, ""},
+      {"from beyond the corner", [](Device& d) { d.IntersectClipRect(-10, -10, 100, 100); },
+       "-10 10 110 -110 re \nW\nn "},
       {"without support",
        [](Device& d) {
          d.FDeviceModes.Remove(qxClipRectSupport);
@@ -168,7 +169,6 @@ TEST(Clipping, SurvivesWhenTheMatrixIsWrittenAnew) {
   ASSERT_EQ(replaced.clips.size(), 2u);
   EXPECT_EQ(Box(replaced.clips[1]), (std::vector<double>{1, 842 - 4, 3, 842 - 2}));
 
-  // More rectangles than are kept: a part of them would hide the rest.
   auto many = ReadContent(Drawn([](Device& d) {
     d.FDeviceModes.Add(qxDontStackWorldModifications);
     std::vector<TQXRect> rects;
@@ -177,7 +177,37 @@ TEST(Clipping, SurvivesWhenTheMatrixIsWrittenAnew) {
     d.SetWorldTransform(2, 0, 0, 2, 0, 0);
     d.Rectangle(0, 0, 50, 50);
   }));
-  EXPECT_TRUE(many.clips.empty());
+  ASSERT_EQ(many.clips.size(), 1u);
+  EXPECT_EQ(many.clips[0].points.size(), 80u);
+}
+
+// The clip of the context can grow again, on any level, and comes back with the level that had it.
+TEST(Clipping, GrowsInsideSavedLevels) {
+  struct Case {
+    const char* name;
+    int32_t mode;
+    std::vector<double> inner;  // of all that the last figure is clipped to
+  };
+  const Case cases[] = {{"replaced", kReplace, {50, 842 - 80, 80, 842 - 50}},
+                        {"united", kUnite, {10, 842 - 80, 80, 842 - 10}}};
+  for (const Case& c : cases) {
+    for (bool restored : {false, true}) {
+      auto read = ReadContent(Drawn(
+          [&](Device& d) {
+            d.SelectClipRGN(kReplace, 10, 10, 30, 30, {});
+            d.SaveDC();
+            d.SaveDC();
+            d.SelectClipRGN(c.mode, 50, 50, 80, 80, {});
+            if (restored) d.RestoreDC(-2);
+            d.Rectangle(0, 0, 100, 100);
+          },
+          kPage));
+      EXPECT_EQ(read.fault, "") << c.name;
+      ASSERT_EQ(read.clips.size(), 1u) << c.name;
+      EXPECT_EQ(Box(read.clips[0]), restored ? (std::vector<double>{10, 842 - 30, 30, 842 - 10}) : c.inner)
+          << c.name;
+    }
+  }
 }
 
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in

@@ -1,9 +1,13 @@
 // Pictures of every kind on the page: their colours, their masks, and that each is in the file once.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "pdf/device/inside.h"
 #include "pdf/device/pdf_device.h"
+#include "platform/graphics/recording_context.h"
 #include "platform/images/formats.h"
+#include "platform/images/png_rows.h"
 #include "recorded.h"
 #include "support/pdf_readers.h"
 
@@ -276,11 +280,11 @@ TEST_F(Images, NamesFindThemAgain) {
   std::vector<uint8_t> red = WriteJpeg(Halves(kRedPixel, kRedPixel), 90),
                        blue = WriteJpeg(Halves(kBluePixel, kBluePixel), 90);
   auto add = [&](std::u16string_view name, const std::vector<uint8_t>& jpeg) {
-    pdf.FNextPicture = {.key = name, .renewsKey = true};
+    pdf.FNextPicture = {.key = std::u16string(name), .renewsKey = true};
     return pdf.AddBitmapJPEG(Chars(jpeg), 16, 16);
   };
   auto draw = [&](std::u16string_view name, float x) {
-    pdf.FNextPicture = {.key = name, .renewsKey = true};
+    pdf.FNextPicture = {.key = std::u16string(name), .renewsKey = true};
     pdf.DrawXObject(0, x, 0, 20, 20, false);
   };
   add(u"Logo", red);
@@ -303,6 +307,74 @@ TEST_F(Images, NamesFindThemAgain) {
   EXPECT_TRUE(Near(page.At(40, 10), 0x0000FF, 5));
   EXPECT_TRUE(Near(page.At(70, 10), 0x0000FF, 5));
   EXPECT_EQ(page.At(100, 10), 0xFFFFFFu);
+}
+
+// Whatever its colours are, a mask is of one component: readers refuse any other with its picture.
+TEST_F(Images, AnyPictureCanBeAMask) {
+  std::vector<uint8_t> jpeg = WriteJpeg(Halves(0x000000, kWhitePixel), 95);
+  const TBitmap halves = Halves(0x000000, kWhitePixel);
+  std::vector<uint8_t> raster(size_t(16) * 16 * 3);
+  for (size_t i = 0; i < raster.size(); ++i) raster[i] = i / 3 % 16 < 8 ? 0 : 255;
+  const std::function<void()> masks[] = {
+      [&] { Place(Dib(halves), -100, -100); },
+      [&] { Place(Dib(Halves(0x000000, kWhitePixel, PixelFormat::Bit8)), -100, -100); },
+      [&] { pdf.AddBitmapJPEG(Chars(jpeg), 16, 16); },
+      [&] { pdf.AddXMemBitmap(raster, 48, 16, 16, kNoColour, 24); },
+  };
+  float x = 0;
+  for (const auto& addMask : masks) {
+    pdf.NextAddBitmapIsMask(-1);
+    addMask();
+    Place(Dib(Halves(kRedPixel, kRedPixel)), x, 0);
+    x += 30;
+  }
+  std::string file = Finish();
+  EXPECT_EQ(test::CheckPdf(file), "");
+  test::RenderedPage page = test::RenderPdf(file);
+  for (int left = 0; left < x; left += 30) {
+    EXPECT_EQ(page.At(left + 5, 10), 0xFFFFFFu) << left;
+    EXPECT_TRUE(Near(page.At(left + 15, 10), 0xFF0000, 3)) << left;
+  }
+}
+
+// As icons are: what is to go from the page, and then the colours on black.
+TEST_F(Images, InTwoPartsHaveHoles) {
+  for (uint32_t operation : {kRasterPaint, kRasterInvert}) {
+    RecordingContext recording(10000, 10000);
+    recording.SelectBrush({.colour = 0x00FF00});
+    recording.Rectangle({0, 0, 300, 300});
+    const TQXRect place{100, 100, 200, 200};
+    const TBitmap mask = Halves(0x000000, kWhitePixel), colours = Halves(kRedPixel, 0x000000);
+    recording.TransferBitmap(place, mask, mask.Bounds(), kRasterAnd);
+    recording.TransferBitmap(place, colours, colours.Bounds(), operation);
+    pdf.PlayMetafile(recording.Finish(), CommandTrust::None, 0, operation == kRasterPaint ? 0 : 200, 0, 0);
+  }
+  test::RenderedPage page = test::RenderPdf(Finish());
+  for (int top : {0, 200}) {
+    EXPECT_EQ(page.At(90, top + 110), 0xFF0000u) << top;
+    EXPECT_EQ(page.At(135, top + 110), 0x00FF00u) << top;
+  }
+}
+
+// A PNG goes into the file as it was compressed, if a PDF can hold it so.
+TEST_F(Images, PngFilesKeepTheirRows) {
+  for (PixelFormat format : {PixelFormat::Bit1, PixelFormat::Bit8, PixelFormat::Bit24}) {
+    const std::vector<uint8_t> png = WritePng(Halves(kRedPixel, kBluePixel, format, 200));
+    const auto rows = ReadPngRows(png);
+    ASSERT_TRUE(rows) << int(format);
+    int32_t number = pdf.AddBitmapPNGFile({}, png);
+    pdf.DrawXObject(number, static_cast<float>(format) * 4, 0, 20, 20, false);
+    std::vector<uint8_t> damaged = png;
+    damaged[damaged.size() - 30] ^= 0x55;
+    EXPECT_FALSE(ReadPngRows(damaged)) << int(format);
+  }
+  std::string file = Finish();
+  EXPECT_EQ(test::CheckPdf(file), "");
+  test::RenderedPage page = test::RenderPdf(file);
+  for (int left : {4, 32, 96}) {
+    EXPECT_EQ(page.At(left + 5, 10), 0xFF0000u) << left;
+    EXPECT_EQ(page.At(left + 15, 10), 0x0000FFu) << left;
+  }
 }
 
 TEST_F(Images, WhatIsNoPictureIsReported) {

@@ -47,5 +47,23 @@ TEST(Thumbnails, ShowWhatIsDrawn) {
   pdf.EndDoc();
 }
 
+TEST(Thumbnails, InBlackAndWhiteShowBarsForTexts) {
+  TQXPDFDevice pdf;
+  pdf.UseThumbNail = pdf.UseMonoThumbNail = true;
+  pdf.BeginDoc(660, 880, 72);
+  pdf.StartPage(660, 880);
+  pdf.PlayMetafile(Metafile(test::Recorded([](MetafileRecorder& out) {
+                     out.Open(EMR_SMALLTEXTOUT);
+                     for (int32_t field : {100, 400, 8, 0x300, 0, 0, 0}) out.Put(field);
+                     out.PutBytes("MMMMMMMM", 8);
+                     out.Close();
+                   })),
+                   0, 0, 660, 880);
+  int dark = 0;
+  for (int32_t y = 0; y < pdf.FThumbNail->Height(); ++y)
+    for (int32_t x = 0; x < pdf.FThumbNail->Width(); ++x) dark += pdf.FThumbNail->Pixel(x, y) == 0;
+  EXPECT_GT(dark, 0);
+}
+
 }  // namespace
 }  // namespace vexa

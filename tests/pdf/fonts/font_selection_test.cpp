@@ -62,6 +62,19 @@ TEST_F(FontSelection, WhatAFontIsUsedAgainFor) {
   EXPECT_FALSE(pdf.Fonts->FCurrentFont->IsCIDFont());
 }
 
+TEST_F(FontSelection, OneProgramForEachFace) {
+  for (std::u16string_view name : {u"Nobody's Own", u"Nobody's Other", u"Nobody's Third"}) {
+    pdf.Fonts->AddFontName(name, 0, {}, 0);
+    EXPECT_EQ(pdf.Fonts->FCurrentFont, pdf.Fonts->FFont.front().get());
+  }
+  EXPECT_EQ(pdf.Fonts->FEmbeddedFontData.size(), 1u);
+  // A name that ends in its style leads to the bold face, without asking for bold letters.
+  pdf.Fonts->AddFontName(u"Liberation Sans Bold", 0, {}, 0);
+  ASSERT_EQ(pdf.Fonts->FEmbeddedFontData.size(), 2u);
+  EXPECT_NE(pdf.Fonts->FEmbeddedFontData[0]->FProcessFontData.data(),
+            pdf.Fonts->FEmbeddedFontData[1]->FProcessFontData.data());
+}
+
 TEST_F(FontSelection, HostsRenameFonts) {
   pdf.FontReplace = {{u"Corporate", u"Courier New"}};
   EXPECT_EQ(ChooseFont(pdf, {u"CORPORATE"}).WindowsFontName, u"Courier New");

@@ -43,6 +43,9 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FNextPicture = {};
   FAddFileAttachmentName.clear();
   FImageClones.clear();
+  FLetterForms.clear();
+  FRepeatedForms.clear();
+  FRepeated = {};
   FInputPDFList.clear();
   FToAppendList.clear();
   FPDFAllOutlineNodes.clear();
@@ -117,6 +120,8 @@ bool TQXPDFDevice::OpenOutput() {
 bool TQXPDFDevice::ReadInputFile() {
   FInputFilePageCount = 0;
   if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
+  // A file that grows with each document begins with none.
+  if (FDraftFile.empty() && !FOutputFile.empty() && SameFile(InputFile, FOutputFile)) return true;
   try {
     ReadPDFFile(InputFile);
     if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, kMessageInputRead, InputFile.c_str(), FInputFilePageCount);
@@ -136,7 +141,7 @@ void TQXPDFDevice::EndDoc() {
     if (FPageIsOpen) EndPage();
   } catch (const std::exception& problem) {
     // The page stays in the document with what could be written of it.
-    if (!FOutputFailed) Error(qxeMessage, u"The last page is incomplete: " + FromUtf8(problem.what()));
+    if (!FOutputFailed) Error(qxeText, u"The last page is incomplete: " + FromUtf8(problem.what()));
   }
   try {
     for (auto& page : FToAppendList)

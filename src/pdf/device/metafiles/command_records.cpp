@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/device/text/text_call.h"
 #include "pdf/objects/byte_text.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
@@ -115,14 +116,7 @@ void TQXPDFDevice::PlaceOutline(const TQXRect& R, int32_t command, std::u16strin
 
 // Text that can be searched and not seen.
 void TQXPDFDevice::WriteHiddenText(std::u16string_view s) {
-  if (!PSCheckOutput()) return;
-  if (Fonts->FFont.empty()) Fonts->AddFontName(u"Arial", 0, {}, 0);
-  PSStartText();
-  FBuffer->Append("/F1 0.0001 Tf 1 g 0 0 Td (");
-  FBuffer->AppendClean(s);
-  FBuffer->Append(")Tj\n");
-  WrittenData().fFillColor = 0xFFFFFF;
-  FNextTimeWriteAllTextAttr = true;
+  if (PSCheckOutput() && !s.empty()) TQXTextCall(*this, 0, {}).Hide(s);
 }
 
 TQXRect TQXGenericPSDevice::RectToDevice(const TQXRect& R) {
@@ -226,6 +220,8 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::NonAsianText:
     case record::DetectExactText: break;  // the font of each text decides these
     case record::PlaceImageFile: PlaceImageFile(*this, R, s, {}); break;
+    case record::RepeatedDrawing: BeginRepeated(StrToIntDef(s, 0)); break;
+    case record::EndRepeatedDrawing: EndRepeated(); break;
     default: break;
   }
 }
@@ -245,7 +241,7 @@ void TQXPDFDevice::PSBinCommand(const TQXRect& R, int32_t command, std::span<con
       break;
     case record::Attachment:
     case record::UnicodeAttachment:
-      if ((FPDFAMode != vexaaLevel3B || AlwaysAttachFiles) && MayAttachFiles())
+      if (MayAttachFiles())
         AddFileAttachment(RectToDevice(R), Data, command == record::UnicodeAttachment,
                           FAddFileAttachmentName);
       handled = true;

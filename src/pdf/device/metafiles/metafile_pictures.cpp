@@ -157,6 +157,8 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
       case EMR_GRADIENTFILL: return PlayGradient(record);
       default: break;
     }
+  } catch (const std::bad_alloc&) {
+    throw;  // the record may well be sound
   } catch (const std::exception&) {
     device_.MetafileDamaged(number_);  // the rest of the page is worth having
   }

@@ -109,7 +109,10 @@ bool HasItsFields(const RecordView& record) {
 // A drawing counts on the context that every drawing starts with, not on what was drawn before.
 void TQXGenericDevice::StartFresh(const TQXDeviceUnits& units) {
   TQXDCStackVar& state = DCData();
+  ClipSteps clip = std::move(state.fClip);
   state = TQXDCStackVar();
+  state.fOuterClip = clip.size();
+  state.fClip = std::move(clip);
   state.fBrushData = {qxbs_Solid, 0xFFFFFF, 0};
   state.fPenIsNew = true;
   static_cast<TQXDeviceUnits&>(*FStack) = units;

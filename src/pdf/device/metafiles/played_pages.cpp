@@ -11,10 +11,12 @@ bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust t
   if (records.empty()) return false;
   if (!FOutputIsOpen) InitDC();
   try {
-    PlayOnThumbnail(records, x, y, w, h);
-    Restored lock(FThumbNailLock, true);
+    const bool painted = PlayOnThumbnail(records, x, y, w, h);
+    Restored lock(FThumbNailLock, FThumbNailLock || painted);
     PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
     return true;
+  } catch (const std::bad_alloc&) {
+    throw;
   } catch (const std::exception& problem) {
     if (!FOutputFailed) Error(qxeMetafile, FromUtf8(problem.what()));
     return false;

@@ -322,8 +322,6 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
   if (part.Width() <= 0 || part.Height() <= 0) return 0;
   bool stencil = modes.Has(qxPaintImageInBackroundColor) && !has_pal && info->bitCount == 1;
 
-  // Bitmaps of drawings look no better above this; they only take more room.
-  constexpr int32_t kBestQuality = 90;
   Restored quality(FJPEGCompressQuality, std::min(FJPEGCompressQuality, kBestQuality));
   int32_t number = TakeWish([&](PictureWish with) {
     NewPicture picture{*this, std::move(with)};

@@ -73,7 +73,7 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
                              int32_t rotation) {
   const TQXPDFStream* form = FindXForm(name);
   if (!form || form == LastXForm) {
-    Error(qxeMessage, u"Form \"" + std::u16string(name) + u"\" not found");
+    Error(qxeText, u"Form \"" + std::u16string(name) + u"\" not found");
     return;
   }
   if (form->BoxW <= 0 || form->BoxH <= 0) return;
@@ -104,6 +104,53 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
   FBuffer->AppendFloats({relative.m11, relative.m12, relative.m21, relative.m22, relative.dx, relative.dy},
                         5);
   FBuffer->Append(" cm /" + MakeNamePDFConform(form->FObjName) + " Do Q\n");
+  PutBeforePath(from);
+}
+
+// A header of many words would otherwise be in the file once for each page. It is written in the space of the
+// page, on as many levels as the page has open, and relies on nothing that was set before.
+void TQXPDFDevice::BeginRepeated(int32_t number) {
+  if (number <= 0 || FRepeated.number != 0 || !PSCheckOutput()) return;
+  if (auto known = FRepeatedForms.find(number); known != FRepeatedForms.end()) return PlaceOnPage(known->second);
+  PSFlushPending();
+  const size_t depth = FWrittenData.size();
+  FRepeated = {number, FBuffer->Pos(), std::exchange(FWrittenData, {})};
+  FBuffer->Append("0 Tc 0 Tw 100 Tz 0 Ts 0 Tr ");
+  for (size_t i = 0; i < depth; ++i) {
+    PushWrittenData();
+    FBuffer->Append("q ");
+  }
+}
+
+void TQXPDFDevice::EndRepeated() {
+  if (FRepeated.number == 0) return;
+  PSFlushPending();
+  while (PopWrittenData()) FBuffer->Append("Q ");
+  RepeatedDrawing drawing = std::exchange(FRepeated, {});
+  FWrittenData = std::move(drawing.levels);
+  auto form = std::make_unique<TQXPDFStream>(this, 'F');
+  const bool archive = FPDFAMode != vexaaOff;
+  form->AnyStreamParams = "/Type/XObject/Subtype/Form/BBox[-10000 -10000 20000 20000]/Resources " +
+                          (archive ? Resource->BeginFormResources() : *Resource).AsReferenceString();
+  form->WriteStart();
+  form->FContents = FBuffer->Since(drawing.from);
+  FBuffer->SetPos(drawing.from);
+  form->WriteEnd();
+  const int32_t number = Resource->AddXObject({}, std::move(form));
+  if (archive) Resource->EndFormResources();
+  FRepeatedForms[drawing.number] = number;
+  PlaceOnPage(number);
+}
+
+void TQXPDFDevice::PlaceOnPage(int32_t form) {
+  PSStartGraphic(false);
+  const Matrix inForce = Matrix::From(WrittenData().cmWorld);
+  if (!inForce.Invertible()) return;
+  const Matrix back = inForce.Inverse();
+  const int32_t from = FBuffer->Pos();
+  FBuffer->Append("q ");
+  FBuffer->AppendFloats({back.m11, back.m12, back.m21, back.m22, back.dx, back.dy}, 7);
+  FBuffer->Append(" cm " + ImageResourceName(form) + " Do Q\n");
   PutBeforePath(from);
 }
 

@@ -120,6 +120,12 @@ TQXPDFStream* NewPicture::Mask(std::span<const uint8_t> alpha, int32_t width, in
 
 int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, int32_t h) {
   if (w <= 0 || h <= 0) return -1;
+  if (buftype == kPictureFile && !device.FJPEGCompress && DetectImage(DataBytes(data)) == ImageKind::Png)
+    return FromFile(DataBytes(data));
+  if (buftype == kPictureFile) {
+    Restored quality(device.FJPEGCompressQuality, std::min(device.FJPEGCompressQuality, kBestQuality));
+    return FromBitmap(TPicture::FromBytes(DataBytes(data)).Bitmap());
+  }
   auto kind = std::find_if(std::begin(kDataKinds), std::end(kDataKinds),
                            [&](const DataKind& each) { return each.type == buftype; });
   bool known = kind != std::end(kDataKinds) && !data.empty();
@@ -193,6 +199,10 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
     return FromData(DataChars(data), kind, jpeg->width, jpeg->height);
   }
 
+  const TSHA256Digest key = PictureKey(*this).AddBytes(data).Digest();
+  if (int32_t known = Find(key)) return known;
+  const bool changesColours = device.TransparentColour() || WhiteIsTransparent(device) || with.isMask;
+  if (const auto rows = changesColours ? std::nullopt : ReadPngRows(data)) return FromPngRows(*rows, key);
   PngImage png = ReadPng(data);
   if (png.width <= 0 || png.height <= 0) return -1;
   std::vector<uint8_t>& pixels = png.pixels;
@@ -216,6 +226,31 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   for (size_t i = 0; i + 2 < pixels.size(); i += 3)
     std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
   return FromRaster(pixels, 3 * png.width, png.width, png.height, 24);
+}
+
+int32_t NewPicture::FromPngRows(const PngRows& png, const TSHA256Digest& key) {
+  constexpr int kTrueColour = 2, kPalette = 3;
+  const std::string depth = IntToStr(png.bitDepth);
+  auto picture = Start(png.width, png.height, "/BitsPerComponent " + depth);
+  std::string& entries = picture->AnyStreamParams;
+  if (png.colourType == kPalette) {
+    std::string table;
+    for (Colour colour : png.palette)
+      for (uint8_t value : {RedOf(colour), GreenOf(colour), BlueOf(colour)}) table += static_cast<char>(value);
+    picture->AsReferenceNr();  // strings are enciphered by the number of their object
+    entries += "/ColorSpace[/Indexed/DeviceRGB " + IntToStr(std::min<int64_t>(std::ssize(png.palette), int64_t{1} << png.bitDepth) - 1) + " " +
+               BinToHexString(picture->EncryptStr(table)) + "]";
+  } else {
+    entries += png.colourType == kTrueColour ? "/ColorSpace/DeviceRGB" : "/ColorSpace/DeviceGray";
+  }
+  entries += "/DecodeParms [";
+  if (device.FEncodeStreamMethod != qxEncodeNone) entries += "null ";
+  entries += "<</Predictor 15/Colors " + std::string(png.colourType == kTrueColour ? "3" : "1") +
+             "/BitsPerComponent " + depth + "/Columns " + IntToStr(png.width) + ">>]\n";
+  picture->FContents = png.data;
+  picture->IsBinary = true;
+  picture->AddFlateDecodeFilter();
+  return Add(std::move(picture), key);
 }
 
 // Makes the next picture with what was said about it. When that is a mask, it waits for the picture after it.

@@ -8,8 +8,12 @@
 #include "pdf/crypto/digests.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/stream.h"
+#include "platform/images/png_rows.h"
 
 namespace vexa {
+
+// Bitmaps of drawings look no better above this as JPEG; they only take more room.
+constexpr int32_t kBestQuality = 90;
 
 struct NewPicture;
 
@@ -65,6 +69,7 @@ struct NewPicture {
   std::optional<int32_t> Known() const;  // by its key
   int32_t Keep(int32_t number) const;    // under its key; answers the number
   int32_t FromFile(std::span<const uint8_t> bytes);  // of any kind that has pixels
+  int32_t FromPngRows(const PngRows& png, const TSHA256Digest& key);
   int32_t FromData(std::string_view data, int32_t kind, int32_t width, int32_t height);
   // Of 8 or 24 bits a pixel.
   int32_t FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,

@@ -80,14 +80,16 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
   Fill(*FThumbNail, box, color);
 }
 
-void TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w,
+// False when its texts and pictures are to leave bars instead.
+bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w,
                                    int32_t h) {
-  if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return;
+  if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return false;
   if (!FThumbNail) InitThumbnail();
   double unitX = 72.0 / PageXResolution, unitY = 72.0 / PageYResolution;
   TQXRect area = OnThumbnail(x * unitX, y * unitY, (double(x) + w) * unitX, (double(y) + h) * unitY);
   if (w <= 0 || h <= 0) area = {0, 0, FThumbNail->Width(), FThumbNail->Height()};
   PlayIntoBitmap(records, *FThumbNail, area);
+  return true;
 }
 
 }  // namespace vexa

@@ -1,7 +1,8 @@
-// Clips. The clip of a page can only shrink until its "q" level ends, so to replace one its level is closed
-// and opened again.
+// Clips. That of a page can only shrink until its "q" level ends. The context knows the steps that make its own
+// one; when they are no longer those of the open levels, levels are closed and opened again without them.
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <utility>
 
@@ -12,31 +13,151 @@
 namespace vexa {
 namespace {
 
-// How a region joins the clip. The ways that would widen it are taken as the intersection.
+// How a region joins the clip.
+constexpr int32_t kUnite = 2;
+constexpr int32_t kEitherOne = 3;
 constexpr int32_t kExclude = 4;
 constexpr int32_t kReplace = 5;
+
+// Writes the segments of a path in other units.
+void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const Matrix& map) {
+  constexpr int32_t kDigits = 5;
+  double numbers[6] = {};
+  size_t count = 0;
+  const auto point = [&](double x, double y, std::string_view command) {
+    const PointF at = map.Map(x, y);
+    buffer.AppendFloats({at.x, at.y}, kDigits);
+    buffer.Append(command);
+  };
+  for (const char *at = path.data(), *last = at + path.size(); at < last;) {
+    double number = 0;
+    if (const auto read = std::from_chars(at, last, number); read.ptr != at) {
+      if (count < std::size(numbers)) numbers[count++] = number;
+      at = read.ptr;
+      continue;
+    }
+    const auto& [x, y, x2, y2, x3, y3] = numbers;
+    switch (*at++) {
+      case 'm': point(x, y, " m "); break;
+      case 'l': point(x, y, " l "); break;
+      case 'c':
+        point(x, y, " ");
+        point(x2, y2, " ");
+        point(x3, y3, " c ");
+        break;
+      case 'h': buffer.Append("h "); break;
+      case 'r': {  // re: a corner and the size
+        ++at;
+        if (map.m12 != 0 || map.m21 != 0) {
+          point(x, y, " m ");
+          point(x + x2, y, " l ");
+          point(x + x2, y + y2, " l ");
+          point(x, y + y2, " l h ");
+          break;
+        }
+        // All run the same way round, so that those that overlap are not taken for holes.
+        const PointF a = map.Map(x, y), b = map.Map(x + x2, y + y2);
+        buffer.AppendFloats({std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)},
+                            kDigits);
+        buffer.Append(" re ");
+        break;
+      }
+      default: continue;
+    }
+    count = 0;
+  }
+}
 
 }  // namespace
 
 void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
   if (FPSMode != qxsGraphic || !HasPath()) return;
   if (mode == kReplace) PSReleaseClip();
+  if ((mode == kUnite || mode == kEitherOne) && FPathStart >= 0 && FDeviceModes.Has(qxClipRectSupport)) {
+    const ClipStep path{std::string(FBuffer->Since(FPathStart)), WrittenData().cmWorld, mode == kEitherOne};
+    DropPath();
+    return WidenClip(path);
+  }
   FClipPathDIFF = mode == kExclude;
   PSPaintFigure(false, false, true);
   FClipPathDIFF = false;
 }
 
 void TQXGenericPSDevice::PSReleaseClip() {
-  if (!FOutputIsOpen || !WrittenData().fClipped) return;
+  DCData().fClip.resize(std::min(DCData().fClip.size(), DCData().fOuterClip));
+  MatchClip();
+}
+
+// What was written since, which is a path, becomes a step of the clip.
+void TQXGenericPSDevice::KeepClip(int32_t from, bool evenOdd) {
+  KeepLevelClip(from, evenOdd);
+  DCData().fClip.push_back(WrittenData().fClip.back());
+}
+
+// For this level alone, which ends before the context can change its clip.
+void TQXGenericPSDevice::KeepLevelClip(int32_t from, bool evenOdd) {
+  WrittenData().fClip.push_back(std::make_shared<const ClipStep>(
+      ClipStep{std::string(FBuffer->Since(from)), WrittenData().cmWorld, evenOdd}));
+}
+
+void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
+  const TQXXFORM& inForce = WrittenData().cmWorld;
+  if (step.toPage == inForce) {
+    FBuffer->Append(step.path);
+  } else {
+    WriteMapped(*FBuffer, step.path, Matrix::From(step.toPage).Then(Matrix::From(inForce).Inverse()));
+  }
+  FBuffer->Append(step.evenOdd ? "W* n " : "W n ");
+}
+
+// What lies in all steps or in the new part lies in each step with that part.
+void TQXGenericPSDevice::WidenClip(const ClipStep& by) {
+  TQXDCStackVar& state = DCData();
+  for (size_t i = state.fOuterClip; i < state.fClip.size(); ++i) {
+    TQXPDFDeviceWorkBuffer joined;
+    for (const ClipStep* part : {state.fClip[i].get(), &by})
+      WriteMapped(joined, part->path, Matrix::From(part->toPage));
+    state.fClip[i] = std::make_shared<const ClipStep>(ClipStep{joined.Contents(), {}, by.evenOdd});
+  }
+  MatchClip();
+}
+
+// Brings the clip of the page in step with that of the context.
+void TQXGenericPSDevice::MatchClip() {
+  if (!FOutputIsOpen) return;
+  const ClipSteps wanted = DCData().fClip;
+  size_t kept = 0, levels = 0;  // steps in force that stay, and levels that have no others
+  for (; levels < FWrittenData.size(); ++levels) {
+    const ClipSteps& own = FWrittenData[levels].fClip;
+    if (own.size() > wanted.size() - kept ||
+        !std::equal(own.begin(), own.end(), wanted.begin() + static_cast<ptrdiff_t>(kept)))
+      break;
+    kept += own.size();
+  }
+  const size_t surplus = FWrittenData.size() - levels;
+  if (surplus == 0 && kept == wanted.size()) return;
+
   PSEndText();
   // A path keeps its place in the units that it was drawn in.
-  int32_t path = std::exchange(FPathStart, -1);
-  int32_t from = FBuffer->Pos();
-  TQXXFORM matrix = WrittenData().cmWorld;
-  PopWrittenData();
-  PushWrittenData();
-  FBuffer->Append("Q q ");
-  SetMatrix(matrix);
+  const int32_t path = std::exchange(FPathStart, -1);
+  const int32_t from = FBuffer->Pos();
+  if (surplus > 0) {
+    const TQXXFORM matrix = WrittenData().cmWorld;
+    for (size_t i = 0; i < surplus; ++i) {
+      PopWrittenData();
+      FBuffer->Append("Q ");
+    }
+    for (size_t i = 0; i < surplus; ++i) {
+      PushWrittenData();
+      FBuffer->Append("q ");
+    }
+    SetMatrix(matrix);
+    FClipsLeftOut |= surplus > 1;
+  }
+  for (; kept < wanted.size(); ++kept) {
+    WriteClip(*wanted[kept]);
+    WrittenData().fClip.push_back(wanted[kept]);
+  }
   FPathStart = path;
   PutBeforePath(from);
 }
@@ -46,21 +167,20 @@ void TQXGenericPSDevice::SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32
   if (mode < 1 || !FDeviceModes.Has(qxClipRectSupport)) return;
   PSStartGraphic(mode == kReplace);
   int32_t from = FBuffer->Pos();
-  size_t first = WrittenData().fClip.size();
   if (rects.size() < 2) {
     PSAddClipRect(X, Y, x1, y1, !rects.empty());
   } else {
     for (const TQXRect& rect : rects) PSAddClipRect(rect.left, rect.top, rect.right, rect.bottom, true);
   }
+  if (mode == kUnite || mode == kEitherOne) {
+    const ClipStep region{std::string(FBuffer->Since(from)), WrittenData().cmWorld, mode == kEitherOne};
+    FBuffer->SetPos(from);
+    return WidenClip(region);
+  }
   if (mode == kExclude) WriteWholePage();
+  KeepClip(from, mode == kExclude);
   FBuffer->Append(mode == kExclude ? "\nW*\nn " : "\nW\nn ");
   PutBeforePath(from);
-
-  WrittenData().fClipped = true;
-  // What cannot be set again as a whole is not set again at all: a part would hide what belongs on the page.
-  auto& clips = WrittenData().fClip;
-  if (mode == kExclude || clips.size() - first < std::max<size_t>(rects.size(), 1)) clips.resize(first);
-  for (size_t i = first + 1; i < clips.size(); ++i) clips[i].continues = true;
 }
 
 void TQXGenericPSDevice::PSAddClipRect(int32_t x, int32_t y, int32_t x1, int32_t y1, bool fromList) {
@@ -72,16 +192,6 @@ void TQXGenericPSDevice::PSAddClipRect(int32_t x, int32_t y, int32_t x1, int32_t
     for (TQXPoint& corner : corners) FStack->XYToDevice(corner.x, corner.y);
     turned = FStack->FCurrentModWorld.eM12 != 0 || FStack->FCurrentModWorld.eM21 != 0;
   }
-
-  Matrix page = Matrix::From(WrittenData().cmWorld);
-  auto& clips = WrittenData().fClip;
-  if (clips.size() < TQXWriterStackVar::kMaxClips) {
-    double zoom = std::max(QuickZoomLevel, 1);
-    auto onPage = [&](TQXPoint corner) { return page.Map(corner.x / zoom, ToPDFY(corner.y) / zoom); };
-    PointF a = onPage(corners[0]), b = onPage(corners[1]), c = onPage(corners[2]);
-    clips.push_back({a.x, a.y, b.x, b.y, c.x, c.y, page.m12 != 0 || page.m21 != 0, false});
-  }
-
   if (turned) {
     for (const TQXPoint& corner : corners) WritePoint(corner.x, corner.y, &corner == corners ? "m " : "l ");
     FBuffer->Append("h ");

@@ -87,6 +87,15 @@ struct TQXDeviceUnits {
   TQXXFORM FDeviceWorld;                         // units of the device to points
 };
 
+// A clip is made of steps, each of which leaves less than the one before: a path, as it is written, and the
+// matrix from its units to the page.
+struct ClipStep {
+  std::string path;
+  TQXXFORM toPage;
+  bool evenOdd = false;
+};
+using ClipSteps = std::vector<std::shared_ptr<const ClipStep>>;
+
 // One level of the context.
 struct TQXDCStackVar {
   TQXXFORM fWorld;
@@ -119,6 +128,8 @@ struct TQXDCStackVar {
   bool fTextWorldDirty = false;
   bool fUseWorld = false;
   bool fBottomUpY = false;
+  ClipSteps fClip;
+  size_t fOuterClip = 0;  // so many steps belong to who placed this drawing, which cannot take them away
   // Noted when the level is saved, for the way back.
   TQXDeviceUnits fUnits;
   int32_t fWrittenDepth = 0;  // open "q" levels
@@ -129,13 +140,6 @@ struct TQXDCStackVar {
 
 // What was last written into the content stream, one record for each open "q".
 struct TQXWriterStackVar {
-  static constexpr size_t kMaxClips = 10;
-  // A parallelogram in the space of the page: three corners in a row.
-  struct ClipRect {
-    double x1, y1, x2, y2, x3, y3;
-    bool rotated;    // its sides are not those of the page
-    bool continues;  // one clip together with the one before
-  };
   Colour fFillColor = 0;
   bool fBoldMode = false;  // letters have an edge
   int32_t fFontNr = 0;     // of the resource last selected, and its size
@@ -144,8 +148,7 @@ struct TQXWriterStackVar {
   Colour fPenColor = 0;
   double fPenWidth = 0;
   int32_t fPenCap = 0, fPenJoin = 0;
-  std::vector<ClipRect> fClip;  // set on this level, at most kMaxClips
-  bool fClipped = false;        // this level has a clip of its own, of whatever kind
+  ClipSteps fClip;  // set on this level
   TQXBushData fBrushData;
   float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 1;
   TQXXFORM cmWorld;

@@ -94,7 +94,6 @@ void TQXGenericDevice::PushWrittenData() {
   TQXWriterStackVar level;
   if (!FWrittenData.empty()) level = FWrittenData.back();
   level.fClip.clear();
-  level.fClipped = false;
   FWrittenData.push_back(std::move(level));
 }
 
@@ -391,7 +390,7 @@ void TQXGenericDevice::AbortPath() {
 }
 
 int32_t TQXGenericDevice::IntersectClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1) {
-  if (X >= 0 || Y > 0) SelectClipRGN(1, X, Y, x1, y1, {});
+  SelectClipRGN(1, X, Y, x1, y1, {});
   return 0;
 }
 

@@ -136,10 +136,15 @@ void TQXGenericPSDevice::PSWriteDash(TQXPDFDeviceWorkBuffer* aBuffer) {
     aBuffer->Append("[] 0 d ");
     return;
   }
+  const double zoom = std::max(aBuffer->QuickZoomLevel, 1);
+  constexpr int32_t kDigits = 3;
   aBuffer->Append("[");
-  for (const int32_t& length : dashes) aBuffer->AppendInt(std::max(length, 0), &length != &dashes.back());
+  for (const int32_t& length : dashes) {
+    aBuffer->AppendFloats({std::max(length, 0) / zoom}, kDigits);
+    if (&length != &dashes.back()) aBuffer->Append(" ");
+  }
   aBuffer->Append("] ");
-  aBuffer->AppendInt(sum);
+  aBuffer->AppendFloats({static_cast<double>(sum) / zoom}, kDigits);
   aBuffer->Append(" d ");
 }
 

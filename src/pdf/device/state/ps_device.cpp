@@ -54,6 +54,9 @@ bool TQXGenericPSDevice::PSStartOutput(std::string& target) {
   FWrittenData.clear();
   PushWrittenData();
   FBuffer->Append("q ");
+  DCData().fClip.clear();
+  DCData().fOuterClip = 0;
+  FClipsLeftOut = false;
   return true;
 }
 
@@ -137,6 +140,7 @@ void TQXGenericPSDevice::RestoreDC(int32_t rel) {
   if (FStack->Depth() == before) return;
   int32_t depth = FStack->Empty() ? 1 : std::max(DCData().fWrittenDepth, 1);
   while (WrittenDepth() > depth) PSRestoreState();
+  if (FClipsLeftOut) MatchClip();
 }
 
 void TQXGenericPSDevice::PSStartFigureCheck(bool stroke, bool fill) {
@@ -177,11 +181,14 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
     FPathStart = path;
     PutBeforePath(from);
   }
+  for (int32_t at : std::exchange(FPathTextModes, {}))
+    if (!clip) FBuffer->Overwrite(at, stroke && fill ? '2' : stroke ? '1' : fill ? '0' : '3');
   bool winding = state.fPolyFillWinding;
   if (clip && FDeviceModes.Has(qxClipRectSupport)) {
     if (FClipPathDIFF) WriteWholePage();
-    FBuffer->Append(winding && !FClipPathDIFF ? "W " : "W* ");
-    WrittenData().fClipped = true;
+    const bool evenOdd = !winding || FClipPathDIFF;
+    if (FPathStart >= 0) KeepClip(FPathStart, evenOdd);
+    FBuffer->Append(evenOdd ? "W* " : "W ");
   }
   if (stroke && fill)
     FBuffer->Append(winding ? "b " : "b* ");
@@ -208,6 +215,7 @@ void TQXGenericPSDevice::PutBeforePath(int32_t from) {
 // Ends a path that nobody painted.
 void TQXGenericPSDevice::DropPath() {
   if (HasPath()) FBuffer->Append("n ");
+  FPathTextModes.clear();
   FPathStart = -1;
   FNeedStrokeFill = false;
   FNeedMoveTo = true;

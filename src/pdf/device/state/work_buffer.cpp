@@ -260,8 +260,11 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
   const double gray = 0.2126 * part.r + 0.7152 * part.g + 0.0722 * part.b;
   if (exColor.mode == -kGray) exColor.RC = static_cast<float>(gray);
 
-  if (!command.empty()) {
-    AppendFloats({part.r, part.g, part.b}, kDigits);
+  if (!command.empty()) {  // the pattern's own colour space takes three values
+    if (FParentDevice && FParentDevice->FDeviceModesEx.Has(qxConvertColorsToGray))
+      AppendFloats({gray, gray, gray}, kDigits);
+    else
+      AppendFloats({part.r, part.g, part.b}, kDigits);
     Append(command);
     return;
   }

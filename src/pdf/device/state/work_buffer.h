@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "pdf/fwd.h"
+#include "platform/graphics/command_trust.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/types.h"
 
@@ -24,8 +25,8 @@ struct TVexaColorCommand {
   int32_t mode = kAsGiven;
   float RC = 0, GM = 0, BY = 0, K = 0;
 };
-static_assert(sizeof(TVexaColorCommand) == 28);
-constexpr int32_t kColorCommandMagic = 291100;
+static_assert(sizeof(TVexaColorCommand) == kColourRecordSize);
+constexpr int32_t kColorCommandMagic = kColourRecordMark;
 
 enum TVEXAColorSel : uint8_t { QXSStrokeColor, qxsFillColor };
 enum TQXPDFDeviceWorkBufferDelay : uint8_t { qxDelayOff, qxInitDelay, qxNowDelay, qxDelayAbort };
@@ -46,7 +47,9 @@ class TQXPDFDeviceWorkBuffer {
 
   void SetContents(std::string_view text);
   int32_t Pos() const { return static_cast<int32_t>(data.size()); }
+  std::string_view Since(int32_t from) const { return std::string_view(data).substr(size_t(from)); }
   void SetPos(int32_t newLength);  // cuts back
+  void Overwrite(int32_t at, char with) { data[size_t(at)] = with; }
   void Shrink(int32_t count);
   // What was written from one position on moves in front of another.
   void MoveTail(int32_t from, int32_t to) { std::rotate(data.begin() + to, data.begin() + from, data.end()); }

@@ -29,26 +29,6 @@ void WriteMatrix(TQXPDFDeviceWorkBuffer& buffer, const Matrix& m) {
   buffer.Append("cm ");
 }
 
-void WriteClips(TQXPDFDeviceWorkBuffer& buffer, const std::vector<TQXWriterStackVar::ClipRect>& clips) {
-  for (size_t i = 0; i < clips.size(); ++i) {
-    const TQXWriterStackVar::ClipRect& clip = clips[i];
-    auto corner = [&buffer](double x, double y, std::string_view command) {
-      buffer.AppendFloats({x, y}, 3);
-      buffer.Append(command);
-    };
-    if (clip.rotated) {
-      corner(clip.x1, clip.y1, " m ");
-      corner(clip.x2, clip.y2, " l ");
-      corner(clip.x3, clip.y3, " l ");
-      corner(clip.x1 + clip.x3 - clip.x2, clip.y1 + clip.y3 - clip.y2, " l h ");
-    } else {
-      buffer.AppendFloats({clip.x1, clip.y1, clip.x3 - clip.x1, clip.y3 - clip.y1}, 3);
-      buffer.Append(" re ");
-    }
-    if (i + 1 == clips.size() || !clips[i + 1].continues) buffer.Append("W n ");
-  }
-}
-
 }  // namespace
 
 void TQXGenericPSDevice::PSWriteWorld(bool new_clip) {
@@ -100,9 +80,9 @@ void TQXGenericPSDevice::RebuildLevels() {
   for (TQXWriterStackVar& level : closed) {
     PushWrittenData();
     FBuffer->Append("q ");
-    if (!FDeviceModesEx.Has(qxDontRecreateClipLevel)) WriteClips(*FBuffer, level.fClip);
+    for (const auto& step : level.fClip)
+      if (!FDeviceModesEx.Has(qxDontRecreateClipLevel)) WriteClip(*step);
     FWrittenData.back().fClip = std::move(level.fClip);
-    FWrittenData.back().fClipped = level.fClipped;
   }
 }
 

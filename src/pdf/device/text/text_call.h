@@ -38,6 +38,8 @@ struct TQXTextCall {
   TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect);
   ~TQXTextCall();
   void Draw(TQXPoint at, std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx);
+  // Puts words on the page that only readers find.
+  void Hide(std::u16string_view words);
 
  private:
   // Another request for a font, for characters that the selected one lacks.
@@ -52,6 +54,7 @@ struct TQXTextCall {
   // text_routing.cpp: in which character set the text is written, or whether as outlines.
   void Read(std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx);
   void Decode(std::string_view text8, int32_t set, std::span<const int32_t> dx);
+  void ReadPrivateCodes();
   void JoinAccents();
   void ChooseCharset(int32_t set);
   void ChooseType3();
@@ -64,6 +67,7 @@ struct TQXTextCall {
   void PlaceFrame(TQXPoint at);
   double HorizontalScaling() const;
   void MeasureAgain();
+  void SpreadBlanks();
   double Width(size_t from, size_t to) const;
   TQXPoint ToLogical(PointF at) const;
   void MoveCurrentPosition(TQXPoint at);

@@ -56,9 +56,10 @@ void TQXTextCall::DrawBackground() {
   if (options & kTextClipped && hasBox && clips) {
     device.PSStartGraphic(false);
     device.PSSaveState();
+    const int32_t from = buffer.Pos();
     device.PSAddClipRect(box.left, box.top, box.right, box.bottom, false);
+    device.KeepLevelClip(from, false);
     buffer.Append("W n ");
-    device.WrittenData().fClipped = true;
     clipped = true;
   }
   if (!filled && (state.fOpaque || options & kTextOpaque)) FillCell();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pdf/device/text/text_call.h"
 #include "platform/graphics/outline_text.h"
@@ -85,12 +86,18 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
     buffer.AppendColor(state.fTextColor, device.FFontColor, qxsFillColor);
   }
 
-  bool drawn = false;
-  double x = 0;
+  bool drawn = false, referred = false;
+  double x = 0, moved = 0;
   const auto add = [&](const Font& shown, uint16_t glyph) {
     if (glyph == kMissingGlyph) return;
     const GlyphPath& path = shown.GlyphOutline(glyph);
     if (path.points.empty()) return;
+    if (const std::string form = inPath ? std::string() : device.PSLetterForm(path); !form.empty()) {
+      buffer.AppendFloats({1, 0, 0, 1, x - std::exchange(moved, x), 0}, 2);
+      buffer.Append(" cm " + form + " Do ");
+      referred = true;
+      return;
+    }
     drawn = true;
     if (inPath)
       JoinPath(buffer, path, x, letters);
@@ -129,8 +136,8 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
 
   if (inPath) {
     if (drawn) device.FNeedStrokeFill = true;
-  } else if (drawn) {
-    buffer.Append("f\nQ ");
+  } else if (drawn || referred) {
+    buffer.Append(drawn ? "f\nQ " : "Q\n");
   } else {
     buffer.SetPos(before);
   }

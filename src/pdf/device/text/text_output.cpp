@@ -70,10 +70,12 @@ void TQXTextCall::DrawInPath(bool outlined) {
   if (outlined) return DrawOutlines(0, text.size());
   if (!device.FOutputIsOpen) device.PSCheckOutput();
   device.PSEndText();
-  const int32_t from = buffer.Pos();
+  const int32_t from = buffer.Pos(), start = device.FPathStart;
+  const size_t modes = device.FPathTextModes.size();
   {
+    Restored ofPath(device.FTextIsOfPath, !state.fTextIsOutline);
     Restored level(device.fPathLevel, 0);
-    Restored start(device.FPathStart, -1);
+    Restored noPath(device.FPathStart, -1);
     Restored pending(device.FNeedStrokeFill, false);
     Restored mode(device.FPSMode, qxsUndefined);
     Restored move(device.FNeedMoveTo);
@@ -81,16 +83,20 @@ void TQXTextCall::DrawInPath(bool outlined) {
     Restored edge(state.fTextIsOutline, true);
     buffer.Append("q ");
     device.PushWrittenData();
+    device.WrittenData().fBoldMode = false;
     DrawRuns();
     device.PSEndText();
     device.PSEndGraphic();
     device.PopWrittenData();
     buffer.Append("Q ");
   }
-  if (device.FPathStart == from)
+  if (start == from) {
     device.FPathStart = buffer.Pos();
-  else
-    device.PutBeforePath(from);
+    return;
+  }
+  device.PutBeforePath(from);
+  if (start < 0) return;
+  for (size_t i = modes; i < device.FPathTextModes.size(); ++i) device.FPathTextModes[i] -= from - start;
 }
 
 void TQXGenericPSDevice::ExtTextOut(int32_t X, int32_t Y, uint32_t Option, const TQXRect& r,

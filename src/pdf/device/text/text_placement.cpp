@@ -81,6 +81,7 @@ void TQXTextCall::PlaceFrame(TQXPoint at) {
     descent = -font->Outline()->otmDescent * size / kEm;
   }
   if (device.FDeviceModes.Has(qxInputIsWMFData)) MeasureAgain();
+  if (advances.empty() && device.fJustTextBreakExtra != 0) SpreadBlanks();
   width = Width(0, text.size());
   const bool exact = device.FDeviceModes.Has(qxExactTextPositioning) || device.FAllwaysExactText;
   const double unit = std::max(std::hypot(world.m11, world.m12), 1e-6);
@@ -120,6 +121,24 @@ void TQXTextCall::MeasureAgain() {
   for (size_t i = 0; i < text.size(); ++i)
     if (text[i] > ' ') measured[i] = Round(OutlineWidth(font, text.substr(i, 1)) * size * scaling / kEm);
   room.decodedAdvances = std::move(measured);
+  advances = room.decodedAdvances;
+}
+
+// A text without measured letters gets the room that its blanks are to share.
+void TQXTextCall::SpreadBlanks() {
+  const int32_t blanks = device.fJustTextBreakCount;
+  if (blanks <= 0 || options & kTextGlyphIndex) return;
+  std::vector<int32_t> spread(text.size());
+  int32_t number = 0;
+  for (size_t next = 0, i = 0; i < text.size(); i = next) {
+    NextCodePoint(text, next);
+    spread[i] = Round(OutlineWidth(font, text.substr(i, next - i)) * size * scaling / kEm);
+    if (text[i] != u' ' || number >= blanks) continue;
+    spread[i] += MulDiv(device.fJustTextBreakExtra, number + 1, blanks) -
+                 MulDiv(device.fJustTextBreakExtra, number, blanks);
+    ++number;
+  }
+  room.decodedAdvances = std::move(spread);
   advances = room.decodedAdvances;
 }
 

@@ -118,6 +118,7 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
     room.decoded = std::move(codes);
     text = room.decoded;
   }
+  if (set != kSymbol && !(options & kTextGlyphIndex)) ReadPrivateCodes();
   plain = IsPrintableAscii(text);
   if (!plain && set != kSymbol && !(options & kTextGlyphIndex)) JoinAccents();
   ChooseCharset(set);
@@ -147,6 +148,20 @@ void TQXTextCall::Decode(std::string_view text8, int32_t set, std::span<const in
     room.decodedAdvances.push_back(Round(sum));
   }
   advances = room.decodedAdvances;
+}
+
+// Codes of a font of signs whose place a font of letters took.
+void TQXTextCall::ReadPrivateCodes() {
+  const auto isCode = [](char16_t c) { return c > 0xF020 && c <= 0xF0FF; };
+  if (std::none_of(text.begin(), text.end(), isCode)) return;
+  std::u16string letters(text);
+  for (char16_t& letter : letters) {
+    uint16_t glyph = kMissingGlyph;
+    font->GlyphIndexes({&letter, 1}, &glyph);
+    if (isCode(letter) && glyph == kMissingGlyph) letter &= 0xFF;
+  }
+  room.decoded = std::move(letters);
+  text = room.decoded;
 }
 
 // An accent of its own stands beside its letter rather than above it, and 8-bit codes have none.
@@ -230,7 +245,7 @@ bool TQXTextCall::IsOutlined() const {
   if (device.FPDFAMode != vexaaOff && SignsAsGlyphs()) return true;
   // Of the fonts that every reader has, one only has the codes of a font of signs.
   if (device.FFontMode == qxUseBase14Type1Fonts && device.FPDFAMode == vexaaOff && font->IsSymbol())
-    return !SameText(state.faFontName, u"Symbol");
+    return !SameText(state.faFontName, u"Symbol") && !SameText(state.faFontName, u"ZapfDingbats");
   if (device.UseType3Font(state.faFontName)) return false;
   if (modes.Has(qxTextAsGlyphs) || SameText(state.faFontName, u"Marlett")) return true;
   return device.fPathLevel > 0 && device.FDeviceModesEx.Has(qxRenderTextInPathAsGlyph);

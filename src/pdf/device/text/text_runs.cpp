@@ -207,6 +207,14 @@ void TQXTextCall::KeepSearchable(size_t from, size_t to, double start) {
   device.PSEndText();  // the roundings of so many small moves would add up and shift the next text
 }
 
+void TQXTextCall::Hide(std::u16string_view words) {
+  Read(u" ", {}, {});
+  PlaceFrame({0, 0});
+  device.PSWriteTextAttributes(nullptr, 0);
+  ShowBlankFor(words);
+  device.PSEndText();
+}
+
 void TQXTextCall::ShowBlankFor(std::u16string_view letter) {
   const std::string replacement = BinToHexString(UTF16BEString(letter));
   Restored blank(text, std::u16string_view(u" "));

@@ -96,12 +96,16 @@ void TQXPDFDevice::WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, b
     if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
     return;
   }
-  const Colour colour = bold ? state.fTextColor : state.fOutlineColor;
+  const Colour colour = bold            ? state.fTextColor
+                        : FTextIsOfPath ? state.fPenData.lcColor
+                                        : state.fOutlineColor;
   if (!newFont && written.fBoldMode && written.fPenColor == colour) return;
   buffer.Append("0 J 0 j ");
   buffer.AppendColor(colour, bold ? FFontColor : FPenColor, QXSStrokeColor);
-  buffer.AppendFloatXY(size / (bold ? 20 : 40));
-  buffer.Append("w [] 0 d 2 Tr ");
+  buffer.AppendFloatXY(FTextIsOfPath ? state.fPenData.Width : size / (bold ? 20 : 40));
+  buffer.Append("w [] 0 d ");
+  if (FTextIsOfPath) FPathTextModes.push_back(buffer.Pos());
+  buffer.Append("2 Tr ");
   written.fPenColor = colour;
   written.fBoldMode = true;
 }
@@ -143,6 +147,34 @@ bool TQXPDFDevice::PSPrepareType3Text(std::u16string_view text, std::span<int32_
   request.SetFaceName(FCurrType3Font->FontName);
   FCurrType3Font->Prepare(request, text, Elements, CharIDs);
   return true;
+}
+
+// A text of a few pages draws the same letters thousands of times.
+std::string TQXPDFDevice::PSLetterForm(const GlyphPath& outline) {
+  const auto bytesOf = [](const auto& list) {
+    return std::string_view(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(list[0]));
+  };
+  std::string key(bytesOf(outline.points));
+  key += bytesOf(outline.types);
+  auto [known, isNew] = FLetterForms.try_emplace(std::move(key), 0);
+  if (isNew) {
+    TQXPDFDeviceWorkBuffer path;
+    PSWritePointPath(outline.points, outline.types, path, 1, 1, 0, 0);
+    TQXRect box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    for (const TQXPoint& point : outline.points)
+      box = {std::min(box.left, point.x), std::min(box.top, -point.y), std::max(box.right, point.x),
+             std::max(box.bottom, -point.y)};
+    auto form = std::make_unique<TQXPDFStream>(this, 'F');
+    form->AnyStreamParams = "/Type/XObject/Subtype/Form/BBox[";
+    for (int32_t edge : {box.left - 1, box.top - 1, box.right + 1, box.bottom + 1})
+      form->AnyStreamParams += IntToStr(edge) + " ";
+    form->AnyStreamParams += "]/Resources<<>>";
+    form->WriteStart();
+    form->FContents = path.Contents() + "f";
+    form->WriteEnd();
+    known->second = Resource->AddXObject({}, std::move(form));
+  }
+  return ImageResourceName(known->second);
 }
 
 PDFFileWithFonts::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {

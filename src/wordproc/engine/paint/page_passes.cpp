@@ -6,11 +6,15 @@
 // Each frame is painted in the same way as the body. Lines take three passes: the grounds of cells, the text,
 // and the borders of cells.
 #include <algorithm>
+#include <atomic>
 #include <map>
 #include <optional>
 #include <set>
+#include <utility>
 
+#include "platform/graphics/command_records.h"
 #include "platform/graphics/saved_state.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
@@ -273,6 +277,14 @@ class PagePasses {
       (block.Kind() == qxIsHeader ? header_ : footer_) = {at.x, at.y, area.right, at.y + block.Height()};
 
     const Layer layer{*page, at, true};
+    if (const auto number = RepeatedNumber(block, layer)) {
+      QXGdiCommentText(state_.dc, record::RepeatedDrawing, {}, IntToStr(number->value));
+      if (number->isNew) {
+        PaintLines(layer);
+        QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
+      }
+      return;
+    }
     PaintFrames(layer, &frame, Depth::Behind);
     PaintImageLayer(state_, layer, true);
     PaintLines(layer);
@@ -280,6 +292,43 @@ class PagePasses {
     if (frame.flags & Frame::kSeparator) DrawFootnoteRule(area);
     PaintImageLayer(state_, layer, false);
     PaintFrames(layer, &frame, Depth::InFront);
+  }
+
+  struct Repeated {
+    uint32_t value;
+    bool isNew;
+  };
+
+  // Long headers and footers that are the same on all pages are painted once, and the PDF draws them again.
+  // The number means the same text in the same place; it is nothing where something may differ, or is more
+  // than drawing.
+  std::optional<Repeated> RepeatedNumber(const TQXRTFDataBlock& block, const Layer& layer) {
+    constexpr int kLong = 500;  // characters
+    const bool watched = events_.BeforePaintLayer || events_.OnInternPaintPar ||
+                         events_.OnCustomLinePaintBefore || events_.OnCustomLinePaintAfter ||
+                         events_.OnDrawUnderline || QXWebPageLinePaintHook;
+    if (!IsHeaderOrFooter(&block) || !state_.ForPdf() || state_.marks.Active() || watched || state_.gray ||
+        layer.page.GetRTFData(0))
+      return std::nullopt;
+    uint64_t key = 0;
+    const auto add = [&key](uint64_t value) { key = (key ^ value) * 0x9E3779B97F4A7C15 + (key >> 29); };
+    for (int place : {layer.offset.x, layer.offset.y}) add(static_cast<uint32_t>(place));
+    int length = 0;
+    const TParagraph* last = nullptr;
+    for (const PageLine& line : layer.page.Lines()) {
+      if (!line.par) return std::nullopt;
+      for (int value : {line.x, line.y, line.w, line.h, line.lineNr}) add(static_cast<uint32_t>(value));
+      if (std::exchange(last, line.par) == line.par) continue;
+      add(reinterpret_cast<uintptr_t>(line.par));
+      length += line.par->CharCount();
+      if (line.par->HasObjects()) return std::nullopt;
+    }
+    if (length < kLong) return std::nullopt;
+    // The numbers of one run, in which nothing changes. No other document in the same PDF has them.
+    static std::atomic<uint32_t> numbers = 0;
+    const auto [known, isNew] = state_.engine.pdfStructure.elements.try_emplace(key, 0);
+    if (isNew) known->second = ++numbers;
+    return Repeated{known->second, isNew};
   }
 
   void PaintObjectsOfHeader(const Frame& frame) {

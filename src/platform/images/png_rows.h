@@ -1,0 +1,25 @@
+// The rows of a PNG file as they were compressed, with a filter each. A PDF can take them over.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/images/bitmap.h"
+
+namespace vexa {
+
+struct PngRows {
+  int32_t width = 0, height = 0;
+  int colourType = 0;  // 0 gray, 2 truecolour, 3 palette
+  int bitDepth = 0;    // 1 to 8
+  std::vector<Colour> palette;
+  std::string data;
+};
+// Nothing for a file that is damaged, interlaced or transparent in some place.
+std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes);
+// Whether it can be, without looking at the pixels.
+bool IsPngTransparent(std::span<const uint8_t> bytes);
+
+}  // namespace vexa
