@@ -182,9 +182,12 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
-  // Texts between the segments of a path look as the path does: their modes are settled when it is painted.
+  // Texts between the segments of a path look as the path does, and pen and mode are known when it is painted.
+  struct PathText {
+    int32_t at, length;  // of the operators that say how its letters look
+  };
   bool FTextIsOfPath = false;
-  std::vector<int32_t> FPathTextModes;  // where they stand in the buffer
+  std::vector<PathText> FPathTexts;
 
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 
@@ -204,6 +207,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void WriteLines(std::span<const TQXPoint> points, bool closed);
   void WriteRectangle(double x, double y, double width, double height);
   void FillArea(double x, double y, double width, double height, Colour colour, bool withBrush);
+  void SettlePathTexts(bool stroke, bool fill);
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();
   void KeepClip(int32_t from, bool evenOdd);

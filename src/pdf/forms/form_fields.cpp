@@ -177,8 +177,9 @@ void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
   const TQXFieldLook look = LookOf(FieldSettings);
   TQXPDFLink& widget = *AddFormElement(R, u"003/Ff " + flags + u"/FT/Btn/V" + state + u"/AS" + state, look);
   std::string& entries = widget.FValueStr;
-  if (look.borderColour != kNoColour) entries += "/BC " + ColourArray(look.borderColour);
+  entries += "/MK <</BC " + (look.borderColour == kNoColour ? "[0]" : ColourArray(look.borderColour));
   if (look.background != kNoColour) entries += "/BG " + ColourArray(look.background);
+  entries += ">>";
   if (!hint.empty()) entries += "/TU(" + widget.EncryptClean(hint) + ")";
   entries += "/T(" + widget.EncryptClean(fieldName) + ")\r";
 }

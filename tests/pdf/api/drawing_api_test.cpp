@@ -144,8 +144,9 @@ TEST_F(DrawingApi, FormsAreMadeByCommands) {
   EXPECT_EQ(vexa_DcCommand(dc, VEXA_FIELD, 0, 0, 4, 4, u"@a=b"), 0) << "a bitmap has no fields";
   vexa_DcFree(dc);
   const std::string file = End(), plain = Plain(file);
-  for (std::string_view part : {"/FT /Tx", "/FT /Btn", "/FT /Ch", "(Quince)", "/CA (Send)", "/T (name)", "/T (call)",
-                                "/T (tree)", "/T (send)"})
+  for (std::string_view part :
+       {"/FT /Tx", "/FT /Btn", "/FT /Ch", "(Quince)", "/CA <feff00530065006e0064>",
+        "/T <feff006e0061006d0065>", "/T (call)", "/T <feff0074007200650065>", "/T <feff00730065006e0064>"})
     EXPECT_NE(plain.find(part), plain.npos) << part;
   const RenderedPage shown = RenderPdf(file);
   for (int top : {20, 50, 80, 110}) EXPECT_GT(shown.Ink(18, top - 2, 30, top + 4), 0.05) << "a frame at " << top;

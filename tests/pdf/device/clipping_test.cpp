@@ -166,8 +166,8 @@ TEST(Clipping, SurvivesWhenTheMatrixIsWrittenAnew) {
         d.Rectangle(0, 0, 50, 50);
       },
       kPage));
-  ASSERT_EQ(replaced.clips.size(), 2u);
-  EXPECT_EQ(Box(replaced.clips[1]), (std::vector<double>{1, 842 - 4, 3, 842 - 2}));
+  ASSERT_EQ(replaced.clips.size(), 1u);
+  EXPECT_EQ(Box(replaced.clips[0]), (std::vector<double>{1, 842 - 4, 3, 842 - 2}));
 
   auto many = ReadContent(Drawn([](Device& d) {
     d.FDeviceModes.Add(qxDontStackWorldModifications);

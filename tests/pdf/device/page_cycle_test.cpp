@@ -122,7 +122,7 @@ TEST_F(PageCycle, BrokenLastPageIsReported) {
   device.StartPage(100, 100);
   device.Rectangle(0, 0, 1, 1);
   device.EndDoc();
-  EXPECT_EQ(reports, std::vector<int32_t>{qxeMessage});
+  EXPECT_EQ(reports, std::vector<int32_t>{qxeText});
   EXPECT_EQ(Pages(File(device)), 1);
 }
 

@@ -135,7 +135,7 @@ const OperatorCase kCases[] = {
        page.pdf.EndPath();
        page.pdf.StrokeAndFillPath(true, false);
      },
-     "q \nBT /F1 10 Tf 0 J 0 j 0 G 0.25 w [] 0 d 2 Tr 0 g 50 -100 Td(a)Tj\nET Q "
+     "q \nBT /F1 10 Tf 0 J 0 j 0 G 0 w [] 0 d 1 Tr 0 g 50 -100 Td(a)Tj\nET Q "
      "0 g 0 G 0 w 1 J 10 M 1 j 1 -1 m 2 -2 l 3 -3 l S "},
 };
 

@@ -3,6 +3,7 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
+#include "platform/graphics/recording_context.h"
 #include "recorded.h"
 
 namespace vexa {
@@ -52,13 +53,12 @@ TEST(Thumbnails, InBlackAndWhiteShowBarsForTexts) {
   pdf.UseThumbNail = pdf.UseMonoThumbNail = true;
   pdf.BeginDoc(660, 880, 72);
   pdf.StartPage(660, 880);
-  pdf.PlayMetafile(Metafile(test::Recorded([](MetafileRecorder& out) {
-                     out.Open(EMR_SMALLTEXTOUT);
-                     for (int32_t field : {100, 400, 8, 0x300, 0, 0, 0}) out.Put(field);
-                     out.PutBytes("MMMMMMMM", 8);
-                     out.Close();
-                   })),
-                   0, 0, 660, 880);
+  RecordingContext drawing(21000, 29700);
+  LogFont large;
+  large.lfHeight = -80;
+  drawing.SelectFont(large);
+  drawing.TextOut(100, 400, u"MMMM");
+  pdf.PlayMetafile(drawing.Finish(), CommandTrust::None, 0, 0, 660, 880);
   int dark = 0;
   for (int32_t y = 0; y < pdf.FThumbNail->Height(); ++y)
     for (int32_t x = 0; x < pdf.FThumbNail->Width(); ++x) dark += pdf.FThumbNail->Pixel(x, y) == 0;

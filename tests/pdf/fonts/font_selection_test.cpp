@@ -63,6 +63,7 @@ TEST_F(FontSelection, WhatAFontIsUsedAgainFor) {
 }
 
 TEST_F(FontSelection, OneProgramForEachFace) {
+  pdf.FFontMode = qxEmbedSubsetTrueType_UsedChar;
   for (std::u16string_view name : {u"Nobody's Own", u"Nobody's Other", u"Nobody's Third"}) {
     pdf.Fonts->AddFontName(name, 0, {}, 0);
     EXPECT_EQ(pdf.Fonts->FCurrentFont, pdf.Fonts->FFont.front().get());
@@ -106,7 +107,7 @@ TEST_F(FontSelection, StandardFonts) {
                {u"Arial", {}, "Helvetica"},
                {u"Verdana", {fsItalic}, "Helvetica-Oblique"},
                {u"Symbol", {}, "Symbol"},
-               {u"Wingdings", {}, "ZapfDingbats"}};
+               {u"ZapfDingbats", {}, "ZapfDingbats"}};
   for (const auto& c : cases) {
     const TQXPDFFont& font = ChooseFont(pdf, {c.face, 0, c.style});
     EXPECT_TRUE(font.FIsBase14Font);

@@ -131,7 +131,7 @@ TEST(WrittenFonts, OneProgramServesManyPages) {
     pdf.EndDoc();
     const std::string file = FileBytes(pdf);
     EXPECT_EQ(CheckPdf(file), "");
-    EXPECT_EQ(CountOf(file, "/Length1"), 2u);
+    EXPECT_EQ(CountOf(file, "/Length1"), 1u);
     std::string text = PdfText(file, 8);
     text.erase(std::unique(text.begin(), text.end()), text.end());  // lines are far apart
     EXPECT_EQ(text, "Page\ngaPeH\negaPW\n\f");

@@ -97,6 +97,10 @@ TEST_F(ObjectsInPdf, FieldsKeepTheirSettingsAndBecomeFormFields) {
   box.SetParams(u"YES");
   EXPECT_TRUE(QXFormFieldPaintHook(canvas, box, {600, 1800, 700, 2000}));
 
+  canvas.Font().SetHeight(-100);  // 12 points
+  box.SetName(u"FORMEDITFIELD");
+  EXPECT_TRUE(QXFormFieldPaintHook(canvas, box, {600, 2400, 1800, 2500}));
+
   const TestFolder folder;
   WriteFile(folder.Path("form.pdf"), Pdf());
   const std::string form = RunCommand("qpdf --json --json-key=acroform " + folder.Path("form.pdf")).output;
@@ -104,6 +108,7 @@ TEST_F(ObjectsInPdf, FieldsKeepTheirSettingsAndBecomeFormFields) {
                            R"("ischeckbox": true)"})
     EXPECT_TRUE(Has(form, part)) << part << form;
   EXPECT_TRUE(Has(ByteText(recorded), "SIZE=20"));
+  EXPECT_TRUE(Has(ByteText(recorded), "SIZE=12"));
 }
 
 TEST_F(ObjectsInPdf, AContainedFileSurvivesSavingAndBecomesAnAttachment) {

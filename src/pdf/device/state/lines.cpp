@@ -68,6 +68,7 @@ void TQXGenericPSDevice::CloseFigure() {
 }
 
 void TQXGenericPSDevice::StrokeAndFillPath(bool stroke, bool fill) {
+  if (!FPathTexts.empty()) SettlePathTexts(stroke, fill);
   if (FPSMode == qxsGraphic && HasPath()) PSPaintFigure(stroke, fill, false);
 }
 

@@ -181,8 +181,6 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
     FPathStart = path;
     PutBeforePath(from);
   }
-  for (int32_t at : std::exchange(FPathTextModes, {}))
-    if (!clip) FBuffer->Overwrite(at, stroke && fill ? '2' : stroke ? '1' : fill ? '0' : '3');
   bool winding = state.fPolyFillWinding;
   if (clip && FDeviceModes.Has(qxClipRectSupport)) {
     if (FClipPathDIFF) WriteWholePage();
@@ -215,7 +213,7 @@ void TQXGenericPSDevice::PutBeforePath(int32_t from) {
 // Ends a path that nobody painted.
 void TQXGenericPSDevice::DropPath() {
   if (HasPath()) FBuffer->Append("n ");
-  FPathTextModes.clear();
+  FPathTexts.clear();
   FPathStart = -1;
   FNeedStrokeFill = false;
   FNeedMoveTo = true;

@@ -49,7 +49,9 @@ class TQXPDFDeviceWorkBuffer {
   int32_t Pos() const { return static_cast<int32_t>(data.size()); }
   std::string_view Since(int32_t from) const { return std::string_view(data).substr(size_t(from)); }
   void SetPos(int32_t newLength);  // cuts back
-  void Overwrite(int32_t at, char with) { data[size_t(at)] = with; }
+  void Replace(int32_t at, int32_t length, std::string_view with) {
+    data.replace(size_t(at), size_t(length), with);
+  }
   void Shrink(int32_t count);
   // What was written from one position on moves in front of another.
   void MoveTail(int32_t from, int32_t to) { std::rotate(data.begin() + to, data.begin() + from, data.end()); }

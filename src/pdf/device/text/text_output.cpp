@@ -71,7 +71,7 @@ void TQXTextCall::DrawInPath(bool outlined) {
   if (!device.FOutputIsOpen) device.PSCheckOutput();
   device.PSEndText();
   const int32_t from = buffer.Pos(), start = device.FPathStart;
-  const size_t modes = device.FPathTextModes.size();
+  const size_t known = device.FPathTexts.size();
   {
     Restored ofPath(device.FTextIsOfPath, !state.fTextIsOutline);
     Restored level(device.fPathLevel, 0);
@@ -96,7 +96,7 @@ void TQXTextCall::DrawInPath(bool outlined) {
   }
   device.PutBeforePath(from);
   if (start < 0) return;
-  for (size_t i = modes; i < device.FPathTextModes.size(); ++i) device.FPathTextModes[i] -= from - start;
+  for (size_t i = known; i < device.FPathTexts.size(); ++i) device.FPathTexts[i].at -= from - start;
 }
 
 void TQXGenericPSDevice::ExtTextOut(int32_t X, int32_t Y, uint32_t Option, const TQXRect& r,
@@ -118,6 +118,27 @@ void TQXGenericPSDevice::TextExtOut(int32_t X, int32_t Y, std::string_view text,
 void TQXGenericPSDevice::TextAppend(std::string_view text) {
   Restored align(DCData().fSetTextAlign, TQXTextAlign{qxal_BASELINE});
   ExtTextOut(FCurrentTextXPos, FCurrentTextYPos, 0, {}, {}, text, {});
+}
+
+void TQXGenericPSDevice::SettlePathTexts(bool stroke, bool fill) {
+  const TQXPenData& pen = DCData().fPenData;
+  if (pen.lbStyle == qxps_Null) stroke = false;
+  if (DCData().fBrushData.lbStyle == qxbs_Null) fill = false;
+  const int32_t end = FBuffer->Pos();
+  if (stroke) {
+    FBuffer->Append("0 J 0 j ");
+    FBuffer->AppendColor(pen.lcColor, FPenColor, QXSStrokeColor);
+    FBuffer->AppendFloatXY(pen.Width);
+    FBuffer->Append("w [] 0 d ");
+  }
+  FBuffer->Append(stroke && fill ? "2 Tr " : stroke ? "1 Tr " : fill ? "0 Tr " : "3 Tr ");
+  const std::string look(FBuffer->Since(end));
+  FBuffer->SetPos(end);
+  for (; !FPathTexts.empty(); FPathTexts.pop_back()) {  // the last one first, which moves no other
+    const PathText& text = FPathTexts.back();
+    FBuffer->Replace(text.at, text.length, look);
+    if (FPathStart > text.at) FPathStart += static_cast<int32_t>(look.size()) - text.length;
+  }
 }
 
 bool TQXGenericPSDevice::CheckMove() {

@@ -96,16 +96,14 @@ void TQXPDFDevice::WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, b
     if (std::exchange(written.fBoldMode, false)) buffer.Append("0 Tr ");
     return;
   }
-  const Colour colour = bold            ? state.fTextColor
-                        : FTextIsOfPath ? state.fPenData.lcColor
-                                        : state.fOutlineColor;
+  const Colour colour = bold ? state.fTextColor : state.fOutlineColor;
   if (!newFont && written.fBoldMode && written.fPenColor == colour) return;
+  const int32_t from = buffer.Pos();
   buffer.Append("0 J 0 j ");
   buffer.AppendColor(colour, bold ? FFontColor : FPenColor, QXSStrokeColor);
-  buffer.AppendFloatXY(FTextIsOfPath ? state.fPenData.Width : size / (bold ? 20 : 40));
-  buffer.Append("w [] 0 d ");
-  if (FTextIsOfPath) FPathTextModes.push_back(buffer.Pos());
-  buffer.Append("2 Tr ");
+  buffer.AppendFloatXY(size / (bold ? 20 : 40));
+  buffer.Append("w [] 0 d 2 Tr ");
+  if (FTextIsOfPath) FPathTexts.push_back({from, buffer.Pos() - from});
   written.fPenColor = colour;
   written.fBoldMode = true;
 }
