@@ -126,7 +126,8 @@ VEXA_API int32_t VEXA_IsUnicodeDLL(void);
 /* Begins a document and answers 1. A document that is still open is ended first. */
 VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char* name, int32_t output);
 VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t output);
-/* Ends it, with a page that is still open, and answers 1; 0 when the file is not whole, or was never begun. */
+/* Ends it, with a page that is still open, and answers 1; 0 when the file is not whole, or was never begun.
+ */
 VEXA_API int32_t VEXA_EndDoc(int32_t environment);
 /* Start a page of the environment's size, or of another one. The rotation is 0, 90, 180 or 270. */
 VEXA_API void VEXA_StartPage(int32_t environment);
@@ -435,8 +436,8 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_SCRIPT_EVENT 8 /* pointer: 8-bit text "OPENACTION=name"; answers -1 */
 #define VEXA_CMD_RICH_EDIT 9    /* pointer: a VEXA_RichEdit; printed with margins of half an inch */
 /* The next two know nothing of pages that come last, and the second one of pages that come first. */
-#define VEXA_CMD_INPUT_PAGES 10 /* answers the pages of the input file */
-#define VEXA_CMD_INPUT_SIZE 11  /* value: a page, counted from 0; answers width * 10000 + height */
+#define VEXA_CMD_INPUT_PAGES 10       /* answers the pages of the input file */
+#define VEXA_CMD_INPUT_SIZE 11        /* value: a page, counted from 0; answers width * 10000 + height */
 #define VEXA_CMD_RICH_EDIT_COLUMNS 12 /* value: the columns of VEXA_CMD_RICH_EDIT */
 #define VEXA_CMD_PLAY_METAFILE 13  /* pointer, length: the bytes of an .emf file, value: its dots an inch */
 #define VEXA_CMD_PLAY_MEMORY 14    /* the same from a memory block, which the pointer names */
@@ -451,8 +452,8 @@ VEXA_API intptr_t VEXA_ExecCommand(int32_t environment, int32_t command, intptr_
 #define VEXA_CMD_ANNOTATION 102  /* pointer: a TVEXA_Annotation; answers its number */
 #define VEXA_CMD_SIGNATURE_FIELD 103 /* pointer: a TVEXA_Annotation, the field of the last signature */
 #define VEXA_CMD_MASK 104 /* the next picture is the transparency of the one that VEXA_DrawDIB draws then */
-#define VEXA_CMD_ATTACHMENT 105      /* pointer: a TVEXA_Attachment */
-#define VEXA_CMD_LAYOUT_ELEMENT 120  /* pointer: 8-bit text that defines a tag, value: its number */
+#define VEXA_CMD_ATTACHMENT 105     /* pointer: a TVEXA_Attachment */
+#define VEXA_CMD_LAYOUT_ELEMENT 120 /* pointer: 8-bit text that defines a tag, value: its number */
 
 #pragma pack(push, 1)
 /* A picture and a link on every page but those of an input file. Its texts stay where they are until the

@@ -382,8 +382,7 @@ void VEXA_SetPenAttr(int32_t environment, int32_t style, int32_t width, int32_t 
   WithCanvas(environment, [&](TCanvas& canvas, TVEXA_Enviroment&) {
     canvas.Pen().SetWidth(width);
     constexpr int32_t kInsideFrame = 6;
-    if (style >= VEXA_PEN_SOLID && style <= kInsideFrame)
-      canvas.Pen().SetStyle(static_cast<PenStyle>(style));
+    if (style >= VEXA_PEN_SOLID && style <= kInsideFrame) canvas.Pen().SetStyle(static_cast<PenStyle>(style));
     canvas.Pen().SetColour(static_cast<Colour>(colour));
   });
 }

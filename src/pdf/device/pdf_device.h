@@ -211,16 +211,16 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   // Pictures in work.
   // A drawing that pages have in common, while it is written for the first time.
   struct RepeatedDrawing {
-    int32_t number = 0;  // 0: none is in work
-    int32_t from = 0;    // where its content begins
+    int32_t number = 0;                     // 0: none is in work
+    int32_t from = 0;                       // where its content begins
     std::vector<TQXWriterStackVar> levels;  // of the page
   };
   RepeatedDrawing FRepeated;
   std::unordered_map<int32_t, int32_t> FRepeatedForms;  // by their numbers
 
-  std::map<std::u16string, int32_t> FImageClones;        // by their keys
+  std::map<std::u16string, int32_t> FImageClones;         // by their keys
   std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
-  PictureWish FNextPicture;                        // commands come before the picture that they are about
+  PictureWish FNextPicture;  // commands come before the picture that they are about
 
   // The input file.
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;

@@ -166,7 +166,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::unique_ptr<TQXPDFDeviceWorkBuffer> FBuffer;
   TVEXAPSMode FPSMode = qxsUndefined;
   TVexaColorCommand FFontColor, FPenColor, FFillColor;
-  bool FIsQuorileData = false;     // the content comes from the word processor
+  bool FIsQuorileData = false;  // the content comes from the word processor
   TVEXA_Type3* FCurrType3Font = nullptr;
   int32_t FCurrFontNr = 0;
   bool FCurrFontIsCID = false;  // its codes have two bytes
@@ -182,7 +182,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
-  // Texts between the segments of a path look as the path does, and pen and mode are known when it is painted.
+  // Texts between the segments of a path look as the path does, and pen and mode are known when it is
+  // painted.
   struct PathText {
     int32_t at, length;  // of the operators that say how its letters look
   };
@@ -218,7 +219,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void MoveBehind(double x, double y);  // the current position, from a point of the page
 
   bool FClipsLeftOut = false;  // on levels that a wider clip has closed and opened again
-  int32_t FPathStart = -1;  // where the segments of the current path bracket begin in the buffer
+  int32_t FPathStart = -1;     // where the segments of the current path bracket begin in the buffer
 
   LogFont FTextFaceRequest;
   std::shared_ptr<const Font> FTextFace;

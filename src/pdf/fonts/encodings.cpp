@@ -52,7 +52,8 @@ constexpr Names kNames[] = {
     {0x0192, "florin"},
     {0x02C6, "circumflex caron"},
     {0x02D8, "breve dotaccent ring ogonek tilde hungarumlaut"},
-    // The short names of delta, omega and mu mean the signs of measures. Not every reader knows the long ones.
+    // The short names of delta, omega and mu mean the signs of measures. Not every reader knows the long
+    // ones.
     {0x0384,
      "tonos dieresistonos Alphatonos . Epsilontonos Etatonos Iotatonos . Omicrontonos . Upsilontonos "
      "Omegatonos iotadieresistonos Alpha Beta Gamma uni0394 Epsilon Zeta Eta Theta Iota Kappa Lambda Mu "

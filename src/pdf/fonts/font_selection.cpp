@@ -141,10 +141,12 @@ TQXPDFFont* DocumentFonts::FindSameFace(const FontRequest& request) {
   // Hosts that choose the fonts to embed go by the names.
   if (request.type3 || request.asian != asNone || !file.IncludedFonts.empty() || !file.ExcludedFonts.empty())
     return nullptr;
-  const std::shared_ptr<const Font> face = Font::Create(FaceRequest(request.name, request.style, request.charset));
+  const std::shared_ptr<const Font> face =
+      Font::Create(FaceRequest(request.name, request.style, request.charset));
   for (const auto& font : FFont) {
     const TQXFontDescriptor* descriptor = font->FFontDescriptor.get();
-    if (!descriptor || !descriptor->FFontStream || !descriptor->FEmbedded || font->IsAsianFont != asNone) continue;
+    if (!descriptor || !descriptor->FFontStream || !descriptor->FEmbedded || font->IsAsianFont != asNone)
+      continue;
     if (font->Style != request.style || (font->CharSet != request.charset && !font->IsCIDFont())) continue;
     if (font->FPlatformFont->FontFile().data() != face->FontFile().data()) continue;
     if (!SameText(face->FaceName(), request.name) && file.FOnEmbedFontError)

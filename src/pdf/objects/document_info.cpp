@@ -21,8 +21,8 @@ std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& fiel
   std::u16string text = info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field);
   // The metadata are XML, which cannot hold these, and say the same.
   std::replace_if(
-      text.begin(), text.end(),
-      [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; }, u' ');
+      text.begin(), text.end(), [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; },
+      u' ');
   return text;
 }
 

@@ -50,7 +50,8 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
 bool IsPlain(const Font& face, std::u16string_view text) {
   if (!face.HasAscii() && !face.IsSymbol()) {  // a face for one script, or for signs
     for (size_t i = 0; i < text.size(); ++i)
-      if (text[i] > u' ' && text[i] < kFirstBeyondLatin && GlyphOf(face, text[i]) == kMissingGlyph) return false;
+      if (text[i] > u' ' && text[i] < kFirstBeyondLatin && GlyphOf(face, text[i]) == kMissingGlyph)
+        return false;
   }
   uint16_t glyphs[64];
   for (size_t i = 0; i < text.size();) {

@@ -66,8 +66,9 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
       png.height = static_cast<int32_t>(Big32(data + 4));
       png.bitDepth = data[8];
       png.colourType = data[9];
-      const bool knownDepth = png.bitDepth == 8 || (png.colourType != kTrueColour && png.bitDepth > 0 &&
-                                                    png.bitDepth < 8 && (png.bitDepth & (png.bitDepth - 1)) == 0);
+      const bool knownDepth =
+          png.bitDepth == 8 || (png.colourType != kTrueColour && png.bitDepth > 0 && png.bitDepth < 8 &&
+                                (png.bitDepth & (png.bitDepth - 1)) == 0);
       const bool opaque =
           png.colourType == kGray || png.colourType == kTrueColour || png.colourType == kPalette;
       const bool plain = data[10] == 0 && data[11] == 0 && data[12] == 0;

@@ -99,9 +99,8 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
 bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
   TQXRTFDataCollectionBase* document = textObj ? textObj->DataCollection() : ParentDataCollection();
   if (!document || IsMetafile()) return false;
-  const std::optional<JpegInfo> jpeg = Graphic()->Kind() == ImageKind::Jpeg
-                                           ? ReadJpegInfo(ByteSpan(Data()))
-                                           : std::nullopt;
+  const std::optional<JpegInfo> jpeg =
+      Graphic()->Kind() == ImageKind::Jpeg ? ReadJpegInfo(ByteSpan(Data())) : std::nullopt;
   if (Graphic()->Kind() == ImageKind::Jpeg && (!jpeg || document->settings.recodeJPEG)) return false;
 
   DocumentState& state = document->state;

@@ -149,7 +149,8 @@ TEST_F(DrawingApi, FormsAreMadeByCommands) {
         "/T <feff006e0061006d0065>", "/T (call)", "/T <feff0074007200650065>", "/T <feff00730065006e0064>"})
     EXPECT_NE(plain.find(part), plain.npos) << part;
   const RenderedPage shown = RenderPdf(file);
-  for (int top : {20, 50, 80, 110}) EXPECT_GT(shown.Ink(18, top - 2, 30, top + 4), 0.05) << "a frame at " << top;
+  for (int top : {20, 50, 80, 110})
+    EXPECT_GT(shown.Ink(18, top - 2, 30, top + 4), 0.05) << "a frame at " << top;
 }
 
 TEST_F(DrawingApi, OneDocumentAfterTheOther) {

@@ -183,7 +183,7 @@ TEST(Signatures, FailuresNeverLookSigned) {
       signer.closed = &closed;
     });
     std::string document = unsignedDocument.Write();
-    EXPECT_EQ(unsignedDocument.errors, "11 The document is not signed: " + std::string(c.problem) + "\n");
+    EXPECT_EQ(unsignedDocument.errors, "5 The document is not signed: " + std::string(c.problem) + "\n");
     EXPECT_EQ(closed, c.closed);
     EXPECT_EQ(test::CheckPdf(document), "");
     EXPECT_FALSE(Has(document, "/Type /Sig"));
@@ -194,7 +194,7 @@ TEST(Signatures, FailuresNeverLookSigned) {
   SignedDocument alone;
   SetSignerFactory({});
   alone.Write();
-  EXPECT_EQ(alone.errors, "11 The document is not signed: no signer is installed\n");
+  EXPECT_EQ(alone.errors, "5 The document is not signed: no signer is installed\n");
 }
 
 TEST(Signatures, TheHostsCertificateHolds) {
@@ -240,7 +240,7 @@ TEST(Signatures, NeedAStreamThatCanGoBack) {
     document.pdf.EndPage();
     document.pdf.EndDoc();
     EXPECT_EQ(document.errors,
-              "11 The document is not signed: the output stream cannot be read and changed\n");
+              "5 The document is not signed: the output stream cannot be read and changed\n");
     EXPECT_EQ(test::CheckPdf(stream.bytes), "");
     EXPECT_FALSE(Has(stream.bytes, "/Type /Sig"));
   }

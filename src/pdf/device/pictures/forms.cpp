@@ -111,7 +111,8 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
 // page, on as many levels as the page has open, and relies on nothing that was set before.
 void TQXPDFDevice::BeginRepeated(int32_t number) {
   if (number <= 0 || FRepeated.number != 0 || !PSCheckOutput()) return;
-  if (auto known = FRepeatedForms.find(number); known != FRepeatedForms.end()) return PlaceOnPage(known->second);
+  if (auto known = FRepeatedForms.find(number); known != FRepeatedForms.end())
+    return PlaceOnPage(known->second);
   PSFlushPending();
   const size_t depth = FWrittenData.size();
   FRepeated = {number, FBuffer->Pos(), std::exchange(FWrittenData, {})};

@@ -170,7 +170,8 @@ int32_t NewPicture::FromRaster(std::span<const uint8_t> pixels, int32_t stride, 
     return -1;
   }
   pixels = pixels.first(static_cast<size_t>(int64_t(stride) * (height - 1) + rowSize));
-  TSHA256Digest key = PictureKey(*this).Add(depth).Add(width).Add(height).Add(stride).AddBytes(pixels).Digest();
+  TSHA256Digest key =
+      PictureKey(*this).Add(depth).Add(width).Add(height).Add(stride).AddBytes(pixels).Digest();
   if (!device.FDeviceModesEx.Has(qxDontSearchForImageDuplicates))
     if (int32_t known = Find(key)) return known;
 
@@ -236,9 +237,11 @@ int32_t NewPicture::FromPngRows(const PngRows& png, const TSHA256Digest& key) {
   if (png.colourType == kPalette) {
     std::string table;
     for (Colour colour : png.palette)
-      for (uint8_t value : {RedOf(colour), GreenOf(colour), BlueOf(colour)}) table += static_cast<char>(value);
+      for (uint8_t value : {RedOf(colour), GreenOf(colour), BlueOf(colour)})
+        table += static_cast<char>(value);
     picture->AsReferenceNr();  // strings are enciphered by the number of their object
-    entries += "/ColorSpace[/Indexed/DeviceRGB " + IntToStr(std::min<int64_t>(std::ssize(png.palette), int64_t{1} << png.bitDepth) - 1) + " " +
+    entries += "/ColorSpace[/Indexed/DeviceRGB " +
+               IntToStr(std::min<int64_t>(std::ssize(png.palette), int64_t{1} << png.bitDepth) - 1) + " " +
                BinToHexString(picture->EncryptStr(table)) + "]";
   } else {
     entries += png.colourType == kTrueColour ? "/ColorSpace/DeviceRGB" : "/ColorSpace/DeviceGray";

@@ -66,8 +66,8 @@ struct NewPicture {
   PictureWish with;
   bool isThumbnail = false;  // of a page; it is not in the list
 
-  std::optional<int32_t> Known() const;  // by its key
-  int32_t Keep(int32_t number) const;    // under its key; answers the number
+  std::optional<int32_t> Known() const;              // by its key
+  int32_t Keep(int32_t number) const;                // under its key; answers the number
   int32_t FromFile(std::span<const uint8_t> bytes);  // of any kind that has pixels
   int32_t FromPngRows(const PngRows& png, const TSHA256Digest& key);
   int32_t FromData(std::string_view data, int32_t kind, int32_t width, int32_t height);

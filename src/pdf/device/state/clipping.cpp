@@ -1,5 +1,5 @@
-// Clips. That of a page can only shrink until its "q" level ends. The context knows the steps that make its own
-// one; when they are no longer those of the open levels, levels are closed and opened again without them.
+// Clips. That of a page can only shrink until its "q" level ends. The context knows the steps that make its
+// own one; when they are no longer those of the open levels, levels are closed and opened again without them.
 
 #include <algorithm>
 #include <charconv>
@@ -57,8 +57,8 @@ void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const 
         }
         // All run the same way round, so that those that overlap are not taken for holes.
         const PointF a = map.Map(x, y), b = map.Map(x + x2, y + y2);
-        buffer.AppendFloats({std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)},
-                            kDigits);
+        buffer.AppendFloats(
+            {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)}, kDigits);
         buffer.Append(" re ");
         break;
       }
