@@ -12,11 +12,12 @@ constexpr intptr_t kNoRoom = -1, kNoEngine = -2, kPrintingFailed = -3;
 
 using Paper = TTextHeader;
 
-template <auto get, auto set, int Paper::Defaults::*byDefault>
+// A page has a width and a height above 0; a margin may be 0.
+template <auto get, auto set, int Paper::Defaults::*byDefault, int smallest = 0>
 intptr_t ExchangeLength(const CommandCall& call) {
   Paper& paper = *call.Editor().Header();
   const int before = (paper.*get)();
-  if (call.value >= 0) {
+  if (call.value >= smallest) {
     paper.defaults.*byDefault = static_cast<int>(std::min<intptr_t>(call.value, kMaxPageLength));
     (paper.*set)(paper.defaults.*byDefault);
     if (byDefault != &Paper::Defaults::pageWidth && byDefault != &Paper::Defaults::pageHeight)
@@ -96,9 +97,9 @@ std::span<const WordCommand> LayoutCommands() {
   using Defaults = Paper::Defaults;
   static constexpr WordCommand kCommands[] = {
       {VEXA_CMD_PAGE_WIDTH, Needed,
-       ExchangeLength<&Paper::PageWidth, &Paper::SetPageWidth, &Defaults::pageWidth>},
+       ExchangeLength<&Paper::PageWidth, &Paper::SetPageWidth, &Defaults::pageWidth, 1>},
       {VEXA_CMD_PAGE_HEIGHT, Needed,
-       ExchangeLength<&Paper::PageHeight, &Paper::SetPageHeight, &Defaults::pageHeight>},
+       ExchangeLength<&Paper::PageHeight, &Paper::SetPageHeight, &Defaults::pageHeight, 1>},
       {VEXA_CMD_LEFT_MARGIN, Needed,
        ExchangeLength<&Paper::LeftMargin, &Paper::SetLeftMargin, &Defaults::leftMargin>},
       {VEXA_CMD_RIGHT_MARGIN, Needed,

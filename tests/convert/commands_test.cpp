@@ -62,6 +62,12 @@ TEST_F(Commands, LinksMoveWithTheirPage) {
     EXPECT_NE(objects.find(entry), objects.npos) << entry;
 }
 
+TEST_F(Commands, APageKeepsItsWidthWhenGivenNone) {
+  EXPECT_EQ(Run(VEXA_CMD_PAGE_WIDTH, 0), 11906);
+  Run(VEXA_CMD_LOAD_MEMORY, "plain text");
+  EXPECT_EQ(Run(VEXA_CMD_PAGE_WIDTH, -1), 11906);
+}
+
 TEST_F(Commands, NarrowColumnsLoseNoText) {
   std::string text;
   for (int i = 0; i < 1500; ++i) text += "word ";

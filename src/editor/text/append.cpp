@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "editor/editor.h"
+#include "wordproc/core/document/insertion_undo.h"
 
 namespace vexa {
 
@@ -44,6 +45,7 @@ bool EditorText::AppendRowsToLastTable(const TParagraph& table) {
       target->PrevPar())
     target = target->PrevPar();
   if (!target || target->ParagraphType() != qxIsTable) return false;
+  const InsertionUndo undo(*target);
   const TParagraph* row = table.ChildPar();
   for (int rows = table.ChildrenCount(); rows > 0; --rows, row = row->NextPar())
     target->AppendChildren(row->CreateCopy(ActiveText()));
@@ -62,6 +64,7 @@ TQXRTFSectionProps* EditorText::FastAppendText(EditorText* source, bool asNewSec
     return nullptr;
   }
 
+  const AppendUndo undo(*ActiveText());
   if (ActiveText()->Empty() && first->RTFData() != ActiveText()) ActiveText()->Clear(true);
   TQXRTFSectionProps* section = nullptr;
   bool isFirst = true;
@@ -83,6 +86,7 @@ TQXRTFSectionProps* EditorText::FastAppendText(EditorText* source, bool asNewSec
 
 void EditorText::FastAppendTextParID(EditorText* source, int id, bool protect) {
   if (!MayAppendFrom(source)) return;
+  const AppendUndo undo(*ActiveText());
   AppendCopies(*source, {}, [&](TParagraph& copy) {
     copy.ASetRecursive(attr::ParID, id);
     if (protect)
@@ -95,6 +99,7 @@ void EditorText::FastAppendTextParID(EditorText* source, int id, bool protect) {
 
 void EditorText::FastAppendTextWithParID(EditorText* source, int id) {
   if (!MayAppendFrom(source)) return;
+  const AppendUndo undo(*ActiveText());
   AppendCopies(*source, [id](const TParagraph& par) { return par.AGet(attr::ParID) == id; }, {});
   FinishAppend();
 }
@@ -103,6 +108,7 @@ bool EditorText::FastAppendActiveLine(EditorText* source) {
   SaveChanging();
   if (!source || !source->ActiveText() || !CheckHasBody()) return false;
   if (TParagraph* par = source->ActiveParagraph()) {
+    const AppendUndo undo(*ActiveText());
     ActiveText()->AppendParCopy(par);
     if (par) source->SetActiveParagraph(par);
     if (!IsDynamic()) ReformatAll();

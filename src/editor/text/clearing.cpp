@@ -1,6 +1,7 @@
 // Emptying the document or parts of it, and its headers and footers.
 #include "editor/editor.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -23,7 +24,10 @@ void EditorText::ClearEx(EditorClearing how) {
 }
 
 void EditorText::ClearBody() {
-  BodyText()->Clear()->ClearProps();
+  {
+    const ReplacementUndo undo(*BodyText());
+    BodyText()->Clear()->ClearProps();
+  }
   Memo()->SetTopOffset(0);
   Memo()->dBufferIsValid = false;
   DelayedReformat(true);
@@ -53,7 +57,9 @@ void EditorText::AssignSpecialText(TQXPagePropertyKind kind, TQXPagePropertyRang
   if (source) {
     auto* editor = As<EditorText>(source);
     const TPersistent* text = editor ? editor->CheckActiveText(true) : &Cast<TPersistent>(source);
-    RTFData()->Get(kind, range)->Assign(text);
+    TQXRTFDataBlock& block = *RTFData()->Get(kind, range);
+    const ReplacementUndo undo(block);
+    block.Assign(text);
   } else {
     RTFData()->DeleteText(kind, range);
   }

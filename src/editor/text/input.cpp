@@ -42,7 +42,9 @@ TParagraph* EditorText::NewParagraphAtCursor() {
   if (place.par->IsTable()) {
     TParagraph* table = place.par->ParagraphType() == qxIsTable ? place.par : place.par->ParentTable();
     if (!table) table = place.par;
-    return table->SetNextPar(TParagraph::Create(table->RTFData()));
+    TParagraph* behind = table->SetNextPar(TParagraph::Create(table->RTFData()));
+    if (Has(qxActivateUndo)) RTFData()->UndoBufferSaveTo(behind, qxuDeletePar, qxutInput);
+    return behind;
   }
   const bool inside = place.pos < place.par->CharCount();
   const bool withUndo = Has(qxActivateUndo);

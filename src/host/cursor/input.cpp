@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -112,7 +113,11 @@ Status TQXTextCursor::Delete(int32_t count) {
 }
 
 Status TQXTextCursor::Clear() {
-  return Edit([&] { GoToStartOf(editor_.CheckActiveText(true)->Clear()); });
+  return Edit([&] {
+    TQXRTFDataBlock& text = *editor_.CheckActiveText(true);
+    const ReplacementUndo undo(text);
+    GoToStartOf(text.Clear());
+  });
 }
 
 // ---- Paragraphs and sections ----
@@ -217,6 +222,7 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
   RememberBodyPosition();
   TQXRTFDataBlock& block = *Document().Get(kind, HostEnum(range, qxraTemporary), name);
   if (text.empty()) {
+    const ReplacementUndo undo(block);
     block.Clear(true);
     EnterText(block);
   } else {

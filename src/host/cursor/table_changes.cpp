@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "editor/objects/editor_change.h"
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
@@ -224,8 +225,10 @@ Status TQXTextCursor::TableDelete() {
   return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
+    const EditorChange change(editor_);
+    change.Save(nullptr, qxuStoreCursorPos, qxutDeleteText);
     GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
-    table->DeleteParagraph();
+    change.RemoveParagraph(*table);
   });
 }
 

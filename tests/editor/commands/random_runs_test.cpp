@@ -11,6 +11,7 @@
 #include "platform/runtime/numbers.h"
 #include "support/editors.h"
 #include "support/painting.h"
+#include "wordproc/core/document/contents.h"
 #include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
@@ -257,6 +258,20 @@ const RandomCommand kFurtherCommands[] = {
        e.PasteFromClipboard();
      }},
     {"paste as keys", [](Editor& e, Dice&) { e.PasteFromClipboard(qxPasteAsInputString); }},
+    {"whole text",
+     [](Editor& e, Dice& d) {
+       switch (d.Below(5)) {
+         case 0: return e.ClearBody();
+         case 1:
+           return void(e.ActiveText()->RtfText().LoadFromString(RtfFile("new text\\par another"), u"RTF"));
+         case 2: return e.AssignToHeader(EditorWith("title").get(), qxraOnAllPages);
+         case 3: return void(e.LoadFromString(RtfFile(R"(in\par place)"), u"b:m=RTF"));
+         default:
+           e.FastAppendText(EditorWith(R"(more\par text)").get(), false,
+                            TQXFastAppendTextMode::FromBits(d.Below(8)));
+       }
+     },
+     false},
     {"outline",
      [](Editor& e, Dice& d) {
        e.CreateTableOfContents(

@@ -3,6 +3,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/writer.h"
@@ -31,6 +32,7 @@ bool TQXRTFDataContents::LoadFromStream(TStream& stream, std::u16string_view for
   reader->SetOptions(format);
   TQXRTFDataBlock* loaded = document.LoadFromStreamWithReader(stream, *reader, true);
   if (loaded) {
+    const ReplacementUndo undo(*source_);
     source_->SetFirstPar(loaded->TakeParagraphs());
     document.DeleteRTFData(loaded);
     document.BroadcastToEngines(EngineMessage::TextLoaded);

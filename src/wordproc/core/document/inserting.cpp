@@ -7,6 +7,7 @@
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -207,10 +208,13 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
   text.SetPosition(0);
 
   TQXRTFDataBlock* body = Body();
+  const bool recorded = cursor_->RecordsUndo();
+  const UndoStep step(*this, recorded);
   TParagraph* start = body->FirstPar();
   const bool wasEmpty = body->Empty() && start->ParagraphType() == qxIsSTDPar;
   if (!wasEmpty) {
     start = body->AppendNewPar(true);
+    if (recorded) UndoBufferSaveTo(start, qxuDeletePar, qxutInput);
     start->Put(paprNewPage, !options.Has(qxDontSetPageBreak));
   }
   TQXRTFSectionProps* section = start->StartNewSection();

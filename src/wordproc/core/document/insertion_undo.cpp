@@ -4,6 +4,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -44,6 +45,33 @@ InsertionUndo::~InsertionUndo() {
     if (par != &par_) document_.UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
   }
   document_.EndUndolevel();
+}
+
+ReplacementUndo::ReplacementUndo(TQXRTFDataBlock& text)
+    : document_(*text.DataCollection()),
+      wanted_(InsertionRecordsUndo(text) && document_.UndoState().Recording()) {
+  if (!wanted_) {
+    if (document_.UndoState().Recording()) document_.UndoClear();
+    return;
+  }
+  document_.StartUndolevel();
+  document_.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutReplace);
+  document_.UndoBufferSaveTo(text.FirstPar(), qxuReplaceCompleteText, qxutReplace);
+  document_.UndoDisable();
+}
+
+ReplacementUndo::~ReplacementUndo() {
+  if (!wanted_) return;
+  document_.UndoEnable();
+  document_.EndUndolevel();
+}
+
+AppendUndo::AppendUndo(TQXRTFDataBlock& text) {
+  TParagraph* last = text.LastPar();
+  if (!last || text.Empty() || last->Has(paprCanRemoveInAppend))
+    whole_.emplace(text);
+  else
+    behindLast_.emplace(*last);
 }
 
 }  // namespace vexa

@@ -21,6 +21,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -220,6 +221,7 @@ class TQXRTFDataCollectionBase::Load {
       return false;
     }
     TQXRTFDataBlock* dest = Destination();
+    const UndoStep step(document_, replacesRange_ && cursor_.RecordsUndo());
     if (undoable && dest && dest->Kind() == qxIsBody) {
       undoable->Apply(*loaded, *dest);
       document_.TransactionCommit(false, false);
@@ -328,6 +330,7 @@ class TQXRTFDataCollectionBase::Load {
     TParagraph* box = range.start.par->ParentPar();
     if (box && box->ParagraphType() == qxIsTextBoxPar && range.start == TextPlace{box->ChildPar(), 0} &&
         range.end.par == box->LastInnerChild() && range.end.pos >= range.end.par->CharCount()) {
+      if (cursor_.RecordsUndo()) document_.UndoBufferSaveTo(box, qxuReplaceParTotal, qxutInput);
       box->SetChildPar(nullptr);
       return {box->AppendChild(), 0};
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/nesting.h"
@@ -35,7 +36,15 @@ void UnwrapCell(TQXRTFDataBlock& loaded, TParagraph& cell) {
   loaded.AppendParList(std::move(more));
 }
 
+// A half of a pair that stays alone could never be removed.
+void RemovePartnersOutside(TParagraph& cell) {
+  for (const TQXTextObj* half : LoneHalves(SubtreeSpan(cell)))
+    if (const TextPlace partner = PlaceOfObject(half->IsStartTag() ? half->EndTag() : half->StartTag()))
+      partner.par->DeleteChars(partner.pos, 1);
+}
+
 void FillCell(TParagraph& cell, TParagraph& source) {
+  RemovePartnersOutside(cell);
   cell.ClearText(true);
   cell.AMerge(&source, true, 1, attr::kLastLayout);
   cell.SetLoadedCharAttr(source.LoadedCharAttr());

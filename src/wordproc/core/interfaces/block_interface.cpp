@@ -2,6 +2,7 @@
 
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -79,7 +80,10 @@ Status TQXDataBlockInt::SelectFirstPar(WordBool* found) {
 }
 
 Status TQXDataBlockInt::Clear() {
-  return Edit([&] { Block().Clear(true); });
+  return Edit([&] {
+    const ReplacementUndo undo(Block());
+    Block().Clear(true);
+  });
 }
 
 Status TQXDataBlockInt::Set_ReadOnly(WordBool value) {

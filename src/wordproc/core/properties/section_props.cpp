@@ -122,9 +122,19 @@ void TQXRTFSectionProps::SetSelect(TQXRTFSectionPropsSelect select) {
   if (header_ != this) select_ = select;
 }
 
+// The others of a group that a section comes to define are those that held until then.
+void TakeGroup(TQXRTFSectionPropsSelectFlag group, TQXLayout source, TQXLayout& target) {
+  StoreUnturned(source);
+  for (const LayoutKey& key : kLayoutKeys)
+    if (key.group == group && key.get) key.put(target, key.get(source));
+}
+
 // Nobody, for a value that is not good enough to define a group that the section leaves to the default.
 TQXRTFSectionProps* TQXRTFSectionProps::Receiver(TQXRTFSectionPropsSelectFlag group, bool defines) {
-  if (defines) select_.Add(group);
+  if (defines && !select_.Has(group)) {
+    if (IsSection() && !locked_) TakeGroup(group, header_->layout_, layout_);
+    select_.Add(group);
+  }
   if (!IsSection()) return this;
   if (locked_) return header_->Receiver(group, defines);
   return select_.Has(group) ? this : nullptr;
@@ -207,8 +217,8 @@ void TQXRTFSectionProps::SetPageSize(TQXPageSettings size) {
 }
 
 bool TQXRTFSectionProps::SetPageWH(const PageLengths<int>& twips) {
-  if (twips.width > 0 || twips.height > 0) select_.Add(qxsec_PageSize);
-  if (std::max({twips.left, twips.right, twips.top, twips.bottom}) >= 0) select_.Add(qxsec_Margins);
+  if (twips.width > 0 || twips.height > 0) Receiver(qxsec_PageSize, true);
+  if (std::max({twips.left, twips.right, twips.top, twips.bottom}) >= 0) Receiver(qxsec_Margins, true);
   if (locked_ && IsSection()) return header_->SetPageWH(twips);
 
   const TQXLayout before = layout_;

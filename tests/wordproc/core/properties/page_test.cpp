@@ -31,6 +31,16 @@ TEST_F(Section, ReadsFromTheDefaultUntilItDefinesAGroup) {
   EXPECT_EQ(page.DefaultTabstop(), 360);
 }
 
+TEST_F(Section, TheRestOfAGroupStaysAsItWas) {
+  page.SetPageWH({8000, 9000, 600, 600, 600, 600});
+  section.SetLeftMargin(500);
+  section.SetLandscape(true);
+  EXPECT_EQ(section.LeftMargin(), 500);
+  EXPECT_EQ(section.RightMargin(), 600);
+  EXPECT_EQ(section.PageWidth(), 9000);
+  EXPECT_EQ(section.PageHeight(), 8000);
+}
+
 TEST_F(Section, BadValuesDoNotReachTheDefault) {
   section.SetPageWidth(0);
   section.SetTopMargin(-5);
