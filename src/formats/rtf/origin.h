@@ -36,6 +36,8 @@ class Origin {
   bool CountsPicturesFromMargin() const { return version_ < 5; }  // \relx, which only we have
   bool MistakesShapeColumns() const { return version_ >= 5 && version_ <= 5.2; }
   bool MeansNothingByKeepWithNext() const { return IsBefore(5.11); }
+  // They say \qxparflg for each paragraph and never take it back. Now it holds until \pard.
+  bool RepeatsParagraphFlags() const { return version_ > 0; }
   bool CountsCellsFromZero() const { return IsBefore(5.19); }
 
  private:

@@ -113,6 +113,7 @@ TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
       {R"(\sl1000)", attr::SpaceBetween, {}},
       {R"(\keepn)", attr::ParKeepN, 1},
       {R"(\nowwrap\nowwrap0)", attr::NoWrap, {}},
+      {R"(\qxparflg32)", attr::ParFlags, 32},
       {R"(\brdrb\brdrs\brdrt\brdrnone\brdrl\brdrdb)", attr::BorderFlags, 9},
       {R"(\brdrb\brdrs\brdrw1000)", attr::BorderWidthB, 750},
       {R"(\pgbrdrt\brdrs\brdrw10)", attr::BorderWidthL, {}},
@@ -125,6 +126,12 @@ TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
     EXPECT_EQ(Par(*document, 1).AGet(test.code), test.value) << test.words;
     EXPECT_EQ(Par(*document, 2).AGet(test.code), std::nullopt) << test.words;
   }
+}
+
+TEST(RtfText, InOurOlderFilesTheFlagsOfAParagraphAreItsOwn) {
+  auto document = LoadRtf(R"({\*\generator Quorile_5.20;}\widctlpar\qxparflg1 a\par b)");
+  EXPECT_EQ(Par(*document).AGet(attr::ParFlags), 1);
+  EXPECT_EQ(Par(*document, 1).AGet(attr::ParFlags), 32);
 }
 
 TEST(RtfText, AGroupGivesTheParagraphBackButLeavesWhatIsItsOwn) {
