@@ -250,8 +250,9 @@ class StyleFilling {
   }
 
   void BackgroundImage(const TQXCSSParserAtom& value) {
-    if (how_.reader && value.Typ == qx_urlValue)
-      style_.BackgroundImageLoad(how_.reader, how_.reader->load.path, value.sValue);
+    if (!how_.reader || value.Typ != qx_urlValue) return;
+    style_.BackgroundImageLoad(how_.reader, how_.reader->load.path, value.sValue);
+    style_.SetBackgroundImageMode(style_.BackgroundImageMode() | TQXBackgroundImageMode{qxbkTile});
   }
 
   void LineHeight(const TQXCSSParserAtom& value) {

@@ -15,12 +15,25 @@ namespace {
 
 // In twips, by the kind of line.
 constexpr std::array<int32_t, kLineFrame + 1> kMinWidths = {
-    0,  0,  120, 60,  60,  20,  20,  4,   10,  20,  20,  20, 10, 100, 80,
-    80, 80, 120, 120, 140, 180, 180, 220, 120, 200, 200, 80, 80, 20,
+    0,  0,  120, 60,  60,  20,  20,  4,   10, 20, 20, 20, 10, 100, 80,
+    80, 80, 120, 120, 140, 180, 180, 220, 0,  60, 20, 0,  0,  20,
 };
 
 // Single and dotted lines below this width are lines of a pen.
 constexpr int32_t kBandWidth = 16;
+
+// The nearest of those that are drawn.
+int32_t PlainKindOf(int32_t type) {
+  switch (type) {
+    case kLineWavy:
+    case kLineEmboss:
+    case kLineEngrave: return kLineSingle;
+    case kLineDoubleWavy: return kLineDouble;
+    case kLineSmallDashes:
+    case kLineStroked: return kLineDashed;
+    default: return type;
+  }
+}
 
 bool IsVertical(TOneBorderType side) {
   return side != BlTop && side != BLBottom;
@@ -32,7 +45,7 @@ class BorderPainter {
       : canvas_(canvas), rect_(rect), side_(side), style_(style) {}
 
   void Paint() {
-    int32_t type = style_.type, width = style_.width;
+    int32_t type = PlainKindOf(style_.type), width = style_.width;
     Colour colour = style_.colour;
     if (type == kLineNone) return;
     if (type == kLineHair) {

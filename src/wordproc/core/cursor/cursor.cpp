@@ -35,6 +35,7 @@ void TQXRTFDataCursor::SetRTFData(TQXRTFDataBlock* block) {
     TParagraph* first = block->FirstPar();
     TParagraph* text = TextParagraphFrom(first);
     caret_ = {text ? text : first, 0};
+    switches.maxPosInLine = switches.maxPosInLineX = 0;
   }
   owner_.BroadcastToEngines(EngineMessage::ActiveBlockChanged, block);
 }

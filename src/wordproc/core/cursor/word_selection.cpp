@@ -32,7 +32,7 @@ TextSpan WordAround(TParagraph& par, int pos) {
     return span(pos, MatchingBracket(par, pos, kClosingBrackets[kind], 1) + 1);
   if (const size_t kind = kClosingBrackets.find(par.CharItem(pos)); kind != kNotFound && kind > 0)
     return span(MatchingBracket(par, pos, kOpeningBrackets[kind], -1), pos + 1);
-  if (IsOneOf(par.CharItem(pos), kWordBounds)) return span(pos, pos);
+  if (IsOneOf(par.CharItem(pos), kWordBounds)) return span(pos, par.InText(pos) ? pos + 1 : pos);
   int from = pos, to = pos;
   while (from > 0 && !IsOneOf(par.CharItem(from - 1), kWordBounds)) --from;
   while (par.InText(to) && !IsOneOf(par.CharItem(to), kWordBounds) && !IsOneOf(par.CharItem(to), kWordEnds))

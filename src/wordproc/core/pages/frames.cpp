@@ -30,6 +30,15 @@ PageFrame* FindNestedFrame(const TQXVirtPage& page, const TQXRTFDataBlock* block
   return nullptr;
 }
 
+// What a footnote leaves free if another follows: the space after its last paragraph.
+int SpaceBelow(const PageFrame& footnote) {
+  const TQXRTFDataBlock* text = footnote.rtfData;
+  const TQXVirtPage* page = text && footnote.selectedPage + 1 == text->PageCount()
+                                ? text->GetAPage(footnote.selectedPage)
+                                : nullptr;
+  return page && page->LineCount() > 0 ? std::max(page->Lines().back().Bottom() - footnote.h, 0) : 0;
+}
+
 }  // namespace
 
 TQXVirtPage* TQXVirtPageRTFDataFrame::FirstPage() const {
@@ -144,7 +153,9 @@ int TQXVirtPage::FootnoteRoom() const {
 }
 
 int TQXVirtPage::RoomForFootnote(int height) const {
-  return BottomLineCount() == 0 ? height + yPixelsPerInch_ / 30 : height;
+  for (int index = RTFDataCount(); index-- > 0;)
+    if (frames_[index]->atBottom) return height + SpaceBelow(*frames_[index]);
+  return height + yPixelsPerInch_ / 30;
 }
 
 TQXVirtPage::Frame TQXVirtPage::CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark,
@@ -191,6 +202,7 @@ void TQXVirtPage::StackFootnotes() {
   Frame* topmost = nullptr;
   for (int index = RTFDataCount(); index-- > 0;) {
     if (!frames_[index]->atBottom) continue;
+    if (topmost) y -= SpaceBelow(*frames_[index]);
     topmost = frames_[index].get();
     topmost->y = y -= topmost->h;
     topmost->flags &= ~Frame::kSeparator;

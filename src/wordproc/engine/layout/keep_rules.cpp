@@ -6,8 +6,18 @@
 namespace vexa::layout {
 namespace {
 
+// Where only its first rows do, these keep with the row below them, and not the table with what follows it.
+bool TableKeepsWithNext(const TParagraph& table) {
+  if (table.TQXTextStyle::AGetParKeep(true)) return true;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
+    if (!row->AGetParKeep(true)) return false;
+  return table.HasChildren();
+}
+
 bool KeepsWithNext(const Settings& settings, const TParagraph& par) {
   if (settings.Has(qxfIgnoreKeepN) || !par.AGetParKeep(true)) return false;
+  if (settings.Has(qxfNewKeepNSupport) && par.ParagraphType() == qxIsTable && !TableKeepsWithNext(par))
+    return false;
   return !settings.Has(qxfNewKeepNSupport) || !par.ParentPar();
 }
 
@@ -26,21 +36,51 @@ TParagraph* LayOutOnTrial(FormatRun& run, TParagraph& par, Position& trial, cons
   return LayOutParagraph(run, par, trial, area);
 }
 
-bool IsInOpeningRows(const TParagraph& table, const TParagraph& par) {
-  const TParagraph* first = table.ChildPar();
-  const TParagraph* second = first && first->Has(paprIsHeader) ? first->NextPar() : nullptr;
-  return (first && first->Contains(&par)) || (second && second->Contains(&par));
+// A row that may break needs room for the first lines of its cells only.
+bool StaysWhole(const Settings& settings, const TParagraph& row) {
+  return settings.Has(qxfDontBreakTableRows) || (!settings.Has(qxfIgnoreKeep) && row.AGetParKeep(false));
+}
+
+// The rows that a table cannot start without: header rows, those that keep with the next, and the one below.
+const TParagraph* LastOpeningRow(const Settings& settings, const TParagraph& table) {
+  const TParagraph* row = table.ChildPar();
+  while (row && row->NextPar() &&
+         (row->Has(paprIsHeader) || (!settings.Has(qxfIgnoreKeepN) && row->AGetParKeep(true))))
+    row = row->NextPar();
+  return row;
 }
 
 // Moves the trial below the first lines of a paragraph, or the first rows of a table.
 void AddOpening(FormatRun& run, TParagraph& par, int lines, Position& trial, const Area& area) {
+  const Settings& settings = run.settings;
   const TQXVirtPage& page = run.pages.Page(trial);
   const int firstRecord = page.LineCount();
   Position content = trial;
   LayOutOnTrial(run, par, content, area);
-  for (const TQXVirtPageImageLineRef& line : page.Lines().subspan(firstRecord))
-    if (par.IsTable() ? IsInOpeningRows(par, *line.par) : lines-- > 0)
-      trial.y = std::max(trial.y, line.y + line.h);
+  const std::span<const TQXVirtPageImageLineRef> placed = page.Lines().subspan(firstRecord);
+  auto include = [&](const TQXVirtPageImageLineRef& line) { trial.y = std::max(trial.y, line.y + line.h); };
+  if (!par.IsTable()) {
+    for (const TQXVirtPageImageLineRef& line : placed)
+      if (lines-- > 0) include(line);
+    return;
+  }
+  const TParagraph* last = LastOpeningRow(settings, par);
+  const bool whole = last && StaysWhole(settings, *last);
+  const int least = last ? settings.Y(last->AGetDef(attr::BoxMinHeight, 0)) : 0;
+  bool reachedLast = false;
+  for (const TQXVirtPageImageLineRef& line : placed) {
+    const bool inLast = last && last->Contains(line.par);
+    reachedLast |= inLast;
+    if (!inLast) {
+      if (!reachedLast && line.par != &par) include(line);
+    } else if (whole) {
+      include(line);
+    } else if (line.Has(lineflag::Cell)) {
+      trial.y = std::max(trial.y, line.y + std::min(least, line.h));
+    } else if (line.lineNr == 0 && line.par->ParentPar() == last) {
+      trial.y = std::max(trial.y, line.y + line.h + std::max(last->layout.paddingB, 0));
+    }
+  }
 }
 
 // The paragraphs that keep with the next, and all of the one that ends them.

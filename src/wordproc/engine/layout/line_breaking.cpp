@@ -51,17 +51,26 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
   BrokenLine line{.start = start, .end = point.end, .hyphenated = point.kind == BreakPoint::Hyphen};
   line.hasTabs = tabs.last >= 0;
 
-  int height = 0, ascent = 0, descent = 0, advance = 0;
+  int height = 0, ascent = 0, descent = 0, advance = 0, text = 0;
+  bool hasPicture = false;
   for (TQXCharPos& cell : cells_.subspan(start, line.end - start)) {
     cell.xoff = static_cast<uint16_t>(advance);
     advance = cell.width;
     line.width += advance;
     const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
+    if (cell.base == 0 && cell.width > 0)
+      hasPicture = true;
+    else
+      text = std::max<int>(text, cell.height);
     height = std::max<int>(height, cell.height);
     ascent = std::max(ascent, above);
     descent = std::max(descent, cell.height - above);
   }
   line.natural = {std::max(height, ascent + descent), ascent};
+  if (hasPicture) {
+    if (text == 0) text = par_.layout.defaultHeight;
+    if (text < line.natural.height) line.natural.text = text;
+  }
 
   int visibleEnd = line.end;
   while (visibleEnd > start && HangsAtLineEnd(par_, visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
@@ -132,7 +141,11 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
     // A width of 1 is that of a combining mark. The last character of a cell may be a little too wide.
     const int width = cells_[pos].width;
     if (x + width > limit && width > 1 && x > space.left) {
-      const int tolerance = shape_.inCell && pos + 1 == count ? 4 * settings_.pixelStep - 1 : 0;
+      const auto isLast = [&] {  // but for marks, such as that of a link's end
+        return std::ranges::all_of(cells_.subspan(pos + 1),
+                                   [](const TQXCharPos& cell) { return cell.width == 0; });
+      };
+      const int tolerance = shape_.inCell && isLast() ? 4 * settings_.pixelStep - 1 : 0;
       if (x + width > limit + tolerance) return Wrap(start, pos, latest, space);
     }
     if (pos - start >= shape_.maxChars && c != u'-') return Wrap(start, pos, latest, space);

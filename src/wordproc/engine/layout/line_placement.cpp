@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "wordproc/core/basics/hashing.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
@@ -29,6 +30,14 @@ uint64_t LineKey(const Settings& settings, const TParagraph& par, const Paragrap
                          uint64_t(par.CharCount()), flags.ToBits(), document.FormatOptions().ToBits()})
     key = MixHash(key, value);
   return key | 1;
+}
+
+// An empty paragraph whose end has a size of its own is as high as that.
+bool HasOwnSize(const Settings& settings, const TParagraph& par) {
+  const uint32_t end = par.LoadedCharAttr();
+  return par.AGetInherited(attr::CharFontSize) ||
+         (CharAttrIndex(end) != 0 &&
+          settings.document.RTFProps()->Attributes().GetCharAttr(end).Has(attr::CharFontSize));
 }
 
 struct FittedLine {
@@ -194,7 +203,7 @@ class LinePlacer {
 
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
-                    pages_.Width(at_, area_) - shape_.rightInset};
+                    pages_.Width(at_, area_) + area_.cut - shape_.rightInset};
     if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
@@ -252,7 +261,8 @@ class LinePlacer {
     LineHeight natural{par_.layout.defaultHeight, par_.layout.defaultBase};
     if (TakesNoRoom())
       natural = {};
-    else if (area_.cell == &par_ && !par_.HasChildren() && area_.emptyCellHeight < natural.height)
+    else if (area_.cell == &par_ && !par_.HasChildren() && area_.emptyCellHeight < natural.height &&
+             !HasOwnSize(settings_, par_))
       natural = {area_.emptyCellHeight, MulDiv(area_.emptyCellHeight, 4, 5)};
     natural = WithNumber(natural);
     return {{.natural = natural}, space, shape_.Spaced(natural)};
@@ -286,7 +296,8 @@ class LinePlacer {
                              .pageLineNr = Short(recordNr + 1)};
     if (line.text.hyphenated) par_.Include(paprHasHyphenation);
     if (line.text.hyphenated || line.text.hasTabs) reusable_ = false;
-    if (shape_.noWrap && line.text.width > line.space.Width() && settings_.Has(qxfClipNoWrapParagraph))
+    if (area_.cut > 0 ||
+        (shape_.noWrap && line.text.width > line.space.Width() && settings_.Has(qxfClipNoWrapParagraph)))
       par_.Include(qxstClipParOnPaint);
     if (par_.HasObjects()) NoteObjectsOfLine(run_, par_, line.text, at_, recordNr);
 

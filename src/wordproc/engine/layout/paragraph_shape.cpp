@@ -102,9 +102,11 @@ LineHeight ParagraphShape::Spaced(LineHeight natural) const {
   const int least = spacing.lineHeightMin;
   LineHeight line = natural;
   if (natural.height == 0) return line;
-  if (spacing.lineHeightMult > 0)
-    line.height = std::max(MulDiv(natural.height, std::min(spacing.lineHeightMult, 100000), 100), 2);
-  else
+  if (spacing.lineHeightMult > 0) {
+    const int text = natural.text > 0 ? natural.text : natural.height;
+    line.height =
+        std::max(natural.height - text + MulDiv(text, std::min(spacing.lineHeightMult, 100000), 100), 2);
+  } else
     line.height = least < 0 ? -least : std::max(natural.height, least);
   line.height = Short(line.height);
   // The text stays in the middle of what is added or taken away.

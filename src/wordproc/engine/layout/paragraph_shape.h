@@ -22,6 +22,7 @@ enum class Alignment : uint8_t { Left, Centre, Right, Justified };  // to the le
 struct LineHeight {
   int height = 0;
   int ascent = 0;
+  int text = 0;  // the height of its text, where a picture makes it higher; else 0
 };
 
 struct ParagraphShape {

@@ -6,12 +6,6 @@
 namespace vexa::layout {
 namespace {
 
-// A cell that names no padding takes that of its row, which is at least that of the table.
-int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
-  const int own = cell.layout.*side, ofRow = row.layout.*side;
-  return std::max(ofRow <= own || cell.GiverOf({code, attr::PaddingAll}) ? own : ofRow, 0);
-}
-
 bool HasContent(const TParagraph& cell) {
   return !cell.Prop().HasAny({paprColMerge, paprIsClippedCell}) &&
          !(cell.Has(paprRowMerge) && cell.IsEmpty());
@@ -30,6 +24,11 @@ int SmallestLineOf(FormatRun& run, const std::vector<CellBox>& boxes) {
 }
 
 }  // namespace
+
+int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
+  const int own = cell.layout.*side, ofRow = row.layout.*side;
+  return std::max(ofRow <= own || cell.GiverOf({code, attr::PaddingAll}) ? own : ofRow, 0);
+}
 
 bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at) {
   if (pieces_.empty()) OpenPiece(at);
@@ -125,6 +124,7 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
   Area area = rows_;
   area.x = box.x;
   area.w = box.w;
+  area.cut = box.cut;
   area.cell = box.cell;
   area.column = column;
   area.paddingLeft =

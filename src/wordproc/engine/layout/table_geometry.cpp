@@ -58,18 +58,25 @@ void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
     table.ASet(attr::BoxWidth, settings.XInTwips(room));
 }
 
-// In a table of one row from HTML, a cell that is empty or holds a single word or picture is only as wide as
+bool HoldsOnlyPictures(TParagraph& cell) {
+  for (int pos = 0; pos < cell.CharCount(); ++pos) {
+    const TQXTextObj* object = cell.GetObjectRef(pos);
+    if (cell.CharPos()[pos].width != 0 && !(object && object->ObjType() == qxobjImage)) return false;
+  }
+  return true;
+}
+
+// In a table of one row from HTML, a cell that is empty or holds nothing but a picture is only as wide as
 // that.
 std::optional<int> SnugWidth(FormatRun& run, TParagraph& cell, int evenShare) {
   if (cell.AHasAttrib(attr::COLWIDTH) || cell.AHasAttrib(attr::COLWIDTH_PC) || cell.HasChildren() ||
       cell.Has(paprColMerge))
     return std::nullopt;
   Prepare(run, cell);
-  const ParagraphLayout& content = cell.layout;
-  const bool isRigid =
-      cell.CharCount() == 0 || (content.minWidth == content.maxWidth && content.minWidth > 0);
-  if (!isRigid || content.minWidth >= evenShare) return std::nullopt;
-  return content.minWidth + content.paddingL + content.paddingR + 2 * run.settings.pixelStep;
+  if (cell.layout.minWidth >= evenShare || !HoldsOnlyPictures(cell)) return std::nullopt;
+  const TParagraph& row = *cell.ParentPar();
+  return cell.layout.minWidth + CellPadding(cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL) +
+         CellPadding(cell, row, attr::PaddingRight, &ParagraphLayout::paddingR) + 2 * run.settings.pixelStep;
 }
 
 // In HTML the cells without a width share what the others leave, unless that is next to nothing.
@@ -155,7 +162,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   constexpr int kLeastWidth = 10;
   const Settings& settings = run.settings;
   const int left = area.x + area.paddingLeft;
-  const int room = run.pages.Width(at, area) - area.paddingLeft - area.paddingRight;
+  const int room = run.pages.Width(at, area) + area.cut - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
   int available = std::max(room - settings.pixelStep, 0);
@@ -182,7 +189,9 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);
   const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
-  box.w = std::clamp(edge - box.x, 0, box.w);
+  const int whole = box.w;
+  box.w = std::clamp(edge - box.x, 0, whole);
+  box.cut = whole - box.w;
   table.layout.isWidth = box.w;
   return box;
 }
@@ -201,8 +210,14 @@ void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::v
     int width = boxes[first].w;
     for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
       width = std::min(width + boxes[end].w, kWidestRow);
-    if (first + 1 == boxes.size() && used < table.w) width = table.w - used;
-    width = std::clamp(width, 0, widest - used);
+    const int whole = table.w + table.cut;
+    if (first + 1 == boxes.size() && used < whole) width = whole - used;
+    if (table.cut > 0) width = std::min(width, whole - used);
+    const int shown = std::clamp(width, 0, widest - used);
+    // One of which less than half is seen breaks its lines as if it were whole, or its last millimetres would
+    // make the row as high as a page.
+    boxes[first].cut = table.cut > 0 && shown < width / 2 ? width - shown : 0;
+    width = shown;
     boxes[first].cell->Put(paprColMergeFirst, end > first + 1);
     boxes[first].cell->Put(paprIsClippedCell, width == 0);
     for (size_t index = first; index < end; ++index) {

@@ -10,6 +10,7 @@ namespace vexa::layout {
 struct TableBox {
   int x = 0;  // from the left edge of the rectangle
   int w = 0;
+  int cut = 0;                  // by which it is wider than the page, or the cell around it
   bool sizedByContent = false;  // the cells have been given widths in layout.isWidth
 };
 
@@ -17,7 +18,11 @@ struct CellBox {
   TParagraph* cell = nullptr;
   int x = 0;  // from the left edge of the rectangle
   int w = 0;  // with the cells that are merged into it; these have none
+  int cut = 0;
 };
+
+// A cell that names no padding takes that of its row, which is at least that of the table.
+int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side);
 
 // Leaves a table whose children are rows, or empty paragraphs that nobody lays out.
 void RepairTable(TParagraph& table);

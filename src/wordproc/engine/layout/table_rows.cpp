@@ -64,12 +64,24 @@ void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool 
   int needed = std::min(limits.least, at.heightLeft);
   const bool wasInChain = std::exchange(inChain_, IsKeptWithNextRow(row, keepTogether));
   if (inChain_ && !wasInChain && !at.fresh && pages_.CanRetry(at, rows_)) {
-    TParagraph* next = &row;
-    const Measurement chain = MeasureRows(at, [&] {
-      const bool goesOn = next && IsKeptWithNextRow(*next, keepTogether);
-      return std::exchange(next, goesOn ? ShownRowFrom(next->NextPar()) : nullptr);
-    });
-    if (!chain.tooHigh) needed = chain.height + chain.footnotes;
+    TParagraph* last = nullptr;
+    auto measure = [&](bool withLast) {
+      TParagraph* next = &row;
+      const Measurement chain = MeasureRows(at, [&]() -> TParagraph* {
+        if (!next) return nullptr;
+        const bool goesOn = IsKeptWithNextRow(*next, keepTogether);
+        if (!goesOn) last = next;
+        TParagraph* one = std::exchange(next, goesOn ? ShownRowFrom(next->NextPar()) : nullptr);
+        return goesOn || withLast ? one : nullptr;
+      });
+      return chain.tooHigh ? 0 : chain.height + chain.footnotes;
+    };
+    needed = std::max(needed, measure(true));
+    // Of a row that may break, the first lines are enough.
+    const bool lastBreaks = last && !keepTogether && !settings_.Has(qxfDontBreakTableRows) &&
+                            (settings_.Has(qxfIgnoreKeep) || !last->AGetParKeep(false));
+    if (lastBreaks && !pages_.Fits(at, rows_, needed))
+      needed = std::min(needed, measure(false) + std::max(LimitsOf(*last).least, settings_.yResolution / 3));
   }
   if (at.fresh || needed == 0 || pages_.Fits(at, rows_, needed)) return;
   LeavePieceAt(at);
@@ -80,8 +92,8 @@ bool TableLayout::IsKeptWithNextRow(const TParagraph& row, bool keepTogether) co
   const TParagraph* next = row.NextPar();
   if (!next || next->Has(paprNewPage)) return false;
   if ((keepTogether || settings_.Has(qxKeepTogetherMergedRows)) && ContinuesMerge(*next)) return true;
-  return settings_.Has(qxfDontIgnoreKeepNInTable) && !settings_.Has(qxfIgnoreKeepN) &&
-         (keepTogether || !settings_.Has(qxfNewKeepNSupport)) && row.AGetParKeep(true);
+  return (settings_.Has(qxfDontIgnoreKeepNInTable) || settings_.Has(qxfNewKeepNSupport)) &&
+         !settings_.Has(qxfIgnoreKeepN) && row.AGetParKeep(true);
 }
 
 // If the table goes on in another rectangle now, this piece ends here and not at the rectangle's bottom.

@@ -126,7 +126,12 @@ int LinePainter::ObjectTop(int height) const {
   const int spare = std::max(0, line_.h - height);
   if (vertical == kAlignedBottom || (vertical == 0 && engine_.Has(qxAlignAllImagesToLinebottom)))
     return line_.y + spare;
-  if (vertical == kAlignedMiddle) return line_.y + spare / 2;
+  if (vertical == kAlignedMiddle) {
+    // The space before the text does not count.
+    const bool known = line_.lineNr < par_->LineCount();
+    const int above = known ? std::clamp(line_.tybase - par_->Lines()[line_.lineNr].base, 0, spare) : 0;
+    return line_.y + above + (spare - above) / 2;
+  }
   return std::max(baseY_ - height, line_.y);
 }
 

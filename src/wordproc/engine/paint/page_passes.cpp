@@ -30,6 +30,7 @@ namespace {
 using Frame = TQXVirtPageRTFDataFrame;
 
 constexpr Colour kLayerGround = 0xEEEEEE;  // offered to BeforePaintLayer
+constexpr int kFootnoteRuleInches = 2;
 
 // A cell that is wider than those of other rows spans the columns that start inside it.
 class ColumnStarts {
@@ -371,9 +372,11 @@ class PagePasses {
     const PaintSettings& settings = state_.engine.painting;
     if (settings.footNoteLineHeight < 0) return;
     const int y = area.top - state_.resolution.y / 30;
+    const int right = settings.footNoteLineOffsetRight != 0
+                          ? area.right + state_.TwipsToX(settings.footNoteLineOffsetRight)
+                          : std::min(area.right, area.left + kFootnoteRuleInches * state_.resolution.x);
     state_.UsePen(kPaintBlack, state_.TwipsToY(settings.footNoteLineHeight));
-    state_.Line({area.left - state_.TwipsToX(settings.footNoteLineOffsetLeft), y},
-                {area.right + state_.TwipsToX(settings.footNoteLineOffsetRight), y});
+    state_.Line({area.left - state_.TwipsToX(settings.footNoteLineOffsetLeft), y}, {right, y});
   }
 
   TQXPagePaintState& state_;

@@ -125,7 +125,7 @@ TEST(Selection, OfAWordKnowsBracketsAndFields) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"x a,^b y", "x ‹a,b› y"},         {u"^a,b", "‹a›,b"},
       {u"f^(a(b)c)", "f‹(a(b)c)›"},       {u"f(a(b)c^)", "f‹(a(b)c)›"},
-      {u"a^<f>b c</f>", "a‹<f>b c</f>›"}, {u"a ^ b", "a ^ b"},
+      {u"a^<f>b c</f>", "a‹<f>b c</f>›"}, {u"a ^ b", "a ‹ ›b"},
   };
   for (const auto& [before, after] : cases) {
     EditedText text(before);

@@ -266,6 +266,12 @@ TEST(Footnotes, StayWithTheirLine) {
   }
 }
 
+TEST(Footnotes, InALaterColumnStandOnThePageOfTheirMark) {
+  SmallPages test(Numbers(11) + R"(\par a)" + Footnote(2) + R"(\par )" + Numbers(10), 10);
+  StartColumns(test.Par(0), 2);
+  EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{14, -2}, {8}}));
+}
+
 TEST(Footnotes, AreCountedOnceThoughTheyMove) {
   SmallPages test("a" + Footnote(1) + R"(\par )" + Numbers(6) + R"(\par\keep b)" + Footnote(2) + R"(\line c)",
                   10);
@@ -305,6 +311,13 @@ TEST(FloatingImages, HaveTheTextGoRoundThem) {
     EXPECT_EQ((TQXPoint{first.x + first.txoff, first.y}), test.firstLine) << &test - cases;
     EXPECT_EQ(pages.Page().ImageRefCount(), 1);
   }
+}
+
+TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
+  SmallPages test(R"(aaa bbb ccc ddd eee\par f)");
+  Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ", "ddd eee", "@f"}}));
+  EXPECT_EQ(test.Page().ImageRefCount(), 1);
 }
 
 TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {

@@ -113,6 +113,8 @@ TEST(Tables, KeepTheirRules) {
   const std::string three = Numbers(3) + R"(\par)", header = Row({"H"}, R"(\trhdr)"),
                     abc = R"(a\par b\par c)";
   const std::string rows = Row({"a"}) + Row({"b"}) + Row({"c"});
+  const std::string titleRow =
+      R"(\trowd\cellx1440)" + kPar + R"(\keepn\intbl t\cell)" + kPar + R"(\intbl\row)" + kPar;
   const struct {
     const char* why;
     std::string rtf;
@@ -144,6 +146,22 @@ TEST(Tables, KeepTheirRules) {
        Row({Numbers(5)}, R"(\trhdr)") + rows,
        {},
        {{"1", "2", "3", "4", "5"}, {"a", "b", "c"}}},
+      {"a heading stays above a row that breaks",
+       R"(1\par\keepn h\par)" + kPar + Row({Numbers(6)}),
+       {},
+       {{"1", "h", "1", "2", "3"}, {"4", "5", "6"}}},
+      {"a title keeps with the next row only",
+       three + titleRow + rows,
+       {},
+       {{"1", "2", "3", "t", "a"}, {"b", "c"}}},
+      {"but not alone",
+       three + R"( 4\par)" + titleRow + rows,
+       {},
+       {{"1", "2", "3", "4"}, {"t", "a", "b", "c"}}},
+      {"a cell that the edge cuts breaks its lines as if it were whole",
+       Row({"a", "bbb ccc ddd"}, "", 16) + "z",
+       {},
+       {{"a", "bbb ccc ddd", "z"}}},
       {"a page break at a row", header + Row({"a"}) + Row({R"(\pagebb b)"}), {}, {{"H", "a"}, {"H", "b"}}},
       {"a merged cell goes on",
        three + Row({R"(\clvmgf|m)", "a"}) + Row({R"(\clvmrg|)", "b"}) + Row({R"(\clvmrg|)", "c"}),
@@ -244,6 +262,14 @@ TEST(Tables, FromHtmlCentreAColumnBetweenEmptyCells) {
   pages.Par().ChildPar()->Include(paprReadFromHTML);
   pages.Par().GetCell(0, 1)->ASet(attr::COLWIDTH, 720);
   EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 210, 510, 660}));
+}
+
+TEST(Tables, FromHtmlOfOneRowShareTheRoomBetweenTheirWords) {
+  SmallPages pages(Row({"a", "", "bb cc"}));
+  for (TParagraph* par = &pages.Par(); par; par = par->Next()) par->ADel(attr::COLWIDTH);
+  pages.Par().ASet(attr::BoxWidth, 1440);
+  pages.Par().ChildPar()->Include(paprReadFromHTML);
+  EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 353, 367, 660}));
 }
 
 TEST(Tables, GiveNoWidthToAMergedCellThatHasNone) {
