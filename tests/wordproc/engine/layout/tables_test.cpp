@@ -113,8 +113,7 @@ TEST(Tables, KeepTheirRules) {
   const std::string three = Numbers(3) + R"(\par)", header = Row({"H"}, R"(\trhdr)"),
                     abc = R"(a\par b\par c)";
   const std::string rows = Row({"a"}) + Row({"b"}) + Row({"c"});
-  const std::string titleRow =
-      R"(\trowd\cellx1440)" + kPar + R"(\keepn\intbl t\cell)" + kPar + R"(\intbl\row)" + kPar;
+  const std::string titleRow = Row({"t"}, R"(\trkeepn)");
   const struct {
     const char* why;
     std::string rtf;
