@@ -5,6 +5,7 @@
 #include "editor/editor.h"
 #include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -35,8 +36,8 @@ void MoveContentsUp(TParagraph& cell, TParagraph& top) {
   if (cell.IsEmpty(true, {}, {})) return;
   if (cell.CharCount() > 0) {
     TParagraph& line = top.IsEmpty() ? top : *top.AppendChild();
-    if (&line != &top) line.ACopy(&cell, 1, attr::kLastLayout);
-    line.SetStyleNr(cell.Style());
+    line.TakeLook(cell, LookPart::Layout);
+    if (&line != &top) LeaveBorders(line);
     cell.MoveChar(0, cell.CharCount(), line, 0);
   }
   if (cell.HasChildren()) top.AppendChildren(cell.UnlinkChildren());

@@ -14,9 +14,7 @@ void HandOverContents(TParagraph& from, TParagraph& to) {
   if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
   from.MoveChar(0, from.CharCount(), to, 0);
   if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
-  to.ADelAllFromTo(1, attr::kLastLayout);
-  to.AMerge(&from, true, 1, attr::kLastLayout);
-  to.SetStyleNr(from.Style());
+  to.TakeLook(from, LookPart::Layout);
 }
 
 TParagraph* HeirBelow(const TParagraph& cell) {

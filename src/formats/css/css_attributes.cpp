@@ -236,6 +236,7 @@ class StyleFilling {
 
   // Index 0 is no colour, and hides what a base style says. It would also hide what stands around.
   void NoBackground() {
+    if (!how_.IsCharStyle && style_.GiverOf({attr::CharBGColor})) Set(attr::CharBGColor, 0);
     if (how_.IsCharStyle || !ShadingOf(style_)) return;
     for (const uint8_t code : {attr::BGColor, attr::FGColor, attr::ShadingValue}) Set(code, 0);
   }

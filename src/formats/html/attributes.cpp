@@ -39,7 +39,8 @@ std::string WithoutPercentEscapes(std::string_view text) {
 
 // Without what a paragraph takes from its parents.
 std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
-  return style.TQXTextStyle::AGetInherited(code);
+  const TQXTextStyle* giver = style.GiverOf({code});
+  return giver ? giver->AGet(code) : std::nullopt;
 }
 
 // The codes of a group come together or not at all.
@@ -218,8 +219,6 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   const TQXTextStyle& base = styles[0]->TextStyle();
   style.ASetBaseStyle(styles[0]->ID());
   if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
-  // Nobody is asked for these in the base style.
-  style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
   if (const Element element = ElementOfName(tag.LowercaseName()).element;
       element == Element::Cell || element == Element::Table)
     style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);

@@ -294,7 +294,7 @@ void Reading::OpenCell(const Tag& tag) {
                   std::max(TwipsOfPixels(height.number), def.row->AGetDef(attr::BoxMinHeight, 0)));
   SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
-  if (!cell.TQXTextStyle::AGetInherited(attr::VertAlignment))
+  if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);

@@ -13,6 +13,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -39,14 +40,11 @@ bool ContinuesAnother(const TParagraph& cell) {
   return ContinuesColumns(cell) || (cell.Has(paprRowMerge) && cell.ParentPar()->PrevPar());
 }
 
-// The padding that a cell takes from its row or table, or has for all sides.
+// The padding that a cell takes from its row or table, or has for all sides. Its class says what its styles
+// do.
 std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
-  if (cell.AHasAttrib(side)) return std::nullopt;
-  const TParagraph* row = cell.ParentPar();
-  for (const TParagraph* from : std::initializer_list<const TParagraph*>{&cell, row, row->ParentPar()})
-    for (uint8_t code : {side, uint8_t{attr::PaddingAll}})
-      if (from && from->AHasAttrib(code)) return from->AGet(code);
-  return std::nullopt;
+  const bool ofClass = !cell.AHasAttrib(attr::PaddingAll) && PaddingOf(cell, side);
+  return cell.AHasAttrib(side) || ofClass ? std::nullopt : PaddingOfCell(cell, side);
 }
 
 // The sides that all cells draw in one colour, where only the last row may add its lower side.

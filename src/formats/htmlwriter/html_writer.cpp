@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -149,7 +150,7 @@ void TQXHTMLWriter::WriteStyleSheet() {
     if (name.empty()) continue;
     const bool isSelector = name.find_first_of(u".#") != name.npos;
     writeRule((isSelector ? u"" : u".") + EscapedSelector(name),
-              Css(styles.Items(i)->TextStyle(), {.addBorderProps = true}));
+              Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));
     hasDiv |= SameText(name, u"div");
   }
   if (!hasDiv)

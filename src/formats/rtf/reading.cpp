@@ -136,8 +136,7 @@ void Reading::OpenGroup() {
   group_ = &groups_[depth_];
   static_cast<GroupState&>(*group_) = outer;
   group_->ends = {};
-  group_->paragraph.Assign(&outer.paragraph);
-  group_->paragraph.SetStyleNr(outer.paragraph.Style());
+  group_->paragraph.TakeLook(outer.paragraph);
 
   if (group_->destination == Destination::StyleSheet && !group_->inStyleEntry) {
     group_->inStyleEntry = group_->ends.styleEntry = true;

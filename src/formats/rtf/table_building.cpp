@@ -29,10 +29,25 @@ void MakeContainer(TParagraph& par, TQXParagraphType type) {
   par.Exclude(paprRightToLeft);
 }
 
+// The first paragraph of a cell is the cell, so its own ground or frame would be the whole cell's. It goes
+// into the cell instead where there is more text, or another ground.
+void SetApart(TParagraph& cell, const CellDefinition& definition) {
+  const auto shades = [](const TQXTextStyle& style) {
+    return style.AGetDef(attr::BGColor, 0) != 0 || style.AGetDef(attr::FGColor, 0) != 0;
+  };
+  const bool framed = cell.AGetDef(attr::BorderFlags, 0) != 0;
+  if (!framed && !(shades(cell) && (cell.HasChildren() || shades(definition.style)))) return;
+  ParagraphPtr first = TParagraph::Create(cell.RTFData());
+  first->TakeLook(cell);
+  TParagraph& inner = *cell.PrependChildren(std::move(first));
+  cell.MoveChar(0, cell.CharCount(), inner, 0);
+  cell.AClear();
+  cell.SetStyleNr(0);
+}
+
 void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWidth) {
-  const int ownBorders = definition.style.AGetDef(attr::BorderFlags, 0);
+  SetApart(cell, definition);
   cell.AMerge(&definition.style, false);
-  if (ownBorders != 0) cell.ASet(attr::BorderFlags, ownBorders);
   if (withWidth) {
     const int best = definition.bestWidth;
     if (definition.bestInFiftieths && best > 0)

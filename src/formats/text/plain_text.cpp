@@ -36,18 +36,15 @@ std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
 }
 
 // Text that is inserted looks like the paragraph that it goes into.
-TParagraph& StartLine(TQXCustomTextReader& reader, uint8_t lastCode) {
+TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
-  if (const TQXTextStyle* style = reader.load.destParagraphStyle) {
-    par.ACopy(style, 1, lastCode);
-    par.SetStyleNr(style->Style());
-  }
+  if (const TQXTextStyle* style = reader.load.destParagraphStyle) par.TakeLook(*style, part);
   return par;
 }
 
-void StartPage(TQXCustomTextReader& reader, uint8_t lastCode) {
+void StartPage(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.CurrentParagraph();
-  (par.CharCount() > 0 ? StartLine(reader, lastCode) : par).Include(paprNewPage);
+  (par.CharCount() > 0 ? StartLine(reader, part) : par).Include(paprNewPage);
 }
 
 // Prints and takes away what stands before the first of the characters.
@@ -92,7 +89,7 @@ TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   if (SkipUTF8BOM()) opt.utf8 = true;
   SelectDestination(qxIsBody, qxraIgnored);
-  StartLine(*this, attr::kLastPar);
+  StartLine(*this, LookPart::Borders);
 
   std::u16string text = ReadText();
   DropPlaceholders(text);
@@ -108,9 +105,9 @@ void TQXTextReader::PrintLines(std::u16string_view text) {
     if (PrintUntil(*this, text, u"\r\n\f\\")) afterReturn = false;
     if (text.empty()) return;
     const char16_t c = text.front();
-    if (c == u'\r' || (c == u'\n' && !afterReturn)) StartLine(*this, attr::kLastPar);
+    if (c == u'\r' || (c == u'\n' && !afterReturn)) StartLine(*this, LookPart::Borders);
     if (c == u'\r') afterReturn = true;
-    if (c == u'\f') StartPage(*this, attr::kLastPar);
+    if (c == u'\f') StartPage(*this, LookPart::Borders);
     if (c == u'\\') {
       PrintBackslash();
       afterReturn = false;
@@ -155,10 +152,9 @@ void TQXUNITextReader::SetOptions(std::u16string_view format) {
 }
 
 TQXRTFDataBlock* TQXUNITextReader::Parse(TStream& stream) {
-  constexpr uint8_t kAllCodes = 255;
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   SelectDestination(qxIsBody, qxraIgnored);
-  StartLine(*this, kAllCodes);
+  StartLine(*this, LookPart::All);
 
   std::u16string units = ReadUnits(*this, highByteFirst_);
   DropPlaceholders(units);
@@ -166,9 +162,9 @@ TQXRTFDataBlock* TQXUNITextReader::Parse(TStream& stream) {
     PrintUntil(*this, text, u"\r\f");
     if (text.empty()) break;
     if (text.front() == u'\r')
-      StartLine(*this, kAllCodes);
+      StartLine(*this, LookPart::All);
     else if (LoadOptions().Has(loANSIFormfeedCode))
-      StartPage(*this, kAllCodes);
+      StartPage(*this, LookPart::All);
     text.remove_prefix(text.starts_with(u"\r\n") ? 2 : 1);
   }
   SyncStreamPosition();

@@ -29,9 +29,11 @@ uint32_t ResolveCharAttr(const TParagraph& par, int pos, int32_t source) {
 }
 
 // Where the look of a character is sought, the first that defines a value first.
-std::array<TQXCharAttr, 3> LooksAt(const TParagraph& par, int pos) {
+std::array<TQXCharAttr, 4> LooksAt(const TParagraph& par, int pos) {
   const TQXAttrCache& table = par.RTFProps()->Attributes();
-  return {table.GetCharAttr(par.CharAttr(std::min(pos, par.CharCount() - 1))),
+  TQXCharAttr ofParagraph;
+  par.AGetCharProps(ofParagraph);
+  return {table.GetCharAttr(par.CharAttr(std::min(pos, par.CharCount() - 1))), ofParagraph,
           table.GetCharAttr(par.LoadedCharAttr()), par.Document()->DefaultAttr()->CA()};
 }
 
@@ -234,8 +236,11 @@ Status TQXParStyleInterface::GetCharSizeAt(int32_t pos, int32_t* size) {
 
 Status TQXParStyleInterface::GetCharStyleAt(int32_t pos, int32_t* styles) {
   return Read(styles, 0, [&](TParagraph& par) {
-    WrtStyle on;
-    for (const TQXCharAttr& look : LooksAt(par, pos)) on = on | (look.StylesOn() & look.StyleMask());
+    WrtStyle on, decided;
+    for (const TQXCharAttr& look : LooksAt(par, pos)) {
+      on = on | ((look.StylesOn() & look.StyleMask()) - decided);
+      decided = decided | look.StyleMask();
+    }
     return on.ToBits();
   });
 }

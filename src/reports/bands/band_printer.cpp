@@ -149,7 +149,7 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
   TParagraph* table = nullptr;
   if (source.ParagraphType() == qxIsTableRow && NeedsOwnTable(block, source)) {
     table = block.AppendTable();
-    table->Assign(source.ParentPar());
+    table->TakeLook(*source.ParentPar());
     table->SetName(source.ParentPar()->Name());
     engine_.needANewTable_ = false;
   }

@@ -68,10 +68,11 @@ TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
     if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData, qxmBetweenData};
     TParagraph* piece = table->AppendChild();
     piece->SetParagraphType(qxIsTable);
-    piece->ACopy(table, 0, 255);
+    piece->TakeLook(*table);
     piece->AppendChildren(row->CreateCopy(table->RTFData()));
   }
   table->AClear();
+  table->SetStyleNr(0);
   return table;
 }
 

@@ -6,6 +6,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
@@ -75,8 +76,7 @@ Colour ColourOf(const Tag& tag, std::string_view attribute) {
 // The stops of a file add to those of the base style; the document's take their place.
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes) {
   if (changes.empty()) return;
-  const TQXTextStyle* giver =
-      target.FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; });
+  const TQXTextStyle* giver = TabStopsOf(target);
   if (giver && giver != &target) target.TabstopAssign(giver);
   for (const auto& [stop, clear] : changes)
     clear ? target.TabstopDelete(stop.position) : target.TabstopAdd(stop.position, stop.kind, stop.fill);

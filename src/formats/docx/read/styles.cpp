@@ -3,6 +3,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
@@ -111,17 +112,14 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
 
 // The document has no place for them under its styles, so the paragraph takes what nobody else says.
 void Reading::ApplyDefaults(TParagraph& par) const {
-  const auto says = [&](uint8_t code) { return par.TQXTextStyle::AGetInherited(code).has_value(); };
   for (const uint32_t word : defaultParAttr_.Words()) {
     const uint8_t code = AttrCode(word);
     const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
     if (AttrValue(word) != 0 &&
-        !(lineSpacing ? says(attr::LineHeight) || says(attr::SpaceBetween) : says(code)))
+        !(lineSpacing ? par.GiverOf({attr::LineHeight, attr::SpaceBetween}) : par.GiverOf({code})))
       par.ASet(code, AttrValue(word));
   }
-  if (defaultParAttr_.TabstopCount() > 0 &&
-      !par.FindInChain([](const TQXTextStyle& style) { return style.TabstopCount() > 0; }))
-    par.TabstopAssign(&defaultParAttr_);
+  if (defaultParAttr_.TabstopCount() > 0 && !TabStopsOf(par)) par.TabstopAssign(&defaultParAttr_);
 }
 
 // In the document only paragraphs have a direction.

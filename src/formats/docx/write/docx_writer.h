@@ -75,6 +75,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int boxWidth = 0;             // twips, of the text box that holds it
     bool endsWithParagraph = false;
     TQXCharAttr paragraphLook;  // the paragraph's own, which the format has only in runs
+    int underlineOfStyle = 0;   // its kind of line, which a run would otherwise take back to a single one
   };
   struct Section {
     int id = 0;

@@ -6,6 +6,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -43,7 +44,7 @@ WAttributes SpacingOf(const TQXTextStyle& style) {
   return spacing;
 }
 
-WAttributes IndentsOf(const TQXTextStyle& style) {
+WAttributes OwnIndentsOf(const TQXTextStyle& style) {
   WAttributes indents;
   if (const auto left = style.AGet(attr::IndentLeft)) indents("left", Bounded(*left));
   if (const auto right = style.AGet(attr::IndentRight)) indents("right", Bounded(*right));
@@ -56,7 +57,7 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   constexpr int kThinnest = 2;  // eighths of a point
   const QXBorderCodes codes = QXBorderCodesOf(side);
   const auto value = [&](uint8_t own, uint8_t common, int missing) {
-    return style.AGetDefOrStyle(own, style.AGetDefOrStyle(common, missing));
+    return style.AGetDef(own, style.AGetDef(common, missing));
   };
   const auto type = static_cast<size_t>(value(codes.type, attr::BorderType, 0));
   const int colour = value(codes.colour, attr::BorderColor, -1);
@@ -89,7 +90,7 @@ uint32_t LookOfEnd(const TParagraph& par) {
 // In a table the break stands at the row, and the format wants it in the row's first paragraph.
 bool BreaksPage(const TParagraph& par) {
   for (const TParagraph* starter = &par;; starter = starter->ParentPar()) {
-    if (starter->Has(paprNewPage)) return true;
+    if (AsksForNewPage(*starter)) return true;
     if (starter->PrevPar() || !starter->ParentPar() || !starter->ParentPar()->IsTable()) return false;
   }
 }
@@ -141,6 +142,9 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const bool isBand = kBandTypes.Has(par.ParagraphType());
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
+  TQXCharAttr withStyle;
+  par.AGetCharProps(withStyle);
+  text_.underlineOfStyle = withStyle.Value(attr::UnderlineMode);
   out.OpenWTag(qxdocx_p, FlagsOf(par));
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);
@@ -213,12 +217,23 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
       out.WriteProperty(qxdocx_shd, kBandShading);
     else
       WriteShading(style);
+  } else if (const TQXTextStyle* base = opt.noStyles ? nullptr : par->ABaseStyle()) {
+    // Nor does the paragraph in it repeat what its style says of the cell.
+    const int drawn = BorderFlagsOf(*base);
+    const ShadingColours colours = ShadingOf(*base).value_or(ShadingColours{});
+    out.WriteIfFilled(qxdocx_pBdr, [&] {
+      for (const QXDOCXSide& outer : QXDOCXSides)
+        if (drawn & QXBorderCodesOf(outer.side).flag) out.WriteValue(outer.element, "nil");
+    });
+    if (colours.foreground > 0 || colours.background > 0)
+      out.WriteProperty(qxdocx_shd, WAttributes("val", "clear")("color", "auto")("fill", "auto"));
   }
   out.WriteIfFilled(qxdocx_tabs, [&] { WriteTabs(style); });
   if (par && par->Has(paprRightToLeft)) out.WriteProperty(qxdocx_bidi);
   if (const WAttributes spacing = SpacingOf(style); !spacing.Empty())
     out.WriteProperty(qxdocx_spacing, spacing);
-  if (const WAttributes indents = IndentsOf(style); !indents.Empty()) out.WriteProperty(qxdocx_ind, indents);
+  if (const WAttributes indents = OwnIndentsOf(style); !indents.Empty())
+    out.WriteProperty(qxdocx_ind, indents);
 
   const auto writeNamed = [&](TQXDOCXItemType tag, uint8_t code, std::span<const std::string_view> names) {
     if (const auto value = static_cast<size_t>(style.AGetDef(code, -1)); value < names.size())
@@ -235,7 +250,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
 void TQXDOCXWriter::WriteTabs(const TQXTextStyle& style) {
   if (style.TabstopCount() == 0) return;
   const TQXTextStyle* base = style.ABaseStyle();
-  if (base) base = base->FindInChain([](const TQXTextStyle& above) { return above.TabstopCount() > 0; });
+  if (base) base = TabStopsOf(*base);
   for (int i = 0; base && i < base->TabstopCount(); ++i) {
     const int position = base->TabstopGet(i).position;
     if (style.TabstopFind(position) < 0)
@@ -285,23 +300,33 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
                       WAttributes("val", pattern)("color", ink)("fill", fill).Exact("exact", percent, step));
 }
 
+// In the format each side of a paragraph comes from the base style by itself, so one that is not drawn says
+// so.
 void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
-  int flags =
-      tag == qxdocx_pBdr ? style.AGetDef(attr::BorderFlags, 0) : style.AGetDefOrStyle(attr::BorderFlags, 0);
-  if (flags == 0 && tag != qxdocx_tcBorders) return;
-  if (flags & kBoxBorderFlag) flags |= kOuterBorderFlags;
+  const bool ofText = tag == qxdocx_pBdr;
+  const bool ownPadding = std::ranges::any_of(style.Words(), [](uint32_t word) {
+    return AttrCode(word) == attr::PaddingAll ||
+           (AttrCode(word) >= attr::PaddingLeft && AttrCode(word) <= attr::PaddingBottom);
+  });
+  const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
+  // Those of its style stand there, unless their distance is another here.
+  if (ofText && giver != &style && !ownPadding) return;
+  if (!giver) giver = &style;
+  const TQXTextStyle* base = ofText ? style.ABaseStyle() : nullptr;
+  const int inherited = base ? BorderFlagsOf(*base) : 0;
+  int flags = BorderFlagsOf(*giver);
+  if (flags == 0 && inherited == 0 && tag != qxdocx_tcBorders) return;
   if (tag != qxdocx_tblBorders) flags &= kOuterBorderFlags;
   const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
-      Out().WriteProperty(element, BorderParams(style, side, distance));
-    else if (style.AGet(codes.type) == kLineNone)
+      Out().WriteProperty(element, BorderParams(*giver, side, distance));
+    else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)
       Out().WriteValue(element, "nil");
   };
   Out().WriteIfFilled(tag, [&] {
     for (const QXDOCXSide& outer : QXDOCXSides)
-      write(outer.element, outer.side,
-            tag == qxdocx_pBdr ? style.AGetDef(outer.padding, style.AGetDef(attr::PaddingAll, 0)) : 0);
+      write(outer.element, outer.side, ofText ? PaddingOf(style, outer.padding).value_or(0) : 0);
     write(qxdocx_insideH, BlInsideH, 0);
     write(qxdocx_insideV, BlInsideV, 0);
   });

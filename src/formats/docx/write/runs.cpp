@@ -25,7 +25,10 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
   if (own.Has(attr::CharStyleSheet))
     if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))
       style->AGetCharProps(below);
-  return below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
+  TQXCharAttr look = below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
+  if (text_.underlineOfStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))
+    look.Set(attr::UnderlineMode, text_.underlineOfStyle);
+  return look;
 }
 
 bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t index) {

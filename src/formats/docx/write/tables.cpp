@@ -5,6 +5,7 @@
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -44,13 +45,9 @@ std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth) {
   return {edges.begin(), edges.end()};
 }
 
-std::optional<int> OwnPadding(const TParagraph& par, uint8_t code) {
-  return par.AHasAttrib(code) ? par.AGet(code) : par.AGet(attr::PaddingAll);
-}
-
 // paddingOf answers for the code of a side.
-template <class PaddingOf>
-void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOf paddingOf) {
+template <class PaddingOfSide>
+void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOfSide paddingOf) {
   out.WriteIfFilled(tag, [&] {
     for (const QXDOCXSide& side : QXDOCXSides)
       if (const std::optional<int> padding = paddingOf(side.padding))
@@ -59,9 +56,9 @@ void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOf padding
 }
 
 std::optional<int> PaddingOfRow(const TParagraph& row, uint8_t code) {
-  const std::optional<int> own = OwnPadding(row, code);
+  const std::optional<int> own = PaddingOf(row, code);
   const TParagraph* table = row.ParentPar();
-  return own || !table || !table->IsTable() ? own : OwnPadding(*table, code);
+  return own || !table || !table->IsTable() ? own : PaddingOf(*table, code);
 }
 
 WAttributes ShareOf(int hundredths) {
@@ -222,12 +219,9 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   WriteBorders(qxdocx_tcBorders, cell);
 
   // The format has no colour for a row, so its cells carry it.
-  const TParagraph* shaded = &cell;
-  while (!shaded->AHasAttrib(attr::FGColor) && !shaded->AHasAttrib(attr::BGColor) && shaded->ParentPar() &&
-         shaded->ParentPar()->IsTable())
-    shaded = shaded->ParentPar();
-  WriteShading(*shaded);
-  WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) { return OwnPadding(cell, code); });
+  const TParagraph* shaded = ShadedBy(cell);
+  WriteShading(*Flattened(shaded ? *shaded : cell));
+  WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) { return PaddingOf(cell, code); });
 }
 
 }  // namespace vexa

@@ -3,7 +3,7 @@
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/runtime/numbers.h"
-#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -41,13 +41,14 @@ constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkb
 }  // namespace
 
 std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides) const {
+  const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
+  if (!giver) giver = &style;
   const auto value = [&](uint8_t code, uint8_t ofAllSides) {
-    const std::optional<int> own = style.TQXTextStyle::AGetInherited(code);
-    return own ? *own : style.TQXTextStyle::AGetInherited(ofAllSides).value_or(0);
+    return giver->AGetDef(code, giver->AGetDef(ofAllSides, 0));
   };
-  int flags = style.TQXTextStyle::AGetInherited(attr::BorderFlags).value_or(0) | moreSides;
+  int flags = giver->AGetDef(attr::BorderFlags, 0) | moreSides;
   if (flags == 0) return {};
-  if (owner != BorderOwner::Paragraph && (flags & kBoxBorderFlag)) flags |= kOuterBorderFlags;
+  if (owner != BorderOwner::Paragraph) flags = WithSidesOfBox(flags);
 
   using Sides = std::span<const BorderSideWord>;
   std::string words;
@@ -61,7 +62,7 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     words.append(word).append("\\brdr").append(kLineWords[line < std::size(kLineWords) ? line : 0]);
     if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
-    if (const int distance = padding != 0 ? value(padding, attr::PaddingAll) : 0; distance > 0)
+    if (const int distance = padding != 0 ? PaddingOf(style, padding).value_or(0) : 0; distance > 0)
       words += "\\brsp" + IntToStr(distance);
   }
   return words;
@@ -71,9 +72,12 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
 // that of the foreground over the background.
 std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell) const {
   constexpr Colour kWhite = 0xFFFFFF;
-  const auto value = [&](uint8_t code) { return style.TQXTextStyle::AGetInherited(code); };
-  int foreground = std::max(value(attr::FGColor).value_or(0), 0),
-      background = std::max(value(attr::BGColor).value_or(0), 0);
+  const auto value = [&](uint8_t code) -> std::optional<int> {
+    const TQXTextStyle* giver = style.GiverOf({code});
+    return giver ? giver->AGet(code) : std::nullopt;
+  };
+  const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+  int foreground = std::max(colours.foreground, 0), background = std::max(colours.background, 0);
   const std::optional<int> percent = value(attr::ShadingValue);
   const int type = value(attr::ShadingType).value_or(0);
   const bool pattern = type >= kFirstPattern && type < kFirstPattern + std::ssize(kPatternWords);
@@ -88,7 +92,9 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   if (background != 0) words += (ofCell ? "\\clcbpat" : "\\cbpat") + IntToStr(MapColor(background));
   if (pattern) words.append(ofCell ? "\\clbg" : "\\bg").append(kPatternWords[type - kFirstPattern]);
   if (type == kShadingClear && !percent) words += ofCell ? "\\clshdnil" : "\\bgbnil";
-  if (percent) words += (ofCell ? "\\clshdng" : "\\shading") + IntToStr(*percent * 100);
+  // A ground of one colour needs no share, which other programs take for one of black.
+  const bool wholeCell = ofCell && percent == 100 && background != 0 && !pattern;
+  if (percent && !wholeCell) words += (ofCell ? "\\clshdng" : "\\shading") + IntToStr(*percent * 100);
   return words;
 }
 

@@ -8,6 +8,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -18,7 +19,8 @@ namespace {
 
 // Without what a paragraph takes from its cell.
 std::optional<int> OwnOrStyles(const TQXTextStyle& style, uint8_t code) {
-  return style.TQXTextStyle::AGetInherited(code);
+  const TQXTextStyle* giver = style.GiverOf({code});
+  return giver ? giver->AGet(code) : std::nullopt;
 }
 
 std::string WordIfSet(std::string_view word, std::optional<int> value) {
@@ -30,21 +32,18 @@ std::string WordOfChoice(std::span<const std::string_view> words, std::optional<
 }
 
 std::string LineSpacingWords(const TQXTextStyle& style) {
-  const TQXTextStyle* giver = style.FindInChain([](const TQXTextStyle& each) {
-    return each.AHasAttrib(attr::LineHeight) || each.AHasAttrib(attr::SpaceBetween);
-  });
-  if (!giver) return {};
-  if (const int percent = giver->AGetDef(attr::LineHeight, 0))
-    return "\\sl" + IntToStr(MulDiv(percent, rtf::kSingleLine, 100)) + "\\slmult1";
-  return "\\slmult0\\sl" + IntToStr(giver->AGetDef(attr::SpaceBetween, 0));
+  if (!style.GiverOf({attr::LineHeight, attr::SpaceBetween})) return {};
+  const LineSpacing lines = LineSpacingOf(style);
+  if (lines.percent != 0)
+    return "\\sl" + IntToStr(MulDiv(lines.percent, rtf::kSingleLine, 100)) + "\\slmult1";
+  return "\\slmult0\\sl" + IntToStr(lines.twips);
 }
 
 std::string TabWords(const TQXTextStyle& style) {
   constexpr std::string_view kKinds[] = {"", "\\tqr", "\\tqc", "\\tqdec"};
   constexpr std::string_view kFills[] = {"",       "\\tldot", "\\tlmdot", "\\tlhyph",
                                          "\\tlul", "\\tlth",  "\\tleq",   "\\tlarrow"};
-  const TQXTextStyle* giver =
-      style.FindInChain([](const TQXTextStyle& each) { return each.TabstopCount() > 0; });
+  const TQXTextStyle* giver = TabStopsOf(style);
   std::string words;
   for (int i = 0; giver && i < giver->TabstopCount(); ++i) {
     const TabStop stop = giver->TabstopGet(i);
@@ -127,13 +126,10 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   format[kNumbering] = NumberingWords(numbering);
   // A number that becomes text leaves the indents of its list to the paragraph.
   const TQXTextStyle* list = format[kNumbering].empty() ? numbering.style : nullptr;
-  const auto indent = [&](uint8_t code) {
-    const bool ofList = list && list->AHasAttrib(code) && !style.AHasAttrib(code);
-    return ofList ? list->AGet(code) : OwnOrStyles(style, code);
-  };
-  format[kLeft] = WordIfSet("\\li", indent(attr::IndentLeft));
-  format[kFirstLine] = WordIfSet("\\fi", indent(attr::IndentFirst));
-  format[kRight] = WordIfSet("\\ri", OwnOrStyles(style, attr::IndentRight));
+  const Indents indents = IndentsOf(style, list);
+  format[kLeft] = WordIfSet("\\li", indents.left);
+  format[kFirstLine] = WordIfSet("\\fi", indents.first);
+  format[kRight] = WordIfSet("\\ri", indents.right);
   format[kBefore] = WordIfSet("\\sb", OwnOrStyles(style, attr::SpaceBefore));
   format[kAfter] = WordIfSet("\\sa", OwnOrStyles(style, attr::SpaceAfter));
   format[kLineSpacing] = LineSpacingWords(style);

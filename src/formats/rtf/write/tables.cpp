@@ -8,6 +8,7 @@
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -34,11 +35,10 @@ constexpr SideValueWords kCellPaddings[] = {{attr::PaddingLeft, "\\clpadfl3\\clp
                                             {attr::PaddingTop, "\\clpadft3\\clpadt"},
                                             {attr::PaddingBottom, "\\clpadfb3\\clpadb"}};
 
-void WriteSideValues(TQXCustomTextWriter& writer, const TParagraph& par,
-                     std::span<const SideValueWords> sides, int ofAllSides) {
+template <class ValueOf>
+void WriteSideValues(TQXCustomTextWriter& writer, std::span<const SideValueWords> sides, ValueOf valueOf) {
   for (const auto& [code, words] : sides)
-    if (par.AHasAttrib(code) || ofAllSides != 0)
-      writer.WriteStringAndValue(words, par.AGetDef(code, ofAllSides));
+    if (const std::optional<int> value = valueOf(code)) writer.WriteStringAndValue(words, *value);
 }
 
 bool IsMergedLeft(const TParagraph* cell) {
@@ -136,8 +136,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);
-  WriteSideValues(*this, row, kRowPaddings, row.AGetDef(attr::PaddingAll, 0));
-  WriteSideValues(*this, row, kRowSpacings, 0);
+  WriteSideValues(*this, kRowPaddings, [&](uint8_t side) { return PaddingOf(row, side); });
+  WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));
   WriteRowWidth(row, table);
 
@@ -173,10 +173,10 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   const int width = rest > 0 ? rest : WidthOfCell(cell);
   const TParagraph* left = cell.PrevPar();
   const bool merged = left && IsMergedLeft(&cell);
-  Put(BorderWords(
-      cell, BorderOwner::Cell,
-      merged && !IsMergedLeft(left) ? left->AGetDef(attr::BorderFlags, 0) & kRightBorderFlag : 0));
-  Put(ShadingWords(cell, true));
+  Put(BorderWords(cell, BorderOwner::Cell,
+                  merged && !IsMergedLeft(left) ? BorderFlagsOf(*left) & kRightBorderFlag : 0));
+  const TParagraph* shaded = ShadedBy(cell);
+  Put(ShadingWords(shaded ? *shaded : cell, true));
 
   const int share = cell.AGetDef(attr::COLWIDTH_PC, 0);
   const bool inShares = share != 0 && (rest > 0 || !cell.AHasAttrib(attr::COLWIDTH));
@@ -199,7 +199,7 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
     Put("\\clmgf");
 
   const TParagraph& giver = cell.Has(paprRowMerge) ? StartOfSpan(cell) : cell;
-  WriteSideValues(*this, giver, kCellPaddings, giver.AGetDefInherited(attr::PaddingAll, 0));
+  WriteSideValues(*this, kCellPaddings, [&](uint8_t side) { return PaddingOfCell(giver, side); });
   const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
   Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);
   edge = static_cast<int>(std::clamp<int64_t>(int64_t{edge} + width, -kMaxPageLength, kMaxPageLength));

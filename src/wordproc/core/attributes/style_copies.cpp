@@ -6,6 +6,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -70,12 +71,34 @@ bool SaysTheSame(const std::vector<uint32_t>& own, const std::vector<uint32_t>& 
 
 }  // namespace
 
+std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style) {
+  auto flat = std::make_unique<TQXTextStyle>(style.RTFProps());
+  flat->TakeLook(style);
+  flat->SetStyleNr(0);
+  const TQXTextStyle* base = style.ABaseStyle();
+  for (int step = 0; base && step < kMaxBaseStyles; ++step, base = base->ABaseStyle()) {
+    const std::vector<uint32_t> decided = flat->Words();
+    flat->AMerge(base, false, 1, attr::kLastChar);
+    for (const uint32_t word : base->Words()) {
+      const uint8_t code = AttrCode(word);
+      const auto isSame = [&](uint32_t own) {
+        return AttrCode(own) == code || std::ranges::any_of(kGroups, [&](const CodeRange& group) {
+                 return group.Has(word) && group.Has(own);
+               });
+      };
+      if (code > attr::kLastChar && std::ranges::none_of(decided, isSame)) flat->ASet(code, AttrValue(word));
+    }
+    if (flat->TabstopCount() == 0) flat->TabstopAssign(base);
+  }
+  return flat;
+}
+
 void TQXTextStyle::TakeLook(const TQXTextStyle& source, LookPart part) {
   if (&source == this) return;
   if (template_ && !Has(qxstyIgnoreTemplate)) return template_->TakeLook(source, part);
   const bool foreign = props_ && source.props_ && props_ != source.props_;
   const auto isTaken = [part](uint32_t word) { return AttrCode(word) <= static_cast<uint8_t>(part); };
-  RecordUndo();
+  if (block_) RecordUndo();  // a style is no part of the text
   std::erase_if(words_, isTaken);
   // The style goes first, so that the attributes that name it find it.
   LinkBaseStyle(foreign ? paragraph_tools::TranslateStyle(source.style_, *source.props_, *props_)

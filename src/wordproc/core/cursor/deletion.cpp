@@ -181,7 +181,7 @@ ParagraphPtr TQXRTFDataCursor::GetSelectedParTree() {
   TParagraph* const table = par->ParagraphType() == qxIsTableRow ? par->ParentPar() : nullptr;
   ParagraphPtr holder = TParagraph::Create(block_);
   if (table) {
-    holder->Assign(table);
+    holder->TakeLook(*table);
     holder->SetParagraphType(qxIsTable);
   }
   for (const TParagraph* const stop = last->NextPar(); par && par != stop;)

@@ -186,10 +186,6 @@ void RangeDeletion::RemoveBetween(TParagraph* first, const TParagraph& end) {
 bool RangeDeletion::Join(TParagraph& start, TParagraph& end) {
   const bool siblings = start.NextPar() == &end && !start.HasChildren() && !start.Has(paprIsTable);
   if ((!siblings && start.ChildPar() != &end) || start.IsTable() || end.IsTable()) return false;
-  if (siblings && start.CharCount() == 0 && start.Words() != end.Words()) {
-    Record(start, qxuUpdateAttr);
-    start.ACopy(&end, 1, attr::kLastPar);
-  }
   const BlockRecording recording(&block_, how_.withUndo);
   return start.DeleteParagraphEnd();
 }
@@ -240,10 +236,7 @@ void RangeDeletion::DeleteAllText() {
   const bool keepsAttributes = !how_.withUndo || cursor_.EngineHas(qxClearSelectionDontRemoveParAttr) ||
                                kKeepAttributes.Has(block_.Kind());
   TQXTextStyle kept(first.RTFProps());
-  if (keepsAttributes && !first.IsTable()) {
-    kept.Assign(&first);
-    kept.SetStyleNr(first.Style());
-  }
+  if (keepsAttributes && !first.IsTable()) kept.TakeLook(first);
   const bool hadCaret = cursor_.RTFData() == &block_;
   std::vector<size_t> markers;
   for (size_t i = 0; i < cursor_.markers_.size(); ++i)

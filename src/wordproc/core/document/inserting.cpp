@@ -6,6 +6,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/undo/document_undo.h"
 
@@ -79,37 +80,37 @@ class Insertion {
 
   TextPlace AsCharacters(TParagraph& line) {
     const int count = line.CharCount();
-    line.MoveChar(0, count, *dest_, pos_);
     if (takeSource_) {
-      ReplaceCodes(line, attr::kLastPar);
-      dest_->SetStyleNr(line.Style());
-    } else if (mergeSource_) {
-      dest_->AMerge(&line, false, 1, attr::kLastLayout);
+      dest_->TakeLook(line, LookPart::Borders);
+    } else {
+      if (mergeSource_) dest_->AMerge(&line, false, 1, attr::kLastLayout);
+      if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
+      KeepCharacterLook(line, *dest_);
     }
-    if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
+    line.MoveChar(0, count, *dest_, pos_);
     return {dest_, pos_ + count};
-  }
-
-  void ReplaceCodes(const TParagraph& source, uint8_t lastCode) {
-    dest_->ADelAllFromTo(1, lastCode);
-    dest_->AMerge(&source, true, 1, lastCode);
   }
 
   // The text before the place joins the first new paragraph, and the text behind it the last one.
   TextPlace IntoText() {
-    const TParagraph& first = *source_._FirstPar();
+    TParagraph& first = *source_._FirstPar();
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const TextPlace end{last, last->CharCount()};
-    if (!first.IsTable() && mergeSource_) {
-      ReplaceCodes(first, InCell() ? attr::kLastLayout : attr::kLastPar);
-      dest_->SetStyleNr(first.Style());
-    }
+    if (!first.IsTable() && mergeSource_)
+      TakeLookOfContent(*dest_, first);
+    else if (!first.IsTable())
+      KeepCharacterLook(first, *dest_);
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
     TParagraph* tail = dest_->SplitAt(pos_);
     dest_->AppendTree(source_.TakeParagraphs());
+    // The paragraph looks as it did, also where none of its text stands before the new one.
+    TQXTextStyle look(dest_->RTFProps());
+    look.TakeLook(*dest_);
     if (InCell() || !dest_->HasChildren()) dest_->DeleteParagraphEnd();
+    if (pos_ == 0) dest_->TakeLook(look);
     if (last->NextPar() == tail) {
       if (last->Style() == 0) last->SetStyleNr(tail->Style());
+      KeepCharacterLook(*tail, *last, true);
       last->DeleteParagraphEnd();
     }
     return end;
@@ -142,16 +143,13 @@ class Insertion {
     const int numberStyle = dest_->AGetDef(attr::NumberStyle, 0);
     const std::optional<int> numberLevel = dest_->AGet(attr::NumberLevel);
     if (InCell()) {
-      ReplaceCodes(first, attr::kLastLayout);
-      dest_->TabstopAssign(&first);
-      dest_->SetLoadedCharAttr(first.LoadedCharAttr());
+      TakeLookOfContent(*dest_, first);
     } else {
-      dest_->Assign(&first);
+      dest_->TakeLook(first);
       dest_->SetParagraphType(first.ParagraphType());
       dest_->SetProp(dest_->Prop() | (first.Prop() - kBreakProps));
       if (dest_->Name().empty()) dest_->SetName(first.Name());
     }
-    dest_->SetStyleNr(first.Style());
     if (options_.useFirstLoadedParProps || numberStyle == 0 || dest_->IsTable() ||
         dest_->AHasAttrib(attr::NumberStyle))
       return;

@@ -46,8 +46,7 @@ void RemovePartnersOutside(TParagraph& cell) {
 void FillCell(TParagraph& cell, TParagraph& source) {
   RemovePartnersOutside(cell);
   cell.ClearText(true);
-  cell.AMerge(&source, true, 1, attr::kLastLayout);
-  cell.SetLoadedCharAttr(source.LoadedCharAttr());
+  cell.TakeLook(source, LookPart::Layout);
   source.MoveChar(0, source.CharCount(), cell, 0);
   if (source.HasChildren()) cell.AppendChildren(source.UnlinkChildren());
   cell.IncludeProps({paprMustInit, paprMustReformat});

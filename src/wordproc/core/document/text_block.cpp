@@ -235,7 +235,7 @@ TParagraph* TQXRTFDataBlock::AppendNewPar(bool dontCopyStyle, TQXParagraphType t
   const TParagraph* last = LastPar();
   TParagraph* par = last ? paragraphs_.Append(NewParagraph()) : FirstPar();
   par->SetParagraphType(type);
-  if (last && !dontCopyStyle) par->Assign(last);
+  if (last && !dontCopyStyle && !last->IsTable()) par->TakeLook(*last);
   return par;
 }
 
@@ -301,7 +301,7 @@ TParagraph* TQXRTFDataBlock::AppendParCopy(TParagraph*& sourcePar, TQXTextObjTyp
   TParagraph* table = afterPar ? afterPar : LastPar();
   if (!table || table->ParagraphType() != qxIsTable) {
     table = CreateTable(afterPar);
-    table->Assign(source.ParentPar());
+    if (source.ParentPar()) table->TakeLook(*source.ParentPar());
   }
   return table->AppendChildren(std::move(copy));
 }

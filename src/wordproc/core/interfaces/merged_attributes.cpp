@@ -62,9 +62,7 @@ void MergedAttributes::AddParagraph(const TParagraph& par) {
     if (par.AGetDef(attr::NumberLevel, 0) > 0) numbering.Add(qxHasOutlines);
   }
   if (!std::exchange(hasParagraph, true)) {
-    style.Assign(&par);
-    style.TabstopAssign(&par);
-    style.SetStyleNr(par.Style());
+    style.TakeLook(par);
     return;
   }
   for (int i = style.TabstopCount(); i-- > 0;) {

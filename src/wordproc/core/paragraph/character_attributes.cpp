@@ -7,6 +7,8 @@
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 
@@ -79,7 +81,49 @@ int UnprotectedNear(TParagraph& par, int pos, const TQXInternalCheckProtect& isP
   return pos;
 }
 
+TQXCharAttr Without(TQXCharAttr record, const TQXCharAttr& said) {
+  const WrtStyle left = record.StyleMask() - said.StyleMask(), on = record.StylesOn();
+  for (int code = 1; code <= attr::kLastChar; ++code)
+    if (said.Has(code)) record.Remove(code);
+  if (said.Has(attr::CharStyleMask) && !left.Empty()) record.DecideStyles(left, on);
+  return record;
+}
+
+// Of what was given, the record stores what it does not say itself and its new home would not give as well.
+void StoreGiven(TQXCharAttr& record, const TQXCharAttr& given, const TQXCharAttr& home) {
+  for (int code = 1; code <= attr::kLastChar; ++code)
+    if (code != attr::CharStyleMask && code != attr::CharStyleON && !record.Has(code) && given.Has(code) &&
+        given.Get(code) != home.Get(code))
+      record.Set(code, given.Value(code));
+  const WrtStyle alike = WrtStyle::FromBits(~(given.StylesOn().ToBits() ^ home.StylesOn().ToBits()));
+  const WrtStyle open = given.StyleMask() - record.StyleMask() - (home.StyleMask() & alike);
+  if (!open.Empty()) record.DecideStyles(open, given.StylesOn());
+}
+
 }  // namespace
+
+void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo) {
+  TQXCharAttr given, ofHome;
+  par.AGetCharProps(given);
+  home.AGetCharProps(ofHome);
+  if (plainToo && par.Document()) {
+    const TQXCharAttr plain = par.Document()->ANSITextAttr()->CA();
+    const WrtStyle undecided = ofHome.StyleMask() - given.StyleMask();
+    for (int code = 1; code <= attr::kLastChar; ++code)
+      if (code != attr::CharStyleMask && code != attr::CharStyleON && ofHome.Has(code) && !given.Has(code))
+        given.Set(code, plain.Value(code));
+    if (!undecided.Empty()) given.DecideStyles(undecided, plain.StylesOn());
+  }
+  const TQXRTFProps* props = par.RTFProps();
+  ChangeRecords(par, par.CharAttr(), [&](TQXCharAttr& record) {
+    // A style of the characters stands between them and the paragraph.
+    const auto number = record.Get(attr::CharStyleSheet);
+    const TQXTextStyle* between = number && props ? props->ParStyles().GetTextStyle(*number) : nullptr;
+    TQXCharAttr said;
+    if (between) between->AGetCharProps(said);
+    StoreGiven(record, between ? Without(given, said) : given, ofHome);
+  });
+}
 
 bool TParagraph::NeedAttr() {
   if (!attrs_.empty()) return true;

@@ -4,6 +4,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -45,6 +46,15 @@ void TakeLoadedText(TParagraph& par, ParagraphPtr loaded, TQXParLoadOptions opti
     if (!alone) par.ADelAllFromTo(1, attr::kLastLayout);
     par.AMerge(loaded.get(), true, 1, attr::kLastLayout);
     par.TabstopAssign(loaded.get());
+    if (loaded->Style() != 0) par.SetStyleNr(loaded->Style());
+  } else if (!firstStaysWhole) {
+    // What the paragraph says itself holds for the new text too, but not what that one's characters look
+    // like.
+    par.AMerge(loaded.get(), false, attr::kFirstPar,
+               par.Has(paprIsTable) ? attr::kLastLayout : attr::kLastPar);
+    if (par.TabstopCount() == 0) par.TabstopAssign(loaded.get());
+    if (par.Style() == 0) par.SetStyleNr(loaded->Style());
+    KeepCharacterLook(*loaded, par);
   }
   if (!firstStaysWhole) {
     const ParagraphPtr first = TakeFirstParagraph(loaded);

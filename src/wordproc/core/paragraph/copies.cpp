@@ -26,8 +26,8 @@ ParagraphPtr CopyOne(const TParagraph& source, TQXRTFProps* props, TQXRTFDataBlo
   const bool foreign = props && source.RTFProps() && props != source.RTFProps();
   const int style = foreign ? TranslateStyle(source.Style(), *source.RTFProps(), *props) : source.Style();
   copy->Assign(&source, options);
-  copy->SetStyleNr(style);
   copy->MarkStale();
+  copy->SetStyleNr(style);
   copy->layout.isWidth = source.layout.isWidth;
   copy->SetMinMaxWidth(source.layout.minWidth, source.layout.maxWidth);
   if (source.AClassNr() != 0 && source.Document() && copy->Document())
@@ -51,7 +51,12 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
 
 void TParagraph::TakeLook(const TParagraph& source, LookPart part) {
   if (&source == this) return;
-  TQXTextStyle::TakeLook(source, part);
+  {
+    // Undo could not find a paragraph that is in no tree yet.
+    std::optional<UndoPause> pause;
+    if (!chain_) pause.emplace(*this);
+    TQXTextStyle::TakeLook(source, part);
+  }
   Put(paprRightToLeft, source.Has(paprRightToLeft));
   CharAttrTranslator translator(source.RTFProps(), RTFProps());
   loadedCharAttr_ = CharAttrIndex(translator.Translate(source.loadedCharAttr_));

@@ -33,10 +33,8 @@ bool TakesFromParent(const TParagraph& par, uint8_t code, bool inDivTree) {
 }
 
 void NarrowToIndents(BorderIndents& indents, const TParagraph& par) {
-  const Indents own = IndentsOf(par, par.GetNumberStyle());
-  const int left = own.left.value_or(0);
-  indents.left = left < 1 ? 0 : std::min(indents.left, left + std::min(own.first.value_or(0), 0));
-  indents.right = std::min(indents.right, own.right.value_or(0));
+  const BorderIndents own = TextEdgesOf(par);
+  indents = {std::min(indents.left, own.left), std::min(indents.right, own.right)};
 }
 
 }  // namespace
@@ -87,10 +85,8 @@ std::optional<int> TParagraph::AGetAllInheritedFlags(uint8_t code) const {
 }
 
 std::optional<ShadingColours> TParagraph::AGetFBBGCOlor() const {
-  for (const TParagraph* par = this;; par = par->parent_) {
-    if (const auto colours = ShadingOf(*par)) return colours;
-    if (!par->parent_ || kClosedContainers.Has(par->parent_->type_)) return std::nullopt;
-  }
+  const TParagraph* giver = ShadedBy(*this);
+  return giver ? ShadingOf(*giver) : std::nullopt;
 }
 
 bool TParagraph::AGetParKeep(bool withNext) const {
@@ -133,7 +129,9 @@ int TParagraph::ParagraphLines() const {
 
 std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
   const int flags = BorderFlagsOf(*this);
-  if (type_ != qxIsSTDPar || flags == 0 || ParentTable()) return std::nullopt;
+  if (IsTable() || flags == 0 || ParentTable()) return std::nullopt;
+  // In a web page each block has a border of its own.
+  if (Has(qxstLoadedFromHTML)) return TextEdgesOf(*this);
   BorderIndents indents{INT32_MAX, INT32_MAX};
   NarrowToIndents(indents, *this);
   const auto mayNarrow = [&](const TParagraph* par) {
@@ -152,8 +150,8 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
 
 bool TParagraph::SharesBorderIndentsWith(const TParagraph& before) const {
   const int flags = BorderFlagsOf(*this);
-  return prev_ == &before && type_ == before.type_ && !(flags & kLastOfBorderRun) &&
-         flags == BorderFlagsOf(before);
+  return flags != 0 && prev_ == &before && type_ == before.type_ && !Has(qxstLoadedFromHTML) &&
+         !(flags & kLastOfBorderRun) && flags == BorderFlagsOf(before);
 }
 
 // ---- Changing

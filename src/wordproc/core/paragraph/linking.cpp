@@ -1,5 +1,6 @@
 // Putting paragraphs into the tree, moving them and taking them out.
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph_list.h"
 
 namespace vexa {
@@ -19,9 +20,10 @@ bool IsCellOfRow(const TParagraph& par) {
   return par.Has(paprIsTable) && IsRow(par.ParentPar());
 }
 
+// Text beside a table does not stand in the table's frame.
 ParagraphPtr NewParagraphLike(const TParagraph& model, bool dontCopyStyle) {
   ParagraphPtr par = NewParagraphFor(model);
-  if (!dontCopyStyle) par->Assign(&model);
+  if (!dontCopyStyle && !model.IsTable()) par->TakeLook(model);
   return par;
 }
 
@@ -108,7 +110,11 @@ TParagraph* TParagraph::ChildParagraph() {
 
 TParagraph* TParagraph::AppendNewPar(bool dontCopyStyle) {
   if (!IsCellOfRow(*this)) return AppendParagraphAsNext(dontCopyStyle);
-  return AppendChild(NewParagraphLike(HasChildren() ? *LastChild() : *this, dontCopyStyle));
+  if (HasChildren()) return AppendChild(NewParagraphLike(*LastChild(), dontCopyStyle));
+  ParagraphPtr par = NewParagraphFor(*this);
+  if (!dontCopyStyle) par->TakeLook(*this, LookPart::Layout);
+  LeaveBorders(*par);
+  return AppendChild(std::move(par));
 }
 
 TParagraph* TParagraph::PrependNewPar(bool dontCopyStyle) {
@@ -187,7 +193,7 @@ TParagraph* TParagraph::SplitParListBefore() {
   ParagraphPtr moved = first->UnlinkParagraphList();
   for (; ancestor; ancestor = ancestor->parent_) {
     ParagraphPtr copy = NewParagraphFor(*ancestor, ancestor->type_);
-    copy->ACopy(ancestor, 0, UINT8_MAX);
+    copy->TakeLook(*ancestor);
     copy->prop_ = ancestor->prop_;
     copy->MarkStale();
     copy->AppendChild(std::move(moved));

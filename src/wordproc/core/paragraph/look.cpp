@@ -1,5 +1,8 @@
 #include "wordproc/core/paragraph/look.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "wordproc/core/attributes/border.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -7,44 +10,46 @@
 namespace vexa {
 namespace {
 
-constexpr SideValues kPaddingCodes{attr::PaddingLeft, attr::PaddingTop, attr::PaddingRight,
-                                   attr::PaddingBottom};
-
-std::optional<int> PaddingOfSide(const TQXTextStyle& style, TOneBorderType side) {
-  const auto code = static_cast<uint8_t>(kPaddingCodes[side]);
-  const TQXTextStyle* giver = style.GiverOf({code, attr::PaddingAll});
-  if (!giver) return std::nullopt;
-  return giver->AGetDef(code, giver->AGetDef(attr::PaddingAll, 0));
-}
+constexpr std::array<uint8_t, 4> kPaddingCodes{attr::PaddingLeft, attr::PaddingTop, attr::PaddingRight,
+                                               attr::PaddingBottom};
 
 std::optional<int> OfGiver(const TQXTextStyle& style, uint8_t code) {
   const TQXTextStyle* giver = style.GiverOf({code});
   return giver ? giver->AGet(code) : std::nullopt;
 }
 
+constexpr std::array<uint8_t, 13> kCodesOfCell{
+    attr::PaddingLeft,   attr::PaddingRight, attr::PaddingTop, attr::PaddingBottom, attr::PaddingAll,
+    attr::VertAlignment, attr::BGColor,      attr::FGColor,    attr::ShadingValue,  attr::ShadingType,
+    attr::BGBitMap,      attr::BGBitMapMode, attr::GROUPLEVEL};
+
+bool BelongsToCell(uint8_t code) {
+  return std::ranges::find(kCodesOfCell, code) != kCodesOfCell.end();
+}
+
 }  // namespace
+
+std::optional<int> PaddingOf(const TQXTextStyle& style, uint8_t side) {
+  const TQXTextStyle* giver = style.GiverOf({side, attr::PaddingAll});
+  if (!giver) return std::nullopt;
+  return giver->AGetDef(side, giver->AGetDef(attr::PaddingAll, 0));
+}
 
 SideValues PaddingOf(const TQXTextStyle& style) {
   SideValues padding{};
   for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom})
-    padding[side] = PaddingOfSide(style, side).value_or(0);
+    padding[side] = PaddingOf(style, kPaddingCodes[side]).value_or(0);
   return padding;
 }
 
-SideValues PaddingOfCell(const TParagraph& cell) {
-  const TParagraph *row = cell.ParentRow(), *table = cell.ParentTable();
+std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side) {
   const TQXRTFDataCollectionBase* document = cell.Document();
-  if (document && document->Has(qxDontUseRowPadding)) row = nullptr;
-  if (document && document->Has(qxDontUseTablePadding)) table = nullptr;
-  SideValues padding{};
-  for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
-    for (const TParagraph* place : {&cell, row, table}) {
-      const std::optional<int> said = place ? PaddingOfSide(*place, side) : std::nullopt;
-      if (!said) continue;
-      padding[side] = *said;
-      break;
-    }
-  }
+  const bool rowCounts = !document || !document->Has(qxDontUseRowPadding);
+  const bool tableCounts = !document || !document->Has(qxDontUseTablePadding);
+  std::optional<int> padding = PaddingOf(cell, side);
+  if (const TParagraph* row = cell.ParentRow(); row && rowCounts && !padding) padding = PaddingOf(*row, side);
+  if (const TParagraph* table = cell.ParentTable(); table && tableCounts && !padding)
+    padding = PaddingOf(*table, side);
   return padding;
 }
 
@@ -69,6 +74,16 @@ std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style) {
   return ShadingColours{giver->AGetDef(attr::FGColor, 0), giver->AGetDef(attr::BGColor, 0)};
 }
 
+const TParagraph* ShadedBy(const TParagraph& par) {
+  constexpr TQXParagraphTypes kClosedContainers{qxIsReportGroup, qxIsTextBoxPar};
+  const TParagraph* giver = &par;
+  while (giver && !giver->GiverOf({attr::FGColor, attr::BGColor})) {
+    giver = giver->ParentPar();
+    if (giver && kClosedContainers.Has(giver->ParagraphType())) return nullptr;
+  }
+  return giver;
+}
+
 LineSpacing LineSpacingOf(const TQXTextStyle& style) {
   const TQXTextStyle* giver = style.GiverOf({attr::LineHeight, attr::SpaceBetween});
   if (!giver) return {};
@@ -85,10 +100,47 @@ Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
   return {read(attr::IndentFirst, list), read(attr::IndentLeft, list), read(attr::IndentRight, nullptr)};
 }
 
+BorderIndents TextEdgesOf(const TParagraph& par) {
+  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  const int left = own.left.value_or(0);
+  return {left < 1 ? 0 : left + std::min(own.first.value_or(0), 0), own.right.value_or(0)};
+}
+
 const TQXTextStyle* TabStopsOf(const TQXTextStyle& style) {
   const TQXTextStyle* holder = &style;
   while (holder->HasSourceTemplate()) holder = holder->SourceTemplate();
   return holder->FindInChain([](const TQXTextStyle& link) { return link.TabstopCount() > 0; });
+}
+
+bool AsksForNewPage(const TParagraph& par) {
+  const auto flagsOf = [](const TParagraph* each) {
+    return each ? each->AGetDef(attr::ParFlags, 0) | AGetDefInherited(each->ABaseStyle(), attr::ParFlags, 0)
+                : 0;
+  };
+  if (par.Has(paprNewPage) || AGetDefInherited(par.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore)
+    return true;
+  const TParagraph* cell = par.ParagraphType() == qxIsTableRow ? par.ChildPar() : nullptr;
+  return (cell && AGetDefInherited(cell->ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) ||
+         flagsOf(par.PrevPar()) & kPageBreakAfter;
+}
+
+void TakeLookOfContent(TParagraph& par, const TParagraph& content) {
+  if (!par.Has(paprIsTable)) return par.TakeLook(content, LookPart::Borders);
+  std::vector<uint32_t> ofCell;
+  for (const uint32_t word : par.Words())
+    if (BelongsToCell(AttrCode(word))) ofCell.push_back(word);
+  const int flags = BorderFlagsOf(par);
+  par.TakeLook(content, LookPart::Layout);
+  if (!content.Has(paprIsTable)) {
+    par.ADelAllIn(kCodesOfCell);
+    for (const uint32_t word : ofCell) par.ASet(AttrCode(word), AttrValue(word));
+  }
+  if (BorderFlagsOf(par) != flags) par.ASet(attr::BorderFlags, flags);
+}
+
+void LeaveBorders(TParagraph& par) {
+  par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+  if (BorderFlagsOf(par) != 0) par.ASet(attr::BorderFlags, 0);
 }
 
 }  // namespace vexa

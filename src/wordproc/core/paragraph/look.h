@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 
 #include "wordproc/core/attributes/text_style.h"
@@ -16,16 +17,19 @@ using SideValues = std::array<int, 4>;  // by TOneBorderType, from BlLeft to BLB
 
 // Twips. A side that is named wins over the value for all sides that stands beside it.
 SideValues PaddingOf(const TQXTextStyle& style);
-// A side that neither the cell nor its styles speak of is the row's or the table's.
-SideValues PaddingOfCell(const TParagraph& cell);
+// Of one side, from attr::PaddingLeft to attr::PaddingBottom; nothing where nobody speaks of it. What neither
+// a cell nor its styles say is the row's or the table's.
+std::optional<int> PaddingOf(const TQXTextStyle& style, uint8_t side);
+std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side);
 
 int BorderFlagsOf(const TQXTextStyle& style);  // with the four sides that a box stands for
 // Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and
 // none needs room. In a web page each has its own.
 bool ShareBox(const TParagraph* upper, const TParagraph* lower);
 
-// What stands around a paragraph shades it too: that is AGetFBBGCOlor.
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style);
+// The paragraph, or what stands around it, whose colours shade it; or nullptr.
+const TParagraph* ShadedBy(const TParagraph& par);
 
 struct LineSpacing {
   int percent = 0;  // one of the two is 0
@@ -39,7 +43,27 @@ struct Indents {
   std::optional<int> first, left, right;
 };
 Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list);
+// Where the text begins, with a first line that hangs out, and where it ends.
+BorderIndents TextEdgesOf(const TParagraph& par);
 
 const TQXTextStyle* TabStopsOf(const TQXTextStyle& style);  // whose stops count, or nullptr
+
+// Whether the paragraph, its styles or those before it ask for a new page. A row breaks for its first cell
+// too.
+bool AsksForNewPage(const TParagraph& par);
+
+// A style with all that its base styles say, for formats whose styles stand alone.
+std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
+
+// ---- Text that changes its paragraph
+
+// An empty paragraph looks like the text that comes to stand in it. A cell keeps its borders, colours and
+// paddings.
+void TakeLookOfContent(TParagraph& par, const TParagraph& content);
+// A paragraph inside a cell, or behind a frame, does not repeat the lines.
+void LeaveBorders(TParagraph& par);
+// Characters that move to another paragraph take along what they have from theirs and its styles. With
+// plainToo, what only the other paragraph decides is written as the document's plain look.
+void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false);
 
 }  // namespace vexa

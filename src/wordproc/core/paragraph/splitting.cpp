@@ -4,6 +4,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
@@ -46,9 +47,7 @@ void LeaveFrame(TParagraph& par) {
 
 void LinkSecondHalf(TParagraph& first, ParagraphPtr half, int pos) {
   if (first.Has(paprIsTable)) {
-    TParagraph& inner = *first.PrependChildren(std::move(half));
-    inner.ACopy(&first, 1, attr::kLastPar);
-    inner.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);  // they would stand inside the cell
+    first.PrependChildren(std::move(half))->ACopy(&first, 1, attr::kLastPar);
     return;
   }
   const bool borderContinues = BorderContinues(first, pos);
@@ -117,6 +116,7 @@ TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
     second.SetStyleNr(Style());
   else
     GiveFollowingStyle(*this, second);
+  if (Has(paprIsTable)) LeaveBorders(second);
   second.loadedCharAttr_ = CharAttrIndex(GetCharAttr(pos));
 
   MoveTail(pos, second, 0);
@@ -136,7 +136,7 @@ void TParagraph::Join(TParagraph& other) {
   TParagraph* lastChild = other.LastChild();
   {
     const UndoPause pause(*this);
-    if (text_.empty()) loadedCharAttr_ = other.loadedCharAttr_;
+    if (text_.empty() && !IsTable()) TakeLookOfContent(*this, other);
     if (other.CharCount() > 0) DropMeasurements();
     other.MoveTail(0, *this, CharCount());
     other.MoveChildrenBelow();

@@ -7,6 +7,7 @@
 #include "wordproc/core/attributes/attribute_items.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/text_bytes.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -130,8 +131,8 @@ void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, u
 void TQXRTFStyleCollection::GetCSSStringList(TStringList& lines) const {
   for (const auto& element : items_)
     if (!element->Name().empty())
-      lines.Add(element->NameNoSpace() + u'{' + element->TextStyle().AGet_CSS({.addBorderProps = true}) +
-                u'}');
+      lines.Add(element->NameNoSpace() + u'{' +
+                Flattened(element->TextStyle())->AGet_CSS({.addBorderProps = true}) + u'}');
 }
 
 std::u16string TQXRTFStyleCollection::GetCSS() const {

@@ -10,14 +10,15 @@ namespace {
 
 ParagraphPtr NewTablePart(const TParagraph& model, TQXParagraphType type, bool dontCopyStyle) {
   ParagraphPtr par = NewParagraphFor(model, type);
-  if (!dontCopyStyle) par->Assign(&model);
+  // A row takes the attributes of a table, but is none of its style.
+  if (!dontCopyStyle) model.ParagraphType() == type ? par->TakeLook(model) : par->Assign(&model);
   if (type == qxIsSTDPar) par->Include(paprIsTable);
   return par;
 }
 
 ParagraphPtr NewCellBelow(const TParagraph& above) {
   ParagraphPtr cell = NewParagraphFor(above);
-  cell->ACopy(&above, 0, UINT8_MAX);
+  cell->TakeLook(above);
   cell->SetProp((above.Prop() | TParProp{paprRowMerge, paprIsTable}) - TParProp{paprRowMergeFirst});
   cell->MarkStale();
   return cell;

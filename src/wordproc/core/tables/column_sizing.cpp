@@ -146,8 +146,10 @@ class TableSizing {
       SizeParagraph(*grid_.GetCells(row, start), request, content);
     }
     hasAutomaticCells_ |= !fixed;
-    const SideValues padding = PaddingOfCell(*grid_.GetCells(row, col));
-    const int spacing = NearestX(table_, padding[BlLeft] + padding[BlRight] + kCellSpacingTwips);
+    const TParagraph& cell = *grid_.GetCells(row, col);
+    const int padding = PaddingOfCell(cell, attr::PaddingLeft).value_or(0) +
+                        PaddingOfCell(cell, attr::PaddingRight).value_or(0);
+    const int spacing = NearestX(table_, padding + kCellSpacingTwips);
     content = {AddWidths(content.min, spacing), AddWidths(content.max, spacing)};
 
     Column& column = columns_[col];

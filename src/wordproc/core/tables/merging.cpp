@@ -3,6 +3,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -90,7 +91,7 @@ void ShareGroupWidth(const std::vector<TParagraph*>& group) {
   const int64_t total = sumOf(code);
   const int formatted = first.layout.isWidth;
   for (TParagraph* cell : group) {
-    cell->Assign(&first);
+    cell->TakeLook(first);
     cell->layout.isWidth = formatted / count + (cell == &first ? formatted % count : 0);
     cell->MarkStale();
     if (total <= 0) continue;
@@ -174,11 +175,11 @@ void TParagraph::TakeContentOf(TParagraph& cell, TParagraph& receiver) {
     TParagraph* holder = &receiver;
     if (!receiver.IsEmpty()) {
       holder = AppendChild();
-      holder->Assign(&cell);
-      holder->ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC, kGridSpanCode});
-      holder->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);  // they would stand inside the cell
+      holder->TakeLook(cell, LookPart::Layout);
+      LeaveBorders(*holder);
       holder->SetName(cell.Name());
-      holder->SetStyleNr(cell.Style());
+    } else if (receiver.CharCount() == 0) {
+      TakeLookOfContent(receiver, cell);
     }
     cell.MoveTail(0, *holder, 0);
   }
@@ -273,7 +274,7 @@ TParagraph* TParagraph::SplitTable(bool beforeRow) {
   SaveUndo(*table, qxuReplaceParTotal, qxutAny);
   ParagraphPtr created = NewParagraphFor(*this, qxIsTable);
   TParagraph& other = *created;
-  other.Assign(table);
+  other.TakeLook(*table);
   TParagraph* lastKept = beforeRow ? prev_ : this;
   other.AppendChild(
       lastKept && lastKept->next_

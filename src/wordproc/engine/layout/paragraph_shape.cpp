@@ -81,19 +81,13 @@ bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
   return box == BoxOf(lower) && (box.borders == 0 || !upper->Has(qxstLoadedFromHTML));
 }
 
-bool HasTopEdge(const TParagraph& par) {
-  return (BoxOf(&par).borders & kTopBorderFlag) && !ShareBox(par.PrevPar(), &par);
-}
-
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
   if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
   if (BoxOf(&par) == Box{}) return;
   const bool continues = HaveSameBox(par.PrevPar(), &par);
   shape.spaceBeforeIsOutside = !continues;
   shape.spaceAfterIsOutside = !HaveSameBox(&par, par.NextPar());
-  if (continues && par.ABorderHash() != 0 && par.ABorderHash() == par.PrevPar()->ABorderHash() &&
-      !HasTopEdge(par))
-    shape.paddingTop = 0;
+  if (continues && ShareBox(par.PrevPar(), &par)) shape.paddingTop = 0;
 }
 
 }  // namespace

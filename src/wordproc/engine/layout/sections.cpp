@@ -1,4 +1,5 @@
 // What can start with a paragraph: a page, a column, a section, a set of columns.
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/format_run.h"
 
@@ -15,15 +16,6 @@ bool ChangesPaper(const Settings& settings, const TParagraph& par) {
   const TQXRTFSectionProps* section = document.GetSectionProps(par.SectionID());
   return section->Select().Has(qxsec_PageSize) &&
          !section->SamePageSize(*document.GetSectionProps(document.NewSectionIDInReformat()));
-}
-
-bool AsksForNewPage(const Settings& settings, const TParagraph& par) {
-  if (par.Has(paprNewPage) || ChangesPaper(settings, par)) return true;
-  if (AGetDefInherited(par.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) return true;
-  const TParagraph* previous = par.PrevPar();
-  return previous && ((previous->AGetDef(attr::ParFlags, 0) |
-                       AGetDefInherited(previous->ABaseStyle(), attr::ParFlags, 0)) &
-                      kPageBreakAfter);
 }
 
 // The paragraph itself, or one of the rows that lead it if it is a table.
@@ -62,8 +54,11 @@ void ChooseColumns(const Settings& settings, const TParagraph& par, int count) {
 
 bool StartsNewPage(const Settings& settings, const TParagraph& par) {
   if (!settings.isBody || settings.Has(qxfIgnoreHardPagebreaks)) return false;
-  return StarterThat(par, [&](const TParagraph& starter) { return AsksForNewPage(settings, starter); }) &&
-         !par.Has(paprHidden) && (par.IsTable() || par.Has(paprNewPage) || !par.Hidden());
+  const auto breaks = [&](const TParagraph& starter) {
+    return AsksForNewPage(starter) || ChangesPaper(settings, starter);
+  };
+  return StarterThat(par, breaks) && !par.Has(paprHidden) &&
+         (par.IsTable() || par.Has(paprNewPage) || !par.Hidden());
 }
 
 bool StartsPageOrColumns(const Settings& settings, const TParagraph& par, int columnCount) {

@@ -86,7 +86,9 @@ void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInser
       TakeCodes(*par, dest, from, to);
     }
     if (contents.options.Has(mmDontUseLoadedParStyle)) par->SetStyleNr(dest.Style());
-    if (charAttr) par->SetCharAttrInText(contents.field.firstCharAttr);
+    if (!charAttr) continue;
+    par->SetCharAttrInText(contents.field.firstCharAttr);
+    if (par == &first) par->SetStyleNr(dest.Style());  // it would show in the characters
   }
 }
 

@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/paint/line_painter.h"
 
@@ -64,6 +65,11 @@ void LinePainter::PaintBand() {
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar &&
       ShadingOf(*cell, &cellGround) == shading)
     return;
+  if (!state_.borderIndents && par_ != par_->Cell()) {
+    const BorderIndents text = TextEdgesOf(*par_);
+    band.left += std::min(state_.TwipsToX(text.left), line_.w);
+    band.right = std::max(band.left, band.right - state_.TwipsToX(text.right));
+  }
   // Viewers that smooth edges would show a seam between two fills that only touch.
   if (state_.ForPdf()) {
     band.right += par_->Cell() ? 1 : 0;

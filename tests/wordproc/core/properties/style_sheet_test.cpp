@@ -62,8 +62,9 @@ TEST_F(StyleSheet, TextKeepsFlagsAndBaseStylesThatComeLater) {
   EXPECT_FALSE(sheet.FindTextStyle(u"A")->AHasAttrib(attr::OpenBaseStyle));
 
   sheet.SetQXCSS(u"b's=Alignment:1;\nC=", true);
-  EXPECT_EQ(sheet.GetCSS(),
-            u"A{mso-style-next:'A';margin-left:0.00in;}\r\nB's{text-align:center;}\r\nC{}\r\n");
+  EXPECT_EQ(
+      sheet.GetCSS(),
+      u"A{mso-style-next:'A';text-align:center;margin-left:0.00in;}\r\nB's{text-align:center;}\r\nC{}\r\n");
   sheet.SetQXCSS(u"D=", false);
   EXPECT_FALSE(sheet.Items(0)->IsDefault());
 }
