@@ -119,12 +119,35 @@ Colour NamedColourIn(const Declaration& declaration) {
   return kNoColour;
 }
 
+// A ground that is said and not understood is probably dark, and light text on white paper is not seen.
+bool IsLight(Colour colour) {
+  constexpr int kLightAsPaper = 190;
+  const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
+  return colour <= 0xFFFFFF && (299 * red + 587 * green + 114 * blue) / 1000 >= kLightAsPaper;
+}
+
+bool HasUnknownGround(const TQXCSSParserStyle& rule) {
+  bool unknown = false;
+  for (const Declaration& d : rule.Elements()) {
+    const bool ground = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
+    if (!ground && d.CSS() != qxcss_background_image) continue;
+    if (NamedColourIn(d) != kNoColour) return false;
+    unknown |= d.AtomCount() > 0 && !d.HasValue(u"none") && !d.HasValue(u"transparent") &&
+               !d.HasValue(u"inherit") && !d.HasValue(u"initial");
+  }
+  return unknown;
+}
+
 // ---- Paragraphs, tables, cells and styles
 
 class StyleFilling {
  public:
   StyleFilling(const TQXCSSParserStyleQX& how, TQXRTFProps& props, TQXTextStyle& style)
-      : how_(how), props_(props), style_(style), par_(dynamic_cast<TParagraph*>(&style)) {}
+      : how_(how),
+        props_(props),
+        style_(style),
+        par_(dynamic_cast<TParagraph*>(&style)),
+        unknownGround_(HasUnknownGround(how.rule)) {}
 
   void Run() {
     for (const Declaration& declaration : how_.rule.Elements())
@@ -161,12 +184,16 @@ class StyleFilling {
       case qxcss_font_variant:
       case qxcss_font_weight:
       case qxcss_text_decoration:
+      case qxcss_text_transform:
         return ForStyleWords(d, [this](WrtStyle on, WrtStyle off) {
           if (!on.Empty()) style_.ASetAddCharStyle(on);
           if (!off.Empty()) style_.ASetDelCharStyle(off);
         });
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
-      case qxcss_color: return style_.ASetColor(attr::CharColor, d.GetColorValue(kNoColour));
+      case qxcss_color:
+        if (const Colour colour = d.GetColorValue(kNoColour); !unknownGround_ || !IsLight(colour))
+          style_.ASetColor(attr::CharColor, colour);
+        return;
       case qxcss_background:
         // A rule may be meant for a span or for a block; a cell is filled, and not only behind its words.
         if (!par_) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
@@ -196,9 +223,9 @@ class StyleFilling {
       case qxcss_height: return Height(d.GetAtoms(0));
 
       case qxcss_border: return WholeBorder(d);
-      case qxcss_border_style: return Border(d, BLBox, kKind);
-      case qxcss_border_color: return Border(d, BLBox, kColour);
-      case qxcss_border_width: return Border(d, BLBox, kWidth);
+      case qxcss_border_style: return BorderOfSides(d, kKind);
+      case qxcss_border_color: return BorderOfSides(d, kColour);
+      case qxcss_border_width: return BorderOfSides(d, kWidth);
       case qxcss_border_left: return Border(d, BlLeft, kWhole);
       case qxcss_border_left_style: return Border(d, BlLeft, kKind);
       case qxcss_border_left_color: return Border(d, BlLeft, kColour);
@@ -269,11 +296,15 @@ class StyleFilling {
     if (const int twips = d.GetTwipValue(0, kNoLength); twips != kNoLength) Set(code, twips);
   }
 
-  // The codes go with the clock from the top.
-  void Box(const Declaration& d, std::array<uint8_t, 4> codes) {
+  // Which of the values is that of a side. These go with the clock from the top.
+  static int ValueOfSide(const Declaration& d, int side) {
     constexpr int kValueOfSide[4][4] = {{0, 0, 0, 0}, {0, 1, 0, 1}, {0, 1, 2, 1}, {0, 1, 2, 3}};
+    return kValueOfSide[std::min(d.AtomCount(), 4) - 1][side];
+  }
+
+  void Box(const Declaration& d, std::array<uint8_t, 4> codes) {
     for (int side = 0; side < 4; ++side) {
-      const int twips = d.GetTwipValue(kValueOfSide[std::min(d.AtomCount(), 4) - 1][side], kNoLength);
+      const int twips = d.GetTwipValue(ValueOfSide(d, side), kNoLength);
       if (twips != kNoLength) Set(codes[side], std::max(twips, kLeastBoxLength));
     }
   }
@@ -307,14 +338,19 @@ class StyleFilling {
            std::ranges::any_of(d.Atoms(), zero);
   }
 
+  void BorderOfSides(const Declaration& d, int aspect) {
+    if (d.AtomCount() == 1) return Border(d, BLBox, aspect);
+    constexpr TOneBorderType kSides[] = {BlTop, BlRight, BLBottom, BlLeft};
+    for (int side = 0; side < 4; ++side) Border(d.WithOnly(ValueOfSide(d, side)), kSides[side], aspect);
+  }
+
   void Border(const Declaration& d, TOneBorderType side, int aspects) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     const int sides = side == BLBox ? kOuterBorderFlags : codes.flag;
     if (const Colour colour = NamedColourIn(d); (aspects & kColour) && colour != kNoColour)
       style_.ASetColor(codes.colour, colour);
     if (aspects == kColour) return;
-    // Of several values for the four sides only the first line is taken.
-    if (SaysNoLine(d) && (side != BLBox || d.AtomCount() == 1)) return DrawSides(sides, false);
+    if (SaysNoLine(d)) return DrawSides(sides, false);
     if (aspects & kKind) {
       if (!d.HasValue(u"inherit")) Set(codes.type, KeywordIn(d, kBorderKinds).value_or(kLineSingle));
       DrawSides(sides & ~(aspects == kKind ? droppedSides_ : 0), true);
@@ -356,6 +392,7 @@ class StyleFilling {
   TQXRTFProps& props_;
   TQXTextStyle& style_;
   TParagraph* par_;  // the style, when it is one of a text
+  const bool unknownGround_;
   int drawnSides_ = 0, droppedSides_ = 0;
 };
 
@@ -413,6 +450,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
     if (const Colour colour = d.GetColorValue(kNoColour); colour != kNoColour)
       attributes.Set(code, QXStoredColour(&props, code, colour));
   };
+  const bool unknownGround = HasUnknownGround(rule);
   for (const Declaration& d : rule.Elements()) {
     switch (d.CSS()) {
       case qxcss_font:
@@ -420,7 +458,9 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
       case qxcss_font_size:
         ReadFont(d, props, true, [&](uint8_t code, int value) { attributes.Set(code, value); });
         break;
-      case qxcss_color: setColour(attr::CharColor, d); break;
+      case qxcss_color:
+        if (!unknownGround || !IsLight(d.GetColorValue(kNoColour))) setColour(attr::CharColor, d);
+        break;
       case qxcss_background:
       case qxcss_background_color:
         if (IsCharStyle) setColour(attr::CharBGColor, d);

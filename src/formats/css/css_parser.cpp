@@ -30,7 +30,6 @@ size_t BehindQuoted(std::u16string_view text, size_t at) {
 }
 
 size_t BehindComment(std::u16string_view text, size_t at) {
-  if (text[at + 1] == u'/') return std::min(text.find(u'\n', at), text.size());
   const size_t end = text.find(u"*/", at + 2);
   return end == kNowhere ? text.size() : end + 2;
 }
@@ -50,13 +49,8 @@ size_t BehindPiece(std::u16string_view text, size_t at) {
   return IsQuote(text[at]) ? BehindQuoted(text, at) : text[at] == u'(' ? BehindBrackets(text, at) : at + 1;
 }
 
-bool IsAtBlockComment(std::u16string_view text, size_t at) {
-  return text.substr(at).starts_with(u"/*");
-}
-
 bool IsAtComment(std::u16string_view text, size_t at) {
-  return IsAtBlockComment(text, at) ||
-         (text.substr(at).starts_with(u"//") && (at == 0 || text[at - 1] != u':'));
+  return text.substr(at).starts_with(u"/*");
 }
 
 TQXCSSName PropertyOfName(std::u16string_view name) {
@@ -94,9 +88,7 @@ std::u16string WithoutAtRules(std::u16string_view sheet) {
   int depth = 0, droppedDepth = 0;  // braces of kept rules, and of a dropped at-rule
   for (size_t at = 0, end; at < sheet.size(); at = end) {
     const char16_t c = sheet[at];
-    end = IsAtBlockComment(sheet, at) ? BehindComment(sheet, at)
-          : IsQuote(c)                ? BehindQuoted(sheet, at)
-                                      : at + 1;
+    end = IsAtComment(sheet, at) ? BehindComment(sheet, at) : IsQuote(c) ? BehindQuoted(sheet, at) : at + 1;
     if (droppedDepth > 0) {
       droppedDepth += (c == u'{') - (c == u'}');
     } else if (c == u'@' && depth == 0) {
@@ -181,6 +173,12 @@ bool TQXCSSParserStyleElement::HasValue(std::u16string_view word) const {
   return std::ranges::any_of(atoms_, [word](const TQXCSSParserAtom& atom) { return atom.Is(word); });
 }
 
+TQXCSSParserStyleElement TQXCSSParserStyleElement::WithOnly(int atomNr) const {
+  TQXCSSParserStyleElement single = *this;
+  single.atoms_ = {atoms_.at(atomNr)};
+  return single;
+}
+
 // ---- Rules
 
 void TQXCSSParserStyle::SetAsString(std::u16string_view declarations) {
@@ -201,7 +199,7 @@ void TQXCSSParserStyle::SetAsString(std::u16string_view declarations) {
   };
   for (size_t at = 0, end; at < text.size(); at = end) {
     const char16_t c = text[at];
-    const bool comment = c == u'/' && IsAtComment(text, at);
+    const bool comment = IsAtComment(text, at);
     end = comment ? BehindComment(text, at) : BehindPiece(text, at);
     if (comment) {
       if (declaration.empty()) elements_.emplace_back(qxCommentA).SetAsString(text.substr(at, end - at));

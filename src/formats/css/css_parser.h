@@ -48,6 +48,7 @@ class TQXCSSParserStyleElement {
   Colour GetColorValue(Colour defaultValue) const;
   bool IsEqualTo(std::u16string_view word) const { return !atoms_.empty() && atoms_[0].Is(word); }
   bool HasValue(std::u16string_view word) const;  // any of them
+  TQXCSSParserStyleElement WithOnly(int atomNr) const;
 
  private:
   TQXCSSParserItemType typ_;

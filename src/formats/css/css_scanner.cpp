@@ -80,7 +80,7 @@ class SheetScanner {
       } else if (IsAt(u"/*")) {
         position_ = BlockCommentEnd();
         continue;
-      } else if (IsAtLineComment(openBrackets)) {
+      } else if (part == &selectors && IsAtLineComment(openBrackets)) {
         position_ = LineCommentEnd();
         continue;
       } else if (c == u'}' && part == &body) {

@@ -70,18 +70,6 @@ std::u16string Unquoted(std::u16string_view rest, bool withEscapes) {
   return text;
 }
 
-std::u16string HexOfRgb(std::u16string_view rest) {
-  std::string hex = "#";
-  for (int channel = 0; channel < 3; ++channel) {
-    while (!rest.empty() && (IsBlank(rest[0]) || rest[0] == u',')) rest.remove_prefix(1);
-    int value = 0;
-    for (; !rest.empty() && IsDecimalDigit(rest[0]); rest.remove_prefix(1))
-      value = std::min(value * 10 + (rest[0] - u'0'), 255);
-    hex += IntToHex(value, 2);
-  }
-  return FromUtf8(hex);
-}
-
 void ReadNumber(std::u16string_view rest, TQXCSSParserAtom& atom) {
   constexpr double kLargest = 1e12;
   bool negative = false, hasDigits = false;
@@ -107,6 +95,22 @@ void ReadNumber(std::u16string_view rest, TQXCSSParserAtom& atom) {
     if (StartsWithText(rest, unit.name)) atom.Typ = unit.type;
 }
 
+// Of a fourth number, how much the colour covers, only 0 counts: nothing is seen of it.
+std::u16string HexOfRgb(std::u16string_view rest) {
+  std::string hex = "#";
+  for (int channel = 0; channel < 4; ++channel) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(u" \t\r\n,/"), rest.size()));
+    const std::u16string_view number = rest.substr(0, rest.find_first_of(u" \t\r\n,/)"));
+    rest.remove_prefix(number.size());
+    TQXCSSParserAtom atom;
+    ReadNumber(number, atom);
+    if (channel == 3) return atom.Typ != qx_EmptyValue && atom.fValue <= 0 ? u"transparent" : FromUtf8(hex);
+    const double share = atom.Typ == qx_PHValue ? atom.fValue * 255 / 100 : atom.fValue;
+    hex += IntToHex(Round(std::clamp(share, 0.0, 255.0)), 2);
+  }
+  return {};
+}
+
 std::u16string GeneralNumber(double value) {
   return FromUtf8(FormatGeneral(value, 15));
 }
@@ -125,9 +129,9 @@ TQXCSSParserAtom::TQXCSSParserAtom(std::u16string_view css) {
     const size_t end = css.rfind(u')');
     // A backslash in an address separates folders.
     if (end != css.npos) sValue = Unquoted(Trim(css.substr(4, end - 4)), false);
-  } else if (StartsWithText(css, u"rgb(")) {
+  } else if (StartsWithText(css, u"rgb(") || StartsWithText(css, u"rgba(")) {
     Typ = qx_nameValue;
-    sValue = HexOfRgb(css.substr(4));
+    sValue = HexOfRgb(css.substr(css.find(u'(') + 1));
   } else if ((first >= u'a' && first <= u'z') || first == u'#' || first == u'$' || first > 0x7F) {
     Typ = qx_nameValue;
     sValue = css;

@@ -2,6 +2,7 @@
 // its parameters, its style attribute.
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "formats/html/reading.h"
 #include "platform/http/download.h"
@@ -235,19 +236,21 @@ const TQXTextStyle* Reading::TemplateOf(const std::u16string& element) {
 
 void Reading::ApplyNamedStyle(const Tag& tag, TQXTextStyle& style) {
   const std::u16string& element = tag.LowercaseName();
-  const bool isHeading = element.size() == 2 && element[0] == u'h';
+  const bool isHeading = element.size() == 2 && element[0] == u'h', isText = element == u"p";
   const bool hasRule = ApplyRules(tag, style);
-  const TQXTextStyle* look = hasRule && !isHeading ? nullptr : TemplateOf(element);
-  if (!look) return;
-  // A heading that a rule only colours is still large and bold.
-  if (hasRule) return Underlay(*look, style);
-  style.Assign(look);
-  if (element != u"p" || document_.OnRequestStyleEvent) return;
-  // The standard look of a paragraph gives way to what the page says around it.
-  const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-  for (uint8_t code : {attr::CharFontSize, attr::IndentLeft, attr::IndentRight})
-    if (around && OwnOrOfStyle(*around, code)) style.ADel(code);
-  if (bodyHasFontSize_) style.ADel(attr::CharFontSize);
+  const TQXTextStyle* standard = hasRule && !isHeading && !isText ? nullptr : TemplateOf(element);
+  if (!standard) return;
+  TQXTextStyle look(&props_);
+  look.Assign(standard);
+  if (isText && !document_.OnRequestStyleEvent) {
+    // The standard look of a paragraph gives way to what the page says around it.
+    const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+    for (uint8_t code : {attr::CharFontSize, attr::IndentLeft, attr::IndentRight})
+      if (around && OwnOrOfStyle(*around, code)) look.ADel(code);
+    if (bodyHasFontSize_) look.ADel(attr::CharFontSize);
+  }
+  // A heading that a rule only colours is still large and bold, and paragraphs keep their distance.
+  hasRule ? Underlay(look, style) : style.Assign(&look);
 }
 
 // ---- Style sheets
@@ -276,10 +279,20 @@ void Reading::ApplyToBody(const TQXCSSParserStyle& rule) {
   TQXTextStyle body(&props_);
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
-    if (const std::optional<int> value = body.AGet(code))
+    if (const std::optional<int> value = code == attr::CharBGColor ? std::nullopt : body.AGet(code))
       document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
   bodyColour_ = body.AGetDef(attr::CharColor, bodyColour_);
   bodyHasFontSize_ |= body.AHasAttrib(attr::CharFontSize);
+  ApplyGroundOfBody(body);
+}
+
+// It lies behind all blocks, as that of a division does.
+void Reading::ApplyGroundOfBody(const TQXTextStyle& body) {
+  if (!body.AHasAttrib(attr::BGColor) || !flow_.tables.empty()) return;
+  if (!hasBodyBlock_ && !flow_.blockStyles.empty()) return;
+  if (!std::exchange(hasBodyBlock_, true))
+    flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_), false});
+  flow_.blockStyles.front().style->AMerge(&body, true, attr::BGColor, attr::ShadingValue);
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {

@@ -10,7 +10,8 @@
 namespace vexa::html {
 namespace {
 
-constexpr int kListIndent = 360;  // twips
+constexpr int kListIndent = 360;   // twips
+constexpr int kQuoteIndent = 600;  // twips, on both sides
 constexpr int kMostListIndents = 20;
 constexpr int kLargestListStart = 1'000'000;
 
@@ -63,9 +64,12 @@ void Reading::EnsureParagraph() {
     const bool intoCell =
         flow_.text && flow_.text == flow_.container && flow_.unused && (!around || around->plain);
     flow_.ended = false;
-    if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par && around) {
-      par->TQXTextStyle::Assign(around->style.get());
-      par->SetStyleNr(around->style->Style());
+    if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par) {
+      if (around) {
+        par->TQXTextStyle::Assign(around->style.get());
+        par->SetStyleNr(around->style->Style());
+      }
+      IndentInItem(*par);
     }
   }
   if (flow_.unused && std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
@@ -108,12 +112,25 @@ bool Reading::InEmptyItem() const {
   return flow_.text && flow_.unused && !flow_.ended && flow_.text->ParagraphType() == qxIsHTML_LI;
 }
 
+// What follows in an item behind its first paragraph or a list of its own stands below its text.
+void Reading::IndentInItem(TQXTextStyle& par) const {
+  if (flow_.lists.empty() || flow_.lists.back().itemTables != flow_.tables.size()) return;
+  const int indent = flow_.lists.back().itemIndent;
+  if (indent > 0 && par.AGetDefInherited(attr::IndentLeft, 0) <= 0) par.ASet(attr::IndentLeft, indent);
+}
+
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   auto style = std::make_unique<TQXTextStyle>(&props_);
   ApplyNamedStyle(tag, *style);
   ReadStdAttributes(tag, *style);
   if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
+  if (tag.NameEqual(u"blockquote"))
+    for (const uint8_t side : {attr::IndentLeft, attr::IndentRight})
+      if (!style->GiverOf({side})) {
+        const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+        style->ASet(side, kQuoteIndent + (around ? around->style->AGetDefInherited(side, 0) : 0));
+      }
 
   // Breaks belong to the division as a whole and not to each of its paragraphs.
   const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
@@ -164,11 +181,13 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (element == Element::Item) MakeItem(par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
+  if (element != Element::Item && !divTree_) IndentInItem(par);
   open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kPageBreakAfter) != 0;
   Enter(par, open);
 }
 
 void Reading::CloseParagraph(const OpenTag& open) {
+  if (open.info.element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = 0;
   // An empty paragraph is not laid out, and so cannot break the page itself.
   if (open.breaksPageAfter && flow_.text && flow_.unused) {
     flow_.text->ADel(attr::ParFlags);
@@ -181,8 +200,13 @@ void Reading::MakeItem(TParagraph& par) {
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents);
   if (par.AGetDef(attr::IndentLeft, 0) == 0) par.ASet(attr::IndentLeft, depth * kListIndent);
   par.ASet(attr::IndentFirst, -kListIndent);
-  if (flow_.lists.empty()) return;
+  if (flow_.lists.empty()) {  // no tag opened a list around it
+    par.ASet(attr::NumberStyle, NewList(qx_bullet).numberStyle);
+    return;
+  }
   OpenList& list = flow_.lists.back();
+  list.itemIndent = par.AGetDef(attr::IndentLeft, 0);
+  list.itemTables = flow_.tables.size();
   par.ASet(attr::NumberStyle, list.numberStyle);
   if (list.level == 0) return;
   par.ASet(attr::NumberLevel, list.level);
@@ -190,15 +214,17 @@ void Reading::MakeItem(TParagraph& par) {
   if (!std::exchange(list.hasItems, true)) par.ASet(attr::NumberStart, list.start);
 }
 
-void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
-  const bool numbered = tag.NameEqual(u"ol");
-  const TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
+OpenList Reading::NewList(TQXNumberStyle kind) {
   const std::u16string bulletFont = QXBulletFont();
   NumberStyleRequest request{.kind = kind, .textA = u")", .indent = kListIndent};
   if (kind == qx_bullet || kind == qx_circle)
     request = {.kind = kind, .textB = {&QXBulletChar, 1}, .font = bulletFont, .indent = kListIndent};
+  return {.numberStyle = props_.NumberStyles().AddNumberStyle(request)};
+}
 
-  OpenList list{.numberStyle = props_.NumberStyles().AddNumberStyle(request)};
+void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
+  const bool numbered = tag.NameEqual(u"ol");
+  OpenList list = NewList(numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet);
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
   list.start = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
@@ -215,20 +241,33 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   flow_.text = nullptr;
 }
 
-void Reading::OpenPre() {
+void Reading::OpenPre(const Tag& tag, OpenTag& open) {
+  TQXTextStyle own(&props_);
+  ApplyNamedStyle(tag, own);
+  ReadStdAttributes(tag, own);
   ++preDepth_;
-  EndBlock();
+  divTree_ ? EndBlock() : OpenDivision(tag, open);
   attr_.Clear();
-  attr_.SetFontName(u"Courier New");
-  attr_.SetFontSize(10);
+  if (!own.GiverOf({attr::CharFont})) attr_.SetFontName(u"Courier New");
+  if (!own.GiverOf({attr::CharFontSize})) attr_.SetFontSize(10);
   // A line end right behind the tag is no line of the text.
   for (std::string_view lineEnd : {"\r", "\n"})
     if (reader_.Rest().starts_with(lineEnd)) reader_.SkipBytes(1);
 }
 
+void Reading::ClosePre(const OpenTag& open) {
+  --preDepth_;
+  attr_.Clear();
+  divTree_ ? EndBlock() : CloseDivision(open);
+}
+
 bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   // Code inside a paragraph that has begun stays in its line.
   if (tag.NameEqual(u"code") && flow_.text && !flow_.ended) return false;
+  if (tag.NameEqual(u"blockquote") && !divTree_) {
+    OpenDivision(tag, open);
+    return true;
+  }
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
   if (!flow_.blockStyles.empty()) InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);

@@ -25,6 +25,7 @@ enum class Element : uint8_t {
   PageNumber, PageCount, PageReference, PageBreak, Page, Section,          // pages
 };
 // clang-format on
+constexpr Element kFirstBodyElement = Element::Division;
 constexpr size_t kElementCount = static_cast<size_t>(Element::Section) + 1;
 
 struct ElementInfo {
@@ -41,6 +42,7 @@ struct OpenTag {
   bool acted = false;  // an opening that was ignored has no closing either
   bool closed = false;
   bool breaksPageAfter = false;
+  bool hasLook = false;  // of a character style: it changed more than that
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text

@@ -25,6 +25,7 @@ struct ReadOptions {
   bool useBBCodes = false;
   bool useCR = false, use2CR = false;  // one carriage return, or two in a row, end a paragraph
   bool ignoreHTML = false;             // "<" is text
+  bool keepText = false;               // a plain text: so are "&", blanks and line ends
   bool doNotSetHTMLParState = false;   // empty paragraphs are not hidden
   bool spanObjects = false;            // spans become pairs of objects in place of character attributes
   bool ignoreSpan = false, ignoreEmptySpan = false;

@@ -231,10 +231,12 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   // The formatter would put the natural size in place of one that is in proportion to it.
   if (known ? !width && !height : !width || !height) image.Include(qxobjSizeToContents);
   if (!width && !height) width = known ? natural.cx : kUnknownImageSize;
-  if (!width) width = known ? MulDiv(natural.cx, *height, natural.cy) : 0;
-  if (!height && known) height = MulDiv(natural.cy, *width, natural.cx);
+  if (!width) width = known ? MulDiv(natural.cx, *height, natural.cy) : std::min(*height, TextWidth(page));
+  // What stands for a missing picture is a square.
+  if (!height) height = known ? MulDiv(natural.cy, *width, natural.cx) : std::min(*width, TextWidth(page));
+  if (!known) *width = std::min(*width, TextWidth(page));
   image.SetWidth(WithinBounds(*width));
-  image.SetHeight(WithinBounds(height.value_or(tag.HasParam(u"width") ? 0 : kUnknownImageSize)));
+  image.SetHeight(WithinBounds(*height));
 }
 
 // ---- Rules, tabs and pages

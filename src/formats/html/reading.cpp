@@ -32,7 +32,8 @@ Reading::Reading(TQXHTMLReader& reader)
       props_(reader.RTFProps()),
       attr_(reader.Attr()),
       options_(reader.htmlOpt),
-      divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)) {}
+      divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)),
+      preDepth_(reader.htmlOpt.keepText) {}
 
 void Reading::Run() {
   Begin();
@@ -40,7 +41,7 @@ void Reading::Run() {
     const char c = reader_.Rest()[0];
     if (c == '<' && !options_.ignoreHTML)
       ReadTag();
-    else if (c == '&')
+    else if (c == '&' && !options_.keepText)
       ReadEntity();
     else if (c == '[' && options_.useBBCodes)
       ReadBBCode();
@@ -131,7 +132,7 @@ void Reading::ReadEntity() {
   } else if (code == u'\u00AD') {
     reader_.lastWasHyphen_ = true;
   } else if (code < ' ' && code != '\t' && code != '\n') {
-    pendingSpace_ = true;
+    ExpectSpace();
   } else if (PrepareContent()) {
     reader_.PrintUnicodeEntity(code);
   }
@@ -183,6 +184,7 @@ bool Reading::DropsText() const {
 }
 
 void Reading::ExpectText() {
+  if (readingHead_ && !captured_) LeaveHead();
   LeaveImplicitTable();
   if (!captured_) AdmitStrayContent();
 }
@@ -214,7 +216,7 @@ void Reading::WhiteSpace(char16_t c) {
     if (c == u' ' || c == u'\t') Print({&c, 1});
     return;
   }
-  pendingSpace_ = true;
+  ExpectSpace();
   if (c != u'\n') returnsInARow_ = c == u'\r' ? returnsInARow_ + 1 : 0;
   if (c != u'\r' || inBBCodeBlock_ || !(options_.useCR || (options_.use2CR && returnsInARow_ > 1))) return;
   returnsInARow_ = 0;
@@ -237,10 +239,19 @@ bool Reading::PrepareContent() {
   return true;
 }
 
+// It looks as the text around it, and not as what follows when it is printed.
+void Reading::ExpectSpace() {
+  if (!std::exchange(pendingSpace_, true)) spaceAttr_ = attr_.CA();
+}
+
 void Reading::PrintPendingSpace() {
   if (!std::exchange(pendingSpace_, false) || !std::exchange(flow_.lineHasText, false)) return;
   reader_.currentParagraph_ = flow_.text;
+  const TQXCharAttr now = attr_.CA();
+  const bool differs = now != spaceAttr_;
+  if (differs) attr_.SetCA(spaceAttr_);
   reader_.PrintChar(u' ');
+  if (differs) attr_.SetCA(now);
 }
 
 }  // namespace vexa::html

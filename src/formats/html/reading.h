@@ -19,6 +19,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::html {
@@ -66,6 +67,9 @@ struct OpenList {
   int numberedDepth = 0;
   int start = 1;
   bool hasItems = false;
+  // Of the open item, for what else it holds: its indent, and how many tables it stands in.
+  int itemIndent = 0;
+  size_t itemTables = 0;
 };
 
 // Where text goes: the body, or a text box.
@@ -106,6 +110,7 @@ class Reading {
   void WhiteSpace(char16_t c);
   void Print(std::u16string_view text);
   bool PrepareContent();  // false where nothing can be shown
+  void ExpectSpace();
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)
@@ -120,9 +125,10 @@ class Reading {
   void LeaveHead();
   void ReadMeta(const Tag& tag);
   void SetVariable(std::u16string_view name, std::u16string_view text);
-  void OpenCharStyle(TOneWrtStyle style);
+  void OpenCharStyle(const Tag& tag, OpenTag& open);
   void CloseCharStyle(const OpenTag& open);
   void OpenFont(const Tag& tag);
+  void ApplyToCharacters(const Tag& tag, TQXCharAttr& look);
   bool IgnoresSpans() const;
   bool SpansAreObjects() const;
 
@@ -135,13 +141,16 @@ class Reading {
   void Enter(TParagraph& par, OpenTag& open);
   void Leave(const OpenTag& open);
   bool InEmptyItem() const;
+  void IndentInItem(TQXTextStyle& par) const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
+  OpenList NewList(TQXNumberStyle kind);
   void MakeItem(TParagraph& par);
   void OpenListTag(const Tag& tag, OpenTag& open);
-  void OpenPre();
+  void OpenPre(const Tag& tag, OpenTag& open);
+  void ClosePre(const OpenTag& open);
   bool OpenQuote(const Tag& tag, OpenTag& open);
   void LineBreak();
 
@@ -166,6 +175,7 @@ class Reading {
   TParagraph* AppendSpanCell();
   void AddRowSpanCells();
   void AddColSpanCells(TParagraph& first);
+  void FillShortRows();
   void Repaired(std::u16string_view message);
 
   // ---- Attributes and style sheets (attributes.cpp)
@@ -182,6 +192,7 @@ class Reading {
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyStyleSheet(std::u16string_view css);
   void ApplyToBody(const TQXCSSParserStyle& rule);
+  void ApplyGroundOfBody(const TQXTextStyle& body);
   void LoadLinkedStyleSheet(const Tag& tag);
 
   // ---- Objects and pages (objects.cpp)
@@ -211,6 +222,7 @@ class Reading {
   const ReadOptions& options_;
   const bool divTree_;
 
+  int preDepth_;  // how many elements keep blanks and line ends
   Flow flow_;
   std::vector<Flow> outerFlows_;
   OpenTags open_;
@@ -218,13 +230,14 @@ class Reading {
   bool charsetIsFixed_ = false;
   bool bodyHasFontSize_ = false;
   int bodyColour_ = 0;
+  bool hasBodyBlock_ = false;  // the first block style is that of the body
   bool pendingSpace_ = false;
+  TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
   bool ignoreText_ = false;
   bool readingHead_ = false;
   bool waitForFragment_ = false;
   bool inBBCodeBlock_ = false;
-  int preDepth_ = 0;
   int returnsInARow_ = 0;
   int64_t spanCellsLeft_ = 0;
   std::u16string skipUntil_;                // every tag is dropped until this one closes

@@ -148,7 +148,12 @@ void Reading::OpenTable(const Tag& tag) {
   ReadStdAttributes(tag, *def.table, true);
   if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
-  if (around) InheritFrom(*around->style, *def.table, Inherit::Characters);
+  if (!around) return;
+  InheritFrom(*around->style, *def.table, Inherit::Characters);
+  // Light text needs the dark ground of the block around the table.
+  const TQXTextStyle* ground = around->style->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue});
+  if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
+    def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -162,6 +167,8 @@ void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
     if (!tag.HasParam(name) || pixels < 0) return;
     for (uint8_t code : codes) table.ASet(code, TwipsOfPixels(pixels));
   };
+  if (const std::u16string colour = Param(tag, u"bordercolor"); !colour.empty())
+    table.ASetColorString(attr::BorderColor, colour);
   table.ASet(attr::PaddingAll, kStandardPadding);
   setPixels(u"cellspacing", {attr::paresE});
   setPixels(u"cellpadding", {attr::paresD, attr::PaddingAll});
@@ -200,6 +207,7 @@ void Reading::CloseTable() {
 
 void Reading::EndTable() {
   EndRow();
+  FillShortRows();
   TParagraph* table = Table()->table;
   flow_.container = Table()->outerContainer;
   flow_.tables.pop_back();
@@ -281,7 +289,11 @@ void Reading::OpenCell(const Tag& tag) {
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
   ApplyNamedStyle(tag, cell);
-  if (def.hasBorder) cell.ASet(attr::BorderFlags, kOuterBorderFlags);
+  if (def.hasBorder) {
+    cell.ASet(attr::BorderFlags, kOuterBorderFlags);
+    if (const std::optional<int> colour = def.table->AGet(attr::BorderColor); colour && *colour != 0)
+      cell.ASet(attr::BorderColor, *colour);
+  }
 
   if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {
     def.colSpan = std::clamp(tag.ParamValue(u"colspan", 1), 1, kMostSpannedColumns - column) - 1;
@@ -319,6 +331,23 @@ TParagraph* Reading::AppendSpanCell() {
   TParagraph& cell = AppendParagraph(Table()->row);
   cell.Include(paprIsTable);
   return &cell;
+}
+
+// Each row is laid out by itself, so columns only line up in rows of the same number of cells.
+void Reading::FillShortRows() {
+  TParagraph* table = Table()->table;
+  int columns = 0;
+  for (const TParagraph* row = table ? table->ChildPar() : nullptr; row; row = row->NextPar())
+    columns = std::max(columns, row->ChildrenCount());
+  for (TParagraph* row = table ? table->ChildPar() : nullptr; row; row = row->NextPar()) {
+    Table()->row = row;
+    while (row->ChildrenCount() < columns) {
+      TParagraph* cell = AppendSpanCell();
+      if (!cell) break;
+      TakeWidthFromAbove(*cell);
+    }
+  }
+  Table()->row = nullptr;
 }
 
 void Reading::AddRowSpanCells() {

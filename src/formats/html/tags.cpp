@@ -28,6 +28,9 @@ void Reading::Dispatch(Tag& read) {
   if (document_.OnEvaluateXMLTag) info = ElementOfName(tag->LowercaseName());
   if (info.element == TableBody) return;
   if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
+  if (readingHead_ && tag->Typ() != qxXMLClosingTag &&
+      (info.element == Body || info.element >= kFirstBodyElement))
+    LeaveHead();
 
   if ((info.element == Image || info.element == MergeField) && tag->Typ() != qxXMLClosingTag)
     AdmitStrayContent();
@@ -65,25 +68,23 @@ void Reading::CloseImplied(Element opening) {
   switch (opening) {
     case Division:
     case Paragraph:
-      if (InEmptyItem()) break;
-      [[fallthrough]];
     case Item:
-      closeInside({Paragraph}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
-      closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
+      if (opening != Item && InEmptyItem()) break;
+      closeInside({Paragraph}, {Item, Row, Cell, List, Division, Element::Table, TextBox, Quote});
+      if (opening == Item) closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
       break;
     case Row: closeInside({Row}, {Element::Table, TextBox}); [[fallthrough]];
     case Cell: closeInside({Cell, Caption}, {Element::Table, TextBox}); break;
     case Caption:
     case Element::Table: closeInside({Caption}, {Element::Table, TextBox}); break;
-    case Body:
-    case List: break;
-    default: return;
+    default: break;
   }
-  if (readingHead_) LeaveHead();
 }
 
+// Many heads are not closed, or opened twice.
 void Reading::LeaveHead() {
-  CloseFrom(std::max(open_.Innermost({Head}), 0));
+  if (const int head = open_.Innermost({Head}); head != OpenTags::kNone) CloseFrom(head);
+  readingHead_ = false;
 }
 
 void Reading::CloseByName(const Tag& tag, Element element) {
@@ -163,7 +164,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Paragraph:
     case Item: OpenParagraph(tag, open); return true;
     case List: OpenListTag(tag, open); return true;
-    case Pre: OpenPre(); return true;
+    case Pre: OpenPre(tag, open); return true;
     case Quote: return OpenQuote(tag, open);
     // Nothing of their look is read, but their words do not run into those around them.
     case Section:
@@ -175,7 +176,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Row: OpenRow(tag); return true;
     case Cell: OpenCell(tag); return true;
 
-    case CharStyle: OpenCharStyle(open.info.style); return true;
+    case CharStyle: OpenCharStyle(tag, open); return true;
     case Span:
       if (IgnoresSpans()) return false;
       if (SpansAreObjects()) return (open.object = OpenSpanObject(tag));
@@ -207,13 +208,10 @@ void Reading::Close(const OpenTag& open) {
     case Paragraph:
     case Item: return CloseParagraph(open);
     case List: flow_.lists.pop_back(); return Leave(open);
-    case Pre:
-      --preDepth_;
-      attr_.Clear();
-      return EndBlock();
+    case Pre: return ClosePre(open);
     case Quote:
-      if (divTree_ || open.name == u"blockquote") Leave(open);
-      return;
+      if (divTree_) return Leave(open);
+      return open.name == u"blockquote" ? CloseDivision(open) : void();
     case Section:
     case OtherBlock: return EndBlock();
     case Element::Table: return CloseTable();
@@ -260,21 +258,28 @@ int PointsOfFontSize(const Tag& tag) {
   constexpr int kPoints[] = {8, 10, 12, 14, 18, 24, 36};
   const std::u16string size = tag.ParamString(u"size");
   if (const size_t unit = size.find(u"pt"); unit != size.npos) return StrToIntDef(size.substr(0, unit), 0);
-  const int step = tag.ParamValue(u"size", 0);
+  constexpr int kNormalStep = 3;
+  int step = tag.ParamValue(u"size", 0);
+  if (size.starts_with(u'+') || size.starts_with(u'-'))
+    step = std::clamp<int>(kNormalStep + step, 1, std::ssize(kPoints));
   return step >= 1 && step <= std::ssize(kPoints) ? kPoints[step - 1] : 0;
 }
 
 }  // namespace
 
-void Reading::OpenCharStyle(TOneWrtStyle style) {
+void Reading::OpenCharStyle(const Tag& tag, OpenTag& open) {
   PrintPendingSpace();
   TQXCharAttr now = attr_.CA();
-  now.DecideStyles(WithRival(style), {style});
+  now.DecideStyles(WithRival(open.info.style), {open.info.style});
+  const TQXCharAttr plain = now;
+  ApplyToCharacters(tag, now);
+  open.hasLook = now != plain;
   attr_.SetCA(now);
 }
 
 // The style is again what it was outside: bold text in a heading does not end the heading's own weight.
 void Reading::CloseCharStyle(const OpenTag& open) {
+  if (open.hasLook) return attr_.SetCA(open.savedAttr);
   const WrtStyle styles = WithRival(open.info.style);
   TQXCharAttr now = attr_.CA();
   const WrtStyle mask = (now.StyleMask() - styles) | (open.savedAttr.StyleMask() & styles);
@@ -285,20 +290,23 @@ void Reading::CloseCharStyle(const OpenTag& open) {
   attr_.SetCA(now);
 }
 
+// What rules and the style attribute say.
+void Reading::ApplyToCharacters(const Tag& tag, TQXCharAttr& look) {
+  const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
+  for (auto named = styles.rbegin(); named != styles.rend(); ++named) {
+    const TQXTextStyle& rule = (*named)->TextStyle();
+    rule.AGetCharProps(look);
+    TQXTextStyle characters(&props_);
+    AddCharactersOfRule(rule, characters);
+    if (const auto colour = characters.AGet(attr::CharBGColor)) look.Set(attr::CharBGColor, *colour);
+  }
+  TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, look);
+}
+
 void Reading::OpenFont(const Tag& tag) {
   PrintPendingSpace();
   TQXCharAttr now = attr_.CA();
-  if (tag.HasParam(u"class")) {
-    const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
-    for (auto named = styles.rbegin(); named != styles.rend(); ++named) {
-      const TQXTextStyle& rule = (*named)->TextStyle();
-      rule.AGetCharProps(now);
-      TQXTextStyle characters(&props_);
-      AddCharactersOfRule(rule, characters);
-      if (const auto colour = characters.AGet(attr::CharBGColor)) now.Set(attr::CharBGColor, *colour);
-    }
-  }
-  TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, now);
+  ApplyToCharacters(tag, now);
   attr_.SetCA(now);
   if (const int points = PointsOfFontSize(tag); points > 0) attr_.SetFontSize(static_cast<float>(points));
   if (tag.HasParam(u"color")) attr_.SetColorString(Param(tag, u"color"));

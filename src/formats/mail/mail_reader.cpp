@@ -19,16 +19,6 @@ std::string ExtensionOfPart(const TMimePart& part) {
   return ToUtf8(extension.substr(extension.starts_with(u'.')));
 }
 
-// The reader ends a paragraph at a carriage return.
-std::string WithCarriageReturns(std::string_view text) {
-  std::string lines;
-  for (char c : text) {
-    if (c == '\n' && !lines.ends_with('\r')) lines += '\r';
-    lines += c;
-  }
-  return lines;
-}
-
 }  // namespace
 
 bool TQXMimeReader::UseForContents(std::string_view firstBytes) {
@@ -52,8 +42,8 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
 
   UseCharsetOf(*part);
   opt.useImageElements = part == texts.html;
-  if (part == texts.plain) htmlOpt.ignoreHTML = htmlOpt.useCR = true;
-  copyOfBodyData = std::make_unique<TMemoryStream>(texts.html ? part->data : WithCarriageReturns(part->data));
+  if (part == texts.plain) htmlOpt.ignoreHTML = htmlOpt.keepText = true;
+  copyOfBodyData = std::make_unique<TMemoryStream>(part->data);
   TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
   copyOfBodyData->SetPosition(0);
   SetInputStream(stream);

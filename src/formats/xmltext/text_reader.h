@@ -35,6 +35,13 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     std::u16string element;
     TQXTextObj* object;  // nullptr outside paragraphs
   };
+  struct List {
+    int style = 0;
+    bool numbered = false;
+    int items = 0;
+    bool counts = false;     // the layout goes on from the item before
+    bool setsNumber = true;  // so the open item has to say which it is
+  };
   // The body or a footnote.
   struct Flow {
     TQXRTFDataBlock* block = nullptr;
@@ -43,7 +50,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     TParagraph* lastText = nullptr;  // takes closing halves when that has ended
     std::vector<OpenObject> openObjects = {};
     TQXTextObj* field = nullptr;
-    std::vector<int> lists = {};  // their numbering styles
+    std::vector<List> lists = {};
     bool pendingListItem = false;
     uint32_t charAttr = 0;  // while a footnote is read
   };
@@ -87,6 +94,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
   void OpenItem(const Tag& tag, std::u16string_view name);
   void OpenList(const Tag& tag, Element element);
   void OpenListItem();
+  void ApplyNumbering(TParagraph& par) const;
   void OpenTable(const Tag& tag);
   void OpenRow(const Tag& tag);
   void OpenCell(const Tag& tag);

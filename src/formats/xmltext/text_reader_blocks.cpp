@@ -29,13 +29,15 @@ TQXNumberStyle NumberingOfType(std::u16string_view type) {
   return qx_1;
 }
 
-void ApplyNumbering(TParagraph& par, const std::vector<int>& lists) {
-  if (lists.empty()) return;
-  par.ASet(attr::NumberLevel, 0);
-  par.ASet(attr::NumberStyle, lists.back());
-}
-
 }  // namespace
+
+void TQXTextReaderXML::ApplyNumbering(TParagraph& par) const {
+  if (flow_.lists.empty()) return;
+  const List& list = flow_.lists.back();
+  par.ASet(attr::NumberLevel, 0);
+  par.ASet(attr::NumberStyle, list.style);
+  if (list.numbered && list.setsNumber) par.ASet(attr::NumberStart, list.items);
+}
 
 // ---- Paragraphs
 
@@ -92,7 +94,7 @@ void TQXTextReaderXML::OpenParagraph(const Tag& tag) {
     ReadNewParProps(par, tag);
   else if (!tag.NameEqual(u"div"))
     SetBaseStyle(par, tag.Name());
-  if (std::exchange(flow_.pendingListItem, false)) ApplyNumbering(par, flow_.lists);
+  if (std::exchange(flow_.pendingListItem, false)) ApplyNumbering(par);
   StartText(par);
 }
 
@@ -115,14 +117,21 @@ void TQXTextReaderXML::OpenList(const Tag& tag, Element element) {
       .kind = qx_bullet, .textB = {&QXBulletChar, 1}, .font = font, .indent = QXBulletIndent};
   const NumberStyleRequest number{
       .kind = NumberingOfType(tag.ParamString(u"type")), .textA = u".", .indent = kNumberIndent};
+  const bool numbered = element != Element::Bullets;
+  // Lists of one kind share their style, and would count on from each other.
+  if (!flow_.lists.empty()) flow_.lists.back().counts = false;
   flow_.lists.push_back(
-      RTFProps().NumberStyles().AddNumberStyle(element == Element::Bullets ? bullet : number));
+      {.style = RTFProps().NumberStyles().AddNumberStyle(numbered ? number : bullet), .numbered = numbered});
 }
 
 void TQXTextReaderXML::OpenListItem() {
   flow_.pendingListItem = true;
-  if (Inside(Element::Cell) && flow_.containers.back().unused)
-    ApplyNumbering(*flow_.containers.back().par, flow_.lists);
+  if (!flow_.lists.empty()) {
+    List& list = flow_.lists.back();
+    ++list.items;
+    list.setsNumber = !std::exchange(list.counts, true);
+  }
+  if (Inside(Element::Cell) && flow_.containers.back().unused) ApplyNumbering(*flow_.containers.back().par);
 }
 
 // ---- Tables

@@ -128,11 +128,16 @@ std::string TQXPDFLink::AsString() {
   std::string text = FValueStr;
   if (!FDestName.empty()) {
     const TQXPDFNamedDest& names = *Owner->FCatalog->FPDFNamedDest;
-    int32_t name = names.Find(FDestName);
-    if (name >= 0)
+    const auto isKnown = [&](const std::u16string& place) {
+      return names.Find(place) >= 0 || Owner->FBookmarkNames.Find(place) >= 0;
+    };
+    // Web pages name a place of their own as "#place".
+    std::u16string place = FDestName;
+    if (place.starts_with(u'#') && !isKnown(place)) place.erase(0, 1);
+    if (const int32_t name = names.Find(place); name >= 0)
       text += "/Dest " + names.KeyString(*this, name);
-    else if (Owner->FBookmarkNames.Find(FDestName) >= 0)
-      text += Owner->DestString(nullptr, 0, 0, 0, 0, 0, 0, FDestName, false);
+    else if (Owner->FBookmarkNames.Find(place) >= 0)
+      text += Owner->DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
     else if (!std::exchange(FLinkErrorReported, true))
       Owner->Error(qxeNoBookmark, FDestName);
   }

@@ -40,8 +40,9 @@ TEST(CssScanner, Sheets) {
            {u"a{font-family:'T } R'}b{x:\"{\"}", u"a{font-family:'T } R'}\nb{x:\"{\"}\n", true},
            {u"<!--\np{a:b}\n-->", u"p{a:b}\n", true},
            {u"<!--/* x */p{a:b}", u"/* x */\np{a:b}\n", true},
-           // Comments between rules are kept, those inside are not.
-           {u"/* one */ // two\np/*3*/{a:b;// four }\nc:d/*}*/}", u"/* one */\n// two\np{a:b;\nc:d}\n", true},
+           // Comments between rules are kept, those inside are not. There "//" switches a declaration off.
+           {u"/* one */ // two\np/*3*/{a:b;c:d/*}*/}", u"/* one */\n// two\np{a:b;c:d}\n", true},
+           {u"p{a:b;//c:d;}q{e:f}", u"p{a:b;//c:d;}\nq{e:f}\n", true},
            {u"/* open", u"/* open\n", true},
            // Addresses are no comments.
            {u"p{background:url(http://x.y/z.png)}q{a:b}", u"p{background:url(http://x.y/z.png)}\nq{a:b}\n",

@@ -17,6 +17,8 @@
 namespace vexa {
 namespace {
 
+using namespace std::literals;
+
 struct Page {
   explicit Page(std::string_view html, std::u16string_view format = u"HTML")
       : document(LoadBytes(html, format)) {}
@@ -117,6 +119,42 @@ TEST(HtmlReader, Characters) {
   EXPECT_TRUE(page.AttrOf('g').Empty());
 }
 
+TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
+  ExpectTrees({{"<head><title>t</title><head><body>a</body>", "a"},
+               {"<head><title>t</title><font size=2>a</font>b", "ab"},
+               {"<head>a", "a"}});
+  const Page page(
+      "<style>body{background-color:#036;color:#fff} b{color:red}</style><p>a<table><tr><td>b</table><b>d</b>"
+      "<strong style='color:lime'>e</strong>f");
+  EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0x663300u);
+  EXPECT_EQ(page['b'].ParentTable()->AGetColor(attr::BGColor), 0x663300u);
+  EXPECT_FALSE(Page("<div style='background:linear-gradient(#000,#333);color:#fff'>a")['a'].AHasAttrib(
+      attr::CharColor));
+  const auto colourOf = [&](char16_t c) {
+    return page.document->RTFProps()->GetColorTable(page.AttrOf(c).Value(attr::CharColor));
+  };
+  EXPECT_EQ(colourOf('d'), 0xFFu);
+  EXPECT_EQ(colourOf('e'), 0xFF00u);
+  EXPECT_FALSE(page.AttrOf('f').Has(attr::CharColor));
+}
+
+TEST(HtmlReader, EachSideOfABoxHasItsLine) {
+  for (const char* style : {"border-style:solid;border-width:0 0 1px 0",
+                            "border-width:0 0 1px;border-style:solid", "border-style:none none solid none"})
+    EXPECT_EQ(Page("<div style='" + std::string(style) + "'>a")['a'].AGetDef(attr::BorderFlags, 0),
+              QXBorderCodesOf(BLBottom).flag)
+        << style;
+}
+
+TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
+  const Page page(
+      "<ul><li>a<ul><li>b</ul>c<li><p>d</p><p>e</p></ul>f<blockquote>g<blockquote>h</blockquote></"
+      "blockquote>");
+  std::vector<int> indents;
+  for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
+  EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
+}
+
 TEST(HtmlReader, StyleSheets) {
   auto document = EmptyDocument();
   document->OnRequestHTTPString = [](auto&, auto*, auto, std::u16string_view url, std::string& text,
@@ -181,13 +219,13 @@ TEST(HtmlReader, TablesOfMailTemplates) {
 }
 
 TEST(HtmlReader, Tables) {
-  ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d]]|e"},
+  ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d|]]|e"},
                {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
                {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
                {"a<table><caption>b<p>c<tr><td>d</table>e", "a|b|c|[[d]]|e"},
                {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "b|[[a]|[c]]|d"},
                {"a<table>b<tr><td>c</td>&lt;<td>d</tr>&nbsp;<tr><td>e</tr><p>f</p>g</table>h",
-                "a|b|<|f|g|[[c|d]|[e]]|h"},
+                "a|b|<|f|g|[[c|d]|[e|]]|h"},
                {"<table><td><table><tr><td>a</tr><img alt=I></table>b</table>", "[[[<I/>|[[a]]|b]]]"},
                {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
                {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
@@ -257,7 +295,7 @@ TEST(HtmlReader, ImageSizes) {
            {"<img height=1 style='height:1in'" + gif, {2880, 1440}},
            {"<img width=50%" + gif, {5760, 2880}},
            {"<img src=missing>", {180, 180}},
-           {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 0}}}) {
+           {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 150}}}) {
     const Page page(html);
     EXPECT_EQ((TQXSize{page.Object().Width(), page.Object().Height()}), size) << html;
   }

@@ -77,8 +77,9 @@ TEST(HtmlWriter, Lists) {
 
 TEST(HtmlWriter, Tables) {
   EXPECT_EQ(
-      Rewritten("<table border=1 width=50%><tr><td rowspan=2 width=96>a<td colspan=2>b<tr><td>c</table>",
-                u"XHTML-onlybody,-dontwritefontparams,-dontwritestyleparam,-dontwriteborderasstyle,"),
+      Rewritten(
+          "<table border=1 width=50%><tr><td rowspan=2 width=96>a<td colspan=2>b<tr><td colspan=2>c</table>",
+          u"XHTML-onlybody,-dontwritefontparams,-dontwritestyleparam,-dontwriteborderasstyle,"),
       "<table border=\"1\" width=\"50%\"><tr valign=\"top\"><td width=\"96\" valign=\"middle\" "
       "rowspan=\"2\">a</td>"
       "<td colspan=\"2\" valign=\"middle\">b</td></tr><tr valign=\"top\"><td colspan=\"2\" "

@@ -130,6 +130,17 @@ TEST(XmlText, FontsGoByTheirNumbersInAnInstalledMap) {
   EXPECT_TRUE(Rewritten("<text fontid='2'>").starts_with("FontID to large"));
 }
 
+TEST(XmlText, EachListCountsByItself) {
+  const auto document = LoadBytes(
+      "<ol><li><div>1</div></li><li><div>2</div><ol><li><div>1</div></li></ol></li><li><div>3</div></li></ol>"
+      "<ol><li><div>1</div></li></ol>",
+      u"XML");
+  std::vector<int> starts;
+  for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
+    starts.push_back(par->AGetDef(attr::NumberStart, 0));
+  EXPECT_EQ(starts, (std::vector{1, 0, 1, 3, 1}));
+}
+
 TEST(XmlText, PicturesAreNamedFiles) {
   const test::TestFolder folder;
   test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(TBitmap(4, 2))));
