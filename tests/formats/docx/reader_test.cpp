@@ -4,6 +4,7 @@
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -46,6 +47,9 @@ TEST(DocxReader, BuildsTheText) {
        "ab|box"},
       {Table(Cell(P(R("a")) + P(R("b"))) + Cell(Table(Cell(P(R("c")))) + "<w:p/>")) + P(R("d")),
        "[[a[b]|[[[c]]]]]|d"},
+      {Table(Cell(Table(Cell(P(R("a")))) + "<w:p/>" + P(R("b")) + Table(Cell(P(R("c")))) +
+                  P("", "<w:jc w:val='right'/>"))),
+       "[[[[[a]]||b|[[c]]]]]"},
       {"<w:tbl><w:tr/></w:tbl><w:tc>" + P(R("a")) + "</w:tc>", "a"},
       {P(Field(" MERGEFIELD &quot;a b&quot; ", R("x"))), "<a b>x</a b>"},
       {P(Field("PAGE", "") + "<w:fldSimple w:instr=' MERGEFIELD n '>" + R("x") + "</w:fldSimple>"),
@@ -321,6 +325,99 @@ TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
   }
 }
 
+// The table names one line and one margin, its style the others, and what a row says holds for the row.
+TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
+  const std::string styles =
+      "<w:styles><w:style w:type='table' w:default='1' w:styleId='Normal'><w:tblPr><w:tblCellMar><w:left "
+      "w:w='108'/><w:right w:w='108'/></w:tblCellMar></w:tblPr></w:style><w:style w:type='table' "
+      "w:styleId='Grid'><w:basedOn w:val='Normal'/><w:tblPr><w:tblBorders><w:top w:val='single'/><w:left "
+      "w:val='single'/><w:insideH w:val='single'/></w:tblBorders></w:tblPr><w:tblStylePr><w:tblPr>"
+      "<w:tblBorders><w:right w:val='single'/></w:tblBorders></w:tblPr></w:tblStylePr></w:style></w:styles>";
+  const std::string cell = Cell("<w:p/>");
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/><w:tblBorders><w:top w:val='nil'/></w:tblBorders>"
+      "<w:tblCellMar><w:right w:w='50'/></w:tblCellMar></w:tblPr><w:tr>" +
+          cell +
+          "</w:tr><w:tr><w:tblPrEx><w:tblBorders><w:left w:val='none'/><w:bottom w:val='double'/>"
+          "</w:tblBorders></w:tblPrEx>" +
+          cell + "</w:tr></w:tbl>" + P("") + Table(cell),
+      {{"styles", styles}});
+  const TParagraph &table = Par(*document), &plain = Par(*document, 2);
+  EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::BorderFlags), 1 << BlLeft | 1 << BLBottom);
+  EXPECT_EQ(table.GetCell(1, 0)->AGet(attr::BorderFlags), 1 << BlTop | 1 << BLBottom);
+  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0)), (SideValues{108, 0, 50, 0}));
+  EXPECT_EQ(table.AGet(attr::BoxMarginLeft), -108);  // so that its text lines up with that around it
+  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0)), (SideValues{108, 0, 108, 0}));
+  EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
+}
+
+TEST(DocxReader, RowsBeginAndEndInsideTheGrid) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblBorders><w:left w:val='double'/><w:insideV w:val='single'/></w:tblBorders>"
+      "</w:tblPr><w:tblGrid><w:gridCol w:w='100'/><w:gridCol w:w='200'/><w:gridCol w:w='400'/></w:tblGrid>"
+      "<w:tr><w:trPr><w:gridBefore w:val='1'/><w:wBefore w:w='150' w:type='dxa'/><w:gridAfter w:val='1'/>"
+      "</w:trPr>" +
+      Cell(P(R("a"))) + "</w:tr></w:tbl>");
+  EXPECT_EQ(PrintBody(*document), "[[|a|]]");
+  const TParagraph* cell = Par(*document).GetCell(0, 0);
+  for (const auto& [width, lines] : {std::pair(150, 0), {200, 1 << BlLeft}, {400, 0}}) {
+    EXPECT_EQ(cell->AGet(attr::COLWIDTH), width);
+    EXPECT_EQ(cell->AGetDef(attr::BorderFlags, 0), lines);
+    cell = cell->NextPar();
+  }
+}
+
+TEST(DocxReader, TextWithoutFontAndSizeIsThatOfOldFiles) {
+  const auto plainText = [](const std::string& defaults) {
+    const auto document =
+        LoadDocx(P(R("a")), {{"styles", "<w:styles><w:docDefaults><w:rPrDefault><w:rPr>" + defaults +
+                                            "</w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+    return std::pair(document->ANSITextAttr()->GetFontName().value_or(u""),
+                     document->ANSITextAttr()->GetFontSize());
+  };
+  EXPECT_EQ(plainText(""), std::pair(std::u16string(u"Times New Roman"), std::optional(10.0f)));
+  EXPECT_EQ(plainText("<w:rFonts w:ascii='Courier'/><w:sz w:val='18'/>"),
+            std::pair(std::u16string(u"Courier"), std::optional(9.0f)));
+  EXPECT_NE(plainText("<w:rFonts w:asciiTheme='minorHAnsi'/>").first, u"Times New Roman");
+}
+
+TEST(DocxReader, HidesParagraphsOfWhichNothingShows) {
+  const std::string hidden = "<w:rPr><w:vanish/></w:rPr>";
+  const auto document = LoadDocx(P(R("a", "<w:vanish/>"), hidden) + P("", hidden) + P(R("a"), hidden) +
+                                 P(R("a", "<w:vanish/>")));
+  std::string shown;
+  for (int i = 0; i < 4; ++i) shown += Par(*document, i).Has(paprHidden) ? '-' : '+';
+  EXPECT_EQ(shown, "--++");
+}
+
+TEST(DocxReader, KeepsTheStateOfCheckBoxes) {
+  const auto state = [](const std::string& box) {
+    const auto document =
+        LoadDocx(P("<w:r><w:fldChar w:fldCharType='begin'><w:ffData><w:checkBox>" + box +
+                   "</w:checkBox></w:ffData></w:fldChar></w:r><w:r><w:instrText>FORMCHECKBOX"
+                   "</w:instrText></w:r><w:r><w:fldChar w:fldCharType='end'/></w:r>"));
+    return QXGetFormCheckboxValue(Par(*document).GetObjectRef(0));
+  };
+  EXPECT_TRUE(state("<w:default w:val='1'/>"));
+  EXPECT_TRUE(state("<w:default w:val='0'/><w:checked/>"));
+  EXPECT_FALSE(state("<w:default w:val='1'/><w:checked w:val='0'/>"));
+}
+
+TEST(DocxReader, KeepsTargetsOfLinks) {
+  const auto document = LoadDocx(P("<w:hyperlink r:id='hyperlink'>" + R("a") +
+                                   "</w:hyperlink><w:hyperlink r:id='hyperlink' "
+                                   "w:anchor='m'>" +
+                                   R("b") + "</w:hyperlink><w:hyperlink w:anchor='m'>" + R("c") +
+                                   "</w:hyperlink><w:hyperlink>" + R("d") + "</w:hyperlink>"),
+                                 {{"hyperlink", ""}});
+  const TParagraph& par = Par(*document);
+  std::u16string links;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos); object && object->IsStartTag())
+      links += object->Source() + u"=" + object->EmbeddedText() + u" ";
+  EXPECT_EQ(links, u"hyperlink.xml=a hyperlink.xml#m=b m=c ");
+}
+
 TEST(DocxReader, KeepsResultsAndTargetsOfFields) {
   const auto document =
       LoadDocx(P(Field("PAGE \\* MERGEFORMAT", R("3", "<w:b/>")) + Field("HYPERLINK \\l \"mark\"", R("x"))));
@@ -350,6 +447,30 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_TRUE(box.Has(qxobjObjectUnderText));
   EXPECT_EQ(box.Wrap(), qxwrNone);
   EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
+}
+
+// In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
+TEST(DocxReader, AlignsDrawingsOnTheirPage) {
+  const auto drawing = [](const std::string& across, const std::string& down) {
+    const auto position = [](const std::string& axis, const std::string& place) {
+      const size_t split = place.find(' ');
+      return "<wp:position" + axis + " relativeFrom='" + place.substr(0, split) + "'><wp:align>" +
+             place.substr(split + 1) + "</wp:align></wp:position" + axis + ">";
+    };
+    return "<wp:anchor>" + position("H", across) + position("V", down) +
+           "<wp:extent cx='635000' cy='1270000'/><a:blip r:embed='image'/></wp:anchor>";
+  };
+  const auto document = LoadDocx(
+      P(drawing("margin right", "page top") + drawing("page center", "margin bottom") +
+        drawing("rightMargin left", "page center")) +
+          "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/><w:pgMar w:left='1000' w:right='2000' w:top='3000' "
+          "w:bottom='4000'/></w:sectPr>",
+      {{"image", kOnePixelGif}});
+  const std::pair<int, int> places[] = {{7000, 0}, {4500, 14000}, {8000, 9000}};
+  for (int i = 0; i < 3; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    EXPECT_EQ(std::pair(object.RelX(), object.RelY()), places[i]);
+  }
 }
 
 }  // namespace

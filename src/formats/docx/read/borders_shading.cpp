@@ -67,8 +67,8 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     if (!side) return;
     const QXBorderCodes codes = QXBorderCodesOf(*side);
     if (line == "none" || line == "nil") {
-      // This keeps away the line of the table or of the base style.
-      if (parent.kind == qxdocx_tcBorders || ofText) target.ASet(codes.type, kLineNone);
+      // This keeps away the line of the row, of the table or of the base style.
+      if (parent.kind != qxdocx_pBdr || ofText) target.ASet(codes.type, kLineNone);
       if (ofText) target.ASetAdd(attr::BorderFlags, 0);
       return;
     }

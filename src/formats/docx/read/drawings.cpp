@@ -8,6 +8,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/text_box.h"
 
@@ -15,6 +16,7 @@ namespace vexa::docx {
 namespace {
 
 constexpr int64_t kLargestEmu = 2'000'000'000;
+constexpr int kHighestRule = 1440;  // twips
 
 int TwipsOfEmu(std::optional<int64_t> emu) {
   return QXEMUToTwips(std::clamp(emu.value_or(0), -kLargestEmu, kLargestEmu));
@@ -31,6 +33,31 @@ TQXTextObjFrames FrameOfLine(int64_t emu) {
 void TieToPage(Drawing& drawing) {
   drawing.modes.Remove(qxobjRelativeToParagraph);
   drawing.modes.Add(qxobjRelativeToPage);
+}
+
+PageAlignment::Area AreaNamed(std::string_view origin) {
+  if (origin == "page") return PageAlignment::WholePage;
+  if (origin == "leftMargin" || origin == "insideMargin" || origin == "topMargin")
+    return PageAlignment::StartMargin;
+  if (origin == "rightMargin" || origin == "outsideMargin" || origin == "bottomMargin")
+    return PageAlignment::EndMargin;
+  return PageAlignment::BetweenMargins;
+}
+
+std::optional<int> HalvesBefore(std::u16string_view alignment) {
+  if (alignment == u"left" || alignment == u"top" || alignment == u"inside") return 0;
+  if (alignment == u"center") return 1;
+  if (alignment == u"right" || alignment == u"bottom" || alignment == u"outside") return 2;
+  return std::nullopt;
+}
+
+int StartOf(const PageAlignment& alignment, int size, int paper, int startMargin, int endMargin) {
+  const bool inStart = alignment.area == PageAlignment::StartMargin,
+             inEnd = alignment.area == PageAlignment::EndMargin,
+             between = alignment.area == PageAlignment::BetweenMargins;
+  const int start = inEnd ? paper - endMargin : between ? startMargin : 0;
+  const int end = inStart ? startMargin : between ? paper - endMargin : paper;
+  return start + (end - start - size) * alignment.halvesBefore.value_or(0) / 2;
 }
 
 void ReadWrapping(const Tag& tag, Drawing& drawing) {
@@ -80,6 +107,27 @@ void Reading::ReadDrawing(const Tag& tag) {
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
+  if (object->Has(qxobjRelativeToPage) && (drawing.across.halvesBefore || drawing.down.halvesBefore))
+    alignedDrawings_.push_back({object, drawing.across, drawing.down});
+}
+
+// The layout aligns only what is tied to a paragraph.
+void Reading::PlaceAlignedDrawings() {
+  for (const auto& [object, across, down] : alignedDrawings_) {
+    const TQXRTFSectionProps* section = object->ParentPar()->CurrentSection();
+    const TQXRTFSectionProps& page = section ? *section : *document_.Header();
+    if (across.halvesBefore) {
+      object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionAtRight,
+                                                       qxobjPositionAtCenter});
+      object->_SetRelXUntranslated(
+          StartOf(across, object->Width(), page.PageWidth(), page.LeftMargin(), page.RightMargin()));
+    }
+    if (down.halvesBefore) {
+      object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosVRelativeToTopMargin});
+      object->_SetRelYUntranslated(
+          StartOf(down, object->Height(), page.PageHeight(), page.TopMargin(), page.BottomMargin()));
+    }
+  }
 }
 
 void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
@@ -123,7 +171,11 @@ void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
   xml_->ForChildren(tag, [&](const Tag& child) {
     const std::u16string_view text = Trim(xml_->TextOf(child));
     if (child.name == "posOffset") (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
-    if (child.name != "align" || !across) return;
+    if (child.name != "align") return;
+    PageAlignment& alignment = across ? drawing.across : drawing.down;
+    alignment.area = AreaNamed(origin);
+    alignment.halvesBefore = HalvesBefore(text);
+    if (!across) return;
     if (text == u"outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
     if (text == u"right") drawing.modes.Add(qxobjPositionAtRight);
     if (text == u"center") drawing.modes.Add(qxobjPositionAtCenter);
@@ -139,9 +191,10 @@ void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
 
 void Reading::ReadOldShape(const Tag& tag) {
   const std::string_view style = tag.Word("style");
-  if (tag.name == "rect" && SameText(tag.Word("hralign"), "center")) {
+  if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {
     TQXTextObj& line = PrintObject(qxobjHorizontalLine);
-    line.SetCParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
+    line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
+    line.SetHeight(std::clamp(LengthInStyle(style, "height"), 0, kHighestRule));
   }
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.prefix != qxdoc_prefix_v || !SameText(child.name, "imagedata")) return ReadElement(child);

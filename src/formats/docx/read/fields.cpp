@@ -55,10 +55,37 @@ bool ShowsDate(std::u16string_view instruction) {
 
 void Reading::ReadFieldCharacter(const Tag& tag) {
   const std::string_view type = tag.Word("fldCharType");
-  if (type == "begin") return BeginField({});
+  if (type == "begin") {
+    BeginField({});
+    return ReadFormData(tag, flow_.fields.back());
+  }
   if (flow_.fields.empty()) return;
   if (type == "separate") BeginFieldResult(flow_.fields.back());
   if (type == "end") EndField();
+}
+
+// Its default is the state of a check box that nobody has touched.
+void Reading::ReadFormData(const Tag& parent, Field& field) {
+  bool touched = false;
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "checked"))
+      touched = true;
+    else if (!tag.Is(qxdoc_prefix_w, "default") || touched)
+      return ReadFormData(tag, field);
+    field.ticked = tag.IsOn();
+  });
+}
+
+// <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
+void Reading::ReadLink(const Tag& tag) {
+  std::u16string target = relations_.Link(xml_->Relation(tag, "id"));
+  if (const std::u16string mark = tag.Text("anchor"); !mark.empty())
+    target += target.empty() ? mark : u'#' + mark;
+  const bool inInstruction = !flow_.fields.empty() && !flow_.fields.back().inResult;
+  if (target.empty() || opt_.noHyperlinks || inInstruction || InHiddenResult()) return ReadContents(tag);
+  TQXTextObj& link = PrintObject(qxobjHyperlink, {}, target, ObjectHalf::Opening);
+  ReadContents(tag);
+  ClosePair(link);
 }
 
 void Reading::ReadSimpleField(const Tag& tag) {
@@ -83,7 +110,8 @@ void Reading::BeginFieldResult(Field& field) {
   const std::u16string_view instruction = Trim(field.instruction);
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   field.object = PrintField(instruction);
-  if (field.object) field.position = at_.par->CharCount() - 1;
+  if (!field.object) return;
+  field.position = at_.par->CharCount() - 1;
 }
 
 // Returns nullptr where the result is to stay plain text.
@@ -159,7 +187,9 @@ void Reading::EndField() {
   flow_.fields.pop_back();
   if (!field.object) return;
   if (!field.object->Has(qxobjUsedPairwise)) {
-    if (TakeResult(field)) return;
+    const bool taken = TakeResult(field);
+    if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
+    if (taken) return;
     field.object->SetObjType(qxobjCustom);
   }
   ClosePair(*field.object);

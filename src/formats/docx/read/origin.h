@@ -21,6 +21,10 @@ class Origin {
   bool HasLowerCase() const { return isOurs_; }
   // The id of a style is its name, letter for letter.
   bool NamesStylesById() const { return isOurs_; }
+  // One that speaks of no font or size means Times New Roman and 10 points. We always name them.
+  bool LeavesOutUsualFont() const { return !isOurs_; }
+  // A paragraph whose end is hidden takes no room when nothing else of it shows. Ours say so by themselves.
+  bool HidesParagraphsByTheirEnd() const { return !isOurs_; }
   // A bookmark behind \l keeps its "#" also where the link has no address.
   bool KeepsSignOfBookmarks() const { return isOurs_; }
   // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.

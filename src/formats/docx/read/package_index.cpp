@@ -20,6 +20,12 @@ std::u16string ResolveTarget(std::u16string_view folder, std::u16string_view tar
   return std::u16string(folder) + std::u16string(target);
 }
 
+std::u16string TextOf(const std::unordered_map<std::u16string, std::u16string>& texts,
+                      const std::u16string& id) {
+  const auto found = texts.find(id);
+  return found != texts.end() ? found->second : std::u16string();
+}
+
 // Strict files have other addresses that end alike.
 bool IsRelationOf(const QXDOCXPart& part, std::string_view type) {
   return type.ends_with(part.relationType.substr(part.relationType.rfind('/')));
@@ -28,8 +34,11 @@ bool IsRelationOf(const QXDOCXPart& part, std::string_view type) {
 }  // namespace
 
 std::u16string Relations::Target(const std::u16string& id) const {
-  const auto found = byId.find(id);
-  return found != byId.end() ? found->second : std::u16string();
+  return TextOf(byId, id);
+}
+
+std::u16string Relations::Link(const std::u16string& id) const {
+  return TextOf(links, id);
 }
 
 PackageIndex::PackageIndex(TStream& package) : zip_(NewZipAccess()), xml_(NewXmlAccess()) {
@@ -61,9 +70,10 @@ Relations PackageIndex::RelationsOf(std::u16string_view part) {
   const std::u16string folder(FolderOfPart(part)), name(part.substr(folder.size()));
   if (!Load(folder + u"_rels/" + name + u".rels", u"Relationships")) return relations;
   for (auto step = qxxmlInner; xml_->NavigateTo(step, u"Relationship", {}, {}); step = qxxmlSibling) {
+    const std::string type = ToUtf8(xml_->ReadValue(u"Type"));
+    if (type.ends_with("/hyperlink")) relations.links[xml_->ReadValue(u"Id")] = xml_->ReadValue(u"Target");
     if (xml_->ReadValue(u"TargetMode") == u"External") continue;
     const std::u16string target = ResolveTarget(folder, xml_->ReadValue(u"Target"));
-    const std::string type = ToUtf8(xml_->ReadValue(u"Type"));
     for (size_t kind = 0; kind < std::size(QXDOCXParts); ++kind)
       if (IsRelationOf(QXDOCXParts[kind], type)) relations.byKind[kind] = target;
     relations.byId.try_emplace(xml_->ReadValue(u"Id"), target);

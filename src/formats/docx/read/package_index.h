@@ -15,12 +15,15 @@ class TQXRTFExtraDataCollection;
 
 namespace docx {
 
-// The parts that one part names. Targets outside the package are left out.
+// The parts that one part names, and the addresses of its links. Other targets outside the package are left
+// out.
 struct Relations {
-  std::unordered_map<std::u16string, std::u16string> byId;
+  std::unordered_map<std::u16string, std::u16string> byId, links;
   std::u16string byKind[std::size(QXDOCXParts)];
 
-  std::u16string Target(const std::u16string& id) const;  // empty when unknown
+  // Both are empty when unknown.
+  std::u16string Target(const std::u16string& id) const;
+  std::u16string Link(const std::u16string& id) const;
 };
 
 class PackageIndex {

@@ -19,13 +19,18 @@ bool IsPlainCharacter(char16_t c) {
   return c < kFirstEmojiPart && c != kSoftHyphen && (c >= u' ' || c == u'\t');
 }
 
-// Bookmarks and the marks of fields take no room.
-bool ShowsAnything(const TParagraph& par) {
+// Bookmarks and the marks of fields.
+bool TakesNoRoom(const TQXTextObj* object) {
+  return object && (object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark);
+}
+
+// The end of the paragraph left aside.
+bool IsHidden(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos) {
-    const TQXTextObj* object = par.GetObjectRef(pos);
-    if (!object || !(object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark)) return true;
+    const TQXCharAttr look = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+    if (!look.StylesOn().Has(afsHidden) && !TakesNoRoom(par.GetObjectRef(pos))) return false;
   }
-  return false;
+  return true;
 }
 
 // A bookmark has no look in the format, but would give its line the height of the document's plain text.
@@ -46,6 +51,12 @@ void GiveBookmarksTheLookAround(TParagraph& par) {
 
 }  // namespace
 
+bool ShowsAnything(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (!TakesNoRoom(par.GetObjectRef(pos))) return true;
+  return false;
+}
+
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
   CountPiece();
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
@@ -57,11 +68,10 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) 
 }
 
 void Reading::ReadParagraph(const Tag& tag) {
-  // A cell must end with a paragraph, which takes no room behind a table. We end every text so.
-  const TParagraph* last = at_.cell                                          ? at_.cell->LastChild()
-                           : tag.closed && origin_.EndsTablesWithParagraph() ? flow_.block->LastPar()
-                                                                             : nullptr;
-  if (tag.closed && last && last->IsTable()) return;
+  if (tag.closed && origin_.EndsTablesWithParagraph()) {
+    const TParagraph* last = at_.cell ? at_.cell->LastChild() : flow_.block->LastPar();
+    if (last && last->IsTable()) return;
+  }
 
   // The paragraphs of an old-style text box stand inside the one that they will follow.
   TParagraph* outer = std::exchange(at_.par, nullptr);
@@ -119,6 +129,9 @@ void Reading::FinishParagraph() {
   for (const auto& [code, value] : at_.extras.names)
     code == 0 ? par.SetName(value) : par.ASetStringProp(code, value);
   if (par.ParagraphType() != qxIsSTDPar) return;
+  if (origin_.HidesParagraphsByTheirEnd() && at_.extras.mark.StylesOn().Has(afsHidden) &&
+      !par.Has(paprIsTable) && !par.Has(paprNewPage) && !par.Has(paprNewColumn) && IsHidden(par))
+    par.Include(paprHidden);
   if (!at_.cell) ApplyDefaults(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(at_.extras.mark));

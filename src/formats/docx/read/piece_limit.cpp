@@ -46,7 +46,7 @@ bool MakesPiece(const Tag& tag) {
     case qxdocx_br: return tag.Word("type") == "page" || tag.Word("type") == "column";
     default:
       return tag.Is(qxdoc_prefix_a, "blip") || tag.Is(qxdoc_prefix_v, "imagedata") ||
-             tag.Is(qxdoc_prefix_v, "rect");
+             tag.Is(qxdoc_prefix_v, "rect") || tag.Is(qxdoc_prefix_w, "hyperlink");
   }
 }
 

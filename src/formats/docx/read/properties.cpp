@@ -212,6 +212,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
 }
 
 void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
+  namesThemeFont_ |= tag.Raw("asciiTheme").has_value();
   std::u16string name = tag.Text("ascii");
   if (name.empty()) name = tag.Text("hAnsi");
   // The font of complex scripts is better than none, but not than that of a style or a theme.

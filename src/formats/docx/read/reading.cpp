@@ -17,6 +17,8 @@ namespace {
 // Elements that hold no text.
 constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr", "background"};
 
+constexpr int kModeWithTablesInMargins = 15;
+
 }  // namespace
 
 Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
@@ -39,6 +41,7 @@ void Reading::Run() {
 
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
   ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
+  SetPlainText();
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   if (!ReadPart(main, &Reading::ReadDocument)) throw Error("The package holds no DOCX document");
   ReadHeaders();
@@ -47,6 +50,7 @@ void Reading::Run() {
     ReadPart(parts[qxdocx_FootnoteXML], &Reading::ReadFootnotes);
   }
   for (const auto& [id, block] : footnotes_) block->FirstPar();
+  PlaceAlignedDrawings();
 
   TQXRTFExtraDataCollection& variables = *document_.RTFVariables();
   if (!reader_.load.bodyOnly && !opt_.noVariables && !Loads(loDontLoadRTFVariables) && !variables.Locked())
@@ -91,6 +95,11 @@ void Reading::ReadDocument(const Tag& root) {
 void Reading::ReadSettings(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "compat"))
+      xml_->ForChildren(tag, [&](const Tag& setting) {
+        if (setting.Word("name") == "compatibilityMode")
+          alignsTextOfTables_ = setting.Number().value_or(0) < kModeWithTablesInMargins;
+      });
     if (tag.kind != qxdocx_defaultTabStop || OnlyBody() || Loads(loIgnoreDefaultTabstop)) return;
     if (const int width = tag.Twips("val").value_or(0); width > 0)
       section_.props->Layout().deftabstop = width;
@@ -187,6 +196,7 @@ void Reading::ReadOtherElement(const Tag& tag) {
   if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
   if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReportLoss(u"an inserted file is not read");
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
+  if (tag.Is(qxdoc_prefix_w, "hyperlink")) return ReadLink(tag);
   if (tag.Is(qxdoc_prefix_m, "t")) return PrintText(xml_->TextOf(tag));
   if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);
   if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "formats/docx/read/docx_reader.h"
@@ -56,6 +57,7 @@ struct Field {
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
+  bool ticked = false;  // a check box
   TQXTextObj* object = nullptr;
   int position = 0;  // of the object in its paragraph
 };
@@ -69,6 +71,19 @@ struct Flow {
   bool newPage = false, newColumn = false;                                // for the next paragraph or text
 };
 
+// Of the styles of tables only the lines and cell margins of whole tables are read.
+struct TableStyle {
+  explicit TableStyle(TQXRTFProps* props) : look(props) {}
+  TQXTextStyle look;
+  std::u16string basedOn;
+};
+
+// Columns of the grid before or behind the cells of a row.
+struct RowGap {
+  int columns = 0;
+  std::optional<int> width, share;
+};
+
 // The table and each row are made with their first cell.
 struct TableInMaking {
   TParagraph* table = nullptr;
@@ -76,9 +91,11 @@ struct TableInMaking {
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
-  std::vector<int> grid;        // the widths of its columns
-  size_t column = 0;            // where the next cell begins
-  std::vector<int> gridWidths;  // what the grid says of the cells of the open row
+  std::vector<int> grid;                       // the widths of its columns
+  size_t column = 0;                           // where the next cell begins
+  std::vector<int> gridWidths;                 // what the grid says of the cells of the open row
+  RowGap before, after;                        // of the open row
+  std::unordered_set<const TParagraph*> gaps;  // the empty cells that stand for them
 };
 
 // Where in the flow's tree reading stands.
@@ -100,6 +117,19 @@ struct Section {
   std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
 };
 
+// Where a drawing stands on its page when it is not at a distance: how many halves of the free room lie
+// before it. The outer areas are the margins at the start and at the end.
+struct PageAlignment {
+  enum Area : uint8_t { WholePage, BetweenMargins, StartMargin, EndMargin } area = WholePage;
+  std::optional<int> halvesBefore;
+};
+
+// The size and margins of a page are known only at the end.
+struct AlignedDrawing {
+  TQXTextObj* object;
+  PageAlignment across, down;
+};
+
 // A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
 struct Drawing {
   TQXTextObjModes modes = {};
@@ -107,6 +137,7 @@ struct Drawing {
   TTextObjWrap wrap = qxwrAutomatic;
   int x = 0, y = 0, width = 0, height = 0;
   bool simplePosition = false;
+  PageAlignment across = {}, down = {};
   Colour fill = kNoColour;  // of a text box
   int shape = 0;            // of the line that a text box draws itself
   TQXTextObj* object = nullptr;
@@ -148,6 +179,8 @@ class Reading {
   void ReadStyles(const Tag& root);
   void ReadDefaults(const Tag& parent);
   void ReadStyle(const Tag& style, std::vector<StyleEntry>& entries);
+  void SetPlainText();
+  void ReadTableStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
   bool StyleRunsRightToLeft(const TParagraph& par) const;
@@ -203,7 +236,9 @@ class Reading {
 
   // ---- Fields, bookmarks and footnotes (fields.cpp)
   void ReadFieldCharacter(const Tag& tag);
+  void ReadFormData(const Tag& parent, Field& field);
   void ReadSimpleField(const Tag& tag);
+  void ReadLink(const Tag& tag);
   void BeginField(std::u16string instruction);
   void BeginFieldResult(Field& field);
   TQXTextObj* PrintField(std::u16string_view instruction);
@@ -220,11 +255,14 @@ class Reading {
 
   // ---- Tables (tables.cpp)
   void ReadTable(const Tag& tag);
-  void ReadTableProperties(const Tag& parent, TQXTextStyle& table);
+  void ReadTableLook(const Tag& tag, TQXTextStyle& target);
+  void TakeTableStyle(TParagraph& table, std::u16string id) const;
   void ReadRow(const Tag& tag);
   bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
   void ReadRowExceptions(const Tag& parent, TQXTextStyle& row);
   void ReadPaddings(const Tag& parent, TQXTextStyle& target);
+  TParagraph& AppendCell();
+  void AppendGap(const RowGap& gap);
   void ReadCell(const Tag& tag);
   void ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell);
   void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
@@ -233,6 +271,7 @@ class Reading {
   void ReadDrawing(const Tag& tag);
   void ReadDrawingElement(const Tag& tag, Drawing& drawing);
   void ReadDrawingPosition(const Tag& tag, Drawing& drawing);
+  void PlaceAlignedDrawings();
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void ReadOldShape(const Tag& tag);
   void ReadTextBox(const Tag& tag);
@@ -256,15 +295,22 @@ class Reading {
   TQXCharAttr defaultAttr_;
   std::unordered_map<std::u16string, int> styleOfId_;
   int defaultStyle_ = 0;
+  std::unordered_map<std::u16string, TableStyle> tableStyles_;
+  std::u16string defaultTableStyle_;
+  bool namesThemeFont_ = false;
   std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false;
+  // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
+  // no.
+  bool alignsTextOfTables_ = true;
 
   Flow flow_;
   Place at_;
   TQXCharAttr look_;  // of the open run
   Drawing* drawing_ = nullptr;
+  std::vector<AlignedDrawing> alignedDrawings_;
   Section section_;
   bool hasReportGroups_ = false;
 
@@ -284,6 +330,7 @@ class Reading {
 };
 
 int64_t MostPiecesOf(int64_t packageSize);
+bool ShowsAnything(const TParagraph& par);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);

@@ -2,12 +2,17 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {
+
+// The document's own, and those of a file that names none.
+constexpr std::u16string_view kOurFont = u"Arial";
+constexpr int kOurFontSize = 11, kUsualFontSize = 10;
 
 constexpr size_t kMostStyles = 5000;  // more than word processors allow; each is compared with all before it
 
@@ -35,11 +40,30 @@ void Reading::ReadStyles(const Tag& root) {
   std::vector<StyleEntry> entries;
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
-    if (tag.kind == qxdocx_style && tag.Word("type") == QXDOCXStyleTypes[1] &&
-        styleOfId_.size() < kMostStyles && !opt_.noStyles && !Loads(loIgnoreStylesheet))
+    if (tag.kind != qxdocx_style) return;
+    const std::string_view type = tag.Word("type");
+    if (type == QXDOCXStyleTypes[3] && tableStyles_.size() < kMostStyles) return ReadTableStyle(tag);
+    if (type == QXDOCXStyleTypes[1] && styleOfId_.size() < kMostStyles && !opt_.noStyles &&
+        !Loads(loIgnoreStylesheet))
       ReadStyle(tag, entries);
   });
   LinkStyles(entries);
+}
+
+// What the file says nowhere is what its writing program would show, unless the host has chosen its own.
+void Reading::SetPlainText() {
+  if (origin_.LeavesOutUsualFont()) {
+    const TQXOwnedCharAttrInterface& chosen = *document_.ANSITextAttr();
+    if (!defaultAttr_.Has(attr::CharFontSize) && ReadsFontSizes() &&
+        chosen.GetFontSize().value_or(kOurFontSize) == kOurFontSize) {
+      const float ofHost = QXDefaultFontSize;
+      defaultAttr_.Set(attr::CharFontSize,
+                       QXStoredFontSize(ofHost == kOurFontSize ? kUsualFontSize : ofHost));
+    }
+    if (!defaultAttr_.Has(attr::CharFont) && !namesThemeFont_ &&
+        SameText(chosen.GetFontName().value_or(std::u16string(kOurFont)), kOurFont))
+      SetFont(defaultAttr_, u"Times New Roman");
+  }
   if (reader_.load.bodyOnly) return;
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
@@ -95,6 +119,18 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   }
   styleOfId_[id] = element->ID();
   if (style.IsTrue("default")) defaultStyle_ = element->ID();
+}
+
+void Reading::ReadTableStyle(const Tag& style) {
+  const std::u16string id = style.Text("styleId");
+  if (id.empty() || tableStyles_.contains(id)) return;
+  TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
+  xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
+    if (tag.kind == qxdocx_tblPr)
+      xml_->ForChildren(tag, [&](const Tag& property) { ReadTableLook(property, read.look); });
+  });
+  if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
 void Reading::LinkStyles(std::vector<StyleEntry>& entries) {

@@ -1,6 +1,7 @@
 // Tables, rows and cells. Rows and cells that stand outside their parents leave only their paragraphs.
 #include <algorithm>
 #include <numeric>
+#include <tuple>
 #include <utility>
 
 #include "formats/docx/read/reading.h"
@@ -70,17 +71,38 @@ void SettleWidths(TParagraph& row, const TableInMaking& making) {
     if (making.gridWidths[i] > 0) cell->ASet(attr::COLWIDTH, making.gridWidths[i]);
 }
 
-// Only cells have their borders painted.
-void HandBordersToCells(TParagraph& table) {
-  if (table.AGetDef(attr::BorderFlags, 0) == 0) return;
+// Only cells have their borders painted. What a row says comes before the table.
+void HandBordersToCells(TParagraph& table, const std::unordered_set<const TParagraph*>& gaps) {
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    const int ofRow = row->AGetDef(attr::BorderFlags, 0);
+    const auto take = [&](TParagraph& cell, TOneBorderType side, TOneBorderType from) {
+      const QXBorderCodes codes = QXBorderCodesOf(from);
+      const bool rowSays = row->AHasAttrib(codes.type) || ofRow & codes.flag;
+      TakeBorder(cell, side, rowSays ? *row : table, from);
+    };
+    const auto isInside = [&](const TParagraph* neighbour) { return neighbour && !gaps.contains(neighbour); };
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      TakeBorder(*cell, BlTop, table, row->PrevPar() ? BlInsideH : BlTop);
-      TakeBorder(*cell, BLBottom, table, row->NextPar() ? BlInsideH : BLBottom);
-      TakeBorder(*cell, BlLeft, table, cell->PrevPar() ? BlInsideV : BlLeft);
-      TakeBorder(*cell, BlRight, table, cell->NextPar() ? BlInsideV : BlRight);
+      take(*cell, BlTop, row->PrevPar() ? BlInsideH : BlTop);
+      take(*cell, BLBottom, row->NextPar() ? BlInsideH : BLBottom);
+      take(*cell, BlLeft, isInside(cell->PrevPar()) ? BlInsideV : BlLeft);
+      take(*cell, BlRight, isInside(cell->NextPar()) ? BlInsideV : BlRight);
     }
   }
+}
+
+// The end that a cell must have behind a table takes no room.
+void DropEndBehindTable(TParagraph& cell) {
+  TParagraph* last = cell.LastChild();
+  if (!last || last->ParagraphType() != qxIsSTDPar || !last->PrevPar() || !last->PrevPar()->IsTable() ||
+      ShowsAnything(*last) || last->IsNumbered())
+    return;
+  last->IsEmpty() ? void(last->UnlinkParagraph()) : last->Include(paprHidden);
+}
+
+int TakeFromGrid(TableInMaking& making, int columns) {
+  int64_t width = 0;
+  for (; columns > 0 && making.column < making.grid.size(); --columns) width += making.grid[making.column++];
+  return static_cast<int>(std::min(width, kWidestRow));
 }
 
 void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp following) {
@@ -94,11 +116,19 @@ void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp 
 void Reading::ReadTable(const Tag& tag) {
   const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
   TQXTextStyle format(&props_);
+  std::u16string style;
   TableInMaking making;
   const Restored outerTable(at_.table, fits ? &making : nullptr);
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tblPr) {
-      ReadTableProperties(child, format);
+      xml_->ForChildren(child, [&](const Tag& property) {
+        if (property.Is(qxdoc_prefix_w, "tblStyle")) style = property.Text();
+        if (property.kind == qxdocx_tblW) ReadWidth(property, format, attr::BoxWidth, attr::BoxWidth_PC);
+        if (property.kind == qxdocx_tblInd && property.Word("type") == "dxa")
+          format.ASet(attr::BoxMarginLeft, property.Twips("w").value_or(0));
+        if (property.kind == qxdocx_shd) ReadShading(property, format);
+        ReadTableLook(property, format);
+      });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
       return;
     }
@@ -109,20 +139,39 @@ void Reading::ReadTable(const Tag& tag) {
     });
   });
   if (!making.table) return;
-  making.table->AMerge(&format, true);
+  TParagraph& table = *making.table;
+  table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
-  FitToCells(*making.table);
-  HandBordersToCells(*making.table);
+  TakeTableStyle(table, style);
+  FitToCells(table);
+  HandBordersToCells(table, making.gaps);
+  if (const int padding = table.AGetDef(attr::PaddingLeft, 0);
+      padding > 0 && alignsTextOfTables_ && !table.ParentPar())
+    table.ASet(attr::BoxMarginLeft, table.AGetDef(attr::BoxMarginLeft, 0) - padding);
 }
 
-void Reading::ReadTableProperties(const Tag& parent, TQXTextStyle& table) {
-  xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (tag.kind == qxdocx_tblW) ReadWidth(tag, table, attr::BoxWidth, attr::BoxWidth_PC);
-    if (tag.kind == qxdocx_tblInd && tag.Word("type") == "dxa")
-      table.ASet(attr::BoxMarginLeft, tag.Twips("w").value_or(0));
-    if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, table);
-    if (tag.kind == qxdocx_shd) ReadShading(tag, table);
-  });
+// What a style of tables can say too. Our tables name the margins of their cells for other programs.
+void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
+  if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, target);
+  if (tag.kind == qxdocx_tblCellMar && !origin_.StatesTablesAsTheyAre()) ReadPaddings(tag, target);
+}
+
+void Reading::TakeTableStyle(TParagraph& table, std::u16string id) const {
+  constexpr int kLongestChain = 30;
+  auto style = tableStyles_.find(id);
+  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
+  for (int i = 0; i < kLongestChain && style != tableStyles_.end(); ++i) {
+    const TQXTextStyle& look = style->second.look;
+    for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
+      TakeBorder(table, side, look, side);
+      const uint8_t line = QXBorderCodesOf(side).type;
+      if (look.AGet(line) == kLineNone && !table.AHasAttrib(line)) table.ASet(line, kLineNone);
+    }
+    for (const QXDOCXSide& side : QXDOCXSides)
+      if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
+        table.ASet(side.padding, *padding);
+    style = tableStyles_.find(style->second.basedOn);
+  }
 }
 
 void Reading::ReadRow(const Tag& tag) {
@@ -132,16 +181,18 @@ void Reading::ReadRow(const Tag& tag) {
   making->inHeader = false;
   making->column = 0;
   making->gridWidths.clear();
+  making->before = making->after = {};
   TQXTextStyle format(&props_);
   bool stays = true;
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_trPr)
       stays = ReadRowProperties(child, format);
-    else if (child.kind == qxdocx_tblPrEx && origin_.RestoresAllProperties())
+    else if (child.kind == qxdocx_tblPrEx)
       ReadRowExceptions(child, format);
     else if (stays)
       ReadElement(child);
   });
+  if (making->row) AppendGap(making->after);
   making->inRow = false;
   TParagraph* row = std::exchange(making->row, nullptr);
   if (!row) return;
@@ -159,6 +210,15 @@ bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
     extras.deleted |= IsDeletion(tag);
     if (tag.Is(qxdoc_prefix_w, "cantSplit")) row.ASet(attr::ParKeep, tag.IsOn());
     if (tag.Is(qxdoc_prefix_w, "tblHeader")) at_.table->inHeader = tag.IsOn();
+    for (const auto& [gap, columns, width] : {std::tuple(&at_.table->before, "gridBefore", "wBefore"),
+                                              std::tuple(&at_.table->after, "gridAfter", "wAfter")}) {
+      if (tag.Is(qxdoc_prefix_w, columns)) gap->columns = tag.Number().value_or(0);
+      if (!tag.Is(qxdoc_prefix_w, width)) continue;
+      TQXTextStyle stated(&props_);
+      ReadWidth(tag, stated, attr::COLWIDTH, attr::COLWIDTH_PC);
+      gap->width = stated.AGet(attr::COLWIDTH);
+      gap->share = stated.AGet(attr::COLWIDTH_PC);
+    }
     if (tag.kind != qxdocx_trHeight) return ReadParagraphProperty(tag, row, extras);
     const std::string_view rule = tag.Raw("hRule").value_or("atLeast");
     const int height = tag.Twips("val").value_or(0);
@@ -183,17 +243,38 @@ void Reading::ReadPaddings(const Tag& parent, TQXTextStyle& target) {
   });
 }
 
+TParagraph& Reading::AppendCell() {
+  TableInMaking& making = *at_.table;
+  if (!making.table) {
+    at_.cellIsFresh = false;
+    making.table = &AppendParagraph(at_.cell, qxIsTable);
+    TakeBreaks(*making.table);
+  }
+  if (!making.row) making.row = &AppendParagraph(making.table, qxIsTableRow);
+  TParagraph& cell = AppendParagraph(making.row);
+  cell.Include(paprIsTable);
+  return cell;
+}
+
+// The document has cells from edge to edge, so an empty one without borders takes the room.
+void Reading::AppendGap(const RowGap& gap) {
+  constexpr int kLeastWidth = 40, kSmallestFontSize = 100;
+  TableInMaking& making = *at_.table;
+  const int ofGrid = TakeFromGrid(making, gap.columns), width = gap.width.value_or(ofGrid);
+  if (width < kLeastWidth && !gap.share) return;
+  TParagraph& cell = AppendCell();
+  making.gaps.insert(&cell);
+  making.gridWidths.push_back(ofGrid);
+  gap.share ? cell.ASet(attr::COLWIDTH_PC, *gap.share) : cell.ASet(attr::COLWIDTH, width);
+  for (const QXDOCXSide& side : QXDOCXSides) cell.ASet(QXBorderCodesOf(side.side).type, kLineNone);
+  cell.ASet(attr::CharFontSize, kSmallestFontSize);  // its line must not make the row taller
+}
+
 void Reading::ReadCell(const Tag& tag) {
   TableInMaking* making = at_.table;
   if (!making || !making->inRow) return ReadContents(tag);
-  if (!making->table) {
-    at_.cellIsFresh = false;
-    making->table = &AppendParagraph(at_.cell, qxIsTable);
-    TakeBreaks(*making->table);
-  }
-  if (!making->row) making->row = &AppendParagraph(making->table, qxIsTableRow);
-  TParagraph& cell = AppendParagraph(making->row);
-  cell.Include(paprIsTable);
+  if (!making->row) AppendGap(making->before);
+  TParagraph& cell = AppendCell();
 
   int span = 1;
   Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
@@ -208,12 +289,12 @@ void Reading::ReadCell(const Tag& tag) {
   at_ = std::move(outer);
 
   if (origin_.StatesTablesAsTheyAre()) return;
+  DropEndBehindTable(cell);
   // One that leaves its width to its contents gets what the writing program had worked out.
-  int64_t width = 0;
-  for (; span > 0 && making->column < making->grid.size(); --span) width += making->grid[making->column++];
-  making->gridWidths.push_back(static_cast<int>(std::min(width, kWidestRow)));
+  const int width = TakeFromGrid(*making, span);
+  making->gridWidths.push_back(width);
   if (width > 0 && !cell.AHasAttrib(attr::COLWIDTH) && !cell.AHasAttrib(attr::COLWIDTH_PC))
-    cell.ASet(attr::COLWIDTH, making->gridWidths.back());
+    cell.ASet(attr::COLWIDTH, width);
 }
 
 void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
