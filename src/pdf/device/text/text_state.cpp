@@ -164,7 +164,8 @@ std::string TQXPDFDevice::PSLetterForm(const GlyphPath& outline) {
              std::max(box.bottom, -point.y)};
     auto form = std::make_unique<TQXPDFStream>(this, 'F');
     form->AnyStreamParams = "/Type/XObject/Subtype/Form/BBox[";
-    for (int32_t edge : {box.left - 1, box.top - 1, box.right + 1, box.bottom + 1})
+    constexpr int32_t kMargin = 500;  // readers clip by whole pixels, which may be large
+    for (int32_t edge : {box.left - kMargin, box.top - kMargin, box.right + kMargin, box.bottom + kMargin})
       form->AnyStreamParams += IntToStr(edge) + " ";
     form->AnyStreamParams += "]/Resources<<>>";
     form->WriteStart();
