@@ -34,8 +34,10 @@ std::optional<std::u16string_view> FirstAcceptedFont(const TStringList& allowed,
 
 int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
   if (added) *added = false;
-  const auto accepted = FirstAcceptedFont(preselectedFonts_, names);
+  constexpr size_t kLongestName = 255;  // files repeat it in each run
+  auto accepted = FirstAcceptedFont(preselectedFonts_, names);
   if (!accepted) return -1;
+  accepted = accepted->substr(0, kLongestName);
   for (int index = 0; index < FontMaxAnz(); ++index)
     if (SameText(fonts_[index].Name, *accepted)) return HandedOut(index, keptFont_);
 

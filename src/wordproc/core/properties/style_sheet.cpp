@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/restored.h"
@@ -14,6 +15,8 @@
 
 namespace vexa {
 namespace {
+
+constexpr size_t kLongestName = 255;  // files repeat it in each paragraph
 
 std::u16string SearchNameOf(std::u16string_view name) {
   return FoldAscii(name.size() > 1 && name.front() == u'.' ? name.substr(1) : name);
@@ -42,9 +45,11 @@ void TQXRTFStyleElement::CopySettings(const TQXRTFStyleElement& source) {
 }
 
 void TQXRTFStyleElement::SetName(std::u16string_view name) {
+  name = name.substr(0, kLongestName);
   const auto parts = SplitNameValue(name, u' ');
   std::u16string searchName = SearchNameOf(parts.name), cssClassName = UpperAscii(parts.value);
   textStyle_.SetName(name);
+  if (searchName != searchName_) collection_.MoveInIndex(*this, searchName);
   searchName_ = std::move(searchName);
   cssClassName_ = std::move(cssClassName);
   collection_.missing_.clear();
@@ -88,6 +93,7 @@ std::unique_ptr<TQXRTFStyleElement> TQXRTFStyleCollection::NewElement(int id) {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::Append(int id) {
   selected_ = items_.emplace_back(NewElement(id)).get();
+  if (!indexIsStale_) byName_[{}].push_back(selected_);
   byId_.emplace(id, selected_);
   if (const TextArrival* arrival = props_.arrival_) {
     selected_->usedBy_ = arrival->Document();
@@ -106,7 +112,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::AppendNumbered() {
 }
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindOrAppend(std::u16string_view name, uint32_t usedBy) {
-  name = Trim(name);
+  name = Trim(name).substr(0, kLongestName);
   if (TQXRTFStyleElement* found = FindStyle(name, {}, usedBy)) {
     if (props_.arrival_) found->usedBy_ |= props_.arrival_->Document();
     return selected_ = found;
@@ -180,6 +186,27 @@ void TQXRTFStyleCollection::ResolveOpenBaseStyles() {
       element->TextStyle().BindBaseStyleByName(*name);
 }
 
+// A new style, the last one, gets its name at once. Renaming others is rare.
+void TQXRTFStyleCollection::MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName) {
+  if (indexIsStale_) return;
+  std::vector<TQXRTFStyleElement*>& before = byName_[element.searchName_];
+  indexIsStale_ = items_.back().get() != &element || before.empty() || before.back() != &element;
+  if (indexIsStale_) return;
+  before.pop_back();
+  byName_[newName].push_back(&element);
+}
+
+const std::vector<TQXRTFStyleElement*>& TQXRTFStyleCollection::WithSearchName(
+    const std::u16string& searchName) const {
+  if (std::exchange(indexIsStale_, false)) {
+    byName_.clear();
+    for (const auto& element : items_) byName_[element->searchName_].push_back(element.get());
+  }
+  static const std::vector<TQXRTFStyleElement*> kNone;
+  const auto found = byName_.find(searchName);
+  return found == byName_.end() ? kNone : found->second;
+}
+
 void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement&)>& goes) {
   std::erase_if(items_, [&](const auto& element) {
     if (!goes(*element)) return false;
@@ -187,6 +214,7 @@ void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement
     if (GetStyle(element->ID()) == element.get()) byId_.erase(element->ID());
     return true;
   });
+  indexIsStale_ = true;
 }
 
 void TQXRTFStyleCollection::DeleteItem(const TQXRTFStyleElement* element) {
@@ -198,6 +226,7 @@ void TQXRTFStyleCollection::Clear() {
   byId_.clear();
   selected_ = nullptr;
   items_.clear();
+  indexIsStale_ = true;
   missing_.clear();
   lastId_ = kLastReservedId;
   AnnounceCleared();
@@ -242,10 +271,10 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std:
   // The first candidate that is wanted, else the last one without a class.
   const auto pass = [&](const std::u16string& key, auto wanted) {
     TQXRTFStyleElement* classless = nullptr;
-    for (const auto& element : items_) {
-      if (element->searchName_ != key || (element->usedBy_ & usedBy) == 0) continue;
-      if (wanted(*element)) return element.get();
-      if (element->cssClassName_.empty()) classless = element.get();
+    for (TQXRTFStyleElement* element : WithSearchName(key)) {
+      if ((element->usedBy_ & usedBy) == 0) continue;
+      if (wanted(*element)) return element;
+      if (element->cssClassName_.empty()) classless = element;
     }
     return classless;
   };
@@ -270,8 +299,8 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(int id) const {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name) const {
   if (name.empty()) return nullptr;
-  for (const auto& element : items_)
-    if (SameText(element->Name(), name)) return element.get();
+  for (TQXRTFStyleElement* element : WithSearchName(SearchNameOf(SplitNameValue(name, u' ').name)))
+    if (SameText(element->Name(), name)) return element;
   return nullptr;
 }
 

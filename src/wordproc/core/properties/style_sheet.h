@@ -197,11 +197,16 @@ class TQXRTFStyleCollection : public TObject {
   int CopyIn(const TQXRTFStyleElement& element);
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
+  void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);
+  const std::vector<TQXRTFStyleElement*>& WithSearchName(const std::u16string& searchName) const;
   void AnnounceCleared();
 
   TQXRTFProps& props_;
   std::vector<std::unique_ptr<TQXRTFStyleElement>> items_;
   std::unordered_map<int, TQXRTFStyleElement*> byId_;
+  // In the order of the items. Made anew after styles were deleted or renamed.
+  mutable std::unordered_map<std::u16string, std::vector<TQXRTFStyleElement*>> byName_;
+  mutable bool indexIsStale_ = false;
   int lastId_ = kLastReservedId;
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;
