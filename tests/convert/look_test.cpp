@@ -54,7 +54,7 @@ constexpr Setting kSettings[] = {
     {"page break before", R"(\pagebb)", "page-break-before:always", "<w:pageBreakBefore/>"},
     {"tab stop", R"(\tqr\tldot\tx5000)", "",
      "<w:tabs><w:tab w:val='right' w:leader='dot' w:pos='5000'/></w:tabs>"},
-    {"bold", "", "font-weight:bold", ""},
+    {"bold", R"(\b)", "font-weight:bold", ""},
     {"colour", R"(\cf1)", "color:red", ""},
     {"size and font", R"(\f1\fs48)", "font:24pt 'Times New Roman'", ""},
     {"number", R"(\ls1\ilvl0\fi-360\li720)", "",
@@ -79,68 +79,80 @@ Pages PagesOf(std::unique_ptr<TQXRTFDataCollectionBase> document) {
   return pages;
 }
 
-struct Ways {
-  Pages plain, own, ofStyle;
-};
-
-// The format repeats in the text what the style says.
-Ways InRtf(const std::string& words) {
-  const auto page = [](const std::string& style, const std::string& text) {
-    const std::string par = R"(\pard\plain\f0\fs24 )" + text + kLines + R"(\par )";
-    return PagesOf(LoadBytes(
-        R"({\rtf1\ansi{\fonttbl{\f0 Arial;}{\f1 Times New Roman;}}{\colortbl;\red255\green200\blue0;})"
-        R"({\stylesheet{\s0 Normal;}{\s1)" +
-            style +
-            R"( Looks;}})"
-            R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}}{\listlevel)"
-            R"(\levelnfc4\levelstartat1{\leveltext\'02\'01);}{\levelnumbers\'01;}}\listid1}})"
-            R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
-            R"(\pard\plain\f0\fs24 Before\par )" +
-            par + par + R"(\pard\plain\f0\fs24 After\par})",
-        u"RTF"));
-  };
-  return {page("", ""), page("", words), page(words, R"(\s1)" + words)};
+// Each makes a page of two paragraphs, with what their style says and what they say themselves.
+Pages RtfPages(const std::string& style, const std::string& own) {
+  const std::string par = R"(\pard\plain\f0\fs24)" + own + ' ' + kLines + R"(\par )";
+  return PagesOf(LoadBytes(
+      R"({\rtf1\ansi{\fonttbl{\f0 Arial;}{\f1 Times New Roman;}}{\colortbl;\red255\green200\blue0;})"
+      R"({\stylesheet{\s0 Normal;}{\s1)" +
+          style +
+          R"( Looks;}})"
+          R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+          R"({\listlevel\levelnfc4\levelstartat1{\leveltext\'02\'01);}{\levelnumbers\'01;}}\listid1}})"
+          R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+          R"(\pard\plain\f0\fs24 Before\par )" +
+          par + par + R"(\pard\plain\f0\fs24 After\par})",
+      u"RTF"));
 }
 
-Ways InHtml(const std::string& css) {
-  const auto page = [](const std::string& rule, const std::string& parameter) {
-    const std::string par = "<div" + parameter + ">" + kLines + "</div>";
-    return PagesOf(LoadBytes("<html><head><style>.looks{" + rule + "}</style></head><body><div>Before</div>" +
-                                 par + par + "<div>After</div></body></html>",
-                             u"HTML"));
-  };
-  return {page("", ""), page("", " style=\"" + css + '"'), page(css, " class=looks")};
+// Not in <p>, which has a look of its own until a rule names it.
+Pages HtmlPages(const std::string& rule, const std::string& parameters) {
+  const std::string block = "<div" + parameters + ">" + kLines + "</div>";
+  return PagesOf(LoadBytes("<html><head><style>.looks{" + rule + "}</style></head><body><div>Before</div>" +
+                               block + block + "<div>After</div></body></html>",
+                           u"HTML"));
 }
 
 // The style of the paragraphs says nothing, and is based on one that does.
-Ways InDocx(const std::string& properties) {
-  const auto page = [](const std::string& style, const std::string& own) {
-    const std::string par = test::P(test::R(kLines), own);
-    const std::string level = "<w:start w:val='1'/><w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/>";
-    return PagesOf(test::LoadDocx(
-        test::P(test::R("Before")) + par + par + test::P(test::R("After")),
-        {{"styles", "<w:styles><w:style w:type='paragraph' w:styleId='a'><w:name w:val='Says'/><w:pPr>" +
-                        style +
-                        "</w:pPr></w:style><w:style w:type='paragraph' w:styleId='b'><w:name w:val='Takes'/>"
-                        "<w:basedOn w:val='a'/></w:style></w:styles>"},
-         {"numbering", "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'>" + level +
-                           "</w:lvl><w:lvl w:ilvl='1'>" + level +
-                           "</w:lvl></w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>"
-                           "</w:numbering>"}}));
-  };
-  return {page("", ""), page("", properties), page(properties, "<w:pStyle w:val='b'/>")};
+Pages DocxPages(const std::string& style, const std::string& own) {
+  const std::string par = test::P(test::R(kLines), own);
+  const std::string level = "<w:start w:val='1'/><w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/>";
+  return PagesOf(test::LoadDocx(
+      test::P(test::R("Before")) + par + par + test::P(test::R("After")),
+      {{"styles", "<w:styles><w:style w:type='paragraph' w:styleId='a'><w:name w:val='Says'/><w:pPr>" +
+                      style +
+                      "</w:pPr></w:style><w:style w:type='paragraph' w:styleId='b'><w:name w:val='Takes'/>"
+                      "<w:basedOn w:val='a'/></w:style></w:styles>"},
+       {"numbering", "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'>" + level +
+                         "</w:lvl><w:lvl w:ilvl='1'>" + level +
+                         "</w:lvl></w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>"
+                         "</w:numbering>"}}));
 }
 
+constexpr char kDocxStyle[] = "<w:pStyle w:val='b'/>";
+
 TEST(Look, OfAStyleIsThatOfTheParagraphItself) {
-  const auto check = [](const char* format, const char* name, const Ways& ways) {
-    EXPECT_TRUE(ways.plain != ways.own) << format << ": nothing shows " << name;
-    EXPECT_TRUE(ways.own == ways.ofStyle) << format << ": " << name;
-  };
+  const Pages rtf = RtfPages("", ""), html = HtmlPages("", ""), docx = DocxPages("", "");
   for (const Setting& setting : kSettings) {
-    if (*setting.rtf) check("RTF", setting.name, InRtf(setting.rtf));
-    if (*setting.css) check("HTML", setting.name, InHtml(setting.css));
-    if (*setting.docx) check("DOCX", setting.name, InDocx(setting.docx));
+    SCOPED_TRACE(setting.name);
+    if (const std::string words = setting.rtf; !words.empty()) {
+      const Pages own = RtfPages("", words);
+      EXPECT_TRUE(own != rtf) << "RTF does not show it";
+      EXPECT_TRUE(own == RtfPages(words, R"(\s1)" + words)) << "RTF";  // which repeats what the style says
+    }
+    if (const std::string css = setting.css; !css.empty()) {
+      const Pages own = HtmlPages("", " style=\"" + css + '"');
+      EXPECT_TRUE(own != html) << "HTML does not show it";
+      EXPECT_TRUE(own == HtmlPages(css, " class=looks")) << "HTML";
+    }
+    if (const std::string properties = setting.docx; !properties.empty()) {
+      const Pages own = DocxPages("", properties);
+      EXPECT_TRUE(own != docx) << "DOCX does not show it";
+      EXPECT_TRUE(own == DocxPages(properties, kDocxStyle)) << "DOCX";
+    }
   }
+}
+
+TEST(Look, AParagraphCanSayThatItHasNoneOfWhatItsStyleDraws) {
+  EXPECT_TRUE(RtfPages("", "") == RtfPages(R"(\brdrb\brdrs\brsp80\cbpat1)", R"(\s1)"));
+  EXPECT_TRUE(HtmlPages("", "") == HtmlPages("border:1px solid red;background:#fc0",
+                                             " class=looks style=\"border:none;background:none\""));
+  EXPECT_TRUE(DocxPages("", "") ==
+              DocxPages("<w:pBdr><w:bottom w:val='single'/></w:pBdr><w:shd w:val='clear' "
+                        "w:fill='FFCC00'/>",
+                        std::string(kDocxStyle) +
+                            "<w:pBdr><w:bottom w:val='nil'/></w:pBdr><w:shd w:val='clear' "
+                            "w:color='auto' w:fill='auto'/>"));
 }
 
 }  // namespace

@@ -11,6 +11,8 @@ TEST(RtfTables, CellsAndRowsBecomeATree) {
        "[[a]|[b]]|[[c]]|"},
       {R"(\trowd\cellx900 a\cell\row b\cell\row\pard\par{c})", "[[a]|[b]]||c"},
       {R"(\trowd\cellx900 a\cell\row{\pard b\par})", "[[a]]|b"},
+      // The ground of one paragraph is not that of the cell.
+      {R"(\trowd\cellx900\pard\intbl\cbpat1 a\par\pard\intbl b\cell\row\pard c)", "[[[a|b]]]|c"},
       {R"(\trowd\cellx900{\pntext\pard 1.}a\cell{} {\*\bkmkend m}\row\pard b)", "[[1.a]]|b",
        u"RTF-nobookmarks,"},
       {R"(\trowd\cellx900 a\cell{\*\bkmkstart m}\row\pard b)", "[[a]]|<m>b</m>"},
