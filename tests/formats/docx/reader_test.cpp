@@ -345,9 +345,11 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
   const TParagraph &table = Par(*document), &plain = Par(*document, 2);
   EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::BorderFlags), 1 << BlLeft | 1 << BLBottom);
   EXPECT_EQ(table.GetCell(1, 0)->AGet(attr::BorderFlags), 1 << BlTop | 1 << BLBottom);
-  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0)), (SideValues{108, 0, 50, 0}));
+  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0), attr::PaddingLeft), 108);
+  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0), attr::PaddingRight), 50);
   EXPECT_EQ(table.AGet(attr::BoxMarginLeft), -108);  // so that its text lines up with that around it
-  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0)), (SideValues{108, 0, 108, 0}));
+  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingLeft), 108);
+  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingRight), 108);
   EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
 }
 
