@@ -239,7 +239,8 @@ void PageFlow::Revisit(Slot slot) {
 }
 
 bool PageFlow::MayWish(int page) const {
-  if (!CanBreak() || !settings_.isBody || settings_.onLabels || sparing_) return false;
+  if (!CanBreak() || !settings_.isBody || settings_.onLabels || sparing_ || wishesOver_) return false;
+  if (running.wish.page >= 0 && running.wish.page != page) return false;  // one page after the other
   const auto granted = granted_.find(page);
   return granted == granted_.end() || granted->second.retries < kMostWishesOfPage;
 }
@@ -281,11 +282,14 @@ bool PageFlow::GrantWish(bool canGoBack, int fromPage) {
   GrantedWish& granted = granted_[wish.page];
   const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
   pagesAgain_ += static_cast<int>(pages_.size()) - fromPage;
-  if (!canGoBack || !isNew || ++granted.retries > kMostWishesOfPage ||
-      pagesAgain_ > kMostPagesAgain + 10 * std::ssize(pages_)) {
+  if (!canGoBack) {
     granted.retries = kMostWishesOfPage;
     return false;
   }
+  // What has been laid out relies on the wish, so the page is done again also where it has no more.
+  if (!isNew) granted.retries = kMostWishesOfPage;
+  ++granted.retries;
+  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 10 * std::ssize(pages_);
   granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
   for (const FloatingBox& box : wish.objects) {
     const auto known = std::ranges::find(granted.objects, box.object, &FloatingBox::object);
@@ -327,7 +331,7 @@ TQXVirtPageImage* PageFlow::ForeseenObject(const Position& at, const TQXTextObj&
   for (const auto& [page, granted] : granted_) {
     if (std::ranges::find(granted.objects, &object, &FloatingBox::object) == granted.objects.end()) continue;
     if (page == at.slot.page) return Page(at).FindImage(&object);
-    if (running.wish.page < 0 || running.wish.page > page)
+    if (!wishesOver_ && (running.wish.page < 0 || running.wish.page > page))
       running.wish = {.page = page, .misplaced = &object};
   }
   return nullptr;

@@ -205,6 +205,7 @@ class PageFlow {
   std::map<int, int> askedRoom_, keptRoom_;  // for all the footnotes of a page, by its index
   std::map<int, GrantedWish> granted_;
   int pagesAgain_ = 0;  // laid out once more for a wish
+  bool wishesOver_ = false;
 
   bool resumed_ = false;
   bool bookmarksMoved_ = false;
