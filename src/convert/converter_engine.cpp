@@ -89,10 +89,10 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
                                TQXFormatOptionsEx{qxfStoreQXObjectsInRTFDataProps});
   document->settings.name = alias;
   document->settings.caption = caption;
-  // An editor that comes to show the document takes this over.
-  document->InternOnRequestHTTPImage = [this](auto&, auto*, std::u16string_view loadPath,
-                                              std::u16string_view url, TQXTextObj* image, bool& ok) {
-    RichText().AskHostForImage(loadPath, url, image, ok);
+  // Its editor asks for itself, while one shows the document.
+  document->OnRequestHTTPImage = [this](Document& asking, auto*, std::u16string_view loadPath,
+                                        std::u16string_view url, TQXTextObj* image, bool& ok) {
+    if (!EditorOf(asking)) RichText().AskHostForImage(loadPath, url, image, ok);
   };
   document->InternObjectPaintCalc = [this](TQXExTextObjectPaintCalcEventParams& params) {
     // Formulas of other programs, which are called "=", come with their result. Only reports give them

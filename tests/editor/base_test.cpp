@@ -123,7 +123,7 @@ TEST(EditorDocument, EitherMayDieFirst) {
   auto document = DocumentWithText(u"foreign");
   const auto ask = [&] { return document->RequestHTTPString(nullptr, {}, u"no such file.css"); };
   auto editor = EditorWith("own");
-  editor->OnRequestHTTPString = [](auto&, auto*, auto, auto, std::string& text, bool& ok) {
+  editor->events.OnRequestHTTPString = [](auto&, auto*, auto, auto, std::string& text, bool& ok) {
     text = "from the editor";
     ok = true;
   };

@@ -53,6 +53,7 @@ void EditorBase::_MakeEditable() {
 
 void EditorBase::BeforeDestruction() {
   if (std::exchange(nowDestroy_, true)) return;
+  memo_->SetEvents(nullptr);
   SetWindow(nullptr);
   ForgetFocus();
 }

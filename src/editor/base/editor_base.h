@@ -163,24 +163,11 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   // For every document that the editor comes to show, its own too. A hook that is left in a document finds
   // its editor by EditorOf, since the document may outlive this one.
   virtual void DocumentAttached(Document& document);
-  virtual void DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par);
-  virtual void DoMeasureTextPage(TQXMeasurePageParam& page);
-  virtual void DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width,
-                                     int& height, TQXTextObj*& paintObject, int xRes, int yRes);
   virtual void DoPaintWatermark(const PageSurface& page);
   virtual void DoLeaveRTFDataBlock(TQXRTFDataBlock* from, TQXRTFDataBlock* to, bool& allowed);
   virtual void DoEditFieldFocus(std::u16string_view name, bool enter, TQXTextObj* field, bool& abort);
   virtual void DoChangeZooming();
   virtual void DoChangeScrollPosition(bool horizontal, bool& ignore);
-  virtual void DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object,
-                                       bool& dontSave);
-  virtual void DoAfterImageSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object);
-  virtual void DoRequestHTTPImage(Document& document, TQXCustomTextReader* reader,
-                                  std::u16string_view loadPath, std::u16string_view url, TQXTextObj* object,
-                                  bool& ok);
-  virtual void DoRequestHTTPString(Document& document, TQXCustomTextReader* reader,
-                                   std::u16string_view loadPath, std::u16string_view url, std::string& loaded,
-                                   bool& ok);
   virtual void DoGridUpdateGetDataAdapter(std::u16string_view dataSetName,
                                           TQXDataSetAbstractAdapter*& adapter, TParagraph* grid,
                                           TParagraph* row, TParagraph* cell, TParagraph* templateRow,
@@ -212,6 +199,7 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
 
   // ---- Events. Those named Internal are for descendants and attached components. ----
 
+  EngineEvents events;  // of its engine, and of the documents that it holds
   std::function<void(bool& allowChange)> BeforeChange;
   std::function<void()> OnChange, OnClear, AfterLoadText;
   std::function<void()> OnChangeCursorPos, OnChangeSelection, OnWorkOnTextChanged, OnChangeZooming;
@@ -223,16 +211,9 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
   // The first may name a document or properties in place of the editor's own.
   std::function<void(Document*&, TQXRTFProps*&)> OnInitializeRTFDataObject;
   std::function<void(Document&, TQXRTFProps&)> OnInitializedRTFData;
-  TQXInitializeParEvent BeforeInitializePar;
-  std::function<void(TQXMeasurePageParam& page)> OnMeasureTextPage;
-  TQXOnTextObjGetTextEvent OnHyperlinkObjGetTextEx;
   std::function<void(const PageSurface& page)> OnPaintWatermark;
   std::function<void(std::u16string_view name, bool enter, TQXTextObj*field, bool&abort)> OnEditFieldFocus,
       InternalOnEditFieldFocus;
-  decltype(Document::OnPrepareImageforSaving) OnPrepareImageforSaving;
-  decltype(Document::AfterImageSaving) AfterImageSaving;
-  decltype(Document::OnRequestHTTPImage) OnRequestHTTPImage;
-  decltype(Document::OnRequestHTTPString) OnRequestHTTPString;
   decltype(Document::OnGridUpdateGetDataAdapter) InternalOnGridUpdateGetDataAdapter;
   std::function<void(TQXCustomRtfEditDialog dialog, bool& result)> OnOpenDialog;
   std::function<void(int& type, std::u16string_view text, int number)> OnToolBarSelectionEvent;

@@ -2,8 +2,8 @@
 //
 // The document's settings are staged here while there is no document, and reach the one that the editor makes
 // itself; a foreign document keeps its own. Settings and events that are only stored are not repeated here:
-// they are public members of Memo() (files, painterEvents, spellCheckStrategie, OnCheckProtection,
-// OnTextObjGetText ...) and of RTFData() (OnGetSpecialText, settings).
+// they are public members of Memo() (files, painterEvents, spellCheckStrategie, OnCheckProtection ...) and of
+// RTFData() (settings).
 #pragma once
 
 #include <memory>

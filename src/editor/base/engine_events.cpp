@@ -21,17 +21,17 @@ void EditorBase::BindEngineEvents() {
     DocumentAttached(*RTFData());
     DoAfterInitializeRTFDataObject();
   };
-  engine.BeforeInitializePar = [this](TQXRTFDataBlock* block, TParagraph& par) {
-    DoBeforeInitializePar(block, par);
+  engine.SetEvents(&events);
+  engine.InternBeforeInitializePar = [this](TQXRTFDataBlock*, TParagraph& par) {
+    if (memo_->EditOptionsEx().Has(qxAutoCaptitalize) && &par == TextCursor()->ActiveParagraph())
+      CapitalizeWordBefore(par, TextCursor()->ActivePosInPar());
   };
-  engine.OnHyperlinkObjGetText = [this](auto&&... arguments) { DoHyperlinkObjGetText(arguments...); };
   engine.OnEditFieldFocus = [this](EngineLink&, auto&&... arguments) { DoEditFieldFocus(arguments...); };
   engine.OnLeaveRTFDataBlock = [this](auto&&... arguments) { DoLeaveRTFDataBlock(arguments...); };
   engine.OnChangeZooming = [this] { DoChangeZooming(); };
   engine.OnChangeScrollPosition = [this](bool horizontal, bool& ignore) {
     DoChangeScrollPosition(horizontal, ignore);
   };
-  engine.painterEvents.OnMeasureTextPage = [this](TQXMeasurePageParam& page) { DoMeasureTextPage(page); };
   engine.painterEvents.OnPaintWatermark = [this](const PageSurface& page) { DoPaintWatermark(page); };
 }
 
@@ -136,27 +136,12 @@ void EditorBase::DoInitializedRTFData() {
 
 void EditorBase::DocumentAttached(Document& document) {
   if (!document.Cursor()->RTFEngine()) document.Cursor()->SetRTFEngine(Memo());
-  const auto toEditor = [](auto method) {
-    return [method](Document& sender, auto&&... arguments) {
-      if (EditorBase* editor = EditorOf(sender)) (editor->*method)(sender, arguments...);
-    };
-  };
-  document.InternOnRequestHTTPString = toEditor(&EditorBase::DoRequestHTTPString);
-  document.InternOnRequestHTTPImage = toEditor(&EditorBase::DoRequestHTTPImage);
-  document.InternOnPrepareImageforSaving = toEditor(&EditorBase::DoPrepareImageforSaving);
-  document.InternAfterImageSaving = toEditor(&EditorBase::DoAfterImageSaving);
   document.OnGridUpdateGetDataAdapter = [](Document& sender, auto&&... arguments) {
     if (EditorBase* editor = EditorOf(sender)) editor->DoGridUpdateGetDataAdapter(arguments...);
   };
 }
 
 // ---- Layout and painting ----
-
-void EditorBase::DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) {
-  if (memo_->EditOptionsEx().Has(qxAutoCaptitalize) && &par == TextCursor()->ActiveParagraph())
-    CapitalizeWordBefore(par, TextCursor()->ActivePosInPar());
-  if (BeforeInitializePar) BeforeInitializePar(block, par);
-}
 
 // A word that has just been ended gets a capital when it begins the paragraph or a sentence.
 void EditorBase::CapitalizeWordBefore(TParagraph& par, int pos) {
@@ -180,16 +165,6 @@ void EditorBase::CapitalizeWordBefore(TParagraph& par, int pos) {
   par.SetCharItem(start, ToUpperLetter(par.CharItem(start)));
 }
 
-void EditorBase::DoMeasureTextPage(TQXMeasurePageParam& page) {
-  if (OnMeasureTextPage) OnMeasureTextPage(page);
-}
-
-void EditorBase::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width,
-                                       int& height, TQXTextObj*& paintObject, int xRes, int yRes) {
-  if (OnHyperlinkObjGetTextEx)
-    OnHyperlinkObjGetTextEx(canvas, object, text, width, height, paintObject, xRes, yRes);
-}
-
 void EditorBase::DoPaintWatermark(const PageSurface& page) {
   if (OnPaintWatermark) OnPaintWatermark(page);
 }
@@ -203,28 +178,6 @@ void EditorBase::DoChangeScrollPosition(bool horizontal, bool&) {
 }
 
 // ---- Linked content and data ----
-
-void EditorBase::DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object,
-                                         bool& dontSave) {
-  if (OnPrepareImageforSaving) OnPrepareImageforSaving(document, writer, object, dontSave);
-}
-
-void EditorBase::DoAfterImageSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object) {
-  if (AfterImageSaving) AfterImageSaving(document, writer, object);
-}
-
-// Without a handler the document looks for the file itself, and checks the name that the text gave.
-void EditorBase::DoRequestHTTPImage(Document& document, TQXCustomTextReader* reader,
-                                    std::u16string_view loadPath, std::u16string_view url, TQXTextObj* object,
-                                    bool& ok) {
-  if (OnRequestHTTPImage) OnRequestHTTPImage(document, reader, loadPath, url, object, ok);
-}
-
-void EditorBase::DoRequestHTTPString(Document& document, TQXCustomTextReader* reader,
-                                     std::u16string_view loadPath, std::u16string_view url,
-                                     std::string& loaded, bool& ok) {
-  if (OnRequestHTTPString) OnRequestHTTPString(document, reader, loadPath, url, loaded, ok);
-}
 
 void EditorBase::DoGridUpdateGetDataAdapter(std::u16string_view dataSetName,
                                             TQXDataSetAbstractAdapter*& adapter, TParagraph* grid,

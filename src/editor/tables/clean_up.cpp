@@ -195,6 +195,7 @@ void EditorTables::DeleteParagraphBreaks(TQXDeleteParagraphBreakModes mode) {
   }
   TableChange change(*this);
   {
+    const BlockRecording recording(ActiveText(), change.WithUndo());
     const KeptSelection kept(*TextCursor());
     BreakRemover(mode).Run(last, stop);
   }

@@ -80,7 +80,7 @@ void EditorView::AssignPrintProperties(EditorView* source) {
   Memo()->painterEvents.OnCustomLinePaintBefore = from.painterEvents.OnCustomLinePaintBefore;
   Memo()->painterEvents.OnCustomLinePaintAfter = from.painterEvents.OnCustomLinePaintAfter;
   Memo()->OnGetAttributeColor = from.OnGetAttributeColor;
-  Memo()->OnTextObjGetText = from.OnTextObjGetText;
+  events.OnTextObjGetText = source->events.OnTextObjGetText;
   OnPaintWatermark = source->OnPaintWatermark;
 }
 

@@ -13,7 +13,7 @@ class TQXMimeReader : public TQXHTMLReader {
   using TQXHTMLReader::TQXHTMLReader;
 
   static bool UseForContents(std::string_view firstBytes);
-  TQXRTFDataBlock* Parse(TStream& stream) override;  // nullptr for a message without text
+  TQXRTFDataBlock* Parse(TStream& stream) override;  // nullptr for a message without text and pictures
 
  private:
   struct Texts {
@@ -23,6 +23,7 @@ class TQXMimeReader : public TQXHTMLReader {
 
   void Collect(const TMimePart& part, Texts& body, Texts& attached);
   void AddPicture(const TMimePart& part);
+  std::string PageOfPictures() const;
   void UseCharsetOf(const TMimePart& part);
 };
 

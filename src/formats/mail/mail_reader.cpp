@@ -36,6 +36,9 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   message.DecodeMessage(bytes);
   Texts body, attached;
   Collect(message.messagePart, body, attached);
+  const TMimePart pictures{.data = PageOfPictures()};
+  if (!body.html && !body.plain && !attached.html && !attached.plain && !pictures.data.empty())
+    body.html = &pictures;
   const Texts& texts = body.html || body.plain ? body : attached;
   const TMimePart* part = texts.html ? texts.html : texts.plain;
   if (!part) return nullptr;
@@ -82,6 +85,16 @@ void TQXMimeReader::AddPicture(const TMimePart& part) {
   if (element.fileName.empty())
     element.fileName = FromUtf8("image" + IntToStr(std::ssize(EmbeddedElements())) + '.' + type);
   element.data.WriteText(part.data);
+}
+
+// For a message that is nothing but pictures.
+std::string TQXMimeReader::PageOfPictures() const {
+  std::string page;
+  for (const auto& picture : EmbeddedElements()) {
+    if (picture->cid.empty()) picture->cid = u"picture" + IntToStr16(&picture - EmbeddedElements().data());
+    if (picture->cid.find(u'"') == picture->cid.npos) page += "<p><img src=\"cid:" + ToUtf8(picture->cid) + "\">";
+  }
+  return page;
 }
 
 void TQXMimeReader::UseCharsetOf(const TMimePart& part) {

@@ -30,7 +30,7 @@ void PlaceImage(TQXTextObj& image, int mode) {
 
 void EmbedByClassName(TQXTextObj& object, std::u16string_view className) {
   TQXObject* embedded = object.SetObjRef(QXCreateObjectForName(object.DataCollection(), className));
-  int width = 0, height = 0;
+  int width = embedded ? embedded->WidthTW() : 0, height = embedded ? embedded->HeightTW() : 0;
   if (embedded) embedded->GetDefaultWH(width, height);
   object.SetWidth(width);
   object.SetHeight(height);

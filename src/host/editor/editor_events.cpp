@@ -12,12 +12,46 @@
 
 namespace vexa {
 
-void TQXDllRichText::DocumentAttached(Document& document) {
-  TQXCustomRtfEdit::DocumentAttached(document);
-  document.OnGetSpecialText = [](Document& asking, TextPlace, int pageNr, TQXPagePropertyKind kind, bool&,
-                                 bool& useThis, TQXRTFDataBlock*& specialText) {
-    if (auto* editor = As<TQXDllRichText>(EditorOf(asking)))
-      editor->DoGetSpecialText(asking, pageNr, kind, useThis, specialText);
+// What engine and documents raise, as the host gets it.
+void TQXDllRichText::FillEvents() {
+  events.BeforeInitializePar = [this](TQXRTFDataBlock*, TParagraph& par) {
+    Logged(u"Exception BeforeInitializePar = ", [&] {
+      const BusyText busy(par.Document(), &par);
+      if (const HostEvents host = link_.ParentEvents(EventSelector::InitializePar))
+        host.InitializePar(Interfaces().Bind(par).object);
+    });
+  };
+  events.OnMeasureTextPage = [this](TQXMeasurePageParam& page) { DoMeasureTextPage(page); };
+  events.OnGetSpecialText = [this](Document& document, TextPlace, int pageNr, TQXPagePropertyKind kind, bool&,
+                                   bool& useThis, TQXRTFDataBlock*& specialText) {
+    DoGetSpecialText(document, pageNr, kind, useThis, specialText);
+  };
+  events.OnTextObjGetText = [this](TCanvas*, TQXTextObj& object, std::u16string& text, auto&&...) {
+    DoTextObjGetText(object, text);
+  };
+  events.OnHyperlinkObjGetText = [this](TCanvas* canvas, TQXTextObj& object, std::u16string& text, auto&&...) {
+    DoHyperlinkObjGetText(canvas, object, text);
+  };
+  events.OnRequestHTTPImage = [this](Document&, TQXCustomTextReader*, std::u16string_view loadPath,
+                                     std::u16string_view url, TQXTextObj* object,
+                                     bool& ok) { AskHostForImage(loadPath, url, object, ok); };
+  events.OnRequestHTTPString = [this](Document& document, TQXCustomTextReader*, std::u16string_view loadPath,
+                                      std::u16string_view url, std::string& loaded,
+                                      bool& ok) { DoRequestHTTPString(document, loadPath, url, loaded, ok); };
+  events.OnPrepareImageforSaving = [this](Document& document, TQXCustomTextWriter& writer, TQXTextObj* object,
+                                          bool& dontSave) {
+    Logged(u"Exception ParpareImageForSaving = ", [&] {
+      const BusyText busy(&document);
+      if (const HostEvents host = link_.ParentEvents(); host && object)
+        host.BeforeSaveImage(Interfaces().Bind(writer).object, Interfaces().Bind(*object).object, dontSave);
+    });
+  };
+  events.AfterImageSaving = [this](Document& document, TQXCustomTextWriter&, TQXTextObj* object) {
+    Logged(u"Exception AfterSaveImage = ", [&] {
+      const BusyText busy(&document);
+      if (const HostEvents host = link_.ParentEvents(); host && object)
+        host.AfterSaveImage(Interfaces().Bind(*object).object);
+    });
   };
 }
 
@@ -54,22 +88,12 @@ void TQXDllRichText::FoldFirstPage(TQXMeasurePageParam& page) const {
 }
 
 void TQXDllRichText::DoMeasureTextPage(TQXMeasurePageParam& page) {
-  TQXCustomRtfEdit::DoMeasureTextPage(page);
   Logged(u"Exception MeasurePage = ", [&] {
     const BusyText busy(RTFData());
     FoldFirstPage(page);
     if (interfaces_ && interfaces_->ShapePage(page)) return;
     if (const HostEvents host = link_.ParentEvents(EventSelector::MeasurePage))
       host.MeasurePage(page.pageNr, Interfaces().Bind(page).object);
-  });
-}
-
-void TQXDllRichText::DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) {
-  TQXCustomRtfEdit::DoBeforeInitializePar(block, par);
-  Logged(u"Exception BeforeInitializePar = ", [&] {
-    const BusyText busy(par.Document(), &par);
-    if (const HostEvents host = link_.ParentEvents(EventSelector::InitializePar))
-      host.InitializePar(Interfaces().Bind(par).object);
   });
 }
 
@@ -93,9 +117,7 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
   });
 }
 
-void TQXDllRichText::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text,
-                                           int& width, int& height, TQXTextObj*& paintObject, int xRes,
-                                           int yRes) {
+void TQXDllRichText::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text) const {
   if (object.IsStartTag()) {
     text.clear();
   } else if (const TQXTextObj* opening = hyperlinkSymbolTags.empty() ? nullptr : object.StartTag()) {
@@ -111,36 +133,9 @@ void TQXDllRichText::DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, 
       }
     }
   }
-  TQXCustomRtfEdit::DoHyperlinkObjGetText(canvas, object, text, width, height, paintObject, xRes, yRes);
 }
 
 // ---- Images and linked files ----
-
-void TQXDllRichText::DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer,
-                                             TQXTextObj* object, bool& dontSave) {
-  Logged(u"Exception ParpareImageForSaving = ", [&] {
-    const BusyText busy(&document);
-    if (const HostEvents host = link_.ParentEvents(); host && object)
-      host.BeforeSaveImage(Interfaces().Bind(writer).object, Interfaces().Bind(*object).object, dontSave);
-  });
-  TQXCustomRtfEdit::DoPrepareImageforSaving(document, writer, object, dontSave);
-}
-
-void TQXDllRichText::DoAfterImageSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object) {
-  Logged(u"Exception AfterSaveImage = ", [&] {
-    const BusyText busy(&document);
-    if (const HostEvents host = link_.ParentEvents(); host && object)
-      host.AfterSaveImage(Interfaces().Bind(*object).object);
-  });
-  TQXCustomRtfEdit::DoAfterImageSaving(document, writer, object);
-}
-
-void TQXDllRichText::DoRequestHTTPImage(Document& document, TQXCustomTextReader* reader,
-                                        std::u16string_view loadPath, std::u16string_view url,
-                                        TQXTextObj* object, bool& ok) {
-  TQXCustomRtfEdit::DoRequestHTTPImage(document, reader, loadPath, url, object, ok);
-  AskHostForImage(loadPath, url, object, ok);
-}
 
 void TQXDllRichText::AskHostForImage(std::u16string_view loadPath, std::u16string_view url,
                                      TQXTextObj* object, bool& ok) {
@@ -154,9 +149,8 @@ void TQXDllRichText::AskHostForImage(std::u16string_view loadPath, std::u16strin
   });
 }
 
-void TQXDllRichText::DoRequestHTTPString(Document& document, TQXCustomTextReader* reader,
-                                         std::u16string_view loadPath, std::u16string_view url,
-                                         std::string& loaded, bool& ok) {
+void TQXDllRichText::DoRequestHTTPString(Document& document, std::u16string_view loadPath,
+                                         std::u16string_view url, std::string& loaded, bool& ok) {
   Logged(u"Exception RequestLinkedCSS = ", [&] {
     const BusyText busy(&document);
     const HostEvents host = link_.ParentEvents();
@@ -165,7 +159,6 @@ void TQXDllRichText::DoRequestHTTPString(Document& document, TQXCustomTextReader
     host.LoadExtString(loadPath, url, stream.Get(), ok);
     if (ok) loaded = stream->MemoryStream().Bytes();
   });
-  TQXCustomRtfEdit::DoRequestHTTPString(document, reader, loadPath, url, loaded, ok);
 }
 
 // ---- Tables ----

@@ -31,11 +31,10 @@ std::u16string DebugLines(const TParagraph& par) {
 const ClassInfo TQXDllRichText::kClass{"TQXDllRichText", &TQXCustomRtfEdit::kClass};
 
 TQXDllRichText::TQXDllRichText(TQXDLLEventObj& link, TCOMEditDataRange which) : link_(link), which_(which) {
-  Memo()->OnTextObjGetText = [this](TCanvas*, TQXTextObj& object, std::u16string& text, auto&&...) {
-    DoTextObjGetText(object, text);
-  };
+  FillEvents();
   SetEditOptionsEx(EditOptionsEx() | TQXEditOptionsEx{qxScrollLineWise, qxZoomWithMouseWheel});
   SetWriteObjectMode(wobRTF);
+  input.popupAfterMouseDownWord = true;
   Memo()->spellCheckStrategie = qxspCheckInInitAndPaint;
   Memo()->SetViewOptions(ViewOptions() | TQXViewOptions{qxTraditionalMisspellMarkers});
   Memo()->SetViewOptionsEx({qxDisableColorInTableOfContents, qxPaintPageShade});
@@ -48,7 +47,6 @@ TQXDllRichText::TQXDllRichText(TQXDLLEventObj& link, TCOMEditDataRange which) : 
 
 TQXDllRichText::~TQXDllRichText() {
   BeforeDestruction();
-  Memo()->OnTextObjGetText = nullptr;
 }
 
 EditorInterfaces& TQXDllRichText::Interfaces() {

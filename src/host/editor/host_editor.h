@@ -41,18 +41,6 @@ class TQXDllRichText : public TQXCustomRtfEdit {
 
   // ---- Questions to the host (editor_events.cpp) ----
 
-  void DocumentAttached(Document& document) override;
-  void DoBeforeInitializePar(TQXRTFDataBlock* block, TParagraph& par) override;
-  void DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width,
-                             int& height, TQXTextObj*& paintObject, int xRes, int yRes) override;
-  void DoMeasureTextPage(TQXMeasurePageParam& page) override;
-  void DoPrepareImageforSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object,
-                               bool& dontSave) override;
-  void DoAfterImageSaving(Document& document, TQXCustomTextWriter& writer, TQXTextObj* object) override;
-  void DoRequestHTTPImage(Document& document, TQXCustomTextReader* reader, std::u16string_view loadPath,
-                          std::u16string_view url, TQXTextObj* object, bool& ok) override;
-  void DoRequestHTTPString(Document& document, TQXCustomTextReader* reader, std::u16string_view loadPath,
-                           std::u16string_view url, std::string& loaded, bool& ok) override;
   // Hosts get one such request at a time, from whichever threads.
   void AskHostForImage(std::u16string_view loadPath, std::u16string_view url, TQXTextObj* object, bool& ok);
   // What the host throws here ends the building of the table.
@@ -83,6 +71,11 @@ class TQXDllRichText : public TQXCustomRtfEdit {
   void DoGetSpecialText(Document& document, int pageNr, TQXPagePropertyKind kind, bool& useThis,
                         TQXRTFDataBlock*& specialText);
   void DoTextObjGetText(TQXTextObj& object, std::u16string& text);
+  void DoHyperlinkObjGetText(TCanvas* canvas, TQXTextObj& object, std::u16string& text) const;
+  void DoMeasureTextPage(TQXMeasurePageParam& page);
+  void DoRequestHTTPString(Document& document, std::u16string_view loadPath, std::u16string_view url,
+                           std::string& loaded, bool& ok);
+  void FillEvents();
   void FoldFirstPage(TQXMeasurePageParam& page) const;
   void CopyTextToOtherEditor();
 

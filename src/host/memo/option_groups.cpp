@@ -34,7 +34,7 @@ class OptionCall {
     switch (group) {
       case kGroupSingleSwitches: return SingleSwitch();
       case kGroupEditing:
-        return InSet(engine_.EditOptions(), &Editor::SetEditOptions, {{0, 26, 0}, {27, 30, 28}});
+        return Editing();
       case kGroupEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
       case kGroupProtection:
         return InSet(editor_.ProtectedProp(), &Editor::SetProtectedProp, {{0, 14, 0}, {15, 23, 16}});
@@ -172,6 +172,15 @@ class OptionCall {
     const bool before = editor_.WriteObjectMode() == kModes[id_];
     if (Writes()) editor_.SetWriteObjectMode(On() ? kModes[id_] : wobRTF);
     return before;
+  }
+
+  // What the user may do depends on more than the stored options, which alone are changed.
+  int Editing() {
+    const IdRuns runs{{0, 26, 0}, {27, 30, 28}};
+    TQXEditOptions effective = editor_.EditOptions();
+    const int before = OptionCall(editor_, id_, 0).InField(effective, runs);
+    const int stored = InSet(engine_.EditOptions(), &TQXDllRichText::SetEditOptions, runs);
+    return Empties() ? stored : before;
   }
 
   int RightToLeft() {

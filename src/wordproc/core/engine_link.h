@@ -8,6 +8,7 @@
 #include "platform/runtime/object.h"
 #include "wordproc/core/basics/edit_options.h"
 #include "wordproc/core/basics/file_options.h"
+#include "wordproc/core/engine_events.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object_types.h"
@@ -60,7 +61,11 @@ using TProtectProp = Set<TProtectPropFlag>;
 // protects nothing.
 class EngineLink : public TPersistent {
  public:
-  // ---- Messages ----
+  // ---- Messages and events ----
+
+  const EngineEvents& Events() const { return events_ ? *events_ : kNoEvents; }
+  bool HasEvents() const { return events_ != nullptr; }
+  void SetEvents(const EngineEvents* events) { events_ = events; }  // the editor's; they may be null
 
   virtual void BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMessage code, EngineParam param) = 0;
   virtual void Repaint() {}
@@ -130,6 +135,8 @@ class EngineLink : public TPersistent {
   void SetTextSaveFormat(std::u16string_view format) { textSaveFormat_ = format; }
 
  private:
+  static inline const EngineEvents kNoEvents;
+  const EngineEvents* events_ = nullptr;
   TQXEditOptions editOptions_;
   TQXEditOptionsEx editOptionsEx_;
   TQXEditOptionsEx2 editOptionsEx2_;

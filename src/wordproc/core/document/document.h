@@ -25,6 +25,7 @@
 #include "wordproc/core/document/block_index.h"
 #include "wordproc/core/document/document_types.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/engine_events.h"
 #include "wordproc/core/engine_messages.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/io/registry.h"
@@ -166,6 +167,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   const std::vector<EngineLink*>& RTFEngines() const { return engines_; }
   // The one at work, else the cursor's, else the first.
   virtual EngineLink* RTFEngine() const;
+  const EngineEvents& EditorEvents() const;  // of the editor that holds it; empty ones without
   EngineLink* WorkRTFEngine() const { return workEngine_; }
   void SetWorkRTFEngine(EngineLink* engine) { workEngine_ = engine; }
   virtual void BroadcastToEngines(EngineMessage code, EngineParam param = {},
@@ -384,15 +386,10 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::function<void(TQXCustomTextWriter&, TQXTextObj*&object)> BeforeSaveTextObject, AfterSaveTextObject;
   std::function<void(TQXObject&, std::u16string_view streamName, TQXOCurrState, bool& done)>
       OnTextObjectLoadStream;
-  std::function<void(Document&, TQXCustomTextReader*, std::u16string_view loadPath, std::u16string_view url,
-                     std::string&loaded, bool&ok)>
-      InternOnRequestHTTPString, OnRequestHTTPString;
-  std::function<void(Document&, TQXCustomTextReader*, std::u16string_view loadPath, std::u16string_view url,
-                     TQXTextObj*, bool&ok)>
-      InternOnRequestHTTPImage, OnRequestHTTPImage;
-  std::function<void(Document&, TQXCustomTextWriter&, TQXTextObj*, bool&dontSave)>
-      InternOnPrepareImageforSaving, OnPrepareImageforSaving;
-  std::function<void(Document&, TQXCustomTextWriter&, TQXTextObj*)> InternAfterImageSaving, AfterImageSaving;
+  // Those of the editor that holds the document are asked before these.
+  decltype(EngineEvents::OnRequestHTTPString) OnRequestHTTPString;
+  decltype(EngineEvents::OnRequestHTTPImage) OnRequestHTTPImage;
+  decltype(EngineEvents::OnGetSpecialText) OnGetSpecialText;
   std::function<void(Document&, TQXCustomTextReader&, TQXCustomHTMLTag*& tag, bool& handled)>
       OnEvaluateXMLTag;
   std::function<void(Document&, TQXRTFProps*, std::u16string_view styleName, int numberLevel,
@@ -411,10 +408,6 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::function<void(TParagraph*)> OnParagraphDies;
   std::function<void(TQXTextObj*)> OnTextObjectDies;
 
-  // The page counts from 1 here. Without useThis, the text serves only when the document has none that fits.
-  std::function<void(Document&, TextPlace formatted, int pageNr, TQXPagePropertyKind, bool& isLastPage,
-                     bool& useThis, TQXRTFDataBlock*& specialText)>
-      OnGetSpecialText;
   std::function<void(Document&, TQXMeasurePageParam&)> InternOnMeasurePage_PaintEngine, InternOnMeasurePage;
   // Gives the places where the word may be broken, counted from its start.
   std::function<void(TQXRTFDataBlock*, TParagraph*, int wordStart, int wordLength, std::vector<int>& hyphens)>

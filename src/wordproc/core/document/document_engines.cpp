@@ -30,6 +30,13 @@ EngineLink* TQXRTFDataCollectionBase::RTFEngine() const {
   return engines_.empty() ? nullptr : engines_.front();
 }
 
+const EngineEvents& TQXRTFDataCollectionBase::EditorEvents() const {
+  static const EngineEvents kNone;
+  if (const EngineLink* engine = RTFEngine(); engine && engine->HasEvents()) return engine->Events();
+  const auto held = std::ranges::find_if(engines_, [](const EngineLink* each) { return each->HasEvents(); });
+  return held == engines_.end() ? kNone : (*held)->Events();
+}
+
 void TQXRTFDataCollectionBase::BroadcastToEngines(EngineMessage code, EngineParam param,
                                                   EngineLink* exceptFor) {
   const bool repaint = code == EngineMessage::Repaint;

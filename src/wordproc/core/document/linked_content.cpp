@@ -107,7 +107,7 @@ void LogMissingImage(std::u16string_view address) {
 bool AskForLinkedImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
                        std::u16string_view loadPath, std::u16string_view address, TQXTextObj* textObject) {
   bool answered = false;
-  for (const auto* ask : {&document.InternOnRequestHTTPImage, &document.OnRequestHTTPImage})
+  for (const auto* ask : {&document.EditorEvents().OnRequestHTTPImage, &document.OnRequestHTTPImage})
     if (*ask && !answered) (*ask)(document, reader, loadPath, address, textObject, answered);
   return answered;
 }
@@ -127,8 +127,8 @@ std::string TQXRTFDataCollectionBase::RequestHTTPString(TQXCustomTextReader* rea
                                                         std::u16string_view url) {
   std::string text;
   bool ok = false;
-  if (InternOnRequestHTTPString) InternOnRequestHTTPString(*this, reader, loadPath, url, text, ok);
-  if (!ok && OnRequestHTTPString) OnRequestHTTPString(*this, reader, loadPath, url, text, ok);
+  for (const auto* ask : {&EditorEvents().OnRequestHTTPString, &OnRequestHTTPString})
+    if (*ask && !ok) (*ask)(*this, reader, loadPath, url, text, ok);
   if (ok) return text;
   if (IsOnTheWeb(url, loadPath))
     if (std::optional<std::string> bytes = Download(HTTPPrepareURL(url, loadPath))) return std::move(*bytes);
@@ -170,14 +170,12 @@ void TQXRTFDataCollectionBase::EvaluateXMLTag(TQXCustomTextReader& reader, TQXCu
 void TQXRTFDataCollectionBase::PrepareImageforSaving(TQXCustomTextWriter& writer, TQXTextObj* textObject,
                                                      bool& dontSave, std::u16string& embedImageName) {
   writer.currentImageName.clear();
-  if (InternOnPrepareImageforSaving) InternOnPrepareImageforSaving(*this, writer, textObject, dontSave);
-  if (!dontSave && OnPrepareImageforSaving) OnPrepareImageforSaving(*this, writer, textObject, dontSave);
+  if (const auto& ask = EditorEvents().OnPrepareImageforSaving) ask(*this, writer, textObject, dontSave);
   if (!writer.currentImageName.empty()) embedImageName = writer.currentImageName;
 }
 
 void TQXRTFDataCollectionBase::DoAfterImageSaving(TQXCustomTextWriter& writer, TQXTextObj* textObject) {
-  if (InternAfterImageSaving) InternAfterImageSaving(*this, writer, textObject);
-  if (AfterImageSaving) AfterImageSaving(*this, writer, textObject);
+  if (const auto& tell = EditorEvents().AfterImageSaving) tell(*this, writer, textObject);
 }
 
 }  // namespace vexa

@@ -154,8 +154,9 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuer
   SpecialTextQuery page = query;
   TQXRTFDataBlock* offered = nullptr;
   bool useOffered = false;
-  if (OnGetSpecialText)
-    OnGetSpecialText(*this, query.formatted, query.pageNr + 1, kind, page.lastPage, useOffered, offered);
+  for (const auto* ask : {&EditorEvents().OnGetSpecialText, &OnGetSpecialText})
+    if (*ask && !useOffered)
+      (*ask)(*this, query.formatted, query.pageNr + 1, kind, page.lastPage, useOffered, offered);
   state.manualHFChange = useOffered;
   if (useOffered) return offered;
 

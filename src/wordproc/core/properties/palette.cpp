@@ -91,8 +91,8 @@ ParFill TQXRTFProps::AParColor(const TParagraph& paragraph, Colour explicitColou
     fill.colour = fill.background = explicitColour;
     return fill;
   }
-  if (foreground > 0) fill.colour = GetColorTable(foreground);
-  if (background != 0) fill.background = GetColorTable(background);
+  if (foreground > 0) fill.colour = PaletteEntries(foreground);
+  if (background != 0) fill.background = PaletteEntries(background);
   if (fill.colour == kPaperWhite || (fill.shadingType == kShadingSolid && percent == 0))
     fill.colour = fill.background;
   return fill;

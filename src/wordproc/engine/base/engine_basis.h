@@ -67,7 +67,7 @@ struct ReformatOptions {
   TParagraph* onlyChanged = nullptr;
 };
 
-using TQXInitializeParEvent = std::function<void(TQXRTFDataBlock* block, TParagraph& par)>;
+using TQXInitializeParEvent = decltype(EngineEvents::BeforeInitializePar);
 using TQXCheckProtectedEvent =
     std::function<void(TParagraph& par, int pos, TQXProtectedMode& protection, bool checkClearSelection)>;
 
@@ -201,7 +201,7 @@ class TQXRTFEngineBasis : public EngineLink {
   std::function<void()> OnInitializeRTFDataObject;  // may bind a document before the engine makes its own
   std::function<void()> OnInitializedRTFData;       // that one has got properties of the engine's own
   std::function<void()> AfterInitializeRTFDataObject;
-  TQXInitializeParEvent InternBeforeInitializePar, BeforeInitializePar;
+  TQXInitializeParEvent InternBeforeInitializePar;
   TQXInitializeParEvent InternOnPrepareParForPaint, OnPrepareParForPaint;
   TQXCheckProtectedEvent OnCheckProtection;  // has the last word
   TQXEditFieldGetSizeEx InternalOnEditFieldGetSize;

@@ -86,7 +86,7 @@ void TQXRTFEngineBasis::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   if (callOnPreparePaintForAllPars) par->Include(paprMustInit);
   if (SpellcheckWaitsForPaint()) par->Include(paprNeedSpellCheckBeforePaint);
   if (InternBeforeInitializePar) InternBeforeInitializePar(block, *par);
-  if (BeforeInitializePar) BeforeInitializePar(block, *par);
+  if (Events().BeforeInitializePar) Events().BeforeInitializePar(block, *par);
   InitParPadding(block, par);
   if (block) block->layout.fingerprint = 0;
   par->layout.lineKey = 0;  // its lines were broken for other widths

@@ -238,7 +238,7 @@ bool Typist::DeleteCharacter() {
   if (Refused(par, Pos()).Has(qxNoDeleteChar)) return false;
   cursor_.SetActivePosInPar(DeleteCodePoint(par, Pos()));
   engine_.SpellcheckPar(&par, false, false);
-  if (engine_.BeforeInitializePar) engine_.BeforeInitializePar(par.RTFData(), par);
+  if (const auto& tell = engine_.Events().BeforeInitializePar) tell(par.RTFData(), par);
   return true;
 }
 

@@ -93,7 +93,7 @@ bool HandlersSizeObjects(const Settings& settings) {
 // A handler may give another text to any field, also to page numbers and the marks of footnotes.
 bool HandlerGivesTexts(const Settings& settings) {
   const TQXRTFEnginePaint* engine = settings.Painter();
-  return engine && engine->OnTextObjGetText;
+  return engine && engine->Events().OnTextObjGetText;
 }
 
 // Its size follows from more than the object: from the page, the date, or labels that a host has chosen.

@@ -127,7 +127,7 @@ void CharacterLook::TakeDecorations(const TQXCharAttr& record, TQXPaintExtraPara
   params.useUnderlineColor = record.Has(attr::UnderlineColor);
   if (params.useUnderlineColor)
     params.underlineColor = props.GetColorTable(record.Value(attr::UnderlineColor));
-  if (const int index = record.Value(attr::CharBGColor)) params.backgroundColor = props.GetColorTable(index);
+  if (const int index = record.Value(attr::CharBGColor)) params.backgroundColor = props.PaletteEntries(index);
   params.useBackgroundColor = params.backgroundColor != kNoColour;
   const int index = record.Value(attr::CharColor);
   params.textColor = index != 0 ? props.GetColorTable(index) : engine_.colors.textColor;

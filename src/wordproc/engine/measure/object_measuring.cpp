@@ -250,12 +250,12 @@ class ObjectMeasurer {
     const bool asked = labelAsksForText_ || (type != qxobjHyperlink && type != qxobjHorizontalLine &&
                                              (type != qxobjMergeField || !engine_.showMergeFieldNames));
     // A report has two hidden marks for each value, and no answer would be shown.
-    if (asked && !class_ && engine_.OnTextObjGetText && type == qxobjMergeField && MergeMarksHidden())
+    if (asked && !class_ && engine_.Events().OnTextObjGetText && type == qxobjMergeField && MergeMarksHidden())
       result_.h = given_.cy;
-    else if (asked && (class_ || engine_.OnTextObjGetText))
-      Ask(engine_.OnTextObjGetText, true);
-    else if (type == qxobjHyperlink && engine_.OnHyperlinkObjGetText)
-      Ask(engine_.OnHyperlinkObjGetText, document_.Has(qxShowHyperlinkCodes));
+    else if (asked && (class_ || engine_.Events().OnTextObjGetText))
+      Ask(engine_.Events().OnTextObjGetText, true);
+    else if (type == qxobjHyperlink && engine_.Events().OnHyperlinkObjGetText)
+      Ask(engine_.Events().OnHyperlinkObjGetText, document_.Has(qxShowHyperlinkCodes));
   }
 
   void Ask(const TQXOnTextObjGetTextEvent& event, bool shown) {

@@ -444,8 +444,8 @@ class ParagraphMeasurer {
     if (objClass && objClass->OnObjectClassGetText)
       objClass->OnObjectClassGetText({engine_.GetEditBox(), &engine_, *objClass, field}, {qxMeasureInInit},
                                      text, nullptr, handled);
-    if (TQXTextObj* paintObject = nullptr; !handled && engine_.OnTextObjGetText)
-      engine_.OnTextObjGetText(&canvas, field, text, size.cx, size.cy, paintObject, xRes,
+    if (TQXTextObj* paintObject = nullptr; !handled && engine_.Events().OnTextObjGetText)
+      engine_.Events().OnTextObjGetText(&canvas, field, text, size.cx, size.cy, paintObject, xRes,
                                engine_.CurrentYPixelsPerInch());
     if (size.cx == 0) size.cx = canvas.TextWidth(text) + xRes / kBoxMarginsAnInch;
     StoreMeasuredSize(field, MulDiv(size.cx, kTwipsPerInch, xRes), field.Height());

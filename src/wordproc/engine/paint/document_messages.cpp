@@ -72,7 +72,7 @@ void TQXRTFEnginePaint::BroadcastMsg(TQXRTFDataCollectionBase* sender, EngineMes
     case EngineMessage::MeasurePage:
       if (TQXMeasurePageParam* page = ParamAs<TQXMeasurePageParam>(param)) {
         FitPageToWindow(*this, *page);
-        if (painterEvents.OnMeasureTextPage) painterEvents.OnMeasureTextPage(*page);
+        if (Events().OnMeasureTextPage) Events().OnMeasureTextPage(*page);
       }
       break;
     case EngineMessage::ActiveBlockChanged: dBufferIsValid = false; break;

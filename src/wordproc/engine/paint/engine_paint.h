@@ -82,10 +82,7 @@ struct PaintingState {
   TQXVirtPage* doTextObjPaintCurrPage = nullptr;  // while an object paints itself
 };
 
-// Width and height are pixels, and -1 until the handler gives them.
-using TQXOnTextObjGetTextEvent =
-    std::function<void(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width, int& height,
-                       TQXTextObj*& paintObject, int xRes, int yRes)>;
+using TQXOnTextObjGetTextEvent = EngineEvents::TextOfObject;
 
 // An image of a formatted page, in its pixels.
 struct FoundImage {
@@ -209,7 +206,6 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   std::function<void(const MeasureObjectQuery& query, TCanvas* refCanvas, MeasuredObject& result,
                      bool& handled)>
       OnMeasureObjectEvent;
-  TQXOnTextObjGetTextEvent OnTextObjGetText, OnHyperlinkObjGetText;
   TQXTextObjectPaintCalcEvent OnTextObjectPaintCalc;
   std::function<std::u16string(TQXTextObj& object, int nr)> OnMakeFootnoteNr;
   std::function<void(int pageNr, bool& selected)> OnGetPageIsSelected;

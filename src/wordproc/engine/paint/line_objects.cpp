@@ -276,8 +276,8 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
   const int left = CellAt(run.from).x;
   int width = Measures(run.from).width, height = canvas_.TextHeight(u"Ag");
   TQXTextObj* painter = nullptr;
-  if (engine_.OnTextObjGetText)
-    engine_.OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x,
+  if (engine_.Events().OnTextObjGetText)
+    engine_.Events().OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x,
                              state_.resolution.y);
   state_.UsePen(kButtonShadow);
   if (painter && painter->Events().OnPaint && !asTag) {

@@ -148,7 +148,6 @@ struct PainterEvents {
   std::function<void(const PlacedObject& object, TQXTextObjectPaintResult& continueMode)> OnTextObjectPaint;
   std::function<void(UnderlineParams& underline)> OnDrawUnderline;
   std::function<std::u16string(int pageNumber)> OnGetPageGapText;
-  std::function<void(TQXMeasurePageParam& page)> OnMeasureTextPage;
   // Set by whoever has painted the desktop: paints it again in the same place.
   std::function<void(bool clearDoubleBuffer)> OnRepaintDesktop;
   std::function<bool()> OnRefreshDesktopImages;  // true when there were any

@@ -45,7 +45,9 @@ TEST(ReformatAll, MeasuresAllBlocksOnceUnlessToldAgain) {
   TestEngine test(u"one\ntwo");
   test.document->Append(qxIsHeader, qxraNamed, u"unused")->FirstPar()->SetText(u"three");
   int measured = 0;
-  test.engine.BeforeInitializePar = [&](TQXRTFDataBlock*, TParagraph&) { ++measured; };
+  EngineEvents events;
+  test.engine.SetEvents(&events);
+  events.BeforeInitializePar = [&](TQXRTFDataBlock*, TParagraph&) { ++measured; };
   test.Layout();
   EXPECT_EQ(measured, 3);
   test.engine.ReformatAll();

@@ -362,7 +362,9 @@ TEST(AnyDocument, IsNotMeasuredAgainWhenNothingChanged) {
   SmallPages& test = random.Pages();
   const std::string first = test.Printed();
   int measured = 0;
-  test.engine.BeforeInitializePar = [&](auto*, TParagraph&) { ++measured; };
+  EngineEvents events;
+  test.engine.SetEvents(&events);
+  events.BeforeInitializePar = [&](auto*, TParagraph&) { ++measured; };
   EXPECT_EQ(test.Printed(), first);
   EXPECT_EQ(measured, 0);
 }

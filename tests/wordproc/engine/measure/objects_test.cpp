@@ -150,7 +150,9 @@ TEST_F(ObjectTest, ImagesTakeTheirSizeUnlessTheyFloat) {
 
 TEST_F(ObjectTest, HostsDecideTextAndSize) {
   TQXTextObj* field = Field(u"X", u"abc");
-  test.engine.OnTextObjGetText = [](TCanvas*, TQXTextObj&, std::u16string& text, int&, int&, TQXTextObj*&,
+  EngineEvents events;
+  test.engine.SetEvents(&events);
+  events.OnTextObjGetText = [](TCanvas*, TQXTextObj&, std::u16string& text, int&, int&, TQXTextObj*&,
                                     int, int) { text += u'd'; };
   EXPECT_EQ(Measured(field).w, 240);
 
