@@ -87,7 +87,8 @@ struct IQXTextObj : IDispatch {
     kCursorToClosing,
     kCompress,  // text: the format; number: metafiles too
     kSetExtraLines,
-    kDeleteLater,  // its characters are only marked
+    // Its characters are only marked, and saved, until another object of the paragraph is deleted.
+    kDeleteLater,
   };
 
   // Changes the Kind. kDataContainer lets an image carry a file.

@@ -38,6 +38,7 @@ class ExportPdfCreator : public QXDispatch<IQXPdfCreator> {
   Status Set_CIDFontMode(int32_t value) override;
   Status Get_PDFAMode(int32_t* value) override;
   Status Set_PDFAMode(int32_t value) override;
+  // The next Print writes into this file again: name another one before it.
   Status PreparePDFAttachment(const char16_t* name, int32_t index, int32_t reserved,
                               int32_t* result) override;
   Status Export(WordBool* done) override { return Print(done); }

@@ -92,7 +92,8 @@ std::string TQXMimeReader::PageOfPictures() const {
   std::string page;
   for (const auto& picture : EmbeddedElements()) {
     if (picture->cid.empty()) picture->cid = u"picture" + IntToStr16(&picture - EmbeddedElements().data());
-    if (picture->cid.find(u'"') == picture->cid.npos) page += "<p><img src=\"cid:" + ToUtf8(picture->cid) + "\">";
+    if (picture->cid.find(u'"') == picture->cid.npos)
+      page += "<p><img src=\"cid:" + ToUtf8(picture->cid) + "\">";
   }
   return page;
 }

@@ -11,26 +11,14 @@
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/page_furnishing.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/interfaces/selection_attr.h"
-#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
 namespace {
-
-// The attributes for typing survive a move into another text.
-class KeptWritingAttr {
- public:
-  explicit KeptWritingAttr(TQXRTFDataCollectionBase& document)
-      : typing_(*document.DefaultAttr()), kept_(typing_.CA()) {}
-  ~KeptWritingAttr() { typing_.SetCA(kept_); }
-
- private:
-  TQXOwnedCharAttrInterface& typing_;
-  TQXCharAttr kept_;
-};
 
 // Tells whether a key has deleted anything, without counting the whole text.
 auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
@@ -63,7 +51,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
     LeaveBareTable();
-    const KeptWritingAttr kept(Document());
+    const KeptTypingAttr kept(Document());
     if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection();
     if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
     editor_.InputStringW(WideView(text));
@@ -218,7 +206,7 @@ void TQXTextCursor::EnterText(TQXRTFDataBlock& block) {
 void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u16string_view name,
                                     std::u16string_view text) {
   Pin(nullptr);
-  const KeptWritingAttr kept(Document());
+  const KeptTypingAttr kept(Document());
   RememberBodyPosition();
   TQXRTFDataBlock& block = *Document().Get(kind, HostEnum(range, qxraTemporary), name);
   if (text.empty()) {
@@ -249,7 +237,7 @@ Status TQXTextCursor::ClearAllFooters() {
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
   return Edit(object, [&] {
     LeaveBareTable();
-    const KeptWritingAttr kept(Document());
+    const KeptTypingAttr kept(Document());
     RememberBodyPosition();
     TQXInputFootnoteModes modes;
     modes.Put(qxPlaceCursorInFootnote, mode & kNoteEnter || WideView(text).empty());
@@ -265,7 +253,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
 Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
   return Edit(object, [&] {
     LeaveBareTable();
-    const KeptWritingAttr kept(Document());
+    const KeptTypingAttr kept(Document());
     editor_.CheckHasBody();
     TQXTextObj* box = editor_.TextObjects()->InsertTextBox(width > 0 ? width : kTwipsPerInch, kTwipsPerInch);
     TQXRTFDataBlock* block = QXTextObjGetDataBlock(box);
@@ -288,7 +276,7 @@ void TQXTextCursor::ReturnBehind(const TQXTextObj& mark) {
 Status TQXTextCursor::GotoBody() {
   return Read([&] {
     Pin(nullptr);
-    const KeptWritingAttr kept(Document());
+    const KeptTypingAttr kept(Document());
     editor_.SetActiveText(editor_.BodyText());
     editor_.SetCPPosition(std::exchange(bodyPos_, 0));
   });

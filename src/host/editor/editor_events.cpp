@@ -29,9 +29,8 @@ void TQXDllRichText::FillEvents() {
   events.OnTextObjGetText = [this](TCanvas*, TQXTextObj& object, std::u16string& text, auto&&...) {
     DoTextObjGetText(object, text);
   };
-  events.OnHyperlinkObjGetText = [this](TCanvas* canvas, TQXTextObj& object, std::u16string& text, auto&&...) {
-    DoHyperlinkObjGetText(canvas, object, text);
-  };
+  events.OnHyperlinkObjGetText = [this](TCanvas* canvas, TQXTextObj& object, std::u16string& text,
+                                        auto&&...) { DoHyperlinkObjGetText(canvas, object, text); };
   events.OnRequestHTTPImage = [this](Document&, TQXCustomTextReader*, std::u16string_view loadPath,
                                      std::u16string_view url, TQXTextObj* object,
                                      bool& ok) { AskHostForImage(loadPath, url, object, ok); };

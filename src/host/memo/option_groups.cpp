@@ -33,8 +33,7 @@ class OptionCall {
     using Editor = TQXDllRichText;
     switch (group) {
       case kGroupSingleSwitches: return SingleSwitch();
-      case kGroupEditing:
-        return Editing();
+      case kGroupEditing: return Editing();
       case kGroupEditingEx: return InSet(editor_.EditOptionsEx(), &Editor::SetEditOptionsEx, {{0, 27, 0}});
       case kGroupProtection:
         return InSet(editor_.ProtectedProp(), &Editor::SetProtectedProp, {{0, 14, 0}, {15, 23, 16}});

@@ -1,7 +1,8 @@
 // What the work on a document asks whoever holds its editor, and tells them.
 //
 // An event is declared here and nowhere else. Engines and documents raise it where it arises; they have a
-// reference to the record of their editor. The host's editor fills the record (host/editor/editor_events.cpp).
+// reference to the record of their editor. The host's editor fills the record
+// (host/editor/editor_events.cpp).
 #pragma once
 
 #include <functional>
@@ -29,8 +30,9 @@ struct EngineEvents {
                      bool& useThis, TQXRTFDataBlock*& specialText)>
       OnGetSpecialText;
   // Width and height are pixels, and -1 until the handler gives them.
-  using TextOfObject = std::function<void(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width,
-                                          int& height, TQXTextObj*& paintObject, int xRes, int yRes)>;
+  using TextOfObject =
+      std::function<void(TCanvas* canvas, TQXTextObj& object, std::u16string& text, int& width, int& height,
+                         TQXTextObj*& paintObject, int xRes, int yRes)>;
   TextOfObject OnTextObjGetText, OnHyperlinkObjGetText;
 
   // ---- Loading and saving ----

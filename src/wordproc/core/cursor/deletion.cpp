@@ -4,7 +4,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
-#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 
 namespace vexa {
 
@@ -124,10 +124,11 @@ bool TQXRTFDataCursor::ClearSelectedText(TextClearing how, bool moveCaret) {
   if (!isRange) return false;
 
   if (CoversBlock(span) && !EngineHas(ppProtectSelectedWholeTextToo)) {
-    const TQXCharAttr typing = owner_.DefaultAttr()->CA();
     const int style = caret_ ? caret_.par->Style() : 0;
-    RangeDeletion(*this, *block_, how).DeleteAllText();
-    owner_.DefaultAttr()->SetCA(typing);
+    {
+      const KeptTypingAttr typing(owner_);
+      RangeDeletion(*this, *block_, how).DeleteAllText();
+    }
     caret_.par->SetStyleNr(style);
     AnnounceCaret();
     return true;

@@ -2,6 +2,7 @@
 #include "wordproc/core/document/linked_content.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
@@ -107,7 +108,8 @@ void LogMissingImage(std::u16string_view address) {
 bool AskForLinkedImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
                        std::u16string_view loadPath, std::u16string_view address, TQXTextObj* textObject) {
   bool answered = false;
-  for (const auto* ask : {&document.EditorEvents().OnRequestHTTPImage, &document.OnRequestHTTPImage})
+  for (const auto* ask :
+       {&document.EditorEvents().OnRequestHTTPImage, &std::as_const(document).OnRequestHTTPImage})
     if (*ask && !answered) (*ask)(document, reader, loadPath, address, textObject, answered);
   return answered;
 }
@@ -127,7 +129,7 @@ std::string TQXRTFDataCollectionBase::RequestHTTPString(TQXCustomTextReader* rea
                                                         std::u16string_view url) {
   std::string text;
   bool ok = false;
-  for (const auto* ask : {&EditorEvents().OnRequestHTTPString, &OnRequestHTTPString})
+  for (const auto* ask : {&EditorEvents().OnRequestHTTPString, &std::as_const(OnRequestHTTPString)})
     if (*ask && !ok) (*ask)(*this, reader, loadPath, url, text, ok);
   if (ok) return text;
   if (IsOnTheWeb(url, loadPath))

@@ -1,5 +1,6 @@
 // The page layouts of a document's sections, and which header or footer a page gets.
 #include <algorithm>
+#include <utility>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
@@ -154,7 +155,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuer
   SpecialTextQuery page = query;
   TQXRTFDataBlock* offered = nullptr;
   bool useOffered = false;
-  for (const auto* ask : {&EditorEvents().OnGetSpecialText, &OnGetSpecialText})
+  for (const auto* ask : {&EditorEvents().OnGetSpecialText, &std::as_const(OnGetSpecialText)})
     if (*ask && !useOffered)
       (*ask)(*this, query.formatted, query.pageNr + 1, kind, page.lastPage, useOffered, offered);
   state.manualHFChange = useOffered;

@@ -250,7 +250,8 @@ class ObjectMeasurer {
     const bool asked = labelAsksForText_ || (type != qxobjHyperlink && type != qxobjHorizontalLine &&
                                              (type != qxobjMergeField || !engine_.showMergeFieldNames));
     // A report has two hidden marks for each value, and no answer would be shown.
-    if (asked && !class_ && engine_.Events().OnTextObjGetText && type == qxobjMergeField && MergeMarksHidden())
+    if (asked && !class_ && engine_.Events().OnTextObjGetText && type == qxobjMergeField &&
+        MergeMarksHidden())
       result_.h = given_.cy;
     else if (asked && (class_ || engine_.Events().OnTextObjGetText))
       Ask(engine_.Events().OnTextObjGetText, true);

@@ -446,7 +446,7 @@ class ParagraphMeasurer {
                                      text, nullptr, handled);
     if (TQXTextObj* paintObject = nullptr; !handled && engine_.Events().OnTextObjGetText)
       engine_.Events().OnTextObjGetText(&canvas, field, text, size.cx, size.cy, paintObject, xRes,
-                               engine_.CurrentYPixelsPerInch());
+                                        engine_.CurrentYPixelsPerInch());
     if (size.cx == 0) size.cx = canvas.TextWidth(text) + xRes / kBoxMarginsAnInch;
     StoreMeasuredSize(field, MulDiv(size.cx, kTwipsPerInch, xRes), field.Height());
     return size;

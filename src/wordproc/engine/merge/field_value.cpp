@@ -10,6 +10,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
@@ -42,14 +43,6 @@ std::string WithEscapes(std::u16string_view text, bool rtf) {
       bytes += "&#" + IntToStr(NextCodePoint(text, i)) + ";";
   }
   return bytes;
-}
-
-// Text without attributes of its own gets these while it is read.
-[[nodiscard]] auto WithDefaultAttr(TQXRTFDataCollectionBase& document, const TQXCharAttr& look) {
-  TQXOwnedCharAttrInterface& typing = *document.DefaultAttr();
-  const TQXCharAttr before = typing.CA();
-  typing.SetCA(look);
-  return ScopeExit([&typing, before] { typing.SetCA(before); });
 }
 
 void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t last) {
@@ -214,7 +207,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
                       .paramObj = &contents_};
   request.loadOptions.Put(loAlwaysAppendTextInTopLevel, atEnd);
   const Restored during(contents_.field.mergePar, contents_.field.startInspObject->ParentPar());
-  const auto look = WithDefaultAttr(document_, contents_.MergeAttr().CA());
+  const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
   const TextPlace inField = cursor_.Place();
   text.SetPosition(0);
   document_.LoadFromStream(text, request);
@@ -235,7 +228,7 @@ bool FieldValue::PlaceAsParagraphs() {
   group->SetParagraphType(qxIsReportGroup);
   group->SetName(name);
   if (TMemoryStream* text = contents_.Stream(); text && text->Size() > 0) {
-    const auto look = WithDefaultAttr(document_, contents_.MergeAttr().CA());
+    const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
     text->SetPosition(0);
     group->LoadFromStream(*text, WithOptionWords(u"AUTO"), {},
                           {qxloadpar_AsChildrenPar, qxloadpar_MinOneChild});

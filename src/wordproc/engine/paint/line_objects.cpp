@@ -278,7 +278,7 @@ void LinePainter::PaintCodeBox(const Run& run, Object& object, bool asTag) {
   TQXTextObj* painter = nullptr;
   if (engine_.Events().OnTextObjGetText)
     engine_.Events().OnTextObjGetText(&canvas_, textObj, name, width, height, painter, state_.resolution.x,
-                             state_.resolution.y);
+                                      state_.resolution.y);
   state_.UsePen(kButtonShadow);
   if (painter && painter->Events().OnPaint && !asTag) {
     painter->Events().OnPaint(

@@ -152,8 +152,8 @@ TEST_F(ObjectTest, HostsDecideTextAndSize) {
   TQXTextObj* field = Field(u"X", u"abc");
   EngineEvents events;
   test.engine.SetEvents(&events);
-  events.OnTextObjGetText = [](TCanvas*, TQXTextObj&, std::u16string& text, int&, int&, TQXTextObj*&,
-                                    int, int) { text += u'd'; };
+  events.OnTextObjGetText = [](TCanvas*, TQXTextObj&, std::u16string& text, int&, int&, TQXTextObj*&, int,
+                               int) { text += u'd'; };
   EXPECT_EQ(Measured(field).w, 240);
 
   TQXTextObjectClasses classes;
