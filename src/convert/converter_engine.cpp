@@ -90,7 +90,7 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
   document->settings.name = alias;
   document->settings.caption = caption;
   // Its editor asks for itself, while one shows the document.
-  document->OnRequestHTTPImage = [this](Document& asking, auto*, std::u16string_view loadPath,
+  document->OnRequestHTTPImage = [this](TQXRTFDataCollectionBase& asking, auto*, std::u16string_view loadPath,
                                         std::u16string_view url, TQXTextObj* image, bool& ok) {
     if (!EditorOf(asking)) RichText().AskHostForImage(loadPath, url, image, ok);
   };
