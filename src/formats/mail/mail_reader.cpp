@@ -91,6 +91,7 @@ void TQXMimeReader::AddPicture(const TMimePart& part) {
 std::string TQXMimeReader::PageOfPictures() const {
   std::string page;
   for (const auto& picture : EmbeddedElements()) {
+    if (picture->data.Size() == 0) continue;
     if (picture->cid.empty()) picture->cid = u"picture" + IntToStr16(&picture - EmbeddedElements().data());
     if (picture->cid.find(u'"') == picture->cid.npos)
       page += "<p><img src=\"cid:" + ToUtf8(picture->cid) + "\">";
