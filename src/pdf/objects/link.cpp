@@ -1,6 +1,7 @@
 #include "pdf/objects/link.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "pdf/objects/dictionary_strings.h"
@@ -77,29 +78,31 @@ std::string Action(TQXCustomPDFType& holder, Target kind, std::u16string_view te
   }
 }
 
-class LinkAction : public TQXCustomPDFType {
+// What an object of its own holds: a dictionary without its brackets, or the key of a named place.
+class SharedTarget : public TQXCustomPDFType {
  public:
-  LinkAction(TQXPDFFile* owner, Target kind, std::u16string_view text, std::u16string_view behindPrefix)
-      : TQXCustomPDFType(owner), kind_(kind), text_(text), behindPrefix_(behindPrefix) {}
-  std::string AsString() override { return Action(*this, kind_, text_, behindPrefix_); }
+  SharedTarget(TQXPDFFile* owner, std::function<std::string(TQXCustomPDFType&)> text, bool isDictionary)
+      : TQXCustomPDFType(owner), text_(std::move(text)) {
+    FNoStartEndCodes = !isDictionary;
+  }
+  std::string AsString() override { return text_(*this); }
 
  private:
-  Target kind_;
-  std::u16string_view text_, behindPrefix_;
+  std::function<std::string(TQXCustomPDFType&)> text_;
 };
 
-// A link has an area for each line that it covers: a long address is written once for all of them.
-std::string ActionOf(TQXPDFLink& link, Target kind, std::u16string_view text,
-                     std::u16string_view behindPrefix) {
-  constexpr size_t kLongAddress = 100;
-  if (text.size() < kLongAddress) return "/A << " + Action(link, kind, text, behindPrefix) + ">>";
-  std::string& reference = link.Owner->FLinkActions[std::u16string(text)];
+// A link has an area for each line that it covers: a long target is written once for all of them.
+std::string TargetText(TQXPDFLink& link, std::u16string_view target, bool isDictionary,
+                       const std::function<std::string(TQXCustomPDFType&)>& text) {
+  constexpr size_t kLongTarget = 100;
+  if (target.size() < kLongTarget) return isDictionary ? "<< " + text(link) + ">>" : text(link);
+  std::string& reference = link.Owner->FLinkTargets[std::u16string(target)];
   if (reference.empty()) {
-    LinkAction action(link.Owner, kind, text, behindPrefix);
-    action.WriteIt();
-    reference = action.AsReferenceString();
+    SharedTarget shared(link.Owner, text, isDictionary);
+    shared.WriteIt();
+    reference = shared.AsReferenceString();
   }
-  return "/A " + reference;
+  return reference;
 }
 
 }  // namespace
@@ -128,14 +131,15 @@ std::string TQXPDFLink::AsString() {
   std::string text = FValueStr;
   if (!FDestName.empty()) {
     const TQXPDFNamedDest& names = *Owner->FCatalog->FPDFNamedDest;
-    const auto isKnown = [&](const std::u16string& place) {
+    const auto isKnown = [&](std::u16string_view place) {
       return names.Find(place) >= 0 || Owner->FBookmarkNames.Find(place) >= 0;
     };
     // Web pages name a place of their own as "#place".
-    std::u16string place = FDestName;
-    if (place.starts_with(u'#') && !isKnown(place)) place.erase(0, 1);
+    std::u16string_view place = FDestName;
+    if (place.starts_with(u'#') && !isKnown(place)) place.remove_prefix(1);
     if (const int32_t name = names.Find(place); name >= 0)
-      text += "/Dest " + names.KeyString(*this, name);
+      text += "/Dest " + TargetText(*this, FDestName, false,
+                                    [&](TQXCustomPDFType& holder) { return names.KeyString(holder, name); });
     else if (Owner->FBookmarkNames.Find(place) >= 0)
       text += Owner->DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
     else if (!std::exchange(FLinkErrorReported, true))
@@ -170,9 +174,11 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
   if (!custom_action.empty())
     link.FValueStr += "/A << " + EncipherStrings(link, ToSystem(custom_action)) + " >>";
   else if (target == Target::Place)
-    link.FDestName = dest_name;
+    link.FDestName = Owner->FLinkTargets.try_emplace(std::u16string(dest_name)).first->first;
   else
-    link.FValueStr += ActionOf(link, target, dest_name, dest_name.substr(scheme->prefix.size()));
+    link.FValueStr += "/A " + TargetText(link, dest_name, true, [&](TQXCustomPDFType& holder) {
+                        return Action(holder, target, dest_name, dest_name.substr(scheme->prefix.size()));
+                      });
 }
 
 TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) {

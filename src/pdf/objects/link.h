@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "pdf/objects/object.h"
 #include "platform/properties/string_list.h"
@@ -27,7 +28,7 @@ class TQXPDFLink : public TQXCustomPDFType {
   int32_t ID() const { return FID; }
   TStringList& Params() { return FParams; }
 
-  std::u16string FDestName;  // inside the document; may be defined on a later page
+  std::u16string_view FDestName;  // inside the document; may be defined on a later page
   std::string FValueStr;
   int32_t FAnnotMode = 0;  // as given to the operation that made it
   TQXPDFPage* FUsedOnPage = nullptr;

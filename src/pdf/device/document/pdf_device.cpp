@@ -189,7 +189,7 @@ void TQXPDFDevice::CloseDocument(bool complete) {
 
 void TQXPDFDevice::AllFinish() {
   FAllAnnots.clear();
-  FLinkActions.clear();
+  FLinkTargets.clear();
   Nopin.reset();
 }
 
