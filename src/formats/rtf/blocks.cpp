@@ -18,9 +18,13 @@ bool IsRaised(const TQXCharAttr& characters) {
   return characters.StylesOn().Has(afsSuper) || (level > 0 && level < kLoweredLevel);
 }
 
-// The text boxes of other programs have a frame and keep their size, unless they say otherwise.
+// The text boxes of other programs have a frame and keep their size, unless they say otherwise. Other shapes
+// grow with their text.
 void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   constexpr std::u16string_view kTextBoxShape = u"202", kRectangleShape = u"1";
+  if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") box.SetMinHeight(object.Height());
+  // For other programs a line stands beside our own frame.
+  if (!object.Frame().Empty()) box.SetShapeParamValue(u"fLine", u"0");
   if (box.GetShapeParamValue(u"shapeType") != kTextBoxShape) return;
   box.SetShapeParamValue(u"shapeType", kRectangleShape);
   if (box.GetShapeParamValue(u"fLine").empty()) box.SetShapeParamValue(u"fLine", u"1");

@@ -141,11 +141,15 @@ void Reading::BeginFieldResult() {
   }
   if (group_->destination != Destination::Field) return;
 
+  TQXStringBuilder& instruction = field->instruction;
+  const std::u16string word = UpperAscii(instruction.GetFirstWord());
+  if (word == u"INCLUDEPICTURE" && std::exchange(ignoreNextPicture_, false)) {
+    field->ignored = true;
+    return SkipGroup();
+  }
   Begin(Destination::FieldResult);
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
-  TQXStringBuilder& instruction = field->instruction;
-  const std::u16string word = UpperAscii(instruction.GetFirstWord());
   if (IsComputedField(word) || word == u"SYMBOL" || word == u"PAGEREF") return;
 
   field->resultIsText = true;

@@ -68,6 +68,10 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
     case ParWord::Flag:
       if (!style_) AddFormatBits(attr::ParFlags, word.detail);
       return;
+    case ParWord::PageBefore:
+      if (!style_) return ApplyParStructure(word, value);
+      if (value != 0) AddFormatBits(attr::ParFlags, kPageBreakBefore);
+      return;
     case ParWord::RightToLeft:
       group_->rightToLeft = word.detail != 0;
       if (!style_ && TextParagraph()) par_->Put(paprRightToLeft, group_->rightToLeft);
@@ -109,6 +113,8 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
       return;
     case ParWord::PageBefore:
       if (value == 0 || !par_) return;
+      // The text repeats what its style says.
+      if (AGetDefInherited(group_->paragraph.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) return;
       if (par_->ParagraphType() != qxIsTable) return par_->SetIsNewPage(true);
       flow_.newPage = true;
       return;

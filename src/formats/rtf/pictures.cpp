@@ -227,8 +227,12 @@ std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
 }
 
 void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
-  TQXTextObj& image =
-      *PrintObject(qxobjImage, std::exchange(pictureName_, {}), std::exchange(pictureSource_, {}));
+  // The copy in the result of a link shows where the link leads nowhere.
+  const Field* field = OpenField();
+  TQXTextObj* linked =
+      field && field->object && field->object->ObjType() == qxobjImage ? field->object : nullptr;
+  const std::u16string name = std::exchange(pictureName_, {}), source = std::exchange(pictureSource_, {});
+  TQXTextObj& image = linked ? *linked : *PrintObject(qxobjImage, name, source);
   image.SetIParam(objectParameters_.integer);
   ApplyObjectFlags(image);
   objectParameters_ = {};
@@ -250,8 +254,8 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
       image.SetSource(link);
     }
   }
-  image.SetWidth(width);
-  image.SetHeight(height);
+  if (!linked || image.Width() == 0) image.SetWidth(width);
+  if (!linked || image.Height() == 0) image.SetHeight(height);
   if (!image.ObjRef()) return;
 
   reader_.AddProcessedImage(&image);

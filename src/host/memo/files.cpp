@@ -94,7 +94,7 @@ Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const ch
 
 Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
                            WordBool* done) {
-  return Read(done, [&] {
+  return ReadLaidOut(done, [&] {
     return Transfer(WideView(fileName), [&] {
       return editor_.SaveToFile(WideView(fileName), selectionOnly != 0, WideView(format));
     });
@@ -116,7 +116,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
 
 Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
                              WordBool* done) {
-  return Read(done, [&] {
+  return ReadLaidOut(done, [&] {
     return stream && Transfer(u"Stream", [&] {
              TQXOleStream target(stream);
              return selectionOnly ? editor_.SaveSelectionToStream(target, WideView(format))
@@ -134,7 +134,7 @@ Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char
 }
 
 Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
-  return Read(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
+  return ReadLaidOut(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
 }
 
 // ---- Variants ----
@@ -166,7 +166,7 @@ Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char
 Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) {
   if (!data) return kStatusUnexpected;
   *data = {.kind = HostVariant::kInt32};
-  return Read([&] {
+  return ReadLaidOut([&] {
     if (selectionOnly && !editor_.IsSelected()) {
       *data = {};
       return;

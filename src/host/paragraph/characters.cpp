@@ -171,7 +171,8 @@ Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t
 }
 
 Status TQXParStyleInterface::SaveToString(const char16_t* format, WordBool childrenOnly, char16_t** text) {
-  return Read(text, u"", [&](TParagraph& par) { return par.SaveToString(childrenOnly, WideView(format)); });
+  return ReadLaidOut(text, u"",
+                     [&](TParagraph& par) { return par.SaveToString(childrenOnly, WideView(format)); });
 }
 
 // ---- Attribute words ----

@@ -164,6 +164,7 @@ void TQXODataContainer::WriteProps(ComponentWriter& out) const {
 
 void TQXODataContainer::ReadProps(const StoredComponent& in) {
   TQXOImage::ReadProps(in);
+  SetWriteRTFMode(wobBoth);
   in.Lines("Params", params_);
   uniFileName_ = in.Text("UniFileName");
   icon_ = static_cast<IconKind>(in.Choice("Icon", kIconNames));

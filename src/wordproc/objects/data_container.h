@@ -26,7 +26,10 @@ class TQXODataContainer : public TQXOImage {
   using Compression = TPDFEmbeddedFileElementCompress;
   using IconKind = TPDFEmbeddedFileElementIcon;
 
-  using TQXOImage::TQXOImage;
+  // Only its save form holds the files.
+  explicit TQXODataContainer(TQXRTFDataCollectionBase* document) : TQXOImage(document) {
+    SetWriteRTFMode(wobBoth);
+  }
   static const TQXObjectClass kClass;
   const TQXObjectClass& Class() const override { return kClass; }
 

@@ -1,7 +1,7 @@
 // Images in RTF: a picture group, inside a shape when the image floats, or a field that names its file.
 //
 //   {\pict\pngblip\picw1500\pich750\picwgoal1440\pichgoal720 89504e47...}
-//   {\field{\*\fldinst{INCLUDEPICTURE "logo.png" MERGEFORMAT \\d \\w1440 \\h720}}}
+//   {\field{\*\fldinst{INCLUDEPICTURE "logo.png" MERGEFORMAT \\d \\w1440 \\h720}}{\fldrslt{\pict ...}}}
 
 #include "platform/images/dib.h"
 #include "platform/metafile/wmf.h"
@@ -48,6 +48,7 @@ std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8
   return EmbedEmf(std::span(converted).subspan(kPlaceableSize), enhanced);
 }
 
+// The caller ends the field.
 void WritePictureLink(TQXCustomTextWriter& writer, const TQXTextObj& textObj, std::u16string_view link) {
   writer.WriteString(
       "\r"
@@ -70,7 +71,7 @@ void WritePictureLink(TQXCustomTextWriter& writer, const TQXTextObj& textObj, st
     writer.WriteStringAndValue(R"( \\py)", textObj.RelY());
     writer.WriteStringAndValue(R"( \\pw)", textObj.Wrap());
   }
-  writer.WriteString("}}}");
+  writer.WriteString("}}");
 }
 
 std::optional<TBitmap> BitmapOfDib(std::span<const uint8_t> dib) {
@@ -151,7 +152,12 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   std::u16string link(linkedToFile);
   if (link.empty() && !writer.save.storeOptions.Has(soAlwaysEmbedFilesInRTF))
     link = textObj.Source().empty() ? StreamName() : textObj.Source();
-  if (!link.empty() && !writer.opt.alwaysEmbed) return WritePictureLink(writer, textObj, link);
+  const bool isLink = !link.empty() && !writer.opt.alwaysEmbed;
+  if (isLink) WritePictureLink(writer, textObj, link);
+  // A link that came with the document may lead nowhere from where it is saved to.
+  const bool hasCopy = linkedToFile.empty() && Graphic();
+  if (isLink && !hasCopy) return writer.WriteString("}"), void();
+  if (isLink) writer.WriteString(R"({\fldrslt)");
 
   const bool floats = textObj.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
   if (floats) {
@@ -172,6 +178,7 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   }
   WriteExtraRTFData(writer);
   writer.WriteString(floats ? "}}}}}" : "}");
+  if (isLink) writer.WriteString("}}");
 }
 
 bool TQXOCustomImage::ReadOldMetafile(const TQXReadPictData& picture) {

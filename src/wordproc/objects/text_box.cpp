@@ -194,12 +194,17 @@ bool TQXORTFTextBox::SelectAll() {
   return false;
 }
 
+bool TQXORTFTextBox::HasLine() const {
+  const int shape = StrToIntDef(GetShapeParamValue(u"shapeType"), 0);
+  return GetShapeParamValue(u"fLine") != u"0" && (shape == kRectangleShape || shape == kRoundedShape);
+}
+
 void TQXORTFTextBox::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj*, TQXTextObjectPaintModes) {
   if (const int fill = StrToIntDef(GetShapeParamValue(u"fillColor"), 0); fill > 0)
     canvas.Context().FillRect(bounds, static_cast<Colour>(fill));
 
+  if (!HasLine()) return;
   const int shape = StrToIntDef(GetShapeParamValue(u"shapeType"), 0);
-  if (GetShapeParamValue(u"fLine") == u"0" || (shape != kRectangleShape && shape != kRoundedShape)) return;
   const QXKeep pen(canvas.Pen());
   const QXKeep brush(canvas.Brush());
   canvas.Pen().SetStyle(PenStyle::Solid);
@@ -222,7 +227,8 @@ void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj&
   }
   for (std::string_view inset : {"dxTextLeft", "dyTextTop", "dxTextRight", "dyTextBottom"})
     WriteShapeProperty(writer, inset, 0);
-  WriteShapeProperty(writer, "fLine", StrToIntDef(GetShapeParamValue(u"fLine"), 0));
+  WriteShapeProperty(writer, "fLine", HasLine() || !textObj.Frame().Empty());
+  if (minHeight_ == 0 && !textObj.Has(qxobjDisableAutoSize)) WriteShapeProperty(writer, "fFitShapeToText", 1);
   WriteShapeProperty(writer, "shapeType", StrToIntDef(GetShapeParamValue(u"shapeType"), kRectangleShape));
   if (const std::u16string fill = GetShapeParamValue(u"fillColor"); !fill.empty())
     WriteShapeProperty(writer, "fillColor", StrToIntDef(fill, 0));

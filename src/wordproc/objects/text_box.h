@@ -51,6 +51,7 @@ class TQXORTFTextBox : public TQXObject {
   bool SaveBinaryData(TStream& destination) const override;
 
  private:
+  bool HasLine() const;
   TQXRTFDataBlock* NeedBlock() const;  // made when it is missing
   TQXRTFDataBlock* BlockForLoading();
   bool SaveText(TStream& destination, std::u16string_view format) const;

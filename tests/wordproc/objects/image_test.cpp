@@ -143,10 +143,11 @@ TEST_F(Image, WhatRtfCutsOffIsNotShown) {
 TEST_F(Image, ALinkedOneIsAFieldUnlessAllAreEmbedded) {
   image.LoadFromString(PictureFile(u"PNG"));
   shown.SetSource(u"c:\\a}é.png");
-  EXPECT_EQ(
-      AsRtf(image, shown),
-      "\r"
-      R"({\field{\*\fldinst{INCLUDEPICTURE "c:\\\\a\}\uc1\u233?.png" MERGEFORMAT \\d \\w2000 \\h1000}}})");
+  EXPECT_TRUE(
+      AsRtf(image, shown)
+          .starts_with(
+              "\r"
+              R"({\field{\*\fldinst{INCLUDEPICTURE "c:\\\\a\}\uc1\u233?.png" MERGEFORMAT \\d \\w2000 \\h1000}}{\fldrslt{\pict)"));
   image.SetRotation(-90);
   EXPECT_TRUE(AsRtf(image, shown, false, u"-alwaysembed,-nocompression")
                   .starts_with(R"({\pict\shprotation270\dibitmap0)"));

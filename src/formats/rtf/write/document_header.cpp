@@ -269,6 +269,9 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     const TQXTextStyle& values = style.TextStyle();
     Put("\r\n{\\s", StyleNumber(&style));
     for (const std::string& words : FormatOf(values, false)) Put(words);
+    if ((values.AGetDef(attr::ParFlags, 0) | AGetDefInherited(values.ABaseStyle(), attr::ParFlags, 0)) &
+        kPageBreakBefore)
+      Put("\\pagebb");
     base_.ca = {};
     if (const TQXTextStyle* base = values.ABaseStyle()) base->AGetStyleCharAttr(base_.ca);
     TQXCharAttr look;

@@ -172,9 +172,12 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
     PutUnicode(SymbolTextOf(field));
   } else {
     WriteObjectParameters(field);
-    PutText("{\\field{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
-            "}}{\\*\\fldrslt{");
-    isSymbol ? PutUnicode(SymbolTextOf(field)) : void(WriteTranslatedString(field.Params()));
+    PutText("{\\field{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
+    // Other programs show both the symbol or box and any text that stands in its result.
+    const bool isChecked = field.IsFORMCHECKBOX() && field.Params() == u"true";
+    if (isChecked) Put("{\\*\\formfield{\\fftype1\\ffres1}}");
+    Put("}{\\*\\fldrslt{");
+    if (!isSymbol && !isChecked) WriteTranslatedString(field.Params());
     Put("}}}");
   }
 }

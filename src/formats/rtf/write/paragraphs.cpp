@@ -64,6 +64,16 @@ std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
   return words;
 }
 
+bool StylesAskForNewPage(const TQXTextStyle& style) {
+  return (AGetDefInherited(style.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) != 0;
+}
+
+// Other programs pass over \page behind a table.
+bool BeginsPageByWord(const TParagraph& par) {
+  const TParagraph* before = par.PrevPar();
+  return StylesAskForNewPage(par) || (par.Has(paprNewPage) && before && before->ParagraphType() == qxIsTable);
+}
+
 // In these the end of the cell or note ends the last paragraph.
 bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
   if (par.HasChildren()) return false;
@@ -85,7 +95,7 @@ bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
     const bool newPage = par.Has(paprNewPage) && !opt.noPageBreaks, newSection = StartsSection(par);
     if (newSection) WriteSectionBreak(par, newPage);
     WriteColumnBreaks(par);
-    if (newPage && !newSection && &par != range_.startPar) Put("\\page");
+    if (newPage && !newSection && &par != range_.startPar && !BeginsPageByWord(par)) Put("\\page");
   }
   if (type >= qxIsReportGroup && type <= qxIsReportFooterBand) WriteBandStart(par);
   BeginParagraph(par);
@@ -164,6 +174,7 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
   }();
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
   if (IsLoneCell(par, range_)) format[kBorders].clear();
+  if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
   if (par.Has(paprRightToLeft)) format[kDirection] = "\\rtlpar";
   if (const int style = StyleNumber(par.ABaseStyleElement())) format[kStyle] = WordIfSet("\\plain\\s", style);
 

@@ -127,7 +127,7 @@ void TQXRTFWriterEx::WritePageBorder(const TQXRTFSectionProps& page) {
   if (frame.Has(qxpag_Header)) Put("\\pgbrdrhead");
   if (frame.Has(qxpag_Footer)) Put("\\pgbrdrfoot");
   for (const auto& [side, word] : kSides)
-    if (frame.Has(side)) Put(std::string(word) + "\\brdrw10\\brsp480");
+    if (frame.Has(side)) Put(std::string(word) + "\\brdrs\\brdrw10\\brsp480");
   Put("\\pgbrdropt32");
 }
 

@@ -222,8 +222,12 @@ void TQXRTFWriterEx::WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& 
 void TQXRTFWriterEx::WriteCharValues(const TQXCharAttr& look, const TQXCharAttr& before) {
   const auto changes = [&](int code) { return look.Get(code) != before.Get(code); };
   if (changes(attr::CharColor)) Put("\\cf", MapColor(look.Value(attr::CharColor)));
-  if (changes(attr::CharBGColor))
-    Put(rtfOpt.writeHighlight ? "\\highlight" : "\\cb", MapColor(look.Value(attr::CharBGColor)));
+  if (changes(attr::CharBGColor)) {
+    const int colour = MapColor(look.Value(attr::CharBGColor));
+    // Other programs show only \chcbpat.
+    if (!rtfOpt.writeHighlight) Put("\\chcbpat", colour);
+    Put(rtfOpt.writeHighlight ? "\\highlight" : "\\cb", colour);
+  }
   if (changes(attr::CharWidth)) Put("\\charscalex", look.GetDef(attr::CharWidth, 100));
   if (changes(attr::CharLevel)) {
     const bool lowered = look.GetDef(attr::CharLevel, before.Value(attr::CharLevel)) >= rtf::kLoweredLevel;

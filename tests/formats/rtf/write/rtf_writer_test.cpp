@@ -10,6 +10,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/objects/data_container.h"
 
 namespace vexa {
 namespace {
@@ -35,6 +36,14 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
       {R"(\uld a\b b)", R"(\uld a\b b)"},
       {R"(\cb1 a)", R"(\highlight1 a)", u"RTF-writehighlight,"},
+      {R"(\cb1 a)", R"(\chcbpat1\cb1 a)"},
+      {R"({\stylesheet{\s1\pagebb A;}}a\par\s1 b)", R"(\s1\ql\pagebb\plain)"},
+      {R"({\stylesheet{\s1\pagebb A;}}a\par\s1\pagebb b)", R"(\page\)", u"RTF", false},
+      {R"({\field{\*\fldinst SYMBOL 252 \\f "Wingdings"}{\fldrslt x}})", R"({\*\fldrslt{}}})"},
+      {R"({\field{\*\fldinst FORMCHECKBOX {\*\formfield{\fftype1\ffres1}}}{\fldrslt}})",
+       R"({\fftype1\ffres1}}}{\*\fldrslt{}}})"},
+      {R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 1}}{\shptxt a}}}b)",
+       R"({\sn fLine}{\sv 1})"},
       {R"(\li100 a\par b)", "a\\par\r\n\\plain"},
       {R"(\sl360\slmult1 a\par\sl300\slmult0 b)", "\\par\r\n\\slmult0\\sl300\\plain"},
       {R"(\tqr\tldot\tx900\tb50 a\par\pard b)", R"(\tqr\tldot\tx900\tb50)"},
@@ -205,6 +214,28 @@ TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
       EXPECT_EQ(image->ObjRef()->Graphic()->Width(), 2);
     }
   }
+}
+
+TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
+  const auto original = LoadRtf(
+      R"({\field{\*\fldinst INCLUDEPICTURE "nowhere.png"}{\fldrslt{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000}}})");
+  auto files = std::make_unique<TQXODataContainer>(original.get());
+  TMemoryStream data("abc");
+  files->AddDataStream(data, qxembDefault, qxemNeutral, u"a.txt");
+  const std::string package = files->Package();
+  original->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(std::move(files));
+
+  const auto copy = SavedAndLoaded(*original);
+  const TParagraph& par = *copy->FirstBodyPar();
+  ASSERT_EQ(par.CharCount(), 2);
+  const TQXTextObj& picture = *par.GetObjectRef(0);
+  EXPECT_EQ(picture.Source(), u"nowhere.png");
+  EXPECT_EQ(picture.Width(), 600);
+  ASSERT_TRUE(picture.ObjRef());
+  EXPECT_EQ(picture.ObjRef()->Graphic()->Width(), 2);
+  const auto* loaded = dynamic_cast<const TQXODataContainer*>(par.GetObjectRef(1)->ObjRef());
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->Package(), package);
 }
 
 }  // namespace
