@@ -220,6 +220,8 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   const TQXTextStyle& base = styles[0]->TextStyle();
   style.ASetBaseStyle(styles[0]->ID());
   if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
+  // A rule is stronger than the parameter "cellpadding", which stands for all sides.
+  style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
   if (const Element element = ElementOfName(tag.LowercaseName()).element;
       element == Element::Cell || element == Element::Table)
     style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);

@@ -8,6 +8,7 @@
 #include "support/rtf.h"
 #include "wordproc/core/document/check.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -314,6 +315,11 @@ TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
     }
     ASSERT_EQ(CheckDocument(*Page(html, round % 2 ? u"HTML" : u"HTML-divtree,").document), "") << html;
   }
+}
+
+TEST(HtmlReader, RulesAreStrongerThanTheParametersOfATable) {
+  const Page page("<style>.a{padding:20px}</style><table class=a cellpadding=0><tr><td>x</td></tr></table>");
+  EXPECT_EQ(PaddingOf(*page['x'].ParentTable()), (SideValues{300, 300, 300, 300}));
 }
 
 // Slow, because only this depth shows a recursion or a cost that grows by the square.

@@ -35,6 +35,13 @@ ParagraphPtr CopyOne(const TParagraph& source, TQXRTFProps* props, TQXRTFDataBlo
   return copy;
 }
 
+// What text that begins like the paragraph has.
+uint32_t StartOf(const TParagraph& par) {
+  int pos = 0;
+  while (par.IsCharObject(pos)) ++pos;
+  return par.InText(pos) ? par.CharAttr(pos) : par.LoadedCharAttr();
+}
+
 // Gives `copy` the descendants of `root`, each as copyOne makes it.
 template <class Par, class Copy>
 void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
@@ -59,7 +66,7 @@ void TParagraph::TakeLook(const TParagraph& source, LookPart part) {
   }
   Put(paprRightToLeft, source.Has(paprRightToLeft));
   CharAttrTranslator translator(source.RTFProps(), RTFProps());
-  loadedCharAttr_ = CharAttrIndex(translator.Translate(source.loadedCharAttr_));
+  loadedCharAttr_ = CharAttrIndex(translator.Translate(StartOf(source)));
   MarkStale();
 }
 
@@ -75,12 +82,7 @@ void TParagraph::Assign(const TQXTextStyle* source, const AssignOptions& options
   const auto* par = dynamic_cast<const TParagraph*>(source);
   if (!par) return;
 
-  uint32_t word = par->loadedCharAttr_;
-  if (!options.textToo) {
-    int pos = 0;
-    while (par->IsCharObject(pos)) ++pos;
-    if (par->InText(pos)) word = par->CharAttr(pos);
-  }
+  const uint32_t word = options.textToo ? par->loadedCharAttr_ : StartOf(*par);
   CharAttrTranslator translator(par->RTFProps(), RTFProps());
   loadedCharAttr_ = translator.Needed() ? CharAttrIndex(translator.Translate(word)) : word;
   if (!options.textToo) return;
