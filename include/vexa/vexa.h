@@ -226,8 +226,8 @@ VEXA_API void VEXA_Outline(int32_t environment, int32_t level, int32_t x, int32_
 
 /* They answer 1 for what they accept. Set them before VEXA_BeginDoc: title and the like, passwords,
  * permissions, security, the PDF version and the input file are taken there, and what comes later holds for
- * the next document. The error callback is told of a password or permission that comes too late. With
- * environment 0 a property from 1 to 30 becomes the default of all environments that this thread makes
+ * the next document. The error callback is told of a password, permission or input file that comes too late.
+ * With environment 0 a property from 1 to 30 becomes the default of all environments that this thread makes
  * afterwards. */
 VEXA_API int32_t VEXA_SetSProp(int32_t environment, int32_t id, const VEXA_Char* value);
 VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
@@ -244,7 +244,7 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_S_EXCLUDED_FONTS 10   /* fonts never to embed */
 #define VEXA_S_OWNER_PASSWORD 11   /* lifts all restrictions; both need VEXA_PERMIT_ENCRYPT */
 #define VEXA_S_USER_PASSWORD 12    /* opens it; 40 bits unless VEXA_I_SECURITY is set */
-#define VEXA_S_INPUT_FILE 13       /* a PDF file to take pages from, see VEXA_I_INPUT_MODE */
+#define VEXA_S_INPUT_FILE 13       /* the one PDF that a document takes pages from, see VEXA_I_INPUT_MODE */
 #define VEXA_S_MAIL_MERGE_START 14 /* how the fields begin that VEXA_ON_GET_TEXT is asked for */
 #define VEXA_S_GET_TEXT_RESULT 15  /* as VEXA_SetResult with type 1 */
 #define VEXA_S_METAFILE_DUMPS 16   /* a folder for VEXA_CMD_DUMP_METAFILES */

@@ -41,15 +41,18 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
   PutMode(device, qxHebrewAlwaysAsOutline, value != 0);
 }
 
-// What protects a document is taken when it begins, so this holds for the next one.
+// These are taken when a document begins, so they hold for the next one.
 template <class Setting>
-void SetProtection(TVEXA_Enviroment& e, Setting& setting, Setting value) {
+void SetBeforeDocument(TVEXA_Enviroment& e, Setting& setting, Setting value, std::u16string_view what) {
   const bool late = e.State != kClosed && setting != value;
   setting = std::move(value);
   if (late)
-    e.env->Error(qxeText,
-                 u"Passwords and permissions come too late for the open document: set them before "
-                 u"VEXA_BeginDoc");
+    e.env->Error(qxeText, std::u16string(what) +
+                              u" come too late for the open document: set them before VEXA_BeginDoc");
+}
+template <class Setting>
+void SetProtection(TVEXA_Enviroment& e, Setting& setting, Setting value) {
+  SetBeforeDocument(e, setting, std::move(value), u"Passwords and permissions");
 }
 
 }  // namespace
@@ -125,7 +128,9 @@ bool VEXA_ApplySProp(TVEXA_Enviroment& e, int32_t id, std::u16string_view text) 
     case VEXA_S_USER_PASSWORD:
       SetProtection<std::u16string>(e, device.UserPassword, std::u16string(text));
       break;
-    case VEXA_S_INPUT_FILE: device.InputFile = text; break;
+    case VEXA_S_INPUT_FILE:
+      SetBeforeDocument<std::u16string>(e, device.InputFile, std::u16string(text), u"Pages of another PDF");
+      break;
     case VEXA_S_MAIL_MERGE_START: device.FMailMergeStart = text; break;
     case VEXA_S_GET_TEXT_RESULT: device.FOnDLLGetTextResult = text; break;
     case VEXA_S_METAFILE_DUMPS: device.EMFDebugPath = text; break;
