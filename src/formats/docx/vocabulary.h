@@ -236,6 +236,7 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //
 //   rFonts     qx:charset                   one font can be used with several
 //   p          qx:flags                     attr::ParFlags, where widowControl does not say them all
+//   p          qx:between                   it only keeps two tables apart
 //   a border   qx:width qx:distance qx:line what sz, space and val give only nearly
 //   sz tblW tcW shd   qx:exact              likewise
 //   sym        qx:size qx:runSize           the field's own size, which sz shows, and that of its run

@@ -355,7 +355,8 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
 
 TEST(DocxReader, RowsBeginAndEndInsideTheGrid) {
   const auto document = LoadDocx(
-      "<w:tbl><w:tblPr><w:tblBorders><w:left w:val='double'/><w:insideV w:val='single'/></w:tblBorders>"
+      "<w:tbl><w:tblPr><w:tblLayout w:type='fixed'/><w:tblBorders><w:left w:val='double'/><w:insideV "
+      "w:val='single'/></w:tblBorders>"
       "</w:tblPr><w:tblGrid><w:gridCol w:w='100'/><w:gridCol w:w='200'/><w:gridCol w:w='400'/></w:tblGrid>"
       "<w:tr><w:trPr><w:gridBefore w:val='1'/><w:wBefore w:w='150' w:type='dxa'/><w:gridAfter w:val='1'/>"
       "</w:trPr>" +

@@ -25,6 +25,9 @@ class Origin {
   bool LeavesOutUsualFont() const { return !isOurs_; }
   // A paragraph whose end is hidden takes no room when nothing else of it shows. Ours say so by themselves.
   bool HidesParagraphsByTheirEnd() const { return !isOurs_; }
+  // A break at the start of a paragraph is its own, even when nothing follows. Elsewhere the end of a
+  // paragraph stays on the page that its break has ended.
+  bool BreaksBeforeEmptyParagraphs() const { return isOurs_; }
   // A bookmark behind \l keeps its "#" also where the link has no address.
   bool KeepsSignOfBookmarks() const { return isOurs_; }
   // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.

@@ -33,6 +33,10 @@ bool IsHidden(const TParagraph& par) {
   return true;
 }
 
+bool CanTakeBreak(const TParagraph& par) {
+  return !ShowsAnything(par) && !par.Has(paprNewPage) && par.PrevPar();
+}
+
 // A bookmark has no look in the format, but would give its line the height of the document's plain text.
 void GiveBookmarksTheLookAround(TParagraph& par) {
   const auto isBookmark = [&](int pos) {
@@ -68,6 +72,7 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) 
 }
 
 void Reading::ReadParagraph(const Tag& tag) {
+  if (tag.IsTrue("between")) return;
   if (tag.closed && origin_.EndsTablesWithParagraph()) {
     const TParagraph* last = at_.cell ? at_.cell->LastChild() : flow_.block->LastPar();
     if (last && last->IsTable()) return;
@@ -161,8 +166,7 @@ void Reading::ReadBreak(const Tag& tag) {
   // The document breaks only before paragraphs. Behind text the break waits for what comes next.
   if (flow_.newPage || flow_.newColumn) PrepareOutput();
   (type == "page" ? flow_.newPage : flow_.newColumn) = true;
-  if (at_.par && !ShowsAnything(*at_.par) && !at_.par->Has(paprNewPage) && at_.par->PrevPar())
-    TakeBreaks(*at_.par);
+  if (origin_.BreaksBeforeEmptyParagraphs() && at_.par && CanTakeBreak(*at_.par)) TakeBreaks(*at_.par);
 }
 
 void Reading::ReadSymbol(const Tag& tag) {
@@ -183,6 +187,8 @@ void Reading::ReadSymbol(const Tag& tag) {
 TParagraph& Reading::PrepareOutput() {
   if (!at_.par) {
     StartParagraph();
+  } else if ((flow_.newPage || flow_.newColumn) && CanTakeBreak(*at_.par)) {
+    TakeBreaks(*at_.par);
   } else if (flow_.newPage || flow_.newColumn) {
     // The rest of the paragraph becomes one of its own, without a second number.
     TParagraph& before = *at_.par;

@@ -91,6 +91,7 @@ struct TableInMaking {
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
+  bool fitsText = true;                        // its columns are as wide as their text wants
   std::vector<int> grid;                       // the widths of its columns
   size_t column = 0;                           // where the next cell begins
   std::vector<int> gridWidths;                 // what the grid says of the cells of the open row

@@ -58,14 +58,16 @@ void FitToCells(TParagraph& table) {
     table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
 }
 
-// The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, the grid is what
-// the writing program has made of them.
+// The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, or the table has
+// no width but that of its text, the grid is what the writing program has made of them.
 void SettleWidths(TParagraph& row, const TableInMaking& making) {
   const int64_t ofGrid = std::accumulate(making.gridWidths.begin(), making.gridWidths.end(), int64_t{0});
   const int slack = making.statedWidth / kSlackDivisor;
-  if (ofGrid == 0 || std::abs(ofGrid - making.statedWidth) > slack ||
-      SumOverCells(row, attr::COLWIDTH) <= making.statedWidth + slack)
-    return;
+  const bool settled = making.statedWidth > 0
+                           ? std::abs(ofGrid - making.statedWidth) <= slack &&
+                                 SumOverCells(row, attr::COLWIDTH) > making.statedWidth + slack
+                           : making.fitsText;
+  if (ofGrid == 0 || !settled) return;
   TParagraph* cell = row.ChildPar();
   for (size_t i = 0; cell && i < making.gridWidths.size(); ++i, cell = cell->NextPar())
     if (making.gridWidths[i] > 0) cell->ASet(attr::COLWIDTH, making.gridWidths[i]);
@@ -124,6 +126,7 @@ void Reading::ReadTable(const Tag& tag) {
       xml_->ForChildren(child, [&](const Tag& property) {
         if (property.Is(qxdoc_prefix_w, "tblStyle")) style = property.Text();
         if (property.kind == qxdocx_tblW) ReadWidth(property, format, attr::BoxWidth, attr::BoxWidth_PC);
+        if (property.Is(qxdoc_prefix_w, "tblLayout")) making.fitsText = property.Word("type") != "fixed";
         if (property.kind == qxdocx_tblInd && property.Word("type") == "dxa")
           format.ASet(attr::BoxMarginLeft, property.Twips("w").value_or(0));
         if (property.kind == qxdocx_shd) ReadShading(property, format);

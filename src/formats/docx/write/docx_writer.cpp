@@ -9,6 +9,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -45,6 +46,12 @@ std::string DefaultType(std::string_view extension, std::string_view type) {
       .append("\" ContentType=\"")
       .append(type)
       .append("\"/>");
+}
+
+bool HasNumbers(TQXRTFDataBlock& block) {
+  for (const TParagraph* par = block._FirstPar(); par; par = par->Next())
+    if (par->IsNumbered()) return true;
+  return false;
 }
 
 }  // namespace
@@ -85,6 +92,8 @@ bool TQXDOCXWriter::WriteHeader() {
   part_ = &saving_->document;
   text_ = {};
   CollectBookmarkNames();
+  for (const auto& block : RTFDataCollection().Blocks())
+    if (HasNumbers(*block)) block->RenumberText();
   saving_->evenAndOddHeaders =
       WritesHeaders() &&
       RTFDataCollection().FindAny({qxIsHeader, qxIsFooter}, {qxraOnOddPages, qxraOnEvenPages});

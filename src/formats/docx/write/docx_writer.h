@@ -73,7 +73,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<size_t> cells;    // the depth around each open one
     std::vector<int> openFields;  // their tags
     int boxWidth = 0;             // twips, of the text box that holds it
-    bool endsWithParagraph = false;
+    bool endsWithParagraph = false, endsWithTable = false;
     TQXCharAttr paragraphLook;  // the paragraph's own, which the format has only in runs
     int underlineOfStyle = 0;   // its kind of line, which a run would otherwise take back to a single one
   };
@@ -91,6 +91,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   struct UsedList {
     const TQXRTFNumberingStyle* member;
     int first, current;  // of its instances, from 1
+    int number = 0;      // that other programs have come to
   };
   struct ListInstance {
     int list, level;
@@ -139,7 +140,6 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // ---- Styles and lists (styles.cpp)
   void UseStyle(const TQXTextStyle* style);
   void WriteStyles();
-  bool EndsSimpleList(const TParagraph& between, const NumberingInfo& list);
   int InstanceOfList(const NumberingInfo& numbering, int level, const TParagraph* par);
   void WriteNumberReference(const TQXTextStyle& style, const TParagraph* par);
   void WriteNumbering();

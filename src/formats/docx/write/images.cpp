@@ -92,11 +92,13 @@ std::string OutlineOf(const TQXTextObj& object) {
 }  // namespace
 
 void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look) {
+  constexpr int kUsualHeight = 30, kHundredths = 100 / kTwipsPerPoint;
+  const int height = (object.Height() > 0 ? object.Height() : kUsualHeight) * kHundredths;
   OpenRun(look);
-  Out().WriteString(R"(<w:pict><v:rect style="width:0;height:)" +
-                    IntToStr(object.Height() / kTwipsPerPoint + 1) +
+  Out().WriteString(R"(<w:pict><v:rect style="width:0;height:)" + IntToStr(height / 100) + '.' +
+                    IntToStr(100 + height % 100).substr(1) +
                     R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
-                    QXColorToString(object.CParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict>)");
+                    QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict>)");
   Out().CloseWTag(qxdocx_r);
 }
 

@@ -140,6 +140,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   ChangeSection(par);
   TQXDOCXWriterOut& out = Out();
   const bool isBand = kBandTypes.Has(par.ParagraphType());
+  text_.endsWithTable = false;
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
   TQXCharAttr withStyle;

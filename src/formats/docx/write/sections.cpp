@@ -50,6 +50,7 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
     Out().OpenWTag(qxdocx_p);
     Out().WriteIfFilled(qxdocx_pPr, [this] { WriteSectPr(); });
     Out().CloseWTag(qxdocx_p);
+    text_.endsWithTable = false;
     const bool newPage = Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprNewPage); });
     section.start =
         newPage && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage : QXDOCXSectionStart::Continuous;

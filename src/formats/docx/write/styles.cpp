@@ -93,18 +93,8 @@ void TQXDOCXWriter::WriteStyles() {
   }
 }
 
-// Whether the formatter counts from 1 again behind this paragraph. Other programs do so only when told.
-bool TQXDOCXWriter::EndsSimpleList(const TParagraph& between, const NumberingInfo& list) {
-  if (!between.IsNumbered()) return RTFDataCollection().Has(qxfAutoRestartSimpleNumbering);
-  const NumberingInfo other = between.GetNumberStyleEx();
-  const auto counts = [](const NumberingInfo& info) {
-    return !IsSymbolNumberMode(AGetDef(info.style, attr::NumberMode, 0));
-  };
-  if (list.level > 0 || other.style == list.style || !counts(list)) return false;
-  return other.level > 0 ? !RTFDataCollection().Has(qxfSimpleNumberingPriorityOverOutlines) : counts(other);
-}
-
-// Where the count starts anew, so does an instance of the list, to which the items behind it belong too.
+// Other programs count on until told. Where the document's number is another one, an instance of the list
+// starts with it, to which the items behind it belong too.
 // A style outside of any group counts by itself at each depth, as in the nested lists of HTML.
 int TQXDOCXWriter::InstanceOfList(const NumberingInfo& numbering, int level, const TParagraph* par) {
   const TQXRTFNumberingStyle& member = *numbering.element;
@@ -124,7 +114,11 @@ int TQXDOCXWriter::InstanceOfList(const NumberingInfo& numbering, int level, con
   if (!par) return list.first;
 
   std::optional<int> start = par->AGet(attr::NumberStart);
-  if (!start && !isNew && group <= 0 && par->Prev() && EndsSimpleList(*par->Prev(), numbering)) start = 1;
+  if (group <= 0 && !IsSymbolNumberMode(AGetDef(numbering.style, attr::NumberMode, 0))) {
+    const int next = isNew ? std::max(AGetDef(numbering.style, attr::Number_STARTAT, 1), 1) : list.number + 1;
+    list.number = par->Number() > 0 ? par->Number() : next;
+    if (!start && list.number != next) start = list.number;
+  }
   if (start) list.current = addInstance(start);
   return list.current;
 }

@@ -15,21 +15,29 @@ namespace {
 constexpr int kGridStep = 20;  // twips; edges that lie closer are one
 constexpr int kWidestGrid = 1 << 30;
 
+constexpr std::string_view kParagraphBetweenTables =
+    R"(<w:p qx:between="1"><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
+    R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
+
 int WidthOfTable(const TParagraph* table, int room) {
   if (const int width = AGetDef(table, attr::BoxWidth, 0); width > 0) return width;
   if (const int share = AGetDef(table, attr::BoxWidth_PC, 0); share > 0)
     return MulDiv(room, std::min(share, kWholeWidthPC), kWholeWidthPC);
+  if (const int width = table ? table->CellWidthTwips() : 0; width > 0) return width;
   return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
 }
 
-// As the formatter shares the width out; the document need not have been laid out.
+// As the formatter has shared the width out or, in a document that was never laid out, would do so.
 std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
   std::vector<int> edges;
   const int shared = tableWidth - row.AGetAllColWidth(), even = tableWidth / std::max(row.ChildrenCount(), 1);
   int x = 0;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     const std::optional<int> stated = cell->AGet(attr::COLWIDTH), share = cell->AGet(attr::COLWIDTH_PC);
-    int width = stated > 0 ? *stated : share ? MulDiv(shared, *share, kWholeWidthPC) : even;
+    int width = stated > 0                   ? *stated
+                : share                      ? MulDiv(shared, *share, kWholeWidthPC)
+                : cell->CellWidthTwips() > 0 ? cell->CellWidthTwips()
+                                             : even;
     if (stated == 0 && cell->Has(paprColMerge)) width = 0;
     if (!cell->NextPar()) width = std::max(width, tableWidth - x);
     x = std::min(x + std::clamp(width, kGridStep, kDocxLongestLength), kWidestGrid);
@@ -84,6 +92,8 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   TQXDOCXWriterOut& out = Out();
   ReachBlockLevel();
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
+  // Other programs join tables that follow each other.
+  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kParagraphBetweenTables);
   const int width = WidthOfTable(table, RoomForTable());
   const OpenTable& open =
       text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow, width), table, width});
@@ -127,6 +137,7 @@ void TQXDOCXWriter::EndTable() {
   Out().CloseDownTo(text_.tables.back().depth);
   text_.tables.pop_back();
   text_.endsWithParagraph = false;
+  text_.endsWithTable = true;
 }
 
 bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
@@ -184,7 +195,7 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
   }
   out.CloseDownTo(text_.tables.back().depth + 2);
   text_.cells.push_back(out.Depth());
-  text_.endsWithParagraph = false;
+  text_.endsWithParagraph = text_.endsWithTable = false;
   out.OpenWTag(qxdocx_tc);
   out.WriteIfFilled(qxdocx_tcPr, [&] { WriteCellProps(cell); });
   if (!cell.HasChildren())
