@@ -300,6 +300,26 @@ TEST(Painter, LinesThatRunToTheLeftAreMirrored) {
   EXPECT_EQ(Count(text, R"(^ ?12 ?\.{20,} ?ab \.1 )"), 1) << text;
 }
 
+TEST(Painter, ASampleShowsTheAlignmentOfItsStyle) {
+  LaidOut test("a");
+  TQXTextStyle style(&test.Props());
+  const auto darkHalves = [&](int alignment) {
+    style.ASet(attr::Alignment, alignment);
+    TBitmap bitmap(200, 30);
+    {
+      RasterContext raster(bitmap);
+      TCanvas canvas(raster);
+      raster.FillRect({0, 0, 200, 30}, 0xFFFFFF);
+      test.engine.PaintSinglePar(&style, canvas,
+                                 {.rect = {0, 0, 200, 30}, .xres = 96, .yres = 96, .text = u"Text"});
+    }
+    return std::pair(DarkPixels(bitmap, {0, 0, 100, 30}) > 0, DarkPixels(bitmap, {100, 0, 200, 30}) > 0);
+  };
+  EXPECT_EQ(darkHalves(kAlignedLeft), std::pair(true, false));
+  EXPECT_EQ(darkHalves(kAlignedCentre), std::pair(true, true));
+  EXPECT_EQ(darkHalves(kAlignedRight), std::pair(false, true));
+}
+
 TEST(Painter, DrawWalksThroughTheTextInBands) {
   LaidOut test(Repeated("A line\\par ", 40));
   int bands = 0;
