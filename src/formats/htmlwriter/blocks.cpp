@@ -170,7 +170,11 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
 
   const bool inList = !open_.empty() && open_.back().isList;
   const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
-  ArrangeLists(par, numbering.style, numbering.level);
+  // The levels of items from web pages count numbered lists alone. Their indent tells how deep they lie.
+  const bool isSimple = numbering.element && numbering.element->Group() < 1;
+  ArrangeLists(par, numbering.style,
+               isSimple ? std::max(numbering.level, par.AGetDef(attr::IndentLeft, 0) / kNumberLevelIndent)
+                        : numbering.level);
   const bool isItem =
       numbering.style || (par.ParagraphType() == qxIsHTML_LI && (inList || !htmlOpt.writeNumbers));
   OpenElement element{.tag = isItem                ? "li"

@@ -130,6 +130,13 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
 
   std::string css;
   if (attributes.Value(attr::CharBGColor) > 0) css = "background-color:" + colourOf(attr::CharBGColor) + ';';
+  constexpr std::pair<TOneWrtStyle, std::string_view> kStylesWithoutTag[] = {
+      {afsHidden, "visibility:hidden;"},
+      {afsUppercaseStyle, "text-transform:uppercase;"},
+      {afsLowercaseStyle, "text-transform:lowercase;"},
+      {afsSmallCaps, "font-variant:small-caps;"}};
+  for (const auto& [style, declaration] : kStylesWithoutTag)
+    if (attributes.StylesOn().Has(style)) css += declaration;
   if (inSpan) {
     if (font.empty() && htmlOpt.writeAllFontNames) font = DefaultFontName();
     if (!colour.empty()) css += "color:" + colour + ';';

@@ -49,12 +49,15 @@ std::u16string WithoutDoubleQuotes(std::u16string_view text) {
   return std::u16string(quoted ? text.substr(1, text.size() - 2) : text);
 }
 
-// RTF writes a link to a bookmark as: \l "name".
+// RTF writes a link to a bookmark as: \l "name". Its readers keep the switch in the link's parameter.
 std::u16string AddressOf(const TQXTextObj& link) {
-  const std::u16string source = link.Source();
-  const bool local = source.size() >= 4 && source.starts_with(u"\\l") && IsBlank(source[2]);
-  const std::u16string address =
-      local ? u'#' + WithoutDoubleQuotes(source.substr(3)) : WithoutDoubleQuotes(source);
+  constexpr int kBookmarkSwitch = 1000 + 'l';
+  std::u16string source = link.Source();
+  const bool hasSwitch = source.size() >= 4 && source.starts_with(u"\\l") && IsBlank(source[2]);
+  if (hasSwitch) source.erase(0, 3);
+  source = WithoutDoubleQuotes(source);
+  const bool local = hasSwitch || (link.CParam() == kBookmarkSwitch && !source.starts_with(u'#'));
+  const std::u16string address = local ? u'#' + source : source;
   return IsHarmlessAddress(address) ? address : std::u16string();
 }
 
@@ -234,7 +237,8 @@ void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
   const bool namesPart = opt.useImageElements && picture && picture->LocationURL().empty();
   if ((htmlOpt.prependCID || namesPart) && !source.starts_with(u"cid:")) source.insert(0, u"cid:");
   WriteString("<img");
-  if (IsHarmlessAddress(source)) WriteParam("src", source);
+  // Shown as a picture, data runs no script.
+  if (IsHarmlessAddress(source) || FoldAscii(source).starts_with(u"data:image/")) WriteParam("src", source);
   WriteSize(object);
   WriteAlign(object);
   WriteString("/>");

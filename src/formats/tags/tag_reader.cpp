@@ -2,6 +2,7 @@
 
 #include "formats/html/charsets.h"
 #include "formats/tags/markup_tags.h"
+#include "formats/xml/html_symbols.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/characters.h"
@@ -65,7 +66,8 @@ void TQXHTMLTagReader::ReadEntity() {
   constexpr size_t kLongestName = 32;
   const std::string_view ahead = Rest().substr(1, kLongestName);
   const size_t end = ahead.find(';');
-  const int code = end == ahead.npos ? -1 : QXNamedEntityLookup(ahead.substr(0, end));
+  int code = end == ahead.npos ? -1 : QXNamedEntityLookup(ahead.substr(0, end));
+  if (code < 0 && end != ahead.npos) code = HtmlSymbolOf(ahead.substr(0, end));
   if (code < '\t') return ReadText();
   SkipBytes(end + 2);
   PrintWideString(QXCodePointToString(code >= 0x80 && code < 0xA0 ? QXAnsiCharacter(code) : code));

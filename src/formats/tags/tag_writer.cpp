@@ -75,7 +75,12 @@ bool TQXHTMLTagWriter::WriteCode(const TQXTextObj& code, const TParagraph& par) 
   if (name.starts_with(u'!'))
     return WriteMarkup(u'<' + name + source + (name == u"!--" ? u"-->" : name == u"!" ? u">" : u"]]>"));
   if (code.IsEndTag()) return WriteMarkup(u"</" + name + u'>');
-  const std::u16string_view end = name.starts_with(u'?') ? u"?>" : code.IsStartTag() ? u">" : u"/>";
+  // Behind a value without quotes, the "/" would belong to it.
+  const bool endsBare = !source.empty() && std::u16string_view(u"\"' ").find(source.back()) == source.npos;
+  const std::u16string_view end = name.starts_with(u'?') ? u"?>"
+                                  : code.IsStartTag()    ? u">"
+                                  : endsBare             ? u" />"
+                                                         : u"/>";
   return WriteMarkup((u'<' + name + (source.empty() ? u"" : u" ") + source).append(end));
 }
 

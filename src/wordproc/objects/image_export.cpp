@@ -37,15 +37,23 @@ std::string CompactPng(TBitmap bitmap) {
 std::u16string ImageFileName(const QXObjectFile& file, std::u16string_view extension) {
   const std::u16string name = file.name.substr(0, file.name.rfind(u'.'));
   const std::u16string base = file.folder.empty() ? name : JoinPath(file.folder, name);
-  for (int number = 1;; ++number) {
+  const auto candidate = [&](int number) {
     std::u16string suffix;
     if (file.numbered) {
       suffix = IntToStr16(number);
       suffix.insert(0, std::u16string(u"_000").substr(0, 5 - std::min<size_t>(suffix.size(), 4)));
     }
-    const std::u16string candidate = base + suffix + u'.' + std::u16string(extension);
-    if (!file.numbered || file.destination || !FileExists(candidate)) return candidate;
+    return base + suffix + u'.' + std::u16string(extension);
+  };
+  if (!file.numbered || file.destination) return candidate(1);
+  // A free number behind a taken one, without asking for each of thousands.
+  int taken = 0, free = 1;
+  for (; FileExists(candidate(free)); free *= 2) taken = free;
+  while (free - taken > 1) {
+    const int middle = taken + (free - taken) / 2;
+    (FileExists(candidate(middle)) ? taken : free) = middle;
   }
+  return candidate(free);
 }
 
 }  // namespace

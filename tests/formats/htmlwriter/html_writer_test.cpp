@@ -71,8 +71,18 @@ TEST(HtmlWriter, Lists) {
   constexpr std::string_view kLists = "<ol type=i><li>a<ol><li>b</ol><li>c</ol>d";
   EXPECT_EQ(Rewritten(kLists),
             "<ol type=\"i\"><li>a</li><ol type=\"1\"><li>b</li></ol><li>c</li></ol><div>d</div>");
+  EXPECT_EQ(Rewritten("<ul><li>a<ol><li>b</ol><li>c<ul><li>d</ul></ul>"),
+            "<ul style=\"list-style-type:disc;\"><li>a</li><ol type=\"1\"><li>b</li></ol><li>c</li>"
+            "<ul style=\"list-style-type:disc;\"><li>d</li></ul></ul>");
   EXPECT_EQ(Written(*LoadBytes("<ul><li>a</li><p>b</ul>", u"HTML-divtree,")),
             "<ul style=\"list-style-type:disc;\"><li>a</li><p>b</p></ul>");
+}
+
+TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
+  const std::string html =
+      Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "href=\"#m\"")) << html;
+  EXPECT_TRUE(Holds(html, "visibility:hidden;")) << html;
 }
 
 TEST(HtmlWriter, Tables) {

@@ -8,6 +8,8 @@ namespace {
 TEST(MarkupTags, TagsBecomeObjects) {
   EXPECT_EQ(PrintBody(*LoadBytes("<p>a&#8364;&amp;&no; < b</p><br><hr></hr>\xC3\xA4", u"HTMLTAGS-utf8,")),
             "<p>a€&&no; < b</p>|<br/><hr/><hr/>ä");
+  EXPECT_EQ(PrintBody(*LoadBytes("&rarr;", u"HTMLTAGS")), "→");
+  EXPECT_TRUE(LoadBytes("<img src=a.png>", u"HTMLTAGS")->AsANSIString(u"HTMLTAGS").ends_with("src=a.png />"));
 }
 
 TEST(MarkupTags, TheDeclarationNamesTheCodePage) {

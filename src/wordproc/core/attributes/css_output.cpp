@@ -96,6 +96,12 @@ class CssDeclarations {
 
   void WriteStyles(WrtStyle styles) {
     if (styles.Has(afsSuper)) styles.Remove(afsSub);
+    // Of two declarations with one name only the second counts.
+    if (styles.Has(afsUnderline) && styles.Has(afsStrikeOut)) {
+      Declare("text-decoration", "underline line-through");
+      styles.Remove(afsUnderline);
+      styles.Remove(afsStrikeOut);
+    }
     for (const auto& [bit, declaration] : kCssOfStyles)
       if (styles.Has(bit)) css_ += declaration;
   }
@@ -159,7 +165,12 @@ class CssDeclarations {
 
   void WriteBorder(const std::string& name, TOneBorderType side) {
     const int width = style_.AGetBorderWidth(side);
-    Declare(name + "-style", "solid");
+    constexpr int kDouble = 4, kDotted = 5, kDashed = 6;
+    const int type = style_.AGetBorderType(side);
+    Declare(name + "-style", type == kDouble   ? "double"
+                             : type == kDotted ? "dotted"
+                             : type == kDashed ? "dashed"
+                                               : "solid");
     Declare(name + "-width",
             width < kOnePixelWidth ? "1px" : TwoDecimals(static_cast<double>(width) / kTwipsPerInch) + "in");
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));

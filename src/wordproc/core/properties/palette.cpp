@@ -37,7 +37,8 @@ int TQXRTFProps::AddColor(Colour colour) {
 }
 
 int TQXRTFProps::AddColor(std::u16string_view text) {
-  return AddColor(QXStringToColor(text, kNoColour));
+  const Colour colour = QXStringToColor(text, kNoColour);
+  return colour == kNoColour ? 0 : AddColor(colour);
 }
 
 int TQXRTFProps::AddVisibleColor(Colour colour) {
