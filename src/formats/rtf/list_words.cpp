@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/rtf/reading.h"
+#include "platform/fonts/log_font.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 

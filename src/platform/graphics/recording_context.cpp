@@ -3,6 +3,7 @@
 #include "platform/graphics/recording_context.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/look.h"
