@@ -35,6 +35,12 @@ constexpr Setting kSettings[] = {
      "<w:shd w:val='clear' w:color='auto' w:fill='FFCC00'/><w:ind w:left='1440' w:right='720'/>"},
     {"shading with a hanging line", R"(\cbpat1\li1440\fi-720)", "",
      "<w:shd w:val='clear' w:color='auto' w:fill='FFCC00'/><w:ind w:left='1440' w:hanging='720'/>"},
+    {"shaded box", R"(\box\brdrs\brsp40\cbpat1)", "border:1px solid;padding:2px;background:#fc0",
+     "<w:pBdr><w:top w:val='single' w:sz='4' w:space='2'/><w:left w:val='single' w:sz='4' w:space='2'/>"
+     "<w:bottom w:val='single' w:sz='4' w:space='2'/><w:right w:val='single' w:sz='4' w:space='2'/></w:pBdr>"
+     "<w:shd w:val='clear' w:color='auto' w:fill='FFCC00'/>"},
+    {"dotted line above", R"(\brdrt\brdrdot\brdrw20\brsp60)", "border-top:2px dotted;padding-top:4px",
+     "<w:pBdr><w:top w:val='dotted' w:sz='8' w:space='3'/></w:pBdr>"},
     {"shading in percent", R"(\shading2500\cfpat1)", "",
      "<w:shd w:val='pct25' w:color='FF0000' w:fill='auto'/>"},
     {"left indent", R"(\li1440)", "margin-left:70px", "<w:ind w:left='1440'/>"},
