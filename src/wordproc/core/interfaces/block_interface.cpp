@@ -65,6 +65,7 @@ Status TQXDataBlockInt::Set_Range(int32_t value) {
 
 Status TQXDataBlockInt::AppendParagraph(IQXParInterface** paragraph) {
   return Edit(paragraph, [&] {
+    const AppendUndo undo(Block());
     TParagraph* par = Block().AppendNewPar(true);
     if (currPar_) currPar_->BindTo(par);
     return currParFace_;
