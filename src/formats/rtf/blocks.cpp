@@ -23,8 +23,10 @@ bool IsRaised(const TQXCharAttr& characters) {
 void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   constexpr std::u16string_view kTextBoxShape = u"202", kRectangleShape = u"1";
   if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") box.SetMinHeight(object.Height());
-  // For other programs a line stands beside our own frame.
-  if (!object.Frame().Empty()) box.SetShapeParamValue(u"fLine", u"0");
+  // For other programs a line stands beside our own frame. A white one is not meant to be seen.
+  constexpr std::u16string_view kWhite = u"16777215";
+  if (!object.Frame().Empty() || box.GetShapeParamValue(u"lineColor") == kWhite)
+    box.SetShapeParamValue(u"fLine", u"0");
   if (box.GetShapeParamValue(u"shapeType") != kTextBoxShape) return;
   box.SetShapeParamValue(u"shapeType", kRectangleShape);
   if (box.GetShapeParamValue(u"fLine").empty()) box.SetShapeParamValue(u"fLine", u"1");

@@ -83,8 +83,7 @@ void Reading::SelectCharacterStyle(int number) {
 void Reading::BeginListGroup(const ControlWord& word) {
   const Destination around = group_->destination;
   switch (word.As<GroupWord>()) {
-    case GroupWord::ListTable:
-      return BeginIf(!numbersAreText_ && !Loads(loIgnoreListTable), Destination::ListTable);
+    case GroupWord::ListTable: return BeginIf(!Loads(loIgnoreListTable), Destination::ListTable);
     case GroupWord::List:
       if (around == Destination::ListTable) lists_.BeginList();
       return BeginIf(around == Destination::ListTable, Destination::List);
@@ -108,7 +107,8 @@ void Reading::BeginListGroup(const ControlWord& word) {
         for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) DeleteFormat(code);
         paragraphHasNumber_ = true;
       }
-      return BeginIf((numbersAreText_ || Loads(loDontIgnoreNumberText)) && InText(), Destination::ListText);
+      return BeginIf((numberTexts_.Any() || Loads(loDontIgnoreNumberText)) && InText(),
+                     Destination::ListText);
     case GroupWord::OldNumbering:
       if (!Loads(loIgnoreNumberDefs)) oldNumbering_.emplace();
       return BeginIf(!Loads(loIgnoreNumberDefs), Destination::OldNumbering);
@@ -177,6 +177,8 @@ void Reading::EndListLevel() {
 
 void Reading::SelectList(int number) {
   if (number == 0) return DeleteFormat(attr::NumberStyle);
+  // Where numbers are text, a style says no more than what its paragraphs repeat.
+  if (numberTexts_.Has(number) || (style_ && numberTexts_.Any())) return;
   const int id = lists_.Get(number);
   if (id == 0) return;
   if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);

@@ -9,6 +9,7 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kAutomaticLine = 1000;
+constexpr int kLargestSpace = 31680;  // twips; larger ones are accidents of the program that wrote them
 
 void ClearParagraphFormat(TQXTextStyle& format) {
   format.ADelAttr({.parAttr = true, .charAttr = true, .borderAttr = true});
@@ -42,7 +43,9 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
   switch (word.As<ParWord>()) {
     case ParWord::Reset: return ResetParagraph(false);
     case ParWord::Indent: return SetFormat(code, value);
-    case ParWord::Space: return SetFormatUnlessNeutral(code, std::max(value, 0));
+    case ParWord::Space:
+      if (value > kLargestSpace) return;
+      return SetFormatUnlessNeutral(code, std::max(value, 0));
     case ParWord::LineSpacing: {
       const int twips = value == kAutomaticLine ? 0 : value;
       const std::optional<int> multiple = std::exchange(parWords_.lineMultiple, std::nullopt);

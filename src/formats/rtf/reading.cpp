@@ -19,11 +19,6 @@ TLoadOptions StyleOptionsOf(const TQXRTFReaderEx& reader) {
   return options;
 }
 
-// Many programs leave them to the reader, as they are only meant for old ones.
-bool HasNumberTexts(std::string_view file) {
-  return file.find("\\listtext") != file.npos || file.find("\\pntext") != file.npos;
-}
-
 }  // namespace
 
 Reading::Reading(TQXRTFReaderEx& reader)
@@ -41,7 +36,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
       styles_(props_, loadOptions_),
       lists_(props_),
-      numbersAreText_(opt_.noNumStyles && HasNumberTexts(reader.Rest())),
+      numberTexts_(opt_.noNumStyles ? NumberTexts(reader.Rest()) : NumberTexts()),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   fonts_.defaultFont.index = attr_.GetFont().value_or(plainText.GetFont().value_or(0));

@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "formats/rtf/number_texts.h"
 #include "formats/rtf/origin.h"
 #include "formats/rtf/reading_state.h"
 #include "formats/rtf/rtf_reader.h"
@@ -252,7 +253,7 @@ class Reading {
   ListTable lists_;
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
-  const bool numbersAreText_;
+  const NumberTexts numberTexts_;
   TQXCharAttr numberLook_;  // after \plain in the text of a number
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false, paragraphHasLook_ = false;

@@ -250,7 +250,8 @@ struct Shape {
   int horizontal = 2;                       // 0 from the page, 1 from the paragraph, 2 from the margin
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
-  bool ignoresOldPlace = false;  // properties say from where it counts
+  int sideAcross = 0, sideDown = 0;  // a side of what it counts from, in place of a distance
+  bool ignoresOldPlace = false;      // properties say from where it counts
   bool isWatermark = false, isRule = false;
   int ruleHeight = 0;
   std::u16string propertyName = {};

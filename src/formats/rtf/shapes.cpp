@@ -15,6 +15,18 @@ namespace {
 
 constexpr int kFromMargin = 2;
 
+// Where a shape lies in the room that it counts from, if it has no distance.
+enum Side { kNoSide = 0, kInMiddle = 2, kAtEnd = 3 };
+
+struct Room {
+  int start, end;
+};
+
+int PlaceIn(Room room, int side, int distance, int size) {
+  const int free = room.end - room.start - size;
+  return room.start + (side == kInMiddle ? free / 2 : side == kAtEnd ? free : distance);
+}
+
 TTextObjWrap WrapOf(const Shape& shape) {
   switch (shape.wrap) {
     case 1: return qxwrUseWholeLine;
@@ -65,8 +77,10 @@ void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
     shape.fromParagraph = value >= kParagraph;
     shape.fromPage = !shape.fromParagraph;
     shape.fromTopMargin = value == 0;
-  } else if (name == u"posh" && (value == 2 || value == 3)) {
-    shape.position = value;
+  } else if (name == u"posh" && (value == kInMiddle || value == kAtEnd)) {
+    shape.sideAcross = value;
+  } else if (name == u"posv" && (value == kInMiddle || value == kAtEnd)) {
+    shape.sideDown = value;
   }
 }
 
@@ -154,11 +168,25 @@ void Reading::EndShapeProperty() {
 
 void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   const auto [left, top, right, bottom] = shape.edges;
+  const int width = object.Width() != 0 ? object.Width() : std::abs(right - left),
+            height = object.Height() != 0 ? object.Height() : std::abs(bottom - top);
+  int position = shape.position;
   if (shape.fromParagraph || shape.fromPage || !shape.inLine) {
     object.Include(shape.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
-    object.SetRelX(std::min(left, right) + (shape.horizontal == kFromMargin ? layout_.margl : 0));
-    const int topMargin = layout_.margt - (flow_.inHeader ? layout_.marg_header : 0);
-    object.SetRelY(std::min(top, bottom) + (!shape.fromParagraph && shape.fromTopMargin ? topMargin : 0));
+    Room across{0, layout_.paperw}, down{0, layout_.paperh};
+    if (shape.horizontal == kFromMargin) across = {layout_.margl, layout_.paperw - layout_.margr};
+    if (shape.fromTopMargin) down = {layout_.margt, layout_.paperh - layout_.margb};
+    if (shape.fromParagraph) {
+      object.SetRelX(across.start + std::min(left, right));
+      object.SetRelY(std::min(top, bottom));
+      if (shape.sideAcross != kNoSide) position = shape.sideAcross;
+    } else {
+      // On a page, only a distance tells where an object stands.
+      object.SetRelX(PlaceIn(across, shape.sideAcross, std::min(left, right), width));
+      object.SetRelY(PlaceIn(down, shape.sideDown, std::min(top, bottom), height));
+      if (shape.sideDown == kNoSide && shape.fromTopMargin && flow_.inHeader)
+        object.SetRelY(object.RelY() - layout_.marg_header);
+    }
     if (shape.order > 0) {
       object.SetIParam(shape.order);
       hasOrderedShapes_ = true;
@@ -166,9 +194,9 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   }
   object.SetWrap(WrapOf(shape));
   if (shape.belowText == 1) object.Include(qxobjObjectUnderText);
-  if (shape.position == 1) object.Include(qxobjPositionInMargin);
-  if (shape.position == 2) object.Include(qxobjPositionAtCenter);
-  if (shape.position == 3) object.Include(qxobjPositionAtRight);
+  if (position == 1) object.Include(qxobjPositionInMargin);
+  if (position == kInMiddle) object.Include(qxobjPositionAtCenter);
+  if (position == kAtEnd) object.Include(qxobjPositionAtRight);
   if (shape.flags & 1) object.Include(qxobjDisableAutoSize);
   ApplyObjectFlags(object);
   objectParameters_.frame = objectParameters_.mode = 0;

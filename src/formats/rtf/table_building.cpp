@@ -11,6 +11,7 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kSameTableTolerance = 20;
+constexpr int kLeastLine = 4;  // twips; a pixel
 
 struct RowSideCodes {
   TOneBorderType side;
@@ -30,19 +31,21 @@ void MakeContainer(TParagraph& par, TQXParagraphType type) {
 }
 
 // The first paragraph of a cell is the cell, so its own ground or frame would be the whole cell's. It goes
-// into the cell instead where there is more text, or another ground.
+// into the cell instead where there is more text, or another ground. Its empty line above must not be seen.
 void SetApart(TParagraph& cell, const CellDefinition& definition) {
-  const auto shades = [](const TQXTextStyle& style) {
-    return style.AGetDef(attr::BGColor, 0) != 0 || style.AGetDef(attr::FGColor, 0) != 0;
+  const auto ground = [](const TQXTextStyle& style) {
+    return std::pair(style.AGetDef(attr::FGColor, 0), style.AGetDef(attr::BGColor, 0));
   };
-  const bool framed = cell.AGetDef(attr::BorderFlags, 0) != 0;
-  if (!framed && !(shades(cell) && (cell.HasChildren() || shades(definition.style)))) return;
+  const auto own = ground(cell), ofCell = ground(definition.style);
+  const bool framed = cell.AGetDef(attr::BorderFlags, 0) != 0, shaded = own != std::pair(0, 0);
+  if (!framed && (!shaded || own == ofCell || (ofCell == std::pair(0, 0) && !cell.HasChildren()))) return;
   ParagraphPtr first = TParagraph::Create(cell.RTFData());
   first->TakeLook(cell);
   TParagraph& inner = *cell.PrependChildren(std::move(first));
   cell.MoveChar(0, cell.CharCount(), inner, 0);
   cell.AClear();
   cell.SetStyleNr(0);
+  cell.ASet(attr::SpaceBetween, -kLeastLine);
 }
 
 void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWidth) {

@@ -159,6 +159,23 @@ TEST(RtfShapes, PlacePicturesAndTextBoxes) {
   EXPECT_EQ(ObjectAt(Par(*document), 4).Height(), 30);
 }
 
+TEST(RtfShapes, MayNameASideOfThePageInPlaceOfADistance) {
+  const auto placed = [](std::string_view properties) {
+    auto document = LoadRtf(
+        R"(\paperw10000\paperh9000\margl1000\margr3000\margt1000\margb2000{\shp{\*\shpinst\shpright200)"
+        R"(\shpbottom400\shpbxmargin\shpbxignore\shpbymargin\shpbyignore)" +
+        std::string(properties) + R"({\shptxt a}}})");
+    const TQXTextObj& box = ObjectAt(Par(*document), 0);
+    return std::pair(box.RelX(), box.RelY());
+  };
+  constexpr std::string_view kInMiddle = R"({\sp{\sn posh}{\sv 2}}{\sp{\sn posv}{\sv 2}})",
+                             kAtEnd = R"({\sp{\sn posh}{\sv 3}}{\sp{\sn posv}{\sv 3}})",
+                             kOfText = R"({\sp{\sn posrelh}{\sv 0}}{\sp{\sn posrelv}{\sv 0}})",
+                             kOfPage = R"({\sp{\sn posrelh}{\sv 1}}{\sp{\sn posrelv}{\sv 1}})";
+  EXPECT_EQ(placed(std::string(kInMiddle) + std::string(kOfText)), std::pair(3900, 3800));
+  EXPECT_EQ(placed(std::string(kAtEnd) + std::string(kOfPage)), std::pair(9800, 8600));
+}
+
 TEST(RtfShapes, ATextBoxOfAnotherProgramHasAFrameAndKeepsItsSize) {
   for (const bool plain : {true, false}) {
     auto document =

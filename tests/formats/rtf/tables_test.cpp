@@ -26,6 +26,13 @@ TEST(RtfTables, CellsAndRowsBecomeATree) {
   });
 }
 
+TEST(RtfTables, AShadedFirstParagraphStandsAtTheTopOfItsCell) {
+  auto apart = LoadRtf(R"(\trowd\cellx900\pard\intbl\cbpat1 a\par\pard\intbl b\cell\row)");
+  EXPECT_LT(Par(*apart, 2).AGetDef(attr::SpaceBetween, 0), 0);  // the empty line above it is not seen
+  auto alike = LoadRtf(R"(\trowd\clcbpat1\cellx900\pard\intbl\cbpat1 a\cell\row)");
+  EXPECT_EQ(PrintBody(*alike), "[[a]]|");
+}
+
 TEST(RtfTables, TheDescriptionReachesRowAndCellsAtTheEndOfTheRow) {
   auto document = LoadRtf(
       R"(\trowd\trqc\trgaph70\trleft-108\trrh-300\trhdr\clvertalc\clbrdrt\brdrs\brdrw10\clcbpat1\cellx1000)"

@@ -208,6 +208,14 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   EXPECT_EQ(Par(*document, 0).GetNumberText().text, u"1.");
   EXPECT_EQ(Par(*document, 1).GetNumberText().text, u"2.");
   EXPECT_FALSE(Par(*document, 2).IsNumbered());
+
+  // A file may be put together from others, so each list is asked for itself.
+  auto mixed = LoadRtf(
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}}\listid7}{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}}\listid8}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}{\listoverride\listid8\ls2}})"
+      R"({\listtext 7.}\pard\ls1 a\par\pard\ls1 b\par\pard\ls2 c\par)");
+  EXPECT_EQ(PrintBody(*mixed), "7.a|b|c");
+  for (int par = 0; par < 3; ++par) EXPECT_EQ(Par(*mixed, par).IsNumbered(), par == 2) << par;
 }
 
 TEST(RtfLists, ANumberLooksLikeItsParagraph) {
