@@ -27,14 +27,19 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
   TQXDllRichText& editor = engine.RichText();
   if (job.sourceIsFile) {
     const std::u16string_view name = TextOf(static_cast<const char16_t*>(job.source));
-    if (!editor.LoadFromFile(name, true, format)) throw Error("Cannot read " + ToUtf8(name));
-    if (engine.Env().OnGetText) editor.MergeText({}, true);
+    Reading(name, [&] {
+      if (!editor.LoadFromFile(name, true, format)) throw Error("Cannot read " + ToUtf8(name));
+      if (engine.Env().OnGetText) editor.MergeText({}, true);
+      RefuseIfNothingWasRead(editor);
+    });
   } else if (job.source) {
-    const auto* bytes = static_cast<const char*>(job.source);
-    if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
-      throw Error("Cannot read the document");
+    Reading(u"the document", [&] {
+      const auto* bytes = static_cast<const char*>(job.source);
+      if (job.length < 0 || !editor.LoadFromBuffer({bytes, static_cast<size_t>(job.length)}, format))
+        throw Error("Cannot read the document");
+      RefuseIfNothingWasRead(editor);
+    });
   }
-  RefuseIfNothingWasRead(editor);
   LogIfReadInPart(*editor.RTFData());
   engine.UpdateInfo();
 }

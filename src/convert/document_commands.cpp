@@ -79,8 +79,10 @@ intptr_t LoadFile(const CommandCall& call) {
   TVEXA_Enviroment& environment = call.environment;
   if (how == Loading::Replace) environment.Tell(environment.OnMessage, VEXA_MSG_LOADING, call.Text(), 0);
   try {
-    LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
-      if (!editor.LoadFromFile(call.Text(), withClear)) throw Error("Cannot read " + ToUtf8(call.Text()));
+    Reading(call.Text(), [&] {
+      LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+        if (!editor.LoadFromFile(call.Text(), withClear)) throw Error("Cannot read " + ToUtf8(call.Text()));
+      });
     });
   } catch (const std::exception&) {
     environment.Tell(environment.OnError, VEXA_ERROR_LOAD_FILE, call.Text());
@@ -97,8 +99,10 @@ intptr_t LoadMemory(const CommandCall& call) {
     if (!call.pointer || call.length < 0) throw Error("There is no document to load");
     const auto* start = static_cast<const char*>(call.pointer);
     const auto bytes = call.length > 0 ? std::string_view(start, call.length) : std::string_view(start);
-    LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
-      if (!editor.LoadFromBuffer(bytes, u"AUTO", withClear)) throw Error("Cannot read the document");
+    Reading(u"the document", [&] {
+      LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+        if (!editor.LoadFromBuffer(bytes, u"AUTO", withClear)) throw Error("Cannot read the document");
+      });
     });
   } catch (const std::exception&) {
     call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");

@@ -10,11 +10,22 @@
 
 namespace vexa {
 
+// What fails says what could not be read: the name of a file, or "the document".
+template <class Load>
+void Reading(std::u16string_view name, Load load) {
+  try {
+    load();
+  } catch (const std::exception& error) {
+    const std::string source = ToUtf8(name), reason = error.what();
+    if (reason.find(source) != reason.npos) throw;
+    throw Error("Cannot read " + source + ": " + reason);
+  }
+}
+
 // With nothing before the damage, an empty page would pass for the document.
 inline void RefuseIfNothingWasRead(TQXDllRichText& editor) {
   const std::u16string& damage = editor.RTFData()->state.loadError;
-  if (!damage.empty() && editor.BodyText()->Empty())
-    throw Error("Cannot read the document: " + ToUtf8(damage));
+  if (!damage.empty() && editor.BodyText()->Empty()) throw Error(ToUtf8(damage));
 }
 
 // Answers whether the last load was such a one.

@@ -152,8 +152,9 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
   };
   for (const Case& each :
        {Case{"missing.rtf", "old.pdf", "missing.rtf"}, Case{"", "new.pdf", "Cannot"},
-        Case{"scan.pdf", "new.pdf", "No matching reader"}, Case{"narrow.rtf", "old.pdf", "too small"},
-        Case{"narrow.rtf", "new.pdf", "too small"}, Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
+        Case{"scan.pdf", "new.pdf", "scan.pdf: No matching reader"},
+        Case{"narrow.rtf", "old.pdf", "too small"}, Case{"narrow.rtf", "new.pdf", "too small"},
+        Case{"good.rtf", "nowhere/new.pdf", "nowhere/new.pdf"}}) {
     log.last.clear();
     EXPECT_EQ(ConvertFile(folder.Path(each.source), folder.Path(each.target)), 0) << each.source;
     EXPECT_TRUE(Holds(log.last, each.reason));

@@ -40,7 +40,7 @@ struct IQXFieldContents : IDispatch {
   virtual Status Get_Command(char16_t** value) = 0;
   virtual Status Set_Command(const char16_t* value) = 0;
   virtual Status Get_EmbeddedText(char16_t** value) = 0;  // the text that it has now
-  // Plain, unless it starts as RTF, HTML or the native format do.
+  // Plain, unless it starts with "{\rtf", "<html>" or as the native format does.
   virtual Status Set_StringValue(const char16_t* value) = 0;
   virtual Status LoadPicture(IUnknown* picture, int32_t width, int32_t height) = 0;  // see picture.h
   virtual Status Get_EmbeddedObject(IQXTextObj** object) = 0;                        // inside the field

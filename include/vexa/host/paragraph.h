@@ -263,7 +263,7 @@ struct IQXParInterface : IDispatch {
   virtual Status GetProp(int32_t id, int32_t* value) = 0;
   // Switches list mode; see ListProp.
   virtual Status SetProp(int32_t id, int32_t value) = 0;
-  // The width; 0 without a paragraph.
+  // The width of a cell or a table; 0 for all others.
   virtual Status Get_WidthTW(int32_t* value) = 0;
   // Whether it starts a page; in a table, its row.
   virtual Status Get_IsNewPage(WordBool* value) = 0;
@@ -381,7 +381,7 @@ struct IQXParInterface : IDispatch {
   virtual Status SwapWithPrevPar() = 0;
   // The position of its start; -1 without a paragraph.
   virtual Status StartCPOffset(int32_t* position) = 0;
-  // The width; -1 without a paragraph.
+  // The same; -1 without a paragraph.
   virtual Status WidthTwips(int32_t* width) = 0;
   // The height as laid out. Only the current paragraph answers in twips, the others in layout units.
   virtual Status HeightTwips(int32_t* height) = 0;

@@ -87,7 +87,7 @@ struct IQXTextObj : IDispatch {
     kCursorToClosing,
     kCompress,  // text: the format; number: metafiles too
     kSetExtraLines,
-    // Its characters are only marked, and saved, until another object of the paragraph is deleted.
+    // Its characters keep their places until another object of the paragraph is deleted. No file has them.
     kDeleteLater,
   };
 

@@ -2,14 +2,14 @@
 #pragma once
 
 #include "vexa/host/special_text.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/properties/special_text.h"
 
 namespace vexa {
 
 class TQXCustomRtfEdit;
 
-class TQXSpecialTextAttrInt final : public QXDispatch<IQXCharacterAttr> {
+class TQXSpecialTextAttrInt final : public HostSettings<IQXCharacterAttr> {
  public:
   explicit TQXSpecialTextAttrInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -48,6 +48,7 @@ class TQXSpecialTextAttrInt final : public QXDispatch<IQXCharacterAttr> {
   Status SetCodeText(int32_t which, const char16_t* text) override;
 
  private:
+  TQXRTFDataCollectionBase* EditedDocument() const override;
   TCharacterAttr& Look() const;
 
   TQXCustomRtfEdit& editor_;

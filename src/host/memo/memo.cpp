@@ -208,7 +208,10 @@ Status TQXMemo::GetRTFVariable(const char16_t* name, char16_t** value) {
 }
 
 Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
-  return Read([&] { editor_.RTFVariables()->SetString(WideView(name), WideView(value)); });
+  return Read([&] {
+    editor_.RTFVariables()->SetString(WideView(name), WideView(value));
+    NoteEdit(&Doc());
+  });
 }
 
 Status TQXMemo::SelectStyle(const char16_t* name) {

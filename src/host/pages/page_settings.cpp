@@ -17,6 +17,10 @@ void MakePageDefault(TTextHeader& paper) {
                     .marginsOfHost = true};
 }
 
+TQXRTFDataCollectionBase* TQXPageSizeInt::EditedDocument() const {
+  return editor_.RTFData();
+}
+
 IQXPageSize& TQXPageSizeInt::Page() const {
   return *editor_.Header()->HostInterface();
 }
@@ -115,11 +119,11 @@ Status TQXPageSizeInt::GetProp(int32_t id, int32_t* value) {
 }
 
 Status TQXPageSizeInt::MakeDefault() {
-  return Guard([&] { MakePageDefault(*editor_.Header()); });
+  return Read([&] { MakePageDefault(*editor_.Header()); });
 }
 
 Status TQXPageSizeInt::ReadDefault() {
-  return Guard([&] {
+  return Edit([&] {
     TTextHeader& paper = *editor_.Header();
     const TTextHeader::Defaults kept = paper.defaults;
     paper.SetLandscape(kept.landscape);  // first, since width and height are those of the turned page

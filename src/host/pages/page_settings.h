@@ -2,7 +2,7 @@
 #pragma once
 
 #include "vexa/host/page_size.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
@@ -11,7 +11,7 @@ class TQXCustomRtfEdit;
 // The current page becomes the one that a cleared document gets.
 void MakePageDefault(TTextHeader& paper);
 
-class TQXPageSizeInt final : public QXDispatch<IQXPageSize> {
+class TQXPageSizeInt final : public HostObject<IQXPageSize> {
  public:
   explicit TQXPageSizeInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -45,6 +45,7 @@ class TQXPageSizeInt final : public QXDispatch<IQXPageSize> {
   Status ReadDefault() override;
 
  private:
+  TQXRTFDataCollectionBase* EditedDocument() const override;
   IQXPageSize& Page() const;
 
   TQXCustomRtfEdit& editor_;

@@ -33,6 +33,10 @@ std::optional<uint8_t> ByteOfDigits(std::u16string_view pair) {
 
 }  // namespace
 
+TQXRTFDataCollectionBase* TQXPageSizeList::EditedDocument() const {
+  return editor_.RTFData();
+}
+
 const TQXPageSizeListRec* TQXPageSizeList::EntryFor(int pageNr) const {
   if (!active_ || sizes_.empty()) return nullptr;
   return &sizes_[std::clamp<int>(pageNr, 1, std::ssize(sizes_)) - 1];
@@ -63,21 +67,21 @@ bool TQXPageSizeList::LeavesNoRoomFor(TQXPagePropertyKind kind, int pageNr) cons
 }
 
 Status TQXPageSizeList::Get_Count(int32_t* count) {
-  return Answer(count, [&] { return sizes_.size(); });
+  return Read(count, [&] { return sizes_.size(); });
 }
 
 Status TQXPageSizeList::Get_Active(WordBool* value) {
-  return Answer(value, [&] { return active_; });
+  return Read(value, [&] { return active_; });
 }
 
 Status TQXPageSizeList::Set_Active(WordBool value) {
-  return Guard([&] {
+  return Edit([&] {
     if (std::exchange(active_, value != 0) != (value != 0)) editor_.ReformatAll({}, true);
   });
 }
 
 Status TQXPageSizeList::Delete(int32_t index) {
-  return Guard([&] {
+  return Edit([&] {
     if (index >= 0 && index < std::ssize(sizes_)) sizes_.erase(sizes_.begin() + index);
   });
 }
@@ -88,38 +92,37 @@ Status TQXPageSizeList::Add(int32_t width, int32_t height) {
 
 Status TQXPageSizeList::AddEx(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top,
                               int32_t bottom) {
-  return Guard([&] { sizes_.push_back({width, height, left, right, top, bottom}); });
+  return Edit([&] { sizes_.push_back({width, height, left, right, top, bottom}); });
 }
 
 Status TQXPageSizeList::Clear() {
-  return Guard([&] {
+  return Edit([&] {
     sizes_.clear();
     lastPageMaxHeight_ = false;
   });
 }
 
 Status TQXPageSizeList::Get_Resolution(int32_t* value) {
-  return Answer(value, [&] { return resolution_; });
+  return Read(value, [&] { return resolution_; });
 }
 
 Status TQXPageSizeList::Set_Resolution(int32_t value) {
-  return Guard([&] {
+  return Edit([&] {
     if (value < 1 || std::exchange(resolution_, value) == value) return;
     if (EntryFor(1)) editor_.ReformatAll({}, true);
   });
 }
 
 Status TQXPageSizeList::Get_LastPageMaxHeight(WordBool* value) {
-  return Answer(value, [&] { return lastPageMaxHeight_; });
+  return Read(value, [&] { return lastPageMaxHeight_; });
 }
 
 Status TQXPageSizeList::Set_LastPageMaxHeight(WordBool value) {
-  return Guard([&] { lastPageMaxHeight_ = value != 0; });
+  return Edit([&] { lastPageMaxHeight_ = value != 0; });
 }
 
 Status TQXPageSizeList::Get_LastPageHeight(int32_t* height) {
-  return Answer(height, [&] {
-    editor_.UpdateLayout();
+  return ReadLaidOut(height, [&] {
     const TQXRTFEnginePaint& engine = *editor_.Memo();
     const double pixels = engine.GetPaintPageTextHeight(engine.PaintPageCount() - 1);
     return Round(pixels * resolution_ / QXScreenPixelsPerInch / engine.CurrentZooming());
@@ -127,7 +130,7 @@ Status TQXPageSizeList::Get_LastPageHeight(int32_t* height) {
 }
 
 Status TQXPageSizeList::Get_AsString(char16_t** value) {
-  return Answer(value, [&] {
+  return Read(value, [&] {
     std::string digits;
     for (const uint8_t byte : BytesOfEntries(sizes_)) digits += IntToHex(byte, 2);
     return FromUtf8(digits);
@@ -135,7 +138,7 @@ Status TQXPageSizeList::Get_AsString(char16_t** value) {
 }
 
 Status TQXPageSizeList::Set_AsString(const char16_t* value) {
-  return Guard([&] {
+  return Edit([&] {
     const std::u16string_view digits = WideView(value);
     sizes_.resize(digits.size() / kDigitsOfEntry);
     const std::span<uint8_t> bytes = BytesOfEntries(sizes_);

@@ -6,7 +6,7 @@
 #include "vexa/host/page_size_list.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/engine_messages.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
@@ -17,7 +17,7 @@ struct TQXPageSizeListRec {
   int32_t width, height, left, right, top, bottom;
 };
 
-class TQXPageSizeList final : public QXDispatch<IQXPageSizeList> {
+class TQXPageSizeList final : public HostSettings<IQXPageSizeList> {
  public:
   explicit TQXPageSizeList(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -44,6 +44,7 @@ class TQXPageSizeList final : public QXDispatch<IQXPageSizeList> {
   Status Set_AsString(const char16_t* value) override;
 
  private:
+  TQXRTFDataCollectionBase* EditedDocument() const override;
   const TQXPageSizeListRec* EntryFor(int pageNr) const;
 
   TQXCustomRtfEdit& editor_;

@@ -2,13 +2,13 @@
 #pragma once
 
 #include "vexa/host/print_parameter.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 
 namespace vexa {
 
 class TQXCustomRtfEdit;
 
-class TQXPrintParameterInt final : public QXDispatch<IQXPrintParameter> {
+class TQXPrintParameterInt final : public HostObject<IQXPrintParameter> {
  public:
   explicit TQXPrintParameterInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
@@ -33,6 +33,7 @@ class TQXPrintParameterInt final : public QXDispatch<IQXPrintParameter> {
   Status SetExtraProp(int32_t id, int32_t value) override;
 
  private:
+  TQXRTFDataCollectionBase* EditedDocument() const override { return nullptr; }  // no page depends on them
   TQXCustomRtfEdit& editor_;
 };
 

@@ -7,6 +7,7 @@
 #include "host/references/references.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/cursor_attr.h"
+#include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -21,20 +22,37 @@ class CharacterAttributes final : public TQXAbstractCharAttrInterface {
   TQXRTFProps* RTFProps() const override { return par_.Get() ? par_.Get()->RTFProps() : nullptr; }
   uint32_t CharAttr() const override { return Source().CharAttr(); }
   void SetCharAttr(uint32_t word) override {
-    TQXCursorCharAttrInterface source = Source();
-    source.SetCharAttr(HostAttrIndex(*RTFProps(), static_cast<int32_t>(word)));
+    Change([&](auto& source) { source.SetCharAttr(HostAttrIndex(*RTFProps(), static_cast<int32_t>(word))); });
   }
   std::optional<int> GetIntValue(int code) const override { return Source().GetIntValue(code); }
-  void SetIntValue(int code, int value) override { Source().SetIntValue(code, value); }
-  void DelIntValue(int code) override { Source().DelIntValue(code); }
-  void SetCharStyles(int mask, int on) override { Source().SetCharStyles(mask, on); }
+  void SetIntValue(int code, int value) override {
+    Change([&](auto& source) { source.SetIntValue(code, value); });
+  }
+  void DelIntValue(int code) override {
+    Change([&](auto& source) { source.DelIntValue(code); });
+  }
+  void SetCharStyles(int mask, int on) override {
+    Change([&](auto& source) { source.SetCharStyles(mask, on); });
+  }
   using TQXAbstractCharAttrInterface::Clear;
-  void Clear() override { Source().Clear(); }
+  void Clear() override {
+    Change([](auto& source) { source.Clear(); });
+  }
   std::optional<int> AGet(uint8_t code) const override { return Source().AGet(code); }
-  void ASet(uint8_t code, int value) override { Source().ASet(code, value); }
-  void ADel(uint8_t code) override { Source().ADel(code); }
+  void ASet(uint8_t code, int value) override {
+    Change([&](auto& source) { source.ASet(code, value); });
+  }
+  void ADel(uint8_t code) override {
+    Change([&](auto& source) { source.ADel(code); });
+  }
 
  private:
+  template <class Edit>
+  void Change(Edit edit) {
+    TQXCursorCharAttrInterface source = Source();
+    edit(source);
+    NoteEdit(par_.Get()->Document());
+  }
   TQXCursorCharAttrInterface Source() const {
     TParagraph* par = par_.Get();
     if (!par || !par->InText(pos_)) throw Error("The character is gone");

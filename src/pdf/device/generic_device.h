@@ -135,7 +135,7 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   void SetMiterLimit(float miter);
   void SetBrushOrgEx(int32_t X, int32_t Y, TQXPoint* old = nullptr);
   void PolyDraw16(std::span<const TQXsPoint> points, std::span<const uint8_t> types);
-  int32_t ExcludeClipRect(int32_t, int32_t, int32_t, int32_t) { return 0; }
+  int32_t ExcludeClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1);
   int32_t OffsetClipRgn(int32_t, int32_t) { return 0; }
   int32_t IntersectClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1);
 

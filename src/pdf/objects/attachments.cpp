@@ -212,7 +212,8 @@ void TQXPDFFile::AddFileAttachmentFromFile(std::u16string_view name, std::u16str
   if (modified == 0) modified = FileModified(path).value_or(0);
   auto file = NewFile(*this, mime, modified, created);
   file->LoadFromFile(path);
-  AttachToDocument(*this, name, description, relationship, std::move(file));
+  const std::u16string ownName = FileNameOnly(path);
+  AttachToDocument(*this, name.empty() ? ownName : name, description, relationship, std::move(file));
 }
 
 void TQXPDFFile::AddFileAttachment(std::u16string_view name, std::u16string_view description, TStream& stream,

@@ -19,29 +19,18 @@
 namespace vexa {
 namespace {
 
-struct Layers {
-  TBitmap over, solid;
-  bool hasSolid = false;
-};
-
-Layers OnWhite(const TBitmap& bitmap, uint8_t alpha) {
-  Layers layers{TBitmap(bitmap.Width(), bitmap.Height()), TBitmap(bitmap.Width(), bitmap.Height())};
-  for (int32_t y = 0; y < bitmap.Height(); ++y) {
-    const uint8_t* from = bitmap.Row(y);
-    uint8_t *over = layers.over.Row(y), *solid = layers.solid.Row(y);
-    for (int32_t x = 0; x < bitmap.Width(); ++x, from += 4, over += 3, solid += 3) {
-      int a = from[3] * alpha / 255;
-      bool isSolid = a == 255;
-      for (int i = 0; i < 3; ++i) {
-        over[i] = static_cast<uint8_t>(255 - (255 - from[i]) * a / 255);
-        solid[i] = isSolid ? from[i] : 0;
-      }
-      layers.hasSolid |= isSolid;
-      // Only holes are quite white.
-      if (a > 0 && over[0] == 255 && over[1] == 255 && over[2] == 255) over[0] = over[1] = over[2] = 254;
+// Rows from the bottom, with colours that are darkened by their alpha.
+std::vector<uint8_t> RowsWithAlpha(const TBitmap& bitmap) {
+  std::vector<uint8_t> rows;
+  rows.reserve(size_t(bitmap.Width()) * bitmap.Height() * 4);
+  for (int32_t y = bitmap.Height(); y-- > 0;) {
+    const uint8_t* pixel = bitmap.Row(y);
+    for (int32_t x = 0; x < bitmap.Width(); ++x, pixel += 4) {
+      for (int i = 0; i < 3; ++i) rows.push_back(static_cast<uint8_t>((pixel[i] * pixel[3] + 127) / 255));
+      rows.push_back(pixel[3]);
     }
   }
-  return layers;
+  return rows;
 }
 
 }  // namespace
@@ -86,7 +75,11 @@ void RecordingContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const 
 // Writes a bitmap behind what the open record has, and its place into four fields: description at, size, rows
 // at, size.
 void RecordingContext::PutBitmap(const TBitmap& bitmap, uint32_t referenceAt) {
-  PixelFormat format = bitmap.Format() == PixelFormat::Bit1 ? PixelFormat::Bit1 : PixelFormat::Bit24;
+  PixelFormat format = PixelFormat::Bit24;
+  if (bitmap.HasAlpha())
+    format = PixelFormat::Bit32;
+  else if (bitmap.Format() == PixelFormat::Bit1)
+    format = PixelFormat::Bit1;
   BitmapInfoHeader header;
   header.biWidth = bitmap.Width();
   header.biHeight = bitmap.Height();
@@ -95,7 +88,8 @@ void RecordingContext::PutBitmap(const TBitmap& bitmap, uint32_t referenceAt) {
   recorder_.Pad();
   uint32_t headerAt = recorder_.Offset();
   std::array<Colour, 2> colours{};
-  std::vector<uint8_t> rows = bitmap.RowsBottomUp(format, &colours);
+  const std::vector<uint8_t> rows =
+      bitmap.HasAlpha() ? RowsWithAlpha(bitmap) : bitmap.RowsBottomUp(format, &colours);
   header.biSizeImage = static_cast<uint32_t>(rows.size());
   recorder_.Put(header);
   if (format == PixelFormat::Bit1)
@@ -139,6 +133,11 @@ void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitm
     if (!cut.Empty()) TransferBitmap(target, cut, cut.Bounds(), operation);
     return;
   }
+  if (bitmap.HasAlpha()) {  // these operations know none
+    TBitmap solid = bitmap;
+    solid.SetHasAlpha(false);
+    return TransferBitmap(target, solid, part, operation);
+  }
   NeedWorld();
   if (UsesPattern(TableOf(operation))) NeedBrush();
   Set(EMR_SETSTRETCHBLTMODE, written_.stretchMode, State().stretchMode);
@@ -157,15 +156,8 @@ void RecordingContext::AlphaBlend(const TQXRect& target, const TBitmap& bitmap, 
   TBitmap cut = part == bitmap.Bounds() ? TBitmap() : CutOut(bitmap, part);
   const TBitmap& source = part == bitmap.Bounds() ? bitmap : cut;
   if (source.Empty()) return;
-  if (!source.HasAlpha()) return PutTransfer(EMR_ALPHABLEND, target, &source, uint32_t{alpha} << 16);
-
-  // The record has room for an alpha value a pixel, but many readers, the PDF device among them, take no
-  // notice. All of them know how to draw through a mask: the picture on white is laid over what is there,
-  // which keeps the white of its holes away, and then its solid parts are painted for who minds a dark
-  // ground.
-  Layers layers = OnWhite(source, alpha);
-  TransferBitmap(target, layers.over, layers.over.Bounds(), kRasterAnd);
-  if (layers.hasSolid) TransferBitmap(target, layers.solid, layers.solid.Bounds(), kRasterPaint);
+  constexpr uint32_t kPixelAlpha = 1 << 24;
+  PutTransfer(EMR_ALPHABLEND, target, &source, uint32_t{alpha} << 16 | (source.HasAlpha() ? kPixelAlpha : 0));
 }
 
 void RecordingContext::TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,

@@ -2,6 +2,7 @@
 
 #include "convert/export/export_creator.h"
 #include "convert/export/exported.h"
+#include "platform/images/formats.h"
 #include "platform/text/code_pages.h"
 #include "support/editors.h"
 #include "support/pdf_readers.h"
@@ -37,6 +38,19 @@ TEST(Export, AColourActsInTheMiddleOfADrawing) {
   const std::string file = pdf.Finished();
   for (const char* written : {"0.25 0 0 0 K", "0 0.25 0 0 k", "0.5 0 0 0 K", "0 0.5 0 0 k"})
     EXPECT_NE(file.find(written), file.npos) << written;
+}
+
+TEST(Export, AnArchiveNamesTheProfileOfItsOutput) {
+  InMemory<TQXCustomPDFExport> pdf;
+  pdf.SetPDFAMode(vexaaLevelB);
+  pdf.BeginDoc();
+  pdf.AddColorSpace(u"Press", SrgbProfile(), 3, "/Info(Our press)/S/GTS_PDFA1");
+  pdf.StartPage(200, 200, 72, 72, 0);
+  pdf.Canvas().TextOut(10, 10, u"ink");
+  pdf.EndPage();
+  pdf.EndDoc();
+  EXPECT_EQ(CheckArchive(pdf.Pdf()), "");
+  EXPECT_NE(AskReader("qpdf --json a.pdf | grep Info", pdf.Pdf()).find("Our press"), std::string::npos);
 }
 
 TEST(Export, ANoteKeepsItsLinesAndAddsNoKeys) {

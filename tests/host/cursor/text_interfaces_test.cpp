@@ -119,6 +119,15 @@ TEST(HostTextObject, ChangesAndDeletesAPair) {
   EXPECT_FALSE(Ask(host.Objects().openObj, &O::SetPtr, reference));
 }
 
+TEST(HostTextObject, WhatWillBeDeletedLaterIsInNoFile) {
+  TestHost host("a");
+  Ask(host.Cursor(), &IQXTextCursor::InputField, Wide("f"), Wide("old"), 0);
+  Ask(host.Object(), &O::ObjCommand, O::kDeleteLater, 0, nullptr);
+  EXPECT_EQ(Ask(host.Par(), &P::Get_CharCount), 6);
+  for (const char* format : {"ANSI", "RTF", "VMQ"})
+    EXPECT_NE(Ask(host.Par(), &P::SaveToString, Wide(format), 0).find("olda"), std::string::npos) << format;
+}
+
 TEST(HostAttributes, SpecialTextFollowsTheLastRequest) {
   TestHost host;
   IQXCharacterAttr& look = *host.Objects().specialTextAttr.Select(IQXCharacterAttr::kHyperlink);

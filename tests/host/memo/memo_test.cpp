@@ -85,6 +85,10 @@ TEST(HostEditor, TellsOnceThatTheTextHasChanged) {
         cursor.SelectAll();
         Ask(editor, &Ed::Get_CurrSelAttr)->SetFontSize(20);
       },
+      [](Ed& editor, IQXTextCursor&) {
+        Ask(*Ask(editor, &Ed::Get_CurrPar), &IQXParInterface::CharAttr, 0)->SetFontSize(20);
+      },
+      [](Ed& editor, IQXTextCursor&) { editor.SetRTFVariable(Wide("Title"), Wide("x")); },
   };
   for (const auto& change : changes) {
     Session s("one");
@@ -260,6 +264,10 @@ TEST(HostEditor, PagesTakeTheirSizesFromTheListOrTheHost) {
   list.Set_Active(-1);
   EXPECT_EQ(engine.GetPaintPageWH(0).cy, 2880);
   EXPECT_EQ(engine.GetPaintPageWH(2).cx, 4320);
+  list.Delete(1);
+  list.Add(400, 300);
+  Ask(*Ask(s.editor, &Ed::Get_TextCursor), &IQXTextCursor::Get_PageCount);
+  EXPECT_EQ(engine.GetPaintPageWH(2).cx, 5760);
 
   IQXPageSize& page = *Ask(s.editor, &Ed::Get_PageSize);
   page.Set_Landscape(-1);

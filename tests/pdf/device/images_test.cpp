@@ -356,6 +356,25 @@ TEST_F(Images, InTwoPartsHaveHoles) {
   }
 }
 
+// Soft edges show what lies below, not the white of the paper.
+TEST_F(Images, HalfSeenPixelsMixWithTheirGround) {
+  RecordingContext recording(10000, 10000);
+  recording.SelectBrush({.colour = 0xFF0000});
+  recording.Rectangle({0, 0, 300, 300});
+  TBitmap soft(16, 16, PixelFormat::Bit32);
+  for (int32_t y = 0; y < 16; ++y)
+    for (int32_t x = 0; x < 16; ++x) {
+      const uint8_t red[] = {0, 0, 255, uint8_t(x < 8 ? 128 : 255)};
+      std::copy_n(red, 4, soft.Row(y) + 4 * x);
+    }
+  soft.SetHasAlpha(true);
+  recording.AlphaBlend({100, 100, 200, 200}, soft, soft.Bounds(), 255);
+  pdf.PlayMetafile(recording.Finish(), CommandTrust::None, 0, 0, 0, 0);
+  test::RenderedPage page = test::RenderPdf(Finish());
+  EXPECT_TRUE(Near(page.At(90, 110), 0x80007F, 3)) << std::hex << page.At(90, 110);
+  EXPECT_TRUE(Near(page.At(140, 110), 0xFF0000, 3)) << std::hex << page.At(140, 110);
+}
+
 // A PNG goes into the file as it was compressed, if a PDF can hold it so.
 TEST_F(Images, PngFilesKeepTheirRows) {
   for (PixelFormat format : {PixelFormat::Bit8, PixelFormat::Bit24}) {

@@ -38,7 +38,8 @@ TEST(Attachments, OfTheDocument) {
     if (encrypted) pdf.Permission = {qxpEcryptionEnabled};
     std::string document = test::WriteDocument(pdf, 1, [&] {
       pdf.AddFileAttachment(u"\u4E0D report?.xml", u"\u0645 data", data, "text/xml", 45000.5, 0, u"Source");
-      pdf.AddFileAttachmentFromFile(u"b.txt", u"", FromUtf8(path), "text/plain", 0, 0, u"Alternative");
+      pdf.AddFileAttachmentFromFile(encrypted ? u"b.txt" : u"", u"", FromUtf8(path), "text/plain", 0, 0,
+                                    u"Alternative");
       TMemoryStream stream("streamed");
       stream.SetPosition(5);
       pdf.AddFileAttachment(u"B.TXT", u"", stream, "", 0, 0, u"");

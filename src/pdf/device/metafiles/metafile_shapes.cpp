@@ -132,6 +132,10 @@ void MetafilePlay::PlayPath(const RecordView& record) {
       if (device_.FDeviceModes.Has(qxClipRectSupport))
         device_.IntersectClipRect(record.I32(8), record.I32(12), record.I32(16), record.I32(20));
       break;
+    case EMR_EXCLUDECLIPRECT:
+      if (device_.FDeviceModes.Has(qxClipRectSupport))
+        device_.ExcludeClipRect(record.I32(8), record.I32(12), record.I32(16), record.I32(20));
+      break;
     case EMR_EXTSELECTCLIPRGN:
       if (device_.FDeviceModes.Has(qxClipRectSupport)) PlayClipRegion(record);
       break;

@@ -389,6 +389,12 @@ void TQXGenericDevice::AbortPath() {
   }
 }
 
+int32_t TQXGenericDevice::ExcludeClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1) {
+  constexpr int32_t kExclude = 4;
+  SelectClipRGN(kExclude, X, Y, x1, y1, {});
+  return 0;
+}
+
 int32_t TQXGenericDevice::IntersectClipRect(int32_t X, int32_t Y, int32_t x1, int32_t y1) {
   SelectClipRGN(1, X, Y, x1, y1, {});
   return 0;

@@ -39,11 +39,14 @@ bool IsHtmlReader(const TQXReaderClass& reader) {
 
 // Files that no reader knows, and that would make many pages of signs as plain text.
 bool IsNoText(std::string_view bytes) {
-  constexpr std::string_view kHeads[] = {"%PDF-", "\x89PNG\r\n", "\xFF\xD8\xFF",
-                                         "\x7F"
-                                         "ELF"};
-  return std::ranges::any_of(kHeads, [&](std::string_view head) { return bytes.starts_with(head); }) ||
-         (bytes.starts_with("MZ") && bytes.find('\0') != bytes.npos);
+  using namespace std::string_view_literals;
+  constexpr std::string_view kHeads[] = {"%PDF-",   "\x89PNG\r\n", "\xFF\xD8\xFF",
+                                         "GIF87a",  "GIF89a",      "II*\0"sv,
+                                         "MM\0*"sv, "\x1F\x8B",    "\x7F\x45\x4C\x46"};
+  constexpr std::string_view kHeadsLikeWords[] = {"MZ", "BM", "RIFF"};
+  const auto begins = [&](std::string_view head) { return bytes.starts_with(head); };
+  return std::ranges::any_of(kHeads, begins) ||
+         (std::ranges::any_of(kHeadsLikeWords, begins) && bytes.find('\0') != bytes.npos);
 }
 
 // Much looks like HTML, so its readers are taken only when no other knows the bytes.

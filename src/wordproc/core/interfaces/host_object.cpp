@@ -11,6 +11,10 @@ void NoteEdit(TQXRTFDataCollectionBase* document) {
   document->NeedReformat();
 }
 
+void NoteSetting(TQXRTFDataCollectionBase* document) {
+  if (document && !BusyText::Holds(document)) document->NeedReformat();
+}
+
 void BringUpToDate(TQXRTFDataCollectionBase* document) {
   if (!document || BusyText::Holds(document)) return;
   if (EngineLink* engine = document->RTFEngine()) engine->UpdateLayout();

@@ -4,9 +4,8 @@
 //   Read         answers
 //   ReadLaidOut  answers after the pages have been brought up to date
 //   Edit         is refused while the document is busy. Afterwards the document counts as modified, and the
-//   next
-//                question about its pages has it laid out. An answer of false or 0 means that nothing was
-//                changed
+//                next question about its pages has it laid out. An answer of false or 0 means that nothing
+//                was changed
 //
 // What they throw is logged, and the result is then zero.
 #pragma once
@@ -20,6 +19,7 @@ namespace vexa {
 
 // For edits of which a part is made elsewhere. A layout, load or save that is under way sees them by itself.
 void NoteEdit(TQXRTFDataCollectionBase* document);
+void NoteSetting(TQXRTFDataCollectionBase* document);  // it only changes the pages
 // The events of a layout, a load or a save answer from what there is.
 void BringUpToDate(TQXRTFDataCollectionBase* document);
 
@@ -65,7 +65,7 @@ class HostObject : public QXDispatch<Interface> {
         done = body();
       else
         body();
-      if (done) NoteEdit(EditedDocument());
+      if (done) NoteChange();
     });
   }
   template <class Result, class Body>
@@ -73,10 +73,23 @@ class HostObject : public QXDispatch<Interface> {
     return this->Answer(result, [&] {
       RequireEditable();
       const auto done = body();
-      if (done) NoteEdit(EditedDocument());
+      if (done) NoteChange();
       return done;
     });
   }
+
+ private:
+  virtual void NoteChange() const { NoteEdit(EditedDocument()); }
+};
+
+// For what no file keeps, such as the sheet of labels: the document does not count as modified.
+template <class Interface>
+class HostSettings : public HostObject<Interface> {
+ public:
+  using HostObject<Interface>::HostObject;
+
+ private:
+  void NoteChange() const override { NoteSetting(this->EditedDocument()); }
 };
 
 }  // namespace vexa

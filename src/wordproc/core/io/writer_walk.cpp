@@ -210,6 +210,9 @@ class TQXCustomTextWriter::Walk {
 
   // ---- Characters
 
+  // Only its place is still there.
+  static bool IsGone(const TParagraph& par, int pos) { return par.CharAttr(pos) & kCharDeleteMark; }
+
   void Characters(TParagraph& par, int from, int end) {
     w_.writingPar_ = &par;
     w_.writingPosInPar_ = 0;
@@ -225,9 +228,15 @@ class TQXCustomTextWriter::Walk {
         pos = Object(*object, par, pos, end) + 1;
         continue;
       }
+      if (IsGone(par, pos)) {
+        ++pos;
+        continue;
+      }
       const int first = pos;
       const uint32_t index = CharAttrIndex(par.CharAttr(pos));
-      while (pos < end && !par.IsCharObject(pos) && CharAttrIndex(par.CharAttr(pos)) == index) ++pos;
+      while (pos < end && !par.IsCharObject(pos) && !IsGone(par, pos) &&
+             CharAttrIndex(par.CharAttr(pos)) == index)
+        ++pos;
       w_.WriteParText(par, first, pos - 1, index);
     }
   }
@@ -243,7 +252,7 @@ class TQXCustomTextWriter::Walk {
             IsSpan(*object) || object->ObjType() == qxobjHyperlink || object->IsStartTag();
         if (options_.spanNoAttr && interrupts) w_.CloseCharAttrTags();
         pos = Object(*object, par, pos, end);
-      } else if (const char16_t c = par.CharItem(pos)) {
+      } else if (const char16_t c = par.CharItem(pos); c != 0 && !IsGone(par, pos)) {
         if (par.CharAttr(pos) & kCharHyphen) w_.WriteHyphen();
         if (!w_.WriteChar(c)) break;
       }

@@ -35,6 +35,7 @@ class TQXLabelDef : public TPersistent {
   explicit TQXLabelDef(TQXRTFDataCollectionBase* document = nullptr);
   ~TQXLabelDef() override;
 
+  TQXRTFDataCollectionBase* Document() const { return document_; }  // may be null
   bool Active() const { return active_; }
   int StartNr() const { return startNr_; }  // how many labels of the first sheet stay empty
   const std::u16string& Name() const { return name_; }
