@@ -206,7 +206,9 @@ void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
   for (const DataKind& data : kDataKinds) {
     if (!StartsWithText(source, data.start)) continue;
     TMemoryStream base64(ToUtf8(std::u16string_view(source).substr(data.start.size())));
-    image.LoadVCLBase64(data.kind, base64);
+    const TQXObject* loaded = image.LoadVCLBase64(data.kind, base64);
+    // What cannot be shown is not lost when the page is saved.
+    if (!loaded) image.SetSource(source);
     return;
   }
   image.SetSource(source);

@@ -101,6 +101,7 @@ void Reading::TidyAttributes() {
       par->Optimize();
     }
   }
+  if (tidy) styles_.DropWhatBasesSay();
 }
 
 }  // namespace vexa::rtf

@@ -2,6 +2,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -73,6 +74,21 @@ void StyleSheet::Link() {
     if (!next.empty()) entry.element->SetNextStyleName(next);
     if (!base.empty() && !SameText(base, entry.name)) entry.element->TextStyle().SetABaseStyleName(base);
     if (entry.isDefault) entry.element->SetIsDefault(true);
+  }
+}
+
+// A file repeats in each style all that its base says, and would keep a change of the base from reaching it.
+void StyleSheet::DropWhatBasesSay() {
+  for (Entry& entry : entries_) {
+    TQXTextStyle* style = entry.element ? &entry.element->TextStyle() : nullptr;
+    const TQXTextStyle* base = style ? style->ABaseStyle() : nullptr;
+    if (!base) continue;
+    // Those of a list would take the place of the base's.
+    const std::optional<int> first = style->AGet(attr::IndentFirst), left = style->AGet(attr::IndentLeft);
+    style->ADeleteEqualSettings(Flattened(*base).get());
+    if (!style->AHasAttrib(attr::NumberStyle)) continue;
+    if (first) style->ASet(attr::IndentFirst, *first);
+    if (left) style->ASet(attr::IndentLeft, *left);
   }
 }
 

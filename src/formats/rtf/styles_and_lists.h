@@ -37,6 +37,7 @@ class StyleSheet {
   // What the file says of a style that the document had already and keeps; nullptr for all others.
   const TQXTextStyle* OverruledAttributes(int id) const;
   void Link();  // base styles, next styles and the default one
+  void DropWhatBasesSay();
 
  private:
   size_t IndexOf(int number) const;  // may lie beyond the entries

@@ -2,15 +2,19 @@
 // tag's name, and its parameters as the source. Only "footnote" and "symbol" have a meaning.
 //
 // What is no element is a single object as well: "xml" for the declaration, "?name" for other instructions,
-// "!--", "![CDATA[" and "!" for comments, sections and the document type.
+// "!--", "![CDATA[" and "!" for comments, sections and the document type. A reference to an entity that only
+// the file itself knows is a field that shows it.
 #pragma once
 
+#include <string_view>
 #include <unordered_map>
 
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
+
+constexpr std::u16string_view kEntityFieldName = u"ENTITY";
 
 class TQXHTMLTagReader : public TQXCustomTextReader {
  public:

@@ -24,6 +24,16 @@ std::optional<int> DeclaredCodePage(std::string_view text) {
   return name == text.npos ? std::nullopt : CodePageOfCharset(text.substr(name));
 }
 
+bool IsEntityName(std::string_view name) {
+  const auto begins = [](char c) {
+    const char folded = c | 0x20;
+    return (folded >= 'a' && folded <= 'z') || c == '_' || c == ':' || (c & 0x80) != 0;
+  };
+  return !name.empty() && begins(name[0]) && std::ranges::all_of(name, [&](char c) {
+    return begins(c) || (c >= '0' && c <= '9') || c == '-' || c == '.';
+  });
+}
+
 }  // namespace
 
 TQXRTFDataBlock* TQXHTMLTagReader::Parse(TStream& stream) {
@@ -68,8 +78,13 @@ void TQXHTMLTagReader::ReadEntity() {
   const size_t end = ahead.find(';');
   int code = end == ahead.npos ? -1 : QXNamedEntityLookup(ahead.substr(0, end));
   if (code < 0 && end != ahead.npos) code = HtmlSymbolOf(ahead.substr(0, end));
-  if (code < '\t') return ReadText();
+  if (code < '\t' && (end == ahead.npos || !IsEntityName(ahead.substr(0, end)))) return ReadText();
   SkipBytes(end + 2);
+  if (code < '\t') {
+    const std::u16string name = Decoded(ahead.substr(0, end));
+    PrintTextObj(qxobjTextObject, kEntityFieldName, name)->SetParams(u'&' + name + u';');
+    return;
+  }
   PrintWideString(QXCodePointToString(code >= 0x80 && code < 0xA0 ? QXAnsiCharacter(code) : code));
 }
 

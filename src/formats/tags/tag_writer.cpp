@@ -60,7 +60,9 @@ bool TQXHTMLTagWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool
 bool TQXHTMLTagWriter::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
   if (textObj.ObjType() == qxobjCode) return WriteCode(textObj, par);
   if (textObj.ObjType() == qxobjFootnote && textObj.Source().empty()) return WriteFootnote(textObj);
-  if (textObj.ObjType() != qxobjTextObject || textObj.Name() != u"SYMBOL") return true;
+  if (textObj.ObjType() != qxobjTextObject) return true;
+  if (textObj.Name() == kEntityFieldName) return WriteMarkup(u'&' + textObj.Source() + u';');
+  if (textObj.Name() != u"SYMBOL") return true;
   WriteString("<symbol name=\"");
   for (char16_t c : textObj.Source()) c == u'"' ? WriteString("&quot;") : WriteChar(c);
   return WriteString("\"/>");

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -58,6 +59,12 @@ bool PrintUntil(TQXCustomTextReader& reader, std::u16string_view& text, std::u16
 bool IsLineOfText(const TParagraph& par) {
   return !TQXParagraphTypes{qxIsTable, qxIsTableRow, qxIsXMLTopLevel, qxIsXMLSubLevel, qxIsReportGroup}.Has(
       par.ParagraphType());
+}
+
+bool IsHidden(const TParagraph& par, int pos) {
+  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+  return own.StyleMask().Has(afsHidden) ? own.StylesOn().Has(afsHidden)
+                                        : par.AGetFlagInherited(attr::CharStyleON, 1u << afsHidden) == tsTRUE;
 }
 
 // Dashes, bullets and what lies above 16 bits stand in a text as objects. Empty for all others.
@@ -139,6 +146,11 @@ bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEn
 
 bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
   return start || WriteString(cell.NextPar() ? "\t" : "\r\n");
+}
+
+bool TQXTextWriter::WriteChar(char16_t c) {
+  const bool hidden = leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_);
+  return hidden || TQXCustomTextWriter::WriteChar(c);
 }
 
 bool TQXTextWriter::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {

@@ -31,7 +31,10 @@ class TQXTextWriter : public TQXCustomTextWriter {
   explicit TQXTextWriter(TQXRTFDataCollectionBase& document);
   void SetOptions(std::u16string_view format) override;
 
-  bool noLineFeed = false;  // paragraphs end with CR alone
+  bool WriteChar(char16_t c) override;
+
+  bool noLineFeed = false;       // paragraphs end with CR alone
+  bool leavesOutHidden = false;  // what has the character style
 
  protected:
   bool WriteHeader() override;

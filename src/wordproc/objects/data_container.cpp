@@ -185,11 +185,4 @@ bool TQXODataContainer::ReadRTFData(TQXReadPictData& picture) {
   return TQXOImage::ReadRTFData(picture) || hasFiles;
 }
 
-void TQXODataContainer::WriteExtraRTFData(TQXCustomTextWriter& writer) {
-  if (OLEStreams().empty()) return;
-  writer.WriteString(R"({\*\qxextradata{)");
-  SaveOLEBinary(writer, true);
-  writer.WriteString("}}");
-}
-
 }  // namespace vexa

@@ -63,7 +63,6 @@ class TQXODataContainer : public TQXOImage {
 
   void WriteProps(ComponentWriter& out) const override;
   void ReadProps(const StoredComponent& in) override;
-  void WriteExtraRTFData(TQXCustomTextWriter& writer) override;
 
  private:
   std::u16string Store(TPDFEmbeddedFileElement element, std::u16string_view fileName, std::string_view bytes);

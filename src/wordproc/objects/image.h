@@ -66,7 +66,6 @@ class TQXOCustomImage : public TQXObject {
   void WriteProps(ComponentWriter& out) const override;
   void ReadProps(const StoredComponent& in) override;
   // Inside the picture group, behind the picture and before it.
-  virtual void WriteExtraRTFData(TQXCustomTextWriter&) {}
   virtual void WriteObjectRTFData(TQXCustomTextWriter&) {}
 
  private:

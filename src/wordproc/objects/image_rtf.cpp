@@ -176,7 +176,6 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   } catch (const Error& error) {
     writer.Problems().Add(FromUtf8(error.what()));  // its pixels cannot be had; the group stays empty
   }
-  WriteExtraRTFData(writer);
   writer.WriteString(floats ? "}}}}}" : "}");
   if (isLink) writer.WriteString("}}");
 }

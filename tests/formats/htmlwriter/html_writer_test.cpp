@@ -104,14 +104,14 @@ TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
 TEST(HtmlWriter, ObjectsComeBack) {
   constexpr std::string_view kObjects =
       "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "
-      "source='&quot;d&quot;'>1</textobj>"
+      "source='&quot;d&quot;'>1</textobj><img src='data:image/svg+xml;base64,PHN2Zy8+'>"
       "<textbox name=A w=900>in</textbox><img width=8 "
       "src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
   for (const char16_t* format : {u"HTML", u"XHTML"}) {
     const std::string once = Rewritten(kObjects, format);
     EXPECT_EQ(Rewritten(once, format), once);
-    for (const char* part :
-         {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "<div>in</div>", "data:image/gif;base64,R0lG"})
+    for (const char* part : {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "<div>in</div>",
+                             "data:image/gif;base64,R0lG", "src=\"data:image/svg+xml;base64,PHN2Zy8+\""})
       EXPECT_TRUE(Holds(once, part)) << part << " in " << once;
   }
 }
@@ -129,6 +129,15 @@ TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
     const std::string html = Written(*document, format);
     EXPECT_FALSE(Holds(html, "<script") || Holds(html, "script:")) << html;
   }
+  // What the host puts in is its own.
+  TParagraph& par = *document->FirstBodyPar();
+  TQXTextObj& own = *par.AppendNewObject(qxobjTextObject, ObjectHalf::Single, 0);
+  own.SetName(u"HTMLCODE");
+  own.SetSource(u"<iframe src=\"a\"></iframe>");
+  EXPECT_FALSE(Holds(Written(*document, u"HTML"), "<iframe"));
+  own.SetIsFromHost(true);
+  EXPECT_TRUE(Holds(Written(*document, u"HTML"), "<iframe src=\"a\"></iframe>"));
+
   for (const char16_t* markup : {u"<b>a</b> &amp; <br/>", u"<a href=\"http://h/?a&amp;b\" id=x>"})
     EXPECT_TRUE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
   for (const char16_t* markup :

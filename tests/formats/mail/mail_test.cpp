@@ -55,6 +55,8 @@ TEST(Mail, AMessageComesBackWithItsPicture) {
 
   auto back = LoadBytes(bytes, u"AUTO");
   EXPECT_EQ(pictureOf(back), pictureOf(document));
+  const auto hidden = LoadRtf(R"(a{\v secret}b)");
+  EXPECT_EQ(PrintBody(*LoadBytes(hidden->AsANSIString(u"EML-nohtml,"), u"EML")), "ab");
   EXPECT_TRUE(
       LoadBytes(document->AsANSIString(u"EML-nohtml,"), u"EML")->FirstBodyPar()->Text().starts_with(u"Ж"));
 }

@@ -7,7 +7,7 @@ namespace {
 
 TEST(MarkupTags, TagsBecomeObjects) {
   EXPECT_EQ(PrintBody(*LoadBytes("<p>a&#8364;&amp;&no; < b</p><br><hr></hr>\xC3\xA4", u"HTMLTAGS-utf8,")),
-            "<p>a€&&no; < b</p>|<br/><hr/><hr/>ä");
+            "<p>a€&<ENTITY/> < b</p>|<br/><hr/><hr/>ä");
   EXPECT_EQ(PrintBody(*LoadBytes("&rarr;", u"HTMLTAGS")), "→");
   EXPECT_TRUE(LoadBytes("<img src=a.png>", u"HTMLTAGS")->AsANSIString(u"HTMLTAGS").ends_with("src=a.png />"));
 }
@@ -22,7 +22,7 @@ TEST(MarkupTags, TheDeclarationNamesTheCodePage) {
 TEST(MarkupTags, AFileComesBackAsItWas) {
   const std::string xml =
       "<?xml version=\"1.0\" encoding=\"windows-1252\"?>\r\n<!DOCTYPE a><?pi x?><!-- c -->\r\n"
-      "<n:A camelCase='1' b=\"&lt;\">\xE4&lt;&#1046;<![CDATA[<]]><e x=\"1\"/><p>a</p>\r\n"
+      "<n:A camelCase='1' b=\"&lt;\">\xE4&lt;&#1046;&own;AT&amp;T;<![CDATA[<]]><e x=\"1\"/><p>a</p>\r\n"
       "b<footnote>note</footnote><symbol name=\"65 \\f &quot;S&quot;\"/></n:A>";
   EXPECT_EQ(LoadBytes(xml, u"XMLTAGS")->AsANSIString(u"xsd"), xml);
 }

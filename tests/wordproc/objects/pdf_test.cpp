@@ -127,9 +127,15 @@ TEST_F(ObjectsInPdf, AContainedFileSurvivesSavingAndBecomesAnAttachment) {
   EXPECT_EQ(RunCommand("cd " + folder.Path("") + " && pdfdetach -saveall a.pdf && cat invoice.xml").output,
             "<invoice/>");
 
-  const std::string rtf = AsRtf(made, TQXTextObj(qxobjImage));
+  // The picture beside the save form does not repeat the files, as that of older documents did.
+  EXPECT_FALSE(Has(AsRtf(made, TQXTextObj(qxobjImage)), "qxextradata"));
+  TQXCustomTextWriter older(*document);
+  TMemoryStream files;
+  older.SetOutStream(files);
+  made.SaveOLEBinary(older, true);
+  ASSERT_TRUE(older.CloseOutStream());
   TQXReadPictData picture;
-  picture.qxextradata = Between(rtf, R"({\*\qxextradata{)", "}");
+  picture.qxextradata = files.Bytes();
   TQXODataContainer read(document.get());
   ASSERT_TRUE(read.ReadRTFData(picture));
   EXPECT_EQ(read.OLEStreams().at(0).data, made.OLEStreams().at(0).data);

@@ -91,6 +91,7 @@ bool TQXDOCXWriter::WriteHeader() {
   saving_->package->OpenWrite(*OutStream());
   part_ = &saving_->document;
   text_ = {};
+  saving_->linkLook = LinkLook(RTFDataCollection());
   CollectBookmarkNames();
   for (const auto& block : RTFDataCollection().Blocks())
     if (HasNumbers(*block)) block->RenumberText();

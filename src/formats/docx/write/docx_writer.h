@@ -22,6 +22,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/io/abstract_interfaces.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -72,10 +73,12 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<OpenTable> tables;
     std::vector<size_t> cells;    // the depth around each open one
     std::vector<int> openFields;  // their tags
+    std::vector<int> openLinks;   // those of them that are links
     int boxWidth = 0;             // twips, of the text box that holds it
     bool endsWithParagraph = false, endsWithTable = false;
-    TQXCharAttr paragraphLook;  // the paragraph's own, which the format has only in runs
-    int underlineOfStyle = 0;   // its kind of line, which a run would otherwise take back to a single one
+    TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
+    TQXCharAttr withStyles;                  // with what its styles say
+    std::optional<TQXCharAttr> complexLook;  // of the run that is written, with all that lies under it
   };
   struct Section {
     int id = 0;
@@ -120,6 +123,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::map<std::pair<int, int>, int> listOfKey;  // by a style and its depth, or by a group and 0
     std::vector<ListInstance> listInstances;
     Section section;
+    LinkLook linkLook;
   };
 
   TQXDOCXWriterOut& Out() const { return part_->out; }
@@ -173,6 +177,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteFonts(const TQXCharAttr& look, std::u16string_view font);
   void WriteCharMeasures(const TQXCharAttr& look);
   void WriteCharStyles(const TQXCharAttr& look);
+  void WriteComplexSwitch(std::string_view name, TOneWrtStyle style);
   void WriteRunText(std::u16string_view text);
   void WriteRun(const TQXCharAttr& look, std::u16string_view text);
 

@@ -140,6 +140,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     const auto open = std::ranges::find(text_.openFields, object.Tag());
     if (open == text_.openFields.end()) return;
     text_.openFields.erase(open);
+    std::erase(text_.openLinks, object.Tag());
     return WriteFieldChar(look, "end");
   }
   const std::u16string& source = object.StoredSource();
@@ -161,7 +162,10 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     case qxobjTextProtection:
       BeginField(look, Joined(u"TEXTPROTECTION " + AsOneWord(object.Name()), source));
       break;
-    case qxobjHyperlink: BeginField(look, LinkInstruction(object)); break;
+    case qxobjHyperlink:
+      BeginField(look, LinkInstruction(object));
+      if (object.IsStartTag()) text_.openLinks.push_back(object.Tag());
+      break;
     default:
       // The instruction of an add-in is its data, to which nothing may be added.
       object.ObjType() == qxobjCustom&& object.Name() == u"ADDIN" && object.IsStartTag()

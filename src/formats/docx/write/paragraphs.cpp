@@ -143,9 +143,8 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   text_.endsWithTable = false;
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
-  TQXCharAttr withStyle;
-  par.AGetCharProps(withStyle);
-  text_.underlineOfStyle = withStyle.Value(attr::UnderlineMode);
+  text_.withStyles = {};
+  par.AGetCharProps(text_.withStyles);
   out.OpenWTag(qxdocx_p, FlagsOf(par));
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);

@@ -2,7 +2,10 @@
 #include <algorithm>
 
 #include "formats/docx/write/docx_writer.h"
+#include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -26,14 +29,22 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
     if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))
       style->AGetCharProps(below);
   TQXCharAttr look = below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
-  if (text_.underlineOfStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))
-    look.Set(attr::UnderlineMode, text_.underlineOfStyle);
+  if (!text_.openLinks.empty()) saving_->linkLook.ApplyTo(look, text_.withStyles);
+  // Its kind of line, which a run would otherwise take back to a single one.
+  const int ofStyle = text_.withStyles.Value(attr::UnderlineMode);
+  if (ofStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))
+    look.Set(attr::UnderlineMode, ofStyle);
   return look;
 }
 
 bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t index) {
   if (Out().Innermost() != qxdocx_p) OpenParagraph(par);
-  OpenRun(LookOf(index));
+  const TQXCharAttr look = LookOf(index);
+  if (HasComplexScript(std::u16string_view(par.CharItem()).substr(first, last - first + 1)))
+    text_.complexLook = TQXAttrCache::MergeCharAttr(
+        TQXAttrCache::MergeCharAttr(RTFDataCollection().ANSITextAttr()->CA(), text_.withStyles), look);
+  OpenRun(look);
+  text_.complexLook.reset();
   for (int start = first, end; start <= last; start = end) {
     if (par.CharAttr(start) & kCharHyphen) Out().WriteProperty(qxdocx_softHyphen);
     for (end = start + 1; end <= last && !(par.CharAttr(end) & kCharHyphen);) ++end;
@@ -73,7 +84,7 @@ void TQXDOCXWriter::WriteRunText(std::u16string_view text) {
 }
 
 void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view font) {
-  if (look.Empty() && font.empty()) return;
+  if (look.Empty() && font.empty() && !text_.complexLook) return;
   TQXDOCXWriterOut& out = Out();
   const TQXRTFProps& props = RTFProps();
   const auto colourOf = [&](int code) {
@@ -113,6 +124,8 @@ void TQXDOCXWriter::WriteFonts(const TQXCharAttr& look, std::u16string_view font
   font = font.substr(0, kLongestFontName);
   WAttributes fonts;
   if (!font.empty()) fonts("ascii", font)("hAnsi", font);
+  if (text_.complexLook && text_.complexLook->Has(attr::CharFont))
+    fonts("cs", RTFProps().GetFontName(text_.complexLook->Value(attr::CharFont)).substr(0, kLongestFontName));
   if (const auto charset = look.Get(attr::CharCharset)) fonts.Own("charset", *charset);
   if (!fonts.Empty()) Out().WriteProperty(qxdocx_rFonts, fonts);
 }
@@ -133,6 +146,13 @@ void TQXDOCXWriter::WriteCharMeasures(const TQXCharAttr& look) {
     out.WriteProperty(
         qxdocx_sz, WAttributes("val", halfPoints).Exact("exact", size, halfPoints * kDocxSizePerHalfPoint));
   }
+  if (const int size = text_.complexLook ? text_.complexLook->Value(attr::CharFontSize) : 0; size > 0)
+    out.WriteValue(qxdocx_szCs, std::clamp(size / kDocxSizePerHalfPoint, 2, kLargestSize));
+}
+
+// Other programs show text in some scripts with these alone.
+void TQXDOCXWriter::WriteComplexSwitch(std::string_view name, TOneWrtStyle style) {
+  if (text_.complexLook && text_.complexLook->StylesOn().Has(style)) Out().WriteProperty(name, {});
 }
 
 // Also those that are switched off, against the paragraph's style.
@@ -154,6 +174,8 @@ void TQXDOCXWriter::WriteCharStyles(const TQXCharAttr& look) {
       Out().WriteValue(tag, "false");  // which our reader takes for lower case
     else if (decided.Has(style))
       Out().WriteSwitch(tag, on.Has(style));
+    if (tag == qxdocx_b) WriteComplexSwitch("bCs", style);
+    if (tag == qxdocx_i) WriteComplexSwitch("iCs", style);
   }
 }
 

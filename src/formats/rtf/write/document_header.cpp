@@ -1,5 +1,6 @@
 // What stands before the text: fonts, colours, information, lists and styles, and the numbers that they get.
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
@@ -9,6 +10,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -60,6 +62,7 @@ void TQXRTFWriterEx::PrepareWriting() {
   if (const TParagraph* first = body_->_FirstPar(); first && first->Has(paprNewSection))
     file_.firstSectionID = file_.sectionID = first->SectionID();
   FindHeaders();
+  linkLook_ = LinkLook(document);  // before the palette is written
 
   std::vector<int> usedStyles;
   for (const auto& block : document.Blocks()) {
@@ -77,6 +80,7 @@ void TQXRTFWriterEx::PrepareWriting() {
   for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
     usedStyles.push_back(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
   if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
+  if (!file_.lists.empty()) FindRestarts();
 
   file_.fonts = looks.GetFontCharsetList(document).pairs;
   file_.fonts.push_back({QXEmojiFontName(), 0});
@@ -133,6 +137,52 @@ void TQXRTFWriterEx::NumberList(const TQXTextStyle& style) {
   file_.listNumbers[numbering->ID()] = static_cast<int>(file_.lists.size());
   for (const TQXRTFNumberingStyle* level : levels)
     file_.listNumbers[level->ID()] = static_cast<int>(file_.lists.size());
+}
+
+int LevelInList(const TQXRTFNumberingStyle& style) {
+  return style.Group() > 0 ? std::max(style.LevelInGroup(), 1) - 1 : 0;
+}
+
+// Other programs count a list on through all texts of the file. Where the document's number is another one, a
+// list like it starts with that, to which the items behind it belong too.
+void TQXRTFWriterEx::FindRestarts() {
+  struct Counting {
+    int number = 0;
+    std::array<int, kOutlineLevels> reached{};
+  };
+  std::unordered_set<int> startedLists;
+  for (const auto& block : RTFDataCollection().Blocks()) {
+    std::unordered_map<int, Counting> lists;
+    if (block->Kind() == qxIsDeleted && block.get() != body_) continue;
+    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      const NumberingInfo numbering = par->GetNumberStyleEx();
+      const auto known = file_.listNumbers.find(numbering.element ? numbering.element->ID() : 0);
+      if (known == file_.listNumbers.end() || numbering.skipNumber || par->Number() < 1) continue;
+      if (IsSymbolNumberMode(numbering.style->AGetDef(attr::NumberMode, 0))) continue;
+      const int list = known->second, level = LevelInList(*numbering.element);
+      Counting& counting = lists[list];
+      int& reached = counting.reached[level];
+      const int next =
+          reached > 0 ? reached + 1 : std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 1);
+      const bool isNew = counting.number == 0;
+      if (isNew) counting.number = list;
+      if ((isNew && !startedLists.insert(list).second) || par->Number() != next) {
+        file_.restarts.push_back({list, level, par->Number(), par});
+        counting.number = static_cast<int>(file_.lists.size() + file_.restarts.size());
+      }
+      if (counting.number != list) file_.restartedItems[par] = counting.number;
+      reached = par->Number();
+      std::fill(counting.reached.begin() + level + 1, counting.reached.end(), 0);
+    }
+  }
+}
+
+// The number that an item sets, for itself or as the first of a list that starts anew.
+std::optional<int> TQXRTFWriterEx::StartOf(const TParagraph& item) const {
+  const auto restarted = file_.restartedItems.find(&item);
+  if (restarted == file_.restartedItems.end()) return item.AGet(attr::NumberStart);
+  const ListRestart& restart = file_.restarts[restarted->second - file_.lists.size() - 1];
+  return restart.firstItem == &item ? restart.number : item.AGet(attr::NumberStart);
 }
 
 bool TQXRTFWriterEx::WriteHeader() {
@@ -216,23 +266,33 @@ void TQXRTFWriterEx::WriteVariables() {
 
 void TQXRTFWriterEx::WriteListTables() {
   Put("{\\*\\listtable");
-  for (int number = 1; const auto& levels : file_.lists) {
-    Put("{\\list\\listtemplateid", number);
-    if (levels.front()->Group() < 1) Put("\\listsimple");
-    for (int level = 1; const TQXRTFNumberingStyle* style : levels) WriteListLevel(*style, level++);
-    Put("\\listid", number++);
-    Put("}");
-  }
+  int number = 0;
+  for (size_t list = 0; list < file_.lists.size(); ++list)
+    WriteList(static_cast<int>(list), ++number, nullptr);
+  for (const ListRestart& restart : file_.restarts) WriteList(restart.list - 1, ++number, &restart);
   Put("}{\\*\\listoverridetable");
-  for (int number = 1; number <= std::ssize(file_.lists); ++number) {
-    Put("{\\listoverride\\listid", number);
-    Put("\\listoverridecount0\\ls", number);
+  for (int id = 1; id <= number; ++id) {
+    Put("{\\listoverride\\listid", id);
+    Put("\\listoverridecount0\\ls", id);
     Put("}");
   }
   Put("}");
 }
 
-void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level) {
+void TQXRTFWriterEx::WriteList(int list, int number, const ListRestart* restart) {
+  const auto& levels = file_.lists[list];
+  Put("{\\list\\listtemplateid", number);
+  if (levels.front()->Group() < 1) Put("\\listsimple");
+  for (int level = 0; level < std::ssize(levels); ++level)
+    WriteListLevel(*levels[level], level + 1,
+                   restart && restart->level == level
+                       ? restart->number
+                       : levels[level]->TextStyle().AGetDef(attr::Number_STARTAT, 0));
+  Put("\\listid", number);
+  Put("}");
+}
+
+void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level, int start) {
   constexpr int kBulletFormat = 23;
   const TQXTextStyle& values = style.TextStyle();
   Put("{\\listlevel\\leveljc0\\levelfollow0\\levelstartat1\\levelindent", style.Indent());
@@ -243,7 +303,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
     Put("\\fi", style.IndentFirst());
     Put("\\li", style.IndentLeft());
   }
-  if (const int start = values.AGetDef(attr::Number_STARTAT, 0); start > 0) Put("\\levelstartat", start);
+  if (start > 0) Put("\\levelstartat", start);
 
   const std::u16string text = LevelTextOf(style, level);
   PutText("{\\leveltext\\'" + IntToHex(text.size(), 2), text, ";}{\\levelnumbers");

@@ -99,7 +99,8 @@ void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par)
   Put("{\\fldrslt{");
   flow.fieldOfTag[object.Tag()] = flow.fields.size();
   flow.fields.push_back({object.Tag(), object.ObjType() == qxobjMergeField, state_, &par});
-  flow.mergeFields += flow.fields.back().isMergeField;
+  flow.fields.back().isMergeField ? ++flow.mergeFields : ++flow.links;
+  lastCharAttrIndex_ = kNoCharAttr;
 }
 
 // Groups nest where pairs need not. A field ends no sooner than those that began inside it, and than the
@@ -130,7 +131,7 @@ void TQXRTFWriterEx::CloseField() {
   Flow& flow = flows_.back();
   Put("}}}");
   state_ = std::move(flow.fields.back().before);
-  flow.mergeFields -= flow.fields.back().isMergeField;
+  flow.fields.back().isMergeField ? --flow.mergeFields : --flow.links;
   flow.fields.pop_back();
   lastCharAttrIndex_ = kNoCharAttr;
 }
@@ -182,12 +183,28 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   }
 }
 
+// Other programs know it as a picture without data, which our reader passes over.
 void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
-  if (rtfOpt.noQuorileProps) return;
-  if (rule.IParam() != 0) Put("\\qxhzlinc", rule.IParam());
-  if (rule.CParam() != 0) Put("\\qxhzlino", rule.CParam());
-  if (rule.Width() != 0) Put("\\qxhzlinw", rule.Width());
-  Put("\\qxhzlinetw", rule.Height());
+  constexpr int kUsualHeight = 30;
+  if (!rtfOpt.noQuorileProps) {
+    if (rule.IParam() != 0) Put("\\qxhzlinc", rule.IParam());
+    if (rule.CParam() != 0) Put("\\qxhzlino", rule.CParam());
+    if (rule.Width() != 0) Put("\\qxhzlinw", rule.Width());
+    Put("\\qxhzlinetw", rule.Height());
+  }
+  const auto property = [this](std::string_view name, int value) {
+    Put(std::string("{\\sp{\\sn ").append(name).append("}{\\sv ") + IntToStr(value) + "}}");
+  };
+  Put("{\\pict{\\*\\picprop\\shplid1025");
+  property("shapeType", 1);
+  property("fillColor", rule.IParam() & 0xFFFFFF);
+  property("fFilled", 1);
+  property("fLine", 0);
+  if (rule.Width() > 0) property("dxWidthHR", rule.Width());
+  property("dxHeightHR", rule.Height() > 0 ? rule.Height() : kUsualHeight);
+  property("fStandardHR", 1);
+  property("fHorizRule", 1);
+  Put("}\\picw1000\\pich1000\\picwgoal1000\\pichgoal1000\\wmetafile8}");
 }
 
 // The look that a span gives is written with its characters, for other programs.

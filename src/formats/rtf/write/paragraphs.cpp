@@ -108,7 +108,7 @@ void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
   if (par.CharCount() == 0 || endsSelection) state_.paragraph.reset();
   WriteParProps(par);
   if (Stores(soSelectionMarker) && !opt.clipboardOperation) WriteSelectionMarks(par);
-  if (const auto start = par.AGet(attr::NumberStart)) Put("\\pnstart", *start);
+  if (const auto start = StartOf(par)) Put("\\pnstart", *start);
   if (!Stores(soDontSaveListText) && par.IsNumbered()) WriteNumberText(par);
   BeginCharacters(par);
 }
@@ -133,7 +133,7 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   constexpr std::string_view kVerticalAlignments[] = {"", "\\vertalc", "\\vertalb", "\\vertalj"};
   ParFormat format;
   const NumberingInfo numbering = style.GetNumberStyleEx();
-  format[kNumbering] = NumberingWords(numbering);
+  format[kNumbering] = NumberingWords(style, numbering);
   // A number that becomes text leaves the indents of its list to the paragraph.
   const TQXTextStyle* list = format[kNumbering].empty() ? numbering.style : nullptr;
   const Indents indents = IndentsOf(style, list);
@@ -237,15 +237,16 @@ bool TQXRTFWriterEx::WriteLevelEnd(TParagraph& par) {
 // ---- Numbering ----
 
 // Empty when the number is to be plain text.
-std::string TQXRTFWriterEx::NumberingWords(const NumberingInfo& numbering) const {
+std::string TQXRTFWriterEx::NumberingWords(const TQXTextStyle& style, const NumberingInfo& numbering) const {
   if (!numbering.element || rtfOpt.noNumberProps) return {};
   const std::string continues = numbering.skipNumber ? "\\pnlvlcont" : "";
   if (Stores(soSaveOldPNNumbering))
     return "{\\*\\pn\\pnlvlbody" + BuildPNText(*numbering.element) + '}' + continues;
   const auto list = file_.listNumbers.find(numbering.element->ID());
   if (list == file_.listNumbers.end()) return {};
-  const int level = numbering.element->Group() > 0 ? std::max(numbering.element->LevelInGroup(), 1) : 1;
-  return "\\ls" + IntToStr(list->second) + "\\ilvl" + IntToStr(level - 1) + continues;
+  const auto restarted = file_.restartedItems.find(&style);
+  const int number = restarted == file_.restartedItems.end() ? list->second : restarted->second;
+  return "\\ls" + IntToStr(number) + "\\ilvl" + IntToStr(LevelInList(*numbering.element)) + continues;
 }
 
 std::string TQXRTFWriterEx::BuildPNText(const TQXRTFNumberingStyle& style) const {

@@ -15,6 +15,7 @@
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -92,7 +93,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    bool isMergeField;
+    bool isMergeField;  // else a link
     GroupState before;
     const TParagraph* par;
     bool ended = false;  // its group waits for others to close
@@ -101,7 +102,12 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct Flow {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
-    int mergeFields = 0;
+    int mergeFields = 0, links = 0;  // those that are open, also around it
+  };
+  // Where a list starts anew. That is a list of its own, numbered behind the others.
+  struct ListRestart {
+    int list, level, number;  // the level counts from 0
+    const TQXTextStyle* firstItem;
   };
   // What one file has numbered, and where it stands.
   struct FileState {
@@ -110,7 +116,9 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, int> styleNumbers;  // by the ID of the style
     // The levels of each list. A list's number is its place plus 1.
     std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
-    std::unordered_map<int, int> listNumbers;                             // by the ID of the numbering style
+    std::unordered_map<int, int> listNumbers;  // by the ID of the numbering style
+    std::vector<ListRestart> restarts;
+    std::unordered_map<const TQXTextStyle*, int> restartedItems;          // their list
     std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
     std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
@@ -131,6 +139,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void BeginCharacters(const TParagraph& par);
   TQXCharAttr LookOf(uint32_t index) const;
   void WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& before);
+  void WriteComplexLook(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteCharValues(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteCharStyles(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteUnderline(const TQXCharAttr& look, const TQXCharAttr& before);
@@ -140,11 +149,14 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // ---- The head of the file (document_header.cpp)
   void NumberStyles(const std::vector<int>& used);
   void NumberList(const TQXTextStyle& style);
+  void FindRestarts();
   void WriteFontTable();
   void WriteColourTable();
   void WriteVariables();
   void WriteListTables();
-  void WriteListLevel(const TQXRTFNumberingStyle& style, int level);
+  void WriteList(int list, int number, const ListRestart* restart);
+  void WriteListLevel(const TQXRTFNumberingStyle& style, int level, int start);
+  std::optional<int> StartOf(const TParagraph& item) const;
   void WriteStyleSheet();
   int StyleNumber(const TQXRTFStyleElement* style) const;
 
@@ -175,7 +187,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteOwnValues(const TParagraph& par);
   void WriteSelectionMarks(const TParagraph& par);
   void WriteBandStart(const TParagraph& par);
-  std::string NumberingWords(const NumberingInfo& numbering) const;
+  std::string NumberingWords(const TQXTextStyle& style, const NumberingInfo& numbering) const;
   std::string BuildPNText(const TQXRTFNumberingStyle& style) const;
   void WriteNumberText(const TParagraph& par);
   enum class BorderOwner { Paragraph, Row, Cell };
@@ -188,7 +200,16 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);
-  void WriteCellDefinition(const TParagraph& cell, int& edge);
+  // A cell and those merged with it that have their width from it.
+  struct Span {
+    const TParagraph* start = nullptr;
+    int parts = 1, index = 0;
+    int Part(int64_t whole) const {
+      return static_cast<int>(whole * (index + 1) / parts - whole * index / parts);
+    }
+  };
+  static Span SpanFrom(const TParagraph& start);
+  void WriteCellDefinition(const TParagraph& cell, const Span& span, int& edge);
 
   // ---- Objects and fields (objects.cpp)
   void WriteObjectParameters(const TQXTextObj& object);
@@ -213,7 +234,11 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   GroupState state_;
   std::vector<Flow> flows_;  // the innermost last
   TQXCharAttrStack base_;    // what lies under the characters of the paragraph
+  LinkLook linkLook_;
+  bool complexText_ = false;  // in the paragraph that is written
 };
+
+int LevelInList(const TQXRTFNumberingStyle& style);  // from 0
 
 // Control characters, braces, backslashes and all that is not ASCII, as RTF spells them in any code page.
 std::string EscapeUnicodeText(std::u16string_view text);

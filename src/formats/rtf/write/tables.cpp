@@ -143,8 +143,19 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
 
   const bool onlySelected =
       save.cellSelection && tableLevel_ == 1 && InMainText() && row.HasProp(paprCellIsSelected);
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
-    if (!onlySelected || cell->Has(paprCellIsSelected)) WriteCellDefinition(*cell, edge);
+  Span span;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    if (++span.index >= span.parts) span = SpanFrom(*cell);
+    if (!onlySelected || cell->Has(paprCellIsSelected)) WriteCellDefinition(*cell, span, edge);
+  }
+}
+
+// Without an edge for each of its parts, other programs lose the columns beside it.
+TQXRTFWriterEx::Span TQXRTFWriterEx::SpanFrom(const TParagraph& start) {
+  Span span{&start};
+  for (const TParagraph* cell = start.NextPar(); IsMergedLeft(cell); cell = cell->NextPar(), ++span.parts)
+    if (cell->AGetDef(attr::COLWIDTH, 0) > 0 || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0) break;
+  return span;
 }
 
 void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& table) {
@@ -163,14 +174,14 @@ const TParagraph& TQXRTFWriterEx::StartOfSpan(const TParagraph& cell) {
   return *(file_.spanStarts[&cell] = start ? start : &cell);
 }
 
-void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
+void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& span, int& edge) {
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
   const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell)
                        ? page.PageWidth() - page.LeftMargin() - page.RightMargin() - edge
                        : 0;
-  const int width = rest > 0 ? rest : WidthOfCell(cell);
+  const int width = rest > 0 ? rest : span.Part(WidthOfCell(*span.start));
   const TParagraph* left = cell.PrevPar();
   const bool merged = left && IsMergedLeft(&cell);
   Put(BorderWords(cell, BorderOwner::Cell,
@@ -178,12 +189,12 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
   const TParagraph* shaded = ShadedBy(cell);
   Put(ShadingWords(shaded ? *shaded : cell, true));
 
-  const int share = cell.AGetDef(attr::COLWIDTH_PC, 0);
-  const bool inShares = share != 0 && (rest > 0 || !cell.AHasAttrib(attr::COLWIDTH));
-  if (const std::optional<int> wished = rest > 0 ? rest : WishedWidth(cell); inShares || wished) {
+  const int share = span.Part(span.start->AGetDef(attr::COLWIDTH_PC, 0));
+  const bool inShares = share != 0 && (rest > 0 || !span.start->AHasAttrib(attr::COLWIDTH));
+  if (const std::optional<int> wished = rest > 0 ? rest : WishedWidth(*span.start); inShares || wished) {
     Put("\\clftsWidth", inShares ? rtf::kUnitFiftieths : rtf::kUnitTwips);
-    Put("\\clwWidth", inShares ? share / 2 : *wished);
-  } else if (!merged) {
+    Put("\\clwWidth", inShares ? share / 2 : rest > 0 ? rest : span.Part(*wished));
+  } else if (!merged || span.parts > 1) {
     Put("\\clftsWidth", rtf::kUnitAutomatic);
   }
 
@@ -208,7 +219,7 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, int& edge) {
 
 bool TQXRTFWriterEx::WriteCell(TParagraph& cell, bool start) {
   if (start) {
-    flows_.push_back({.mergeFields = flows_.back().mergeFields});
+    flows_.push_back({.mergeFields = flows_.back().mergeFields, .links = flows_.back().links});
     BeginParagraph(cell);
   } else {
     EndFlow();

@@ -156,6 +156,7 @@ void TQXTextObj::CopyValues(const TQXTextObj& source) {
     rare.styleName = source.StyleName();
     rare.objClass = source.ObjClass();
     rare.params = source.Params();
+    rare.isFromHost = source.IsFromHost();
     rare.events.OnPaint = source.Events().OnPaint;
     rare.events.OnDestroy = source.Events().OnDestroy;
   }

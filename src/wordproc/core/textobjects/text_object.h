@@ -101,6 +101,9 @@ class TQXTextObj : public TObject {
   void SetObjClass(std::u16string_view name) { SetRareText(&Rare::objClass, name); }
   const std::u16string& Params() const { return ReadRare().params; }
   void SetParams(std::u16string_view params) { SetRareText(&Rare::params, params); }
+  // Whether the host itself has put it into the text. No file says that of its objects.
+  bool IsFromHost() const { return ReadRare().isFromHost; }
+  void SetIsFromHost(bool value) { NeedRare().isFromHost = value; }
   int IParam() const { return iParam_; }
   void SetIParam(int value) { iParam_ = value; }
   int CParam() const { return cParam_; }
@@ -239,6 +242,7 @@ class TQXTextObj : public TObject {
   // What most objects lack. A report has two objects for each field of each row.
   struct Rare {
     std::u16string source, styleName, objClass, params;
+    bool isFromHost = false;
     Handlers events;
   };
 

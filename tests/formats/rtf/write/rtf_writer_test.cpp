@@ -66,6 +66,9 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\cols2 a\sect\sectd\sbkcol b)", "\\par\r\n\\column"},
       {R"(\trowd\cellx4000\intbl\li900 a\par\pard\intbl b\cell\row)", "a\\par\r\n\\li0"},
       {R"(\tblstart1\trowd\cellx4000\intbl\keepn a\cell\row\tblend1)", R"(\intbl\keepn)"},
+      {R"({\field{\*\fldinst HYPERLINK u}{\fldrslt a}}b)", R"({\fldrslt{\ul\ulc3 a}}})"},
+      {R"(\b a\u1488?)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
+      {R"(\qxhzlinetw30)", R"({\sp{\sn dxHeightHR}{\sv 30}})"},
   };
   for (const auto& c : cases) {
     const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
@@ -77,6 +80,7 @@ TEST(RtfWriter, TheTextComesBack) {
   for (
       const std::string_view source : {
           R"(a\par\par b\par\par)",
+          R"(a\par\qxhzlinetw30\par b)",
           R"({\header h\par}{\footer f\par}a\sect\sectd{\header other\par}b)",
           R"(\trowd\cellx900\cellx1800\intbl a\par b\cell\cell\row\pard after)",
           R"(\intbl\itap2 a\nestcell{\*\nesttableprops\trowd\cellx500\nestrow}\itap1\cell\trowd\cellx900\row\pard b)",
@@ -163,6 +167,19 @@ TEST(RtfWriter, TextHoldsAgainstItsStyle) {
   EXPECT_FALSE(copy->RTFProps()->ParStyles().FindStyle(u"Unused"));
 }
 
+TEST(RtfWriter, AStyleRepeatsItsBaseOnlyInTheFile) {
+  const auto original =
+      LoadRtf(R"({\stylesheet{\s1\sb100\qc\b\fs30 A;}{\s2\sb100\qc\li500\b\fs40\sbasedon1 B;}}\s2 a)");
+  const auto copy = SavedAndLoaded(*original);
+  TQXRTFStyleCollection& styles = copy->RTFProps()->ParStyles();
+  const TQXTextStyle& derived = styles.FindStyle(u"B")->TextStyle();
+  EXPECT_EQ(derived.AGet(attr::IndentLeft), 500);
+  EXPECT_EQ(derived.AGet(attr::CharFontSize), 2000);
+  EXPECT_FALSE(derived.AHasAttrib(attr::SpaceBefore) || derived.AHasAttrib(attr::Alignment));
+  styles.FindStyle(u"A")->TextStyle().ASet(attr::SpaceBefore, 300);
+  EXPECT_EQ(derived.AGetInherited(attr::SpaceBefore), 300);
+}
+
 TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
   const auto document = LoadRtf(R"({\stylesheet{\sa200 Normal;}}a)");
   TMemoryStream stream;
@@ -181,6 +198,13 @@ TEST(RtfWriter, NumbersAreListsOrText) {
   EXPECT_EQ(document->AsANSIString(u"RTF").find("\\ls"), std::string::npos);
   EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "01)\ta|02)\tb");
 
+  // Other programs count on until another list begins.
+  document->FirstBodyPar()->NextPar()->ASet(attr::NumberStart, 7);
+  const std::string lists = document->AsANSIString(u"RTF-usenumstyles,");
+  EXPECT_NE(lists.find("\\levelstartat7"), std::string::npos);
+  EXPECT_NE(lists.find("\\ls2\\ilvl0"), std::string::npos);
+  document->FirstBodyPar()->NextPar()->ADel(attr::NumberStart);
+
   const auto copy = SavedAndLoaded(*document, u"RTF-usenumstyles,");
   copy->Body()->RenumberText();
   EXPECT_EQ(PrintBody(*copy), "a|b");
@@ -191,14 +215,15 @@ TEST(RtfWriter, NamesAreEscaped) {
   const auto document = DocumentWithText(u"a");
   document->FirstBodyPar()->ASetFontName(u"\u5B8B\u4F53");
   document->Get(qxIsHeader, qxraOnLastPage, u"{last\\")->FirstPar()->SetText(u"h");
-  document->RTFVariables()->SetString(u"project", u"}\u00E9");
+  document->RTFVariables()->SetString(u"project", u"}\u00E9\r\n");
+  EXPECT_EQ(document->AsANSIString(u"RTF").find("\\'0D"), std::string::npos);
   const auto copy = SavedAndLoaded(*document);
   const TQXRTFProps& props = *copy->RTFProps();
   EXPECT_EQ(props.GetFontName(
                 props.Attributes().GetCharAttr(copy->FirstBodyPar()->CharAttr(0)).Value(attr::CharFont)),
             u"\u5B8B\u4F53");
   EXPECT_TRUE(copy->Find(qxIsHeader, qxraOnLastPage, u"{last\\"));
-  EXPECT_EQ(copy->RTFVariables()->GetString(u"project"), u"}\u00E9");
+  EXPECT_EQ(copy->RTFVariables()->GetString(u"project"), u"}\u00E9\r\n");
 }
 
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {

@@ -1,0 +1,42 @@
+#include "wordproc/core/io/link_look.h"
+
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/special_text.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kDoubleLine = 6;  // of attr::UnderlineMode
+
+}  // namespace
+
+LinkLook::LinkLook(TQXRTFDataCollectionBase& document) {
+  const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
+  if (!links.options.alsoUseForPrintout || (links.IsPreset() && document.state.linksHaveOwnLook)) return;
+  TQXRTFProps& props = *document.RTFProps();
+  if (links.UseTextColor()) shown_.Set(attr::CharColor, props.AddColor(links.TextColor()));
+  if (links.UseBackgroundColor()) shown_.Set(attr::CharBGColor, props.AddColor(links.BackgroundColor()));
+  for (const auto& [state, style] : {std::pair(links.Underline(), afsUnderline),
+                                     std::pair(links.Bold(), afsBold), std::pair(links.Italic(), afsItalic)})
+    if (state != tsIgnore) shown_.DecideStyles({style}, state == tsTRUE ? WrtStyle{style} : WrtStyle{});
+  if (links.Underline() != tsTRUE) return;
+  if (links.DoubleUnderline()) shown_.Set(attr::UnderlineMode, kDoubleLine);
+  if (links.UseUnderlineColor() && !(links.UseTextColor() && links.TextColor() == links.UnderlineColor()))
+    shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
+}
+
+void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around) const {
+  for (const uint8_t code : {attr::CharColor, attr::CharBGColor})
+    if (shown_.Has(code) && !around.Has(code)) text.Set(code, shown_.Value(code));
+  WrtStyle decided = shown_.StyleMask();
+  if (around.StyleMask().Has(afsUnderline)) decided.Remove(afsUnderline);
+  if (!decided.Empty()) text.DecideStyles(decided, shown_.StylesOn());
+  if (!decided.Has(afsUnderline)) return;
+  for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor}) {
+    text.Remove(code);
+    if (shown_.Has(code)) text.Set(code, shown_.Value(code));
+  }
+}
+
+}  // namespace vexa
