@@ -145,6 +145,7 @@ void Reading::BeginTextBox() {
   if (!shape || !MayEnterBlock()) return SkipGroup();
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
+  SetOnLine(*shape, true);
   PlaceShape(object, *shape);
   const int width = object.Width(), height = object.Height();
 

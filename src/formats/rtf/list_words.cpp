@@ -68,6 +68,14 @@ void Reading::SelectParagraphStyle(int number) {
   if (rtfOpt_.noParStyles || style_) return;
   const int id = number == 0 ? 0 : styles_.Get(number);
   ChangeFormat([=](TQXTextStyle& format) { format.SetStyleNr(id); });
+  if (origin_.LeavesTextToBaseStyles()) {
+    TQXCharAttr look = attr_.CA();
+    const TQXCharAttr ofStyle = styles_.CharactersOf(number);
+    for (uint8_t code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::CharColor})
+      if (ofStyle.Has(code)) look.Set(code, ofStyle.Value(code));
+    look.DecideStyles(ofStyle.StyleMask(), ofStyle.StylesOn());
+    attr_.SetCA(look);
+  }
   // In RTF the text repeats what it wants of its style.
   for (TOneWrtStyle position : {afsSuper, afsSub})
     if (id != 0 && group_->paragraph.AGetFlagInherited(attr::CharStyleON, 1u << position) == tsTRUE)
@@ -176,6 +184,10 @@ void Reading::EndListLevel() {
 }
 
 void Reading::SelectList(int number) {
+  if (!style_) {
+    parWords_.list = number;
+    parWords_.indentBeforeList = group_->paragraph.AGetDef(attr::IndentLeft, 0);
+  }
   if (number == 0) return DeleteFormat(attr::NumberStyle);
   // Where numbers are text, a style says no more than what its paragraphs repeat.
   if (numberTexts_.Has(number) || (style_ && numberTexts_.Any())) return;

@@ -57,6 +57,7 @@ void Origin::TakeGenerator(std::string_view text) {
   constexpr std::string_view kOlderName = "Quorile_", kDigits = "0123456789";
   isSigned_ = !Trim(text).empty();
   isOurs_ |= Trim(text).starts_with(QXProductName);
+  isFromLibreOffice_ = Trim(text).starts_with("LibreOffice");
   const size_t start = text.find(kOlderName);
   if (start == text.npos) return;
 

@@ -25,6 +25,15 @@ class Origin {
   bool BeginsLineWithLastBreak() const { return isForeign_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
+  // The text repeats what its style says itself, but not what that takes from others.
+  bool LeavesTextToBaseStyles() const { return isFromLibreOffice_; }
+  // The left indent of a list item is that of its list and that of its paragraph together, which it never
+  // has.
+  bool AddsIndentOfLists() const { return isFromLibreOffice_; }
+  // Behind the last cell of a nested row, \cell means nothing.
+  bool RepeatsEndsOfNestedCells() const { return isFromLibreOffice_; }
+  // A shape that counts from a character and ends just above the line stands in it.
+  bool CountsShapesFromLine() const { return isFromLibreOffice_; }
   bool IsSigned() const { return isSigned_; }
   // Groups one after the other, made to be put into a file. A whole file is one group.
   bool IsFragment() const { return isFragment_; }
@@ -45,7 +54,7 @@ class Origin {
   bool IsBefore(double version) const { return version_ > 0 && version_ < version; }
 
   double version_;
-  bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_;
+  bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false;
 };
 
 }  // namespace vexa::rtf

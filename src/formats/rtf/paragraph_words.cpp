@@ -42,7 +42,9 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
   const auto code = static_cast<uint8_t>(word.detail);
   switch (word.As<ParWord>()) {
     case ParWord::Reset: return ResetParagraph(false);
-    case ParWord::Indent: return SetFormat(code, value);
+    case ParWord::Indent:
+      if (code == attr::IndentLeft && parWords_.list > 0 && !style_) value = IndentOfListItem(value);
+      return SetFormat(code, value);
     case ParWord::Space:
       if (value > kLargestSpace) return;
       return SetFormatUnlessNeutral(code, std::max(value, 0));
@@ -151,8 +153,18 @@ void Reading::ResetParagraph(bool keepTable) {
   const TableLevel& outermost = flow_.tables.front();
   const bool rowIsDue = outermost.row || (outermost.definition && !outermost.definition->used);
   group_->inTable = rowIsDue && depth_ > 0 && !group_->ends.block && groups_[depth_ - 1].inTable;
-  flow_.tableDepth = 0;
+  // The text of a number says nothing of where its paragraph lies.
+  if (group_->destination != Destination::ListText) flow_.tableDepth = 0;
   parWords_.lineSpacing = parWords_.lineMultiple = std::nullopt;
+  parWords_.list = 0;
+}
+
+int Reading::IndentOfListItem(int stated) const {
+  if (!origin_.AddsIndentOfLists()) return stated;
+  const int number = group_->paragraph.AGetDef(attr::NumberLevel, 1);
+  const TQXTextStyle* level = lists_.LevelOf(parWords_.list, number - 1);
+  const int ofList = level ? level->AGetDef(attr::IndentLeft, 0) : 0;
+  return ofList > 0 && stated == ofList + parWords_.indentBeforeList ? ofList : stated;
 }
 
 void Reading::SetLineSpacing(int twips, bool multiple) {

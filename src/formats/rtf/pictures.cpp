@@ -259,8 +259,9 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!image.ObjRef()) return;
 
   reader_.AddProcessedImage(&image);
-  const Shape* shape = group_->shape;
+  Shape* shape = group_->shape;
   if (!shape) return PlacePicture(image, picture_);
+  SetOnLine(*shape, false);
   PlaceShape(image, *shape);
   for (const std::u16string& property : shape->properties) image.ObjRef()->ShapeParam().Add(property);
 }

@@ -127,6 +127,7 @@ class Reading {
   void ApplyParWord(const ControlWord& word, int value);
   void ApplyParStructure(const ControlWord& word, int value);
   void ResetParagraph(bool keepTable);
+  int IndentOfListItem(int stated) const;
   void SetLineSpacing(int twips, bool multiple);
   void AddTabStop(int position);
   void SetOutlineLevel(int level);
@@ -145,6 +146,7 @@ class Reading {
   void DescribeRow(const ControlWord& word, int value);
   void DescribeCell(const ControlWord& word, int value);
   void BeginRowDefinition();
+  void MoveDefinitionsOut(int count);
   void BeginNestedRow();
   void SetTableDepth(int depth);
   int TableDepth() const;
@@ -217,6 +219,7 @@ class Reading {
   void DescribeShape(Shape& shape, const ControlWord& word, int value) const;
   void ApplyShapeWord(const ControlWord& word, int value);
   void EndShapeProperty();
+  void SetOnLine(Shape& shape, bool isTextBox) const;
   void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
   void EndShape();

@@ -46,6 +46,7 @@ struct GroupState {
   size_t openFields = 0;
   Shape* shape = nullptr;  // that the group describes; the text of a shape belongs to none
   bool inTable = false;
+  int nestedRows = 0;  // that it has described, plus one; 0 outside such a group
   bool rightToLeft = false;
   bool inStyleEntry = false;
   bool inShapePicture = false;
@@ -141,6 +142,7 @@ struct ParagraphWords {
   std::optional<int> lineSpacing;  // waits for the word that says whether it is a multiple
   std::optional<int> lineMultiple;
   TabStop tab;
+  int list = 0, indentBeforeList = 0;  // as the file has it
   int ruleWidth = 0, ruleColour = 0, ruleOffsets = 0;
   int bandMark = 0;
   std::u16string bandParameters, bandVariables;
@@ -252,6 +254,7 @@ struct Shape {
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
   int sideAcross = 0, sideDown = 0;  // a side of what it counts from, in place of a distance
   bool ignoresOldPlace = false;      // properties say from where it counts
+  bool fromCharacter = false;
   bool isWatermark = false, isRule = false;
   int ruleHeight = 0;
   std::u16string propertyName = {};

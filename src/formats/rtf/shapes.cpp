@@ -27,9 +27,11 @@ int PlaceIn(Room room, int side, int distance, int size) {
   return room.start + (side == kInMiddle ? free / 2 : side == kAtEnd ? free : distance);
 }
 
+constexpr int kWholeLine = 1;
+
 TTextObjWrap WrapOf(const Shape& shape) {
   switch (shape.wrap) {
-    case 1: return qxwrUseWholeLine;
+    case kWholeLine: return qxwrUseWholeLine;
     case 2:
     case 4:
     case 5: {
@@ -70,7 +72,8 @@ int EdgeInDrawing(const Shape& drawing, size_t side, int value) {
 // The newer way to say from where a shape counts.
 void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
   if (name == u"posrelh") {
-    constexpr int kPage = 1;
+    constexpr int kPage = 1, kCharacter = 3;
+    shape.fromCharacter = value == kCharacter;
     shape.horizontal = value == kPage ? 0 : kFromMargin;
   } else if (name == u"posrelv") {
     constexpr int kParagraph = 2;
@@ -164,6 +167,21 @@ void Reading::EndShapeProperty() {
     if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
     shape.properties.push_back(name + u'=' + collected_);
   }
+}
+
+// A text box cannot stand between characters, so it gets the whole line.
+void Reading::SetOnLine(Shape& shape, bool isTextBox) const {
+  constexpr int kAboveLine = 60;  // twips, at most
+  auto& [left, top, right, bottom] = shape.edges;
+  if (!origin_.CountsShapesFromLine() || !shape.fromCharacter || left != 0 || top >= bottom || bottom > 0 ||
+      bottom < -kAboveLine)
+    return;
+  bottom -= top;
+  top = 0;
+  shape.fromParagraph = isTextBox;
+  shape.fromPage = false;
+  shape.inLine = !isTextBox;
+  if (isTextBox) shape.wrap = kWholeLine;
 }
 
 void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {

@@ -57,6 +57,25 @@ const TQXTextStyle* StyleSheet::AttributesOf(int number) const {
   return index < entries_.size() ? &entries_[index].style : nullptr;
 }
 
+TQXCharAttr StyleSheet::CharactersOf(int number) const {
+  constexpr int kDeepestStyle = 20;
+  TQXCharAttr characters;
+  for (int depth = 0; depth < kDeepestStyle; ++depth) {
+    const size_t index = IndexOf(number);
+    if (index == entries_.size()) break;
+    const Entry& entry = entries_[index];
+    const auto bits = [&](uint8_t code) {
+      return WrtStyle::FromBits(static_cast<uint16_t>(entry.style.AGetDef(code, 0)));
+    };
+    characters.DecideStyles(bits(attr::CharStyleMask) - characters.StyleMask(), bits(attr::CharStyleON));
+    for (uint8_t code = attr::CharFont; code <= attr::kLastChar; ++code)
+      if (const std::optional<int> value = entry.style.AGet(code); value && !characters.Has(code))
+        characters.Set(code, *value);
+    number = entry.basedOn;
+  }
+  return characters;
+}
+
 const TQXTextStyle* StyleSheet::OverruledAttributes(int id) const {
   const auto found = overruled_.find(id);
   return found != overruled_.end() ? found->second : nullptr;
@@ -112,9 +131,19 @@ void ListTable::SetOverriddenList(int id) {
   if (!overrides_.empty() && found != byId_.end()) overrides_.back() = found->second;
 }
 
-int ListTable::Get(int overrideNumber) {
+ListTable::List* ListTable::Find(int overrideNumber) const {
   const size_t index = static_cast<size_t>(overrideNumber) - 1;
-  List* list = index < overrides_.size() ? overrides_[index] : nullptr;
+  return index < overrides_.size() ? overrides_[index] : nullptr;
+}
+
+const TQXTextStyle* ListTable::LevelOf(int overrideNumber, int level) const {
+  const List* list = Find(overrideNumber);
+  const size_t index = static_cast<size_t>(level);
+  return list && index < list->levels.size() ? list->levels[index].get() : nullptr;
+}
+
+int ListTable::Get(int overrideNumber) {
+  List* list = Find(overrideNumber);
   if (!list) return 0;
   if (list->usedAs == 0) AddNumberStyles(*list);
   return list->usedAs;

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/file_options.h"
 
@@ -13,12 +14,14 @@ namespace vexa::rtf {
 
 class StyleSheet {
  public:
+  static constexpr int kNoStyle = -1;
+
   struct Entry {
     explicit Entry(TQXRTFProps* props) : style(props) {}
 
     TQXTextStyle style;
     std::u16string name;
-    int number = 0, basedOn = 0, next = 0;  // as the file counts
+    int number = 0, basedOn = kNoStyle, next = 0;  // as the file counts
     bool isDefault = false;
     bool complete = false;
     int usedAs = 0;                         // the number in the document
@@ -34,6 +37,8 @@ class StyleSheet {
   // The document's number for a style of the file, which is added at its first use; 0 for none.
   int Get(int number);
   const TQXTextStyle* AttributesOf(int number) const;
+  // What a style says of characters itself or takes from those that it is based on.
+  TQXCharAttr CharactersOf(int number) const;
   // What the file says of a style that the document had already and keeps; nullptr for all others.
   const TQXTextStyle* OverruledAttributes(int id) const;
   void Link();  // base styles, next styles and the default one
@@ -64,6 +69,8 @@ class ListTable {
 
   // The number style of the first level; all levels are added at the first use. 0 for none.
   int Get(int overrideNumber);
+  // The attributes of a level, counted from 0; nullptr where the file has none.
+  const TQXTextStyle* LevelOf(int overrideNumber, int level) const;
 
  private:
   struct List {
@@ -72,6 +79,7 @@ class ListTable {
     int usedAs = 0;
   };
 
+  List* Find(int overrideNumber) const;
   void AddNumberStyles(List& list);
 
   TQXRTFProps& props_;

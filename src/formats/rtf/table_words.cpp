@@ -1,5 +1,6 @@
 // The words that describe rows and cells, and those that end them.
 #include <algorithm>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 
@@ -46,6 +47,7 @@ void Reading::ApplyTableWord(const ControlWord& word, int value) {
       if (flow_.tableBrackets > 0) --flow_.tableBrackets;
       return;
     case TableWord::Cell:
+      if (origin_.RepeatsEndsOfNestedCells() && TableDepth() > 0 && Table().row) return;
       flow_.tableDepth = 0;
       flow_.tableBrackets = std::min(flow_.tableBrackets, 1);
       [[fallthrough]];
@@ -71,12 +73,22 @@ void Reading::SetTableDepth(int depth) {
 // second line up behind it and stay unused.
 void Reading::BeginRowDefinition() {
   group_->inTable = true;
+  if (group_->nestedRows > 0 && ++group_->nestedRows > 2) MoveDefinitionsOut(group_->nestedRows - 2);
   if (Definition(Table()).used) Table().definition.reset();
   ResetParagraph(true);
 }
 
+// Before the first row of a table in a nested table, some programs describe the rows around it too.
+void Reading::MoveDefinitionsOut(int count) {
+  const int last = TableDepth();
+  for (int depth = std::max(last - count, 1); depth < last; ++depth)
+    flow_.tables[depth].definition = std::move(flow_.tables[depth + 1].definition);
+  Table().definition.reset();
+}
+
 // It belongs to the innermost open row, whatever depth the last paragraph named.
 void Reading::BeginNestedRow() {
+  group_->nestedRows = 1;
   for (int depth = 1; depth < kMaxTableDepth && flow_.tables[depth].row; ++depth) flow_.tableDepth = depth;
   if (TableDepth() > 0) Definition(Table()).used = true;
 }

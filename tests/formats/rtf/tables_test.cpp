@@ -20,6 +20,10 @@ TEST(RtfTables, CellsAndRowsBecomeATree) {
       {R"(\trowd\cellx900\intbl a\par\itap2 b{\nestcell\pard}{\*\nesttableprops\trowd\cellx400\nestrow})"
        R"({\nonesttables\par}\pard\intbl c\cell\row)",
        "[[a[[[b]]|c]]]|"},
+      // The text of a number says nothing of where its paragraph lies.
+      {R"(\trowd\cellx900\pard\intbl\itap2{\listtext\pard 1.}b\nestcell{\*\nesttableprops\trowd\cellx400\nestrow})"
+       R"(\pard\intbl c\cell\row)",
+       "[[[[[1.b]]|c]]]|"},
       {R"(\tblstart1{\trowd\cellx900\pard\intbl\tblstart2{a\nestcell{\*\nesttableprops\trowd\cellx9\nestrow}}\tblend2)"
        R"(\cell\row}{\trowd\cellx500 b\cell\row}\tblend1\tblstart1{\trowd\cellx500 c\cell\row}\tblend1\pard d)",
        "[[[[[a]]]]|[b]]|[[c]]|d"},

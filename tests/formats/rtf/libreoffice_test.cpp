@@ -1,0 +1,57 @@
+// What LibreOffice writes in its own way.
+#include "formats/rtf/support.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::string_view kGenerator = R"({\*\generator LibreOffice/7.4.7.2$Linux})";
+
+std::unique_ptr<TQXRTFDataCollectionBase> LoadFromLibreOffice(std::string_view rtf) {
+  return LoadRtf(std::string(kGenerator) + std::string(rtf));
+}
+
+TEST(RtfOfLibreOffice, TextLooksAsTheStylesSayThatItsStyleIsBasedOn) {
+  constexpr std::string_view kText =
+      R"({\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\stylesheet{\s0\f1\fs18 Normal;}{\s1\sbasedon0\b List;}{\s2\fs40 Alone;}})"
+      R"(\pard\plain\s1 a{\fs30\b0 b}\par\pard\plain\s2 c)";
+  auto document = LoadFromLibreOffice(kText);
+  const TQXCharAttr listed = LookAt(Par(*document), 0), changed = LookAt(Par(*document), 1);
+  EXPECT_EQ(document->RTFProps()->GetFontName(listed.Value(attr::CharFont)), u"Courier New");
+  EXPECT_EQ(std::pair(listed.Value(attr::CharFontSize), changed.Value(attr::CharFontSize)),
+            std::pair(900, 1500));
+  EXPECT_TRUE(changed.StyleMask().Has(afsBold) && !changed.StylesOn().Has(afsBold));
+  // Others repeat in the text whatever they want.
+  EXPECT_NE(LookAt(Par(*LoadRtf(kText)), 0).Value(attr::CharFontSize), 900);
+}
+
+TEST(RtfOfLibreOffice, AListItemStandsWhereItsListSays) {
+  constexpr std::string_view kItem =
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}\fi-360\li720}\listid7}}{\listoverridetable{\listoverride\listid7\ls1}})"
+      R"(\pard\li500{\listtext\pard 1.\tab}\ilvl0\ls1\li1220\lin1220\fi-360 a)";
+  EXPECT_EQ(Par(*LoadFromLibreOffice(kItem)).AGet(attr::IndentLeft), 720);
+  EXPECT_EQ(Par(*LoadRtf(kItem)).AGet(attr::IndentLeft), 1220);
+}
+
+TEST(RtfOfLibreOffice, TablesInNestedTablesKeepTheirRows) {
+  // The row around them is described with their first one, and empty \cell words follow the last cell.
+  auto document = LoadFromLibreOffice(
+      R"(\trowd\cellx9000\pard\intbl\itap2 a\nestcell\pard\intbl\itap3 b\nestcell)"
+      R"({\*\nesttableprops\trowd\cellx700\cellx5000\trowd\cellx300\nestrow}{\nonesttables\par})"
+      R"(\pard\intbl\itap2 c\nestcell\cell{\*\nesttableprops\nestrow}{\nonesttables\par}\pard\intbl d\cell\row)");
+  ASSERT_EQ(PrintBody(*document), "[[[[[a|[[[b]]|c]]]|d]]]|");
+}
+
+TEST(RtfOfLibreOffice, AShapeThatEndsAboveTheLineStandsInIt) {
+  constexpr std::string_view kBox =
+      R"(a\par{\field{\*\fldinst SHAPE }{\fldrslt{\shp{\*\shpinst\shpleft0\shptop-1002\shpright900\shpbottom-2\shpwr3\shpbxignore\shpbyignore)"
+      R"({\sp{\sn posrelh}{\sv 3}}{\shptxt b}}}}})";
+  auto document = LoadFromLibreOffice(kBox);
+  const TParagraph& par = Par(*document, 1);
+  int pos = 0;
+  while (!par.GetObjectRef(pos) || !par.GetObjectRef(pos)->ObjRef()) ++pos;
+  const TQXTextObj& box = ObjectAt(par, pos);
+  EXPECT_EQ(std::tuple(box.RelY(), box.Height(), box.Wrap()), std::tuple(0, 1000, qxwrUseWholeLine));
+}
+
+}  // namespace
+}  // namespace vexa
