@@ -10,6 +10,7 @@
 #include "platform/metafile/recorder.h"
 #include "platform/printing/printer.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
@@ -311,7 +312,7 @@ void TQXCustomPDFExport::DumpMetafile(std::span<const uint8_t> records) {
   std::u16string report = u"Wrote debug file:";
   try {
     MakeFolders(folder);
-    TFileStream(file, FileMode::Create).WriteBuffer(records.data(), std::ssize(records));
+    ReplaceFile(file, ByteText(records));
   } catch (const StreamError&) {
     report = u"Problem while writing debug file:";
   }

@@ -35,7 +35,7 @@ void AppendLogLine(std::u16string_view text) {
   TFileStream file(log.Name(), FileExists(log.Name()) ? FileMode::OpenWrite : FileMode::Create);
   file.Seek(0, SeekOrigin::End);
   file.WriteText(ToSystem(text) + "\r\n");
-  file.Flush();
+  file.Close();
 }
 
 }  // namespace

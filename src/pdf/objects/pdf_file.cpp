@@ -52,6 +52,17 @@ int64_t ReadFromStart(TStream& stream, void* buffer, int64_t length) {
   return length;
 }
 
+void CopyToFile(TStream& source, std::u16string_view path) {
+  TFileStream target(path, FileMode::Create);
+  try {
+    target.CopyFrom(source, 0);
+    target.Close();
+  } catch (...) {
+    if (IsRegularFile(path)) RemoveFile(path);
+    throw;
+  }
+}
+
 }  // namespace
 
 void TQXPDFFile::SetOutStream(TStream* stream) {
@@ -61,7 +72,7 @@ void TQXPDFFile::SetOutStream(TStream* stream) {
 }
 
 TStream* TQXPDFFile::OutStream() {
-  if (!FOutputPending.empty()) FlushOutput();
+  if (!FOutputPending.empty()) SendPending();
   return FOutStream;
 }
 
@@ -76,14 +87,12 @@ void TQXPDFFile::StartOutput() {
   }
 }
 
-void TQXPDFFile::SendOutput(std::string_view bytes, bool toSystem) {
+void TQXPDFFile::HandOver(const std::function<void()>& step) {
   constexpr char kRefused[] = "Stream write error";
   if (FOutputFailed) throw StreamError(kRefused);
   std::string reason = kRefused;
   try {
-    FOutStream->WriteText(bytes);
-    auto* file = toSystem ? dynamic_cast<TFileStream*>(FOutStream) : nullptr;
-    if (file) file->Flush();
+    step();
     return;
   } catch (const std::exception& problem) {
     reason = problem.what();
@@ -96,21 +105,27 @@ void TQXPDFFile::SendOutput(std::string_view bytes, bool toSystem) {
   throw StreamError(reason);
 }
 
-void TQXPDFFile::FlushOutput() {
+void TQXPDFFile::SendPending() {
   if (!FOutStream) return;
-  SendOutput(FOutputPending, true);
+  HandOver([this] { FOutStream->WriteText(FOutputPending); });
   FOutputPending.clear();
+}
+
+bool TQXPDFFile::WritesFile() const {
+  return dynamic_cast<TFileStream*>(FOwnOutStream.get()) != nullptr;
+}
+
+void TQXPDFFile::FinishOutput() {
+  SendPending();
+  if (WritesFile()) HandOver([this] { static_cast<TFileStream&>(*FOwnOutStream).Close(); });
 }
 
 void TQXPDFFile::RawWrite(std::string_view text) {
   if (!FStreamIsOpen || !FOutStream) throw vexa::Error("Device not open");
   if (FOutputFailed) throw StreamError("Stream write error");
-  if (FOutputPending.size() + text.size() > kPendingLimit) {
-    SendOutput(FOutputPending, false);
-    FOutputPending.clear();
-  }
+  if (FOutputPending.size() + text.size() > kPendingLimit) SendPending();
   if (text.size() >= kPendingLimit)
-    SendOutput(text, false);
+    HandOver([&] { FOutStream->WriteText(text); });
   else
     FOutputPending += text;
   FOutputPosition += static_cast<int64_t>(text.size());
@@ -167,16 +182,12 @@ void TQXPDFFile::WriteToFile(std::u16string_view path) {
   if (!FOutputFile.empty() && SameFile(path, FOutputFile)) return;
   if (output) {
     int64_t position = output->Position();
-    TFileStream target(path, FileMode::Create);
-    target.CopyFrom(*output, 0);
-    target.Flush();
+    CopyToFile(*output, path);
     output->SetPosition(position);
   } else if (!FOutputFile.empty()) {
     // The finished file is closed, but it is still there.
     TFileStream source(FOutputFile, FileMode::OpenRead);
-    TFileStream target(path, FileMode::Create);
-    target.CopyFrom(source, 0);
-    target.Flush();
+    CopyToFile(source, path);
   }
 }
 

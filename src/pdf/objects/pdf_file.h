@@ -53,10 +53,10 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   void SetOutStream(TStream* stream);  // the caller keeps it
   TStream* OutStream();                // with all bytes written so far
   // Written bytes are gathered before they go to the stream. These two frame a document: BeginDoc calls the
-  // first when the stream is there (its position counts), EndDoc the second before it closes the file. A
-  // stream that refuses bytes makes RawWrite and FlushOutput raise a StreamError, now and from then on.
+  // first when the stream is there (its position counts), EndDoc the second, which closes a file. A stream
+  // that refuses bytes makes RawWrite and FinishOutput raise a StreamError, now and from then on.
   void StartOutput();
-  void FlushOutput();
+  void FinishOutput();
   void Error(int32_t code, std::u16string_view text);  // tells the host
   void PDFDebugOut(std::u16string_view text, bool flag);
   TQXPDFString& FieldResource();
@@ -143,7 +143,9 @@ class TQXPDFFile : public virtual TQXEngineSettings {
 
   TStream* FOutStream = nullptr;
   std::unique_ptr<TStream> FOwnOutStream;
-  void SendOutput(std::string_view bytes, bool toSystem);
+  void HandOver(const std::function<void()>& step);  // a step that fails is told to the host
+  void SendPending();
+  bool WritesFile() const;  // of its own
   int64_t FOutputPosition = 0;
   std::string FOutputPending;
   bool FOutputFailed = false;

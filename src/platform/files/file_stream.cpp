@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <system_error>
+#include <utility>
 
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
@@ -51,11 +52,17 @@ TFileStream::TFileStream(std::u16string_view path, FileMode mode) {
 
 TFileStream::~TFileStream() {
   try {
-    Flush();
+    Close();
   } catch (const std::exception& error) {
     DebugOutput(error.what());
   }
-  close(file_);
+  if (file_ >= 0) close(file_);
+}
+
+void TFileStream::Close() {
+  if (file_ < 0) return;
+  Flush();
+  if (close(std::exchange(file_, -1)) != 0) throw StreamError("Stream write error. " + SystemMessage(errno));
 }
 
 int64_t TFileStream::Read(void* buffer, int64_t count) {

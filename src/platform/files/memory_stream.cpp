@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/files/files.h"
 #include "platform/files/stream.h"
 #include "platform/runtime/error.h"
 
@@ -68,9 +69,7 @@ void TMemoryStream::SaveToStream(TStream& target) const {
 }
 
 void TMemoryStream::SaveToFile(std::u16string_view path) const {
-  TFileStream file(path, FileMode::Create);
-  SaveToStream(file);
-  file.Flush();
+  ReplaceFile(path, Bytes());
 }
 
 std::string_view RestOfStream(TStream& stream, std::string& storage) {

@@ -23,7 +23,7 @@ namespace {
 void WriteInPlace(std::u16string_view path, std::string_view bytes) {
   TFileStream file(path, FileMode::Create);
   file.WriteText(bytes);
-  file.Flush();
+  file.Close();
 }
 
 // Closes the file. Returns 0, or the system's error.

@@ -86,9 +86,11 @@ class TFileStream : public TStream {
   void SetSize(int64_t size) override;
   int64_t Size() override;
 
-  // Hands buffered bytes to the system; a StreamError when it refuses them (a full disk). Call it when all is
-  // written: the destructor hands over the rest too, but can only log a failure.
+  // Hands buffered bytes to the system; a StreamError when it refuses them (a full disk).
   void Flush();
+  // Flushes and closes. Some disks (a network's, one with quotas) tell only then that bytes are lost, so call
+  // it when all is written: the destructor does the same, but can only log a failure.
+  void Close();
 
  private:
   int64_t WriteThrough(const char* bytes, size_t count);

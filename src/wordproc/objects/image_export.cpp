@@ -132,9 +132,7 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
     return fileName;
   }
   if (!file.folder.empty()) MakeFolders(file.folder);
-  TFileStream out(fileName, FileMode::Create);
-  out.WriteText(bytes);
-  out.Flush();
+  ReplaceFile(fileName, bytes);
   lastSave_ = {file.folder, file.name, fileName};
   return fileName;
 }

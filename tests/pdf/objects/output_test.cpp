@@ -1,6 +1,10 @@
 // Bytes on their way out: the frame of the file, streams that refuse, and what the host gets back.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
+
+#include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 #include "written_document.h"
@@ -116,6 +120,20 @@ TEST(Output, FullDisk) {
   EXPECT_EQ(reports[0].code, qxeCannotOpenFile);
   EXPECT_NE(reports[0].text.find("/dev/full"), std::string::npos);
   EXPECT_THROW(pdf.WriteToFile(u"/tmp/never-made"), StreamError);
+
+  // Half a document does not stay.
+  test::TestFolder folder;
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{1000, before.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  pdf.Filename = Wide(folder.Path("a.pdf"));
+  test::WriteDocument(pdf);
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_TRUE(pdf.OutputFailed());
+  EXPECT_FALSE(FileExists(pdf.Filename));
 }
 
 TEST(Output, FilesAndBuffers) {

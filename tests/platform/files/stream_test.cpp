@@ -1,6 +1,7 @@
 #include "platform/files/stream.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -95,6 +96,13 @@ TEST(Stream, FailuresOfTheSystemAreReported) {
   EXPECT_THROW(full.Flush(), StreamError);
   EXPECT_THROW(full.Flush(), StreamError);  // the bytes are still not on the disk
   EXPECT_THROW(full.WriteText(std::string(100000, 'x')), StreamError);
+
+  // Some disks tell of lost bytes when the file is closed. Here it is closed already, behind the stream's back.
+  const int next = dup(0);
+  close(next);
+  TFileStream lost(FromUtf8(folder.Path("lost")), FileMode::Create);
+  close(next);
+  EXPECT_THROW(lost.Close(), StreamError);
 }
 
 }  // namespace

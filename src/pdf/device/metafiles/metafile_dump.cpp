@@ -5,8 +5,8 @@
 #include "pdf/device/generic_device.h"
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
-#include "platform/files/stream.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -21,9 +21,7 @@ void DumpMetafile(std::span<const uint8_t> metafile, std::u16string_view folder)
     std::u16string place =
         folder.empty() ? JoinPath(TemporaryFolder(), u"metafiles") : std::u16string(folder);
     MakeFolders(place);
-    TFileStream file(JoinPath(place, name), FileMode::Create);
-    file.WriteBuffer(metafile.data(), std::ssize(metafile));
-    file.Flush();
+    ReplaceFile(JoinPath(place, name), ByteText(metafile));
   } catch (const StreamError& problem) {
     DebugOutput(problem.what());  // the page is worth more than its copy
   }

@@ -3,6 +3,7 @@
 #include <limits>
 #include <utility>
 
+#include "platform/files/files.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -56,9 +57,7 @@ void TQXStringBuilder::SaveToStream(TStream& stream, int codePage) const {
 }
 
 void TQXStringBuilder::SaveToFile(std::u16string_view path, int codePage) const {
-  TFileStream file(path, FileMode::Create);
-  SaveToStream(file, codePage);
-  file.Flush();
+  ReplaceFile(path, EncodeText(text_, codePage));
 }
 
 bool TQXStringBuilder::Write(TStream& stream) const {
