@@ -3,6 +3,8 @@
 
 #include <csignal>
 #include <filesystem>
+#include <set>
+#include <sstream>
 #include <thread>
 
 #include "convert/conversion.h"
@@ -174,6 +176,36 @@ TEST(Conversion, AFailureSaysWhyAndLeavesFilesAlone) {
 
   EXPECT_EQ(ReadFile(folder.Path("old.pdf")), "older");
   EXPECT_EQ(FilesIn(folder), 4);
+}
+
+// What pages have in common is in the file once, whatever else their headers say.
+TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
+  std::string words;
+  for (int i = 0; i < 150; ++i) words += "head" + std::to_string(i * 7919 % 1000) + " ";
+  const std::string header = R"({\header\fs8 Topmost )" + words +
+                             R"({\field{\*\fldinst HYPERLINK "http://a.example/"}{\fldrslt link}}\par )"
+                             R"(Page {\field{\*\fldinst PAGE}{\fldrslt 1}}\par )" +
+                             words + R"(\par})";
+  const auto document = [&](int pages) {
+    std::string text = R"({\rtf1\paperw12000\paperh16000\sectd\pghsxn16000)" + header;
+    for (int i = 1; i < pages; ++i) text += R"(body\page )";
+    return text + R"(body\sect\sectd\pghsxn9000 lower\sect\sectd\pghsxn16000 end})";
+  };
+  for (const char16_t* options : {u"CidFontMode=1", u"CidFontMode=1;PDFAMode=2"}) {
+    const std::string pdf = Converted(document(3), options);
+    EXPECT_EQ(CheckPdf(pdf), "");
+    std::set<std::string> heights;
+    const std::string boxes = Ask(pdf, "pdftotext -bbox $F - | grep Topmost | cut -d'\"' -f4 | cut -c1-4");
+    EXPECT_EQ(std::ranges::count(boxes, '\n'), 5);
+    std::istringstream lines(boxes);
+    for (std::string line; std::getline(lines, line);) heights.insert(line);
+    EXPECT_EQ(heights.size(), 1u) << "it is as far from the top of each paper: " << boxes;
+    for (int page = 1; page <= 5; ++page)
+      EXPECT_TRUE(Holds(PdfText(pdf, page), "Page " + std::to_string(page)));
+    const std::string links = PdfInfo(pdf, "-url");
+    EXPECT_EQ(std::ranges::count(links, '\n'), 6) << links;
+    EXPECT_LT(Converted(document(23), options).size() - pdf.size(), 20 * 1000u);
+  }
 }
 
 TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {

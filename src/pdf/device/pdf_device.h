@@ -210,13 +210,18 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // Pictures in work.
   // A drawing that pages have in common, while it is written for the first time.
+  struct DrawnLink {
+    TQXRect area;  // in points
+    std::u16string target;
+  };
   struct RepeatedDrawing {
-    int32_t number = 0;                     // 0: none is in work
     int32_t from = 0;                       // where its content begins
     std::vector<TQXWriterStackVar> levels;  // of the page
+    int32_t form = 0;                       // once it is complete
+    std::vector<DrawnLink> links;           // which each page needs for itself
   };
-  RepeatedDrawing FRepeated;
-  std::unordered_map<int32_t, int32_t> FRepeatedForms;  // by their numbers
+  std::unordered_map<int32_t, RepeatedDrawing> FRepeated;  // by their numbers
+  std::vector<int32_t> FOpenRepeated;                      // the numbers of those in work, outermost first
 
   std::map<std::u16string, int32_t> FImageClones;         // by their keys
   std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
@@ -226,6 +231,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
 
  private:
+  void AddLink(const DrawnLink& link);
   void BeginRepeated(int32_t number);
   void EndRepeated();
   void PlaceOnPage(int32_t form);
@@ -233,6 +239,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   bool ReadInputFile();
   int64_t WriteSignatureSection(int64_t previousStart);
   void CloseDocument(bool complete);
+  void RemoveUnfinishedFile();
   void FinishCurrentStream();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page

@@ -103,7 +103,14 @@ void TQXPDFDevice::PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h,
                                      std::u16string_view custom_action) {
   if (LastXForm) return;  // a form has no place for annotations
   if (!CurrentPage) throw vexa::Error("No page active!");
-  CurrentPage->AddIndexLink({x, y, Round(double(x) + w), Round(double(y) + h)}, url, custom_action);
+  const DrawnLink link{{x, y, Round(double(x) + w), Round(double(y) + h)}, std::u16string(url)};
+  if (custom_action.empty()) return AddLink(link);
+  CurrentPage->AddIndexLink(link.area, url, custom_action);
+}
+
+void TQXPDFDevice::AddLink(const DrawnLink& link) {
+  for (int32_t number : FOpenRepeated) FRepeated[number].links.push_back(link);
+  CurrentPage->AddIndexLink(link.area, link.target, {});
 }
 
 }  // namespace vexa

@@ -72,7 +72,7 @@ void TQXPDFDevice::FinishCurrentStream() {
   TQXPDFStream* stream = std::exchange(LastStream, nullptr);
   if (!stream) return;
   try {
-    EndRepeated();
+    while (!FOpenRepeated.empty()) EndRepeated();
     while (FBDCNesting > 0) EndMarkedContent();  // a mark cannot go on in another stream
     if (FOutputIsOpen) PSEndOutput();
   } catch (...) {

@@ -23,7 +23,7 @@ TQXPDFDevice::TQXPDFDevice() {
 }
 
 TQXPDFDevice::~TQXPDFDevice() {
-  if (!FDraftFile.empty()) RemoveFile(FDraftFile);
+  if (FStreamIsOpen && WritesFile()) RemoveUnfinishedFile();
 }
 
 void TQXPDFDevice::InitDC() {
@@ -44,8 +44,8 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FAddFileAttachmentName.clear();
   FImageClones.clear();
   FLetterForms.clear();
-  FRepeatedForms.clear();
-  FRepeated = {};
+  FRepeated.clear();
+  FOpenRepeated.clear();
   FInputPDFList.clear();
   FToAppendList.clear();
   FPDFAllOutlineNodes.clear();
@@ -149,7 +149,7 @@ void TQXPDFDevice::EndDoc() {
     FToAppendList.clear();
     if (ReadPDFMode == 0) {
       WriteFileEndCode();
-      FlushOutput();
+      FinishOutput();
     }
   } catch (...) {
     CloseDocument(false);
@@ -159,12 +159,23 @@ void TQXPDFDevice::EndDoc() {
   CloseDocument(true);
 }
 
+// Half a document cannot be opened, and would look like a whole one in its folder.
+void TQXPDFDevice::RemoveUnfinishedFile() {
+  const std::u16string& file = FDraftFile.empty() ? FOutputFile : FDraftFile;
+  if (IsRegularFile(file)) RemoveFile(file);
+  FDraftFile.clear();
+}
+
 void TQXPDFDevice::CloseDocument(bool complete) {
-  // A file is done; what was made in memory waits for the host.
-  if (dynamic_cast<TFileStream*>(FOwnOutStream.get())) SetOutStream(nullptr);
-  if (const std::u16string draft = std::exchange(FDraftFile, {}); !draft.empty()) {
-    if (complete && !RenameFile(draft, FOutputFile)) Error(qxeCannotOpenFile, FOutputFile);
-    RemoveFile(draft);
+  if (WritesFile()) {
+    if (complete && !FDraftFile.empty() && !RenameFile(FDraftFile, FOutputFile)) {
+      complete = false;
+      FOutputFailed = true;
+      Error(qxeCannotOpenFile, FOutputFile);
+    }
+    if (!complete) RemoveUnfinishedFile();
+    FDraftFile.clear();
+    SetOutStream(nullptr);  // what was made in memory waits for the host
   }
   FStreamIsOpen = FPageIsOpen = FOutputIsOpen = false;
   FCurrMemStream = nullptr;

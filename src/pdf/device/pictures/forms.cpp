@@ -110,12 +110,19 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
 // A header of many words would otherwise be in the file once for each page. It is written in the space of the
 // page, on as many levels as the page has open, and relies on nothing that was set before.
 void TQXPDFDevice::BeginRepeated(int32_t number) {
-  if (number <= 0 || FRepeated.number != 0 || !PSCheckOutput()) return;
-  if (auto known = FRepeatedForms.find(number); known != FRepeatedForms.end())
-    return PlaceOnPage(known->second);
+  if (!PSCheckOutput()) return;
+  const auto [known, isNew] = FRepeated.try_emplace(number);
+  RepeatedDrawing& drawing = known->second;
+  if (!isNew) {
+    if (drawing.form == 0) return;  // it would hold itself
+    for (const DrawnLink& link : drawing.links) AddLink(link);
+    return PlaceOnPage(drawing.form);
+  }
+  FOpenRepeated.push_back(number);
   PSFlushPending();
   const size_t depth = FWrittenData.size();
-  FRepeated = {number, FBuffer->Pos(), std::exchange(FWrittenData, {})};
+  drawing.from = FBuffer->Pos();
+  drawing.levels = std::exchange(FWrittenData, {});
   FBuffer->Append("0 Tc 0 Tw 100 Tz 0 Ts 0 Tr ");
   for (size_t i = 0; i < depth; ++i) {
     PushWrittenData();
@@ -124,10 +131,11 @@ void TQXPDFDevice::BeginRepeated(int32_t number) {
 }
 
 void TQXPDFDevice::EndRepeated() {
-  if (FRepeated.number == 0) return;
+  if (FOpenRepeated.empty()) return;
+  RepeatedDrawing& drawing = FRepeated[FOpenRepeated.back()];
+  FOpenRepeated.pop_back();
   PSFlushPending();
   while (PopWrittenData()) FBuffer->Append("Q ");
-  RepeatedDrawing drawing = std::exchange(FRepeated, {});
   FWrittenData = std::move(drawing.levels);
   auto form = std::make_unique<TQXPDFStream>(this, 'F');
   const bool archive = FPDFAMode != vexaaOff;
@@ -137,10 +145,9 @@ void TQXPDFDevice::EndRepeated() {
   form->FContents = FBuffer->Since(drawing.from);
   FBuffer->SetPos(drawing.from);
   form->WriteEnd();
-  const int32_t number = Resource->AddXObject({}, std::move(form));
+  drawing.form = Resource->AddXObject({}, std::move(form));
   if (archive) Resource->EndFormResources();
-  FRepeatedForms[drawing.number] = number;
-  PlaceOnPage(number);
+  PlaceOnPage(drawing.form);
 }
 
 void TQXPDFDevice::PlaceOnPage(int32_t form) {

@@ -72,6 +72,7 @@ struct TQXPagePaintState {
   bool noPrinterBackground;
 
   bool gray = false;
+  bool inRepeatedDrawing = false;
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
   // Finding the indents of a run of bordered paragraphs takes a walk over the whole run.

@@ -6,7 +6,6 @@
 // Each frame is painted in the same way as the body. Lines take three passes: the grounds of cells, the text,
 // and the borders of cells.
 #include <algorithm>
-#include <atomic>
 #include <map>
 #include <optional>
 #include <set>
@@ -23,6 +22,7 @@
 #include "wordproc/engine/base/editor_control.h"
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
+#include "wordproc/engine/paint/repeated_drawing.h"
 
 namespace vexa {
 namespace {
@@ -162,25 +162,52 @@ class PagePasses {
     bool boxes = false;
     std::optional<ColumnStarts> columns;
     if (state_.marks.Active()) columns.emplace(layer.page);
-    for (int i = 0; i < layer.page.LineCount(); ++i) {
-      const PageLine line = PlacedLine(layer, i);
-      if (!line.par) continue;
-      Restored repeated(state_.marks.repeated, state_.marks.repeated || line.Has(lineflag::Inactive));
-      const LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
-      if (IsReportBand(line.par)) {
-        PaintBandMark(state_, layer, line);
-      } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
-        PaintTagMark(state_, layer, line);
-      } else if (line.Has(lineflag::Cell | lineflag::Box)) {
-        boxes = true;
-        if (columns && line.Has(lineflag::Cell))
-          state_.marks.Cell(*line.par, columns->SpanOf(layer.page.Lines()[i]));
-      } else {
-        if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
-        RaiseStage(qxAfterLineText, layer, line);
+    const bool mayRepeat = RepeatedDrawing::IsAllowed(state_);
+    const std::span<const PageLine> lines = layer.page.Lines();
+    for (int i = 0; i < std::ssize(lines);) {
+      if (!mayRepeat || !IsRepeated(lines[i])) {
+        boxes |= PaintTextOf(layer, i++, columns);
+        continue;
       }
+      RepeatedDrawing drawing(state_);
+      int behind = i;
+      while (behind < std::ssize(lines) && IsRepeated(lines[behind]) &&
+             drawing.Add(PlacedLine(layer, behind)))
+        boxes |= lines[behind++].Has(lineflag::Cell | lineflag::Box);
+      if (behind == i)
+        boxes |= PaintTextOf(layer, behind++, columns);
+      else
+        drawing.Paint([&] {
+          while (i < behind) PaintTextOf(layer, i++, columns);
+        });
+      i = behind;
     }
     return boxes;
+  }
+
+  // Headers, footers, and the rows that a table repeats on each page.
+  bool IsRepeated(const PageLine& line) const {
+    return state_.marks.repeated || line.Has(lineflag::Inactive);
+  }
+
+  bool PaintTextOf(const Layer& layer, int i, std::optional<ColumnStarts>& columns) {
+    const PageLine line = PlacedLine(layer, i);
+    if (!line.par) return false;
+    Restored repeated(state_.marks.repeated, IsRepeated(line));
+    const LineOverrides overrides = RaiseStage(qxBeforeLineText, layer, line);
+    if (IsReportBand(line.par)) {
+      PaintBandMark(state_, layer, line);
+    } else if (line.Has(lineflag::OpeningTag | lineflag::ClosingTag)) {
+      PaintTagMark(state_, layer, line);
+    } else if (line.Has(lineflag::Cell | lineflag::Box)) {
+      if (columns && line.Has(lineflag::Cell))
+        state_.marks.Cell(*line.par, columns->SpanOf(layer.page.Lines()[i]));
+      return true;
+    } else {
+      if (!overrides.ignoreOutput) lines_.Paint(layer, line, i, overrides);
+      RaiseStage(qxAfterLineText, layer, line);
+    }
+    return false;
   }
 
   bool PaintCellBorders(const Layer& layer) {
@@ -278,58 +305,27 @@ class PagePasses {
       (block.Kind() == qxIsHeader ? header_ : footer_) = {at.x, at.y, area.right, at.y + block.Height()};
 
     const Layer layer{*page, at, true};
-    if (const auto number = RepeatedNumber(block, layer)) {
-      QXGdiCommentText(state_.dc, record::RepeatedDrawing, {}, IntToStr(number->value));
-      if (number->isNew) {
-        PaintLines(layer);
-        QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
-      }
-      return;
-    }
-    PaintFrames(layer, &frame, Depth::Behind);
-    PaintImageLayer(state_, layer, true);
-    PaintLines(layer);
-    if (state_.Desktop()) DrawFrameGuide(frame, area);
-    if (frame.flags & Frame::kSeparator) DrawFootnoteRule(area);
-    PaintImageLayer(state_, layer, false);
-    PaintFrames(layer, &frame, Depth::InFront);
+    const auto paint = [&] {
+      PaintFrames(layer, &frame, Depth::Behind);
+      PaintImageLayer(state_, layer, true);
+      PaintLines(layer);
+      if (state_.Desktop()) DrawFrameGuide(frame, area);
+      if (frame.flags & Frame::kSeparator) DrawFootnoteRule(area);
+      PaintImageLayer(state_, layer, false);
+      PaintFrames(layer, &frame, Depth::InFront);
+    };
+    RepeatedDrawing drawing(state_);
+    IsHeaderOrFooter(&block) && AddAll(drawing, layer) ? drawing.Paint(paint) : paint();
   }
 
-  struct Repeated {
-    uint32_t value;
-    bool isNew;
-  };
-
-  // Long headers and footers that are the same on all pages are painted once, and the PDF draws them again.
-  // The number means the same text in the same place; it is nothing where something may differ, or is more
-  // than drawing.
-  std::optional<Repeated> RepeatedNumber(const TQXRTFDataBlock& block, const Layer& layer) {
-    constexpr int kLong = 500;  // characters
-    const bool watched = events_.BeforePaintLayer || events_.OnInternPaintPar ||
-                         events_.OnCustomLinePaintBefore || events_.OnCustomLinePaintAfter ||
-                         events_.OnDrawUnderline || QXWebPageLinePaintHook;
-    if (!IsHeaderOrFooter(&block) || !state_.ForPdf() || state_.marks.Active() || watched || state_.gray ||
-        layer.page.GetRTFData(0))
-      return std::nullopt;
-    uint64_t key = 0;
-    const auto add = [&key](uint64_t value) { key = (key ^ value) * 0x9E3779B97F4A7C15 + (key >> 29); };
-    for (int place : {layer.offset.x, layer.offset.y}) add(static_cast<uint32_t>(place));
-    int length = 0;
-    const TParagraph* last = nullptr;
-    for (const PageLine& line : layer.page.Lines()) {
-      if (!line.par) return std::nullopt;
-      for (int value : {line.x, line.y, line.w, line.h, line.lineNr}) add(static_cast<uint32_t>(value));
-      if (std::exchange(last, line.par) == line.par) continue;
-      add(reinterpret_cast<uintptr_t>(line.par));
-      length += line.par->CharCount();
-      if (line.par->HasObjects()) return std::nullopt;
-    }
-    if (length < kLong) return std::nullopt;
-    // The numbers of one run, in which nothing changes. No other document in the same PDF has them.
-    static std::atomic<uint32_t> numbers = 0;
-    const auto [known, isNew] = state_.engine.pdfStructure.elements.try_emplace(key, 0);
-    if (isNew) known->second = ++numbers;
-    return Repeated{known->second, isNew};
+  bool AddAll(RepeatedDrawing& drawing, const Layer& layer) const {
+    if (!RepeatedDrawing::IsAllowed(state_) || layer.page.GetRTFData(0)) return false;
+    for (int i = 0; i < layer.page.LineCount(); ++i)
+      if (!drawing.Add(PlacedLine(layer, i))) return false;
+    for (int i = 0; i < layer.page.ImageRefCount(); ++i)
+      if (!drawing.Add(*layer.page.ImageRef(i))) return false;
+    for (int place : {layer.offset.x, layer.offset.y}) drawing.Add(static_cast<uint32_t>(place));
+    return true;
   }
 
   void PaintObjectsOfHeader(const Frame& frame) {

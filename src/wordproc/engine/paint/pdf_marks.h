@@ -30,12 +30,14 @@ struct PdfStructure {
   void Clear() {
     elements.clear();
     listItems.clear();
+    repeated.clear();
   }
 
   int run = 0;
   bool onlyWriteP = false;                           // no elements for tables, rows and cells
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
+  std::unordered_map<uint64_t, uint32_t> repeated;   // drawings that pages have in common, by what they show
 };
 
 class PdfMarks {

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/engine/paint/page_paint_state.h"
+#include "wordproc/engine/paint/repeated_drawing.h"
 
 namespace vexa {
 namespace {
@@ -121,8 +122,14 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
     engine.desktopMarks.desktopImages.push_back(&image);
   }
   object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
-  object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
-                           state.resolution.y, &engine);
+  const auto paint = [&] {
+    object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
+                             state.resolution.y, &engine);
+  };
+  RepeatedDrawing drawing(state);
+  for (int value : {placed.rect.left, placed.rect.top}) drawing.Add(static_cast<uint32_t>(value));
+  const bool isRepeated = state.marks.repeated && RepeatedDrawing::IsAllowed(state) && drawing.Add(image);
+  isRepeated ? drawing.Paint(paint) : paint();
   state.dc.SetTextAlign(kAlignBaseline);
 }
 

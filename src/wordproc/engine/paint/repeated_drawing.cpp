@@ -1,0 +1,106 @@
+#include "wordproc/engine/paint/repeated_drawing.h"
+
+#include <atomic>
+#include <string_view>
+#include <utility>
+
+#include "platform/graphics/command_records.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/engine/base/shown_alignment.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kLong = 500;  // characters; less is not worth an object of its own
+constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4;
+
+// Marks that only change how the text looks, links, and pictures: these are painted with their layer.
+bool LooksTheSameOnAllPages(const TQXTextObj& object) {
+  switch (object.ObjType()) {
+    case qxobjSPANStyle:
+    case qxobjHyperlink:
+    case qxobjTextProtection: return !object.Events().OnPaint;
+    default: return false;
+  }
+}
+
+bool IsPlainPicture(const TQXTextObj& object) {
+  const TQXObject* picture = object.IsImage() ? object.ObjRef() : nullptr;
+  return picture && picture->Graphic() && picture->OLEStreams().empty() && !object.Events().OnPaint;
+}
+
+}  // namespace
+
+// A PDF counts from the bottom of the paper, so the drawing is good only for pages of one size.
+RepeatedDrawing::RepeatedDrawing(TQXPagePaintState& state) : state_(state) {
+  const auto& [left, top, right, bottom] = state.pageRect;
+  for (int edge : {left, top, right, bottom}) Add(static_cast<uint32_t>(edge));
+}
+
+bool RepeatedDrawing::IsAllowed(const TQXPagePaintState& state) {
+  const TQXRTFEnginePaint& engine = state.engine;
+  const PainterEvents& events = engine.painterEvents;
+  const bool watched = events.BeforePaintLayer || events.OnInternPaintPar || events.OnCustomLinePaintBefore ||
+                       events.OnCustomLinePaintAfter || events.OnDrawUnderline || events.OnTextObjectPaint ||
+                       engine.OnMeasureObjectEvent || engine.textObjectClasses || QXWebPageLinePaintHook;
+  return state.ForPdf() && !state.inRepeatedDrawing && !watched && !state.gray && !state.Clipped();
+}
+
+// A paragraph with such fields is laid out anew for each page.
+bool RepeatedDrawing::HasFieldsThatMoveText(const TParagraph& par) {
+  if (std::exchange(par_, &par) == &par) return parDiffers_;
+  const auto isAtLeft = [&] {
+    const int alignment = ShownAlignment(par);
+    return alignment != kAlignedCentre && alignment != kAlignedRight;
+  };
+  return parDiffers_ = par.HasObjects({qxobjTextObject}) &&
+                       (!isAtLeft() || par.CharItem().find(u'\t') != std::u16string_view::npos);
+}
+
+bool RepeatedDrawing::Add(const PageLine& line) {
+  if (!line.par) return false;
+  const TParagraph& par = *line.par;
+  const int first = par.LineOffset(line.lineNr), length = par.LineLength(line.lineNr);
+  if (par.HasObjects()) {
+    if (HasFieldsThatMoveText(par)) return false;
+    for (int pos = first; pos < first + length; ++pos)
+      if (const TQXTextObj* object = par.GetObjectRef(pos); object && !LooksTheSameOnAllPages(*object))
+        return false;
+  }
+  Add(reinterpret_cast<uintptr_t>(&par));
+  for (int value : {line.x, line.y, line.w, line.h, line.lineNr, first, length, line.extrah, line.txoff})
+    Add(static_cast<uint32_t>(value));
+  Add(line.lineflags);
+  length_ += line.Has(lineflag::Cell | lineflag::Box) ? kCell : length;
+  return true;
+}
+
+bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
+  if (!image.textobj || !IsPlainPicture(*image.textobj)) return false;
+  Add(reinterpret_cast<uintptr_t>(image.textobj));
+  for (int value : {image.x, image.y, image.w, image.h}) Add(static_cast<uint32_t>(value));
+  const TQXObject& picture = *image.textobj->ObjRef();
+  length_ += picture.IsBitmap() ? kPicture : std::ssize(picture.Data()) / kBytesACharacter;
+  return true;
+}
+
+void RepeatedDrawing::Paint(const std::function<void()>& paint) {
+  if (length_ < kLong) return paint();
+  Add(state_.textModeOpen);
+  state_.marks.Decoration();
+  // The numbers of one run, in which nothing changes. No other document in the same PDF has them.
+  static std::atomic<uint32_t> numbers = 0;
+  const auto [known, isNew] = state_.engine.pdfStructure.repeated.try_emplace(key_, 0);
+  if (isNew) known->second = 1 + numbers++ % INT32_MAX;
+  QXGdiCommentText(state_.dc, record::RepeatedDrawing, {}, IntToStr(known->second));
+  if (!isNew) return;
+  const Restored inDrawing(state_.inRepeatedDrawing, true);
+  paint();
+  QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
+}
+
+}  // namespace vexa

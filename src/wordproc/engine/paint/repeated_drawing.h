@@ -1,0 +1,39 @@
+// What pages have in common. A long header, its metafiles and the rows that a table repeats are painted once,
+// and the PDF draws them again by their number:
+//
+//   RepeatedDrawing drawing(state);
+//   if (drawing.Add(line)) drawing.Paint([&] { ... });
+#pragma once
+
+#include <functional>
+
+#include "wordproc/engine/paint/page_paint_state.h"
+
+namespace vexa {
+
+class RepeatedDrawing {
+ public:
+  explicit RepeatedDrawing(TQXPagePaintState& state);
+
+  // False where the host paints or listens, since it may do another thing on each page.
+  static bool IsAllowed(const TQXPagePaintState& state);
+
+  // All that the drawing depends on is added. These are false for what may differ from page to page.
+  void Add(uint64_t value) { key_ = (key_ ^ value) * 0x9E3779B97F4A7C15 + (key_ >> 29); }
+  bool Add(const PageLine& line);
+  bool Add(const TQXVirtPageImage& image);
+
+  // Runs the function, unless an earlier page has the same drawing. Short ones are painted each time.
+  void Paint(const std::function<void()>& paint);
+
+ private:
+  bool HasFieldsThatMoveText(const TParagraph& par);
+
+  TQXPagePaintState& state_;
+  uint64_t key_ = 0;
+  int64_t length_ = 0;  // in characters
+  const TParagraph* par_ = nullptr;
+  bool parDiffers_ = false;
+};
+
+}  // namespace vexa
