@@ -97,7 +97,8 @@ TEST(Stream, FailuresOfTheSystemAreReported) {
   EXPECT_THROW(full.Flush(), StreamError);  // the bytes are still not on the disk
   EXPECT_THROW(full.WriteText(std::string(100000, 'x')), StreamError);
 
-  // Some disks tell of lost bytes when the file is closed. Here it is closed already, behind the stream's back.
+  // Some disks tell of lost bytes when the file is closed. Here it is closed already, behind the stream's
+  // back.
   const int next = dup(0);
   close(next);
   TFileStream lost(FromUtf8(folder.Path("lost")), FileMode::Create);
