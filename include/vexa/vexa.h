@@ -240,9 +240,10 @@ VEXA_API int32_t VEXA_SetIProp(int32_t environment, int32_t id, intptr_t value);
 #define VEXA_S_TITLE 5
 #define VEXA_S_SUBJECT 6
 #define VEXA_S_KEYWORDS 7
-#define VEXA_S_EMBEDDED_FONTS 9    /* fonts to embed, between commas */
-#define VEXA_S_EXCLUDED_FONTS 10   /* fonts never to embed */
-#define VEXA_S_OWNER_PASSWORD 11   /* lifts all restrictions; both need VEXA_PERMIT_ENCRYPT */
+#define VEXA_S_EMBEDDED_FONTS 9  /* fonts to embed, between commas */
+#define VEXA_S_EXCLUDED_FONTS 10 /* fonts never to embed */
+/* Lifts all restrictions; without it the user password does. Both need VEXA_PERMIT_ENCRYPT. */
+#define VEXA_S_OWNER_PASSWORD 11
 #define VEXA_S_USER_PASSWORD 12    /* opens it; 40 bits unless VEXA_I_SECURITY is set */
 #define VEXA_S_INPUT_FILE 13       /* the one PDF that a document takes pages from, see VEXA_I_INPUT_MODE */
 #define VEXA_S_MAIL_MERGE_START 14 /* how the fields begin that VEXA_ON_GET_TEXT is asked for */

@@ -133,7 +133,8 @@ class EventHandler : public IQXDLLIntEvents {
   // Kind 1 is the header, 2 the footer. Leave -1 for the usual one, give 0 for none, or a text block's ID.
   virtual void OnGetSpecialText(int32_t /*editor*/, int32_t /*page*/, int32_t /*kind*/, int32_t& /*block*/) {}
   virtual void OnMeasurePage(int32_t /*editor*/, int32_t /*page*/, IQXMeasurePageParam*) {}
-  // The object's Params are what is printed. Here pages count from 0.
+  // The object's Params are what is printed. Here pages count from 0. Before it has its place on one, it is
+  // also asked for its width, with page 1.
   virtual void OnTextObjectGetText(int32_t /*editor*/, int32_t /*page*/, IQXTextObj*) {}
 
   // ---- IDispatch ----
