@@ -93,7 +93,7 @@ const OperatorCase kCases[] = {
        page.UseFont(u"Arial", 10);
        page.Show(50, 120, u"b");
      },
-     "\nBT /F1 10 Tf 0 J 0 j 0 G 0.5 w [] 0 d 2 Tr 0 g 50 -100 Td(a)Tj\n/F2 10 Tf 0 Tr 0 -20 Td(b)Tj\n"},
+     "\nBT /F1 10 Tf 0 g 0 J 0 j 0 G 0.5 w [] 0 d 2 Tr 50 -100 Td(a)Tj\n/F2 10 Tf 0 Tr 0 -20 Td(b)Tj\n"},
     {"outlined and raised",
      {},
      [](auto& page) {
@@ -102,7 +102,7 @@ const OperatorCase kCases[] = {
        page.pdf.DCData().fFontSuperscript = true;
        page.Show(50, 100, u"a");
      },
-     "\nBT /F1 10 Tf 0 J 0 j 0 0 1 RG 0.25 w [] 0 d 2 Tr 5 Ts 0 g 50 -100 Td(a)Tj\n"},
+     "\nBT /F1 10 Tf 0 g 0 J 0 j 0 0 1 RG 0.25 w [] 0 d 2 Tr 5 Ts 50 -100 Td(a)Tj\n"},
     {"clipped",
      {},
      [](auto& page) {
@@ -135,8 +135,18 @@ const OperatorCase kCases[] = {
        page.pdf.EndPath();
        page.pdf.StrokeAndFillPath(true, false);
      },
-     "q \nBT /F1 10 Tf 0 J 0 j 0 G 0 w [] 0 d 1 Tr 0 g 50 -100 Td(a)Tj\nET Q "
+     "q \nBT /F1 10 Tf 0 g 0 J 0 j 0 G 0 w [] 0 d 1 Tr 50 -100 Td(a)Tj\nET Q "
      "0 g 0 G 0 w 1 J 10 M 1 j 1 -1 m 2 -2 l 3 -3 l S "},
+    {"filled with the path that it is in",
+     {},
+     [](auto& page) {
+       page.pdf.SelectObject(page.pdf.CreateBrushIndirect(qxbs_Solid, 0x0000FF, 0));
+       page.pdf.BeginPath(qxsFill);
+       page.Show(50, 100, u"a");
+       page.pdf.EndPath();
+       page.pdf.StrokeAndFillPath(false, true);
+     },
+     "\nBT /F1 10 Tf 0 g 1 0 0 rg 0 Tr 50 -100 Td(a)Tj\nET Q "},
 };
 
 TEST(TextOperators, AreAsShortAsThePlacesAllow) {

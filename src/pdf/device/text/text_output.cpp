@@ -131,6 +131,7 @@ void TQXGenericPSDevice::SettlePathTexts(bool stroke, bool fill) {
     FBuffer->AppendFloatXY(pen.Width);
     FBuffer->Append("w [] 0 d ");
   }
+  if (fill) FBuffer->AppendColor(DCData().fBrushData.lbColor, FFillColor, qxsFillColor);
   FBuffer->Append(stroke && fill ? "2 Tr " : stroke ? "1 Tr " : fill ? "0 Tr " : "3 Tr ");
   const std::string look(FBuffer->Since(end));
   FBuffer->SetPos(end);

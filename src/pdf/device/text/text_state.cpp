@@ -126,13 +126,13 @@ void TQXPDFDevice::PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float 
   }
   written.fFontNr = FCurrFontNr;
   written.fFontHeight = Size;
-  WriteLetterEdge(*aBuffer, Size, newFont);
-  WriteRise(*this, *aBuffer, Size, newFont);
   const Colour colour = DCData().fTextColor;
   if (written.fFontIsNew || written.fFillColor != colour) {
     aBuffer->AppendColor(colour, FFontColor, qxsFillColor);
     written.fFillColor = colour;
   }
+  WriteLetterEdge(*aBuffer, Size, newFont);
+  WriteRise(*this, *aBuffer, Size, newFont);
   WriteSpacing(*this, *aBuffer);
   written.fFontIsNew = false;
 }
