@@ -9,7 +9,6 @@ bool EditorBase::ReformatAll(const ReformatOptions& options, bool repaint) {
   {
     const Restored reformatting(nowReformat_, true);
     if (CheckHasBody()) {
-      RTFData()->state.needRenumber = true;
       RTFData()->NeedReformat(false);
       memo_->ReformatAll(options);
       if (repaint) memo_->Repaint();

@@ -202,9 +202,8 @@ void EditorBase::PerformReformat() {
 void EditorBase::PerformPageReformat() {
   SetInWaitForPaintEditor(false);
   if (!DisplayedText() || RTFData()->RTFEngineParams.needReformat) return;
-  const DocumentState& state = RTFData()->state;
-  DisplayedText()->Reformat(state.frmFromPage, state.frmToPage);
-  if (!state.lastReformatWasSpeedReformat || state.lastReformatWasSpeedReformatNeedInitPages) {
+  DisplayedText()->Reformat();
+  if (!RTFData()->state.lastReformatWasSpeedReformat) {
     memo_->InitializePaintPages();
     memo_->ReorderPaintPages();
     if (Focused()) ShowCursor();

@@ -169,7 +169,7 @@ std::optional<bool> EditorClipboard::PasteText(const ClipboardContents& contents
 
 bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& reader) {
   if (debugMode.Has(qxClipDebug)) KeepForDebugging(u"clpbrd.txt", bytes);
-  if (IsSelected() && !ClearSelection() && TextCursor()->SectionIsProtected()) return false;
+  if (IsSelected() && ClearSelection().isProtected) return false;
   const bool wordFollows =
       !clipboardOptions.Has(qxcoDontAutoAppendSpace) && !SeparatesWords(CPChar(), u"!./?\\");
 
@@ -205,8 +205,7 @@ bool EditorClipboard::PastePicture(const TPicture& picture) {
   const TTextHeader& page = *Header();
   const double width = MulDiv(picture.Width(), kTwipsPerInch, QXScreenPixelsPerInch);
   const double height = MulDiv(picture.Height(), kTwipsPerInch, QXScreenPixelsPerInch);
-  const double fit = std::min((page.PageWidth() - page.LeftMargin() - page.RightMargin()) / width,
-                              (page.PageHeight() - page.TopMargin() - page.BottomMargin()) / height);
+  const double fit = std::min(page.TextAreaWidth() / width, page.TextAreaHeight() / height);
   TQXSize size;
   if (fit > 0 && fit < 1) {
     size = {Round(width * fit), Round(height * fit)};

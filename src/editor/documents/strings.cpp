@@ -114,10 +114,7 @@ void EditorFiles::SetUNICODE(std::u16string_view text, bool insertText) {
 void EditorFiles::SetSelText(std::u16string_view text) {
   if (!CheckHasBody()) return;
   const int start = SelStart();
-  if (IsSelected()) {
-    ClearSelection();
-    if (TextCursor()->SectionIsProtected()) return;
-  }
+  if (IsSelected() && ClearSelection().isProtected) return;
   TMemoryStream stream(BytesOfUtf16(text));
   if (!text.empty()) Memo()->LoadFromStream(stream, kUnicodeFormat, {.insertText = true});
   SetSelPosLen(start, CPPosition() - start);

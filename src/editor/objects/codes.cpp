@@ -158,8 +158,11 @@ int EditorObjects::RemovePairsWithText(TQXTextObjType type, std::u16string_view 
   for (TextPlace at{cursor.FirstPar(), 0}; (at = FindObjectFrom(at, false, wanted));) {
     const TextMarker behind(cursor, {at.par, at.pos + 1});
     const TextSpan span = SpanOfPair(ObjectAt(at), true);
-    count += span && cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos,
-                                               {.withUndo = change.WithUndo(), .overrideProtection = true});
+    if (span)
+      count += cursor
+                   .ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos,
+                                       {.withUndo = change.WithUndo(), .overrideProtection = true})
+                   .done;
     at = behind.Place();
   }
   return count;

@@ -141,12 +141,10 @@ class ContentsWriter {
     line.AppendNewObject(qxobjReference, charAttr_)->SetName(entry.bookmark->Name_Spaces());
     if (link) Close(*link, line);
 
-    const TTextHeader& page = *editor_.Header();
     line.SetIndentLeft((entry.level - 1) * kContentsIndent);
     line.ADel(attr::IndentFirst);
     line.TabstopClear();
-    line.TabstopAdd(page.PageWidth() - page.LeftMargin() - page.RightMargin() - kContentsIndent, tkRight,
-                    tkDots);
+    line.TabstopAdd(editor_.Header()->TextAreaWidth() - kContentsIndent, tkRight, tkDots);
   }
 
   EditorObjects& editor_;

@@ -166,7 +166,7 @@ TParagraph* TableAt(TextPlace at, bool split, bool reuseAnyType, const EditorCha
 
 void AlignWithin(TParagraph& table, int left, int right, const TQXRTFSectionProps& page) {
   table.ASet(attr::BoxMarginLeft, left);
-  table.ASet(attr::BoxWidth, page.PageWidth() - page.LeftMargin() - page.RightMargin() - left - right);
+  table.ASet(attr::BoxWidth, page.TextAreaWidth() - left - right);
 }
 
 }  // namespace

@@ -16,8 +16,7 @@ class TableFlattener {
 
   // Returns the last line.
   TParagraph* Run() {
-    const TTextHeader& page = *table_.Document()->Header();
-    textWidth_ = page.PageWidth() - page.LeftMargin() - page.RightMargin();
+    textWidth_ = table_.Document()->Header()->TextAreaWidth();
     for (TParagraph* row = table_.ChildPar(); row; row = row->NextPar()) {
       if (row->PrevPar()) NewLine();
       MoveBreaks(*row, *line_);

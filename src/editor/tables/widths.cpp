@@ -129,8 +129,7 @@ int EditorTables::RoomForTable(const TParagraph& table) {
     const TQXVirtPageImageLineRef* box = page ? page->GetLine(page->FindPar(&table)) : nullptr;
     if (box && box->rectNr < page->FreeRectCount() && page->XPixelsPerInch() > 0)
       return MulDiv(page->FreeRects()[box->rectNr].w, kTwipsPerInch, page->XPixelsPerInch());
-    const TQXRTFSectionProps& section = *RTFData()->GetPageProps(&table);
-    return section.PageWidth() - section.LeftMargin() - section.RightMargin();
+    return RTFData()->GetPageProps(&table)->TextAreaWidth();
   }
   const DesktopSettings& desktop = Memo()->desktop;
   const double pixels = desktop.windowWidth * 100.0 / std::max(CurrentZooming(), 1);

@@ -113,7 +113,7 @@ class EditorText : public EditorOptions {
 
   bool HideSelection();  // true when there was one
   // Deletes what is selected. Cells of a table are deleted only all together, or when they are cut.
-  virtual bool ClearSelection(SelectionClearing how = {});
+  virtual ClearedText ClearSelection(SelectionClearing how = {});
   void SelectAll();
   void SelectParagraph(TParagraph* par = nullptr) { TextCursor()->SelectParagraph(par); }
   void SelectLine();

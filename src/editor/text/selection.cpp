@@ -75,16 +75,16 @@ bool EditorText::HideSelection() {
   return true;
 }
 
-bool EditorText::ClearSelection(SelectionClearing how) {
+ClearedText EditorText::ClearSelection(SelectionClearing how) {
   EndTableSizing();
   TQXRTFDataCursor& cursor = *TextCursor();
   TQXRTFDataBlock* block = cursor.RTFData();
-  if (!block) return false;
+  if (!block) return {};
   SaveChanging();
 
   const TQXSelectionContents contents = cursor.SelectionContents();
   const bool partOfTable = contents.Has(qxSelTableCells) && !contents.Has(qxSelCompleteTable);
-  bool deleted = false;
+  ClearedText cleared;
   if (inCutToClipboard_ || !partOfTable) {
     Document& document = *RTFData();
     const bool asStream = Has(qxActivateUndo) && clipboardOptionsEx.Has(qxcoUndoModeIsSaveAsStream);
@@ -98,12 +98,12 @@ bool EditorText::ClearSelection(SelectionClearing how) {
       if (asStream) document.UndoEnable();
     });
     const BlockRecording recording(block, block->ActivateUNDO() || Has(qxActivateUndo));
-    deleted = cursor.ClearSelection(how);
+    cleared = cursor.ClearSelection(how);
     Memo()->dBufferIsValid = false;
   }
   DelayedReformat(false);
   ChangeApplied();
-  return deleted;
+  return cleared;
 }
 
 void EditorText::SelectAll() {

@@ -31,14 +31,6 @@ constexpr DataKind kDataKinds[] = {
     {u"data:image/gif;base64", u"GIF"},   {u"data:image/bmp;base64", u"BMP"},
     {u"data:image/svg;base64", u"SVG"},   {u"data:image/svg+xml;base64", u"SVG"}};
 
-int TextWidth(const TQXRTFSectionProps& page) {
-  return page.PageWidth() - page.LeftMargin() - page.RightMargin();
-}
-
-int TextHeight(const TQXRTFSectionProps& page) {
-  return page.PageHeight() - page.TopMargin() - page.BottomMargin();
-}
-
 int WithinBounds(int twips) {
   return std::clamp(twips, 0, kLargestObject);
 }
@@ -220,8 +212,8 @@ void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
 
 void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   const TQXRTFSectionProps& page = *document_.Header();
-  std::optional<int> width = LengthParam(tag, u"width", TextWidth(page), kDefaultImagePixels);
-  std::optional<int> height = LengthParam(tag, u"height", TextHeight(page), kDefaultImagePixels);
+  std::optional<int> width = LengthParam(tag, u"width", page.TextAreaWidth(), kDefaultImagePixels);
+  std::optional<int> height = LengthParam(tag, u"height", page.TextAreaHeight(), kDefaultImagePixels);
   const TQXCSSParserStyle style = InlineStyle(tag);
   for (const TQXCSSParserStyleElement& d : style.Elements()) {
     const int twips = d.GetTwipValue(0, -1);
@@ -233,10 +225,12 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   // The formatter would put the natural size in place of one that is in proportion to it.
   if (known ? !width && !height : !width || !height) image.Include(qxobjSizeToContents);
   if (!width && !height) width = known ? natural.cx : kUnknownImageSize;
-  if (!width) width = known ? MulDiv(natural.cx, *height, natural.cy) : std::min(*height, TextWidth(page));
+  if (!width)
+    width = known ? MulDiv(natural.cx, *height, natural.cy) : std::min(*height, page.TextAreaWidth());
   // What stands for a missing picture is a square.
-  if (!height) height = known ? MulDiv(natural.cy, *width, natural.cx) : std::min(*width, TextWidth(page));
-  if (!known) *width = std::min(*width, TextWidth(page));
+  if (!height)
+    height = known ? MulDiv(natural.cy, *width, natural.cx) : std::min(*width, page.TextAreaWidth());
+  if (!known) *width = std::min(*width, page.TextAreaWidth());
   image.SetWidth(WithinBounds(*width));
   image.SetHeight(WithinBounds(*height));
 }
@@ -250,7 +244,7 @@ void Reading::ReadRule(const Tag& tag) {
   EndBlock();
   TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
   flow_.text->ADel(attr::Alignment);
-  rule.SetWidth(LengthParam(tag, u"width", TextWidth(*document_.Header()), 0).value_or(0));
+  rule.SetWidth(LengthParam(tag, u"width", document_.Header()->TextAreaWidth(), 0).value_or(0));
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
                                   ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));

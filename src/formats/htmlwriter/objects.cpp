@@ -285,7 +285,7 @@ void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
 void TQXHTMLWriter::WriteAlign(const TQXTextObj& object) {
   if (!object.Has(qxobjRelativeToParagraph) && !object.Has(qxobjRelativeToPage)) return;
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
-  const int64_t free = int64_t{page.PageWidth()} - page.LeftMargin() - page.RightMargin() - object.Width();
+  const int64_t free = int64_t{page.TextAreaWidth()} - object.Width();
   WriteParam("align", object.Has(qxobjPositionAtRight)    ? "right"
                       : object.Has(qxobjPositionAtCenter) ? "center"
                       : object.RelX() > free / 2          ? "right"

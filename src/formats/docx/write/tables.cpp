@@ -111,7 +111,7 @@ int TQXDOCXWriter::RoomForTable() const {
   if (text_.boxWidth > 0) return text_.boxWidth;
   const Section& section = saving_->section;
   const TQXRTFSectionProps& page = PageOfSection();
-  const int width = page.PageWidth() - page.LeftMargin() - page.RightMargin();
+  const int width = page.TextAreaWidth();
   return rtfData_ != body_ ? width
                            : (width - (section.columns - 1) * section.columnDistance) / section.columns;
 }

@@ -178,9 +178,7 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& spa
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
-  const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell)
-                       ? page.PageWidth() - page.LeftMargin() - page.RightMargin() - edge
-                       : 0;
+  const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell) ? page.TextAreaWidth() - edge : 0;
   const int width = rest > 0 ? rest : span.Part(WidthOfCell(*span.start));
   const TParagraph* left = cell.PrevPar();
   const bool merged = left && IsMergedLeft(&cell);

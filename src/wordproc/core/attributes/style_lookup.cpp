@@ -207,9 +207,7 @@ void TQXTextStyle::SetCharAttrEquivalent(uint32_t index) {
 
 int TQXTextStyle::TextAreaWidth() const {
   const TQXRTFDataCollectionBase* document = props_ ? props_->AttachedRTFData(0) : nullptr;
-  if (!document) return std::numeric_limits<int>::max();
-  const TTextHeader& page = *document->Header();
-  return page.PageWidth() - page.LeftMargin() - page.RightMargin();
+  return document ? document->Header()->TextAreaWidth() : std::numeric_limits<int>::max();
 }
 
 void TQXTextStyle::Frm_CalcIndent(int& indentFirst, int indentLeft) const {

@@ -243,15 +243,11 @@ class TQXRTFDataCursor {
 
   // ---- Deleting (deletion.cpp)
 
-  // True when something was deleted, and also when protection stopped it: ask SectionIsProtected.
-  bool ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar, int endPos,
-                          TextClearing how = {});
-  bool ClearSelection(SelectionClearing how = {});
-  bool IsSelectionProtected();
+  ClearedText ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar, int endPos,
+                                 TextClearing how = {});
+  ClearedText ClearSelection(SelectionClearing how = {});
+  bool IsSelectionProtected() const;
   ParagraphPtr GetSelectedParTree();  // cuts the paragraphs out; rows come in a table. Records no undo
-  bool SectionIsProtected() const { return sectionIsProtected_; }
-  int FirstCharAttrInClearedSelection() const { return firstClearedAttr_; }  // -1 for none
-  void SetFirstCharAttrInClearedSelection(int index) { firstClearedAttr_ = index; }
   const std::vector<TParagraph*>& ClearedParList() const { return clearedCells_; }
 
   // ---- Attributes (attribute_changes.cpp)
@@ -323,9 +319,9 @@ class TQXRTFDataCursor {
   bool FormForbidsDeletion(TextSpan span) const;
   bool HoldsProtectedText(TextSpan span) const;
   bool IsKeptStructure(const TQXTextObj* object) const;
-  bool ClearSpan(TextSpan span, TextClearing how);
-  bool ClearSelectedText(TextClearing how, bool moveCaret);
-  bool ClearSelectedCells(TParagraph& table, TextClearing how);
+  ClearedText ClearSpan(TextSpan span, TextClearing how);
+  ClearedText ClearSelectedText(TextClearing how, bool moveCaret);
+  ClearedText ClearSelectedCells(TParagraph& table, TextClearing how);
   uint32_t AttrForTyping(TextPlace place) const;
 
   TQXRTFDataCollectionBase& owner_;
@@ -350,8 +346,6 @@ class TQXRTFDataCursor {
   int formsLock_ = 0;
   bool lastInReport_ = false;
 
-  bool sectionIsProtected_ = false;
-  int firstClearedAttr_ = -1;
   std::vector<TParagraph*> clearedCells_;
 
   bool getCharAttrLock_ = false;

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 #include "platform/runtime/types.h"
 #include "wordproc/core/cursor/text_place.h"
@@ -106,6 +107,13 @@ struct TextClearing {
 struct SelectionClearing {
   bool overrideProtection = false;
   bool updateCPPosition = true;  // the caret goes to the start of the text first
+};
+
+struct ClearedText {
+  bool done = false;                  // something was deleted
+  bool isProtected = false;           // which stopped it
+  std::optional<uint32_t> firstAttr;  // the attribute index of the first character that went
+  explicit operator bool() const { return done; }
 };
 
 struct SelectedCellsFilter {

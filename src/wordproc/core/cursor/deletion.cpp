@@ -42,13 +42,11 @@ bool IsWhollySelected(const TParagraph& row) {
 
 }  // namespace
 
-bool TQXRTFDataCursor::IsSelectionProtected() {
-  if (!ProtectionIsOn()) return false;
-  const bool isProtected = std::ranges::any_of(SelectedSpans(), [&](TextSpan span) {
-    return AnyPlaceOf(span, [&](TParagraph& par, int pos) { return RefusesDeletion(*engine_, par, pos); });
-  });
-  sectionIsProtected_ = sectionIsProtected_ || isProtected;
-  return isProtected;
+bool TQXRTFDataCursor::IsSelectionProtected() const {
+  return ProtectionIsOn() && std::ranges::any_of(SelectedSpans(), [&](TextSpan span) {
+           return AnyPlaceOf(span,
+                             [&](TParagraph& par, int pos) { return RefusesDeletion(*engine_, par, pos); });
+         });
 }
 
 bool TQXRTFDataCursor::FormForbidsDeletion(TextSpan span) const {
@@ -71,57 +69,52 @@ bool TQXRTFDataCursor::IsKeptStructure(const TQXTextObj* object) const {
          (object->ObjType() == qxobjMergeField && EngineHas(ppInsertpointKeepStructure));
 }
 
-// True when something was deleted.
-bool TQXRTFDataCursor::ClearSpan(TextSpan span, TextClearing how) {
+ClearedText TQXRTFDataCursor::ClearSpan(TextSpan span, TextClearing how) {
   if (!how.overrideProtection) {
-    if (FormForbidsDeletion(span)) return false;
-    sectionIsProtected_ = EngineHas(ppProtectSelectedTextToo) && HoldsProtectedText(span);
-    if (sectionIsProtected_) return false;
+    if (FormForbidsDeletion(span)) return {};
+    if (EngineHas(ppProtectSelectedTextToo) && HoldsProtectedText(span)) return {.isProtected = true};
   }
-  if (!RangeDeletion(*this, *span.start.par->RTFData(), how).Delete(span)) return false;
-  AnnounceCaret();
-  return true;
+  const ClearedText cleared = RangeDeletion(*this, *span.start.par->RTFData(), how).Delete(span);
+  if (cleared) AnnounceCaret();
+  return cleared;
 }
 
-bool TQXRTFDataCursor::ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar, int endPos,
-                                          TextClearing how) {
-  firstClearedAttr_ = -1;
-  sectionIsProtected_ = false;
+ClearedText TQXRTFDataCursor::ClearTextInbetween(TParagraph* startPar, int startPos, TParagraph* endPar,
+                                                 int endPos, TextClearing how) {
   if (!startPar || !endPar || startPar->Document() != &owner_ || startPar->RTFData() != endPar->RTFData())
-    return false;
+    return {};
   const TextSpan span{InsideText({startPar, startPos}), InsideText({endPar, endPos})};
-  if (!PlaceIsBefore(span.start, span.end) || !EndsAreRelated(span)) return false;
+  if (!PlaceIsBefore(span.start, span.end) || !EndsAreRelated(span)) return {};
   how.withUndo = how.withUndo && block_;
-  return ClearSpan(span, how) || sectionIsProtected_;
+  return ClearSpan(span, how);
 }
 
-bool TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
-  if (!block_) return false;
+ClearedText TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
+  if (!block_) return {};
   lastSelectMode_ = qxSelectUnknown;
   clearedCells_.clear();
-  sectionIsProtected_ = selectText_ = false;
-  firstClearedAttr_ = -1;
+  selectText_ = false;
   const TextClearing clearing{.withUndo = block_->ActivateUNDO(),
                               .overrideProtection = how.overrideProtection};
   TParagraph* table = TableOfSelectedCells();
-  const bool deleted =
+  const ClearedText cleared =
       table ? ClearSelectedCells(*table, clearing) : ClearSelectedText(clearing, how.updateCPPosition);
-  if (deleted) {
+  if (cleared) {
     owner_.BroadcastToEngines(EngineMessage::Reformat);
     owner_.BroadcastToEngines(EngineMessage::Repaint);
   }
   owner_.BroadcastToEngines(EngineMessage::SelectionDeleted);
-  return deleted;
+  return cleared;
 }
 
-bool TQXRTFDataCursor::ClearSelectedText(TextClearing how, bool moveCaret) {
+ClearedText TQXRTFDataCursor::ClearSelectedText(TextClearing how, bool moveCaret) {
   const TextSpan span{InsideText(GetBlockStart()), InsideText(GetBlockEnd())};
   const bool isRange = span && span.start.par->RTFData() == block_ && span.end.par->RTFData() == block_ &&
                        PlaceIsBefore(span.start, span.end);
   if (TParagraph* text = isRange && moveCaret ? TextParagraphFrom(span.start.par) : nullptr)
     caret_ = text == span.start.par ? span.start : TextPlace{text, 0};
   HideSelection();
-  if (!isRange) return false;
+  if (!isRange) return {};
 
   if (CoversBlock(span) && !EngineHas(ppProtectSelectedWholeTextToo)) {
     const int style = caret_ ? caret_.par->Style() : 0;
@@ -131,19 +124,18 @@ bool TQXRTFDataCursor::ClearSelectedText(TextClearing how, bool moveCaret) {
     }
     caret_.par->SetStyleNr(style);
     AnnounceCaret();
-    return true;
+    return {.done = true};
   }
   const bool touchesTable = span.start.par->ParentTable() || span.end.par->ParentTable();
-  return (touchesTable || EndsAreRelated(span)) && ClearSpan(span, how);
+  return touchesTable || EndsAreRelated(span) ? ClearSpan(span, how) : ClearedText{};
 }
 
-bool TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing how) {
+ClearedText TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing how) {
   const bool guarded = !how.overrideProtection && ProtectionIsOn() && EngineHas(ppProtectSelectedTextToo);
   std::vector<TParagraph*> rows, cells;
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     if (!row->HasProp(paprCellIsSelected)) continue;
-    sectionIsProtected_ = guarded && engine_->IsProtectedRow(row, true);
-    if (sectionIsProtected_) return false;
+    if (guarded && engine_->IsProtectedRow(row, true)) return {.isProtected = true};
     if (IsWhollySelected(*row)) {
       rows.push_back(row);
       continue;
@@ -158,13 +150,13 @@ bool TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing how) {
   RangeDeletion deletion(*this, *block_, how);
   if (std::ssize(rows) == table.ChildrenCount()) {
     deletion.DeleteTable(table);
-    return true;
+    return {.done = true};
   }
   for (TParagraph* row : rows) deletion.DeleteRow(*row);
   for (TParagraph* cell : cells) deletion.ClearCell(*cell);
   if (!cells.empty()) caret_ = {cells.front(), 0};
   clearedCells_ = cells;
-  return !rows.empty() || !cells.empty();
+  return {.done = !rows.empty() || !cells.empty()};
 }
 
 ParagraphPtr TQXRTFDataCursor::GetSelectedParTree() {

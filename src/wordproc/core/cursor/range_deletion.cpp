@@ -59,26 +59,26 @@ void RangeDeletion::Record(TParagraph& par, TQXUndoType type) const {
   if (how_.withUndo) cursor_.DataCollection().UndoBufferSaveTo(&par, type, qxutDeleteText);
 }
 
-bool RangeDeletion::Delete(TextSpan span) {
-  if (span.Empty()) return false;
+ClearedText RangeDeletion::Delete(TextSpan span) {
+  if (span.Empty()) return {};
+  ClearedText cleared{.done = true, .firstAttr = FirstAttrOf(span.start)};
   if (CoversBlock(span) && (how_.overrideProtection || !HoldsKeptStructure(span))) {
-    cursor_.firstClearedAttr_ = static_cast<int>(FirstAttrOf(span.start));
     DeleteAllText();
-    return true;
+    return cleared;
   }
   span = WithoutTableEdges(span);
-  if (!span || !PlaceIsBefore(span.start, span.end)) return false;
+  if (!span || !PlaceIsBefore(span.start, span.end)) return {};
   if (TParagraph* table = CoveredTable(span)) {
     DeleteTable(*table);
-    return true;
+    return {.done = true};
   }
-  cursor_.firstClearedAttr_ = static_cast<int>(FirstAttrOf(span.start));
+  cleared.firstAttr = FirstAttrOf(span.start);
   const bool oneCharacter = span.start.par == span.end.par && span.end.pos == span.start.pos + 1;
   if (oneCharacter && !how_.overrideProtection && !HoldsKeptStructure(span))
     DeleteWithPartner(span.start);
   else
     DeleteAcross(span);
-  return true;
+  return cleared;
 }
 
 // ---- Pairs of objects

@@ -17,7 +17,7 @@ class RangeDeletion {
 
   // Any span: cells that it covers are emptied, tables and paragraphs removed, and its two ends joined where
   // they become neighbours. The half of a pair of objects whose other half stays is put back at the gap.
-  bool Delete(TextSpan span);
+  ClearedText Delete(TextSpan span);
   void DeleteAllText();  // the caret goes into the one paragraph that is left
   // With these three a pair of objects dies as a whole.
   void DeleteTable(TParagraph& table);

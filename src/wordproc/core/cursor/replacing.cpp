@@ -116,8 +116,8 @@ void TQXTextFinder::ReplaceAcrossParagraphs(TextSpan match, std::u16string_view 
   const bool withUndo = cursor_.RecordsUndo();
   const UndoStep step(cursor_.DataCollection(), withUndo);
   const int marker = cursor_.DropMarkerAt(match.start.par, match.start.pos);
-  const bool cleared = cursor_.ClearTextInbetween(match.start.par, match.start.pos, match.end.par,
-                                                  match.end.pos, {.withUndo = withUndo});
+  const ClearedText cleared = cursor_.ClearTextInbetween(match.start.par, match.start.pos, match.end.par,
+                                                         match.end.pos, {.withUndo = withUndo});
   TextPlace gap = cursor_.MarkerPlace(marker);
   cursor_.CollectMarker(marker);
   if (!cleared || !gap) return;

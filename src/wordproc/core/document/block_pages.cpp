@@ -77,18 +77,18 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
   const Restored running(layout.inSpecialReformat, true);
   layout.needReformat = false;
   layout.laidOutFor = setup;
-  if (footnote) layout.allowMultiPage = true;
   TQXVirtPage& page = footnote ? *GetPages(0) : StandardPage();
   page.ClearAllRTFData();
+  int noColumns = 0;
   page.Init({.xPixelsPerInch = setup.xPixelsPerInch,
              .yPixelsPerInch = setup.yPixelsPerInch,
              .widthTw = setup.widthTW,
              .heightTw = footnote ? setup.heightTW - setup.marginTop : setup.heightTW,
-             .marginLeftTw = setup.marginLeft + layout.leftMarginOffset,
+             .marginLeftTw = setup.marginLeft,
              .marginTopTw = footnote ? 0 : setup.marginTop,
-             .marginRightTw = setup.marginRight + layout.rightMarginOffset,
+             .marginRightTw = setup.marginRight,
              .marginBottomTw = setup.marginBottom},
-            layout.frmColumnsY);
+            noColumns);
   Reformat(-1, -1, formatter);
   if (footnote) return GetPages(0)->TextHeight();
   for (int i = 0; kind_ == qxIsFooter && i < page.ImageRefCount(); ++i) {
@@ -109,58 +109,60 @@ void TQXRTFDataBlock::FitToSection(int sectionID) {
   ReformatSpecial(setup);
 }
 
-void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber) {
+void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber, PageStart& start) {
   document_->pageReferences_->PagesMayChange();
   page.ClearAllRTFData();
   page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
-  page.info.sectionStart = document_->state.newSectionPageOffset;
+  page.info.sectionStart = start.sectionStart;
   page.info.rtfPageNr = pageNumber - 1;
   for (BlockLayout::Inheritance* known : {&layout.inheritedHeader, &layout.inheritedFooter})
     if (known->pages >= pageNumber) *known = {};
-  if (kind_ == qxIsBody) return FurnishPage(*this, page, pageNumber);
+  if (kind_ == qxIsBody) return FurnishPage(*this, page, pageNumber, start);
 
   // A footnote is as wide as the text of the page that it was laid out for, whose size may be the host's.
   const TQXRTFSectionProps& section = *document_->GetSectionProps(page.info.sectionID);
   const bool knowsPage = kind_ == qxIsFootnote && layout.laidOutFor.widthTW > 0;
-  const int widthTw = knowsPage ? layout.laidOutFor.widthTW
-                                : section.PageWidth() - section.LeftMargin() - section.RightMargin();
-  const int heightTw = knowsPage ? layout.laidOutFor.heightTW
-                                 : section.PageHeight() - section.TopMargin() - section.BottomMargin();
+  const int widthTw = knowsPage ? layout.laidOutFor.widthTW : section.TextAreaWidth();
+  const int heightTw = knowsPage ? layout.laidOutFor.heightTW : section.TextAreaHeight();
   const int keptFree = pageNumber > 1 ? kContinuedFootnoteGap : layout.topOffsetFirstPage;
   page.Init({.logPageNr = pageNumber,
              .xPixelsPerInch = RTFProps()->XPixelsPerInch(),
              .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
              .widthTw = widthTw,
              .heightTw = heightTw - keptFree,
-             .colCount = layout.frmColumns,
-             .colGapTw = layout.frmColumnsX,
-             .colflags = layout.frmColumnsFlags},
-            layout.frmColumnsY);
+             .colCount = start.columns.count,
+             .colGapTw = start.columns.gapTw,
+             .colflags = start.columns.flags},
+            start.columns.heightTw);
+}
+
+TQXVirtPage& TQXRTFDataBlock::AppendPage(PageStart& start) {
+  auto page = std::make_unique<TQXVirtPage>(this);
+  InitPage(*page, _PageListCount() + 1, start);
+  return *pages_.emplace_back(std::move(page));
 }
 
 TQXVirtPage* TQXRTFDataBlock::GetPages(int index) {
   document_->pageReferences_->PagesMayChange();
   if (HasPageList()) {
     index = std::max(index, 0);
-    for (int made = 0; index >= _PageListCount() && made < kMaxNewPagesAtOnce; ++made) {
-      auto page = std::make_unique<TQXVirtPage>(this);
-      InitPage(*page, _PageListCount() + 1);
-      pages_.push_back(std::move(page));
-    }
+    PageStart start;
+    for (int made = 0; index >= _PageListCount() && made < kMaxNewPagesAtOnce; ++made) AppendPage(start);
     return GetAPage(index);
   }
   TQXVirtPage& page = StandardPage();
   if (!layout.inSpecialReformat && page.Width() == 0) {
     const TQXRTFSectionProps& section = *document_->GetSectionProps(document_->NewSectionIDInReformat());
+    int noColumns = 0;
     page.Init({.xPixelsPerInch = RTFProps()->XPixelsPerInch(),
                .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
                .widthTw = section.PageWidth(),
                .heightTw = section.PageHeight(),
-               .marginLeftTw = section.LeftMargin() + layout.leftMarginOffset,
+               .marginLeftTw = section.LeftMargin(),
                .marginTopTw = section.TopMargin(),
-               .marginRightTw = section.RightMargin() + layout.rightMarginOffset,
+               .marginRightTw = section.RightMargin(),
                .marginBottomTw = section.BottomMargin()},
-              layout.frmColumnsY);
+              noColumns);
   }
   return &page;
 }

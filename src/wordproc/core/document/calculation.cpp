@@ -89,7 +89,6 @@ std::optional<double> TQXRTFDataCollectionBase::GetParValue(TParagraph* par) {
   const std::optional<double> value = QXCalcParValueHook
                                           ? QXCalcParValueHook(*this, text, par->AGetDef(attr::PAR_FORMAT, 0))
                                           : ParseHostNumber(std::move(text));
-  if (value) ++state.varCellCount;
   return value;
 }
 

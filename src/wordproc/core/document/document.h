@@ -232,7 +232,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   TQXRTFSectionProps*
   GetLogicalPageProps();  // the cursor's page as it was laid out; valid until the next call
   bool HasLandscapeSections() const;
-  TQXRTFDataBlock* FindSpecialText(const SpecialTextQuery& query);
+  SpecialText FindSpecialText(const SpecialTextQuery& query);
   bool HasSpecialTextForLastPage() const;
 
   // ---- Loading (loading.cpp, inserting.cpp) ----

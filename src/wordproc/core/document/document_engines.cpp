@@ -124,9 +124,6 @@ void TQXRTFDataCollectionBase::ClearTables() {
 void TQXRTFDataCollectionBase::MeasurePage(TQXMeasurePageParam& param) {
   TQXVirtPage& page = *param.rtfPage;
   if (page.info.lockedSize) return;
-  BlockLayout& layout = page.RTFData()->layout;
-  layout.measurePage = false;
-
   TQXMeasurePageParam offered = param;
   offered.changed = offered.internalChanged = false;
   offered.colMargin = settings.defColMargin;
@@ -136,9 +133,6 @@ void TQXRTFDataCollectionBase::MeasurePage(TQXMeasurePageParam& param) {
   if (!offered.changed) BroadcastToEngines(EngineMessage::MeasurePage, &offered);
   if (!offered.changed) return;
 
-  const bool otherWidth = offered.widthTW != param.widthTW || offered.marginLeft != param.marginLeft ||
-                          offered.marginRight != param.marginRight;
-  layout.measurePage = otherWidth && !offered.internalChanged;
   settings.defColMargin = offered.colMargin;
   page.info.defcolmode = offered.colMode;
   param = offered;

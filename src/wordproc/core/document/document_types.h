@@ -46,22 +46,17 @@ struct DocumentSettings {
 
 // What the formatter, the painter and the other workers on a document tell each other.
 struct DocumentState {
-  bool needRenumber = false;
   bool textWasManuallyEdited = false;
   bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
-  bool manualHFChange = false;      // the last header or footer was chosen by OnGetSpecialText
   int lastPageFootHeight = 0;       // twips
-  int newSectionPageOffset = 0;     // the page on which the section being formatted began
   int currentDisplayOrder = 0;
   int currentPaintPageNr = -1;
-  int frmFromPage = 0, frmToPage = 0;
   bool noReformatterFound = false;
   bool illegalParHeightDuringReformat = false;
   bool pageSizeTooSmallError = false;
   bool lastReformatWasSpeedReformat = false;
-  bool lastReformatWasSpeedReformatNeedInitPages = false;
   bool resizeTableRowsAfterReformat = false;
   int pdfRun = 0;
   int imageEmbedNr = 0;
@@ -71,7 +66,6 @@ struct DocumentState {
   bool lockFocusValues = false;
   bool reportDestination = false;
   std::vector<int> reportRTFDataList;  // IDs of the blocks that a report has copied
-  int varCellCount = 0;                // cell values read by calculations
   bool getCellValueError = false;      // one of them was no number
   TStringList attachmentList;
 };
@@ -134,6 +128,11 @@ struct SpecialTextQuery {
   bool lastPage = false;
   int sectionID = 0;
   TextPlace formatted = {};  // where the formatter stands
+};
+
+struct SpecialText {
+  TQXRTFDataBlock* block = nullptr;
+  bool chosen = false;  // by OnGetSpecialText, also when it is none
 };
 
 enum TQXLoopAllInplaceEditorMode : uint8_t {

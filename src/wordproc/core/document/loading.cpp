@@ -416,7 +416,6 @@ bool TQXRTFDataCollectionBase::SetANSIString(std::string_view source, std::u16st
 TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     TStream& stream, TQXCustomTextReader& reader, bool onlyBody,
     const TQXIOAfterLoadWithReader& afterLoadEvent) {
-  state.needRenumber = true;
   state.textWasManuallyEdited = false;
   if (Has(qxFormatAsWebpage)) reader.opt.useHTMLStruct = true;
   reader.load.bodyOnly = onlyBody;

@@ -33,7 +33,7 @@ bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, int prin
 }
 
 // Whether a page is the first of its section, and whether it is a left or a right one, are two questions.
-void NumberPage(TQXRTFDataBlock& body, PageInfo& page, int pageNumber) {
+void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, PageStart& start) {
   const TQXRTFDataCollectionBase& document = *body.DataCollection();
   const TQXVirtPage* before = pageNumber > 1 ? body.GetAPage(pageNumber - 2) : nullptr;
   const PageInfo* previous = before ? &before->info : nullptr;
@@ -41,7 +41,7 @@ void NumberPage(TQXRTFDataBlock& body, PageInfo& page, int pageNumber) {
   const bool startsSection = section && (!previous || previous->sectionID != page.sectionID);
   const bool restarts = startsSection && (document.Has(qxfSectionsRestartPageNumbers) ||
                                           section->Select().Has(qxsec_ResetPageNumber));
-  const int given = std::exchange(body.layout.nextPageNumber, 0);
+  const int given = std::exchange(start.printedNr, 0);
   page.pagenrAsDefined = given > 0   ? given
                          : restarts  ? 1
                          : !previous ? std::max(document.settings.pageStartNumber, 1)
@@ -51,10 +51,11 @@ void NumberPage(TQXRTFDataBlock& body, PageInfo& page, int pageNumber) {
 
 class PageFurnishing {
  public:
-  PageFurnishing(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber)
+  PageFurnishing(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start)
       : body_(body),
         document_(*body.DataCollection()),
         page_(page),
+        start_(start),
         pageNumber_(pageNumber),
         sectionID_(document_.NewSectionIDInReformat()),
         section_(*document_.GetSectionProps(sectionID_)),
@@ -72,8 +73,8 @@ class PageFurnishing {
     if (pageNumber_ == body_.layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
     if (int64_t{top} + bottom >= section_.PageHeight() - Across(kLeastTextHeight)) top = bottom = 0;
 
-    BlockLayout& layout = body_.layout;
-    if (layout.frmColumnsX == 0) layout.frmColumnsX = std::max(document_.settings.defColMargin, 0);
+    PageStart::Columns& columns = start_.columns;
+    if (columns.gapTw == 0) columns.gapTw = std::max(document_.settings.defColMargin, 0);
     const bool swapped = section_.MarginMirror() && !outerPage_;
     page_.Init(
         {.logPageNr = pageNumber_,
@@ -86,10 +87,10 @@ class PageFurnishing {
          .marginTopTw = top,
          .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),
          .marginBottomTw = bottom,
-         .colCount = layout.frmColumns,
-         .colGapTw = layout.frmColumnsX,
-         .colflags = layout.frmColumnsFlags},
-        layout.frmColumnsY);
+         .colCount = columns.count,
+         .colGapTw = columns.gapTw,
+         .colflags = columns.flags},
+        columns.heightTw);
     page_.info.marginHeaderTop = pushedDown_;
   }
 
@@ -104,30 +105,28 @@ class PageFurnishing {
     if (!PrintsHeaderAndFooter(choice, pageNumber_, printedNr_, LastPage())) return nullptr;
     if (choice == qxrUseOnlyALLPAGEStext) return document_.Find(kind, qxraOnAllPages);
     if (sectionID_ > 0) {
-      const bool titlePage = pageNumber_ - 1 == document_.state.newSectionPageOffset;
+      const bool titlePage = pageNumber_ - 1 == start_.sectionStart;
       // On the title page of a section, what stands on its other pages does not count.
       const bool needsTitle = titlePage && section_.Layout().hasTitlePg;
-      TQXRTFDataBlock* own = Ask(kind, titlePage, sectionID_);
-      if (document_.state.manualHFChange || (own && !(needsTitle && own->Range() == qxraOnAllPages)))
-        return own;
+      const auto [own, chosen] = Ask(kind, titlePage, sectionID_);
+      if (chosen || (own && !(needsTitle && own->Range() == qxraOnAllPages))) return own;
       if (section_.Select().Has(qxsec_SelectHeaderFooter)) return own;
       if (TQXRTFDataBlock* inherited = Inherited(kind, needsTitle); inherited || needsTitle) return inherited;
     }
-    TQXRTFDataBlock* general = Ask(kind, pageNumber_ == 1, 0);
+    const auto [general, chosen] = Ask(kind, pageNumber_ == 1, 0);
     const bool ofOtherSection =
         general && general->UsedForSectionID() != 0 && general->UsedForSectionID() != sectionID_;
-    return ofOtherSection && !document_.state.manualHFChange ? nullptr : general;
+    return ofOtherSection && !chosen ? nullptr : general;
   }
 
-  TQXRTFDataBlock* Ask(TQXPagePropertyKind kind, bool titlePage, int sectionID) {
-    return document_.FindSpecialText(
-        {.kind = kind,
-         .pageNr = pageNumber_ - 1,
-         .printedNr = printedNr_,
-         .titlePage = titlePage,
-         .lastPage = LastPage(),
-         .sectionID = sectionID,
-         .formatted = {body_.layout.currentFormatPar, body_.layout.currentFormatPosInPar}});
+  SpecialText Ask(TQXPagePropertyKind kind, bool titlePage, int sectionID) {
+    return document_.FindSpecialText({.kind = kind,
+                                      .pageNr = pageNumber_ - 1,
+                                      .printedNr = printedNr_,
+                                      .titlePage = titlePage,
+                                      .lastPage = LastPage(),
+                                      .sectionID = sectionID,
+                                      .formatted = start_.formatted});
   }
 
   // That of the nearest earlier section that has one for such a page.
@@ -192,6 +191,7 @@ class PageFurnishing {
   TQXRTFDataBlock& body_;
   TQXRTFDataCollectionBase& document_;
   TQXVirtPage& page_;
+  PageStart& start_;
   const int pageNumber_, sectionID_;  // the number from 1
   const TQXRTFSectionProps& section_;
   const int xRes_, yRes_;
@@ -203,9 +203,9 @@ class PageFurnishing {
 
 }  // namespace
 
-void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber) {
-  NumberPage(body, page.info, pageNumber);
-  PageFurnishing(body, page, pageNumber).Run();
+void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start) {
+  NumberPage(body, page.info, pageNumber, start);
+  PageFurnishing(body, page, pageNumber, start).Run();
 }
 
 void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {

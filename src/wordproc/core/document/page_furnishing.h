@@ -7,7 +7,7 @@ namespace vexa {
 
 // Chooses the two, puts their frames on the page, and sets it up with the margins that they leave to the
 // text. The number counts from 1.
-void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber);
+void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start);
 
 // Deletes all headers or all footers. A new one then stands on all pages, also in sections that had their
 // own.

@@ -37,7 +37,6 @@ void PageReferences::BuildIndex() {
     };
     if (holder.block) {
       alive_.insert(holder.block);
-      note(holder.block->layout.currentFormatPar);
       note(holder.block->layout.parentTxtObject);
       return;
     }
@@ -70,10 +69,7 @@ void PageReferences::ForHoldersOf(const void* target, Visit visit) {
 
 void PageReferences::Forget(const TParagraph* par) {
   ForHoldersOf(par, [&](Holder holder) {
-    if (holder.page)
-      holder.page->Forget(par);
-    else if (holder.block->layout.currentFormatPar == par)
-      holder.block->layout.currentFormatPar = nullptr;
+    if (holder.page) holder.page->Forget(par);
   });
 }
 

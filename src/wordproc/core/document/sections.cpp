@@ -150,7 +150,7 @@ bool TQXRTFDataCollectionBase::HasSpecialTextForLastPage() const {
   return FindAny({qxIsHeader, qxIsFooter}, {qxraOnLastPage, qxraNotOnFirstAndLastPages, qxraNotOnLastPage});
 }
 
-TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuery& query) {
+SpecialText TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuery& query) {
   const TQXPagePropertyKind kind = query.kind;
   SpecialTextQuery page = query;
   TQXRTFDataBlock* offered = nullptr;
@@ -158,23 +158,22 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuer
   for (const auto* ask : {&EditorEvents().OnGetSpecialText, &std::as_const(OnGetSpecialText)})
     if (*ask && !useOffered)
       (*ask)(*this, query.formatted, query.pageNr + 1, kind, page.lastPage, useOffered, offered);
-  state.manualHFChange = useOffered;
-  if (useOffered) return offered;
+  if (useOffered) return {offered, true};
 
   const std::u16string pageName = u"#" + IntToStr16(query.pageNr + 1);
   if ((kind == qxIsHeader && Has(qxfAutomaticHeaderOnEachPage)) ||
       (kind == qxIsFooter && Has(qxfAutomaticFooterOnEachPage))) {
     TQXRTFDataBlock* own = Get(kind, qxraOnGivenPageNr, pageName);
     if (own->Empty()) own->FirstPar()->AClear();
-    return own;
+    return {own};
   }
-  if (TQXRTFDataBlock* own = Find(kind, qxraOnGivenPageNr, pageName)) return own;
+  if (TQXRTFDataBlock* own = Find(kind, qxraOnGivenPageNr, pageName)) return {own};
   for (const TQXPagePropertyRange range : PreferredRanges(page))
-    if (TQXRTFDataBlock* found = Find(kind, range, u"*", query.sectionID)) return found;
-  if (offered) return offered;
+    if (TQXRTFDataBlock* found = Find(kind, range, u"*", query.sectionID)) return {found};
+  if (offered) return {offered};
   for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, query.sectionID))
-    if (RangeCoversPage(block->Range(), page)) return block;
-  return nullptr;
+    if (RangeCoversPage(block->Range(), page)) return {block};
+  return {};
 }
 
 }  // namespace vexa

@@ -96,7 +96,7 @@ ParagraphPtr TQXRTFDataBlock::TakeParagraphs() {
   document_->Cursor()->BlockCleared(*this);
   ClearVirtPages();
   EmptyStandardPage();
-  lockedTextBox_ = layout.currentFormatPar = nullptr;
+  lockedTextBox_ = nullptr;
   modified_ = layout.needReformat = true;
   return paragraphs_.TakeAll();
 }
@@ -222,7 +222,6 @@ TParagraph* TQXRTFDataBlock::SetFirstPar(ParagraphPtr chain) {
 void TQXRTFDataBlock::ParagraphDies(TParagraph* par) {
   if (lockedTextBox_ == par) lockedTextBox_ = nullptr;
   if (par->LineCount() > 0) layout.memory.reset();  // copies for undo have no lines
-  if (layout.currentFormatPar == par) layout.currentFormatPar = nullptr;
   document_->ParagraphDies(par);
 }
 

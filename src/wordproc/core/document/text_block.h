@@ -22,6 +22,7 @@
 
 namespace vexa {
 
+struct PageStart;
 class TQXRTFDataContents;
 class TQXRtfStrings;
 
@@ -41,38 +42,26 @@ struct SpecialPageSetup {
   bool operator==(const SpecialPageSetup&) const = default;
 };
 
-// What the formatter and the painter keep in a block.
+// What a layout leaves in a block.
 struct BlockLayout {
   bool needReformat = true;  // the next ReformatSpecial may not answer from the last one
   bool inSpecialReformat = false;
   SpecialPageSetup laidOutFor;              // by the last ReformatSpecial
   std::shared_ptr<FormatterMemory> memory;  // dropped when a paragraph dies
   uint64_t fingerprint = 0;                 // of all that the pages were made from; 0 when that is not known
-  bool allowMultiPage = false;              // the text of a footnote may go on on further pages
-  bool measurePage = false;                 // a page measuring hook changed the width of the text
   int textHeight = 0;                       // device units; of a block other than the body
   int absoluteTextHeight = 0;               // the same, of its visible text only
   int lastPageCount = 0;                    // of the latest formatting
   int displayOrder = 0;                     // given when the block is first placed on a page
-  int leftMarginOffset = 0, rightMarginOffset = 0;  // twips, added to the margins of the standard page
-  int topOffsetFirstPage = 0;                       // twips that the first page of a footnote is shorter
-  // The columns that a new page starts with: count, spacing in twips, flags, and the height still wanted.
-  int frmColumns = 0, frmColumnsX = 0, frmColumnsFlags = 0, frmColumnsY = 0;
-  int textNumber = 0;  // of a footnote
-  bool testNumberOnly = false;
-  int testNumberOnlyWidth = 0;
-  int nextPageNumber = 0;  // printed on the next page that is set up, where the counting begins again
+  int topOffsetFirstPage = 0;               // twips that the first page of a footnote is shorter
+  int textNumber = 0;                       // of a footnote
   // For headers and for footers: the last section on the first so many pages that has one to hand down.
   struct Inheritance {
     static constexpr int kNone = -1;
     int pages = 0;
     int titlePage = kNone, oddPages = kNone, evenPages = kNone;  // section IDs
   } inheritedHeader, inheritedFooter;
-  // Where the formatter stood at the last page break, and the object that shows this block. Both are cleared
-  // when what they point at dies.
-  TParagraph* currentFormatPar = nullptr;
-  int currentFormatPosInPar = 0;
-  TQXTextObj* parentTxtObject = nullptr;
+  TQXTextObj* parentTxtObject = nullptr;  // shows this block; cleared when it dies
 };
 
 // What a mail merge notes while it loads into a block.
@@ -237,7 +226,8 @@ class TQXRTFDataBlock : public TPersistent {
   // A header or a footer has the lines for one width at a time. This gives it those for a section's pages.
   void FitToSection(int sectionID);
   // Gives a page of the body or a footnote its size, header and footer. The number counts from 1.
-  void InitPage(TQXVirtPage& page, int pageNumber);
+  void InitPage(TQXVirtPage& page, int pageNumber, PageStart& start);
+  TQXVirtPage& AppendPage(PageStart& start);
   // The body and footnotes make missing pages; the other kinds have only their standard page.
   TQXVirtPage* GetPages(int index);
   TQXVirtPage* GetAPage(int index) const {  // nullptr outside the list

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "wordproc/core/basics/document_kinds.h"
-#include "wordproc/core/basics/edit_options.h"
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/pages/line_walk.h"
 #include "wordproc/core/pages/page_records.h"
 
@@ -37,6 +37,18 @@ struct PageSetup {
   int colCount = 0;
   int colGapTw = 0;
   int colflags = 0;
+};
+
+// What the text in front of a new page asks of it.
+struct PageStart {
+  struct Columns {
+    int count = 0, gapTw = 0, flags = 0;
+    int heightTw = kFullColumnHeight;  // what the page cannot give of it stays here
+    bool operator==(const Columns&) const = default;
+  } columns;
+  int sectionStart = 0;  // index of the page on which the section began
+  int printedNr = 0;     // where the counting begins again; the first page that is set up takes it
+  TextPlace formatted;   // the first text on it
 };
 
 // The size of a paper and its margins.
@@ -109,11 +121,6 @@ struct ParPosition {
 struct LineHit {
   int line = -1;
   bool belowText = true;  // no record starts below the point
-};
-
-struct BorderHit {
-  int line = -1;
-  TQXFrameBorder border;
 };
 
 struct ImageHit {
@@ -269,7 +276,7 @@ class TQXVirtPage {
   std::vector<std::unique_ptr<TQXDynamicObject>> DynamicObjects;
   void FreeDynamicObject(const void* owner, bool onlyNotUsed = false);  // null: of all owners
 
-  // ---- Queries (page_queries.cpp, table_borders.cpp, line_walk.cpp). A record that is not found is -1.
+  // ---- Queries (page_queries.cpp, line_walk.cpp). A record that is not found is -1.
 
   LineHit FindLineXY(TQXPoint point, bool onlyTextIgnoreX) const;
   int FindFirstTextLine() const;
@@ -279,7 +286,6 @@ class TQXVirtPage {
   ParPosition FindParBeforeY(int y, bool ignoreBands) const;  // at: the y where it starts, or -1
   int FindPar(const TParagraph* par) const;
   int LineNrFromParLin(const TParagraph* par, int line) const;
-  BorderHit FindTableBorderXY(TQXPoint point, bool findCells, TQXEditOptions editOptions, float zoom) const;
   ImageHit FindImageXY(TQXPoint point, TThreeState overText) const;
   ImageHit FindImageOrLink(const void* engine, TQXPoint point, TThreeState overText, bool inSubLayers) const;
   // The objects in the page's lines, without closing ones. An empty name stands for any.

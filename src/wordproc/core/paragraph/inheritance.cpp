@@ -117,7 +117,7 @@ int TParagraph::TextAreaWidth() const {
   const TParagraph* cell = Cell();
   if (const int width = cell ? cell->IsWidthTw() : 0) return width;
   const TQXRTFSectionProps* page = CurrentSection();
-  return page ? page->PageWidth() - page->LeftMargin() - page->RightMargin() : TQXTextStyle::TextAreaWidth();
+  return page ? page->TextAreaWidth() : TQXTextStyle::TextAreaWidth();
 }
 
 // ---- Borders

@@ -631,10 +631,6 @@ class TParagraph : public TQXTextStyle {
   // The edges of the grid that all rows share, or its column widths; twips. Stores kGridSpanCode.
   std::optional<std::vector<int>> CalculateTableGrid(bool needXPos);
   bool CreateMergedCells();  // splits wide cells on that grid
-  // Sizes the columns by their content, in device units. Only raises the range; returns layout.isWidth.
-  int UpdateMinMaxWidth(int pageWidth, bool alignToWidth, WidthRange& range);
-  void UpdateTableMinMaxWidth(int pageWidth);
-  int CalcMinimumWidth(int& maximum);
 
   // ---- Data-bound tables ----
 

@@ -259,6 +259,16 @@ TQXLayout TQXRTFSectionProps::LayoutPIX() const {
   return pixels;
 }
 
+int TQXRTFSectionProps::TextAreaWidth() const {
+  return static_cast<int>(
+      std::clamp<int64_t>(int64_t{PageWidth()} - LeftMargin() - RightMargin(), INT32_MIN, INT32_MAX));
+}
+
+int TQXRTFSectionProps::TextAreaHeight() const {
+  return static_cast<int>(
+      std::clamp<int64_t>(int64_t{PageHeight()} - TopMargin() - BottomMargin(), INT32_MIN, INT32_MAX));
+}
+
 int TQXRTFSectionProps::PapWidth() const {
   const TQXLayout pixels = LayoutPIX();
   return pixels.paperw - pixels.margl - pixels.margr;
@@ -340,7 +350,7 @@ int TQXRTFSectionProps::RoundTwips(int position) const {
   if (step < 1) return position;
   const int64_t rounded =
       position >= step || position < kAtLeftMargin ? (position + step / 2) / step * step : step;
-  const int64_t textWidth = int64_t{PageWidth()} - LeftMargin() - RightMargin();
+  const int64_t textWidth = TextAreaWidth();
   return static_cast<int>(std::abs(rounded - textWidth) > step ? rounded : textWidth);
 }
 

@@ -118,6 +118,8 @@ class TQXRTFSectionProps : public TPersistent {
   }
   TQXPageSettings PageSize() const { return pageSize_; }  // the one chosen last
 
+  int TextAreaWidth() const;  // between the margins
+  int TextAreaHeight() const;
   void SetPageWidth(int width);
   void SetPageHeight(int height);
   void SetLogPageWidth(int width);

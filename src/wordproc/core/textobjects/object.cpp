@@ -128,9 +128,8 @@ TQXSize TQXObject::GetContentsWH(bool physical) const {
                      QXMulDiv(picture_.Height(), kTwipsPerInch, QXScreenPixelsPerInch)};
   if (physical || !document_ || size.cx == 0 || size.cy == 0) return size;
   const TTextHeader& page = *document_->Header();
-  const double width = 0.0 + page.PageWidth() - page.LeftMargin() - page.RightMargin();
-  const double height = 0.0 + page.PageHeight() - page.TopMargin() - page.BottomMargin();
-  const double factor = std::min(width / size.cx, height / size.cy);
+  const double factor =
+      std::min(double(page.TextAreaWidth()) / size.cx, double(page.TextAreaHeight()) / size.cy);
   return factor >= 1 || factor <= 0 ? size : TQXSize{Round(size.cx * factor), Round(size.cy * factor)};
 }
 

@@ -177,7 +177,6 @@ void Typist::Remove(TParagraph& par) {
   if (block._FirstPar() == &par && !par.NextPar()) Inserted(par.SetNextPar(TParagraph::Create(&block)));
   par.DeleteParagraph();
   if (!cursor_.Place()) cursor_.SetPlace({block.FirstPar(), 0});
-  state_.needNewPageReformat = true;
 }
 
 bool Typist::DeleteOne(bool& needFullReformat) {
@@ -185,7 +184,7 @@ bool Typist::DeleteOne(bool& needFullReformat) {
   const Restored locked(state_.lockGUI, true);
   if (cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0) {
     needFullReformat = true;
-    return cursor_.ClearSelection();
+    return cursor_.ClearSelection().done;
   }
   if (Par().IsTable()) return false;
   if (!AtEnd() && !cursor_.ObjAtCP()) return DeleteCharacter();
@@ -229,7 +228,6 @@ bool Typist::JoinNextParagraph() {
     Remove(par);
     return true;
   }
-  state_.needNewPageReformat = true;
   return par.DeleteParagraphEnd();
 }
 

@@ -129,7 +129,6 @@ struct TypingState {
   bool protectSelectionUntilUnselected = false;  // nothing is typed while the caret is at its start
   bool lockGUI = false;                          // a deletion is under way: nothing is to be painted
   bool needFullReformat = false;                 // the last input reached beyond its paragraph's lines
-  bool needNewPageReformat = false;              // it added or removed a paragraph
 };
 
 using TQXEditFieldCheckInputString =

@@ -9,6 +9,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/edit/engine_edit.h"
+#include "wordproc/engine/edit/table_borders.h"
 
 namespace vexa {
 namespace {
@@ -128,7 +129,7 @@ class HitTest {
   }
 
   bool FindTableBorder(Area area, float zoom) {
-    const BorderHit found = area.page->FindTableBorderXY(area.point, true, engine_.EditOptions(), zoom);
+    const BorderHit found = FindTableBorderXY(*area.page, area.point, true, engine_.EditOptions(), zoom);
     hit_.frameBorder = found.border;
     if (found.border.Has(qxLineBottomLeft) && engine_.EditOptionsEx().Has(qxIgnoreSingleCellSelection))
       hit_.frameBorder.Add(qxLineBottom);

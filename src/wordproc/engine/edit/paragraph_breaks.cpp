@@ -25,7 +25,6 @@ bool Typist::BreakParagraph(bool pageBreak) {
       AtEnd() && protection.Has(ppInsertBetweenProtectedPar) && !protection.Has(ppNoEditAfterProtection);
   if (!free && RefusedInput(qxNoInsertPar).Has(qxNoInsertPar)) return false;
 
-  state_.needNewPageReformat = true;
   if (!engine_.editOptionsEx3.Has(qxDontClearNumberingInEmptyPar)) EndEmptyNumbering();
   TParagraph* created = NewParagraph(pageBreak);
   if (!split_) state_.needFullReformat = true;

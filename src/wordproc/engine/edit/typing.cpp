@@ -81,7 +81,6 @@ void AskForLayout(TQXRTFEngineEdit& engine) {
   engine.dBufferIsValid = false;
   engine.Repaint();
   if (!engine.typing.needFullReformat) return;
-  if (engine.typing.needNewPageReformat) engine.RTFData()->state.needRenumber = true;
   engine.RTFData()->BroadcastToEngines(EngineMessage::Reformat);
 }
 
@@ -108,12 +107,13 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
 bool Typist::ClearSelection() {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   const Restored locked(state_.lockGUI, true);
-  if (!cursor_.ClearSelection()) return hadSelection;
+  const ClearedText cleared = cursor_.ClearSelection();
+  if (!cleared) return hadSelection;
   state_.needFullReformat = true;
   if (engine_.EditOptionsEx2().Has(qxOverwriteTextUseAttrAtInsertionPoint))
     cursor_.GetCharAttr();
-  else if (cursor_.FirstCharAttrInClearedSelection() >= 0)
-    document_.DefaultAttr()->SetCharAttr(cursor_.FirstCharAttrInClearedSelection());
+  else if (cleared.firstAttr)
+    document_.DefaultAttr()->SetCharAttr(*cleared.firstAttr);
   return true;
 }
 
@@ -203,7 +203,7 @@ bool TQXRTFEngineEdit::InputString(std::u16string_view input, bool handlePaint, 
   if (!EditFieldAccepts(*this, text) || !Cursor()->Place()) return false;
 
   Typist typist(*this, handlePaint, qxutInput);
-  typing.needFullReformat = typing.needNewPageReformat = false;
+  typing.needFullReformat = false;
   if (!typing.inputBuffer.empty()) InputString(std::exchange(typing.inputBuffer, {}), false, codePage);
   if (!block->_FirstPar()->NextPar()) typing.needFullReformat = true;
   dBufferIsValid = false;
@@ -224,7 +224,7 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   std::u16string text(input);
   if (!CursorOnText() || !EditFieldAccepts(*this, text) || !Cursor()->Place()) return false;
   Typist typist(*this, handlePaint, qxutInput);
-  typing.needFullReformat = typing.needNewPageReformat = false;
+  typing.needFullReformat = false;
   typist.ClearSelection();
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();

@@ -19,26 +19,23 @@ constexpr int kStatusLayoutEnded = 4;
 constexpr int kLevelsOfRun = 8;  // a run takes as much of the stack as so many nested paragraphs
 
 // The first page is opened before any paragraph is looked at.
-void StartInFirstSection(const Settings& settings) {
+void StartInFirstSection(const Settings& settings, PageStart& start) {
   const TParagraph* first = settings.block._FirstPar();
   if (first && first->ParagraphType() == qxIsTable && !first->Has(paprNewSection)) first = first->ChildPar();
   const int id = first && first->Has(paprNewSection) ? first->SectionID() : 0;
   settings.document.SetNewSectionIDInReformat(id);
-  settings.document.state.newSectionPageOffset = id != 0 || settings.onLabels ? 0 : -1;
+  start.sectionStart = id != 0 || settings.onLabels ? 0 : -1;
 }
 
-void ResetBlock(const Settings& settings) {
+void StartFromTheTop(const Settings& settings, PageStart& start) {
   BlockLayout& block = settings.block.layout;
   block.lastPageCount = settings.block.PageCount();
-  WantedColumns{}.SetIn(block);
   block.textHeight = block.absoluteTextHeight = 0;
-  block.measurePage = false;
-  block.currentFormatPar = settings.block._FirstPar();
-  block.currentFormatPosInPar = 0;
+  start.formatted = {settings.block._FirstPar(), 0};
   if (!settings.isBody) return;
   for (const auto& other : settings.document.Blocks()) other->layout.displayOrder = 0;
   settings.document.state.currentDisplayOrder = 0;
-  StartInFirstSection(settings);
+  StartInFirstSection(settings, start);
 }
 
 void NoteTextHeight(TQXRTFDataBlock& block, const TQXVirtPage& page) {
@@ -95,8 +92,6 @@ class Pass {
   }
   ~Pass() {
     run_.pages.DropUnusedPages();
-    run_.settings.block.layout.currentFormatPar = nullptr;
-    run_.settings.block.layout.currentFormatPosInPar = 0;
     styles_.SetOptimizedSearch(wasOptimized_);
   }
 
@@ -126,7 +121,7 @@ bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
     TParagraph* resumed = onlyChanged && run.checkpoints && settings.engine
                               ? run.checkpoints->Resume(*onlyChanged, at)
                               : nullptr;
-    if (!resumed) ResetBlock(settings);
+    if (!resumed) StartFromTheTop(settings, run.pages.running.next);
     if (settings.isBody) settings.document.state.lastReformatWasSpeedReformat = resumed;
     if (!settings.engine) return true;
     settings.document.StatusMsg(kStatusLayoutStarts, {});

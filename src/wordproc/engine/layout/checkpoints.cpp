@@ -17,8 +17,8 @@ auto StateOf(const Attempt& attempt) {
   const Position& at = attempt.at;
   const RunningState& running = attempt.running;
   return std::tie(at.slot, at.y, at.fresh, at.lastRecord, attempt.page, running.lists, running.footnoteCount,
-                  running.openKinds, running.restartPage, attempt.columns, attempt.sectionID,
-                  attempt.sectionPage);
+                  running.openKinds, running.restartPage, running.next.columns, running.next.sectionStart,
+                  attempt.sectionID);
 }
 
 }  // namespace

@@ -217,10 +217,6 @@ bool PagesKeepTheirFrames(const Settings& settings) {
   TQXRTFDataBlock& body = settings.block;
   TQXRTFDataCollectionBase& document = settings.document;
   const int lastSection = document.NewSectionIDInReformat();
-  const Restored sectionStart(document.state.newSectionPageOffset);
-  const Restored formattedPar(body.layout.currentFormatPar);
-  const Restored formattedPos(body.layout.currentFormatPosInPar);
-  const WantedColumns lastColumns = WantedColumns::Of(body.layout);
   const std::shared_ptr<const FormatterMemory> memory = body.layout.memory;
   if (!memory || std::ssize(memory->openings) < body.PageCount()) return false;
   bool holds = true;
@@ -228,18 +224,14 @@ bool PagesKeepTheirFrames(const Settings& settings) {
   for (int index = 0; holds && index < body.PageCount(); ++index) {
     const TQXVirtPage& page = *body.GetAPage(index);
     document.SetNewSectionIDInReformat(page.SectionID());
-    document.state.newSectionPageOffset = page.info.sectionStart;
     trial.info = {};
-    body.layout.nextPageNumber = page.info.pagenrAsDefined;
     trial.ClearFreeRects();
     const PageOpening& opening = memory->openings[index];
-    opening.columns.SetIn(body.layout);
-    body.layout.currentFormatPar = opening.formatted.par;
-    body.layout.currentFormatPosInPar = opening.formatted.pos;
-    body.InitPage(trial, index + 1);
+    PageStart start = opening.start;
+    start.printedNr = page.info.pagenrAsDefined;
+    body.InitPage(trial, index + 1, start);
     holds = LooksAlike(page, trial) && HashOfRectangles(trial) == opening.rectangles;
   }
-  lastColumns.SetIn(body.layout);
   document.SetNewSectionIDInReformat(lastSection);
   return holds;
 }

@@ -166,9 +166,7 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
                                                           : HeightOfClassicChain;
   const int needed = measure(run, par, at, area);
   if (needed == 0 || run.pages.Fits(at, area, needed)) return;
-  settings.block.layout.currentFormatPar = &par;
-  settings.block.layout.currentFormatPosInPar = 0;
-  run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext);
+  run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext, {&par, 0});
 }
 
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,

@@ -130,9 +130,7 @@ class LinePlacer {
   }
 
   void MoveOn(PageBreakReason reason) {
-    settings_.block.layout.currentFormatPar = &par_;
-    settings_.block.layout.currentFormatPosInPar = start_;
-    pages_.NextRectangle(at_, area_, reason);
+    pages_.NextRectangle(at_, area_, reason, {&par_, start_});
     DropSpaceBefore();
   }
 

@@ -1,10 +1,8 @@
 #include "wordproc/engine/layout/numbering.h"
 
-#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/engine/base/engine_basis.h"
 
 namespace vexa::layout {
 
@@ -46,20 +44,6 @@ int ListCounters::CountSimple(const Settings& settings, const TQXTextStyle& styl
   lastStyle_ = lastSimpleStyle_ = &style;
   if (IsSymbolNumberMode(mode)) return 1;
   return simple_ = start.value_or(simple_ + 1);
-}
-
-NumberSize MeasureNumber(const Settings& settings, TParagraph& par) {
-  // The engine starts on the paragraph as if to measure all of it, and stops after the number.
-  ParagraphLayout& measured = par.layout;
-  Restored keepHeight(measured.defaultHeight), keepBase(measured.defaultBase);
-  Restored keepMin(measured.minWidth), keepMax(measured.maxWidth);
-  Restored keepKey(measured.lineKey);
-  Restored onlyNumber(settings.block.layout.testNumberOnly, true);
-  const TParProp flags = par.Prop();
-  settings.block.layout.testNumberOnlyWidth = 0;
-  settings.engine->InitializePar(&settings.block, &par, 0, kMaxTextPosition);
-  par.SetProp(flags);
-  return {settings.block.layout.testNumberOnlyWidth, measured.defaultHeight, measured.defaultBase};
 }
 
 }  // namespace vexa::layout

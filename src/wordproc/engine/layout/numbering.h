@@ -27,10 +27,4 @@ class ListCounters {
   OutlineCounters outlines_;
 };
 
-struct NumberSize {
-  int width = 0;  // with the least space behind it
-  int height = 0, ascent = 0;
-};
-NumberSize MeasureNumber(const Settings& settings, TParagraph& par);
-
 }  // namespace vexa::layout

@@ -50,6 +50,7 @@ Position PageFlow::Resume(Attempt attempt) {
   attempt.revisits = attempt.bookmarks = attempt.tables = 0;
   Position at;
   TakeBack(attempt, at, {});
+  running.next.formatted = {};  // it may be gone
   return at;
 }
 
@@ -80,25 +81,22 @@ TQXVirtPage& PageFlow::EmptyPage(int index) {
   if (!sparing_) furthestPage_ = std::max(furthestPage_, index);
   TQXVirtPage* page = sparing_ ? spareSheets_.emplace_back(std::make_unique<TQXVirtPage>(&block)).get()
                                : block.GetAPage(index);
-  if (!page) return *block.GetPages(index);
+  if (!page) return block.AppendPage(running.next);
   page->info = {.rtfPageNr = index};
   page->ClearFreeRects();
-  block.InitPage(*page, index + 1);
+  block.InitPage(*page, index + 1, running.next);
   return *page;
 }
 
 void PageFlow::OpenPage(PageBreakReason reason) {
-  TQXRTFDataBlock& block = settings_.block;
   for (int passed = 0; passed < kMostPagesWithoutRoom; ++passed) {
-    if (block.layout.frmColumnsY < 1) WantedColumns{}.SetIn(block.layout);
-    const WantedColumns columns = WantedColumns::Of(block.layout);
+    if (running.next.columns.heightTw < 1) running.next.columns = {};
+    const PageStart start = running.next;
     const int index = static_cast<int>(pages_.size());
     TQXVirtPage* page = &EmptyPage(index);
     if (settings_.isBody && !resumed_) {
       openings_.resize(index);
-      openings_.push_back({columns,
-                           HashOfRectangles(*page),
-                           {block.layout.currentFormatPar, block.layout.currentFormatPosInPar}});
+      openings_.push_back({start, HashOfRectangles(*page)});
     }
     page->info.sectionID = settings_.document.NewSectionIDInReformat();
     page->info.pagenrOffset = running.restartPage;
@@ -136,23 +134,25 @@ bool PageFlow::CanRetry(const Position& at, const Area& area) const {
   return CanBreak() && at.heightLeft > 0 && area.tableDepth <= kDeepestTableWithRetries;
 }
 
-void PageFlow::NextRectangle(Position& at, const Area& area, PageBreakReason reason) {
+void PageFlow::NextRectangle(Position& at, const Area& area, PageBreakReason reason, TextPlace text) {
   if (!CanBreak()) {
     at.stopped = true;
     return;
   }
+  running.next.formatted = text;
   TQXVirtPage& page = Page(at);
   if (at.slot.rect + 1 == page.FreeRectCount()) {
     TurnPage(at, reason);
   } else if (page.FreeRects()[++at.slot.rect].belowColumns) {
     page.LeaveColumns();
-    WantedColumns{}.SetIn(settings_.block.layout);
+    running.next.columns = {};
   }
   EnterRectangle(at, area);
 }
 
-void PageFlow::NextPage(Position& at, const Area& area, PageBreakReason reason) {
-  if (!CanBreak() || settings_.onLabels) return NextRectangle(at, area, reason);
+void PageFlow::NextPage(Position& at, const Area& area, PageBreakReason reason, TextPlace text) {
+  if (!CanBreak() || settings_.onLabels) return NextRectangle(at, area, reason, text);
+  running.next.formatted = text;
   TurnPage(at, reason);
   EnterRectangle(at, area);
 }
@@ -182,11 +182,10 @@ void PageFlow::BalanceColumns(Position& at) {
 }
 
 void PageFlow::StartColumns(Position& at) {
-  BlockLayout& block = settings_.block.layout;
+  PageStart::Columns& columns = running.next.columns;
   TQXVirtPage& page = Page(at);
-  const bool hasGivenHeight = block.frmColumnsY != kFullColumnHeight;
-  const int first = page.SetHorzColumns(at.y, block.frmColumns, block.frmColumnsX, block.frmColumnsY,
-                                        block.frmColumnsFlags);
+  const bool hasGivenHeight = columns.heightTw != kFullColumnHeight;
+  const int first = page.SetHorzColumns(at.y, columns.count, columns.gapTw, columns.heightTw, columns.flags);
   if (first < 0) return;
   if (hasGivenHeight) page.DisableBalance();
   at.slot.rect = first;
@@ -345,9 +344,7 @@ Attempt PageFlow::Begin(const Position& at) {
           .revisits = revisits_.size(),
           .bookmarks = bookmarks_.size(),
           .tables = tables_.size(),
-          .columns = WantedColumns::Of(settings_.block.layout),
-          .sectionID = settings_.document.NewSectionIDInReformat(),
-          .sectionPage = settings_.document.state.newSectionPageOffset};
+          .sectionID = settings_.document.NewSectionIDInReformat()};
 }
 
 void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) {
@@ -364,10 +361,7 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
   running = attempt.running;
   bookmarks_.resize(attempt.bookmarks);
   tables_.resize(attempt.tables);
-
-  attempt.columns.SetIn(settings_.block.layout);
   settings_.document.SetNewSectionIDInReformat(attempt.sectionID);
-  settings_.document.state.newSectionPageOffset = attempt.sectionPage;
   if (area.table) area.table->DropPiecesFrom(running.tablePieces);
 }
 

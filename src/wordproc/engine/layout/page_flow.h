@@ -46,31 +46,17 @@ struct TextState {
   TQXSpecialCharacterAttrKinds openKinds;  // links, bookmarks and fields that have begun and not ended
 };
 struct RunningState : TextState {
+  PageStart next;
   std::vector<WaitingFootnote> waitingFootnotes;
   int restartPage = 0;  // from which the pages of lines and bookmarks count
   int tablePieces = 0;  // numbers them as they are made
   PageWish wish;
 };
 
-// The columns that the text has asked for, which the block gives to each page that is opened.
-struct WantedColumns {
-  int count = 0, gapTw = 0, flags = 0, heightTw = kFullColumnHeight;
-
-  static WantedColumns Of(const BlockLayout& block) {
-    return {block.frmColumns, block.frmColumnsX, block.frmColumnsFlags, block.frmColumnsY};
-  }
-  void SetIn(BlockLayout& block) const {
-    std::tie(block.frmColumns, block.frmColumnsX, block.frmColumnsFlags, block.frmColumnsY) =
-        std::tie(count, gapTw, flags, heightTw);
-  }
-  bool operator==(const WantedColumns&) const = default;
-};
-
 // How a page began. Footnotes and further sets of columns change its rectangles afterwards.
 struct PageOpening {
-  WantedColumns columns;
+  PageStart start;
   uint64_t rectangles = 0;  // their hash
-  TextPlace formatted;      // as OnGetSpecialText was told
 };
 
 uint64_t HashOfRectangles(const TQXVirtPage& page);
@@ -84,8 +70,7 @@ struct Attempt {
   size_t revisits = 0;
   size_t bookmarks = 0;
   size_t tables = 0;
-  WantedColumns columns;
-  int sectionID = 0, sectionPage = 0;
+  int sectionID = 0;
 };
 
 struct Measurement {
@@ -134,13 +119,14 @@ class PageFlow {
   // Whether it is worth laying something out a second time further on. In deeply nested tables it is not, as
   // every level would double the work.
   bool CanRetry(const Position& at, const Area& area) const;
-  // Both stop a flow that cannot break.
-  void NextRectangle(Position& at, const Area& area, PageBreakReason reason);
-  void NextPage(Position& at, const Area& area, PageBreakReason reason);  // on a sheet: the next label
+  // Both stop a flow that cannot break. The text is what goes on there.
+  void NextRectangle(Position& at, const Area& area, PageBreakReason reason, TextPlace text);
+  // On a sheet: the next label.
+  void NextPage(Position& at, const Area& area, PageBreakReason reason, TextPlace text);
 
   // Only for the block's own flow, between paragraphs.
   void BalanceColumns(Position& at);
-  void StartColumns(Position& at);  // those that the block's layout names
+  void StartColumns(Position& at);  // those that running.next names
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);

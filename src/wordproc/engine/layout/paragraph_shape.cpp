@@ -3,6 +3,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/numbering.h"
+#include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
 namespace {
@@ -48,7 +49,8 @@ IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, co
 
 // The text starts at the hanging indent if the number leaves room, else at the next stop.
 int LeftBehindNumber(const Settings& settings, TParagraph& par, ParagraphShape& shape) {
-  const NumberSize number = MeasureNumber(settings, par);
+  TQXRTFEnginePaint* painter = settings.Painter();
+  const NumberSize number = painter ? painter->MeasureNumber(par) : NumberSize{};
   shape.number = {number.height, number.ascent};
   const int end = shape.numberLeft + number.width;
   if (end <= shape.left) return shape.left;

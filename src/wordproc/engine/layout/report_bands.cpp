@@ -9,7 +9,7 @@ constexpr int kBandMarkerHeightTw = 300;
 int AddBandMarker(FormatRun& run, TParagraph& band, uint32_t flags, Position& at, const Area& area) {
   const int height = run.settings.Y(run.settings.Has(qxHideReporterBands) ? 1 : kBandMarkerHeightTw);
   if (!at.fresh && !run.pages.Fits(at, area, height))
-    run.pages.NextRectangle(at, area, PageBreakReason::Full);
+    run.pages.NextRectangle(at, area, PageBreakReason::Full, {&band, 0});
   const int record = run.pages.AddRecord(
       at, {.par = &band, .lineflags = flags, .y = at.y, .w = run.pages.Page(at).Width(), .h = height});
   at.Advance(height);

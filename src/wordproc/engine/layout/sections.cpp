@@ -32,22 +32,21 @@ const TParagraph* StarterThat(const TParagraph& par, Test test) {
 void EnterSection(FormatRun& run, int id, int firstPage) {
   TQXRTFDataCollectionBase& document = run.settings.document;
   document.SetNewSectionIDInReformat(id);
-  document.state.newSectionPageOffset = firstPage;
+  run.pages.running.next.sectionStart = firstPage;
   if (document.GetSectionProps(id)->Select().Has(qxsec_ResetOutlineNums))
     run.pages.running.lists.RestartOutline();
   if (run.settings.Has(qxfSectionsRestartFootnoteNumbers)) run.pages.running.footnoteCount = 0;
 }
 
-void ChooseColumns(const Settings& settings, const TParagraph& par, int count) {
-  BlockLayout& block = settings.block.layout;
-  block.frmColumns = count;
-  if (block.frmColumnsX == 0)
-    block.frmColumnsX = settings.document.settings.defColMargin > 0 ? settings.document.settings.defColMargin
-                                                                    : kDefaultColumnGap;
-  block.frmColumnsX = par.AGetDef(attr::COLUMN_X, block.frmColumnsX);
-  block.frmColumnsFlags = par.AGetDef(attr::COLFLAGS, 0);
+void ChooseColumns(const Settings& settings, const TParagraph& par, int count, PageStart::Columns& columns) {
+  columns.count = count;
+  if (columns.gapTw == 0)
+    columns.gapTw = settings.document.settings.defColMargin > 0 ? settings.document.settings.defColMargin
+                                                                : kDefaultColumnGap;
+  columns.gapTw = par.AGetDef(attr::COLUMN_X, columns.gapTw);
+  columns.flags = par.AGetDef(attr::COLFLAGS, 0);
   const int heightTw = par.AGetDef(attr::COLRES3, 0);
-  block.frmColumnsY = heightTw > 0 && count > 1 ? heightTw : kFullColumnHeight;
+  columns.heightTw = heightTw > 0 && count > 1 ? heightTw : kFullColumnHeight;
 }
 
 }  // namespace
@@ -83,19 +82,18 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
   if (columns) columns = std::max(*columns, 1);
   const bool changesColumns = columns && *columns != pages.Page(at).ColumnCount();
   if ((turnsPage && !area.table) || changesColumns) pages.BalanceColumns(at);
-  if (changesColumns || (columns && turnsPage)) ChooseColumns(settings, par, *columns);
+  if (changesColumns || (columns && turnsPage))
+    ChooseColumns(settings, par, *columns, pages.running.next.columns);
 
   if (turnsPage) {
-    settings.block.layout.currentFormatPar = &par;
-    settings.block.layout.currentFormatPosInPar = 0;
-    settings.block.layout.nextPageNumber = par.Has(paprPagenrRestart) ? 1 : 0;
-    pages.NextPage(at, area, PageBreakReason::HardBreak);
-    settings.block.layout.nextPageNumber = 0;
+    pages.running.next.printedNr = par.Has(paprPagenrRestart) ? 1 : 0;
+    pages.NextPage(at, area, PageBreakReason::HardBreak, {&par, 0});
+    pages.running.next.printedNr = 0;
   } else if (changesColumns) {
     pages.StartColumns(at);
   } else if (par.Has(paprNewColumn) && !isFirst && !area.table) {
     pages.Page(at).DisableBalance();
-    pages.NextRectangle(at, area, PageBreakReason::ColumnBreak);
+    pages.NextRectangle(at, area, PageBreakReason::ColumnBreak, {&par, 0});
   }
   if (par.Has(paprPagenrRestart)) {
     pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;

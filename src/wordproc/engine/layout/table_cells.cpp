@@ -157,7 +157,7 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
   }
   if (!cell.HasChildren() && !settings_.Has(qxfIgnoreVertAlignment) && at.slot < latest &&
       cell.AGetDefInherited(attr::VertAlignment, 0) == kAlignedBottom)
-    while (at.slot < latest) pages_.NextRectangle(at, area, PageBreakReason::Full);
+    while (at.slot < latest) pages_.NextRectangle(at, area, PageBreakReason::Full, {&cell, 0});
   const bool wasFresh = at.fresh;
   at.Advance(std::min({paddingTop, room / 4, at.heightLeft}));
   at.fresh = wasFresh;

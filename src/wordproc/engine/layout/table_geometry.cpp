@@ -4,6 +4,7 @@
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/column_sizing.h"
 #include "wordproc/engine/layout/footnotes.h"
 
 namespace vexa::layout {
@@ -180,7 +181,8 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int alignment = table.AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight);
   if (!table.ParentPar() && !settings.Has(qxDisableAutosizeTables) && !table.Has(paprDisableAutoFit)) {
     WidthRange range;
-    if (const int width = table.UpdateMinMaxWidth(box.w, alignment == 0, range); width > 0) box.w = width;
+    if (const int width = UpdateMinMaxWidth(settings, table, box.w, alignment == 0, range); width > 0)
+      box.w = width;
     box.sizedByContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
   }

@@ -47,7 +47,7 @@ void LayOutTable(FormatRun& run, TParagraph& table, Position& at, const Area& ar
   const Attempt attempt = run.pages.Begin(at);
   if (!TryTable(run, table, at, area, !at.fresh && run.pages.CanRetry(at, area))) {
     run.pages.TakeBack(attempt, at, area);
-    run.pages.NextRectangle(at, area, PageBreakReason::WholeTable);
+    run.pages.NextRectangle(at, area, PageBreakReason::WholeTable, {&table, 0});
     TryTable(run, table, at, area, false);
   }
   if (run.settings.Has(qxfAlwaysGenerateParBetweenTables) && IsShownTable(run.settings, table.NextPar()))
@@ -80,7 +80,7 @@ TParagraph* LayOutTables(FormatRun& run, TParagraph& first, Position& at, const 
   if (at.slot == attempt.at.slot || (pagesOn > 1 && !run.settings.Has(qxKeepTogetherAlwaysNewPage)))
     return last;
   run.pages.TakeBack(attempt, at, area);
-  run.pages.NextRectangle(at, area, PageBreakReason::WholeTable);
+  run.pages.NextRectangle(at, area, PageBreakReason::WholeTable, {&first, 0});
   return LayOutTableGroup(run, first, at, area);
 }
 
@@ -239,7 +239,7 @@ void TableLayout::ContinueAt(Position& at) {
   if (piece != pieces_.end()) {
     at.y = piece->top;
     // A page break at a row has left out the remaining columns.
-    if (piece->slot != at.slot) pages_.NextRectangle(at, rows_, PageBreakReason::Full);
+    if (piece->slot != at.slot) pages_.NextRectangle(at, rows_, PageBreakReason::Full, {&table_, 0});
     return;
   }
   if (outer_.table) outer_.table->ContinueAt(at);

@@ -33,7 +33,7 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
     cells_ = mergedFromAbove;
     if (!outer_.table) pages_.ReleaseKeptRoom();
     LeavePieceAt(at);
-    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow, {&row, 0});
     top = at;
     FillRowAboveFootnotes(row, limits, at);
   }
@@ -85,7 +85,7 @@ void TableLayout::MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool 
   }
   if (at.fresh || needed == 0 || pages_.Fits(at, rows_, needed)) return;
   LeavePieceAt(at);
-  pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+  pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow, {&row, 0});
 }
 
 bool TableLayout::IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const {
@@ -121,7 +121,7 @@ void TableLayout::AddPlaceholder(TParagraph& row, Position& at) {
   const int height = heightTw > 0 ? settings_.Y(heightTw) : settings_.yResolution / 5;
   if (!at.fresh && !pages_.Fits(at, rows_, height)) {
     LeavePieceAt(at);
-    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow);
+    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow, {&row, 0});
   }
   if (pieces_.empty()) OpenPiece(at);
   pages_.AddRecord(at, {.par = &row,

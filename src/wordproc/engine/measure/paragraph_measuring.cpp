@@ -133,21 +133,20 @@ class ParagraphMeasurer {
                         static_cast<int>(std::min<int64_t>(content_.widestLine, INT32_MAX)));
   }
 
-  // Of the paragraph's number and the room behind it. The paragraph gets the height of the number.
-  int NumberWidth(TCanvas& canvas) {
-    par_.layout.defaultHeight = par_.layout.defaultBase = 0;
+  NumberSize MeasureNumber(TCanvas& canvas) {
     const NumberText number = par_.GetNumberText();
-    if (!number.style) return 0;
+    if (!number.style) return {};
+    NumberSize size;
     TQXFontCacheInput font = engine_.LookOfNumber(par_, *number.style, kOptions.printing).font;
     engine_.SelectCanvasFont(font, canvas);
     if (font.defCharSet != kSymbolFontCharset && !number.text.empty()) {
       const CellHeight cell = HeightOf(font, Measured(font));
-      par_.layout.defaultHeight = cell.height;
-      par_.layout.defaultBase = cell.base;
+      size = {.height = cell.height, .ascent = cell.base};
     }
-    return canvas.TextWidth(number.text) +
-           MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
-                  document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);
+    size.width =
+        canvas.TextWidth(number.text) + MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
+                                               document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);
+    return size;
   }
 
  private:
@@ -496,14 +495,22 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
     for (uint32_t& word : par->CharAttr()) word = WithCharAttrIndex(word, par->CharAttr(0));
   if (!SpellcheckWaitsForPaint()) SpellcheckPar(par, true, false);
 
+  if (!CanvasForMeasuring()) return par->SetMinMaxWidth(0, 0);
+  MeasuredFonts::Trim(props.FontCache());
+  ParagraphMeasurer(*this, *par).Measure();
+}
+
+NumberSize TQXRTFEnginePaint::MeasureNumber(TParagraph& par) {
+  TCanvas* canvas = par.Number() != 0 ? CanvasForMeasuring() : nullptr;
+  return canvas ? ParagraphMeasurer(*this, par).MeasureNumber(*canvas) : NumberSize{};
+}
+
+// At the resolution of the document.
+TCanvas* TQXRTFEnginePaint::CanvasForMeasuring() {
+  const TQXRTFProps& props = *RTFData()->RTFProps();
   if (!paintingState.paintSinglePar) SetCurrentPixelsPerInch(props.XPixelsPerInch(), props.YPixelsPerInch());
   TCanvas* canvas = GetRefCanvas();
-  if (!canvas || CurrentYPixelsPerInch() <= 0) return par->SetMinMaxWidth(0, 0);
-  MeasuredFonts::Trim(props.FontCache());
-  ParagraphMeasurer measurer(*this, *par);
-  if (!block || !block->layout.testNumberOnly || par->Number() == 0) return measurer.Measure();
-  block->layout.testNumberOnlyWidth = measurer.NumberWidth(*canvas);
-  par->SetMinMaxWidth(0, 0);
+  return CurrentYPixelsPerInch() > 0 ? canvas : nullptr;
 }
 
 }  // namespace vexa

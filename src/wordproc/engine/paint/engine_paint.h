@@ -84,6 +84,12 @@ struct PaintingState {
 
 using TQXOnTextObjGetTextEvent = EngineEvents::TextOfObject;
 
+// A paragraph's number, in pixels of the layout.
+struct NumberSize {
+  int width = 0;  // with the least space behind it
+  int height = 0, ascent = 0;
+};
+
 // An image of a formatted page, in its pixels.
 struct FoundImage {
   TQXTextObj* textObject;
@@ -118,6 +124,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   // Fills the widths, heights and baselines of all characters, whatever the range: a width is rounded with
   // what those before it left over, so that every stretch of text is as long as its glyphs, to a pixel.
   void InitializePar(TQXRTFDataBlock* block, TParagraph* par, int fromPos, int toPos) override;
+  NumberSize MeasureNumber(TParagraph& par);
   // The text that an object shows, and its size.
   void MeasureObject(const MeasureObjectQuery& query, MeasuredObject& result) override;
   double CurrentResizing();                               // by which the document scales all fonts
@@ -222,6 +229,7 @@ class TQXRTFEnginePaint : public TQXRTFEngineEdit {
   friend class CharacterLook;
   friend class ParagraphMeasurer;
 
+  TCanvas* CanvasForMeasuring();                 // null where nothing can be measured
   double FontEm(const TQXFontCacheInput& font);  // in pixels
   int FontHeight(const TQXFontCacheInput& font);
   const FontKey& KeyOf(const TQXFontCacheInput& font);  // until the next call

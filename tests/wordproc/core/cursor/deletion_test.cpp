@@ -98,9 +98,8 @@ TEST(Deletion, ProtectedTextStays) {
   text.engine.SetProtectedProp({ppProtected, ppProtectSelectedTextToo});
   const std::string before = text.Fingerprint();
   EXPECT_TRUE(text.cursor.IsSelectionProtected());
-  EXPECT_FALSE(text.cursor.ClearSelection());
-  EXPECT_TRUE(text.cursor.ClearTextInbetween(text.Par(u"ab"), 0, text.Par(u"cd"), 1));
-  EXPECT_TRUE(text.cursor.SectionIsProtected());
+  EXPECT_TRUE(text.cursor.ClearSelection().isProtected);
+  EXPECT_TRUE(text.cursor.ClearTextInbetween(text.Par(u"ab"), 0, text.Par(u"cd"), 1).isProtected);
 
   text.cursor.SelectThisRow(false, text.Par(u"e"));
   text.engine.heard.clear();

@@ -57,11 +57,13 @@ TEST_F(Pages, EachGetsTheHeaderThatFitsBest) {
     for (const TQXPagePropertyRange range : ranges) Add(qxIsHeader, range, 1, section);
     Ranges chosen;
     for (int page = 0; page < 4; ++page) {
-      const auto* block = document.FindSpecialText({.pageNr = page,
-                                                    .printedNr = page + 1,
-                                                    .titlePage = page == 0,
-                                                    .lastPage = page == 3,
-                                                    .sectionID = section});
+      const auto* block = document
+                              .FindSpecialText({.pageNr = page,
+                                                .printedNr = page + 1,
+                                                .titlePage = page == 0,
+                                                .lastPage = page == 3,
+                                                .sectionID = section})
+                              .block;
       chosen.push_back(block ? block->Range() : none);
     }
     EXPECT_EQ(chosen, expected);
@@ -105,9 +107,11 @@ TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
                                                           {2, 5, newOdd}, {2, 6, even},   {3, 7, title},
                                                           {3, 8, even},   {4, 1, newOdd}, {4, 2, even}};
   int index = 0, section = -1;
+  PageStart start;
   for (const auto& [id, number, header] : pages) {
-    if (std::exchange(section, id) != id) document.state.newSectionPageOffset = index;
     document.SetNewSectionIDInReformat(id);
+    if (std::exchange(section, id) != id) start.sectionStart = index;
+    document.Body()->AppendPage(start);
     EXPECT_EQ(HeaderOn(index), header) << index;
     EXPECT_EQ(document.Body()->GetPages(index++)->PageNr(), number);
   }

@@ -151,27 +151,6 @@ TEST(Page, TellsWhatLiesAtAPoint) {
   EXPECT_EQ(page.LineNrFromParLin(test.table->GetCell(0, 1), 0), 2);
 }
 
-TEST(Page, FindsTheBordersThatMayBeDragged) {
-  const PageWithTable test;
-  const struct {
-    TQXPoint point;
-    TQXEditOptions options;
-    TQXFrameBorder border;
-  } cases[] = {
-      {{500, 150}, {qxTableColumnResizing}, {qxLineRight}},
-      {{900, 150}, {qxTableColumnResizing}, {}},
-      {{900, 150}, {qxTableResizing}, {qxLineRight, qxIsTableBorder}},
-      {{90, 150}, {qxTableResizing}, {qxLineLeft, qxIsTableBorder}},
-      {{10, 150}, {}, {qxIsTableOuterLeftBorder}},
-      {{300, 90}, {}, {qxLineTop, qxIsTableBorder}},
-      {{300, 270}, {qxTableRowResizing}, {qxLineBottom, qxIsTableBorder}},
-      {{300, 270}, {}, {}},
-  };
-  for (const auto& one : cases)
-    EXPECT_EQ(test.page.FindTableBorderXY(one.point, true, one.options, 1).border, one.border)
-        << &one - cases;
-}
-
 TEST(Page, PrefersImagesInFrontOfTheText) {
   BarePage page;
   TQXTextObj behind(qxobjImage);

@@ -106,11 +106,6 @@ void WorkOnDeepTrees() {
   TParagraph& table = *par->ParentParentTable();
   par->AppendRun(u"deep", 0);
   par->MakeLine(0).height = 7;
-  for (const bool align : {false, true}) {
-    WidthRange range;
-    table.UpdateMinMaxWidth(100'000, align, range);
-    EXPECT_GT(par->layout.isWidth, 0);
-  }
   EXPECT_EQ(table.Height(false), 7);
   CopyAndCompare(tree);
 

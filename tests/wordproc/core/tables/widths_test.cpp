@@ -27,9 +27,6 @@ struct SizedTable {
   Widths Stated(uint8_t code = attr::COLWIDTH) const {
     return Map([&](const TParagraph& cell) { return cell.AGetDef(code, 0); });
   }
-  Widths LaidOut() const {
-    return Map([](const TParagraph& cell) { return cell.layout.isWidth; });
-  }
 
   Tree tree{""};
   TParagraph& table = *tree.First()->AppendNewTable();
@@ -91,40 +88,6 @@ TEST(TableGrid, IsSharedByAllRows) {
   EXPECT_EQ(sized.Stated(kGridSpanCode), (Widths{{2, 0, 0}, {2, 2}, {4}}));
   sized.table.Cols(1)->MergeCell(false);
   EXPECT_EQ(sized.table.Cols(1)->AGet(kGridSpanCode), 2);
-}
-
-// With the 150 between cells, the columns need 250 and 450 and could use 1000 and 3000.
-TEST(ColumnSizing, FollowsTheContent) {
-  const std::tuple<int, bool, std::vector<int>> cases[] = {
-      {9000, false, {1000, 3000}}, {2700, true, {750, 1950}}, {620, true, {230, 390}}, {1, true, {0, 1}}};
-  for (const auto& [pageWidth, align, expected] : cases) {
-    SizedTable sized({{0, 0}, {0}});
-    sized.table.Cols(0)->SetMinMaxWidth(100, 850);
-    sized.table.Cols(1)->AppendChild()->SetMinMaxWidth(300, 2850);
-    WidthRange range;
-    const int width = sized.table.UpdateMinMaxWidth(pageWidth, align, range);
-    EXPECT_EQ(sized.LaidOut(), (Widths{expected, {width}}));
-    EXPECT_EQ(width, expected[0] + expected[1]);
-    EXPECT_GE(range.min, 700);
-  }
-}
-
-TEST(ColumnSizing, FixedColumnsSettleTheTable) {
-  SizedTable sized({{850, 1850}});
-  WidthRange range;
-  EXPECT_EQ(sized.table.UpdateMinMaxWidth(9000, true, range), 3000);
-  EXPECT_EQ(sized.LaidOut(), (Widths{{1000, 2000}}));
-  EXPECT_TRUE(sized.table.Has(paprDisableAutoFit));
-}
-
-TEST(ColumnSizing, TheSimpleWayCopesWithEmptyAndRelativeCells) {
-  SizedTable empty({{0, 0, 0}});
-  empty.table.UpdateTableMinMaxWidth(1000);
-  EXPECT_EQ(empty.LaidOut(), (Widths{{333, 333, 334}}));
-  SizedTable relative({{2500, 7500}}, attr::COLWIDTH_PC);
-  relative.table.UpdateTableMinMaxWidth(1000);
-  EXPECT_EQ(relative.LaidOut(), (Widths{{250, 750}}));
-  EXPECT_EQ(relative.table.ColFirst()->layout.maxWidth, 250);
 }
 
 }  // namespace

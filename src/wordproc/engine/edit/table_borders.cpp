@@ -1,10 +1,10 @@
-// Finds the edge of a table or a cell under the mouse, for resizing.
+#include "wordproc/engine/edit/table_borders.h"
+
 #include <algorithm>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -65,19 +65,19 @@ TQXFrameBorder HorizontalEdge(const BorderBox& box, const BorderSearch& search) 
 
 }  // namespace
 
-BorderHit TQXVirtPage::FindTableBorderXY(TQXPoint point, bool findCells, TQXEditOptions editOptions,
-                                         float zoom) const {
-  const TQXRTFDataCollectionBase* document = owner_ ? owner_->DataCollection() : nullptr;
+BorderHit FindTableBorderXY(const TQXVirtPage& page, TQXPoint point, bool findCells,
+                            TQXEditOptions editOptions, float zoom) {
+  const TQXRTFDataCollectionBase* document = page.RTFData() ? page.RTFData()->DataCollection() : nullptr;
   const bool heightsIgnored =
       document && document->Has(qxfIgnoreMinimumRowheight) && document->Has(qxfIgnoreMaximumRowheight);
   const BorderSearch search{.point = point,
-                            .tolerance = std::clamp(Round(xPixelsPerInch_ / 20.0 / zoom), 2, 1 << 20),
-                            .near = Round(xPixelsPerInch_ * 40.0 / kTwipsPerInch + 0.5),
+                            .tolerance = std::clamp(Round(page.XPixelsPerInch() / 20.0 / zoom), 2, 1 << 20),
+                            .near = Round(page.XPixelsPerInch() * 40.0 / kTwipsPerInch + 0.5),
                             .options = editOptions,
                             .rowsResize = editOptions.Has(qxTableRowResizing) && !heightsIgnored};
   BorderHit candidate;
-  for (int index = LineCount(); index-- > 0;) {
-    const Line& box = lines_[index];
+  for (int index = page.LineCount(); index-- > 0;) {
+    const BorderBox& box = page.Lines()[index];
     if (!box.par || !box.Has(lineflag::Box) || box.Has(lineflag::Inactive)) continue;
     TQXFrameBorder edge;
     if (!findCells) {

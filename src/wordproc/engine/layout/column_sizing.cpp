@@ -1,18 +1,15 @@
-// Sizing the columns of a table by what its cells hold. Lengths are device units.
+#include "wordproc/engine/layout/column_sizing.h"
+
 #include <algorithm>
 #include <numeric>
 
-#include "platform/runtime/numbers.h"
-#include "wordproc/core/engine_link.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/row_col_array.h"
+#include "wordproc/engine/base/engine_basis.h"
 
-namespace vexa {
-
-using namespace paragraph_tools;
-
+namespace vexa::layout {
 namespace {
 
 constexpr int kCellSpacingTwips = 150;
@@ -26,11 +23,7 @@ struct SizingRequest {
   int depth = 0;
 };
 
-void SizeParagraph(TParagraph& par, SizingRequest request, WidthRange& range);
-
-int NearestX(const TParagraph& par, int twips) {
-  return MulDiv(twips, XResolution(par), kTwipsPerInch);
-}
+void SizeParagraph(const Settings& settings, TParagraph& par, SizingRequest request, WidthRange& range);
 
 // Sums of widths from a file stay far from overflowing.
 int AddWidths(int a, int b) {
@@ -43,8 +36,9 @@ void Raise(WidthRange& range, int min, int max) {
 
 class TableSizing {
  public:
-  TableSizing(TParagraph& table, SizingRequest request)
-      : table_(table),
+  TableSizing(const Settings& settings, TParagraph& table, SizingRequest request)
+      : settings_(settings),
+        table_(table),
         request_(request),
         grid_(&table),
         columns_(grid_.ColCount()),
@@ -98,7 +92,7 @@ class TableSizing {
     const int share = table_.AGetDef(attr::BoxWidth_PC, 0);
     int& width = table_.layout.isWidth;
     if (const auto twips = table_.AGet(attr::BoxWidth))
-      width = NearestX(table_, *twips);
+      width = settings_.X(*twips);
     else if (request_.alignToWidth)
       width = share >= 1 ? MulDiv(available_, share, kWholeWidthPC) : available_;
     else
@@ -113,7 +107,7 @@ class TableSizing {
     if (const int start = SpanStart(row, col); start < col) {
       request.width -= EdgeBefore(start);
     } else if (const auto twips = cell.AGet(attr::COLWIDTH)) {
-      request.width = std::min(available_, NearestX(cell, *twips));
+      request.width = std::min(available_, settings_.X(*twips));
       request.alignToWidth = true;
     } else if (const auto share = table_.ParentPar() ? std::nullopt : cell.AGet(attr::COLWIDTH_PC)) {
       const int width = MulDiv(available_, *share, allShares_);
@@ -143,13 +137,13 @@ class TableSizing {
       const SizingRequest request = RequestFor(row, col);
       fixed = request.alignToWidth;
       if (fixed) content.min = request.width;
-      SizeParagraph(*grid_.GetCells(row, start), request, content);
+      SizeParagraph(settings_, *grid_.GetCells(row, start), request, content);
     }
     hasAutomaticCells_ |= !fixed;
     const TParagraph& cell = *grid_.GetCells(row, col);
     const int padding = PaddingOfCell(cell, attr::PaddingLeft).value_or(0) +
                         PaddingOfCell(cell, attr::PaddingRight).value_or(0);
-    const int spacing = NearestX(table_, padding + kCellSpacingTwips);
+    const int spacing = settings_.X(padding + kCellSpacingTwips);
     content = {AddWidths(content.min, spacing), AddWidths(content.max, spacing)};
 
     Column& column = columns_[col];
@@ -164,7 +158,7 @@ class TableSizing {
     table_.Include(paprDisableAutoFit);
     if (edge >= table_.layout.isWidth) return;
     table_.layout.isWidth = edge;
-    table_.ASet(attr::BoxWidth, MulDiv(edge, kTwipsPerInch, XResolution(table_)));
+    table_.ASet(attr::BoxWidth, settings_.XInTwips(edge));
     available_ = std::min(available_, edge);
   }
 
@@ -207,7 +201,7 @@ class TableSizing {
       for (int col = start + 1; col <= end; ++col) grid_.GetCells(row, col)->layout.isWidth = 0;
       const int right = columns_[grid_.GetCells(row, end + 1) ? end : Count() - 1].edge;
       WidthRange unused;
-      SizeParagraph(*grid_.GetCells(row, start),
+      SizeParagraph(settings_, *grid_.GetCells(row, start),
                     {std::max(right - EdgeBefore(start), 0), true, false, request_.depth + 2}, unused);
     });
   }
@@ -217,10 +211,11 @@ class TableSizing {
       SizingRequest request = RequestFor(row, end);
       request.measureOnly = false;
       WidthRange unused;
-      SizeParagraph(*grid_.GetCells(row, start), request, unused);
+      SizeParagraph(settings_, *grid_.GetCells(row, start), request, unused);
     });
   }
 
+  const Settings& settings_;
   TParagraph& table_;
   const SizingRequest request_;
   TQXRowColArray grid_;  // B: the right edge that the row's content could reach
@@ -231,35 +226,52 @@ class TableSizing {
   bool hasAutomaticCells_ = false;
 };
 
-void SizeParagraph(TParagraph& root, SizingRequest request, WidthRange& range) {
+void SizeParagraph(const Settings& settings, TParagraph& root, SizingRequest request, WidthRange& range) {
   if (request.depth > kMaxNesting) return;
-  if (root.ParagraphType() == qxIsTable) return TableSizing(root, request).Run(range);
-  if (IsRow(&root)) return;
-  EngineLink* engine = root.Document() ? root.Document()->RTFEngine() : nullptr;
+  if (root.ParagraphType() == qxIsTable) return TableSizing(settings, root, request).Run(range);
+  if (root.ParagraphType() == qxIsTableRow) return;
   ++request.depth;
   for (TParagraph* par = &root; par;) {
     if (par->ParagraphType() == qxIsTable) {
-      SizeParagraph(*par, request, range);
+      SizeParagraph(settings, *par, request, range);
       par = par->NextAfter(&root);
       continue;
     }
-    if (engine && par->Has(paprMustInit)) engine->InitializePar(par->RTFData(), par, 0, par->CharCount());
+    if (settings.engine && par->Has(paprMustInit))
+      settings.engine->InitializePar(&settings.block, par, 0, kMaxTextPosition);
     if (request.alignToWidth) par->layout.isWidth = request.width;
     Raise(range, par->layout.minWidth, par->layout.maxWidth);
     par = par->NextWithin(&root);
   }
 }
 
-void SetOwnWidthRange(TParagraph& cell, int pageWidth, int columnCount) {
+int CalcMinimumWidth(TParagraph& cell, int& maximum) {
+  if (auto* formatter = cell.Document()->Formatter()) return formatter->CalcMinimumWidth(&cell, maximum);
+  int widestWord = 0;
+  for (TParagraph* par = &cell; par; par = cell.Has(paprIsTable) ? par->NextWithin(&cell) : nullptr) {
+    const std::span<const TQXCharPos> measured = par->CharPos();
+    int word = 0;
+    int all = 0;
+    for (size_t pos = 0; pos < measured.size() && pos < par->CharItem().size(); ++pos) {
+      all = AddWidths(all, measured[pos].width);
+      word = par->CharItem()[pos] > u' ' ? AddWidths(word, measured[pos].width) : 0;
+      widestWord = std::max(widestWord, word);
+    }
+    maximum = std::max(maximum, all);
+  }
+  return widestWord;
+}
+
+void SetOwnWidthRange(const Settings& settings, TParagraph& cell, int pageWidth, int columnCount) {
   ParagraphLayout& layout = cell.layout;
   cell.Exclude(qxstCellAutoWidth);
   if (const auto twips = cell.AGet(attr::COLWIDTH)) {
-    layout.isWidth = layout.maxWidth = NearestX(cell, *twips);
+    layout.isWidth = layout.maxWidth = settings.X(*twips);
   } else if (const auto share = cell.AGet(attr::COLWIDTH_PC)) {
     layout.isWidth = layout.minWidth = layout.maxWidth = MulDiv(pageWidth, *share, kWholeWidthPC);
   } else {
     layout.maxWidth = 0;
-    layout.minWidth = cell.CalcMinimumWidth(layout.maxWidth);
+    layout.minWidth = CalcMinimumWidth(cell, layout.maxWidth);
     layout.isWidth = MulDiv(pageWidth, 1, columnCount);
     cell.Include(qxstCellAutoWidth);
   }
@@ -288,22 +300,23 @@ void ShareOut(std::vector<WidthRange>& columns, int pageWidth) {
 
 }  // namespace
 
-int TParagraph::UpdateMinMaxWidth(int pageWidth, bool alignToWidth, WidthRange& range) {
-  const UndoPause pause(*this);
-  SizeParagraph(*this, {pageWidth, alignToWidth}, range);
-  return layout.isWidth;
+int UpdateMinMaxWidth(const Settings& settings, TParagraph& table, int pageWidth, bool alignToWidth,
+                      WidthRange& range) {
+  const paragraph_tools::UndoPause pause(table);
+  SizeParagraph(settings, table, {pageWidth, alignToWidth}, range);
+  return table.layout.isWidth;
 }
 
-void TParagraph::UpdateTableMinMaxWidth(int pageWidth) {
-  if (type_ != qxIsTable) return;
-  const TQXRowColArray grid(this);
+void UpdateTableMinMaxWidth(const Settings& settings, TParagraph& table, int pageWidth) {
+  if (table.ParagraphType() != qxIsTable) return;
+  const TQXRowColArray grid(&table);
   const auto forCells = [&](auto visit) {
     for (int row = 0; row < grid.RowCount(); ++row)
       for (int col = 0; grid.GetCells(row, col); ++col) visit(*grid.GetCells(row, col), col);
   };
   std::vector<WidthRange> columns(grid.ColCount());
   forCells([&](TParagraph& cell, int col) {
-    SetOwnWidthRange(cell, pageWidth, grid.ColCount());
+    SetOwnWidthRange(settings, cell, pageWidth, grid.ColCount());
     if (!cell.Has(paprColMerge)) Raise(columns[col], cell.layout.minWidth, cell.layout.maxWidth);
   });
   ShareOut(columns, pageWidth);
@@ -313,20 +326,4 @@ void TParagraph::UpdateTableMinMaxWidth(int pageWidth) {
   });
 }
 
-int TParagraph::CalcMinimumWidth(int& maximum) {
-  if (Document() && Document()->Formatter()) return Document()->Formatter()->CalcMinimumWidth(this, maximum);
-  int widestWord = 0;
-  for (const TParagraph* par = this; par; par = Has(paprIsTable) ? par->NextWithin(this) : nullptr) {
-    int word = 0;
-    int all = 0;
-    for (int pos = 0; !par->charPos_.empty() && pos < par->CharCount(); ++pos) {
-      all = AddWidths(all, par->charPos_[pos].width);
-      word = par->text_[pos] > u' ' ? AddWidths(word, par->charPos_[pos].width) : 0;
-      widestWord = std::max(widestWord, word);
-    }
-    maximum = std::max(maximum, all);
-  }
-  return widestWord;
-}
-
-}  // namespace vexa
+}  // namespace vexa::layout
