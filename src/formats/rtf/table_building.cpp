@@ -6,12 +6,12 @@
 
 #include "formats/rtf/reading.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::rtf {
 namespace {
 
 constexpr int kSameTableTolerance = 20;
-constexpr int kLeastLine = 4;  // twips; a pixel
 
 struct RowSideCodes {
   TOneBorderType side;
@@ -30,8 +30,7 @@ void MakeContainer(TParagraph& par, TQXParagraphType type) {
   par.Exclude(paprRightToLeft);
 }
 
-// The first paragraph of a cell is the cell, so its own ground or frame would be the whole cell's. It goes
-// into the cell instead where there is more text, or another ground. Its empty line above must not be seen.
+// A ground that is the cell's too stays with it, and so does that of its only paragraph where it has none.
 void SetApart(TParagraph& cell, const CellDefinition& definition) {
   const auto ground = [](const TQXTextStyle& style) {
     return std::pair(style.AGetDef(attr::FGColor, 0), style.AGetDef(attr::BGColor, 0));
@@ -39,13 +38,7 @@ void SetApart(TParagraph& cell, const CellDefinition& definition) {
   const auto own = ground(cell), ofCell = ground(definition.style);
   const bool framed = cell.AGetDef(attr::BorderFlags, 0) != 0, shaded = own != std::pair(0, 0);
   if (!framed && (!shaded || own == ofCell || (ofCell == std::pair(0, 0) && !cell.HasChildren()))) return;
-  ParagraphPtr first = TParagraph::Create(cell.RTFData());
-  first->TakeLook(cell);
-  TParagraph& inner = *cell.PrependChildren(std::move(first));
-  cell.MoveChar(0, cell.CharCount(), inner, 0);
-  cell.AClear();
-  cell.SetStyleNr(0);
-  cell.ASet(attr::SpaceBetween, -kLeastLine);
+  SetTextApart(cell);
 }
 
 void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWidth) {

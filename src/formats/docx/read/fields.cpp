@@ -84,7 +84,9 @@ void Reading::ReadLink(const Tag& tag) {
   const bool inInstruction = !flow_.fields.empty() && !flow_.fields.back().inResult;
   if (target.empty() || opt_.noHyperlinks || inInstruction || InHiddenResult()) return ReadContents(tag);
   TQXTextObj& link = PrintObject(qxobjHyperlink, {}, target, ObjectHalf::Opening);
+  ++flow_.openLinks;
   ReadContents(tag);
+  --flow_.openLinks;
   ClosePair(link);
 }
 
@@ -103,6 +105,12 @@ void Reading::BeginField(std::u16string instruction) {
 
 bool Reading::InHiddenResult() const {
   return !flow_.fields.empty() && (flow_.fields.back().inert || flow_.fields.back().isBand);
+}
+
+bool Reading::InLink() const {
+  return flow_.openLinks > 0 || std::ranges::any_of(flow_.fields, [](const Field& field) {
+           return field.object && field.object->ObjType() == qxobjHyperlink;
+         });
 }
 
 void Reading::BeginFieldResult(Field& field) {

@@ -30,6 +30,8 @@ class Origin {
   bool BreaksBeforeEmptyParagraphs() const { return isOurs_; }
   // A bookmark behind \l keeps its "#" also where the link has no address.
   bool KeepsSignOfBookmarks() const { return isOurs_; }
+  // Links are coloured and underlined only where their text says so.
+  bool StatesLookOfLinks() const { return !isOurs_; }
   // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.
   bool EndsLineWithLastBreak() const { return isOurs_; }
 

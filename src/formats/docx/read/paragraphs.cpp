@@ -151,7 +151,7 @@ void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
   const TQXCharAttr outer = std::exchange(look_, RunDefaults());
   xml_->ForChildren(tag, [this](const Tag& child) {
-    child.kind == qxdocx_rPr ? ReadRunProperties(child, look_) : ReadElement(child);
+    child.kind == qxdocx_rPr ? void(ReadRunProperties(child, look_)) : ReadElement(child);
   });
   look_ = outer;
 }

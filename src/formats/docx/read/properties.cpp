@@ -8,6 +8,7 @@
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/special_text.h"
 
 namespace vexa::docx {
 namespace {
@@ -57,6 +58,13 @@ void ReadDistances(const Tag& tag, TQXCharAttr& look) {
   const int value = std::clamp(tag.Number().value_or(0), -kDocxLongestLength, kDocxLongestLength);
   if (tag.kind == qxdocx_spacing) look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
   if (tag.Is(qxdoc_prefix_w, "position")) look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
+}
+
+std::optional<int> FontSizeOf(const Tag& tag) {
+  const int halfPoints = std::min(tag.Number().value_or(0), kLargestHalfPoints);
+  if (halfPoints <= 0) return std::nullopt;
+  const int rounded = kDocxSizePerHalfPoint * halfPoints;
+  return std::min(tag.Exact("exact", rounded, kDocxSizePerHalfPoint), int{UINT16_MAX});
 }
 
 void Decide(TQXCharAttr& look, TOneWrtStyle style, bool on) {
@@ -118,12 +126,12 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
     }
     case qxdocx_pBdr: return ReadBorders(tag, target);
     case qxdocx_shd:
-      // The first paragraph of a cell is the cell, whose own colour it must not take away.
-      if (&target != at_.cell || target.AGetDef(attr::FGColor, 0) == 0) ReadShading(tag, target);
+      // The first paragraph of a cell of ours is the cell, whose own colour it must not take away.
+      if (&target != at_.cell || !origin_.StatesTablesAsTheyAre() || target.AGetDef(attr::FGColor, 0) == 0) ReadShading(tag, target);
       return;
     case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
     case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
-    case qxdocx_rPr: return ReadParagraphMark(tag, extras);
+    case qxdocx_rPr: ReadRunProperties(tag, extras.mark, &extras.deleted); return;
     case qxdocx_tabs:
       return xml_->ForChildren(tag, [&](const Tag& tab) {
         if (tab.kind == qxdocx_tab && extras.tabs.size() < kMostTabChanges)
@@ -147,23 +155,45 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
 
 // ---- Runs
 
-void Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look) {
-  std::optional<Tag> fonts;
+ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted) {
+  ComplexScriptLook complex;
+  bool isComplex = false, hasStyle = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (tag.kind == qxdocx_rFonts) fonts = tag;
-    // A run of a complex script, for which the third name of a font is meant.
-    if (fonts && (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) && tag.IsOn() &&
-        !fonts->Raw("ascii") && !fonts->Raw("hAnsi"))
-      SetFont(look, fonts->Text("cs"));
+    if (tag.kind == qxdocx_szCs) complex.size = FontSizeOf(tag);
+    if (tag.kind == qxdocx_rFonts) complex.font = tag.Text("cs");
+    if (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) isComplex = tag.IsOn();
+    hasStyle |= tag.kind == qxdocx_rStyle;
+    if (deleted) *deleted |= IsDeletion(tag);
     ReadRunProperty(tag, look);
   });
+  if (isComplex) TakeComplexScriptLook(look, complex);
+  if (hasStyle && InLink()) TakeLookOfLinks(look);
+  return complex;
 }
 
-void Reading::ReadParagraphMark(const Tag& parent, ParagraphExtras& extras) {
-  xml_->ForChildren(parent, [&](const Tag& tag) {
-    extras.deleted |= IsDeletion(tag);
-    ReadRunProperty(tag, extras.mark);
-  });
+// What the run does not say comes from its paragraph's styles.
+void Reading::TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex) {
+  const auto fillUp = [&](const ComplexScriptLook& below) {
+    if (!complex.size) complex.size = below.size;
+    if (complex.font.empty()) complex.font = below.font;
+  };
+  if (at_.par && !complexLookOfStyle_.empty())
+    at_.par->FindInChain([&](const TQXTextStyle& style) {
+      if (const auto known = complexLookOfStyle_.find(&style); known != complexLookOfStyle_.end())
+        fillUp(known->second);
+      return false;
+    });
+  fillUp(defaultComplexLook_);
+  if (complex.size && ReadsFontSizes()) look.Set(attr::CharFontSize, *complex.size);
+  SetFont(look, complex.font);
+}
+
+// The style of characters that makes a link look like one has no other effect.
+void Reading::TakeLookOfLinks(TQXCharAttr& look) {
+  const TCharacterAttr& usual = *document_.SpecialTextAttr(qxHyperlink);
+  if (!usual.IsPreset()) return;  // the host decides
+  if (!look.Has(attr::CharColor)) look.Set(attr::CharColor, props_.AddVisibleColor(usual.TextColor()));
+  if (!look.StyleMask().Has(afsUnderline)) Decide(look, afsUnderline, true);
 }
 
 void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
@@ -173,11 +203,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
   switch (tag.kind) {
     case qxdocx_rFonts: return ReadFonts(tag, look);
     case qxdocx_sz:
-      if (const int size = tag.Number().value_or(0); size > 0 && ReadsFontSizes()) {
-        const int rounded = kDocxSizePerHalfPoint * std::min(size, kLargestHalfPoints);
-        look.Set(attr::CharFontSize,
-                 std::min(tag.Exact("exact", rounded, kDocxSizePerHalfPoint), int{UINT16_MAX}));
-      }
+      if (const auto size = FontSizeOf(tag); size && ReadsFontSizes()) look.Set(attr::CharFontSize, *size);
       return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));

@@ -95,6 +95,8 @@ void Reading::ReadDocument(const Tag& root) {
 void Reading::ReadSettings(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook"))
+      document_.state.linksHaveOwnLook = !reader_.load.bodyOnly;
     if (tag.Is(qxdoc_prefix_w, "compat"))
       xml_->ForChildren(tag, [&](const Tag& setting) {
         if (setting.Word("name") == "compatibilityMode")

@@ -37,6 +37,12 @@ struct ParagraphExtras {
   bool deleted = false;  // its end, by a change that is tracked
 };
 
+// Arabic, Hebrew and the like have a size and a font of their own.
+struct ComplexScriptLook {
+  std::optional<int> size;
+  std::u16string font;
+};
+
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
 struct ListDefinition {
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
@@ -69,6 +75,7 @@ struct Flow {
   std::unordered_map<int64_t, TQXTextObj*> bookmarks = {};                // the open ones
   std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
   bool newPage = false, newColumn = false;                                // for the next paragraph or text
+  int openLinks = 0;                                                      // of those that are elements
 };
 
 // Of the styles of tables only the lines and cell margins of whole tables are read.
@@ -202,8 +209,9 @@ class Reading {
   // ---- Properties (properties.cpp, borders_shading.cpp)
   void ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras);
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
-  void ReadRunProperties(const Tag& parent, TQXCharAttr& look);
-  void ReadParagraphMark(const Tag& parent, ParagraphExtras& extras);
+  ComplexScriptLook ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
+  void TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex);
+  void TakeLookOfLinks(TQXCharAttr& look);
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
   void SetFont(TQXCharAttr& look, const std::u16string& name);
@@ -248,6 +256,7 @@ class Reading {
   void EndField();
   bool TakeResult(const Field& field);
   bool InHiddenResult() const;
+  bool InLink() const;
   void ReadBookmarkStart(const Tag& tag);
   bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
@@ -266,7 +275,7 @@ class Reading {
   void AppendGap(const RowGap& gap);
   void ReadCell(const Tag& tag);
   void ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell);
-  void ReadCellProperties(const Tag& parent, TParagraph& cell, int& span);
+  void ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextStyle& format, int& span);
 
   // ---- Pictures and text boxes (drawings.cpp)
   void ReadDrawing(const Tag& tag);
@@ -300,6 +309,8 @@ class Reading {
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
   std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
+  std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
+  ComplexScriptLook defaultComplexLook_;
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false;

@@ -66,6 +66,7 @@ void Reading::SetPlainText() {
       SetFont(defaultAttr_, u"Times New Roman");
   }
   if (reader_.load.bodyOnly) return;
+  document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
 }
@@ -76,7 +77,7 @@ void Reading::ReadDefaults(const Tag& parent) {
     ParagraphExtras extras;
     xml_->ForChildren(group, [&](const Tag& tag) {
       if (tag.kind == qxdocx_rPr)
-        ReadRunProperties(tag, defaultAttr_);
+        defaultComplexLook_ = ReadRunProperties(tag, defaultAttr_);
       else if (tag.kind == qxdocx_pPr)
         ReadParagraphProperties(tag, defaultParAttr_, extras);
       else if (group.kind == qxdocx_rPrDefault)
@@ -94,12 +95,13 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   TQXTextStyle holder(&props_);
   ParagraphExtras extras;
   TQXCharAttr look;
+  ComplexScriptLook complex;
   std::u16string next, basedOn;
   xml_->ForChildren(style, [&](const Tag& tag) {
     if (tag.kind == qxdocx_next) next = tag.Text();
     if (tag.kind == qxdocx_basedOn) basedOn = tag.Text();
     if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, holder, extras);
-    if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, look);
+    if (tag.kind == qxdocx_rPr) complex = ReadRunProperties(tag, look);
   });
 
   TQXRTFStyleElement* element = props_.ParStyles().FindStyle(name);
@@ -116,6 +118,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
+    if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   }
   styleOfId_[id] = element->ID();

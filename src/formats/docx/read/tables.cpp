@@ -9,7 +9,9 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::docx {
 namespace {
@@ -99,6 +101,24 @@ void DropEndBehindTable(TParagraph& cell) {
       ShowsAnything(*last) || last->IsNumbered())
     return;
   last->IsEmpty() ? void(last->UnlinkParagraph()) : last->Include(paprHidden);
+}
+
+// A frame or ground of the first paragraph is not the cell's. Much text from elsewhere has the white of its
+// paper, which cannot be seen.
+void SetApartFromCell(TParagraph& cell, const TQXTextStyle& format) {
+  constexpr Colour kPaper = 0xFFFFFF;
+  const auto groundOf = [](const TQXTextStyle& style) {
+    return ShadingOf(style).value_or(ShadingColours{}).foreground;
+  };
+  const auto shows = [&](const TQXTextStyle* style) {
+    return style && (BorderFlagsOf(*style) != 0 || groundOf(*style) != 0);
+  };
+  const int ground = groundOf(cell), ofCell = groundOf(format);
+  const bool seen = BorderFlagsOf(cell) != 0 ||
+                    (ground != ofCell && (ofCell != 0 || cell.RTFProps()->GetColor(ground) != kPaper));
+  if (shows(cell.ABaseStyle()) || (seen && shows(&cell))) return SetTextApart(cell);
+  for (const QXDOCXSide& side : QXDOCXSides) cell.ADel(QXBorderCodesOf(side.side).type);
+  cell.ADelAllIn({attr::BorderFlags, attr::FGColor, attr::BGColor, attr::ShadingType, attr::ShadingValue});
 }
 
 int TakeFromGrid(TableInMaking& making, int columns) {
@@ -279,11 +299,13 @@ void Reading::ReadCell(const Tag& tag) {
   if (!making->row) AppendGap(making->before);
   TParagraph& cell = AppendCell();
 
+  const bool isWhole = origin_.StatesTablesAsTheyAre();
+  TQXTextStyle format(&props_);
   int span = 1;
   Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
-      ReadCellProperties(child, cell, span);
+      ReadCellProperties(child, cell, isWhole ? cell : format, span);
     else if (child.Is(qxdoc_prefix_qx, "cell"))
       ReadCellWithoutParagraph(child, cell);
     else
@@ -291,8 +313,10 @@ void Reading::ReadCell(const Tag& tag) {
   });
   at_ = std::move(outer);
 
-  if (origin_.StatesTablesAsTheyAre()) return;
+  if (isWhole) return;
   DropEndBehindTable(cell);
+  SetApartFromCell(cell, format);
+  cell.AMerge(&format, true);
   // One that leaves its width to its contents gets what the writing program had worked out.
   const int width = TakeFromGrid(*making, span);
   making->gridWidths.push_back(width);
@@ -314,19 +338,19 @@ void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
   cell.SetLoadedCharAttr(props_.Attributes().GetIndex(extras.mark));
 }
 
-void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, int& span) {
+void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextStyle& format, int& span) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     switch (tag.kind) {
       case qxdocx_tcW:
         // So says a merged cell of ours that adds nothing to the one before it.
-        if (origin_.StatesTablesAsTheyAre() && tag.Word("type") == "dxa") cell.ASet(attr::COLWIDTH, 0);
-        return ReadWidth(tag, cell, attr::COLWIDTH, attr::COLWIDTH_PC);
+        if (origin_.StatesTablesAsTheyAre() && tag.Word("type") == "dxa") format.ASet(attr::COLWIDTH, 0);
+        return ReadWidth(tag, format, attr::COLWIDTH, attr::COLWIDTH_PC);
       case qxdocx_gridSpan: span = tag.Number().value_or(1); return;
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
       case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
-      case qxdocx_tcBorders: return ReadBorders(tag, cell);
-      case qxdocx_shd: return ReadShading(tag, cell);
-      case qxdocx_tcMar: return ReadPaddings(tag, cell);
+      case qxdocx_tcBorders: return ReadBorders(tag, format);
+      case qxdocx_shd: return ReadShading(tag, format);
+      case qxdocx_tcMar: return ReadPaddings(tag, format);
       default: return;
     }
   });

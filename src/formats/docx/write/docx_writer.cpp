@@ -223,6 +223,7 @@ void TQXDOCXWriter::WriteSettings() {
   Out().WriteValue(qxdocx_defaultTabStop,
                    std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kDocxLongestLength));
   if (saving_->evenAndOddHeaders) Out().WriteString("<w:evenAndOddHeaders/>");
+  if (RTFDataCollection().state.linksHaveOwnLook) Out().WriteString("<qx:linksHaveOwnLook/>");
   Out().WriteString("</w:settings>");
 }
 

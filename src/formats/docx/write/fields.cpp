@@ -31,6 +31,11 @@ std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
   return rest.empty() ? first : first + u' ' + rest;
 }
 
+std::string CheckBoxData(bool ticked) {
+  return "<w:ffData><w:enabled/><w:checkBox><w:sizeAuto/><w:default w:val=\"" + std::to_string(ticked) +
+         "\"/></w:checkBox></w:ffData>";
+}
+
 // A field that names a bookmark must name it as it is written.
 std::u16string InstructionOf(const TQXTextObj& object) {
   const std::u16string& source = object.StoredSource();
@@ -108,8 +113,13 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
   if (object.Name() == u"SYMBOL") return WriteSymbol(object, look);
   if (object.Name() == u"UNICODEC")
     return WriteRun(look, std::u16string(1, static_cast<char16_t>(object.CParam())));
-  BeginField(look, InstructionOf(object));
-  WriteRun(look, object.Params());
+  if (object.IsFORMCHECKBOX()) {
+    // Other programs would show its state, if that stood in the result, as text behind the box.
+    BeginField(look, InstructionOf(object), {}, CheckBoxData(QXGetFormCheckboxValue(&object)));
+  } else {
+    BeginField(look, InstructionOf(object));
+    WriteRun(look, object.Params());
+  }
   WriteFieldChar(look, "end");
 }
 
@@ -178,8 +188,8 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
 }
 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
-                               std::string_view attributeText) {
-  WriteFieldChar(look, "begin");
+                               std::string_view attributeText, std::string_view formData) {
+  WriteFieldChar(look, "begin", formData);
   OpenRun(look);
   Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
   Out().WriteTranslatedString(instruction);
@@ -189,11 +199,18 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
   WriteFieldChar(look, "separate");
 }
 
-void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type) {
+void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type,
+                                   std::string_view formData) {
   WAttributes attributes("fldCharType", type);
   if (docxOpt.lockFields && type == "begin") attributes("fldLock", "true");
   OpenRun(look);
-  Out().WriteProperty(qxdocx_fldChar, attributes);
+  if (formData.empty()) {
+    Out().WriteProperty(qxdocx_fldChar, attributes);
+  } else {
+    Out().OpenWTag(qxdocx_fldChar, attributes);
+    Out().WriteString(formData);
+    Out().CloseWTag(qxdocx_fldChar);
+  }
   Out().CloseWTag(qxdocx_r);
 }
 

@@ -1,0 +1,11 @@
+// The first paragraph of a cell is the cell, so its own ground or frame would be the whole cell's.
+#pragma once
+
+namespace vexa {
+
+class TParagraph;
+
+// The text goes into the cell as a paragraph of its own, and takes its look along.
+void SetTextApart(TParagraph& cell);
+
+}  // namespace vexa
