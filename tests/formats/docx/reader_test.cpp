@@ -7,6 +7,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 
 namespace vexa::test {
@@ -180,12 +181,40 @@ TEST(DocxReader, RightToLeftTextTakesItsDirectionAndItsFont) {
   EXPECT_FALSE(LookAt(Par(*document), 1).Has(attr::CharFont));
 }
 
+// An empty paragraph that a break ends stays on the old page.
+TEST(DocxReader, BreaksPagesBehindTheParagraphThatHoldsTheBreak) {
+  const std::string pageBreak = "<w:r><w:br w:type='page'/></w:r>";
+  const auto document =
+      LoadDocx(P(R("a")) + P(pageBreak) + P(R("b")) + P(pageBreak + R("c")) + P(R("d") + pageBreak));
+  std::string pages;
+  for (const TParagraph* par = &Par(*document); par; par = par->NextPar())
+    pages += (par->Has(paprNewPage) ? "/" : " ") + ToUtf8(par->CharItem());
+  EXPECT_EQ(pages, " a /b/c d/");
+}
+
 std::string ListNumbers(TestEngine& test) {
   test.Layout();
   std::string all;
   for (const TParagraph* par = &test.Par(); par; par = par->NextPar())
     all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
   return all;
+}
+
+TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {
+  const auto document = LoadDocx(
+      P(R("a", "<w:sz w:val='60'/><w:rtl/>") + R("b", "<w:szCs w:val='40'/><w:rtl/>") + R("c")) +
+          P(R("d", "<w:cs/>"), "<w:pStyle w:val='Derived'/>"),
+      {{"styles",
+        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:szCs w:val='18'/></w:rPr></w:rPrDefault>"
+        "</w:docDefaults><w:style w:type='paragraph' w:styleId='Base'><w:rPr><w:rFonts w:ascii='L' w:cs='C'/>"
+        "<w:sz w:val='20'/><w:szCs w:val='30'/></w:rPr></w:style><w:style w:type='paragraph' "
+        "w:styleId='Derived'><w:basedOn w:val='Base'/></w:style></w:styles>"}});
+  const TQXCharAttr ofStyle = LookAt(Par(*document, 1));
+  EXPECT_EQ(LookAt(Par(*document)).Value(attr::CharFontSize), 900);
+  EXPECT_EQ(LookAt(Par(*document), 1).Value(attr::CharFontSize), 2000);
+  EXPECT_FALSE(LookAt(Par(*document), 2).Has(attr::CharFontSize));
+  EXPECT_EQ(ofStyle.Value(attr::CharFontSize), 1500);
+  EXPECT_EQ(document->RTFProps()->GetFontName(ofStyle.Value(attr::CharFont)), u"C");
 }
 
 TEST(DocxReader, CountsEachListByItself) {
@@ -244,6 +273,10 @@ TEST(DocxReader, NumbersOfNestedAndAlternatingListsComeBack) {
         "<ol><li>x" + inner + "<li>x</li></ol></li><li>x" + inner + "</ol></li><li>x</li></ol>";
     EXPECT_EQ(numbersAfterSaving(*LoadBytes("<html>" + page + "</html>", u"HTML")), numbers);
   }
+  // Text between its items does not end a list.
+  EXPECT_EQ(
+      numbersAfterSaving(*LoadBytes("<html><ol><li><p>a</p><p>more</p></li><li>b</li></ol></html>", u"HTML")),
+      "1)||2)|");
   TestEngine test(LoadRtf(R"(a\par b\par c\par d)"));
   for (int index = 0; index < 4; ++index)
     Par(*test.document, index)
@@ -307,6 +340,23 @@ TEST(DocxReader, ReadsTheSizesOfTables) {
   EXPECT_EQ(Par(*document, 1).AGet(attr::BoxWidth), 1500);
 }
 
+// What the cells wish, and what the writing program has made of it.
+TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
+  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second) {
+    const auto document =
+        LoadDocx("<w:tbl><w:tblPr><w:tblW w:w='0' w:type='auto'/>" + properties +
+                 "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
+                 "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
+                 Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
+    return std::pair(Par(*document).GetCell(0, 0)->AGet(attr::COLWIDTH),
+                     Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH));
+  };
+  EXPECT_EQ(widths("", "3450", "1100"), std::pair(std::optional(3450), std::optional(1100)));
+  const std::pair wished(std::optional(2275), std::optional(2275));
+  EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
+  EXPECT_EQ(widths("", "100", "100"), wished);  // no widths at all
+}
+
 TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
   const auto document = LoadDocx(
       "<w:tbl><w:tblPr><w:tblBorders><w:top w:val='single'/><w:insideV "
@@ -351,6 +401,28 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
   EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingLeft), 108);
   EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingRight), 108);
   EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
+}
+
+TEST(DocxReader, TheFirstParagraphKeepsItsGroundAndFrameFromItsCell) {
+  const auto ground = [](const std::string& colour) {
+    return "<w:shd w:val='clear' w:fill='" + colour + "'/>";
+  };
+  const std::string frame = "<w:pBdr><w:top w:val='single'/></w:pBdr>";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {ground("FFFF00"), "", "[[[a]]]"},
+      {ground("FFFF00"), ground("0000FF"), "[[[a]]]"},
+      {frame, "", "[[[a]]]"},
+      {ground("FFFF00"), ground("FFFF00"), "[[a]]"},
+      {ground("FFFFFF"), "", "[[a]]"},
+      {"<w:pBdr><w:top w:val='nil'/></w:pBdr>", "", "[[a]]"},
+  };
+  for (const auto& [ofText, ofCell, tree] : cases) {
+    const auto document = LoadDocx(Table(Cell(P(R("a"), ofText), ofCell)));
+    EXPECT_EQ(PrintBody(*document), tree) << ofText << ofCell;
+    const TParagraph& cell = *Par(*document).GetCell(0, 0);
+    EXPECT_EQ(cell.AGetDef(attr::FGColor, 0) != 0, !ofCell.empty());
+    EXPECT_EQ(cell.AGetDef(attr::BorderFlags, 0), 0);
+  }
 }
 
 TEST(DocxReader, RowsBeginAndEndInsideTheGrid) {
@@ -399,7 +471,10 @@ TEST(DocxReader, KeepsTheStateOfCheckBoxes) {
         LoadDocx(P("<w:r><w:fldChar w:fldCharType='begin'><w:ffData><w:checkBox>" + box +
                    "</w:checkBox></w:ffData></w:fldChar></w:r><w:r><w:instrText>FORMCHECKBOX"
                    "</w:instrText></w:r><w:r><w:fldChar w:fldCharType='end'/></w:r>"));
-    return QXGetFormCheckboxValue(Par(*document).GetObjectRef(0));
+    const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+    const bool ticked = QXGetFormCheckboxValue(Par(*document).GetObjectRef(0));
+    EXPECT_EQ(QXGetFormCheckboxValue(Par(*saved).GetObjectRef(0)), ticked);
+    return ticked;
   };
   EXPECT_TRUE(state("<w:default w:val='1'/>"));
   EXPECT_TRUE(state("<w:default w:val='0'/><w:checked/>"));
@@ -419,6 +494,33 @@ TEST(DocxReader, KeepsTargetsOfLinks) {
     if (const TQXTextObj* object = par.GetObjectRef(pos); object && object->IsStartTag())
       links += object->Source() + u"=" + object->EmbeddedText() + u" ";
   EXPECT_EQ(links, u"hyperlink.xml=a hyperlink.xml#m=b m=c ");
+}
+
+TEST(DocxReader, LinksLookAsTheirTextSays) {
+  const std::string style = "<w:rStyle w:val='Link'/>";
+  const auto link = [](const std::string& properties) {
+    return "<w:hyperlink w:anchor='m'>" + R("a", properties) + "</w:hyperlink>";
+  };
+  const auto document =
+      LoadDocx(P(link("") + link(style) + link(style + "<w:color w:val='FF0000'/>") +
+                 link(style + "<w:u w:val='none'/>") + R("a", style)),
+               {{"styles",
+                 "<w:styles><w:style w:type='character' w:styleId='Link'><w:rPr><w:b/><w:color "
+                 "w:val='0000FF'/><w:u w:val='single'/></w:rPr></w:style></w:styles>"}});
+  document->SpecialTextAttr(qxHyperlink)->MarkAsPreset();  // as in a conversion
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    EXPECT_TRUE(read->state.linksHaveOwnLook);
+    std::string looks;
+    for (int pos = 0; pos < Par(*read).CharCount(); ++pos) {
+      if (Par(*read).IsCharObject(pos)) continue;
+      const TQXCharAttr look = LookAt(Par(*read), pos);
+      const int colour = look.Value(attr::CharColor);
+      looks += colour == 0 ? "text" : read->RTFProps()->GetColor(colour) == Rgb(0, 0, 255) ? "blue" : "red";
+      looks += look.StylesOn().Has(afsUnderline) ? "_ " : " ";
+    }
+    EXPECT_EQ(looks, "text blue_ red_ blue text ");
+  }
 }
 
 TEST(DocxReader, KeepsResultsAndTargetsOfFields) {

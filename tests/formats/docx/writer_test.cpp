@@ -66,6 +66,14 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
   EXPECT_NE(PartOf(package, "word/numbering.xml").find(R"(<w:startOverride w:val="1"/>)"), body.npos);
 }
 
+// Other programs would make one table of two.
+TEST(DocxWriter, ParagraphsKeepTablesApartInOtherPrograms) {
+  const auto document = LoadDocx(Table(Cell(P(R("a")))) + Table(Cell(P(R("b")))));
+  const std::string package = document->AsANSIString(u"DOCX");
+  EXPECT_NE(PartOf(package, "word/document.xml").find("</w:tbl><w:p"), std::string::npos);
+  EXPECT_EQ(PrintBody(*LoadBytes(package, u"DOCX")), "[[a]]|[[b]]");
+}
+
 TEST(DocxWriter, TextsComeBack) {
   for (
       const std::string_view rtf : {

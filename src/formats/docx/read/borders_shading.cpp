@@ -60,8 +60,7 @@ void TakeBordersOfBase(TQXTextStyle& target) {
 
 void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
   // The first paragraph of a cell of ours is the cell, whose lines and padding are others.
-  const bool ofText =
-      parent.kind == qxdocx_pBdr && !(origin_.StatesTablesAsTheyAre() && &target == at_.cell);
+  const bool ofText = parent.kind == qxdocx_pBdr && !(origin_.StatesTablesAsTheyAre() && &target == at_.cell);
   xml_->ForChildren(parent, [&](const Tag& tag) {
     const std::optional<TOneBorderType> side = SideOf(tag.kind);
     const std::string_view line = tag.Word();

@@ -8,7 +8,6 @@
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/properties/special_text.h"
 
 namespace vexa::docx {
 namespace {
@@ -127,7 +126,8 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
     case qxdocx_pBdr: return ReadBorders(tag, target);
     case qxdocx_shd:
       // The first paragraph of a cell of ours is the cell, whose own colour it must not take away.
-      if (&target != at_.cell || !origin_.StatesTablesAsTheyAre() || target.AGetDef(attr::FGColor, 0) == 0) ReadShading(tag, target);
+      if (&target != at_.cell || !origin_.StatesTablesAsTheyAre() || target.AGetDef(attr::FGColor, 0) == 0)
+        ReadShading(tag, target);
       return;
     case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
     case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
@@ -157,17 +157,18 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
 
 ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted) {
   ComplexScriptLook complex;
-  bool isComplex = false, hasStyle = false;
+  std::u16string style;
+  bool isComplex = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind == qxdocx_szCs) complex.size = FontSizeOf(tag);
     if (tag.kind == qxdocx_rFonts) complex.font = tag.Text("cs");
     if (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) isComplex = tag.IsOn();
-    hasStyle |= tag.kind == qxdocx_rStyle;
+    if (tag.kind == qxdocx_rStyle) style = tag.Text();
     if (deleted) *deleted |= IsDeletion(tag);
     ReadRunProperty(tag, look);
   });
   if (isComplex) TakeComplexScriptLook(look, complex);
-  if (hasStyle && InLink()) TakeLookOfLinks(look);
+  if (!style.empty() && InLink()) TakeLookOfLinks(look, std::move(style));
   return complex;
 }
 
@@ -188,12 +189,21 @@ void Reading::TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex
   SetFont(look, complex.font);
 }
 
-// The style of characters that makes a link look like one has no other effect.
-void Reading::TakeLookOfLinks(TQXCharAttr& look) {
-  const TCharacterAttr& usual = *document_.SpecialTextAttr(qxHyperlink);
-  if (!usual.IsPreset()) return;  // the host decides
-  if (!look.Has(attr::CharColor)) look.Set(attr::CharColor, props_.AddVisibleColor(usual.TextColor()));
-  if (!look.StyleMask().Has(afsUnderline)) Decide(look, afsUnderline, true);
+// Of styles of characters only what makes links look like ones has an effect.
+void Reading::TakeLookOfLinks(TQXCharAttr& look, std::u16string id) const {
+  for (int i = 0; i < kLongestStyleChain; ++i) {
+    const auto style = characterStyles_.find(id);
+    if (style == characterStyles_.end()) return;
+    const TQXCharAttr& said = style->second.look;
+    if (said.Has(attr::CharColor) && !look.Has(attr::CharColor))
+      look.Set(attr::CharColor, said.Value(attr::CharColor));
+    if (said.StyleMask().Has(afsUnderline) && !look.StyleMask().Has(afsUnderline)) {
+      Decide(look, afsUnderline, said.StylesOn().Has(afsUnderline));
+      for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor})
+        if (said.Has(code)) look.Set(code, said.Value(code));
+    }
+    id = style->second.basedOn;
+  }
 }
 
 void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
@@ -242,7 +252,8 @@ void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
   std::u16string name = tag.Text("ascii");
   if (name.empty()) name = tag.Text("hAnsi");
   // The font of complex scripts is better than none, but not than that of a style or a theme.
-  if (name.empty() && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) && styleOfId_.empty())
+  if (name.empty() && flow_.block && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) &&
+      styleOfId_.empty())
     name = tag.Text("cs");
   SetFont(look, name);
   if (const int charset = tag.Number("charset").value_or(-1);

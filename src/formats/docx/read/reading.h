@@ -85,6 +85,12 @@ struct TableStyle {
   std::u16string basedOn;
 };
 
+struct CharacterStyle {
+  TQXCharAttr look;
+  std::u16string basedOn;
+};
+constexpr int kLongestStyleChain = 30;
+
 // Columns of the grid before or behind the cells of a row.
 struct RowGap {
   int columns = 0;
@@ -189,6 +195,7 @@ class Reading {
   void ReadStyle(const Tag& style, std::vector<StyleEntry>& entries);
   void SetPlainText();
   void ReadTableStyle(const Tag& style);
+  void ReadCharacterStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
   bool StyleRunsRightToLeft(const TParagraph& par) const;
@@ -211,7 +218,7 @@ class Reading {
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
   ComplexScriptLook ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
   void TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex);
-  void TakeLookOfLinks(TQXCharAttr& look);
+  void TakeLookOfLinks(TQXCharAttr& look, std::u16string id) const;
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
   void SetFont(TQXCharAttr& look, const std::u16string& name);
@@ -306,6 +313,7 @@ class Reading {
   std::unordered_map<std::u16string, int> styleOfId_;
   int defaultStyle_ = 0;
   std::unordered_map<std::u16string, TableStyle> tableStyles_;
+  std::unordered_map<std::u16string, CharacterStyle> characterStyles_;
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
   std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction

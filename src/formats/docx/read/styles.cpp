@@ -44,6 +44,7 @@ void Reading::ReadStyles(const Tag& root) {
     if (tag.kind != qxdocx_style) return;
     const std::string_view type = tag.Word("type");
     if (type == QXDOCXStyleTypes[3] && tableStyles_.size() < kMostStyles) return ReadTableStyle(tag);
+    if (type == QXDOCXStyleTypes[2] && characterStyles_.size() < kMostStyles) return ReadCharacterStyle(tag);
     if (type == QXDOCXStyleTypes[1] && styleOfId_.size() < kMostStyles && !opt_.noStyles &&
         !Loads(loIgnoreStylesheet))
       ReadStyle(tag, entries);
@@ -135,6 +136,14 @@ void Reading::ReadTableStyle(const Tag& style) {
       xml_->ForChildren(tag, [&](const Tag& property) { ReadTableLook(property, read.look); });
   });
   if (style.IsTrue("default")) defaultTableStyle_ = id;
+}
+
+void Reading::ReadCharacterStyle(const Tag& style) {
+  CharacterStyle& read = characterStyles_[style.Text("styleId")];
+  xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
+    if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, read.look);
+  });
 }
 
 void Reading::LinkStyles(std::vector<StyleEntry>& entries) {

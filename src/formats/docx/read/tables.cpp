@@ -19,6 +19,7 @@ namespace {
 constexpr int kLevelsOfTable = 4;  // table, row, cell and the cell's further paragraphs
 constexpr int kSlackDivisor = 50;  // widths within 2 % count as equal
 constexpr size_t kMostGridColumns = 1000;
+constexpr int kLeastColumn = 200;  // twips; the margins of a cell leave no room in it
 constexpr int64_t kWidestRow = 1'000'000;
 
 // Shares are fiftieths of a percent, or "50%".
@@ -160,6 +161,8 @@ void Reading::ReadTable(const Tag& tag) {
       if (column.kind == qxdocx_gridCol && making.grid.size() < kMostGridColumns)
         making.grid.push_back(std::max(column.Twips("w").value_or(0), 0));
     });
+    // Some programs leave it to the next one to work the widths out, and write the same small number for all.
+    if (std::ranges::all_of(making.grid, [](int width) { return width < kLeastColumn; })) making.grid.clear();
   });
   if (!making.table) return;
   TParagraph& table = *making.table;
@@ -180,10 +183,9 @@ void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
 }
 
 void Reading::TakeTableStyle(TParagraph& table, std::u16string id) const {
-  constexpr int kLongestChain = 30;
   auto style = tableStyles_.find(id);
   if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kLongestChain && style != tableStyles_.end(); ++i) {
+  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
     const TQXTextStyle& look = style->second.look;
     for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
       TakeBorder(table, side, look, side);
