@@ -21,6 +21,7 @@ namespace {
 constexpr int kTooLargeSize = 2000;  // half points
 constexpr size_t kLastColour = 1024;
 constexpr int kUndefined = -1;
+constexpr int kNoFormResult = 25;
 constexpr int kWholeWidth = 100, kWidestScale = 600;  // percent
 
 int CharLevelOf(int halfPoints, bool down) {
@@ -109,11 +110,11 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::DateField: printField(u"DATE"); return;
     case CharWord::TimeField: printField(u"TIME"); return;
     case CharWord::PageField: printField(u"PAGE"); return;
-    case CharWord::FormResult:  // any other value says that there is none yet
-      if (OpenField() && (value == 0 || value == 1)) OpenField()->checked = value == 1;
+    case CharWord::FormResult:
+      if (OpenField() && value != kNoFormResult) OpenField()->formResult = value;
       return;
     case CharWord::FormDefault:
-      if (OpenField()) OpenField()->checkedByDefault = value == 1;
+      if (OpenField()) OpenField()->formDefault = value;
       return;
   }
 }

@@ -97,6 +97,7 @@ constexpr ControlWord kControlWords[] = {
     {"qxpicsource", GroupWord::Name, To(Destination::PictureSource)},
     {"ffname", GroupWord::Name, To(Destination::FormName)},
     {"ffdeftext", GroupWord::Name, To(Destination::FormText)},
+    {"ffl", GroupWord::Name, To(Destination::FormEntry)},
     {"qxbackbmp", GroupWord::BackgroundPicture},
     {"qxparpic", GroupWord::BackgroundPicture},
     {"nesttableprops", GroupWord::NestedRow},

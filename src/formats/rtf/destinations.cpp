@@ -114,6 +114,9 @@ void Reading::EndDestination() {
     case Destination::FormText:
       if (Field* field = OpenField()) field->formText = collected_;
       return;
+    case Destination::FormEntry:
+      if (Field* field = OpenField()) field->formEntries.push_back(collected_);
+      return;
     case Destination::LevelText: return EndLevelText();
     case Destination::OldNumbering: return EndOldNumbering();
     case Destination::TextAfterNumber: return EndNumberAffix(false);

@@ -55,9 +55,15 @@ char16_t ClosingMarkOf(std::u16string_view opening) {
   return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
 }
 
+// The result of a list is often left out.
+std::u16string ChosenEntryOf(const Field& field) {
+  const auto chosen = static_cast<size_t>(field.formResult.value_or(field.formDefault));
+  return chosen < field.formEntries.size() ? field.formEntries[chosen] : field.parameters;
+}
+
 // The one object that stands for a field takes the look of the result, and a check box its state.
 void ShowLikeItsResult(TQXTextObj& object, const Field& field) {
-  if (object.NameIs(u"FORMCHECKBOX") && field.checked.value_or(field.checkedByDefault))
+  if (object.NameIs(u"FORMCHECKBOX") && field.formResult.value_or(field.formDefault) == 1)
     object.SetParams(u"true");
   TParagraph* par = object.ParentPar();
   if (!field.resultLook || !par) return;
@@ -217,6 +223,7 @@ void Reading::EndField() {
   Field field = std::move(fields_.back());
   fields_.pop_back();
   if (field.inert || field.ignored) return;
+  if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
   if (field.object) field.object->SetParams(field.parameters);
   TQXTextObj* last = field.object ? field.object : CloseField(field);
   if (last && !field.opening) ShowLikeItsResult(*last, field);

@@ -219,8 +219,10 @@ struct Field {
   bool hasResult = false, hasLooseText = false;
   bool resultIsText = false;
   std::optional<uint32_t> resultLook;  // of the first character of a result that is collected
-  std::optional<bool> checked;
-  bool checkedByDefault = false;
+  // Of a check box, whether it is ticked; of a list, the entry that is chosen.
+  std::optional<int> formResult;
+  int formDefault = 0;
+  std::vector<std::u16string> formEntries;
   bool waitsForInsertPoint = false, ignored = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result

@@ -128,6 +128,15 @@ TEST(RtfFields, AFormFieldInAResultIsAFieldOfItsOwn) {
             R"({\field{\*\fldinst HYPERLINK x}{\fldrslt a{\field{\*\fldinst MERGEFIELD n}{\fldrslt b}}}})"))}});
 }
 
+TEST(RtfFields, AListShowsTheEntryThatIsChosen) {
+  for (const auto& [result, shown] :
+       {std::pair("\\ffres1\\ffdefres0", u"b"), std::pair("\\ffres25\\ffdefres2", u"c")}) {
+    auto document = LoadRtf(R"({\field{\*\fldinst FORMDROPDOWN {\*\formfield\fftype2)" + std::string(result) +
+                            R"({\*\ffl a}{\*\ffl b}{\*\ffl c}}}{\fldrslt }})");
+    EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), shown);
+  }
+}
+
 TEST(RtfFields, ACheckBoxKeepsItsState) {
   const std::pair<std::string, bool> cases[] = {
       {R"(\ffres1)", true}, {R"(\ffres25\ffdefres1)", true}, {R"(\ffres0\ffdefres1)", false}, {"", false}};
