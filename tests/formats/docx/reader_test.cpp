@@ -481,6 +481,14 @@ TEST(DocxReader, KeepsTheStateOfCheckBoxes) {
   EXPECT_FALSE(state("<w:default w:val='1'/><w:checked w:val='0'/>"));
 }
 
+TEST(DocxReader, AListShowsTheEntryThatIsChosen) {
+  const auto document = LoadDocx(
+      P("<w:r><w:fldChar w:fldCharType='begin'><w:ffData><w:ddList><w:result w:val='1'/>"
+        "<w:listEntry w:val='a'/><w:listEntry w:val='b'/></w:ddList></w:ffData></w:fldChar></w:r>"
+        "<w:r><w:instrText>FORMDROPDOWN</w:instrText></w:r><w:r><w:fldChar w:fldCharType='end'/></w:r>"));
+  EXPECT_EQ(Par(*document).GetObjectRef(0)->Params(), u"b");
+}
+
 TEST(DocxReader, KeepsTargetsOfLinks) {
   const auto document = LoadDocx(P("<w:hyperlink r:id='hyperlink'>" + R("a") +
                                    "</w:hyperlink><w:hyperlink r:id='hyperlink' "

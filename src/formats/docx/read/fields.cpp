@@ -68,12 +68,24 @@ void Reading::ReadFieldCharacter(const Tag& tag) {
 void Reading::ReadFormData(const Tag& parent, Field& field) {
   bool touched = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
     if (tag.Is(qxdoc_prefix_w, "checked"))
       touched = true;
     else if (!tag.Is(qxdoc_prefix_w, "default") || touched)
       return ReadFormData(tag, field);
     field.ticked = tag.IsOn();
   });
+}
+
+void Reading::ReadFormList(const Tag& list, Field& field) {
+  std::optional<int> result;
+  int usual = 0;
+  xml_->ForChildren(list, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "result")) result = tag.Number();
+    if (tag.Is(qxdoc_prefix_w, "default")) usual = tag.Number().value_or(0);
+    if (tag.Is(qxdoc_prefix_w, "listEntry")) field.entries.push_back(tag.Text("val"));
+  });
+  field.chosen = static_cast<size_t>(result.value_or(usual));
 }
 
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
@@ -197,6 +209,8 @@ void Reading::EndField() {
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
     if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
+    if (field.chosen < field.entries.size() && field.object->Params().empty())
+      field.object->SetParams(field.entries[field.chosen]);
     if (taken) return;
     field.object->SetObjType(qxobjCustom);
   }

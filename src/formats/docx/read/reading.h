@@ -63,7 +63,9 @@ struct Field {
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
-  bool ticked = false;  // a check box
+  bool ticked = false;                  // a check box
+  std::vector<std::u16string> entries;  // of a list to choose from
+  size_t chosen = 0;
   TQXTextObj* object = nullptr;
   int position = 0;  // of the object in its paragraph
 };
@@ -253,6 +255,7 @@ class Reading {
   // ---- Fields, bookmarks and footnotes (fields.cpp)
   void ReadFieldCharacter(const Tag& tag);
   void ReadFormData(const Tag& parent, Field& field);
+  void ReadFormList(const Tag& list, Field& field);
   void ReadSimpleField(const Tag& tag);
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string instruction);
