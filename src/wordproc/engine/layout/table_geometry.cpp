@@ -1,11 +1,13 @@
 #include "wordproc/engine/layout/table_geometry.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/column_sizing.h"
 #include "wordproc/engine/layout/footnotes.h"
+#include "wordproc/engine/layout/web_columns.h"
 
 namespace vexa::layout {
 namespace {
@@ -59,69 +61,15 @@ void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
     table.ASet(attr::BoxWidth, settings.XInTwips(room));
 }
 
-bool HoldsOnlyPictures(TParagraph& cell) {
-  for (int pos = 0; pos < cell.CharCount(); ++pos) {
-    const TQXTextObj* object = cell.GetObjectRef(pos);
-    if (cell.CharPos()[pos].width != 0 && !(object && object->ObjType() == qxobjImage)) return false;
-  }
-  return true;
-}
-
-// In a table of one row from HTML, a cell that is empty or holds nothing but a picture is only as wide as
-// that.
-std::optional<int> SnugWidth(FormatRun& run, TParagraph& cell, int evenShare) {
-  if (cell.AHasAttrib(attr::COLWIDTH) || cell.AHasAttrib(attr::COLWIDTH_PC) || cell.HasChildren() ||
-      cell.Has(paprColMerge))
-    return std::nullopt;
-  Prepare(run, cell);
-  if (cell.layout.minWidth >= evenShare || !HoldsOnlyPictures(cell)) return std::nullopt;
-  const TParagraph& row = *cell.ParentPar();
-  return cell.layout.minWidth + CellPadding(cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL) +
-         CellPadding(cell, row, attr::PaddingRight, &ParagraphLayout::paddingR) + 2 * run.settings.pixelStep;
-}
-
-// In HTML the cells without a width share what the others leave, unless that is next to nothing.
-int ShareOfRest(const std::vector<CellBox>& boxes, int shared, int snug, int evenShare) {
-  int64_t rest = shared - snug;
-  int open = 0;
-  for (const CellBox& box : boxes) {
-    if (box.w > 0 || box.cell->AGetDef(attr::COLWIDTH, 0) > 0) continue;
-    const std::optional<int> share = box.cell->AGet(attr::COLWIDTH_PC);
-    rest -= MulDiv(shared, std::clamp(share.value_or(0), 0, kWholeWidthPC), kWholeWidthPC);
-    open += !share;
-  }
-  return open > 0 && rest / open >= evenShare / 4 ? static_cast<int>(rest / open) : evenShare;
-}
-
-// Pages centre a column of a fixed width by an empty cell on either side of it. The last cell of a row gets
-// what is left in any case.
-void CentreBetweenEmptyCells(std::vector<CellBox>& boxes, int tableWidth) {
-  const auto isFiller = [](const TParagraph& cell) {
-    return cell.IsEmpty() && !cell.Has(paprColMerge) && !cell.AHasAttrib(attr::COLWIDTH) &&
-           !cell.AHasAttrib(attr::COLWIDTH_PC);
-  };
-  if (boxes.size() < 3 || !isFiller(*boxes.front().cell) || !isFiller(*boxes.back().cell)) return;
-  int64_t rest = tableWidth;
-  for (const CellBox& box : boxes) rest -= box.w;
-  if (rest > 0) boxes.front().w += static_cast<int>(rest / 2);
-}
-
 // Fills in the width of each cell by itself.
-void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
-  const Settings& settings = run.settings;
-  const int count = static_cast<int>(boxes.size());
-  int fixed = 0, flexible = count;
-  const bool loneHtmlRow = row.Has(paprReadFromHTML) && !row.PrevPar() && !row.NextPar();
-  if (loneHtmlRow) {
-    for (CellBox& box : boxes) {
-      box.w = SnugWidth(run, *box.cell, (table.w - fixed) / count).value_or(0);
-      fixed += box.w;
-      flexible -= box.w > 0 ? 1 : 0;
-    }
+void OwnWidths(const Settings& settings, const TableBox& table, TParagraph& row,
+               std::vector<CellBox>& boxes) {
+  if (boxes.size() == table.columns.size()) {
+    for (size_t index = 0; index < boxes.size(); ++index) boxes[index].w = table.columns[index];
+    return;
   }
-  int defaultWidth = (table.w - fixed) / (flexible > 0 ? flexible : count);
+  const int defaultWidth = table.w / static_cast<int>(boxes.size());
   const int shared = table.w - settings.X(row.AGetAllColWidth());
-  if (row.Has(paprReadFromHTML)) defaultWidth = ShareOfRest(boxes, shared, fixed, defaultWidth);
   const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;
@@ -130,7 +78,6 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
     const TParagraph& cell = *box.cell;
     if (!cell.Has(paprColMerge))
       groupByContent = byContent && !cell.Has(paprDisableAutoFit) && cell.layout.isWidth > 0;
-    if (box.w > 0) continue;
     if (groupByContent) {
       box.w = cell.layout.isWidth;
     } else if (const int twips = cell.AGetDef(attr::COLWIDTH, 0); twips > 0) {
@@ -145,7 +92,6 @@ void OwnWidths(FormatRun& run, const TableBox& table, TParagraph& row, std::vect
     }
     box.w = std::max(box.w, 0);
   }
-  if (loneHtmlRow) CentreBetweenEmptyCells(boxes, table.w);
 }
 
 }  // namespace
@@ -185,6 +131,9 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
       box.w = width;
     box.sizedByContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
+  } else if (table.Has(paprReadFromHTML)) {
+    box.columns = ColumnsOfWebTable(run, table, wanted, available);
+    if (!box.columns.empty()) box.w = std::accumulate(box.columns.begin(), box.columns.end(), 0);
   }
   if (alignment != 0) box.x = left + (room - box.w) / (alignment & kBoxRight ? 1 : 2);
 
@@ -204,7 +153,7 @@ void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::v
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
   if (boxes.empty()) return;
   boxes.front().cell->Exclude(paprColMerge);
-  OwnWidths(run, table, row, boxes);
+  OwnWidths(run.settings, table, row, boxes);
 
   const int widest = run.settings.Has(qxDontClipCells) ? kWidestRow : table.w;
   int used = 0;

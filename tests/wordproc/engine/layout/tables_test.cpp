@@ -254,21 +254,34 @@ TEST(Tables, ShareOutTheirWidth) {
   }
 }
 
-TEST(Tables, FromHtmlCentreAColumnBetweenEmptyCells) {
-  SmallPages pages(Row({"", "b", ""}));
-  for (TParagraph* par = &pages.Par(); par; par = par->Next()) par->ADel(attr::COLWIDTH);
-  pages.Par().ASet(attr::BoxWidth, 1440);
-  pages.Par().ChildPar()->Include(paprReadFromHTML);
-  pages.Par().GetCell(0, 1)->ASet(attr::COLWIDTH, 720);
-  EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 210, 510, 660}));
-}
-
-TEST(Tables, FromHtmlOfOneRowShareTheRoomBetweenTheirWords) {
-  SmallPages pages(Row({"a", "", "bb cc"}));
-  for (TParagraph* par = &pages.Par(); par; par = par->Next()) par->ADel(attr::COLWIDTH);
-  pages.Par().ASet(attr::BoxWidth, 1440);
-  pages.Par().ChildPar()->Include(paprReadFromHTML);
-  EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 353, 367, 660}));
+// A character is 60 wide. Each cell has 14 more, two pixels of a screen, so that rounding does not wrap it.
+TEST(Tables, FromHtmlAreAsWideAsTheirText) {
+  const struct {
+    const char* why;
+    std::vector<std::string> cells;
+    std::vector<std::pair<uint8_t, int>> table, second;
+    std::vector<int> edges;
+  } cases[] = {
+      {"no wider than it must be", {"a", "", "bb cc"}, {}, {}, {60, 134, 148, 462}},
+      {"the rest is shared by length", {"a", "", "bb cc"}, {{attr::BoxWidth, 1440}}, {}, {60, 170, 191, 660}},
+      {"lines break when there is no room", {"a", "bb cc", "dd ee ff gg hh"}, {}, {}, {60, 134, 438, 1253}},
+      {"a long word leaves room beside it", {"aa", std::string(30, 'b')}, {}, {}, {60, 194, 1253}},
+      {"a width is kept",
+       {"", "b", ""},
+       {{attr::BoxWidth, 1440}},
+       {{attr::COLWIDTH, 720}},
+       {60, 210, 510, 660}},
+      {"a share makes the table wide", {"a", "b"}, {}, {{attr::COLWIDTH_PC, 7500}}, {60, 134, 356}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(Row(test.cells));
+    for (TParagraph* par = &pages.Par(); par; par = par->Next())
+      par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
+    pages.Par().Include(paprReadFromHTML);
+    for (auto [code, value] : test.table) pages.Par().ASet(code, value);
+    for (auto [code, value] : test.second) pages.Par().GetCell(0, 1)->ASet(code, value);
+    EXPECT_EQ(EdgesOfCells(pages), test.edges) << test.why;
+  }
 }
 
 TEST(Tables, GiveNoWidthToAMergedCellThatHasNone) {

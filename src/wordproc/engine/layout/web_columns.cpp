@@ -1,0 +1,261 @@
+#include "wordproc/engine/layout/web_columns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/table_geometry.h"
+
+namespace vexa::layout {
+namespace {
+
+struct Widths {
+  double least = 0;  // of the widest word
+  double most = 0;   // of the text without line breaks
+  void Include(Widths other) { *this = {std::max(least, other.least), std::max(most, other.most)}; }
+};
+
+struct Column {
+  Widths text;
+  double asked = 0;  // one of the two, or neither
+  double share = 0;  // of the table, from 0 to 1
+  bool IsOpen() const { return asked == 0 && share == 0; }
+};
+
+struct Cell : Column {
+  size_t first = 0, count = 1;  // the columns that it covers
+};
+
+bool BreaksAnywhere(const TParagraph& par) {
+  constexpr char16_t kFirstIdeograph = 0x2E80;
+  return std::ranges::any_of(par.CharItem(), [](char16_t c) { return c >= kFirstIdeograph; });
+}
+
+double SumOf(const std::vector<double>& widths) {
+  return std::accumulate(widths.begin(), widths.end(), 0.0);
+}
+
+class WebColumns {
+ public:
+  WebColumns(FormatRun& run, TParagraph& table) : run_(run) {
+    std::vector<Cell> spanning;
+    for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+      const size_t count = row->ChildrenCount();
+      if (columns_.empty()) columns_.resize(count);
+      if (row->ParagraphType() != qxIsTableRow || count != columns_.size()) {
+        columns_.clear();
+        return;
+      }
+      Read(*row, spanning);
+    }
+    for (Column& column : columns_) Settle(column);
+    std::ranges::stable_sort(spanning, {}, &Cell::count);
+    for (const Cell& cell : spanning) Widen(cell);
+  }
+
+  bool Empty() const { return columns_.empty(); }
+
+  Widths Text() const {
+    Widths sum;
+    for (const Column& column : columns_) {
+      sum.least += column.text.least;
+      sum.most += column.text.most;
+    }
+    return sum;
+  }
+
+  // In which each column with a share of the table holds its text in one line.
+  double WithShares(double room) const {
+    double widest = Text().most, others = 0, left = 1;
+    for (const Column& column : columns_) {
+      left -= column.share;
+      if (column.share > 0)
+        widest = std::max(widest, column.text.most / column.share);
+      else
+        others += column.text.most;
+    }
+    if (others == 0) return widest;
+    return left > 0 ? std::max(widest, others / left) : room;
+  }
+
+  std::vector<int> ShareOut(double width) const {
+    std::vector<int> columns;
+    double edge = 0;
+    for (const double column : Shared(width)) {
+      const double start = std::round(edge);
+      edge += column;
+      columns.push_back(static_cast<int>(std::round(edge) - start));
+    }
+    return columns;
+  }
+
+ private:
+  Widths TextOf(TParagraph& cell) {
+    Widths text;
+    for (TParagraph* par = &cell; par;) {
+      if (IsLaidOutAsTable(run_.settings, *par)) {
+        text.Include(OfTable(*par));
+        par = par->NextAfter(&cell);
+        continue;
+      }
+      Prepare(run_, *par);
+      const Indents indents = IndentsOf(*par, nullptr);
+      double insets = std::max(run_.settings.X(indents.left.value_or(0)), 0) +
+                      std::max(run_.settings.X(indents.right.value_or(0)), 0);
+      if (par != &cell) insets += std::max(par->layout.paddingL, 0) + std::max(par->layout.paddingR, 0);
+      const double least = BreaksAnywhere(*par) ? par->layout.defaultHeight : par->layout.minWidth;
+      if (par->CharCount() > 0) text.Include({least + insets, par->layout.maxWidth + insets});
+      par = par->NextWithin(&cell);
+    }
+    const TParagraph& row = *cell.ParentPar();
+    const double around = CellPadding(cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL) +
+                          CellPadding(cell, row, attr::PaddingRight, &ParagraphLayout::paddingR) +
+                          2 * run_.settings.pixelStep;
+    if (cell.AGetDef(attr::NoWrap, 0) != 0) text.least = text.most;
+    return {text.least + around, text.most + around};
+  }
+
+  Widths OfTable(TParagraph& table) {
+    const WebColumns columns(run_, table);
+    Widths text = columns.Text();
+    if (const int twips = table.AGetDef(attr::BoxWidth, 0); twips > 0)
+      text.least = text.most = std::max<double>(run_.settings.X(twips), text.least);
+    return text;
+  }
+
+  void Read(TParagraph& row, std::vector<Cell>& spanning) {
+    const Settings& settings = run_.settings;
+    settings.engine->InitParPadding(&settings.block, &row);
+    size_t index = 0;
+    for (TParagraph* first = row.ChildPar(); first;) {
+      Cell cell{{.text = TextOf(*first)}, index, 0};
+      bool allAsk = true;
+      TParagraph* part = first;
+      do {
+        const int asked = settings.X(part->AGetDef(attr::COLWIDTH, 0));
+        const int share = part->AGetDef(attr::COLWIDTH_PC, 0);
+        allAsk &= asked > 0 || share > 0;
+        cell.asked += std::max(asked, 0);
+        cell.share += std::clamp(share, 0, kWholeWidthPC) / static_cast<double>(kWholeWidthPC);
+        ++cell.count;
+        part = part->NextPar();
+      } while (part && part->Has(paprColMerge));
+      if (!allAsk) cell.asked = cell.share = 0;
+      if (cell.count > 1) {
+        spanning.push_back(cell);
+      } else {
+        Column& column = columns_[index];
+        column.text.Include(cell.text);
+        column.asked = std::max(column.asked, cell.asked);
+        column.share = std::max(column.share, cell.share);
+      }
+      index += cell.count;
+      first = part;
+    }
+  }
+
+  void Settle(Column& column) {
+    column.share = std::min(column.share, sharesLeft_);
+    sharesLeft_ -= column.share;
+    if (column.share > 0) column.asked = 0;
+    if (column.asked > 0) column.text.most = column.asked;
+    column.text.most = std::max(column.text.most, column.text.least);
+  }
+
+  // Columns that name no width give way first.
+  void Widen(const Cell& cell) {
+    const std::span<Column> covered = std::span(columns_).subspan(cell.first, cell.count);
+    const auto isOpen = [](const Column& column) { return column.IsOpen(); };
+    const bool anyOpen = std::ranges::any_of(covered, isOpen);
+    Widths has;
+    double weights = 0, open = 0;
+    for (const Column& column : covered) {
+      has = {has.least + column.text.least, has.most + column.text.most};
+      if (anyOpen && !column.IsOpen()) continue;
+      weights += column.text.most;
+      ++open;
+    }
+    const double most = std::max(cell.asked > 0 ? cell.asked : cell.text.most, cell.text.least);
+    for (Column& column : covered) {
+      if (anyOpen && !column.IsOpen()) continue;
+      const double part = weights > 0 ? column.text.most / weights : 1 / open;
+      column.text.least += std::max(cell.text.least - has.least, 0.0) * part;
+      column.text.most =
+          std::max(column.text.most + std::max(most - has.most, 0.0) * part, column.text.least);
+    }
+  }
+
+  // Between their words and their lines, columns grow in turn: first those with a share of the table, then
+  // those with a width, then the others.
+  std::vector<double> Shared(double width) const {
+    std::vector<double> now;
+    for (const Column& column : columns_) now.push_back(column.text.least);
+    if (SumOf(now) > width) return Squeezed(now, width);
+    for (int turn = 0; turn < 3; ++turn) {
+      std::vector<double> next = now;
+      for (size_t i = 0; i < next.size(); ++i) {
+        const Column& column = columns_[i];
+        if (turn == 0 && column.share > 0) next[i] = std::max(column.share * width, next[i]);
+        if (turn == 1 && column.asked > 0) next[i] = column.text.most;
+        if (turn == 2 && column.IsOpen()) next[i] = column.text.most;
+      }
+      const double before = SumOf(now), after = SumOf(next);
+      if (after > width) {
+        const double part = (width - before) / (after - before);
+        for (size_t i = 0; i < now.size(); ++i) now[i] += (next[i] - now[i]) * part;
+        return now;
+      }
+      now = std::move(next);
+    }
+    GiveAway(width - SumOf(now), now);
+    return now;
+  }
+
+  // What is left goes to the columns that name no width, else to all.
+  void GiveAway(double rest, std::vector<double>& now) const {
+    const bool anyOpen = std::ranges::any_of(columns_, &Column::IsOpen);
+    const bool anyAsks = std::ranges::any_of(columns_, [](const Column& column) { return column.asked > 0; });
+    std::vector<double> weights;
+    for (const Column& column : columns_)
+      weights.push_back(anyOpen ? (column.IsOpen() ? column.text.most : 0)
+                                : (anyAsks ? column.asked : column.share));
+    if (SumOf(weights) == 0)
+      std::ranges::transform(columns_, weights.begin(),
+                             [&](const Column& column) { return !anyOpen || column.IsOpen() ? 1.0 : 0.0; });
+    const double all = SumOf(weights);
+    for (size_t i = 0; i < now.size(); ++i) now[i] += rest * weights[i] / all;
+  }
+
+  // The widest give way first, so that a long address leaves the columns beside it readable.
+  static std::vector<double> Squeezed(std::vector<double> columns, double width) {
+    std::vector<double> sorted = columns;
+    std::ranges::sort(sorted);
+    double rest = std::max(width, 0.0), limit = 0;
+    for (size_t i = 0; i < sorted.size(); ++i) {
+      limit = rest / static_cast<double>(sorted.size() - i);
+      if (sorted[i] > limit) break;
+      rest -= sorted[i];
+    }
+    for (double& column : columns) column = std::min(column, limit);
+    return columns;
+  }
+
+  FormatRun& run_;
+  std::vector<Column> columns_;
+  double sharesLeft_ = 1;
+};
+
+}  // namespace
+
+std::vector<int> ColumnsOfWebTable(FormatRun& run, TParagraph& table, int asked, int room) {
+  const WebColumns columns(run, table);
+  if (columns.Empty()) return {};
+  // One that is wider than the page is narrowed, and not cut.
+  const double width = std::max(asked > 0 ? asked : columns.WithShares(room), columns.Text().least);
+  return columns.ShareOut(std::min<double>(width, room));
+}
+
+}  // namespace vexa::layout
