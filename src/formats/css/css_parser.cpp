@@ -7,6 +7,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/units.h"
 
 namespace vexa {
 namespace {
@@ -14,6 +15,16 @@ namespace {
 constexpr size_t kNowhere = std::u16string_view::npos;
 // Every selector of a list gets a copy of the declarations, so a hostile sheet could grow by its square.
 constexpr size_t kMostSheetText = 8'000'000;
+
+constexpr double kMediumFontSize = 12;  // points
+struct FontSize {
+  std::u16string_view word;
+  double factor;
+  bool ofTextAround = false;
+};
+constexpr FontSize kFontSizes[] = {{u"xx-small", 0.6}, {u"x-small", 0.75},       {u"small", 0.8125},
+                                   {u"medium", 1},     {u"large", 1.125},        {u"x-large", 1.5},
+                                   {u"xx-large", 2},   {u"smaller", 0.83, true}, {u"larger", 1.2, true}};
 
 bool IsQuote(char16_t c) {
   return c == u'"' || c == u'\'';
@@ -179,7 +190,37 @@ TQXCSSParserStyleElement TQXCSSParserStyleElement::WithOnly(int atomNr) const {
   return single;
 }
 
+void TQXCSSParserStyleElement::MakeAbsolute(const CSSFontSizes& sizes) {
+  const bool ofFont = css_ == qxcss_font || css_ == qxcss_font_size;
+  for (TQXCSSParserAtom& atom : atoms_) {
+    if (css_ == qxcss_line_height && atom.Typ == qx_emValue) {
+      atom.Typ = qx_FValue;  // it grows with the text
+    } else if (atom.Typ == qx_emValue || atom.Typ == qx_remValue) {
+      atom.fValue *= atom.Typ == qx_remValue ? sizes.root : ofFont ? sizes.around : sizes.own;
+      atom.Typ = qx_ptValue;
+    } else if (ofFont && atom.Typ == qx_PHValue) {
+      atom.fValue *= sizes.around / 100;
+      atom.Typ = qx_ptValue;
+    } else if (const auto size = std::ranges::find_if(
+                   kFontSizes, [&](const FontSize& each) { return ofFont && atom.Is(each.word); });
+               size != std::end(kFontSizes)) {
+      atom.fValue = size->factor * (size->ofTextAround ? sizes.around : kMediumFontSize);
+      atom.Typ = qx_ptValue;
+    }
+  }
+}
+
 // ---- Rules
+
+void TQXCSSParserStyle::MakeAbsolute(CSSFontSizes sizes) {
+  for (TQXCSSParserStyleElement& d : elements_) {
+    if (d.CSS() != qxcss_font && d.CSS() != qxcss_font_size) continue;
+    d.MakeAbsolute(sizes);
+    for (const TQXCSSParserAtom& atom : d.Atoms())
+      if (atom.IsLength() && atom.fValue > 0) sizes.own = atom.AsTwips() / double{kTwipsPerPoint};
+  }
+  for (TQXCSSParserStyleElement& d : elements_) d.MakeAbsolute(sizes);
+}
 
 void TQXCSSParserStyle::SetAsString(std::u16string_view declarations) {
   elements_.clear();

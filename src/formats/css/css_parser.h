@@ -24,6 +24,13 @@ namespace vexa {
 
 enum TQXCSSParserItemType : uint8_t { qxCSStyle, qxCommentA };
 
+// What "em" and its like are measured by, in points.
+struct CSSFontSizes {
+  double around = 0;  // of the element around
+  double own = 0;     // of the element itself, unless the rule says it
+  double root = 0;    // of the page
+};
+
 class TQXCSSParserStyleElement {
  public:
   explicit TQXCSSParserStyleElement(TQXCSSParserItemType typ = qxCSStyle) : typ_(typ) {}
@@ -49,6 +56,7 @@ class TQXCSSParserStyleElement {
   bool IsEqualTo(std::u16string_view word) const { return !atoms_.empty() && atoms_[0].Is(word); }
   bool HasValue(std::u16string_view word) const;  // any of them
   TQXCSSParserStyleElement WithOnly(int atomNr) const;
+  void MakeAbsolute(const CSSFontSizes& sizes);
 
  private:
   TQXCSSParserItemType typ_;
@@ -66,6 +74,8 @@ class TQXCSSParserStyle {
   void SetAsString(std::u16string_view declarations);  // what stands between the braces
   std::u16string AsString() const;                     // with selector and braces
   bool AllOK() const { return allOK_; }                // no quote was left open and no ";" left out
+
+  void MakeAbsolute(CSSFontSizes sizes);
 
   // Pointers to declarations hold until one is added or deleted.
   const std::vector<TQXCSSParserStyleElement>& Elements() const { return elements_; }

@@ -91,6 +91,8 @@ void ReadNumber(std::u16string_view rest, TQXCSSParserAtom& atom) {
   atom.fValue = (negative ? -digits : digits) / std::max(divisor, 1.0);
   if (rest.empty()) atom.Typ = divisor > 0 ? qx_FValue : qx_IValue;
   if (rest.starts_with(u'%')) atom.Typ = qx_PHValue;
+  if (StartsWithText(rest, u"em")) atom.Typ = qx_emValue;
+  if (StartsWithText(rest, u"rem")) atom.Typ = qx_remValue;
   for (const CssUnit& unit : kCssUnits)
     if (StartsWithText(rest, unit.name)) atom.Typ = unit.type;
 }
@@ -179,6 +181,8 @@ std::u16string TQXCSSParserAtom::StringValue() const {
     case qx_PHValue: return GeneralNumber(fValue) + u'%';
     case qx_IValue: return IntToStr16(Trunc(fValue));
     case qx_FValue: return GeneralNumber(fValue);
+    case qx_emValue: return GeneralNumber(fValue) + u"em";
+    case qx_remValue: return GeneralNumber(fValue) + u"rem";
     case qx_nameValue:
     case qx_strValue: return sValue;
     case qx_urlValue: return u"url(" + sValue + u')';

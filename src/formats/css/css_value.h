@@ -10,7 +10,7 @@
 namespace vexa {
 
 enum TQXCSSParserAtomType : uint8_t {
-  qx_EmptyValue,  // also a length in a unit that is not known here, such as "em"
+  qx_EmptyValue,  // also a length in a unit that is not known here, such as "vw"
   qx_ptValue,
   qx_pxValue,
   qx_inValue,
@@ -22,6 +22,8 @@ enum TQXCSSParserAtomType : uint8_t {
   qx_nameValue,  // a word or a colour
   qx_strValue,
   qx_urlValue,
+  qx_emValue,  // lengths only where MakeAbsolute has been told the size of the font
+  qx_remValue,
 };
 
 struct TQXCSSParserAtom {

@@ -21,6 +21,11 @@ namespace vexa::html {
 namespace {
 
 constexpr int kMostClasses = 16;  // of one element
+constexpr float kMediumPoints = 12;
+
+bool IsHeading(std::u16string_view element) {
+  return element.size() == 2 && element[0] == u'h' && element[1] >= u'1' && element[1] <= u'7';
+}
 
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
@@ -92,13 +97,31 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(outer, attr::CharStyleON) & added));
     style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
   }
-  if (what == Inherit::Characters) return;
-  take({attr::Alignment});
   take({attr::LineHeight, attr::SpaceBetween});
+  if (what == Inherit::Text) return;
+  take({attr::Alignment});
   if (what == Inherit::Lines) return;
+  // A line beside a block, such as that of a quotation, runs along all that is in it.
+  if (const int sides = bits(outer, attr::BorderFlags);
+      sides != 0 && (sides & ~(QXBorderCodesOf(BlLeft).flag | QXBorderCodesOf(BlRight).flag)) == 0 &&
+      !style.GiverOf({attr::BorderFlags, attr::IndentLeft})) {
+    style.AMerge(outer.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
+    take({attr::PaddingLeft});
+    take({attr::PaddingRight});
+  }
   take({attr::IndentLeft});
   take({attr::IndentRight});
   take({attr::BGColor, attr::FGColor, attr::ShadingValue});
+}
+
+void ColourBorders(TQXTextStyle& style) {
+  const TQXTextStyle* lines = style.GiverOf({attr::BorderFlags});
+  const TQXTextStyle* text = style.GiverOf({attr::CharColor});
+  if (!lines || !text || lines->AGetDef(attr::BorderFlags, 0) == 0) return;
+  for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom, BLBox})
+    if (lines->AHasAttrib(QXBorderCodesOf(side).colour)) return;
+  if (lines != &style) style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
+  style.ASetColor(attr::BorderColor, text->AGetColor(attr::CharColor));
 }
 
 void AddCharactersOfRule(const TQXTextStyle& rule, TQXTextStyle& style) {
@@ -133,9 +156,42 @@ std::u16string Reading::GetURLParam(const Tag& tag, std::u16string_view name) co
   return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromSystem(bytes);
 }
 
-TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) const {
-  return Has(loIgnoreStyleParameter) || !tag.HasParam(u"style") ? TQXCSSParserStyle()
-                                                                : TQXCSSParserStyle(Param(tag, u"style"));
+// What "em" means in a rule for such an element, or in its style attribute. The size around it is in points
+// * 100, and not known to a rule.
+CSSFontSizes Reading::FontSizesFor(const std::u16string& element, std::optional<int> around) {
+  const bool isText = element == u"p";
+  const TQXTextStyle* standard = isText || IsHeading(element) ? TemplateOf(element) : nullptr;
+  const std::optional<int> ofElement = standard ? standard->AGet(attr::CharFontSize) : std::nullopt;
+  if (!around && isText && !bodyHasFontSize_) around = ofElement;
+  CSSFontSizes sizes{.root = rootFontSize_};
+  sizes.around = around ? *around / 100.0 : document_.ANSITextAttr()->GetFontSize().value_or(kMediumPoints);
+  sizes.own = ofElement && !isText ? *ofElement / 100.0 : sizes.around;
+  return sizes;
+}
+
+std::optional<int> Reading::FontSizeAround(const Tag& tag) const {
+  const Element element = ElementOfName(tag.LowercaseName()).element;
+  if (element >= Element::CharStyle && element <= Element::Image) {
+    if (const std::optional<int> size = attr_.CA().Get(attr::CharFontSize)) return size;
+    if (flow_.text && !flow_.ended)
+      if (const std::optional<int> size = flow_.text->AGetInherited(attr::CharFontSize)) return size;
+  }
+  const TQXHTMLReaderTableDef* table = flow_.tables.empty() ? nullptr : &flow_.tables.back();
+  const TParagraph* part = !table ? nullptr : table->cell ? table->cell : table->row;
+  const std::optional<int> ofTable =
+      part ? part->ParentPar()->AGetInherited(attr::CharFontSize) : std::nullopt;
+  if (ofTable && !table->cell) return ofTable;
+  const std::optional<int> ofBlock = flow_.blockStyles.empty()
+                                         ? std::nullopt
+                                         : OwnOrOfStyle(*flow_.blockStyles.back().style, attr::CharFontSize);
+  return ofBlock ? ofBlock : ofTable;
+}
+
+TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) {
+  if (Has(loIgnoreStyleParameter) || !tag.HasParam(u"style")) return {};
+  TQXCSSParserStyle style(Param(tag, u"style"));
+  style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), FontSizeAround(tag)));
+  return style;
 }
 
 void Reading::ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle) {
@@ -238,7 +294,7 @@ const TQXTextStyle* Reading::TemplateOf(const std::u16string& element) {
 
 void Reading::ApplyNamedStyle(const Tag& tag, TQXTextStyle& style) {
   const std::u16string& element = tag.LowercaseName();
-  const bool isHeading = element.size() == 2 && element[0] == u'h', isText = element == u"p";
+  const bool isHeading = IsHeading(element), isText = element == u"p";
   const bool hasRule = ApplyRules(tag, style);
   const TQXTextStyle* standard = hasRule && !isHeading && !isText ? nullptr : TemplateOf(element);
   if (!standard) return;
@@ -261,25 +317,54 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
   sheet.SetAsString(css);
   foundStyles_.clear();
-  for (const TQXCSSParserStyle& rule : sheet.Styles()) {
+  // The sizes of the others may be parts of these.
+  for (const char16_t* root : {u"html", u"body"})
+    for (int i = 0; i < sheet.StyleCount(); ++i)
+      if (SameText(sheet.GetAStyle(i).Name, root)) ApplyToBody(sheet.GetAStyle(i));
+  for (int i = 0; i < sheet.StyleCount(); ++i) {
+    TQXCSSParserStyle& rule = sheet.GetAStyle(i);
     std::u16string_view name = rule.Name;
     while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
-    if (name.empty() || SameText(name, u"table")) continue;
-    if (!SameText(name, u"body")) {
-      const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
-      if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
-      TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(
-          props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
-    } else {
-      ApplyToBody(rule);
-    }
+    if (name.empty()) continue;
+    if (SameText(name, u"table") || SameText(name, u"html") || SameText(name, u"body")) continue;
+    const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
+    if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
+    rule.MakeAbsolute(FontSizesFor(FoldAscii(rule.selector.aClass), std::nullopt));
+    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(
+        props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
   }
 }
 
-void Reading::ApplyToBody(const TQXCSSParserStyle& rule) {
+void Reading::ReadBody(const Tag& tag) {
+  if (reader_.load.bodyOnly) return;
+  if (const std::u16string font = Param(tag, u"basefont"); !font.empty())
+    document_.ANSITextAttr()->SetFontName(font);
+  // Rules are stronger than parameters. A colour for the text alone may be meant for a picture behind it.
+  const std::u16string ground = Param(tag, u"bgcolor");
+  TQXTextStyle body(&props_);
+  if (!ground.empty() && !Has(loIgnoreStdHTMLParams) && !Has(loIgnoreShading) &&
+      document_.state.paper == kNoColour) {
+    body.ASetColorString(attr::BGColor, ground);
+    if (body.AHasAttrib(attr::BGColor)) body.ASet(attr::ShadingValue, 100);
+    if (const std::u16string text = Param(tag, u"text"); !text.empty() && bodyColour_ == 0)
+      body.ASetColorString(attr::CharColor, text);
+    TakeLookOfBody(body);
+  }
+  if (tag.HasParam(u"style") && !Has(loIgnoreStyleParameter))
+    ApplyToBody(TQXCSSParserStyle(Param(tag, u"style")));
+}
+
+void Reading::ApplyToBody(TQXCSSParserStyle rule) {
   if (reader_.load.bodyOnly) return;
   TQXTextStyle body(&props_);
+  rule.MakeAbsolute({.around = rootFontSize_, .own = rootFontSize_, .root = rootFontSize_});
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
+  TakeLookOfBody(body);
+  if (SameText(rule.Name, u"html"))
+    rootFontSize_ = body.AGetDef(attr::CharFontSize, kMediumPoints * 100) / 100.0;
+}
+
+void Reading::TakeLookOfBody(const TQXTextStyle& body) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
     if (const std::optional<int> value = code == attr::CharBGColor ? std::nullopt : body.AGet(code))
       document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
@@ -288,9 +373,11 @@ void Reading::ApplyToBody(const TQXCSSParserStyle& rule) {
   ApplyGroundOfBody(body);
 }
 
-// It lies behind all blocks, as that of a division does.
+// It fills the pages, and lies behind each block as that of a division does, for whoever has no such pages.
 void Reading::ApplyGroundOfBody(const TQXTextStyle& body) {
-  if (!body.AHasAttrib(attr::BGColor) || !flow_.tables.empty()) return;
+  if (!body.AHasAttrib(attr::BGColor)) return;
+  document_.state.paper = body.AGetColor(attr::BGColor);
+  if (!flow_.tables.empty()) return;
   if (!hasBodyBlock_ && !flow_.blockStyles.empty()) return;
   if (!std::exchange(hasBodyBlock_, true))
     flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_), false});

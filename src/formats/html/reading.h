@@ -181,7 +181,9 @@ class Reading {
   // ---- Attributes and style sheets (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
   std::u16string GetURLParam(const Tag& tag, std::u16string_view name) const;
-  TQXCSSParserStyle InlineStyle(const Tag& tag) const;
+  CSSFontSizes FontSizesFor(const std::u16string& element, std::optional<int> around);
+  std::optional<int> FontSizeAround(const Tag& tag) const;
+  TQXCSSParserStyle InlineStyle(const Tag& tag);
   void ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle = false);
   void ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable);
   void ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable = false);
@@ -191,7 +193,9 @@ class Reading {
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyStyleSheet(std::u16string_view css);
-  void ApplyToBody(const TQXCSSParserStyle& rule);
+  void ReadBody(const Tag& tag);
+  void ApplyToBody(TQXCSSParserStyle rule);
+  void TakeLookOfBody(const TQXTextStyle& body);
   void ApplyGroundOfBody(const TQXTextStyle& body);
   void LoadLinkedStyleSheet(const Tag& tag);
 
@@ -229,6 +233,7 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool bodyHasFontSize_ = false;
+  double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
   bool hasBodyBlock_ = false;  // the first block style is that of the body
   bool pendingSpace_ = false;
@@ -250,11 +255,14 @@ class Reading {
 
 // Gives the style what it does not say itself and takes from the element around it.
 enum class Inherit : uint8_t {
-  Characters,
-  Lines,  // and their alignment and height
+  Text,   // its characters and the height of its lines
+  Lines,  // and their alignment
   All,    // and indents and background
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
+
+// Lines that name no colour have that of the text.
+void ColourBorders(TQXTextStyle& style);
 
 // What a rule gives the characters of a link or span. It does not know what it is for, and holds its
 // background as that of a block.

@@ -32,6 +32,10 @@ bool HasAutomaticMargins(const TQXCSSParserStyle& rule) {
   });
 }
 
+bool IsOfSpan(const TParagraph& cell) {
+  return cell.Has(paprColMerge) || (cell.NextPar() && cell.NextPar()->Has(paprColMerge));
+}
+
 const TParagraph* CellAbove(const TParagraph& cell) {
   const TParagraph* row = cell.ParentPar();
   return row->PrevPar() ? row->PrevPar()->Children(row->ChildrenCount() - 1) : nullptr;
@@ -41,10 +45,10 @@ bool HasWidth(const TParagraph& cell) {
   return cell.AHasAttrib(attr::COLWIDTH) || cell.AHasAttrib(attr::COLWIDTH_PC);
 }
 
-// Each row is laid out by itself, so columns only line up when every cell has its width. For a row's last
-// cell.
+// Other programs lay out each row by itself, so columns only line up there when every cell has its width. How
+// that of a span divides is for the text to say. For a row's last cell.
 void TakeWidthFromAbove(TParagraph& cell) {
-  if (const TParagraph* above = CellAbove(cell); above && !HasWidth(cell))
+  if (const TParagraph* above = CellAbove(cell); above && !HasWidth(cell) && !IsOfSpan(*above))
     cell.AMerge(above, true, attr::COLWIDTH_PC, attr::COLWIDTH);
 }
 
@@ -53,7 +57,7 @@ void TakeWidthsFromBelow(TParagraph& table) {
     TParagraph* above = row->PrevPar()->ChildPar();
     for (const TParagraph* cell = row->ChildPar(); cell && above;
          cell = cell->NextPar(), above = above->NextPar())
-      if (!HasWidth(*above)) above->AMerge(cell, true, attr::COLWIDTH_PC, attr::COLWIDTH);
+      if (!HasWidth(*above) && !IsOfSpan(*cell)) above->AMerge(cell, true, attr::COLWIDTH_PC, attr::COLWIDTH);
   }
 }
 
@@ -148,12 +152,14 @@ void Reading::OpenTable(const Tag& tag) {
   ReadStdAttributes(tag, *def.table, true);
   if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
-  if (!around) return;
-  InheritFrom(*around->style, *def.table, Inherit::Characters);
-  // Light text needs the dark ground of the block around the table.
-  const TQXTextStyle* ground = around->style->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue});
-  if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
-    def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
+  if (around) {
+    InheritFrom(*around->style, *def.table, Inherit::Text);
+    // Light text needs the dark ground of the block around the table.
+    const TQXTextStyle* ground = around->style->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue});
+    if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
+      def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
+  }
+  ColourBorders(*def.table);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -249,7 +255,8 @@ void Reading::OpenRow(const Tag& tag) {
   TParagraph& row = *Table()->row;
   ApplyNamedStyle(tag, row);
   ReadStdAttributes(tag, row);
-  InheritFrom(*Table()->table, row, Inherit::Characters);
+  InheritFrom(*Table()->table, row, Inherit::Text);
+  ColourBorders(row);
 }
 
 void Reading::EndRow() {
@@ -309,6 +316,11 @@ void Reading::OpenCell(const Tag& tag) {
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
+  if (!def.hasBorder) ColourBorders(cell);
+  if (cell.Has(paprIsHeader)) {
+    if (!(cell.AGetDefInherited(attr::CharStyleMask, 0) & 1 << afsBold)) cell.ASetAddCharStyle({afsBold});
+    if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);
+  }
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
   flow_.blockStyles.back().centresTables = tag.ParamEqual(u"align", u"center");
 }

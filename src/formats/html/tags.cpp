@@ -141,9 +141,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
     case Head: return !std::exchange(readingHead_, true);
     case Body:
-      if (const std::u16string font = Param(tag, u"basefont"); !font.empty() && !reader_.load.bodyOnly)
-        document_.ANSITextAttr()->SetFontName(font);
-      ApplyToBody(InlineStyle(tag));
+      ReadBody(tag);
       attr_.Clear();
       [[fallthrough]];
     case NoFrames: ignoreText_ = pendingSpace_ = false; return true;

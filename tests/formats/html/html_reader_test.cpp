@@ -127,6 +127,7 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   const Page page(
       "<style>body{background-color:#036;color:#fff} b{color:red}</style><p>a<table><tr><td>b</table><b>d</b>"
       "<strong style='color:lime'>e</strong>f");
+  EXPECT_EQ(page.document->state.paper, 0x663300u);
   EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0x663300u);
   EXPECT_EQ(page['b'].ParentTable()->AGetColor(attr::BGColor), 0x663300u);
   EXPECT_FALSE(Page("<div style='background:linear-gradient(#000,#333);color:#fff'>a")['a'].AHasAttrib(
@@ -145,6 +146,32 @@ TEST(HtmlReader, EachSideOfABoxHasItsLine) {
     EXPECT_EQ(Page("<div style='" + std::string(style) + "'>a")['a'].AGetDef(attr::BorderFlags, 0),
               QXBorderCodesOf(BLBottom).flag)
         << style;
+}
+
+TEST(HtmlReader, LengthsMayCountInTheSizeOfTheText) {
+  const Page page(
+      "<style>body{font-size:125%} h2{font-size:2em;margin-left:1em} .s{font-size:small;margin-left:2rem}"
+      "</style><h2>a</h2><p class=s>b<p>c<span style='font-size:.5em'>d<span style='font-size:200%'>e</span>"
+      "</span><div style='font-size:20pt'><p style='font-size:80%;margin-left:2em'>f</div>");
+  EXPECT_EQ(page.document->ANSITextAttr()->GetFontSize(), 15);
+  const auto look = [&](char16_t c) {
+    return std::pair(page[c].AGetInherited(attr::CharFontSize), page[c].AGetInherited(attr::IndentLeft));
+  };
+  EXPECT_EQ(look('a'), std::pair(std::optional(3000), std::optional(600)));
+  EXPECT_EQ(look('b'), std::pair(std::optional(975), std::optional(480)));
+  EXPECT_EQ(look('f'), std::pair(std::optional(1600), std::optional(640)));
+  EXPECT_EQ(page.AttrOf('d').Get(attr::CharFontSize), 750);
+  EXPECT_EQ(page.AttrOf('e').Get(attr::CharFontSize), 1500);
+}
+
+TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
+  const Page page(
+      "<style>.n{border:solid 1px}</style><div class=n style='color:red'>a</div><p style='border:solid'>b"
+      "<div style='color:red;border:solid blue'>c</div><table style='color:lime'><tr><td class=n>d</table>");
+  EXPECT_EQ(page['a'].AGetBorderColor(BlTop), 0xFFu);
+  EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0u);
+  EXPECT_EQ(page['c'].AGetBorderColor(BlTop), 0xFF0000u);
+  EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
 }
 
 TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {

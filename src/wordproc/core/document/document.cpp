@@ -120,6 +120,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   removedSections_.clear();
   lastSectionID_ = 0;
   state.linksHaveOwnLook = false;
+  state.paper = kNoColour;
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();
   modified_ = false;

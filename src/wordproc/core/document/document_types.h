@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/images/bitmap.h"
 #include "platform/properties/string_list.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/options.h"
@@ -48,6 +49,7 @@ struct DocumentSettings {
 struct DocumentState {
   bool textWasManuallyEdited = false;
   bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
+  Colour paper = kNoColour;         // of the pages, where the loaded text says it
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
   int lastPageFootHeight = 0;       // twips

@@ -130,7 +130,8 @@ int TQXRTFEnginePaint::InitializePaintPages() {
     const TQXVirtPage* formatted = index < count ? block->GetPages(index) : nullptr;
     if (formatted) TakeSize(params, formatted->Twips());
     const TQXRTFExternPageRef* ref = ApplyExternRef(*this, params, count);
-    params.paperColor = colors.paperColor;
+    params.paperColor =
+        HasData() && RTFData()->state.paper != kNoColour ? RTFData()->state.paper : colors.paperColor;
     if (painterEvents.OnInitPage) painterEvents.OnInitPage(params);
     params.paintPageNr = PaintPageCount();
     params.rtfPageNr = index;
