@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -71,10 +72,17 @@ constexpr StyleWord kStyleWords[] = {
     {qxcss_vertical_align, u"sub", {afsSub}, {afsSuper}},
 };
 
+bool IsPartOfFont(TQXCSSName property) {
+  return property == qxcss_font_style || property == qxcss_font_variant || property == qxcss_font_weight;
+}
+
 template <class Decide>
 void ForStyleWords(const Declaration& declaration, Decide decide) {
+  const bool isFont = declaration.CSS() == qxcss_font;
   for (const StyleWord& each : kStyleWords)
-    if (each.property == declaration.CSS() && declaration.HasValue(each.word)) decide(each.on, each.off);
+    if ((isFont ? IsPartOfFont(each.property) : each.property == declaration.CSS()) &&
+        declaration.HasValue(each.word))
+      decide(each.on, each.off);
 }
 
 int FontSizeOfTwips(int twips) {
@@ -82,9 +90,9 @@ int FontSizeOfTwips(int twips) {
 }
 
 // The alternatives with commas between them, as the table of fonts takes them.
-std::u16string FontList(const Declaration& declaration) {
+std::u16string FontList(std::span<const TQXCSSParserAtom> atoms) {
   std::u16string list;
-  for (const TQXCSSParserAtom& atom : declaration.Atoms()) {
+  for (const TQXCSSParserAtom& atom : atoms) {
     if (!atom.IsText() && !atom.IsNumber()) continue;
     if (!list.empty()) list += atom.afterComma ? u',' : u' ';
     list += atom.StringValue();
@@ -98,7 +106,7 @@ void ReadFont(const Declaration& declaration, TQXRTFProps& props, bool numberIsS
   const auto setName = [&](std::u16string_view name) {
     if (const int font = name.empty() ? -1 : props.AddFontName(name); font >= 0) set(attr::CharFont, font);
   };
-  if (declaration.CSS() == qxcss_font_family) return setName(FontList(declaration));
+  if (declaration.CSS() == qxcss_font_family) return setName(FontList(declaration.Atoms()));
   if (declaration.CSS() == qxcss_font_size)
     return set(attr::CharFontSize,
                FontSizeOfTwips(declaration.GetTwipValue(0, kFallbackFontTwips, qx_ptValue)));
@@ -107,9 +115,12 @@ void ReadFont(const Declaration& declaration, TQXRTFProps& props, bool numberIsS
   // Among other values a number is a weight.
   if (numberIsSize && size == atoms.end() && !atoms.empty() && atoms[0].IsNumber() && atoms[0].fValue < 100)
     size = atoms.begin();
-  if (size != atoms.end()) set(attr::CharFontSize, FontSizeOfTwips(size->GetTwips(qx_ptValue)));
-  const auto name = std::ranges::find(atoms, qx_strValue, &TQXCSSParserAtom::Typ);
-  if (name != atoms.end()) setName(name->sValue);
+  if (size == atoms.end()) {
+    const auto name = std::ranges::find(atoms, qx_strValue, &TQXCSSParserAtom::Typ);
+    return name != atoms.end() ? setName(name->sValue) : void();
+  }
+  set(attr::CharFontSize, FontSizeOfTwips(size->GetTwips(qx_ptValue)));
+  setName(FontList({size + 1, atoms.end()}));
 }
 
 // Wherever it stands among the values.
@@ -168,11 +179,19 @@ class StyleFilling {
     if (value) Set(code, *value);
   }
 
+  void ApplyStyleWords(const Declaration& d) {
+    ForStyleWords(d, [this](WrtStyle on, WrtStyle off) {
+      if (!on.Empty()) style_.ASetAddCharStyle(on);
+      if (!off.Empty()) style_.ASetDelCharStyle(off);
+    });
+  }
+
   void Apply(const Declaration& d) {
     switch (d.CSS()) {
       case qxcss_font:
         if (const Colour colour = NamedColourIn(d); colour != kNoColour)
           style_.ASetColor(attr::CharColor, colour);
+        ApplyStyleWords(d);
         [[fallthrough]];
       case qxcss_font_family:
       case qxcss_font_size:
@@ -184,11 +203,7 @@ class StyleFilling {
       case qxcss_font_variant:
       case qxcss_font_weight:
       case qxcss_text_decoration:
-      case qxcss_text_transform:
-        return ForStyleWords(d, [this](WrtStyle on, WrtStyle off) {
-          if (!on.Empty()) style_.ASetAddCharStyle(on);
-          if (!off.Empty()) style_.ASetDelCharStyle(off);
-        });
+      case qxcss_text_transform: return ApplyStyleWords(d);
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color:
         if (const Colour colour = d.GetColorValue(kNoColour); !unknownGround_ || !IsLight(colour))
@@ -450,6 +465,9 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
     if (const Colour colour = d.GetColorValue(kNoColour); colour != kNoColour)
       attributes.Set(code, QXStoredColour(&props, code, colour));
   };
+  const auto decideStyles = [&](const Declaration& d) {
+    ForStyleWords(d, [&](WrtStyle on, WrtStyle off) { attributes.DecideStyles(on | off, on); });
+  };
   const bool unknownGround = HasUnknownGround(rule);
   for (const Declaration& d : rule.Elements()) {
     switch (d.CSS()) {
@@ -457,6 +475,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
       case qxcss_font_family:
       case qxcss_font_size:
         ReadFont(d, props, true, [&](uint8_t code, int value) { attributes.Set(code, value); });
+        if (d.CSS() == qxcss_font) decideStyles(d);
         break;
       case qxcss_color:
         if (!unknownGround || !IsLight(d.GetColorValue(kNoColour))) setColour(attr::CharColor, d);
@@ -469,8 +488,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
         attributes.DecideStyles({afsHidden}, d.HasValue(u"hidden") ? WrtStyle{afsHidden} : WrtStyle{});
         break;
       default:
-        if (d.CSS() != qxcss_vertical_align || IsCharStyle)
-          ForStyleWords(d, [&](WrtStyle on, WrtStyle off) { attributes.DecideStyles(on | off, on); });
+        if (d.CSS() != qxcss_vertical_align || IsCharStyle) decideStyles(d);
     }
   }
   return rule.ElementCount();

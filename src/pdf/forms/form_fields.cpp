@@ -144,7 +144,11 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
 
   TQXFieldLook look = LookOf(settings);
   look.secret = type == TQXFieldSettings::Text && (flags & kPassword);
-  dictionary += "\r/AP <</N " + DrawTextAppearance(*this, value, R.Width(), R.Height(), look) + " >>";
+  const std::string drawing = DrawTextAppearance(*this, value, R.Width(), R.Height(), look);
+  // In an archive every button has named states.
+  dictionary += type == TQXFieldSettings::Button && FPDFAMode != vexaaOff
+                    ? "\r/AP <</N <</Off " + drawing + ">> >>/AS/Off"
+                    : "\r/AP <</N " + drawing + " >>";
   if (look.border) dictionary += "\r/BS <</W 1/Type/Border>>";
 
   TQXPDFLink& widget = AddFieldWidget(R);

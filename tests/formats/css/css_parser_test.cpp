@@ -58,7 +58,7 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
   const Case cases[] = {
       {u"font-size:12", {{CharFontSize, 1200}}},
       {u"font-size:large", {{CharFontSize, 1100}}},
-      {u"font:bold 10px 'A'", {{CharFontSize, 750}}},
+      {u"font:bold 10px/1.5 Courier New, serif", {{CharFontSize, 750}, {CharStyleON, 1}}},
       {u"margin:10pt 20pt", {{SpaceBefore, 200}, {SpaceAfter, 200}, {IndentLeft, 400}, {IndentRight, 400}}},
       {u"padding:1pt 2pt 3pt 4pt",
        {{PaddingTop, 20}, {PaddingRight, 40}, {PaddingBottom, 60}, {PaddingLeft, 80}}},
@@ -88,6 +88,8 @@ TEST(CssAttributes, WhatAStyleWritesComesBack) {
   style.ASet_CSS(u"font-family:Times New Roman, serif;margin:1in 2in 3in 4in;border-left:2px solid red",
                  false);
   EXPECT_EQ(style.AGetFontName(), u"Times New Roman");
+  back.ASet_CSS(u"font:italic 12px/1.5 Courier New, serif", false);
+  EXPECT_EQ(back.AGetFontName(), u"Courier New");
   style.ASetFontName(u"O'Neil <1>");
   back.ASet_CSS(style.AGet_CSS({.addBorderProps = true}), false);
   EXPECT_EQ(back.AGetFontName(), u"O'Neil <1>");

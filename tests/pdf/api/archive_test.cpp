@@ -23,6 +23,8 @@ TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
     TVEXA_Field field{.X = 20, .Y = 60 + 30 * kind, .W = 100, .H = 20, .Kind = kind, .Value = u"filled"};
     VEXA_ExecCommand(pdf, VEXA_CMD_FIELD, 0, &field, 0);
   }
+  vexa_DcCommand(VEXA_DC(pdf), VEXA_FIELD_SETTING, 0, 0, 0, 0, u"BUTTON=1");
+  vexa_DcCommand(VEXA_DC(pdf), VEXA_FIELD, 20, 120, 120, 140, u"@send=Send");
 #pragma pack(push, 1)
   struct {
     TVEXA_Annotation head{.Type = "/Subtype/Widget/FT/Sig", .Parameters = u"T=Buyer", .CoordinateCount = 4};
