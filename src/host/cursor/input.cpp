@@ -6,6 +6,7 @@
 #include "host/references/host_values.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
+#include "vexa/host/paragraph.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
@@ -72,7 +73,11 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
     LeaveBareTable();
     TParagraph& par = *editor_.ActivePar();
     if (clear) par.TabstopClear();
-    par.TabstopAdd(position, HostEnum(kind, tkBarTab), HostEnum(fill & 0xFF, tkArrow));
+    if (const TTabFill leader = HostEnum(fill & 0xFF, tkArrow);
+        position == IQXParInterface::kTabAtRightMargin)
+      par.TabstopAddRightMost(leader);
+    else
+      par.TabstopAdd(position, HostEnum(kind, tkBarTab), leader);
     par.MarkStale();
     editor_.Memo()->InsertWideString(u"\t", false);
   });

@@ -119,6 +119,13 @@ TEST(HostTextObject, ChangesAndDeletesAPair) {
   EXPECT_FALSE(Ask(host.Objects().openObj, &O::SetPtr, reference));
 }
 
+TEST(HostCursor, ATabAtTheRightMarginStandsThereInOtherPrograms) {
+  TestHost host;
+  host.Cursor().InputTabstop(0, P::kTabAtRightMargin, 0, 0);
+  const std::string rtf = Ask(host.Par(), &P::SaveToString, Wide("RTF"), 0);
+  EXPECT_NE(rtf.find("\\tqr\\tx8480"), std::string::npos) << rtf;
+}
+
 TEST(HostTextObject, WhatWillBeDeletedLaterIsInNoFile) {
   TestHost host("a");
   Ask(host.Cursor(), &IQXTextCursor::InputField, Wide("f"), Wide("old"), 0);

@@ -49,7 +49,8 @@ std::string TabWords(const TQXTextStyle& style) {
     const TabStop stop = giver->TabstopGet(i);
     words += WordOfChoice(kKinds, stop.kind) + WordOfChoice(kFills, stop.fill);
     if (stop.colour != 0) words += WordIfSet("\\tbxcolor", stop.colour);
-    words += WordIfSet(stop.kind == tkBarTab ? "\\tb" : "\\tx", stop.position);
+    const int position = stop.position == kRightMostTabPosition ? style.TextAreaWidth() : stop.position;
+    words += WordIfSet(stop.kind == tkBarTab ? "\\tb" : "\\tx", position);
   }
   return words;
 }
