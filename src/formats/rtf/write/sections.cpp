@@ -4,6 +4,7 @@
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -46,8 +47,24 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
   if (writtenBody_ || found == file_.headers.end()) return;
   std::vector<TQXRTFDataBlock*> blocks = found->second;
   std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
-  for (TQXRTFDataBlock* block : blocks)
-    if (!save.dontSaveElements.Has(block->Kind())) WriteElement(*block);
+  const bool titlePage = HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
+  for (TQXRTFDataBlock* block : blocks) {
+    if (save.dontSaveElements.Has(block->Kind())) continue;
+    // Other programs take one for all pages as one for those behind the title page.
+    if (titlePage && block->Range() == qxraOnAllPages &&
+        std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
+          return other->Kind() == block->Kind() && other->Range() == qxraOnFirstPage;
+        })) {
+      const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
+      WriteElement(*block);
+    }
+    const bool isForTheRest = block->Range() == qxraNotOnFirstPage &&
+                              std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
+                                return other->Kind() == block->Kind() && other->Range() == qxraOnAllPages;
+                              });
+    const Restored range(file_.rangeOfElement, std::optional(isForTheRest ? qxraOnAllPages : block->Range()));
+    WriteElement(*block);
+  }
 }
 
 // Empty for a block that is not written.
@@ -55,7 +72,7 @@ std::string TQXRTFWriterEx::HeaderOpening(const TQXRTFDataBlock& block) const {
   constexpr std::string_view kSuffixOfRange[] = {"", "r", "l", "f"};
   const bool isHeader = block.Kind() == qxIsHeader;
   const std::string word = isHeader ? "header" : "footer";
-  TQXPagePropertyRange range = block.Range();
+  TQXPagePropertyRange range = file_.rangeOfElement.value_or(block.Range());
   if (opt.onlyBody || Stores(isHeader ? soNoHeaderText : soNoFooterText)) return {};
   if (rtfOpt.noQuorileProps && range > qxraOnFirstPage) return {};
   if (Stores(soNoQuorileHeaderFooterRTF) || rtfOpt.onlyStandardHeadFoot) {

@@ -226,6 +226,17 @@ TEST(RtfWriter, NamesAreEscaped) {
   EXPECT_EQ(copy->RTFVariables()->GetString(u"project"), u"}\u00E9\r\n");
 }
 
+// Other programs know a first page and all pages behind it.
+TEST(RtfWriter, ATitlePageShowsWhatAllPagesDo) {
+  auto document = LoadRtf("a");
+  document->Get(qxIsHeader, qxraOnFirstPage, {})->FirstPar()->SetText(u"title");
+  document->Get(qxIsHeader, qxraNotOnFirstPage, {})->FirstPar()->SetText(u"rest");
+  document->Get(qxIsFooter, qxraOnAllPages, {})->FirstPar()->SetText(u"foot");
+  const std::string saved = document->AsANSIString(u"RTF");
+  for (const char* group : {"{\\headerf{", "{\\header{", "{\\footerf{", "{\\footer{"})
+    EXPECT_NE(saved.find(group), std::string::npos) << group;
+}
+
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
   const auto original = LoadRtf(
       R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000})");
