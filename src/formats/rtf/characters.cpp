@@ -116,6 +116,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::FormDefault:
       if (OpenField()) OpenField()->formDefault = value;
       return;
+    case CharWord::FieldLocked:
+      if (OpenField()) OpenField()->locked = true;
+      return;
   }
 }
 

@@ -149,6 +149,7 @@ constexpr ControlWord kControlWords[] = {
     {"uc", CharWord::FallbackCount, 0, 2},
     {"ffres", CharWord::FormResult},
     {"ffdefres", CharWord::FormDefault},
+    {"fldlock", CharWord::FieldLocked},
     {"plain", CharWord::Plain},
     {"b", CharWord::Style, afsBold, 1},
     {"i", CharWord::Style, afsItalic, 1},

@@ -86,6 +86,7 @@ enum class CharWord : uint8_t {
   PageField,
   FormResult,
   FormDefault,
+  FieldLocked,
 };
 
 enum class ParWord : uint8_t {

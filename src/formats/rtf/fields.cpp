@@ -156,10 +156,12 @@ void Reading::BeginFieldResult() {
   Begin(Destination::FieldResult);
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
-  if (IsComputedField(word) || word == u"SYMBOL" || word == u"PAGEREF") return;
+  const bool computed = IsComputedField(word);
+  if ((computed && !field->locked) || word == u"SYMBOL" || word == u"PAGEREF" || word == u"MACROBUTTON")
+    return;
 
   field->resultIsText = true;
-  if (field->opening) return;
+  if (field->opening || computed) return;
   if (word == u"HYPERLINK") {
     PrintLink(*field, ObjectHalf::Opening)->NewTag();
   } else if (rtfOpt_.hiEditFields && !origin_.IsSigned()) {
@@ -253,7 +255,14 @@ TQXTextObj* Reading::CloseField(Field& field) {
   if (word == u"INCLUDEPICTURE")
     return field.hasResult || std::exchange(ignoreNextPicture_, false) ? nullptr
                                                                        : PrintLinkedPicture(instruction);
-  if (word == u"TOC" || word.empty() || (field.resultIsText && !IsComputedField(word))) return nullptr;
+  const bool staysText = field.resultIsText && (field.locked || !IsComputedField(word));
+  if (word == u"TOC" || word.empty() || staysText) return nullptr;
+  if (word == u"MACROBUTTON") {  // the macro's name, then what the reader sees
+    instruction.GetNext();
+    const std::u16string shown = instruction.GetRest();
+    PrintText(Trim(Trim(field.parameters).empty() ? shown : field.parameters));
+    return nullptr;
+  }
 
   const std::u16string rest = instruction.GetRest();
   if (word == u"QUORILEOBJ") return PrintStoredObject(rest);

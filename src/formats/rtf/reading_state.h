@@ -223,6 +223,7 @@ struct Field {
   std::optional<int> formResult;
   int formDefault = 0;
   std::vector<std::u16string> formEntries;
+  bool locked = false;  // it keeps the date or number that it shows
   bool waitsForInsertPoint = false, ignored = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result
@@ -255,7 +256,8 @@ struct Shape {
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
   int sideAcross = 0, sideDown = 0;  // a side of what it counts from, in place of a distance
-  bool ignoresOldPlace = false;      // properties say from where it counts
+  bool saysPlace = false;            // by words such as \shpbxpage; else properties say it
+  bool ignoresOldPlace = false;      // properties say it in any case
   bool fromCharacter = false;
   bool isWatermark = false, isRule = false;
   int ruleHeight = 0;

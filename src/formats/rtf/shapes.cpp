@@ -119,6 +119,10 @@ void Reading::ApplyShapeWord(const ControlWord& word, int value) {
 }
 
 void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) const {
+  constexpr ShapeWord kPlaceWords[] = {ShapeWord::FromTopMargin, ShapeWord::FromPage,
+                                       ShapeWord::FromParagraph, ShapeWord::FromLeftMargin,
+                                       ShapeWord::Horizontal};
+  if (std::ranges::find(kPlaceWords, word.As<ShapeWord>()) != std::end(kPlaceWords)) shape.saysPlace = true;
   switch (word.As<ShapeWord>()) {
     case ShapeWord::Edge: shape.edges[word.detail] = value; return;
     case ShapeWord::FromTopMargin:
@@ -163,7 +167,7 @@ void Reading::EndShapeProperty() {
   } else if (const auto edge = SideNamed(name, u"rel"); edge && shape.drawing) {
     shape.edges[*edge] = EdgeInDrawing(*shape.drawing, *edge, value);
   } else {
-    if (shape.ignoresOldPlace) PlaceByProperty(shape, name, value);
+    if (shape.ignoresOldPlace || !shape.saysPlace) PlaceByProperty(shape, name, value);
     if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
     shape.properties.push_back(name + u'=' + collected_);
   }

@@ -20,6 +20,9 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
        "<__TOC__>a<m/>|b</__TOC__>"},
       {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
       {FieldOf("Own text", "a"), "<Own text>a</Own text>", u"RTF-hieditfields,"},
+      {R"({\field\fldlock{\*\fldinst DATE}{\fldrslt 1 May}})", "1 May"},
+      {R"({\field{\*\fldinst MACROBUTTON None Type here}})" + FieldOf("MACROBUTTON None a", "b"),
+       "Type hereb"},
       {R"({\field\qxfopen4{\*\fldinst QUORILEOBJ Type:5;Name:"s";}}a{\field\qxfclose4{\*\fldinst QUORILEOBJ}})",
        "<s>a</s>"},
   });
@@ -183,6 +186,12 @@ TEST(RtfShapes, MayNameASideOfThePageInPlaceOfADistance) {
                              kOfPage = R"({\sp{\sn posrelh}{\sv 1}}{\sp{\sn posrelv}{\sv 1}})";
   EXPECT_EQ(placed(std::string(kInMiddle) + std::string(kOfText)), std::pair(3900, 3800));
   EXPECT_EQ(placed(std::string(kAtEnd) + std::string(kOfPage)), std::pair(9800, 8600));
+
+  // Some files say only in this way from where a shape counts.
+  auto document = LoadRtf(R"({\shp{\*\shpinst\shpleft100\shptop90\shpright200\shpbottom400)" +
+                          std::string(kOfPage) + R"({\shptxt a}}})");
+  const TQXTextObj& box = ObjectAt(Par(*document), 0);
+  EXPECT_EQ(std::tuple(box.PositionMode(), box.RelX(), box.RelY()), std::tuple(qxotPage, 100, 90));
 }
 
 TEST(RtfShapes, ATextBoxOfAnotherProgramHasAFrameAndKeepsItsSize) {

@@ -51,17 +51,29 @@ bool ShowsDate(std::u16string_view instruction) {
   return folded.find(u"yy") != folded.npos || instruction.find(u"MM") != instruction.npos;
 }
 
+// The formatter works their text out.
+bool IsComputed(std::u16string_view instruction) {
+  constexpr std::u16string_view kWords[] = {u"PAGE", u"NUMPAGES", u"SECTIONPAGES", u"DATE", u"TIME"};
+  return std::ranges::find(kWords, instruction.substr(0, instruction.find(u' '))) != std::end(kWords);
+}
+
 }  // namespace
 
 void Reading::ReadFieldCharacter(const Tag& tag) {
   const std::string_view type = tag.Word("fldCharType");
   if (type == "begin") {
     BeginField({});
+    flow_.fields.back().locked = IsLocked(tag);
     return ReadFormData(tag, flow_.fields.back());
   }
   if (flow_.fields.empty()) return;
   if (type == "separate") BeginFieldResult(flow_.fields.back());
   if (type == "end") EndField();
+}
+
+bool Reading::IsLocked(const Tag& tag) const {
+  const std::string_view lock = tag.Word("fldLock");
+  return origin_.LocksFieldsForGood() && (lock == "true" || lock == "1" || lock == "on");
 }
 
 // Its default is the state of a check box that nobody has touched.
@@ -105,6 +117,7 @@ void Reading::ReadLink(const Tag& tag) {
 void Reading::ReadSimpleField(const Tag& tag) {
   const size_t outerFields = flow_.fields.size();
   BeginField(tag.Text("instr"));
+  flow_.fields.back().locked = IsLocked(tag);
   BeginFieldResult(flow_.fields.back());
   ReadContents(tag);
   while (flow_.fields.size() > outerFields) EndField();
@@ -125,17 +138,18 @@ bool Reading::InLink() const {
          });
 }
 
-void Reading::BeginFieldResult(Field& field) {
+void Reading::BeginFieldResult(Field& field, bool hasResult) {
   if (std::exchange(field.inResult, true) || field.inert) return;
   const std::u16string_view instruction = Trim(field.instruction);
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
-  field.object = PrintField(instruction);
+  if (field.locked && IsComputed(instruction)) return;
+  field.object = PrintField(instruction, hasResult);
   if (!field.object) return;
   field.position = at_.par->CharCount() - 1;
 }
 
 // Returns nullptr where the result is to stay plain text.
-TQXTextObj* Reading::PrintField(std::u16string_view instruction) {
+TQXTextObj* Reading::PrintField(std::u16string_view instruction, bool hasResult) {
   if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
     return &PrintStoredObject(Trim(instruction.substr(0, own)),
                               instruction.substr(own + kDocxObjectSwitch.size()));
@@ -157,6 +171,11 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction) {
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
   if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
   if (word == u"PAGEREF") return &PrintObject(qxobjReference, words.GetNext());
+  if (word == u"MACROBUTTON") {  // the macro's name, then what the reader sees, unless a result tells
+    words.GetNext();
+    if (!hasResult) PrintText(Trim(words.GetRest()));
+    return nullptr;
+  }
 
   const std::u16string rest = words.GetRest();
   const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
@@ -202,7 +221,7 @@ bool Reading::MakeBand(std::u16string_view instruction) {
 }
 
 void Reading::EndField() {
-  BeginFieldResult(flow_.fields.back());
+  BeginFieldResult(flow_.fields.back(), false);
   const Field field = std::move(flow_.fields.back());
   flow_.fields.pop_back();
   if (!field.object) return;

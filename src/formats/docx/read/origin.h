@@ -34,6 +34,8 @@ class Origin {
   bool StatesLookOfLinks() const { return !isOurs_; }
   // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.
   bool EndsLineWithLastBreak() const { return isOurs_; }
+  // A locked field shows what it showed last. Ours are locked so that other programs leave them alone.
+  bool LocksFieldsForGood() const { return !isOurs_; }
 
  private:
   bool isOurs_;

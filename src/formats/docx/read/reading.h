@@ -66,6 +66,7 @@ struct Field {
   bool ticked = false;                  // a check box
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;
+  bool locked = false;  // it keeps the date or number that it shows
   TQXTextObj* object = nullptr;
   int position = 0;  // of the object in its paragraph
 };
@@ -254,13 +255,14 @@ class Reading {
 
   // ---- Fields, bookmarks and footnotes (fields.cpp)
   void ReadFieldCharacter(const Tag& tag);
+  bool IsLocked(const Tag& tag) const;
   void ReadFormData(const Tag& parent, Field& field);
   void ReadFormList(const Tag& list, Field& field);
   void ReadSimpleField(const Tag& tag);
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string instruction);
-  void BeginFieldResult(Field& field);
-  TQXTextObj* PrintField(std::u16string_view instruction);
+  void BeginFieldResult(Field& field, bool hasResult = true);
+  TQXTextObj* PrintField(std::u16string_view instruction, bool hasResult);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();

@@ -31,6 +31,10 @@ TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {
     if (isAt(u'\\')) {
       ++position;
       line = takeWord();
+      if (const size_t quote = line.find(u'"'); quote != line.npos) {  // \@"yyyy"
+        position -= line.size() - quote;
+        line.resize(quote);
+      }
       skipBlanks();
     }
     std::u16string_view value;

@@ -38,6 +38,18 @@ std::u16string CheckBoxText(std::u16string_view value) {
   return std::u16string(value);
 }
 
+// Other programs write d\.MM\.yyyy where we quote the sign.
+std::u16string WithoutEscapes(std::u16string_view picture) {
+  std::u16string quoted;
+  for (size_t at = 0; at < picture.size(); ++at) {
+    if (picture[at] == u'\\' && at + 1 < picture.size())
+      quoted.append({u'"', picture[++at], u'"'});
+    else
+      quoted += picture[at];
+  }
+  return quoted;
+}
+
 class FieldEvaluation {
  public:
   FieldEvaluation(TQXRTFEnginePaint& engine, const MeasureObjectQuery& query, TQXTextObj& field)
@@ -192,7 +204,7 @@ class FieldEvaluation {
     const FormatSettings settings = HostFormat();
     for (const std::u16string_view name : {u"@", u"\\@", u"\\\\@"})
       if (const std::u16string picture = Words().GetValue(name); !picture.empty())
-        return FormatDateTime(picture, Now(), settings);
+        return FormatDateTime(WithoutEscapes(picture), Now(), settings);
     return FormatDateTime(date ? settings.shortDate : settings.shortTime, Now(), settings);
   }
 

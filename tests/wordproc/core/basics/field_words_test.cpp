@@ -22,7 +22,7 @@ TEST(FieldWords, Splitting) {
            {u"TOC \\h \\z \\f Symbol", u"TOC;h;z;f=Symbol;"},
            {u"\\* MERGEFORMAT", u"*=MERGEFORMAT;"},
            {u"  A\t\"b c", u"A;b c;"},
-           {u"\\f\"x\" \"\" \\", u"f\"x\";"},
+           {u"\\f\"x\" \"\" \\", u"f=x;"},
            {u"", u""},
        })
     EXPECT_EQ(Lines(c.instruction), c.lines);

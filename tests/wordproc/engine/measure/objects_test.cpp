@@ -51,6 +51,7 @@ TEST_F(ObjectTest, FieldsShowTheirTexts) {
       {u"SYMBOL", u"", u"FOOTNR", u"*"},
       {u"calc", u"old", u"1+1", u"old"},
       {u"DATE", u"old", u"\\@ \"yyyy\"", IntToStr16(SplitDate(Now()).year)},
+      {u"DATE", u"old", u"\\@\"yyyy\\ \\d\"", IntToStr16(SplitDate(Now()).year) + u" d"},
   };
   for (const auto& [name, params, instruction, text] : cases) {
     TQXTextObj* field = Field(name, params, instruction);
