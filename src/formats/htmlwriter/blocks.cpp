@@ -205,7 +205,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
     if (mark.Has(attr::CharFontSize) && !par.AHasAttrib(attr::CharFontSize))
       css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
   }
-  if (par.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)) css += kBreakBeforeCss;
 
   constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};
   const int alignment = par.AGetDef(attr::Alignment, -1);

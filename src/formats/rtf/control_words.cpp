@@ -546,6 +546,7 @@ constexpr ControlWord kControlWords[] = {
 
     // Pictures
     {"bin", PictureWord::Binary, 0, -1},
+    {"qxmissing", PictureWord::StandsIn},
     {"bmpblip", PictureWord::Format, qxreadPictBMPFile},
     {"wbmpfile", PictureWord::Format, qxreadPictBMPFile},
     {"emfblip", PictureWord::Format, qxreadPictEMF},

@@ -247,7 +247,8 @@ enum class ListWord : uint8_t {
 
 enum class PictureWord : uint8_t {
   Binary,
-  Format,  // the TQXRTFPictType
+  Format,    // the TQXRTFPictType
+  StandsIn,  // for a picture that is missing
   BitsPerPixel,
   Planes,
   RowBytes,

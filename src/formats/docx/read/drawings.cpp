@@ -152,6 +152,10 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
   } else if (tag.Is(qxdoc_prefix_a, "blip")) {
+    if (const std::u16string source = tag.Text("missing"); !source.empty() && !drawing.object) {
+      drawing.object = &PrintObject(qxobjImage);
+      drawing.object->SetSource(source);
+    }
     TQXObject* picture =
         drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));
     if (picture) drawing.object = &PrintPicture(*picture);

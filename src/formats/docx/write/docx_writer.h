@@ -71,10 +71,10 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // Of the text that is being written; a text box has its own.
   struct Text {
     std::vector<OpenTable> tables;
-    std::vector<size_t> cells;    // the depth around each open one
-    std::vector<int> openFields;  // their tags
-    std::vector<int> openLinks;   // those of them that are links
-    int boxWidth = 0;             // twips, of the text box that holds it
+    std::vector<size_t> cells;                 // the depth around each open one
+    std::vector<int> openFields;               // their tags
+    std::vector<int> openLinks, openContents;  // those of them that are links and tables of contents
+    int boxWidth = 0;                          // twips, of the text box that holds it
     bool endsWithParagraph = false, endsWithTable = false;
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say
@@ -204,7 +204,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteBandField(TParagraph& par, bool groupEnd);
   void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);
   void WritePicture(const TQXTextObj& object, const TQXCharAttr& look);
-  const Image& StoreImage(const TQXObject& picture);
+  const Image& StoreImage(const TQXObject* picture);
   void WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look);
   void OpenDrawing(const TQXTextObj& object, const TQXCharAttr& look, TQXDOCXPrefix content);
   void CloseDrawing(const TQXTextObj& object);

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
@@ -53,7 +54,7 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
     case qxobjImage:
       if (QXTextObjGetDataBlock(&object))
         WriteTextBox(object, look);
-      else if (object.ObjRef() && !opt.noImages)
+      else if ((object.ObjRef() || ShowsMissingPicture(object)) && !opt.noImages)
         WritePicture(object, look);
       break;
     case qxobjFootnote: WriteFootnoteReference(object, look); break;
@@ -151,6 +152,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     if (open == text_.openFields.end()) return;
     text_.openFields.erase(open);
     std::erase(text_.openLinks, object.Tag());
+    std::erase(text_.openContents, object.Tag());
     return WriteFieldChar(look, "end");
   }
   const std::u16string& source = object.StoredSource();
@@ -167,6 +169,8 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       const std::u16string instruction = Joined(
           object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
+      if (object.IsStartTag() && object.Name() == kContentsFieldName)
+        text_.openContents.push_back(object.Tag());
       break;
     }
     case qxobjTextProtection:

@@ -6,7 +6,9 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/image.h"
@@ -120,10 +122,11 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   } else {
     out.WriteString("><wp:extent" + ExtentOf(object));
   }
-  const TQXObject& embedded = *object.ObjRef();
-  const std::u16string& name = !embedded.ObjName().empty()    ? embedded.ObjName()
-                               : !embedded.FileName().empty() ? embedded.FileName()
-                                                              : embedded.StreamName();
+  const TQXObject* embedded = object.ObjRef();
+  const std::u16string& name = !embedded                       ? object.Name()
+                               : !embedded->ObjName().empty()  ? embedded->ObjName()
+                               : !embedded->FileName().empty() ? embedded->FileName()
+                                                               : embedded->StreamName();
   out.WriteString("<wp:docPr id=\"" + IntToStr(++saving_->drawings) + "\" name=\"" + QXDOCXXMLEncode(name) +
                   "\"/>");
   out.WriteString(
@@ -137,11 +140,18 @@ void TQXDOCXWriter::CloseDrawing(const TQXTextObj& object) {
   Out().CloseWTag(qxdocx_r);
 }
 
-const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject& picture) {
-  const auto [known, isNew] = saving_->images.try_emplace(&picture);
+// nullptr stands for all that are missing.
+const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject* picture) {
+  const auto [known, isNew] = saving_->images.try_emplace(picture);
   Image& image = known->second;
   TMemoryStream bytes;
-  if (!isNew || !picture.SaveToStream(bytes)) return image;
+  if (!isNew) return image;
+  if (!picture) {
+    bytes.WriteText(std::string(kMissingPictureFileHead).append(kMissingPicture));
+    QXHexStreamToBinary(bytes);
+  } else if (!picture->SaveToStream(bytes)) {
+    return image;
+  }
   const std::string extension = FoldAscii(ToUtf8(QXImageExtensionOf(bytes.Bytes())));
   if (extension.empty()) return image;
   image.id = "id" + IntToStr(std::ssize(saving_->images) - 1);
@@ -152,15 +162,18 @@ const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject& picture) 
 }
 
 void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& look) {
-  const Image& image = StoreImage(*object.ObjRef());
+  const TQXObject* picture = object.ObjRef();
+  const Image& image = StoreImage(picture);
   if (image.id.empty()) return;
   part_->Relate(image.id, QXDOCXImageRelationType, image.target);
   OpenDrawing(object, look, qxdoc_prefix_pic);
   Out().WriteString("<pic:pic><pic:nvPicPr><pic:cNvPr id=\"" + IntToStr(saving_->drawings) +
-                    "\" name=\"Picture " + QXDOCXXMLEncode(object.ObjRef()->StreamName()) +
+                    "\" name=\"Picture " +
+                    QXDOCXXMLEncode(picture ? picture->StreamName() : std::u16string()) +
                     "\"/><pic:cNvPicPr/></pic:nvPicPr>" + "<pic:blipFill><a:blip r:embed=\"" + image.id +
-                    "\"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr>" +
-                    RectangleOf(object) + "</pic:spPr></pic:pic>");
+                    '"' + (picture ? "" : " qx:missing=\"" + QXDOCXXMLEncode(object.Source()) + '"') +
+                    "/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr>" + RectangleOf(object) +
+                    "</pic:spPr></pic:pic>");
   CloseDrawing(object);
 }
 

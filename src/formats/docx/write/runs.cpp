@@ -29,7 +29,8 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
     if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))
       style->AGetCharProps(below);
   TQXCharAttr look = below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
-  if (!text_.openLinks.empty()) saving_->linkLook.ApplyTo(look, text_.withStyles);
+  if (!text_.openLinks.empty())
+    saving_->linkLook.ApplyTo(look, text_.withStyles, !text_.openContents.empty());
   // Its kind of line, which a run would otherwise take back to a single one.
   const int ofStyle = text_.withStyles.Value(attr::UnderlineMode);
   if (ofStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))

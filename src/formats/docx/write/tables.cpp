@@ -27,21 +27,43 @@ int WidthOfTable(const TParagraph* table, int room) {
   return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
 }
 
+bool HoldsTable(const TParagraph& cell) {
+  const TParagraph* child = cell.ChildPar();
+  while (child && !child->IsTable()) child = child->NextPar();
+  return child;
+}
+
+// A cell that is merged with the one before it may have its width from there.
+bool HasNoWidth(const TParagraph* cell) {
+  return cell && cell->Has(paprColMerge) && cell->AGetDef(attr::COLWIDTH, 0) <= 0 &&
+         cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
+}
+
 // As the formatter has shared the width out or, in a document that was never laid out, would do so.
 std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
   std::vector<int> edges;
   const int shared = tableWidth - row.AGetAllColWidth(), even = tableWidth / std::max(row.ChildrenCount(), 1);
   int x = 0;
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+  for (const TParagraph* cell = row.ChildPar(); cell;) {
+    int parts = 1;
+    const TParagraph* next = cell->NextPar();
+    for (; HasNoWidth(next); next = next->NextPar()) ++parts;
     const std::optional<int> stated = cell->AGet(attr::COLWIDTH), share = cell->AGet(attr::COLWIDTH_PC);
     int width = stated > 0                   ? *stated
                 : share                      ? MulDiv(shared, *share, kWholeWidthPC)
                 : cell->CellWidthTwips() > 0 ? cell->CellWidthTwips()
-                                             : even;
-    if (stated == 0 && cell->Has(paprColMerge)) width = 0;
-    if (!cell->NextPar()) width = std::max(width, tableWidth - x);
-    x = std::min(x + std::clamp(width, kGridStep, kDocxLongestLength), kWidestGrid);
-    edges.push_back(x / kGridStep * kGridStep);
+                                             : even * parts;
+    if (!next) width = std::max(width, tableWidth - x);
+    const int start = x;
+    // Other programs lay a table in it out before they merge the parts.
+    const int shares = HoldsTable(*cell) ? 1 : parts;
+    for (int part = 1; part <= parts; ++part) {
+      const int edge =
+          start + MulDiv(std::clamp(width, kGridStep, kDocxLongestLength), std::min(part, shares), shares);
+      x = std::min(std::max(edge, x + kGridStep), kWidestGrid);
+      edges.push_back(x / kGridStep * kGridStep);
+    }
+    cell = next;
   }
   return edges;
 }

@@ -33,6 +33,16 @@ constexpr std::string_view kLineWords[] = {"s",      "nil",        "th",     "sh
                                            "thtnmg", "tnthtnmg",   "tnthlg", "thtnlg",  "tnthtnlg", "wavy",
                                            "wavydb", "dashdotstr", "emboss", "engrave", "frame"};
 
+// Some programs do not know all of them. They keep to the word before.
+std::string LineWords(size_t line) {
+  const std::string_view word = kLineWords[line < std::size(kLineWords) ? line : 0];
+  const std::string_view usual = word.starts_with("tnth") || word.starts_with("thtn") || word == "triple"
+                                     ? "db"
+                                 : word.starts_with("wavy") || word == "dashdotstr" ? "s"
+                                                                                    : "";
+  return (usual.empty() ? "" : "\\brdr" + std::string(usual)) + "\\brdr" + std::string(word);
+}
+
 // By attr::ShadingType from 3, behind "\bg" or "\clbg".
 constexpr int kFirstPattern = 3;
 constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkbdiag", "dkcross", "dkdcross",
@@ -59,7 +69,7 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     if ((flags & (side == BLBox ? kBoxBorderFlag : codes.flag)) == 0) continue;
     const auto line = static_cast<size_t>(value(codes.type, attr::BorderType));
     const int width = value(codes.width, attr::BorderWidth), colour = value(codes.colour, attr::BorderColor);
-    words.append(word).append("\\brdr").append(kLineWords[line < std::size(kLineWords) ? line : 0]);
+    words.append(word).append(LineWords(line));
     if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
     if (const int distance = padding != 0 ? PaddingOf(style, padding).value_or(0) : 0; distance > 0)

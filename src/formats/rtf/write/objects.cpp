@@ -7,7 +7,9 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/objects/text_box.h"
 
@@ -98,7 +100,9 @@ void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par)
   Flow& flow = flows_.back();
   Put("{\\fldrslt{");
   flow.fieldOfTag[object.Tag()] = flow.fields.size();
-  flow.fields.push_back({object.Tag(), object.ObjType() == qxobjMergeField, state_, &par});
+  flow.fields.push_back(
+      {object.Tag(), object.ObjType() == qxobjMergeField, object.Name() == kContentsFieldName, state_, &par});
+  flow.contents += flow.fields.back().isContents;
   flow.fields.back().isMergeField ? ++flow.mergeFields : ++flow.links;
   lastCharAttrIndex_ = kNoCharAttr;
 }
@@ -131,6 +135,7 @@ void TQXRTFWriterEx::CloseField() {
   Flow& flow = flows_.back();
   Put("}}}");
   state_ = std::move(flow.fields.back().before);
+  flow.contents -= flow.fields.back().isContents;
   flow.fields.back().isMergeField ? --flow.mergeFields : --flow.links;
   flow.fields.pop_back();
   lastCharAttrIndex_ = kNoCharAttr;
@@ -282,11 +287,25 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
       isPicture && (rtfOpt.noQuorileProps || both || mode == wobRTF || mode == wobRTFNoBinary);
   if (asSaveForm || asPicture) WriteObjectParameters(image);
   if (asSaveForm) WriteSaveForm(image, object, binary);
+  if (placeholder && mode != wobDontSaveImages && ShowsMissingPicture(image) &&
+      image.PositionMode() == qxotChar)
+    WriteMissingPicture(image);
   if (!asPicture) return;
   if (!rtfOpt.noQuorileProps) WriteImageNames(image);
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;
+}
+
+// For other programs; our reader passes over it.
+void TQXRTFWriterEx::WriteMissingPicture(const TQXTextObj& image) {
+  Put("{\\pict\\wmetafile8\\picw", MulDiv(image.Width(), kMM100PerInch, kTwipsPerInch));
+  Put("\\pich", MulDiv(image.Height(), kMM100PerInch, kTwipsPerInch));
+  Put("\\picwgoal", image.Width());
+  Put("\\pichgoal", image.Height());
+  Put(rtfOpt.noQuorileProps ? " " : "\\qxmissing ");
+  Put(kMissingPicture);
+  Put("}");
 }
 
 void TQXRTFWriterEx::WriteImageNames(const TQXTextObj& image) {

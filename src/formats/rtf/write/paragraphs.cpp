@@ -13,6 +13,7 @@
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
 namespace {
@@ -176,7 +177,11 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
-  if (par.Has(paprRightToLeft)) format[kDirection] = "\\rtlpar";
+  if (par.Has(paprRightToLeft)) {
+    format[kDirection] = "\\rtlpar";
+    // In RTF the left is the left for them too.
+    if (ShownAlignment(par) == kAlignedRight) format[kAlignment] = "\\qr";
+  }
   if (const int style = StyleNumber(par.ABaseStyleElement())) format[kStyle] = WordIfSet("\\plain\\s", style);
 
   bool anew = !state_.paragraph;

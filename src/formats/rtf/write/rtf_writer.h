@@ -94,6 +94,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct OpenField {
     int tag;
     bool isMergeField;  // else a link
+    bool isContents;
     GroupState before;
     const TParagraph* par;
     bool ended = false;  // its group waits for others to close
@@ -102,7 +103,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct Flow {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
-    int mergeFields = 0, links = 0;  // those that are open, also around it
+    int mergeFields = 0, links = 0, contents = 0;  // those that are open, also around it
   };
   // Where a list starts anew. That is a list of its own, numbered behind the others.
   struct ListRestart {
@@ -229,6 +230,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteInnerBlock(TQXRTFDataBlock& block);
   void WriteImage(TQXTextObj& image);
   void WriteSaveForm(const TQXTextObj& image, TQXObject& object, bool binary);
+  void WriteMissingPicture(const TQXTextObj& image);
   void WriteImageNames(const TQXTextObj& image);
 
   FileState file_;

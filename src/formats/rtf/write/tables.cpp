@@ -45,6 +45,12 @@ bool IsMergedLeft(const TParagraph* cell) {
   return cell && cell->Has(paprColMerge);
 }
 
+bool HoldsTable(const TParagraph& cell) {
+  const TParagraph* child = cell.ChildPar();
+  while (child && !child->IsTable()) child = child->NextPar();
+  return child;
+}
+
 int WidthOfCell(const TParagraph& cell) {
   constexpr int kWithoutAnyWidth = 720;
   if (const auto width = cell.AGet(attr::COLWIDTH)) {
@@ -145,14 +151,20 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
       save.cellSelection && tableLevel_ == 1 && InMainText() && row.HasProp(paprCellIsSelected);
   Span span;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    if (++span.index >= span.parts) span = SpanFrom(*cell);
+    // In nested tables other programs merge nothing, and only the width of the first cell counts.
+    if (tableLevel_ > 1)
+      span = {cell};
+    else if (++span.index >= span.parts)
+      span = SpanFrom(*cell);
     if (!onlySelected || cell->Has(paprCellIsSelected)) WriteCellDefinition(*cell, span, edge);
   }
 }
 
-// Without an edge for each of its parts, other programs lose the columns beside it.
+// Without an edge for each of its parts, other programs lose the columns beside it. But they lay a table in
+// it out before they merge the parts.
 TQXRTFWriterEx::Span TQXRTFWriterEx::SpanFrom(const TParagraph& start) {
   Span span{&start};
+  if (HoldsTable(start)) return span;
   for (const TParagraph* cell = start.NextPar(); IsMergedLeft(cell); cell = cell->NextPar(), ++span.parts)
     if (cell->AGetDef(attr::COLWIDTH, 0) > 0 || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0) break;
   return span;
@@ -217,7 +229,8 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& spa
 
 bool TQXRTFWriterEx::WriteCell(TParagraph& cell, bool start) {
   if (start) {
-    flows_.push_back({.mergeFields = flows_.back().mergeFields, .links = flows_.back().links});
+    const Flow& outer = flows_.back();
+    flows_.push_back({.mergeFields = outer.mergeFields, .links = outer.links, .contents = outer.contents});
     BeginParagraph(cell);
   } else {
     EndFlow();

@@ -26,16 +26,16 @@ LinkLook::LinkLook(TQXRTFDataCollectionBase& document) {
     shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
 }
 
-void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around) const {
+void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) const {
   for (const uint8_t code : {attr::CharColor, attr::CharBGColor})
-    if (shown_.Has(code) && !around.Has(code)) text.Set(code, shown_.Value(code));
+    if (shown_.Has(code) && !around.Has(code) && !inContents) text.Set(code, shown_.Value(code));
   WrtStyle decided = shown_.StyleMask();
   if (around.StyleMask().Has(afsUnderline)) decided.Remove(afsUnderline);
   if (!decided.Empty()) text.DecideStyles(decided, shown_.StylesOn());
   if (!decided.Has(afsUnderline)) return;
   for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor}) {
     text.Remove(code);
-    if (shown_.Has(code)) text.Set(code, shown_.Value(code));
+    if (shown_.Has(code) && !(inContents && code == attr::UnderlineColor)) text.Set(code, shown_.Value(code));
   }
 }
 

@@ -12,8 +12,8 @@ class LinkLook {
   LinkLook() = default;
   explicit LinkLook(TQXRTFDataCollectionBase& document);  // the palette gets its colours
 
-  // What styles and spans say around the link holds against it.
-  void ApplyTo(TQXCharAttr& text, const TQXCharAttr& around) const;
+  // What styles and spans say around the link holds against it. A table of contents has no colours.
+  void ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) const;
 
  private:
   TQXCharAttr shown_;

@@ -69,6 +69,9 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\field{\*\fldinst HYPERLINK u}{\fldrslt a}}b)", R"({\fldrslt{\ul\ulc3 a}}})"},
       {R"(\b a\u1488?)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
       {R"(\qxhzlinetw30)", R"({\sp{\sn dxHeightHR}{\sv 30}})"},
+      {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
+      {R"(\brdrb\brdrwavy a)", R"(\brdrb\brdrs\brdrwavy)"},
+      {R"(\trowd\clmgf\cellx900\clmrg\cellx900\intbl a\cell\cell\row)", R"(\clvertalt\cellx450)"},
   };
   for (const auto& c : cases) {
     const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
@@ -261,9 +264,22 @@ TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
   const std::string package = files->Package();
   original->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(std::move(files));
 
+  TQXTextObj& missing = *original->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0);
+  missing.SetSource(u"http://nowhere/a.png");
+  missing.SetWidth(500);
+  missing.SetHeight(400);
+
   const auto copy = SavedAndLoaded(*original);
   const TParagraph& par = *copy->FirstBodyPar();
-  ASSERT_EQ(par.CharCount(), 2);
+  ASSERT_EQ(par.CharCount(), 3);
+  for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
+    const auto again = SavedAndLoaded(*original, format);
+    const TParagraph& text = *again->FirstBodyPar();
+    const TQXTextObj& image = *text.GetObjectRef(text.CharCount() - 1);
+    EXPECT_EQ(image.Source(), u"http://nowhere/a.png");
+    EXPECT_EQ(image.Width(), 500);
+    EXPECT_FALSE(image.ObjRef());
+  }
   const TQXTextObj& picture = *par.GetObjectRef(0);
   EXPECT_EQ(picture.Source(), u"nowhere.png");
   EXPECT_EQ(picture.Width(), 600);
