@@ -5,6 +5,7 @@
 #include "host/link/log.h"
 #include "host/memo/memo.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -45,8 +46,13 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   try {
     return loadOrSave();
   } catch (const std::exception& error) {
-    LogException(u"", error);
-    Link().ErrorMsg(errException, errFileNotFound, {name});
+    std::u16string reason = FromUtf8(error.what());
+    if (reason.find(name) == reason.npos) reason = std::u16string(name) + u": " + reason;
+    LogAndDebug(reason);
+    if (name.empty() || FileExists(name))
+      Link().ErrorMsg(errErrFormat, errMessage, {reason});
+    else
+      Link().ErrorMsg(errException, errFileNotFound, {name});
     return false;
   }
 }
@@ -104,7 +110,7 @@ Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, con
 Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
   return Read(done, [&] {
     RequireEditable();
-    return stream && Transfer(u"Stream", [&] {
+    return stream && Transfer({}, [&] {
              TQXOleStream source(stream);
              const bool loaded =
                  ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert), insert);
@@ -117,7 +123,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
 Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
                              WordBool* done) {
   return ReadLaidOut(done, [&] {
-    return stream && Transfer(u"Stream", [&] {
+    return stream && Transfer({}, [&] {
              TQXOleStream target(stream);
              return selectionOnly ? editor_.SaveSelectionToStream(target, WideView(format))
                                   : editor_.SaveToStream(target, WideView(format));
@@ -200,6 +206,7 @@ Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
         editor_.RTFProps()->ParStyles().LoadFromFile(WideView(fileName), false);
         count = 1;
       }
+      NoteEdit(&Doc());
     });
     return count;
   });
@@ -210,10 +217,7 @@ Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
 }
 
 Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
-  return Read([&] {
-    RequireEditable();
-    editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false);
-  });
+  return Edit([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
 }
 
 // ---- Attachments ----

@@ -71,6 +71,11 @@ TEST(HostEditor, LoadsAndSavesAndTellsFailures) {
 
   EXPECT_FALSE(Ask(s.editor, &Ed::LoadFromFile, Wide("/no/such.rtf"), 0, nullptr));
   EXPECT_NE(s.errors.find("File /no/such.rtf does not exist"), std::string::npos) << s.errors;
+  const TestFolder folder;
+  const std::string picture = folder.Path("a.png");
+  WriteFile(picture, "\x89PNG\r\n\x1a\n");
+  EXPECT_FALSE(Ask(s.editor, &Ed::LoadFromFile, Wide(picture), 0, nullptr));
+  EXPECT_NE(s.errors.find(picture + ": No matching reader"), std::string::npos) << s.errors;
   EXPECT_EQ(Ask(s.editor, &Ed::SetXMLSchema, Wide("/no/such.xsd"), 1), -2);
   EXPECT_TRUE(s.Str(kTextSavePng, 0, "/no/such.png").starts_with("ERR:"));
 }
@@ -87,6 +92,9 @@ TEST(HostEditor, TellsOnceThatTheTextHasChanged) {
       },
       [](Ed& editor, IQXTextCursor&) {
         Ask(*Ask(editor, &Ed::Get_CurrPar), &IQXParInterface::CharAttr, 0)->SetFontSize(20);
+      },
+      [](Ed& editor, IQXTextCursor&) {
+        Ask(editor, &Ed::GetNumberStyle, 0, IQXNumberStyle::kArabic, 0)->Set_TextA(Wide(")"));
       },
       [](Ed& editor, IQXTextCursor&) { editor.SetRTFVariable(Wide("Title"), Wide("x")); },
   };

@@ -2,55 +2,55 @@
 #pragma once
 
 #include "vexa/host/number_style.h"
-#include "wordproc/core/interfaces/component.h"
+#include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
 
-class TQXComNumberStyle final : public QXDispatch<IQXNumberStyle> {
+class TQXComNumberStyle final : public HostObject<IQXNumberStyle> {
  public:
   explicit TQXComNumberStyle(TQXRTFNumberingStyle& style) : style_(style) {}
   const ClassInfo& Class() const override { return kClass; }
   static inline const ClassInfo kClass{"TQXComNumberStyle", &TQXComponent::kClass};
 
   Status Get_TextA(char16_t** value) override {
-    return Answer(value, [&] { return style_.TextA(); });
+    return Read(value, [&] { return style_.TextA(); });
   }
   Status Set_TextA(const char16_t* value) override {
-    return Guard([&] { style_.SetTextA(WideView(value)); });
+    return Edit([&] { style_.SetTextA(WideView(value)); });
   }
   Status Get_TextB(char16_t** value) override {
-    return Answer(value, [&] { return style_.TextB(); });
+    return Read(value, [&] { return style_.TextB(); });
   }
   Status Set_TextB(const char16_t* value) override {
-    return Guard([&] { style_.SetTextB(WideView(value)); });
+    return Edit([&] { style_.SetTextB(WideView(value)); });
   }
   Status Get_Font(char16_t** value) override {
-    return Answer(value, [&] { return style_.Font(); });
+    return Read(value, [&] { return style_.Font(); });
   }
   Status Set_Font(const char16_t* value) override {
-    return Guard([&] { style_.SetFont(WideView(value)); });
+    return Edit([&] { style_.SetFont(WideView(value)); });
   }
   Status Get_LegalNumbering(WordBool* value) override {
-    return Answer(value, [&] { return style_.UsePrev(); });
+    return Read(value, [&] { return style_.UsePrev(); });
   }
   Status Set_LegalNumbering(WordBool value) override {
-    return Guard([&] { style_.SetUsePrev(value != 0); });
+    return Edit([&] { style_.SetUsePrev(value != 0); });
   }
   Status Get_Indent(int32_t* value) override {
-    return Answer(value, [&] { return style_.Indent(); });
+    return Read(value, [&] { return style_.Indent(); });
   }
   Status Set_Indent(int32_t value) override {
-    return Guard([&] { style_.SetIndent(value); });
+    return Edit([&] { style_.SetIndent(value); });
   }
   Status Get_Level(int32_t* value) override {
-    return Answer(value, [&] { return style_.LevelInGroup(); });
+    return Read(value, [&] { return style_.LevelInGroup(); });
   }
   Status Get_ID(int32_t* value) override {
-    return Answer(value, [&] { return style_.ID(); });
+    return Read(value, [&] { return style_.ID(); });
   }
   Status Get_Group(int32_t* value) override {
-    return Answer(value, [&] { return style_.Group(); });
+    return Read(value, [&] { return style_.Group(); });
   }
 
   Status Get_Mode(int32_t* value) override;
@@ -69,6 +69,8 @@ class TQXComNumberStyle final : public QXDispatch<IQXNumberStyle> {
   Status DeleteStyle() override;
 
  private:
+  TQXRTFDataCollectionBase* EditedDocument() const override;
+
   TQXRTFNumberingStyle& style_;
 };
 
