@@ -26,6 +26,8 @@ struct FormatRun {
   const Settings settings;
   PageFlow pages;
   std::optional<Checkpoints> checkpoints;  // of the body
+  // Although it asks to stay whole: no page has room for it below its heading.
+  const TParagraph* rowToBreak = nullptr;
 };
 
 // Counts the levels that the formatter has gone down on this thread, through all nested runs.

@@ -37,8 +37,10 @@ TParagraph* LayOutOnTrial(FormatRun& run, TParagraph& par, Position& trial, cons
 }
 
 // A row that may break needs room for the first lines of its cells only.
-bool StaysWhole(const Settings& settings, const TParagraph& row) {
-  return settings.Has(qxfDontBreakTableRows) || (!settings.Has(qxfIgnoreKeep) && row.AGetParKeep(false));
+bool StaysWhole(const FormatRun& run, const TParagraph& row) {
+  const Settings& settings = run.settings;
+  return &row != run.rowToBreak &&
+         (settings.Has(qxfDontBreakTableRows) || (!settings.Has(qxfIgnoreKeep) && row.AGetParKeep(false)));
 }
 
 // The rows that a table cannot start without: header rows, those that keep with the next, and the one below.
@@ -65,7 +67,7 @@ void AddOpening(FormatRun& run, TParagraph& par, int lines, Position& trial, con
     return;
   }
   const TParagraph* last = LastOpeningRow(settings, par);
-  const bool whole = last && StaysWhole(settings, *last);
+  const bool whole = last && StaysWhole(run, *last);
   const int least = last ? settings.Y(last->AGetDef(attr::BoxMinHeight, 0)) : 0;
   bool reachedLast = false;
   for (const TQXVirtPageImageLineRef& line : placed) {
@@ -113,11 +115,21 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
   const bool staysWhole =
       (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
       (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
+  const int kept = chain.height + chain.footnotes, least = settings.yResolution / 3;
   if (!staysWhole || end.tooHigh) {
-    end = run.pages.Measure(at, [&](Position& trial) { AddOpening(run, *par, kOpeningLines, trial, area); });
-    end.footnotes = 0;  // they are those of all its lines
+    const auto measureOpening = [&] {
+      end =
+          run.pages.Measure(at, [&](Position& trial) { AddOpening(run, *par, kOpeningLines, trial, area); });
+      end.footnotes = 0;  // they are those of all its lines
+    };
+    measureOpening();
+    const TParagraph* row = par->IsTable() ? LastOpeningRow(settings, *par) : nullptr;
+    if (row && StaysWhole(run, *row) && kept + std::max(end.height, least) > run.pages.HeightOfEmpty(at)) {
+      run.rowToBreak = row;  // the heading would stand on a page of its own
+      measureOpening();
+    }
   }
-  return chain.height + chain.footnotes + std::max(end.height + end.footnotes, settings.yResolution / 3);
+  return kept + std::max(end.height + end.footnotes, least);
 }
 
 // A heading, the empty paragraphs below it, and the first lines or rows of what follows them.
@@ -159,13 +171,14 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
   if (area.table || !run.pages.CanBreak()) return;
   const bool chains = KeepsWithNext(settings, par) && (!par.IsTable() || settings.Has(qxfNewKeepNSupport));
   const bool wasInChain = std::exchange(inChain, chains && NextOnSamePage(settings, par));
-  if (at.fresh || (chains ? wasInChain : !IsKeptHeading(settings, par))) return;
+  if (chains ? wasInChain : (at.fresh || !IsKeptHeading(settings, par))) return;
+  if (at.fresh && !settings.Has(qxfNewKeepNSupport)) return;
 
   const auto measure = !chains                            ? HeightOfHeading
                        : settings.Has(qxfNewKeepNSupport) ? HeightOfChain
                                                           : HeightOfClassicChain;
   const int needed = measure(run, par, at, area);
-  if (needed == 0 || run.pages.Fits(at, area, needed)) return;
+  if (at.fresh || needed == 0 || run.pages.Fits(at, area, needed)) return;
   run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext, {&par, 0});
 }
 

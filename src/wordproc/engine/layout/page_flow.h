@@ -110,6 +110,9 @@ class PageFlow {
   // The lowest y that the flow may reach.
   int Bottom(Slot slot, const Area& area);
   int BottomAboveFootnotes(Slot slot, const Area& area);  // the same, were no room kept for those to come
+  int HeightOfEmpty(const Position& at) {
+    return settings_.onLabels ? Rect(at.slot).maxhmax : Page(at).Device().TextHeight();
+  }
   bool Fits(const Position& at, const Area& area, int height) {
     return at.y + height <= Bottom(at.slot, area);
   }

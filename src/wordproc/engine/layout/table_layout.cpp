@@ -123,6 +123,7 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
     if (leading && top.fresh && at.slot == top.slot && at.y - top.y <= header_.height) at.fresh = true;
     bool keep =
         settings_.Has(qxfDontBreakTableRows) || (!settings_.Has(qxfIgnoreKeep) && row->AGetParKeep(false));
+    keep = keep && row != run_.rowToBreak;
     if (!pages_.Measuring()) settings_.document.DoBeforeFormatTableRow(row, keep);
     const Slot rowStart = LayOutRow(*row, at, keep || (leading && firstRowStaysWhole));
 
@@ -171,9 +172,7 @@ void TableLayout::MeasureRepeatedRows(const Position& at) {
                                 at, [&] { return next < rows.size() ? rows[next++] : nullptr; }, &copy)
                                 .tooHigh;
   };
-  const int room =
-      (settings_.onLabels ? pages_.Rect(at.slot).maxhmax : pages_.Page(at).Device().TextHeight()) -
-      outer_.headerRows - outer_.reserve - settings_.yResolution / 10;
+  const int room = pages_.HeightOfEmpty(at) - outer_.headerRows - outer_.reserve - settings_.yResolution / 10;
   if (fit(headers, header_) && fit(footers, footer_) &&
       (header_.height + footer_.height == 0 || header_.height + footer_.height <= room))
     return;

@@ -32,9 +32,13 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
     pages_.TakeBack(attempt, at, rows_);
     cells_ = mergedFromAbove;
     if (!outer_.table) pages_.ReleaseKeptRoom();
-    LeavePieceAt(at);
-    pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow, {&row, 0});
-    top = at;
+    TParagraph* next = &row;
+    // One that is higher than a page gains nothing by moving.
+    if (!startsHere || !MeasureRows(at, [&] { return std::exchange(next, nullptr); }).tooHigh) {
+      LeavePieceAt(at);
+      pages_.NextRectangle(at, rows_, PageBreakReason::WholeRow, {&row, 0});
+      top = at;
+    }
     FillRowAboveFootnotes(row, limits, at);
   }
 
