@@ -134,6 +134,8 @@ class EditorFiles : public EditorText {
   std::u16string WebAddressOf(std::u16string_view name) const;
   bool LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format);
   bool LoadSource(TStream& stream, bool withClear, std::u16string_view format);
+  bool LoadInPlaceOfText(TStream& stream, std::u16string_view format,
+                         const std::function<bool(TStream&)>& load);
   bool NamesRange(std::u16string_view format);
   void ClearFor(std::u16string_view format);
   void ShowBody();

@@ -115,26 +115,31 @@ void EditorFiles::DisplayInstantly() {
 
 // ---- Streams ----
 
+// Loads in place of the whole text, which stays if nothing can read the stream.
+bool EditorFiles::LoadInPlaceOfText(TStream& stream, std::u16string_view format,
+                                    const std::function<bool(TStream&)>& load) {
+  if (!IsEmpty() && MayBreakOff(stream))
+    return LoadFromCopy(stream, [&](TStream& copy) { return LoadInPlaceOfText(copy, format, load); });
+  if (!IsEmpty() && !WouldLoad(stream, format)) return false;
+  ClearFor(format);
+  return load(stream);
+}
+
 bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPath, bool withClear) {
-  withClear = withClear && !NamesRange(formatOrPath);
-  if (withClear && !IsEmpty() && MayBreakOff(stream))
-    return LoadFromCopy(stream,
-                        [&](TStream& copy) { return EditorFiles::LoadFromStream(copy, formatOrPath, true); });
   const bool isPath = formatOrPath.find(u":\\") != formatOrPath.npos || formatOrPath.starts_with(u'/');
   const std::u16string format = isPath ? FileExtension(formatOrPath) : std::u16string(formatOrPath);
   const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
-  if (withClear) {
-    if (!IsEmpty() && !WouldLoad(stream, format)) return false;
-    ClearFor(format);
-  }
-  // The lists of other documents stay, and the reader finds other numbers for those that it brings.
-  if (FormatMentions(format, u"-allnumberstyles") && !RTFProps()->Shared(*RTFData()))
-    RTFProps()->NumberStyles().Clear();
-  const bool insert = !IsEmpty() && CheckHasBody();
-  const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = insert});
-  if (inBody) ShowBody();
-  FinishLoad();
-  return loaded;
+  const auto load = [&](TStream& source) {
+    // The lists of other documents stay, and the reader finds other numbers for those that it brings.
+    if (FormatMentions(format, u"-allnumberstyles") && !RTFProps()->Shared(*RTFData()))
+      RTFProps()->NumberStyles().Clear();
+    const bool insert = !IsEmpty() && CheckHasBody();
+    const bool loaded = Memo()->LoadFromStream(source, format, {.insertText = insert});
+    if (inBody) ShowBody();
+    FinishLoad();
+    return loaded;
+  };
+  return withClear && !NamesRange(format) ? LoadInPlaceOfText(stream, format, load) : load(stream);
 }
 
 bool EditorFiles::LoadFromBuffer(std::string_view bytes, std::u16string_view format, bool withClear) {
@@ -184,19 +189,16 @@ std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
 
 bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
   withClear = withClear && !NamesRange(format);
-  if (withClear && !IsEmpty() && MayBreakOff(stream))
-    return LoadFromCopy(stream, [&](TStream& copy) { return LoadSource(copy, true, format); });
   const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
-  if (withClear) {
-    if (!IsEmpty() && !WouldLoad(stream, format)) return false;
-    ClearFor(format);
-  }
-  // Inserted into an empty paragraph, a text leaves the page as it is.
-  const bool replace = withClear && IsEmpty() && !FormatMentions(format, u"-ignorepagesize");
-  if (withClear ? !replace : !IsEmpty()) CheckHasBody();
-  const bool loaded = Memo()->LoadFromStream(stream, format, {.insertText = !replace});
-  if (inBody) ShowBody();
-  return loaded;
+  const auto load = [&](TStream& source) {
+    // Inserted into an empty paragraph, a text leaves the page as it is.
+    const bool replace = withClear && IsEmpty() && !FormatMentions(format, u"-ignorepagesize");
+    if (withClear ? !replace : !IsEmpty()) CheckHasBody();
+    const bool loaded = Memo()->LoadFromStream(source, format, {.insertText = !replace});
+    if (inBody) ShowBody();
+    return loaded;
+  };
+  return withClear ? LoadInPlaceOfText(stream, format, load) : load(stream);
 }
 
 bool EditorFiles::LoadFromWeb(std::u16string_view address, bool withClear, std::u16string_view format) {

@@ -198,20 +198,23 @@ void Reading::ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharS
   TQXCSSParserStyleQX{InlineStyle(tag), isCharStyle, &reader_}.ApplyToPar(props_, style);
 }
 
-void Reading::ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable) {
-  constexpr int kBoxAlignments[] = {kBoxLeft, kBoxCentred, kBoxRight, 0};
+void Reading::ReadAlignment(const Tag& tag, TQXTextStyle& style) {
   const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right", u"justify"});
   const auto valign = IndexOfWord(tag.ParamString(u"valign"), {u"top", u"middle", u"bottom"});
-  if (align)
-    isTable ? style.ASet(attr::Box_Align, kBoxAlignments[*align]) : style.ASet(attr::Alignment, *align);
+  if (align) style.ASet(attr::Alignment, *align);
   if (valign) style.ASet(attr::VertAlignment, *valign);
   if (tag.HasParam(u"align") || tag.HasParam(u"valign")) style.ASetAdd(attr::HTMLSyntax, kSyntaxAlignment);
 }
 
-void Reading::ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable) {
+void Reading::ReadTableAlignment(const Tag& tag, TQXTextStyle& table) {
+  const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right"});
+  if (align && !Has(loIgnoreStdHTMLParams)) table.ASet(attr::Box_Align, BoxAligned(*align));
+}
+
+void Reading::ReadStdAttributes(const Tag& tag, TQXTextStyle& style) {
   if (tag.ParamCount() == 0) return;
   if (!Has(loIgnoreStdHTMLParams)) {
-    ReadAlignment(tag, style, isTable);
+    ReadAlignment(tag, style);
     if (const std::u16string colour = Param(tag, u"bgcolor"); !colour.empty() && !Has(loIgnoreShading)) {
       style.ASetColorString(attr::BGColor, colour);
       style.ASetColorString(attr::FGColor, colour);

@@ -185,8 +185,9 @@ class Reading {
   std::optional<int> FontSizeAround(const Tag& tag) const;
   TQXCSSParserStyle InlineStyle(const Tag& tag);
   void ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle = false);
-  void ReadAlignment(const Tag& tag, TQXTextStyle& style, bool isTable);
-  void ReadStdAttributes(const Tag& tag, TQXTextStyle& style, bool isTable = false);
+  void ReadAlignment(const Tag& tag, TQXTextStyle& style);
+  void ReadTableAlignment(const Tag& tag, TQXTextStyle& table);  // of the table itself, not of its text
+  void ReadStdAttributes(const Tag& tag, TQXTextStyle& style);
   std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   const TQXTextStyle* TemplateOf(const std::u16string& element);

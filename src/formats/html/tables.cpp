@@ -149,7 +149,8 @@ void Reading::OpenTable(const Tag& tag) {
     return std::pair(def.table->AGet(attr::BoxWidth), def.table->AGet(attr::BoxWidth_PC));
   };
   const auto ofParameter = widths();
-  ReadStdAttributes(tag, *def.table, true);
+  ReadTableAlignment(tag, *def.table);
+  ReadStdAttributes(tag, *def.table);
   if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
   if (around) {

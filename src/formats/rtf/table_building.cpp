@@ -194,7 +194,7 @@ void Reading::EndRow(TableLevel& level) {
       FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
 
-    if (definition.align != 0) table.ASet(attr::Box_Align, definition.align == 1 ? kBoxCentred : kBoxRight);
+    if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));
     if (definition.left != 0) table.ASet(attr::BoxMarginLeft, definition.left);
     if (!row->PrevPar() || table.AGetDef(attr::BoxWidth, 0) < definition.allWidth)
       SetTableWidth(table, definition);

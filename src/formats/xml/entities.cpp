@@ -15,8 +15,7 @@ struct Entity {
 };
 
 constexpr Entity kEntityTable[] = {
-    {"#10", 10}, {"#13", 13}, {"quot", 34},  {"apos", 39},    {"amp", 38},
-    {"lt", 60},  {"gt", 62},  {"frasl", 47}, {"ndash", 8211}, {"mdash", 8212},
+    {"#10", 10}, {"#13", 13}, {"quot", 34}, {"apos", 39}, {"amp", 38}, {"lt", 60}, {"gt", 62}, {"frasl", 47},
 };
 
 constexpr EscapeTable NamesBelow(int limit) {

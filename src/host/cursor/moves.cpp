@@ -17,15 +17,15 @@ bool IsTextBoxPar(const TParagraph* par) {
 }  // namespace
 
 Status TQXTextCursor::CPMoveNext(WordBool* moved) {
-  return Move(moved, [&] {
+  return MoveAndReread(moved, [&] {
     TParagraph* par = editor_.ActivePar();
-    return Reread(IsTextBoxPar(par) ? GoTo(par->HasChildren() ? par->ChildPar() : AddChild(*par))
-                                    : editor_.CPMoveNext());
+    return IsTextBoxPar(par) ? GoTo(par->HasChildren() ? par->ChildPar() : AddChild(*par))
+                             : editor_.CPMoveNext();
   });
 }
 
 Status TQXTextCursor::CPMoveBack(WordBool* moved) {
-  return Move(moved, [&] { return Reread(editor_.CPMoveBack()); });
+  return MoveAndReread(moved, [&] { return editor_.CPMoveBack(); });
 }
 
 Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
@@ -36,20 +36,20 @@ Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
 }
 
 Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
-  return Move(moved, [&] {
+  return MoveAndReread(moved, [&] {
     TParagraph& par = *editor_.ActivePar();
     const bool inCell = par.Has(paprIsTable);
     TParagraph* next = inCell ? par.ChildPar() : par.NextPar();
     if (!next && create) next = inCell ? AddChild(par) : AddSibling(par, false);
-    return Reread(GoToStartOf(next));
+    return GoToStartOf(next);
   });
 }
 
 Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
-  return Move(moved, [&] {
+  return MoveAndReread(moved, [&] {
     const TParagraph& par = *editor_.ActivePar();
-    if (par.PrevPar()) return Reread(!par.Has(paprIsTable) && GoToStartOf(par.PrevPar()));
-    return Reread(par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoToStartOf(par.ParentPar()));
+    if (par.PrevPar()) return !par.Has(paprIsTable) && GoToStartOf(par.PrevPar());
+    return par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoToStartOf(par.ParentPar());
   });
 }
 
@@ -57,12 +57,17 @@ Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
   return Move(found, [&] {
     const bool moved = WideView(name) == u"*NEXT*" ? editor_.BookmarkMoveToNext({}, true)
                                                    : editor_.BookmarkMoveTo(WideView(name), true);
-    return moved && Reread();
+    if (moved) Reread();
+    return moved;
   });
 }
 
 Status TQXTextCursor::MoveToTable(const char16_t* name, WordBool* found) {
-  return Move(found, [&] { return editor_.MoveToTable(WideView(name)) && Reread(); });
+  return Move(found, [&] {
+    const bool moved = editor_.MoveToTable(WideView(name));
+    if (moved) Reread();
+    return moved;
+  });
 }
 
 Status TQXTextCursor::CPMoveToGroup(int64_t /*unused1*/, int64_t /*unused2*/, int64_t /*unused3*/,
@@ -89,8 +94,10 @@ Status TQXTextCursor::MoveToObject(int32_t kind, const char16_t* name, WordBool*
         type <= qxobjSPANStyle ? TQXTextObjModes{qxobjIsOpening} : TQXTextObjModes{};
     editor_.CheckHasBody();
     const TextPlace place = editor_.CodeLocate(WideView(name), type, modes, {qxCompareName});
-    if (place) Cursor().MoveTo(place);
-    return place && Reread();
+    if (!place) return false;
+    Cursor().MoveTo(place);
+    Reread();
+    return true;
   });
 }
 
@@ -167,7 +174,8 @@ bool TQXTextCursor::GoToMergeField(std::u16string_view name, int mode, int optio
     Cursor().SelectFromHere(start.par, start.pos);
     Cursor().SelectToHere(end.par, end.pos, {.noAutoSelExtension = true});
   }
-  return Reread();
+  Reread();
+  return true;
 }
 
 bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options) {

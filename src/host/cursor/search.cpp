@@ -99,7 +99,8 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
     editor_.Memo()->dBufferIsValid = false;
     editor_.ShowCursor();
     editor_.Invalidate();
-    return Reread();
+    Reread();
+    return true;
   });
 }
 

@@ -192,29 +192,35 @@ Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
 
 // ---- Moves ----
 
+bool TQXTextCursor::EnterCell(TParagraph* cell) {
+  if (!GoTo(cell)) return false;
+  Reread();
+  return true;
+}
+
 Status TQXTextCursor::CPMoveNextCell(WordBool* moved) {
-  return Move(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->NextPar()) && Reread(); });
+  return Move(moved, [&] { return editor_.TableCell() && EnterCell(editor_.TableCell()->NextPar()); });
 }
 
 Status TQXTextCursor::CPMovePrevCell(WordBool* moved) {
-  return Move(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->PrevPar()) && Reread(); });
+  return Move(moved, [&] { return editor_.TableCell() && EnterCell(editor_.TableCell()->PrevPar()); });
 }
 
 Status TQXTextCursor::CPMovePrevRow(WordBool* moved) {
-  return Move(moved, [&] { return editor_.TableCell() && Reread(GoTo(editor_.TableCell()->RowPrior())); });
+  return MoveAndReread(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->RowPrior()); });
 }
 
 Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
-  return Move(moved, [&] {
+  return MoveAndReread(moved, [&] {
     const TParagraph* cell = editor_.TableCell();
     if (!cell) return false;
     if (TParagraph* row = cell->ParentRow(); createRow && row && !row->NextPar()) CopyRow(*row, false);
-    return Reread(GoTo(cell->RowDown()));
+    return GoTo(cell->RowDown());
   });
 }
 
 Status TQXTextCursor::CPMoveParentTable(WordBool* moved) {
-  return Move(moved, [&] { return Reread(GoToStartOf(editor_.Table())); });
+  return MoveAndReread(moved, [&] { return GoToStartOf(editor_.Table()); });
 }
 
 bool TQXTextCursor::GoToTable(bool back) {
@@ -246,7 +252,7 @@ Status TQXTextCursor::CPMoveAfterTable(WordBool create, WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
-  return Move(moved, [&] { return Reread(GoBesideTables(true, create)); });
+  return MoveAndReread(moved, [&] { return GoBesideTables(true, create); });
 }
 
 Status TQXTextCursor::ExitTable() {

@@ -24,11 +24,6 @@ bool TQXTextCursor::GoToStartOf(TParagraph* par) {
   return par != nullptr;
 }
 
-bool TQXTextCursor::Reread(bool result) {
-  Cursor().GetCharAttr();
-  return result;
-}
-
 bool TQXTextCursor::InThisText(const TParagraph* par) const {
   return par && par->Document() == &Document() && StandsInText(*par);
 }

@@ -208,11 +208,20 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
       return body();
     });
   }
+  // The same, and what is typed next looks like the text there.
+  template <class Body>
+  Status MoveAndReread(WordBool* moved, Body&& body) const noexcept {
+    return Move(moved, [&] {
+      const bool done = body();
+      Reread();
+      return done;
+    });
+  }
   int32_t Pin(TQXTextObj* object);  // makes it the current object, and returns its reference
   // Both return whether there is a paragraph. The first keeps the offset where it can.
   bool GoTo(TParagraph* par);
   bool GoToStartOf(TParagraph* par);
-  bool Reread(bool result = true);  // takes the attributes for typing from the text, and passes the result on
+  void Reread() const { Cursor().GetCharAttr(); }  // takes the attributes for typing from the text
   bool InThisText(const TParagraph* par) const;
 
   void LeaveBareTable();
@@ -231,6 +240,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   bool GoToMergeField(std::u16string_view name, int mode, int options);
   bool GoToTextBox(std::u16string_view name, int mode, int options);
   bool GoToObject(int kind, bool back, bool includeClosing);
+  bool EnterCell(TParagraph* cell);
   bool GoToTable(bool back);
   bool GoBesideTables(bool back, bool create);
   TParagraph* CopyRow(TParagraph& row, bool withText, bool before = false);
@@ -241,7 +251,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
   Watched<TParagraph> lastMade_;
-  bool afterAddTable_ = false;
+  bool afterAddTable_ = false;           // a section that the host starts now begins behind that table
   int bodyPos_ = 0;                      // where GotoBody returns to
   int protectionOff_ = 0, undoOff_ = 0;  // so that a host cannot end what it has not begun
 };

@@ -137,8 +137,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (row.Has(paprIsFooter)) Put("\\trfooter");
   if (row.Has(paprIsCollapsed)) Put("\\trhidden");
   if (row.Has(paprRightToLeft)) Put("\\rtlrow");
-  if (const int align = table.AGetDef(attr::Box_Align, 0); align & (kBoxCentred | kBoxRight))
-    Put(align & kBoxCentred ? "\\trqc" : "\\trqr");
+  constexpr std::string_view kTableAlignments[] = {"", "\\trqc", "\\trqr"};
+  Put(kTableAlignments[AlignmentOfBox(table.AGetDef(attr::Box_Align, 0))]);
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);

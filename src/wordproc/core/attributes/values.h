@@ -19,6 +19,13 @@ constexpr int kShadingSolid = 0, kShadingPlain = 1, kShadingClear = 2;
 
 // The bits of attr::Box_Align.
 constexpr int kBoxLeft = 0x2, kBoxCentred = 0x8, kBoxRight = 0x10;
+// The same as a value of attr::Alignment, which is how files have it.
+constexpr int AlignmentOfBox(int bits) {
+  return bits & kBoxCentred ? kAlignedCentre : bits & kBoxRight ? kAlignedRight : kAlignedLeft;
+}
+constexpr int BoxAligned(int alignment) {
+  return alignment == kAlignedCentre ? kBoxCentred : alignment == kAlignedRight ? kBoxRight : kBoxLeft;
+}
 
 // attr::BoxWidth_PC and attr::COLWIDTH_PC count hundredths of a percent.
 constexpr int kWholeWidthPC = 10000;

@@ -11,6 +11,7 @@ struct Entity {
   std::string_view name;
   int32_t code;
 };
+// Some numbers are those of code page 1252: whoever asks makes characters of 128 to 159.
 // In this order: where two names differ only in case, the first one answers for every other spelling.
 constexpr Entity kEntities[] = {
     {"quot", 34},     {"amp", 38},     {"apos", 39},    {"lt", 60},      {"gt", 62},      {"8364", 128},

@@ -124,10 +124,11 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   margin(attr::BoxMarginRight);
   box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
 
-  const int alignment = table.AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight);
+  const int alignment = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0));
   if (!table.ParentPar() && !settings.Has(qxDisableAutosizeTables) && !table.Has(paprDisableAutoFit)) {
     WidthRange range;
-    if (const int width = UpdateMinMaxWidth(settings, table, box.w, alignment == 0, range); width > 0)
+    if (const int width = UpdateMinMaxWidth(settings, table, box.w, alignment == kAlignedLeft, range);
+        width > 0)
       box.w = width;
     box.sizedByContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
@@ -135,7 +136,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
     box.columns = ColumnsOfWebTable(run, table, wanted, available);
     if (!box.columns.empty()) box.w = std::accumulate(box.columns.begin(), box.columns.end(), 0);
   }
-  if (alignment != 0) box.x = left + (room - box.w) / (alignment & kBoxRight ? 1 : 2);
+  if (alignment != kAlignedLeft) box.x = left + (room - box.w) / (alignment == kAlignedRight ? 1 : 2);
 
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);

@@ -135,7 +135,8 @@ class TQXMMInsertTextContents : public TObject {
   TQXObject* Obj() const { return obj_; }
   void SetObj(std::unique_ptr<TQXObject> object);
   void SetObj(TQXObject* object);  // one that the document holds; the field's own means that it has changed
-  // Sizes are in twips; see the source for negative ones.
+  // Sizes are in twips. A negative side is that of the picture for a file, and counts without its sign for a
+  // stream; where an image stands in the field already, it keeps that one's length.
   bool LoadImageFromFile(std::u16string_view fileName, int w = 0, int h = 0);
   bool LoadImageFromStream(TStream& imageData, std::u16string_view fileExt, int w = 0, int h = 0);
 
