@@ -248,7 +248,6 @@ class TQXRTFDataCursor {
   ClearedText ClearSelection(SelectionClearing how = {});
   bool IsSelectionProtected() const;
   ParagraphPtr GetSelectedParTree();  // cuts the paragraphs out; rows come in a table. Records no undo
-  const std::vector<TParagraph*>& ClearedParList() const { return clearedCells_; }
 
   // ---- Attributes (attribute_changes.cpp)
 
@@ -345,8 +344,6 @@ class TQXRTFDataCursor {
   int lastCPMove_ = 0;  // characters of the last move, negative for backwards
   int formsLock_ = 0;
   bool lastInReport_ = false;
-
-  std::vector<TParagraph*> clearedCells_;
 
   bool getCharAttrLock_ = false;
   TextPlace lockedCharAttrPlace_;

@@ -92,7 +92,6 @@ ClearedText TQXRTFDataCursor::ClearTextInbetween(TParagraph* startPar, int start
 ClearedText TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
   if (!block_) return {};
   lastSelectMode_ = qxSelectUnknown;
-  clearedCells_.clear();
   selectText_ = false;
   const TextClearing clearing{.withUndo = block_->ActivateUNDO(),
                               .overrideProtection = how.overrideProtection};
@@ -155,7 +154,6 @@ ClearedText TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing
   for (TParagraph* row : rows) deletion.DeleteRow(*row);
   for (TParagraph* cell : cells) deletion.ClearCell(*cell);
   if (!cells.empty()) caret_ = {cells.front(), 0};
-  clearedCells_ = cells;
   return {.done = !rows.empty() || !cells.empty()};
 }
 

@@ -175,7 +175,6 @@ void TQXRTFDataCursor::ParagraphDies(const TParagraph& par) {
   if (mouse.sizePar == &par) mouse.sizePar = nullptr;
   if (mouse.selectCell == &par) mouse.selectCell = nullptr;
   std::erase_if(needRepaintParLin, [&](const TQXNeedRepaintParLin& line) { return line.par == &par; });
-  if (par.Has(paprIsTable)) clearedCells_.clear();
 }
 
 void TQXRTFDataCursor::TextObjectDies(const TQXTextObj& object) {

@@ -39,36 +39,42 @@ struct DocumentSettings {
   bool insertTextIntoNewRow = false;
   bool ignoreObjStreamNames = false;  // objects always embed their data
   bool recodeJPEG = false;
+  bool resizeTableRowsAfterReformat = false;
+  int disableAllEditLinks = 0;  // above 0: paragraphs have none
   bool activateRedo = false;
   bool undoCallsTextObjectOnDestroy = false;
   bool useAttachmentList = false;
   std::u16string useAttachmentPath;
 };
 
-// What the formatter, the painter and the other workers on a document tell each other.
+// What the work on a document leaves for those who come later.
 struct DocumentState {
+  // Of the last load, save and layout.
   bool textWasManuallyEdited = false;
   bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
   Colour paper = kNoColour;         // of the pages, where the loaded text says it
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
-  int lastPageFootHeight = 0;       // twips
-  int currentDisplayOrder = 0;
-  int currentPaintPageNr = -1;
   bool noReformatterFound = false;
   bool illegalParHeightDuringReformat = false;
   bool pageSizeTooSmallError = false;
-  bool lastReformatWasSpeedReformat = false;
-  bool resizeTableRowsAfterReformat = false;
+  bool lastReformatWasSpeedReformat = false;  // of the pages around one paragraph
+  int lastPageFootHeight = 0;                 // twips
+  bool getCellValueError = false;             // a cell value that was asked for was no number
+
+  // The last numbers that were given out.
+  int currentDisplayOrder = 0;
   int pdfRun = 0;
   int imageEmbedNr = 0;
-  int objectNameNr = 0;  // the last one in an automatic name
+  int objectNameNr = 0;  // in automatic names
+
+  // While something goes on.
+  int currentPaintPageNr = -1;
   int lockedForPrinting = 0;
-  int disableAllEditLinks = 0;
   bool lockFocusValues = false;
   bool reportDestination = false;
   std::vector<int> reportRTFDataList;  // IDs of the blocks that a report has copied
-  bool getCellValueError = false;      // one of them was no number
+
   TStringList attachmentList;
 };
 

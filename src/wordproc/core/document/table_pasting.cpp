@@ -60,21 +60,17 @@ TParagraph* AppendEmptyRow(TParagraph& last) {
 
 // Cell by cell, from the given one to the right and down.
 void FillCells(TParagraph& table, TParagraph& corner, const TQXRTFDataCursor& cursor) {
-  const std::vector<TParagraph*> allowed = cursor.ClearedParList();
   const int firstColumn = corner.ColNr();
   TParagraph* row = corner.ParentPar();
   for (TParagraph* sourceRow = table.ChildPar(); sourceRow; sourceRow = sourceRow->NextPar()) {
-    bool newRow = false;
     if (sourceRow != table.ChildPar()) {
-      newRow = !row->NextPar();
-      if (newRow && cursor.ParBlockCount() > 0) return;
-      row = newRow ? AppendEmptyRow(*row) : row->NextPar();
+      if (!row->NextPar() && cursor.ParBlockCount() > 0) return;
+      row = row->NextPar() ? row->NextPar() : AppendEmptyRow(*row);
     }
     TParagraph* cell = row->Children(firstColumn);
     for (TParagraph* source = sourceRow->ChildPar(); source && cell;
          source = source->NextPar(), cell = cell->NextPar()) {
-      const bool wanted = newRow || allowed.empty() || std::ranges::find(allowed, cell) != allowed.end();
-      if (wanted && !source->Has(paprColMerge)) FillCell(*cell, *source);
+      if (!source->Has(paprColMerge)) FillCell(*cell, *source);
     }
   }
 }

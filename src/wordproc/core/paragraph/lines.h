@@ -45,8 +45,7 @@ struct ParagraphLayout {
   int32_t pageNr = 0;  // of the first line
   int32_t lastPageNr = 0;
   int32_t lastY = 0;
-  int32_t y1 = 0;  // this and the next one are working values of the formatter and the painter
-  int32_t hotParID = 0;
+  int32_t hotParID = 0;  // of the hot range that it belongs to
   // Stands for the rules that the lines were broken by; 0 when they cannot be used again.
   uint64_t lineKey = 0;
   uint16_t defaultHeight = 0;  // the three stand in for the characters of an empty paragraph

@@ -143,7 +143,7 @@ void TParagraph::ParagraphObjClear() {
 }
 
 IQXEditLinkCheck* TParagraph::GetEditLink() const {
-  if (!Document() || Document()->state.disableAllEditLinks != 0) return nullptr;
+  if (!Document() || Document()->settings.disableAllEditLinks != 0) return nullptr;
   const TParagraph* anchor = IsTable() ? this : Cell();
   if (!anchor || !anchor->HasSourceTemplate()) return nullptr;
   const auto* link =

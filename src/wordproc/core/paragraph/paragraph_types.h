@@ -55,8 +55,8 @@ enum TParOneProp : uint8_t {
   paprDisableHyphenation,
   paprIsMergeCommandStart,
   paprIsMergeCommandEnd,
-  paprIsCollapsed,  // the children are on no page
-  paprCanRemoveInAppend,
+  paprIsCollapsed,        // the children are on no page
+  paprCanRemoveInAppend,  // an empty one gives way to the paragraph that is appended next, by whomever
   paprHidden,
   paprHasMarkedChar,
   paprHasGraphics,

@@ -49,22 +49,24 @@ void SplitIntoMergedCells(TParagraph& cell, int added) {
 std::optional<std::vector<int>> TParagraph::CalculateTableGrid(bool needXPos) {
   if (type_ != qxIsTable) return std::nullopt;
   const UndoPause pause(*this);
-  std::vector<int> grid;
+  std::vector<int> edges;  // of all cells, in their order
   for (const TParagraph* row = ChildPar(); row; row = row->next_) {
+    int left = 0;
     ForRightEdges(*row, WantedWidth, [&](TParagraph& cell, int x) {
       const int edge = x / kGridUnit * kGridUnit;
-      cell.layout.y1 = edge;
-      cell.SetCellWidthTwips(edge - (cell.prev_ ? cell.prev_->layout.y1 : 0));
-      grid.push_back(edge);
+      cell.SetCellWidthTwips(edge - std::exchange(left, edge));
+      edges.push_back(edge);
     });
   }
+  std::vector<int> grid = edges;
   std::ranges::sort(grid);
   grid.erase(std::unique(grid.begin(), grid.end()), grid.end());
 
+  auto edge = edges.begin();
   for (const TParagraph* row = ChildPar(); row; row = row->next_) {
     auto start = grid.begin();
-    for (TParagraph* cell = IsRow(row) ? row->ChildPar() : nullptr; cell; cell = cell->next_) {
-      const auto end = cell->next_ ? std::upper_bound(start, grid.end(), cell->layout.y1) : grid.end();
+    for (TParagraph* cell = IsRow(row) ? row->ChildPar() : nullptr; cell; cell = cell->next_, ++edge) {
+      const auto end = cell->next_ ? std::upper_bound(start, grid.end(), *edge) : grid.end();
       if (end - start >= 2)
         cell->ASet(kGridSpanCode, static_cast<int>(end - start));
       else

@@ -108,7 +108,7 @@ class Fingerprint {
       : settings_(settings) {
     const TQXRTFDataCollectionBase& document = settings.document;
     known_ = !settings.onLabels && !document.OnHyphenate && !document.BeforeFormatTable &&
-             !document.BeforeFormatTableRow && !document.state.resizeTableRowsAfterReformat &&
+             !document.BeforeFormatTableRow && !document.settings.resizeTableRowsAfterReformat &&
              !document.state.illegalParHeightDuringReformat;
     hash_ = HashOfSection(HashOfOptions(settings), settings, 0);
     Add(handlerGivesTexts_);

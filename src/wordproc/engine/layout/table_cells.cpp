@@ -174,7 +174,7 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
   at.Advance(std::min({paddingBottom, room / 4, at.heightLeft}));
   open.end = at;
   open.alignable = at.slot == start && !followsOn;
-  if (settings_.document.state.resizeTableRowsAfterReformat) cell.layout.lastY = at.y;
+  if (settings_.document.settings.resizeTableRowsAfterReformat) cell.layout.lastY = at.y;
 
   const auto placed = pages_.Page(start).Lines().subspan(open.from.lines);
   return at.slot == start || std::ranges::any_of(placed, [&](const TQXVirtPageImageLineRef& line) {
