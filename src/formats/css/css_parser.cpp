@@ -192,6 +192,7 @@ TQXCSSParserStyleElement TQXCSSParserStyleElement::WithOnly(int atomNr) const {
 
 void TQXCSSParserStyleElement::MakeAbsolute(const CSSFontSizes& sizes) {
   const bool ofFont = css_ == qxcss_font || css_ == qxcss_font_size;
+  const bool ofBorder = css_ >= qxcss_border && css_ <= qxcss_border_width;
   for (TQXCSSParserAtom& atom : atoms_) {
     if (css_ == qxcss_line_height && atom.Typ == qx_emValue) {
       atom.Typ = qx_FValue;  // it grows with the text
@@ -206,6 +207,9 @@ void TQXCSSParserStyleElement::MakeAbsolute(const CSSFontSizes& sizes) {
                size != std::end(kFontSizes)) {
       atom.fValue = size->factor * (size->ofTextAround ? sizes.around : kMediumFontSize);
       atom.Typ = qx_ptValue;
+    } else if (ofBorder && (atom.Is(u"thin") || atom.Is(u"medium") || atom.Is(u"thick"))) {
+      atom.fValue = atom.Is(u"thin") ? 1 : atom.Is(u"medium") ? 3 : 5;
+      atom.Typ = qx_pxValue;
     }
   }
 }

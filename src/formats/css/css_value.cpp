@@ -91,7 +91,8 @@ void ReadNumber(std::u16string_view rest, TQXCSSParserAtom& atom) {
   atom.fValue = (negative ? -digits : digits) / std::max(divisor, 1.0);
   if (rest.empty()) atom.Typ = divisor > 0 ? qx_FValue : qx_IValue;
   if (rest.starts_with(u'%')) atom.Typ = qx_PHValue;
-  if (StartsWithText(rest, u"em")) atom.Typ = qx_emValue;
+  if (StartsWithText(rest, u"em") || StartsWithText(rest, u"ex")) atom.Typ = qx_emValue;
+  if (StartsWithText(rest, u"ex")) atom.fValue /= 2;
   if (StartsWithText(rest, u"rem")) atom.Typ = qx_remValue;
   for (const CssUnit& unit : kCssUnits)
     if (StartsWithText(rest, unit.name)) atom.Typ = unit.type;

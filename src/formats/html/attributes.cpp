@@ -1,6 +1,7 @@
 // How an element gets its look. From weakest to strongest: what it inherits, the style of its tag or class,
 // its parameters, its style attribute.
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <utility>
 
@@ -22,6 +23,10 @@ namespace {
 
 constexpr int kMostClasses = 16;  // of one element
 constexpr float kMediumPoints = 12;
+
+bool IsShownAsBox(const TQXCSSParserStyle& rule) {
+  return rule.HasValue(u"display", {u"inline-block", u"block"});
+}
 
 bool IsHeading(std::u16string_view element) {
   return element.size() == 2 && element[0] == u'h' && element[1] >= u'1' && element[1] <= u'7';
@@ -114,14 +119,21 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   take({attr::BGColor, attr::FGColor, attr::ShadingValue});
 }
 
-void ColourBorders(TQXTextStyle& style) {
+void FinishBorders(TQXTextStyle& style) {
+  constexpr int kMediumLine = 45;  // twips
   const TQXTextStyle* lines = style.GiverOf({attr::BorderFlags});
-  const TQXTextStyle* text = style.GiverOf({attr::CharColor});
-  if (!lines || !text || lines->AGetDef(attr::BorderFlags, 0) == 0) return;
-  for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom, BLBox})
-    if (lines->AHasAttrib(QXBorderCodesOf(side).colour)) return;
-  if (lines != &style) style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
-  style.ASetColor(attr::BorderColor, text->AGetColor(attr::CharColor));
+  if (!lines || lines->AGetDef(attr::BorderFlags, 0) == 0) return;
+  const auto saysNone = [lines](uint8_t QXBorderCodes::*code) {
+    return std::ranges::none_of(
+        std::array{BlLeft, BlTop, BlRight, BLBottom, BLBox},
+        [&](TOneBorderType side) { return lines->AHasAttrib(QXBorderCodesOf(side).*code); });
+  };
+  const bool needsWidth = saysNone(&QXBorderCodes::width), needsColour = saysNone(&QXBorderCodes::colour);
+  if (lines != &style && (needsWidth || needsColour))
+    style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
+  if (needsWidth) style.ASet(attr::BorderWidth, kMediumLine);
+  if (const TQXTextStyle* text = style.GiverOf({attr::CharColor}); text && needsColour)
+    style.ASetColor(attr::BorderColor, text->AGetColor(attr::CharColor));
 }
 
 void AddCharactersOfRule(const TQXTextStyle& rule, TQXTextStyle& style) {
@@ -288,6 +300,13 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   return true;
 }
 
+bool Reading::IsShownAsBox(const Tag& tag) {
+  return html::IsShownAsBox(InlineStyle(tag)) ||
+         std::ranges::any_of(StylesOf(tag), [this](const TQXRTFStyleElement* style) {
+           return boxes_.contains(&style->TextStyle());
+         });
+}
+
 const TQXTextStyle* Reading::TemplateOf(const std::u16string& element) {
   const auto [known, isNew] = styleTemplates_.try_emplace(element);
   if (isNew) known->second = document_.RequestStyle(element);
@@ -333,8 +352,9 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
     rule.MakeAbsolute(FontSizesFor(FoldAscii(rule.selector.aClass), std::nullopt));
-    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(
-        props_, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    TQXTextStyle& style = known ? known->TextStyle() : *props_.ParStyles().AddStyle(name);
+    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
+    if (html::IsShownAsBox(rule)) boxes_.insert(&style);
   }
 }
 

@@ -149,7 +149,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     InheritFrom(*flow_.blockStyles.back().style, *style, Inherit::All);
     plain = plain && flow_.blockStyles.back().plain;
   }
-  ColourBorders(*style);
+  FinishBorders(*style);
   if (InEmptyItem())
     InheritFrom(*style, *flow_.text, Inherit::Lines);
   else
@@ -182,7 +182,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (element == Element::Item) MakeItem(par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
-  ColourBorders(par);
+  FinishBorders(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);
   open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kPageBreakAfter) != 0;
   Enter(par, open);

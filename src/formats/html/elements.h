@@ -45,6 +45,7 @@ struct OpenTag {
   bool hasLook = false;  // of a character style: it changed more than that
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
+  size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
 };
 

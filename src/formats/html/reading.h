@@ -177,6 +177,7 @@ class Reading {
   void AddColSpanCells(TParagraph& first);
   void FillShortRows();
   void Repaired(std::u16string_view message);
+  bool OpenButton(const Tag& tag);
 
   // ---- Attributes and style sheets (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
@@ -190,6 +191,7 @@ class Reading {
   void ReadStdAttributes(const Tag& tag, TQXTextStyle& style);
   std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
+  bool IsShownAsBox(const Tag& tag);
   const TQXTextStyle* TemplateOf(const std::u16string& element);
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
@@ -251,6 +253,7 @@ class Reading {
 
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
+  std::unordered_set<const TQXTextStyle*> boxes_;  // the styles of rules that make a box of a link
   std::unordered_set<std::u16string> boxNames_;
 };
 
@@ -262,8 +265,8 @@ enum class Inherit : uint8_t {
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 
-// Lines that name no colour have that of the text.
-void ColourBorders(TQXTextStyle& style);
+// Lines that name no colour have that of the text, and those that name no width are of medium width.
+void FinishBorders(TQXTextStyle& style);
 
 // What a rule gives the characters of a link or span. It does not know what it is for, and holds its
 // background as that of a block.

@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
 namespace {
@@ -160,7 +161,7 @@ void Reading::OpenTable(const Tag& tag) {
     if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
-  ColourBorders(*def.table);
+  FinishBorders(*def.table);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -257,7 +258,7 @@ void Reading::OpenRow(const Tag& tag) {
   ApplyNamedStyle(tag, row);
   ReadStdAttributes(tag, row);
   InheritFrom(*Table()->table, row, Inherit::Text);
-  ColourBorders(row);
+  FinishBorders(row);
 }
 
 void Reading::EndRow() {
@@ -317,7 +318,7 @@ void Reading::OpenCell(const Tag& tag) {
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
-  if (!def.hasBorder) ColourBorders(cell);
+  if (!def.hasBorder) FinishBorders(cell);
   if (cell.Has(paprIsHeader)) {
     if (!(cell.AGetDefInherited(attr::CharStyleMask, 0) & 1 << afsBold)) cell.ASetAddCharStyle({afsBold});
     if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);
@@ -394,6 +395,64 @@ void Reading::AddColSpanCells(TParagraph& first) {
     cell->AMerge(&first, true, attr::kFirstBorder, attr::BorderFlags);
     ownWidth ? cell->AMerge(&first, true, attr::COLWIDTH_PC, attr::COLWIDTH) : TakeWidthFromAbove(*cell);
   }
+}
+
+// ---- Buttons
+
+// A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
+// table of one cell, which is as wide as its text. False for a link that is part of the text.
+bool Reading::OpenButton(const Tag& tag) {
+  if (divTree_ || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() || InEmptyItem() ||
+      !(flow_.unused || flow_.ended) || !IsShownAsBox(tag))
+    return false;
+  TQXTextStyle look(&props_);
+  ApplyRules(tag, look);
+  ApplyInlineStyle(tag, look);
+  const TQXTextStyle* ground = look.GiverOf({attr::BGColor});
+  if (!ground && BorderFlagsOf(look) == 0) return false;
+
+  const TQXTextStyle* around = flow_.text && !flow_.ended  ? flow_.text
+                               : flow_.blockStyles.empty() ? nullptr
+                                                           : flow_.blockStyles.back().style.get();
+  const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
+  TParagraph* table = StartTable().table;
+  if (!table) {
+    EndTable();
+    return false;
+  }
+  if (alignment == kAlignedCentre || alignment == kAlignedRight)
+    table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
+
+  TParagraph& cell = StartCell();
+  if (ground) {
+    cell.ASetColor(attr::BGColor, ground->AGetColor(attr::BGColor));
+    cell.ASet(attr::ShadingValue, 100);
+  }
+  const SideValues padding = PaddingOf(look);
+  constexpr std::pair<TOneBorderType, uint8_t> kSides[] = {{BlLeft, attr::PaddingLeft},
+                                                           {BlTop, attr::PaddingTop},
+                                                           {BlRight, attr::PaddingRight},
+                                                           {BLBottom, attr::PaddingBottom}};
+  for (const auto& [side, code] : kSides) {
+    const QXBorderCodes line = QXBorderCodesOf(side);
+    int room = padding[side];
+    if (BorderFlagsOf(look) & line.flag) {
+      // Many buttons have a thick frame in place of a padding.
+      const int width = look.AGetBorderWidth(side);
+      if (ground && look.AGetBorderColor(side) == ground->AGetColor(attr::BGColor)) {
+        room += width;
+      } else {
+        cell.ASetAdd(attr::BorderFlags, line.flag);
+        cell.ASet(line.width, width);
+        cell.ASet(line.type, look.AGetBorderType(side));
+        cell.ASetColor(line.colour, look.AGetBorderColor(side));
+      }
+    }
+    cell.ASet(code, room);
+  }
+  cell.ASet(attr::Alignment, kAlignedCentre);
+  if (const int width = look.AGetDef(attr::COLWIDTH, 0); width > 0) cell.ASet(attr::COLWIDTH, width);
+  return true;
 }
 
 }  // namespace vexa::html

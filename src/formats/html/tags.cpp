@@ -181,7 +181,9 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
       [[fallthrough]];
     case Font: OpenFont(tag); return true;
 
-    case Anchor: return (open.object = OpenAnchor(tag));
+    case Anchor:
+      if (OpenButton(tag)) open.ownTable = flow_.tables.size();
+      return (open.object = OpenAnchor(tag));
     case MergeField: return (open.object = OpenMergeField(tag));
     case TextBox: return OpenTextBox(tag);
     case TextObject:
@@ -223,7 +225,10 @@ void Reading::Close(const OpenTag& open) {
     case Font:
     case Span:
     case Anchor:
-    case MergeField: return open.object ? ClosePair(*open.object) : attr_.SetCA(open.savedAttr);
+    case MergeField:
+      open.object ? ClosePair(*open.object) : attr_.SetCA(open.savedAttr);
+      while (open.ownTable > 0 && flow_.tables.size() >= open.ownTable) EndTable();
+      return;
     case TextBox: CloseTextBox(); return attr_.SetCA(open.savedAttr);
     default: return;
   }

@@ -174,6 +174,18 @@ TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
   EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
 }
 
+TEST(HtmlReader, AButtonIsATableOfOneCell) {
+  ExpectTrees(
+      {{"a <a href=u style='display:inline-block;background:red'>b</a> c", "a <>b</> c"},
+       {"a<p><a href=u style='display:inline-block;background:red'>b</a><p>c", "a|[[<>b</>]]|c"},
+       {"<style>.b{display:block;border:solid}</style><td><a class=b href=u>a<td>b", "[[<>a</>]]|b"}});
+  const Page page(
+      "<table><td align=center><a href=u style='display:block;background:red;padding:1pt;border:2pt solid "
+      "red'>a");
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::Box_Align), kBoxCentred);
+  EXPECT_EQ(PaddingOf(page['a']), (SideValues{60, 60, 60, 60}));
+}
+
 TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   const Page page(
       "<ul><li>a<ul><li>b</ul>c<li><p>d</p><p>e</p></ul>f<blockquote>g<blockquote>h</blockquote></"
@@ -181,6 +193,9 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   std::vector<int> indents;
   for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
   EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
+  const Page reply("<blockquote style='border-left:solid'><div>a<p style='border:none'>b");
+  EXPECT_EQ(reply['a'].AGetDef(attr::BorderFlags, 0), QXBorderCodesOf(BlLeft).flag);
+  EXPECT_EQ(reply['b'].AGetDef(attr::BorderFlags, 0), 0);
 }
 
 TEST(HtmlReader, StyleSheets) {
@@ -330,9 +345,23 @@ TEST(HtmlReader, ImageSizes) {
 }
 
 TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
-  constexpr std::string_view kTags[] = {"table",   "table", "caption", "tr",        "td", "div",
-                                        "p",       "li",    "ul",      "nav",       "a",  "b",
-                                        "textbox", "h1",    "pre",     "blockquote"};
+  constexpr std::string_view kTags[] = {"table",
+                                        "table",
+                                        "caption",
+                                        "tr",
+                                        "td",
+                                        "div",
+                                        "p",
+                                        "li",
+                                        "ul",
+                                        "nav",
+                                        "a",
+                                        "b",
+                                        "textbox",
+                                        "h1",
+                                        "pre",
+                                        "blockquote",
+                                        "a style=display:block;background:red"};
   std::minstd_rand random;
   for (int round = 0; round < 400; ++round) {
     std::string html;
