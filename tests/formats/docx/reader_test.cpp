@@ -344,6 +344,19 @@ TEST(DocxReader, ReadsTheSizesOfTables) {
   EXPECT_EQ(Par(*document, 1).AGet(attr::BoxWidth), 1500);
 }
 
+TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblW w:w='900'/><w:jc w:val='center'/><w:tblInd w:w='70' "
+      "w:type='dxa'/></w:tblPr><w:tr>" +
+      Cell("<w:p/>", "<w:vAlign w:val='bottom'/>") + "</w:tr></w:tbl>");
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    EXPECT_EQ(Par(*read).AGet(attr::Box_Align), kBoxCentred);
+    EXPECT_EQ(Par(*read).AGetDef(attr::BoxMarginLeft, 0), 0);
+    EXPECT_EQ(Par(*read).GetCell(0, 0)->AGet(attr::VertAlignment), 2);
+  }
+}
+
 // What the cells wish, and what the writing program has made of it.
 TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const auto widths = [](const std::string& properties, const std::string& first, const std::string& second) {
@@ -358,7 +371,7 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   EXPECT_EQ(widths("", "3450", "1100"), std::pair(std::optional(3450), std::optional(1100)));
   const std::pair wished(std::optional(2275), std::optional(2275));
   EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
-  EXPECT_EQ(widths("", "100", "100"), wished);  // no widths at all
+  EXPECT_EQ(widths("", "100", "100"), wished);
 }
 
 TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
@@ -551,7 +564,8 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
                  "r:embed='image'/></wp:inline><wp:inline><a:blip r:embed='lost'/></wp:inline>"
                  "<wp:anchor behindDoc='1'><wp:positionH "
                  "relativeFrom='column'><wp:posOffset>914400</wp:posOffset></wp:positionH><wp:wrapNone/>"
-                 "<wps:spPr><a:ln w='25400'/></wps:spPr><w:txbxContent>" +
+                 "<wps:spPr><a:solidFill><a:srgbClr val='0000FF'/></a:solidFill><a:ln "
+                 "w='25400'/></wps:spPr><w:txbxContent>" +
                  P(R("box")) + "</w:txbxContent></wp:anchor>" + R("a")),
                {{"image", kOnePixelGif}});
   const TParagraph& par = Par(*document);
@@ -564,6 +578,7 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_TRUE(box.Has(qxobjObjectUnderText));
   EXPECT_EQ(box.Wrap(), qxwrNone);
   EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");
 }
 
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.

@@ -146,8 +146,10 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     xml_->ForChildren(tag, [&](const Tag& child) {
       if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
         ReadOutline(child, drawing);
-      if (child.Is(qxdoc_prefix_a, "solidFill") && origin_.RestoresAllProperties())
-        xml_->ForChildren(child, [&](const Tag& colour) { drawing.fill = ColourOf(colour, "val"); });
+      if (child.Is(qxdoc_prefix_a, "solidFill"))
+        xml_->ForChildren(child, [&](const Tag& colour) {
+          if (colour.name == "srgbClr") drawing.fill = ColourOf(colour, "val");
+        });
     });
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);

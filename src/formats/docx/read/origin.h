@@ -7,8 +7,8 @@ class Origin {
  public:
   explicit Origin(bool isOurs) : isOurs_(isOurs) {}
 
-  // Widow control, letter spacing, raised text, page borders, the line between columns, the colour of a text
-  // box and the borders of single rows have no effect from other programs. Our own documents come back whole.
+  // Widow control, letter spacing, raised text, page borders and the line between columns have no effect from
+  // other programs. Our own documents come back whole.
   bool RestoresAllProperties() const { return isOurs_; }
   // Tables, rows and cells have the widths and borders that they had in the document. Elsewhere the widths
   // are wishes, which the grid and the other cells settle, and a table's borders are meant for its cells.

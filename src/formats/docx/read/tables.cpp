@@ -35,6 +35,10 @@ void ReadWidth(const Tag& tag, TQXTextStyle& target, uint8_t twipsCode, uint8_t 
     target.ASet(twipsCode, width);
 }
 
+int BoxAlignmentOf(std::string_view side) {
+  return side == "center" ? kBoxCentred : side == "right" || side == "end" ? kBoxRight : 0;
+}
+
 int64_t SumOverCells(const TParagraph& row, uint8_t code) {
   int64_t sum = 0;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) sum += cell->AGetDef(code, 0);
@@ -61,6 +65,12 @@ void FitToCells(TParagraph& table) {
     table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
 }
 
+// Programs that do not lay out their tables write such grids, and mean the widths of the cells.
+bool IsEven(const std::vector<int>& grid) {
+  const auto [least, most] = std::ranges::minmax_element(grid);
+  return grid.size() > 1 && *most - *least <= *most / kSlackDivisor;
+}
+
 // The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, or the table has
 // no width but that of its text, the grid is what the writing program has made of them.
 void SettleWidths(TParagraph& row, const TableInMaking& making) {
@@ -69,7 +79,7 @@ void SettleWidths(TParagraph& row, const TableInMaking& making) {
   const bool settled = making.statedWidth > 0
                            ? std::abs(ofGrid - making.statedWidth) <= slack &&
                                  SumOverCells(row, attr::COLWIDTH) > making.statedWidth + slack
-                           : making.fitsText;
+                           : making.fitsText && !IsEven(making.grid);
   if (ofGrid == 0 || !settled) return;
   TParagraph* cell = row.ChildPar();
   for (size_t i = 0; cell && i < making.gridWidths.size(); ++i, cell = cell->NextPar())
@@ -150,6 +160,9 @@ void Reading::ReadTable(const Tag& tag) {
         if (property.Is(qxdoc_prefix_w, "tblLayout")) making.fitsText = property.Word("type") != "fixed";
         if (property.kind == qxdocx_tblInd && property.Word("type") == "dxa")
           format.ASet(attr::BoxMarginLeft, property.Twips("w").value_or(0));
+        if (property.kind == qxdocx_jc)
+          if (const int place = BoxAlignmentOf(property.Word()); place != 0)
+            format.ASet(attr::Box_Align, place);
         if (property.kind == qxdocx_shd) ReadShading(property, format);
         ReadTableLook(property, format);
       });
@@ -171,6 +184,7 @@ void Reading::ReadTable(const Tag& tag) {
   TakeTableStyle(table, style);
   FitToCells(table);
   HandBordersToCells(table, making.gaps);
+  if (table.AHasAttrib(attr::Box_Align)) return table.ADel(attr::BoxMarginLeft);
   if (const int padding = table.AGetDef(attr::PaddingLeft, 0);
       padding > 0 && alignsTextOfTables_ && !table.ParentPar())
     table.ASet(attr::BoxMarginLeft, table.AGetDef(attr::BoxMarginLeft, 0) - padding);
@@ -353,7 +367,10 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextSty
       case qxdocx_tcBorders: return ReadBorders(tag, format);
       case qxdocx_shd: return ReadShading(tag, format);
       case qxdocx_tcMar: return ReadPaddings(tag, format);
-      default: return;
+      default:
+        if (!tag.Is(qxdoc_prefix_w, "vAlign")) return;
+        if (const auto place = QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()))
+          format.ASet(attr::VertAlignment, *place);
     }
   });
 }

@@ -146,6 +146,8 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)
       out.WriteProperty(qxdocx_tblW, ShareOf(share));
+    if (const int place = table->AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight))
+      out.WriteValue(qxdocx_jc, place & kBoxCentred ? "center" : "right");
     if (const auto indent = table->AGet(attr::BoxMarginLeft)) out.WritePropertyDXA(qxdocx_tblInd, *indent);
     WriteBorders(qxdocx_tblBorders, *table);
   }
@@ -255,6 +257,8 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   const TParagraph* shaded = ShadedBy(cell);
   WriteShading(*Flattened(shaded ? *shaded : cell));
   WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) { return PaddingOf(cell, code); });
+  if (const int place = cell.AGetDefInherited(attr::VertAlignment, 0); place == 1 || place == 2)
+    out.WriteProperty("vAlign", WAttributes("val", QXDOCXVertAlignments[place]));
 }
 
 }  // namespace vexa
