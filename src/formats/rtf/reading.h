@@ -158,6 +158,7 @@ class Reading {
   void OpenRow(TableLevel& level);
   bool StartsNewTable(const TParagraph& table, const RowDefinition& row) const;
   void EndCell();
+  void DropCellsWithoutRoom(TParagraph& row, size_t edges);
   void EndRow(TableLevel& level);
   void FormatRow(TParagraph& row, const RowDefinition& definition) const;
   void SetTableWidth(TParagraph& table, RowDefinition& row) const;

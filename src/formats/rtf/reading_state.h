@@ -87,7 +87,8 @@ struct RowDefinition {
   TQXTextStyle style;
   std::deque<CellDefinition> cells;  // the one at cellCount is being described
   size_t cellCount = 0;
-  bool used = false;  // the next \trowd starts anew
+  size_t repeatedFrom = 0;  // the cells from here on are the first ones again; 0 for none
+  bool used = false;        // the next \trowd starts anew
   int left = 0, lastEdge = 0, allWidth = 0;
   int width = 0;
   int widthFiftieths = 0;  // of a percent

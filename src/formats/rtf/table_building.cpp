@@ -12,6 +12,7 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kSameTableTolerance = 20;
+constexpr int kWidestTable = 31680;  // twips
 
 struct RowSideCodes {
   TOneBorderType side;
@@ -73,6 +74,19 @@ void DropWishesThatDoNotFit(RowDefinition& row, size_t cellsInRow) {
   for (CellDefinition& cell : row.cells) cell.bestInTwips = false;
 }
 
+// Edges that no paper reaches are shares of the text's width: some programs save a table before they have
+// laid it out.
+void TakeSharesOfWidth(RowDefinition& row) {
+  if (row.allWidth <= kWidestTable || row.width > 0 || row.widthFiftieths > 0) return;
+  row.widthFiftieths = kWholeWidthPC / 2;
+  for (size_t index = 0; index < row.cellCount; ++index) {
+    CellDefinition& cell = row.cells[index];
+    cell.bestWidth = std::max(MulDiv(cell.width, row.widthFiftieths, row.allWidth), 1);
+    cell.bestInFiftieths = true;
+    cell.bestInTwips = false;
+  }
+}
+
 bool HoldsOnlyBlanks(const TParagraph& par) {
   return !par.HasChildren() && par.CharItem().find_first_not_of(u' ') == std::u16string_view::npos;
 }
@@ -115,6 +129,7 @@ void Reading::OpenTable(int depth) {
 
 void Reading::OpenRow(TableLevel& level) {
   RowDefinition& definition = Definition(level);
+  TakeSharesOfWidth(definition);
   par_ = level.table;
   if (StartsNewTable(*level.table, definition)) {
     level.table = reader_.NewParagraph();
@@ -174,17 +189,27 @@ void Reading::EndCell() {
   paragraphHasNumber_ = false;
 }
 
+// Empty ones that no edge was given for.
+void Reading::DropCellsWithoutRoom(TParagraph& row, size_t edges) {
+  while (edges > 0 && static_cast<size_t>(row.ChildrenCount()) > edges && HoldsOnlyBlanks(*row.LastChild()))
+    DeleteParagraph(*row.LastChild());
+}
+
 void Reading::EndRow(TableLevel& level) {
   RowDefinition& definition = Definition(level);
+  TakeSharesOfWidth(definition);
   if (TParagraph* row = level.row) {
     // Blanks between the last cell and the end of the row are no cell.
     if (level.cell && level.cell->PrevPar() && HoldsOnlyBlanks(*level.cell)) DeleteParagraph(*level.cell);
+    if (definition.repeatedFrom > 0) definition.cellCount = definition.repeatedFrom;
+    if (flow_.tableBrackets == 0) DropCellsWithoutRoom(*row, definition.cellCount);
     FormatRow(*row, definition);
     DropWishesThatDoNotFit(definition, row->ChildrenCount());
 
     TParagraph& table = *level.table;
     // Our own files say which table and which cell has a width. In others a lone cell's is that of its table.
-    const bool ours = flow_.tableBrackets > 0, oneCell = !ours && definition.cellCount == 1;
+    const bool ours = flow_.tableBrackets > 0,
+               oneCell = !ours && definition.cellCount == 1 && definition.widthFiftieths == 0;
     // Cells beyond the last edge would have no room.
     const bool lacksEdges = !ours && static_cast<size_t>(row->ChildrenCount()) > definition.cellCount;
     if (oneCell && !row->PrevPar()) table.ASet(attr::BoxWidth, definition.cells.front().width);

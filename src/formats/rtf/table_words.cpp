@@ -75,6 +75,8 @@ void Reading::BeginRowDefinition() {
   group_->inTable = true;
   if (group_->nestedRows > 0 && ++group_->nestedRows > 2) MoveDefinitionsOut(group_->nestedRows - 2);
   if (Definition(Table()).used) Table().definition.reset();
+  if (RowDefinition& row = Definition(Table()); Table().row && row.repeatedFrom == 0)
+    row.repeatedFrom = row.cellCount;
   ResetParagraph(true);
 }
 

@@ -95,6 +95,16 @@ TEST(RtfTables, RowsOfTheWholeWidthStayTogether) {
   EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
 }
 
+TEST(RtfTables, EdgesThatNoPaperReachesAreShares) {
+  // Described again in the middle, with an end of a cell too many.
+  auto document = LoadRtf(
+      R"(\trowd\cellx16384\cellx65536 a\cell\trowd\cellx16384\cellx65536\pard\intbl b\cell\cell\row)");
+  ASSERT_EQ(PrintBody(*document), "[[a|b]]|");
+  EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
+  EXPECT_EQ(Par(*document, 2).AGet(attr::COLWIDTH_PC), 2500);
+  EXPECT_EQ(Par(*document, 3).AGet(attr::COLWIDTH_PC), 7500);
+}
+
 TEST(RtfTables, AFootnoteInACellHasTablesOfItsOwn) {
   auto document = LoadRtf(
       R"(\tblstart1{\trowd\cellx900 a{\footnote\tblstart1{\trowd\cellx9 b\cell\row}\tblend1}c\cell\row}\tblend1)");

@@ -58,8 +58,9 @@ int BorderFlagsOf(const TQXTextStyle& style) {
 }
 
 bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(qxstLoadedFromHTML) || upper->Hidden() || lower->Hidden() ||
-      upper->ParagraphType() != lower->ParagraphType() || BorderFlagsOf(*upper) & kLastOfBorderRun)
+  if (!upper || !lower || upper->Has(paprIsTable) || upper->Has(qxstLoadedFromHTML) || upper->Hidden() ||
+      lower->Hidden() || upper->ParagraphType() != lower->ParagraphType() ||
+      BorderFlagsOf(*upper) & kLastOfBorderRun)
     return false;
   for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
     if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;

@@ -24,7 +24,7 @@ std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side);
 
 int BorderFlagsOf(const TQXTextStyle& style);  // with the four sides that a box stands for
 // Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and
-// none needs room. In a web page each has its own.
+// none needs room. In a web page each has its own, and so have the cells of a row.
 bool ShareBox(const TParagraph* upper, const TParagraph* lower);
 
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style);

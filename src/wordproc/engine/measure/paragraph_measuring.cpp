@@ -135,11 +135,11 @@ class ParagraphMeasurer {
 
   NumberSize MeasureNumber(TCanvas& canvas) {
     const NumberText number = par_.GetNumberText();
-    if (!number.style) return {};
+    if (!number.style || number.text.empty()) return {};
     NumberSize size;
     TQXFontCacheInput font = engine_.LookOfNumber(par_, *number.style, kOptions.printing).font;
     engine_.SelectCanvasFont(font, canvas);
-    if (font.defCharSet != kSymbolFontCharset && !number.text.empty()) {
+    if (font.defCharSet != kSymbolFontCharset) {
       const CellHeight cell = HeightOf(font, Measured(font));
       size = {.height = cell.height, .ascent = cell.base};
     }

@@ -23,6 +23,20 @@ page 1 1320x620
 )");
 }
 
+// Cells side by side with one frame do not share a box, as paragraphs below each other do.
+TEST(Tables, KeepThePaddingsOfEachCell) {
+  const std::string cell = R"(\clbrdrl\brdrs\clbrdrr\brdrs\clpadl240\clpadb240|)";
+  EXPECT_EQ(SmallPages(Row({cell + "a", cell + "b"}) + "z").Printed(), R"(
+page 1 1320x620
+  table 60,60 600x300
+  cell 60,60 300x300
+  cell 360,60 300x300
+  60,160 h100 "a"
+  360,160 h100 "b"
+  60,360 h100 "z"
+)");
+}
+
 TEST(Tables, MergeCellsAcrossAndDown) {
   EXPECT_EQ(SmallPages(Row({R"(\clvmgf\clvertalc|a)", R"(\clmgf|bbb bbb)", R"(\clmrg|)"}) +
                        Row({R"(\clvmrg|)", R"(\clvmgf|c\line d\line e)", "f"}) +
