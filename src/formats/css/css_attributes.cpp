@@ -78,6 +78,12 @@ bool IsPartOfFont(TQXCSSName property) {
 
 template <class Decide>
 void ForStyleWords(const Declaration& declaration, Decide decide) {
+  constexpr double kLeastBoldWeight = 600;
+  if (declaration.CSS() == qxcss_font_weight && declaration.AtomCount() > 0 &&
+      declaration.GetAtoms(0).IsNumber()) {
+    const bool bold = declaration.GetAtoms(0).fValue >= kLeastBoldWeight;
+    return decide(bold ? WrtStyle{afsBold} : WrtStyle{}, bold ? WrtStyle{} : WrtStyle{afsBold});
+  }
   const bool isFont = declaration.CSS() == qxcss_font;
   for (const StyleWord& each : kStyleWords)
     if ((isFont ? IsPartOfFont(each.property) : each.property == declaration.CSS()) &&

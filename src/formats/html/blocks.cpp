@@ -69,11 +69,17 @@ void Reading::EnsureParagraph() {
         par->TQXTextStyle::Assign(around->style.get());
         par->SetStyleNr(around->style->Style());
       }
+      TakeRoomAbove(*par);
       IndentInItem(*par);
     }
   }
   if (flow_.unused && std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
   reader_.currentParagraph_ = flow_.lastWritten = flow_.text;
+}
+
+void Reading::TakeRoomAbove(TParagraph& par) {
+  if (const int room = std::exchange(flow_.roomAbove, 0); room > par.AGetDefInherited(attr::SpaceBefore, 0))
+    par.ASet(attr::SpaceBefore, room);
 }
 
 // Unlike the end of a block, it leaves an empty line where nothing was written.
@@ -183,6 +189,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
   FinishBorders(par);
+  TakeRoomAbove(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);
   open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kPageBreakAfter) != 0;
   Enter(par, open);

@@ -81,6 +81,7 @@ struct Flow {
   bool ended = false;                 // the next text needs another paragraph
   bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
   bool lineHasText = false;           // a blank would be seen
+  int roomAbove = 0;                  // twips, for the next paragraph: the margin of a table that has ended
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
@@ -136,6 +137,7 @@ class Reading {
   TParagraph& AppendParagraph(TParagraph* parent);
   TParagraph& StartBlock();
   void EnsureParagraph();
+  void TakeRoomAbove(TParagraph& par);
   void EndLine();
   void EndBlock();
   void Enter(TParagraph& par, OpenTag& open);

@@ -162,6 +162,11 @@ void Reading::OpenTable(const Tag& tag) {
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
   FinishBorders(*def.table);
+  // Tables have no margins of their own: the text around them keeps away.
+  TParagraph* above = def.table->PrevPar();
+  const int margin = def.table->AGetDefInherited(attr::SpaceBefore, 0);
+  if (above && !above->IsTable() && margin > above->AGetDefInherited(attr::SpaceAfter, 0))
+    above->ASet(attr::SpaceAfter, margin);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -222,6 +227,7 @@ void Reading::EndTable() {
   EndBlock();
   if (!table) return;
   flow_.text = nullptr;
+  flow_.roomAbove = std::max(table->AGetDefInherited(attr::SpaceAfter, 0), 0);
   MoveBehindCaptions(*table);
   TakeWidthsFromBelow(*table);
   HandBordersToCells(*table);
@@ -284,6 +290,7 @@ TParagraph& Reading::StartCell() {
   def.cell->Include(paprIsTable);
   flow_.unused = true;
   flow_.ended = flow_.lineHasText = pendingSpace_ = false;
+  flow_.roomAbove = 0;
   flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
   def.blockStyles = flow_.blockStyles.size();
   flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_)});
@@ -415,6 +422,7 @@ bool Reading::OpenButton(const Tag& tag) {
                                : flow_.blockStyles.empty() ? nullptr
                                                            : flow_.blockStyles.back().style.get();
   const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
+  const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
   TParagraph* table = StartTable().table;
   if (!table) {
     EndTable();
@@ -422,6 +430,8 @@ bool Reading::OpenButton(const Tag& tag) {
   }
   if (alignment == kAlignedCentre || alignment == kAlignedRight)
     table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
+
+  table->ASet(attr::SpaceAfter, room);
 
   TParagraph& cell = StartCell();
   if (ground) {
@@ -435,12 +445,12 @@ bool Reading::OpenButton(const Tag& tag) {
                                                            {BLBottom, attr::PaddingBottom}};
   for (const auto& [side, code] : kSides) {
     const QXBorderCodes line = QXBorderCodesOf(side);
-    int room = padding[side];
+    int inset = padding[side];
     if (BorderFlagsOf(look) & line.flag) {
       // Many buttons have a thick frame in place of a padding.
       const int width = look.AGetBorderWidth(side);
       if (ground && look.AGetBorderColor(side) == ground->AGetColor(attr::BGColor)) {
-        room += width;
+        inset += width;
       } else {
         cell.ASetAdd(attr::BorderFlags, line.flag);
         cell.ASet(line.width, width);
@@ -448,7 +458,7 @@ bool Reading::OpenButton(const Tag& tag) {
         cell.ASetColor(line.colour, look.AGetBorderColor(side));
       }
     }
-    cell.ASet(code, room);
+    cell.ASet(code, inset);
   }
   cell.ASet(attr::Alignment, kAlignedCentre);
   if (const int width = look.AGetDef(attr::COLWIDTH, 0); width > 0) cell.ASet(attr::COLWIDTH, width);

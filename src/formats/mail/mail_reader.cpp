@@ -67,7 +67,8 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
 void TQXMimeReader::Collect(const TMimePart& part, Texts& body, Texts& attached) {
   Texts& texts = part.disposition == "attachment" ? attached : body;
   if (part.Is("text", "html") && !texts.html) texts.html = &part;
-  if (part.Is("text", "plain") && !texts.plain) texts.plain = &part;
+  if ((part.Is("text", "plain") || part.Is("message", "delivery-status")) && !texts.plain)
+    texts.plain = &part;
   if (part.primary == "image" || part.primary == "application" || part.secondary == "unknown")
     AddPicture(part);
   const bool alternatives = part.Is("multipart", "alternative") && !body.html;

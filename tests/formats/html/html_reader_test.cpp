@@ -118,6 +118,9 @@ TEST(HtmlReader, Characters) {
   EXPECT_EQ(page.AttrOf('e').Get(attr::CharFontSize), 900);
   EXPECT_EQ(page.AttrOf('f').Get(attr::CharFontSize), 1800);
   EXPECT_TRUE(page.AttrOf('g').Empty());
+  const Page weights("<b style='font-weight:400'>a</b><span style='font-weight:700'>b</span>");
+  EXPECT_EQ(weights.AttrOf('a').StylesOn(), WrtStyle{});
+  EXPECT_EQ(weights.AttrOf('b').StylesOn(), WrtStyle{afsBold});
 }
 
 TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
@@ -295,6 +298,14 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(framed['a'].AGet(attr::BorderTypeB), kLineDotted);
   EXPECT_EQ(framed['d'].AGet(attr::BorderFlags), 4 + 8);
   EXPECT_EQ(framed['d'].AGetBorderColor(BlRight), 0xFFu);
+}
+
+TEST(HtmlReader, TextKeepsAwayFromTables) {
+  const Page page(
+      "<p style='margin:0'>a<table style='margin:10pt 0 20pt'><tr><td>b</table><p style='margin:5pt'>c<p>d");
+  EXPECT_EQ(page['a'].AGet(attr::SpaceAfter), 200);
+  EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 400);
+  EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 0);
 }
 
 TEST(HtmlReader, RepairsAreReported) {

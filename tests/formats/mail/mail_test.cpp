@@ -25,6 +25,8 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {"Return-Path: <>\nReceived: from a by b\n\nc", "c"},
            {Multipart("alternative", {kPlain, kOther, kHtml}), "html"},
            {Multipart("related", {kHtml, kOther}), "html"},
+           {Multipart("report", {"Content-Type: message/delivery-status\n\nAction: failed"}),
+            "Action: failed"},
            {Multipart("mixed", {kPlain, "Content-Disposition: attachment\nContent-Type: text/html\n\nx"}),
             "plain"}})
     EXPECT_EQ(PrintBody(*LoadBytes(message, u"AUTO")), text) << message;
