@@ -372,6 +372,19 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const std::pair wished(std::optional(2275), std::optional(2275));
   EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
   EXPECT_EQ(widths("", "100", "100"), wished);
+
+  // An even grid was made before anyone knew the widths.
+  const auto cell = [](const std::string& width, int columns) {
+    return Cell("<w:p/>", "<w:tcW w:w='" + width + "' w:type='dxa'/><w:gridSpan w:val='" +
+                              std::to_string(columns) + "'/>");
+  };
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblGrid><w:gridCol w:w='2000'/><w:gridCol w:w='2000'/><w:gridCol "
+      "w:w='2000'/></w:tblGrid><w:tr>" +
+      cell("900", 1) + cell("3000", 1) + cell("1200", 1) + "</w:tr><w:tr>" + cell("1200", 2) +
+      cell("1200", 1) + "</w:tr></w:tbl>");
+  EXPECT_EQ(Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH), 3000);
+  EXPECT_EQ(Par(*document).GetCell(1, 0)->AGet(attr::COLWIDTH), 3900);
 }
 
 TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {

@@ -100,6 +100,11 @@ struct RowGap {
   std::optional<int> width, share;
 };
 
+struct CellInGrid {
+  TParagraph* cell;
+  size_t firstColumn, columns;
+};
+
 // The table and each row are made with their first cell.
 struct TableInMaking {
   TParagraph* table = nullptr;
@@ -107,9 +112,10 @@ struct TableInMaking {
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
-  bool fitsText = true;                        // its columns are as wide as their text wants
-  std::vector<int> grid;                       // the widths of its columns
-  size_t column = 0;                           // where the next cell begins
+  bool fitsText = true;   // its columns are as wide as their text wants
+  std::vector<int> grid;  // the widths of its columns
+  size_t column = 0;      // where the next cell begins
+  std::vector<CellInGrid> cells;
   std::vector<int> gridWidths;                 // what the grid says of the cells of the open row
   RowGap before, after;                        // of the open row
   std::unordered_set<const TParagraph*> gaps;  // the empty cells that stand for them

@@ -71,6 +71,22 @@ bool IsEven(const std::vector<int>& grid) {
   return grid.size() > 1 && *most - *least <= *most / kSlackDivisor;
 }
 
+// Each column is then as wide as the widest cell that stands in it alone.
+void SettleColumns(const TableInMaking& making) {
+  std::vector<int> widths(making.grid.size());
+  for (const auto& [cell, first, columns] : making.cells) {
+    if (cell->AHasAttrib(attr::COLWIDTH_PC) || first + columns > widths.size()) return;
+    if (columns == 1) widths[first] = std::max(widths[first], cell->AGetDef(attr::COLWIDTH, 0));
+  }
+  for (size_t i = 0; i < widths.size(); ++i)
+    if (widths[i] == 0) widths[i] = making.grid[i];
+  for (const auto& [cell, first, columns] : making.cells) {
+    const auto start = widths.begin() + static_cast<ptrdiff_t>(first);
+    const int64_t width = std::accumulate(start, start + static_cast<ptrdiff_t>(columns), int64_t{0});
+    cell->ASet(attr::COLWIDTH, static_cast<int>(std::min(width, kWidestRow)));
+  }
+}
+
 // The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, or the table has
 // no width but that of its text, the grid is what the writing program has made of them.
 void SettleWidths(TParagraph& row, const TableInMaking& making) {
@@ -182,6 +198,9 @@ void Reading::ReadTable(const Tag& tag) {
   table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
   TakeTableStyle(table, style);
+  if (making.fitsText && making.statedWidth == 0 && !table.AHasAttrib(attr::BoxWidth_PC) &&
+      IsEven(making.grid))
+    SettleColumns(making);
   FitToCells(table);
   HandBordersToCells(table, making.gaps);
   if (table.AHasAttrib(attr::Box_Align)) return table.ADel(attr::BoxMarginLeft);
@@ -299,10 +318,12 @@ TParagraph& Reading::AppendCell() {
 void Reading::AppendGap(const RowGap& gap) {
   constexpr int kLeastWidth = 40, kSmallestFontSize = 100;
   TableInMaking& making = *at_.table;
+  const size_t first = making.column;
   const int ofGrid = TakeFromGrid(making, gap.columns), width = gap.width.value_or(ofGrid);
   if (width < kLeastWidth && !gap.share) return;
   TParagraph& cell = AppendCell();
   making.gaps.insert(&cell);
+  making.cells.push_back({&cell, first, static_cast<size_t>(std::max(gap.columns, 1))});
   making.gridWidths.push_back(ofGrid);
   gap.share ? cell.ASet(attr::COLWIDTH_PC, *gap.share) : cell.ASet(attr::COLWIDTH, width);
   for (const QXDOCXSide& side : QXDOCXSides) cell.ASet(QXBorderCodesOf(side.side).type, kLineNone);
@@ -334,6 +355,7 @@ void Reading::ReadCell(const Tag& tag) {
   SetApartFromCell(cell, format);
   cell.AMerge(&format, true);
   // One that leaves its width to its contents gets what the writing program had worked out.
+  making->cells.push_back({&cell, making->column, static_cast<size_t>(std::max(span, 1))});
   const int width = TakeFromGrid(*making, span);
   making->gridWidths.push_back(width);
   if (width > 0 && !cell.AHasAttrib(attr::COLWIDTH) && !cell.AHasAttrib(attr::COLWIDTH_PC))
