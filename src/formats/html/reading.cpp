@@ -68,8 +68,23 @@ void Reading::Begin() {
   if (!charsetIsFixed_) reader_.opt.utf8 = IsValidUtf8(reader_.Rest());
   if (!reader_.opt.utf8 && HasShifts(reader_.opt.codePage)) DecodeRest();
   reader_.SetNowUTF8(reader_.opt.utf8);
+  FindTargets();
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
+}
+
+// A bookmark for each id would be too many.
+void Reading::FindTargets() {
+  constexpr std::string_view kLink = "href=";
+  std::string_view rest = reader_.Rest();
+  for (size_t at; (at = rest.find(kLink)) != rest.npos;) {
+    rest.remove_prefix(at + kLink.size());
+    std::string_view target = rest.substr(0, rest.find_first_of(" >\r\n"));
+    if (target.starts_with('"') || target.starts_with('\'')) {
+      target = rest.substr(1, rest.find(rest[0], 1) - 1);
+    }
+    if (target.starts_with('#') && target.size() > 1) targets_.insert(Decoded(target.substr(1)));
+  }
 }
 
 void Reading::Finish() {
@@ -231,6 +246,8 @@ bool Reading::PrepareContent() {
   if (DropsText()) return false;
   EnsureParagraph();
   PrintPendingSpace();
+  for (const std::u16string& id : std::exchange(openedTargets_, {}))
+    if (const TQXTextObj* mark = OpenPair(qxobjBookmark, id, {})) ClosePair(*mark);
   // The document's own colour would reach plain text only, and leave the bold words in it black.
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);

@@ -96,6 +96,7 @@ class Reading {
   // ---- Text (reading.cpp)
   void Begin();
   void Finish();
+  void FindTargets();
   void ReadText();
   void ReadEntity();
   void ReadTag();
@@ -257,6 +258,8 @@ class Reading {
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
   std::unordered_set<const TQXTextStyle*> boxes_;  // the styles of rules that make a box of a link
   std::unordered_set<std::u16string> boxNames_;
+  std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
+  std::vector<std::u16string> openedTargets_;   // those that begin with the next text
 };
 
 // Gives the style what it does not say itself and takes from the element around it.

@@ -44,6 +44,8 @@ void Reading::Dispatch(Tag& read) {
     CloseImplied(info.element);
     OpenTag open{tag->LowercaseName(), info};
     open.acted = Open(*tag, open);
+    if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
+      if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
     if (tag->Typ() == qxXMLClosedTag)
       Close(open);
     else if (info.element != Skipped)

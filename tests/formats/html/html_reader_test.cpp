@@ -325,6 +325,11 @@ TEST(HtmlReader, Objects) {
   EXPECT_EQ(link.Object().Source(), u"http://h/?a=%26&b");
   EXPECT_EQ(link.Object().GetExtraProp(u"target"), u"_top");
 
+  const Page contents("<a href='#x'>a</a><h2 id=x>b</h2><p id=y>c");
+  EXPECT_EQ(contents['b'].GetObjectRef(0)->ObjType(), qxobjBookmark);
+  EXPECT_EQ(contents['b'].GetObjectRef(0)->Name(), u"x");
+  EXPECT_FALSE(contents['c'].HasObjects());
+
   const Page field("<textobj name=DATE source='\\@ &#34;d&#34;'>1 &amp; 2</textobj><pagenr>");
   EXPECT_EQ(field.Object().Source(), u"\\@ \"d\"");
   EXPECT_EQ(field.Object().Params(), u"1 & 2");

@@ -23,6 +23,13 @@ int SmallestLineOf(FormatRun& run, const std::vector<CellBox>& boxes) {
   return smallest;
 }
 
+// Of a cell that names no padding. A web page lays one table into another without a seam.
+int LeastPadding(const Settings& settings, const TParagraph& cell) {
+  const TParagraph* inner = cell.ChildPar();
+  const bool seamless = inner && inner->Has(paprReadFromHTML) && inner->IsTable() && cell.CharCount() == 0;
+  return settings.Has(qxNoMinimumCellPadding) || seamless ? 0 : settings.pixelStep;
+}
+
 }  // namespace
 
 int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
@@ -120,7 +127,7 @@ void TableLayout::MarkCellsThatGoOn(TParagraph& row) {
 
 Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
                          const RowLimits& limits) const {
-  const int least = settings_.Has(qxNoMinimumCellPadding) ? 0 : settings_.pixelStep;
+  const int least = LeastPadding(settings_, *box.cell);
   Area area = rows_;
   area.x = box.x;
   area.w = box.w;
@@ -139,7 +146,7 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
 // in the rectangle of the row's top.
 bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest) {
   const TParagraph& row = *cell.ParentPar();
-  const int least = settings_.Has(qxNoMinimumCellPadding) ? 0 : settings_.pixelStep;
+  const int least = LeastPadding(settings_, cell);
   const int paddingTop =
       std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
   const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);

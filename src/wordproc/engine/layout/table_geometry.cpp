@@ -112,7 +112,8 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int room = run.pages.Width(at, area) + area.cut - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
-  int available = std::max(room - settings.pixelStep, 0);
+  const bool seamless = area.cell && table.Has(paprReadFromHTML);
+  int available = std::max(room - (seamless ? 0 : settings.pixelStep), 0);
   const int wanted = WantedWidth(settings, table, available);
 
   auto margin = [&](uint8_t code) {

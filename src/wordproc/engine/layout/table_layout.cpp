@@ -100,7 +100,7 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   table_.layout.startLineNr = at.lineNr;
   MeasureRepeatedRows(at);
   rows_.headerRows += header_.height;
-  if (!settings_.Has(qxNoMinimumCellPadding)) at.y += 2;
+  if (!settings_.Has(qxNoMinimumCellPadding) && !(outer_.cell && table_.Has(paprReadFromHTML))) at.y += 2;
 
   const bool firstRowStaysWhole = footer_.height > 0 || settings_.Has(qxfDontBreakTables) ||
                                   settings_.document.settings.checkTableHeightInFormat;
