@@ -23,6 +23,8 @@ class Origin {
   bool EndsParagraphsWithLines() const { return isForeign_; }
   // A line break at a paragraph's end begins a line, which stays empty. Here it ends the last one.
   bool BeginsLineWithLastBreak() const { return isForeign_; }
+  // Behind a table, the end of a section is an empty paragraph.
+  bool EndsSectionsWithParagraph() const { return isForeign_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.

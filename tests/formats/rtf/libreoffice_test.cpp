@@ -53,5 +53,11 @@ TEST(RtfOfLibreOffice, AShapeThatEndsAboveTheLineStandsInIt) {
   EXPECT_EQ(std::tuple(box.RelY(), box.Height(), box.Wrap()), std::tuple(0, 1000, qxwrUseWholeLine));
 }
 
+TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {
+  const std::string rtf = R"(\trowd\cellx3000\intbl a\cell\row\pard\sect\sectd\sbknone b)";
+  EXPECT_EQ(PrintBody(*LoadRtf(std::string(kGenerator) + rtf)), "[[a]]||b");
+  EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + rtf)), "[[a]]|b");
+}
+
 }  // namespace
 }  // namespace vexa
