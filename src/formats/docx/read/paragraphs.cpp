@@ -124,7 +124,8 @@ void Reading::FinishParagraph() {
   const bool deleted = at_.extras.deleted && !par.Has(paprNewPage) && !par.Has(paprNewColumn);
   const bool follows =
       par.ParentPar() ? par.ParentPar() == at_.cell : par.PrevPar() && &par != section_.start;
-  const bool behindTable = par.PrevPar() && par.PrevPar()->IsTable();  // which something must end
+  const bool behindTable =  // which something must end
+      !origin_.EndsTablesWithParagraph() && par.PrevPar() && par.PrevPar()->IsTable();
   if (par.IsEmpty() && follows && (deleted || (endsSection && !par.ParentPar() && !behindTable))) {
     par.UnlinkParagraph();
     return;

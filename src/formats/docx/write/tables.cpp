@@ -27,6 +27,11 @@ int WidthOfTable(const TParagraph* table, int room) {
   return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
 }
 
+// Such a table of a web page has no width but the one that it was laid out with.
+bool FitsItsText(const TParagraph* table) {
+  return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
+}
+
 bool HoldsTable(const TParagraph& cell) {
   const TParagraph* child = cell.ChildPar();
   while (child && !child->IsTable()) child = child->NextPar();
@@ -146,6 +151,8 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)
       out.WriteProperty(qxdocx_tblW, ShareOf(share));
+    else if (FitsItsText(table))
+      out.WritePropertyDXA(qxdocx_tblW, text_.tables.back().width);
     if (const int place = table->AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight))
       out.WriteValue(qxdocx_jc, place & kBoxCentred ? "center" : "right");
     if (const auto indent = table->AGet(attr::BoxMarginLeft)) out.WritePropertyDXA(qxdocx_tblInd, *indent);
@@ -243,6 +250,8 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
   else if (const int share = cell.AGetDef(attr::COLWIDTH_PC, 0); share > 0)
     out.WriteProperty(qxdocx_tcW, ShareOf(std::min(share, kWholeWidthPC)));
+  else if (FitsItsText(table.table))
+    out.WritePropertyDXA(qxdocx_tcW, table.cellWidth);
   if (span > 1) out.WriteValue(qxdocx_gridSpan, span);
 
   if (cell.Has(paprColMerge) && cell.PrevPar())
