@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -70,6 +71,12 @@ void LinePainter::PaintBand() {
     band.left += std::min(state_.TwipsToX(text.left), line_.w);
     band.right = std::max(band.left, band.right - state_.TwipsToX(text.right));
   }
+  // A thin line under the paragraph above stands on the edge between the two.
+  TBorder above;
+  if (const TParagraph* before = par_->PrevPar();
+      before && line_.lineNr == 0 && before->AGetBorder(above) && above.LineType.Has(BLBottom) &&
+      QXBorderIsPenLine(above.BorderType[BLBottom], above.BorderWidth[BLBottom]) && !ShareBox(before, par_))
+    band.top += (state_.TwipsToY(above.BorderWidth[BLBottom]) + 1) / 2;
   // Viewers that smooth edges would show a seam between two fills that only touch.
   if (state_.ForPdf()) {
     band.right += par_->Cell() ? 1 : 0;

@@ -229,6 +229,9 @@ TEST(Painter, NeighboursShareTheirBorders) {
   }
   EXPECT_EQ(stretches(R"(\box\brdrs\brdrw40 a\par b\par)", {200, 0}, {0, 1}).size(), 2u);
   EXPECT_EQ(stretches(R"(\brdrb\brdrs\brdrw40 a\par b\par)", {200, 0}, {0, 1}).size(), 2u);
+  // The ground of the next paragraph leaves a thin line whole.
+  EXPECT_EQ(stretches(R"(\brdrb\brdrs\brdrw15 a\par\pard\shading2000 b\par)", {200, 0}, {0, 1}),
+            stretches(R"(\brdrb\brdrs\brdrw15 a\par\pard b\par)", {200, 0}, {0, 1}));
 }
 
 TEST(Painter, AWideBorderCoversTheThinOnesOfItsNeighbours) {
