@@ -251,9 +251,11 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
 
   const int twips = table.AGetDef(attr::BoxWidth, 0), share = table.AGetDef(attr::BoxWidth_PC, 0);
   const std::string percent = IntToStr(share > 0 ? share / 100 : 100) + '%';
-  if (htmlOpt.dontWriteStyleParam || (twips <= 0 && share <= 0))
+  // One from a web page that names no width is as wide as its text.
+  const bool byText = twips <= 0 && share <= 0 && table.Has(paprReadFromHTML);
+  if (!byText && (htmlOpt.dontWriteStyleParam || (twips <= 0 && share <= 0)))
     WriteParam("width", twips > 0 ? PixelsOf(twips) : percent);
-  else
+  else if (!byText)
     css += "width:" + (twips > 0 ? CssLength(twips) : percent) + ';';
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteParam("name", table.Name());

@@ -130,6 +130,8 @@ void TQXHTMLWriter::WriteBodyTag() {
     if (htmlOpt.useDefaultFont && !htmlOpt.writeBaseFont && !Stores(soWriteBasefontTag))
       css += (css.empty() ? "font-family:" : ";font-family:") + ToUtf8(DefaultFontName()) +
              ";font-size:" + DefaultFontSize();
+    if (const Colour paper = RTFDataCollection().state.paper; paper != kNoColour)
+      css += (css.empty() ? "background-color:" : ";background-color:") + QXColorToString(paper);
     WriteStyleParam(css);
   }
   WriteString(">\r\n");

@@ -48,6 +48,9 @@ void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
   if (!ReadsPageFormats()) return;
   TQXRTFSectionProps& layout = file_.newSection ? *file_.newSection : *RTFDataCollection().Header();
   ReadPageLayout(layout, tag);
+  DocumentState& state = RTFDataCollection().state;
+  if (tag.HasParam(u"paper")) state.paper = tag.ParamValue(u"paper", 0) & 0xFFFFFF;
+  state.linksHaveOwnLook = tag.ParamValue(u"ownlinks", 0) != 0;
 }
 
 void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {

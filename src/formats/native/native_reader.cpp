@@ -273,6 +273,7 @@ void TQUORILEReader::ReadParagraphAttributes(TParagraph& par, const Tag& tag) {
   const int mode = tag.ParamValue(u"mode", 0);
   for (size_t bit = 0; bit < std::size(native::kModeFlags); ++bit)
     if (mode >> bit & 1) par.Include(native::kModeFlags[bit]);
+  if (tag.ParamValue(u"web", 0) != 0) par.Include(qxstLoadedFromHTML);
   if (opt.noPageBreaks) par.Exclude(paprNewPage);
   if (const auto section = file_.sections.find(tag.ParamValue(u"section", -1));
       section != file_.sections.end()) {

@@ -140,6 +140,8 @@ bool TQUORILEWriter::WriteHeader() {
   if (!WriteString(" V=800/>\r\n")) return false;
   if (pages) {
     WriteString("<GlobalPageFormat");
+    if (document.state.paper != kNoColour) WriteNumber("paper", static_cast<int>(document.state.paper));
+    if (document.state.linksHaveOwnLook) WriteNumber("ownlinks", 1);
     WritePageFormat(*document.Header());
   }
   if (!opt.noDefaultFont) WriteStandardFont();
@@ -362,6 +364,7 @@ bool TQUORILEWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
   WriteString(TagOf(par, type));
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
+  if (par.Has(qxstLoadedFromHTML)) WriteNumber("web", 1);
   if (par.Has(paprNewSection) && par.SectionID() != 0) WriteNumber("section", SectionNumber(par.SectionID()));
   if (!opt.noParNames) WriteQuotedIfAny("name", par.Name());
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());

@@ -8,6 +8,7 @@ namespace vexa::rtf {
 
 // Where a comment names something, that is the row's detail.
 enum class GroupWord : uint8_t {
+  OwnLinks,  // links look as their text says
   Skip,
   FontTable,
   ColourTable,
@@ -190,6 +191,7 @@ enum class PageWord : uint8_t {
   CodePage,
   DefaultFont,
   OtherProgram,  // a word that we never write; see Origin
+  Paper,         // its colour
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone
   Height,

@@ -68,7 +68,7 @@ void Reading::TidyAttributes() {
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);
-    document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
+    document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks() || textStatesLookOfLinks_;
   }
 
   TQXTextStyle defaults(&props_);

@@ -55,6 +55,9 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
     case PageWord::OtherProgram: return;
+    case PageWord::Paper:
+      if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.state.paper = value & 0xFFFFFF;
+      return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
     case PageWord::Break:

@@ -84,6 +84,7 @@ void Reading::ReadParagraph(const Tag& tag) {
   const bool outerHasRun = std::exchange(at_.hasRun, false);
   StartParagraph();
   ReadParagraphFlags(tag, *at_.par);
+  if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
   ReadContents(tag);
   FinishParagraph();
   at_.par = outer;

@@ -97,6 +97,9 @@ void Reading::ReadSettings(const Tag& root) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook"))
       document_.state.linksHaveOwnLook = !reader_.load.bodyOnly;
+    // Other programs print no colour of the page.
+    if (tag.Is(qxdoc_prefix_qx, "paper") && !reader_.load.bodyOnly)
+      document_.state.paper = ColourOf(tag, "val");
     if (tag.Is(qxdoc_prefix_w, "compat"))
       xml_->ForChildren(tag, [&](const Tag& setting) {
         if (setting.Word("name") == "compatibilityMode")

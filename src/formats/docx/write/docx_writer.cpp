@@ -103,6 +103,8 @@ bool TQXDOCXWriter::WriteHeader() {
 
 void TQXDOCXWriter::WriteMainText() {
   OpenRoot(qxdocx_document);
+  if (const Colour paper = RTFDataCollection().state.paper; paper != kNoColour && !opt.noPageInfo)
+    Out().WriteProperty("background", WAttributes("color", QXDOCXColorText(paper)));
   Out().OpenWTag(qxdocx_body);
   WriteRange();
   if (!opt.noPageInfo) WriteSectPr();
@@ -219,11 +221,14 @@ void TQXDOCXWriter::WriteFootnotes() {
 void TQXDOCXWriter::WriteSettings() {
   Out().WriteString(kDeclaration);
   Out().WriteString("<w:settings" + NamespaceDeclarations() + ">");
+  const Colour paper = RTFDataCollection().state.paper;
+  if (paper != kNoColour) Out().WriteString("<w:displayBackgroundShape/>");
   if (docxOpt.activateTrackChanges) Out().WriteProperty(qxdocx_trackRevisions);
   Out().WriteValue(qxdocx_defaultTabStop,
                    std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kDocxLongestLength));
   if (saving_->evenAndOddHeaders) Out().WriteString("<w:evenAndOddHeaders/>");
-  if (RTFDataCollection().state.linksHaveOwnLook) Out().WriteString("<qx:linksHaveOwnLook/>");
+  if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
+  if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
 }
 

@@ -19,6 +19,7 @@
 #include <unordered_set>
 
 #include "formats/docx/write/element_stream.h"
+#include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/io/abstract_interfaces.h"
@@ -78,6 +79,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     bool endsWithParagraph = false, endsWithTable = false;
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say
+    TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say
     std::optional<TQXCharAttr> complexLook;  // of the run that is written, with all that lies under it
   };
   struct Section {

@@ -66,6 +66,7 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
       break;
     default: WriteObjectAsField(object, look);
   }
+  text_.spans.Handle(&object);
   return true;
 }
 

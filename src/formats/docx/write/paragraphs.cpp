@@ -101,8 +101,9 @@ bool BreaksPage(const TParagraph& par) {
 
 bool TQXDOCXWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   // These only hold other paragraphs.
+  const bool isCell = par.Has(paprIsTable) && par.Hidden();
   const bool holder =
-      type != qxIsSTDPar && !kBandTypes.Has(type) && par.CharCount() == 0 && par.HasChildren();
+      (type != qxIsSTDPar || isCell) && !kBandTypes.Has(type) && par.CharCount() == 0 && par.HasChildren();
   if (!holder) OpenParagraph(par);
   return true;
 }
@@ -143,12 +144,18 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   text_.endsWithTable = false;
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
+  text_.spans = TQXCharAttrStack(&RTFDataCollection());
   text_.withStyles = {};
   par.AGetCharProps(text_.withStyles);
-  out.OpenWTag(qxdocx_p, FlagsOf(par));
+  // Blocks of web pages without text take no room.
+  const bool hidden = par.CharCount() == 0 && par.Hidden() && !par.Has(paprIsTable);
+  WAttributes flags = FlagsOf(par);
+  out.OpenWTag(qxdocx_p, hidden ? flags.Own("hidden", 1) : flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);
-    WriteRunProps(LookOf(LookOfEnd(par)));
+    TQXCharAttr mark = LookOf(LookOfEnd(par));
+    if (hidden) mark.DecideStyles({afsHidden}, {afsHidden});
+    WriteRunProps(mark);
   });
   if (par.Has(paprNewColumn) && saving_->section.hasText)
     out.WriteString(R"(<w:r><w:br w:type="column"/></w:r>)");

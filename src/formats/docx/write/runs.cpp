@@ -24,13 +24,14 @@ constexpr size_t kLongestFontName = 31;
 // The attributes of the paragraph and of a character style have no other place than the run.
 TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
   const TQXCharAttr& own = RTFProps().Attributes().GetCharAttr(index);
-  TQXCharAttr below = text_.paragraphLook;
+  TQXCharAttr below = TQXAttrCache::MergeCharAttr(text_.paragraphLook, text_.spans.ca);
   if (own.Has(attr::CharStyleSheet))
     if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))
       style->AGetCharProps(below);
   TQXCharAttr look = below.Empty() ? own : TQXAttrCache::MergeCharAttr(below, own);
   if (!text_.openLinks.empty())
-    saving_->linkLook.ApplyTo(look, text_.withStyles, !text_.openContents.empty());
+    saving_->linkLook.ApplyTo(look, TQXAttrCache::MergeCharAttr(text_.withStyles, text_.spans.ca),
+                              !text_.openContents.empty());
   // Its kind of line, which a run would otherwise take back to a single one.
   const int ofStyle = text_.withStyles.Value(attr::UnderlineMode);
   if (ofStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))

@@ -66,7 +66,7 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
       const int edge =
           start + MulDiv(std::clamp(width, kGridStep, kDocxLongestLength), std::min(part, shares), shares);
       x = std::min(std::max(edge, x + kGridStep), kWidestGrid);
-      edges.push_back(x / kGridStep * kGridStep);
+      edges.push_back(x);
     }
     cell = next;
   }
@@ -77,7 +77,10 @@ std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth) {
   std::set<int> edges;
   for (const TParagraph* row = firstRow; row; row = row->NextPar())
     for (const int edge : RightEdgesOf(*row, tableWidth)) edges.insert(edge);
-  return {edges.begin(), edges.end()};
+  std::vector<int> grid;
+  for (const int edge : edges)
+    if (grid.empty() || edge - grid.back() >= kGridStep) grid.push_back(edge);
+  return grid;
 }
 
 // paddingOf answers for the code of a side.
@@ -146,7 +149,8 @@ int TQXDOCXWriter::RoomForTable() const {
 void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& firstRow) {
   TQXDOCXWriterOut& out = Out();
   if (table) {
-    const int width = table->AGetDef(attr::BoxWidth, 0), share = table->AGetDef(attr::BoxWidth_PC, 0);
+    const int share = table->AGetDef(attr::BoxWidth_PC, 0);
+    const int width = table->AGetDef(attr::BoxWidth, 0);
     if (width > 0)
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)

@@ -193,7 +193,10 @@ bool TQXRTFWriterEx::WriteHeader() {
   }
   if (!Stores(soNoFontTable)) WriteFontTable();
   if (!Stores(soNoColorTableInRTF)) WriteColourTable();
-  if (!opt.noPageInfo && !Stores(soNoPageFormatInRTF)) WritePageFormat();
+  if (!opt.noPageInfo && !Stores(soNoPageFormatInRTF)) {
+    WritePageFormat();
+    WritePaperColour();
+  }
   Put("\\ftnbj\\sftnbj\\sftnrstcont\\nocolbal\\sftnnar\\saftnnar\\fet0");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
   if (!opt.onlyBody && !Stores(soNoHeaderText)) WriteHeaderLayout();
@@ -206,6 +209,7 @@ bool TQXRTFWriterEx::WriteHeader() {
 
 bool TQXRTFWriterEx::WriteFooter() {
   EndFlow();
+  if (linkLook_.TextDecides() && !rtfOpt.noQuorileProps) Put("{\\*\\qxownlinks}");
   return Put(Stores(soNoRTFStartTags) || opt.noStartTags ? "}" : "}}");
 }
 

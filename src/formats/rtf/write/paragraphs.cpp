@@ -85,6 +85,17 @@ bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
   return !last->NextPar() && !last->ParentPar() && par.RTFData()->Kind() == qxIsFootnote;
 }
 
+// Blocks of web pages without text take no room. In other programs an empty paragraph does, unless its end is
+// hidden.
+bool IsHiddenLine(const TParagraph& par) {
+  return par.CharCount() == 0 && par.Hidden() && !par.Has(paprIsTable);
+}
+
+// Then the first paragraph in the cell takes its place.
+bool IsHiddenStart(const TParagraph& cell) {
+  return cell.CharCount() == 0 && cell.Has(paprIsTable) && cell.HasChildren() && cell.Hidden();
+}
+
 }  // namespace
 
 bool TQXRTFWriterEx::IsCellBeingWritten(const TParagraph& par) const {
@@ -113,10 +124,11 @@ void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
   if (const auto start = StartOf(par)) Put("\\pnstart", *start);
   if (!Stores(soDontSaveListText) && par.IsNumbered()) WriteNumberText(par);
   BeginCharacters(par);
+  if (IsHiddenLine(par)) Put("\\v");
 }
 
 bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
-  if (!needEnd) return true;
+  if (!needEnd || IsHiddenStart(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
   if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
@@ -200,7 +212,7 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
   constexpr std::pair<uint8_t, std::string_view> kTexts[] = {{attr::PAR_NAME, "{\\*\\qxcellname{"},
                                                              {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
-  if (par.Has(paprHidden)) Put("\\qxparhide1");
+  if (par.Has(paprHidden) || IsHiddenLine(par)) Put("\\qxparhide1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
   Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));

@@ -139,7 +139,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   int FindFontIndex(std::u16string_view name, int charset) const;
   int FontNumber(int font, int charset);
   void BeginCharacters(const TParagraph& par);
-  TQXCharAttr LookOf(uint32_t index) const;
+  TQXCharAttr LookOf(uint32_t index);
   void WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteComplexLook(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteCharValues(const TQXCharAttr& look, const TQXCharAttr& before);
@@ -167,6 +167,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   bool HasHeader(int sectionID, TQXPagePropertyRanges ranges) const;
   std::string HeaderOpening(const TQXRTFDataBlock& block) const;
   void WritePageFormat();
+  void WritePaperColour();
   void WritePaper(const TQXRTFSectionProps& page, bool ofSection);
   void WriteMargins(const TQXRTFSectionProps& page, bool ofSection);
   void WritePageBorder(const TQXRTFSectionProps& page);

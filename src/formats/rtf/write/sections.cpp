@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
@@ -117,6 +118,16 @@ void TQXRTFWriterEx::WritePageFormat() {
   WriteMargins(page, opt.writeSection);
   WritePageBorder(page);
   if (range_.startPar && range_.startPar->Has(paprPagenrRestart)) Put("\\pgnrestart");
+}
+
+// Other programs see it as a shape behind each page.
+void TQXRTFWriterEx::WritePaperColour() {
+  const Colour paper = RTFDataCollection().state.paper;
+  if (paper == kNoColour) return;
+  if (!rtfOpt.noQuorileProps) Put("\\qxpaper", ColourToRgb(paper));
+  Put("\\viewbksp1{\\*\\background{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 1}}{\\sp{\\sn "
+      "fillColor}{\\sv ");
+  Put(IntToStr(ColourToRgb(paper)) + "}}{\\sp{\\sn fFilled}{\\sv 1}}{\\sp{\\sn fBackground}{\\sv 1}}}}}");
 }
 
 void TQXRTFWriterEx::WritePaper(const TQXRTFSectionProps& page, bool ofSection) {

@@ -172,8 +172,11 @@ TQXRTFWriterEx::Span TQXRTFWriterEx::SpanFrom(const TParagraph& start) {
 
 void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& table) {
   constexpr int kNegligible = 20;
-  const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, 0));
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
+  // One from a web page is as wide as its text.
+  const int byText = table.Has(paprReadFromHTML) && share == 0 ? table.CellWidthTwips() : 0;
+  const int twips =
+      rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, byText));
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
   Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWholeWidthPC : share) / 2);

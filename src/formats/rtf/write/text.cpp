@@ -181,7 +181,7 @@ void TQXRTFWriterEx::BeginCharacters(const TParagraph& par) {
 }
 
 // All that decides how a character is shown: the document's font, the styles, open spans, its own attributes.
-TQXCharAttr TQXRTFWriterEx::LookOf(uint32_t index) const {
+TQXCharAttr TQXRTFWriterEx::LookOf(uint32_t index) {
   const TQXCharAttr& own = RTFProps().Attributes().GetCharAttr(index);
   TQXCharAttr look = base_.ca;
   if (const TQXTextStyle* style = RTFProps().ParStyles().GetTextStyle(own.Value(attr::CharStyleSheet)))

@@ -11,7 +11,7 @@ constexpr int kDoubleLine = 6;  // of attr::UnderlineMode
 
 }  // namespace
 
-LinkLook::LinkLook(TQXRTFDataCollectionBase& document) {
+LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : textDecides_(document.state.linksHaveOwnLook) {
   const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
   if (!links.options.alsoUseForPrintout || (links.IsPreset() && document.state.linksHaveOwnLook)) return;
   TQXRTFProps& props = *document.RTFProps();
@@ -26,11 +26,18 @@ LinkLook::LinkLook(TQXRTFDataCollectionBase& document) {
     shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
 }
 
-void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) const {
+void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) {
   for (const uint8_t code : {attr::CharColor, attr::CharBGColor})
-    if (shown_.Has(code) && !around.Has(code) && !inContents) text.Set(code, shown_.Value(code));
+    if (shown_.Has(code) && !around.Has(code) && !inContents)
+      text.Set(code, shown_.Value(code));
+    else if (shown_.Has(code) && !inContents)
+      textDecides_ |= text.Get(code) != shown_.Get(code);
   WrtStyle decided = shown_.StyleMask();
-  if (around.StyleMask().Has(afsUnderline)) decided.Remove(afsUnderline);
+  if (around.StyleMask().Has(afsUnderline)) {
+    textDecides_ |= decided.Has(afsUnderline) &&
+                    around.StylesOn().Has(afsUnderline) != shown_.StylesOn().Has(afsUnderline);
+    decided.Remove(afsUnderline);
+  }
   if (!decided.Empty()) text.DecideStyles(decided, shown_.StylesOn());
   if (!decided.Has(afsUnderline)) return;
   for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor}) {

@@ -13,10 +13,13 @@ class LinkLook {
   explicit LinkLook(TQXRTFDataCollectionBase& document);  // the palette gets its colours
 
   // What styles and spans say around the link holds against it. A table of contents has no colours.
-  void ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) const;
+  void ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents);
+  // Whether a link looks otherwise than the document shows links, so that a reader must go by its text.
+  bool TextDecides() const { return textDecides_; }
 
  private:
   TQXCharAttr shown_;
+  bool textDecides_ = false;
 };
 
 }  // namespace vexa

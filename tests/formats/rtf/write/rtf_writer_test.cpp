@@ -4,6 +4,7 @@
 #include "support/painting.h"
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -181,6 +182,25 @@ TEST(RtfWriter, AStyleRepeatsItsBaseOnlyInTheFile) {
   EXPECT_FALSE(derived.AHasAttrib(attr::SpaceBefore) || derived.AHasAttrib(attr::Alignment));
   styles.FindStyle(u"A")->TextStyle().ASet(attr::SpaceBefore, 300);
   EXPECT_EQ(derived.AGetInherited(attr::SpaceBefore), 300);
+}
+
+TEST(RtfWriter, AWebPageComesBackInEachFormat) {
+  const auto page = LoadBytes(
+      "<body bgcolor='#112233'><table border=1 cellpadding=9><tr><td><div>a</div><div></div>b<td>c</table>"
+      "<a href=u style='text-decoration:none'>d</a>",
+      u"HTML");
+  for (const std::u16string_view format : {u"RTF", u"DOCX", u"QUORILE"}) {
+    const auto copy = SavedAndLoaded(*page, format);
+    EXPECT_EQ(copy->state.paper, 0x332211u);
+    EXPECT_EQ(copy->state.linksHaveOwnLook, format != u"QUORILE");
+    std::string shown;
+    for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
+      if (!par->IsTable() && !par->Hidden()) shown += std::to_string(par->CharCount());
+    EXPECT_EQ(shown, "1113") << shown;
+    // Cells stand side by side, and not in one box.
+    const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
+    EXPECT_FALSE(ShareBox(&cell, cell.NextPar()));
+  }
 }
 
 TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
