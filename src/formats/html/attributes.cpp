@@ -322,12 +322,12 @@ void Reading::ApplyNamedStyle(const Tag& tag, TQXTextStyle& style) {
   if (!standard) return;
   TQXTextStyle look(&props_);
   look.Assign(standard);
-  if (isText && !document_.OnRequestStyleEvent) {
-    // The standard look of a paragraph gives way to what the page says around it.
+  if ((isText || isHeading) && !document_.OnRequestStyleEvent) {
+    // The standard look gives way to what the page says around it.
     const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
     for (uint8_t code : {attr::CharFontSize, attr::IndentLeft, attr::IndentRight})
-      if (around && OwnOrOfStyle(*around, code)) look.ADel(code);
-    if (bodyHasFontSize_) look.ADel(attr::CharFontSize);
+      if (around && OwnOrOfStyle(*around, code) && (isText || code != attr::CharFontSize)) look.ADel(code);
+    if (bodyHasFontSize_ && isText) look.ADel(attr::CharFontSize);
   }
   // A heading that a rule only colours is still large and bold, and paragraphs keep their distance.
   hasRule ? Underlay(look, style) : style.Assign(&look);

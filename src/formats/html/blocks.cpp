@@ -207,7 +207,10 @@ void Reading::CloseParagraph(const OpenTag& open) {
 
 void Reading::MakeItem(TParagraph& par) {
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents);
-  if (par.AGetDef(attr::IndentLeft, 0) == 0) par.ASet(attr::IndentLeft, depth * kListIndent);
+  const int around =
+      flow_.blockStyles.empty() ? 0 : flow_.blockStyles.back().style->AGetDefInherited(attr::IndentLeft, 0);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0)
+    par.ASet(attr::IndentLeft, std::max(around, 0) + depth * kListIndent);
   par.ASet(attr::IndentFirst, -kListIndent);
   if (flow_.lists.empty()) {  // no tag opened a list around it
     par.ASet(attr::NumberStyle, NewList(qx_bullet).numberStyle);

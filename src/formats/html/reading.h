@@ -161,6 +161,7 @@ class Reading {
   TQXHTMLReaderTableDef* Table() { return flow_.tables.empty() ? nullptr : &flow_.tables.back(); }
   bool OutsideTableStructure() const;  // not between the cells of a table
   TQXHTMLReaderTableDef& StartTable();
+  void LeaveRoomForTable(int margin);
   void OpenTable(const Tag& tag);
   void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
   bool OpenCaption();

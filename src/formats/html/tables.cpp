@@ -137,7 +137,27 @@ TQXHTMLReaderTableDef& Reading::StartTable() {
   return flow_.tables.emplace_back(std::move(def));
 }
 
+// Tables have no margins of their own. The text before one keeps away, or else an empty line stands there.
+void Reading::LeaveRoomForTable(int margin) {
+  margin = std::max(margin, std::exchange(flow_.roomAbove, 0));
+  if (margin <= 0 || divTree_ || !OutsideTableStructure()) return;
+  if (flow_.text && flow_.text != flow_.container && !flow_.unused) {
+    if (margin > flow_.text->AGetDefInherited(attr::SpaceAfter, 0))
+      flow_.text->ASet(attr::SpaceAfter, margin);
+    return;
+  }
+  TParagraph& gap = StartBlock();
+  gap.Exclude(qxstLoadedFromHTML);
+  gap.ASet(attr::SpaceBetween, -margin);  // exactly as high
+  flow_.unused = false;
+  EndBlock();
+}
+
 void Reading::OpenTable(const Tag& tag) {
+  TQXTextStyle margins(&props_);
+  ApplyRules(tag, margins);
+  ApplyInlineStyle(tag, margins);
+  LeaveRoomForTable(margins.AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
   ApplyNamedStyle(tag, *def.table);
@@ -162,11 +182,6 @@ void Reading::OpenTable(const Tag& tag) {
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
   FinishBorders(*def.table);
-  // Tables have no margins of their own: the text around them keeps away.
-  TParagraph* above = def.table->PrevPar();
-  const int margin = def.table->AGetDefInherited(attr::SpaceBefore, 0);
-  if (above && !above->IsTable() && margin > above->AGetDefInherited(attr::SpaceAfter, 0))
-    above->ASet(attr::SpaceAfter, margin);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -423,6 +438,7 @@ bool Reading::OpenButton(const Tag& tag) {
                                                            : flow_.blockStyles.back().style.get();
   const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
   const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
+  LeaveRoomForTable(0);
   TParagraph* table = StartTable().table;
   if (!table) {
     EndTable();

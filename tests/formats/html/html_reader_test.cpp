@@ -196,6 +196,9 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   std::vector<int> indents;
   for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
   EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
+  const Page indented("<blockquote><h2>a</h2><ul><li>b");
+  EXPECT_EQ(indented['a'].AGetInherited(attr::IndentLeft), 600);
+  EXPECT_EQ(indented['b'].AGetInherited(attr::IndentLeft), 960);
   const Page reply("<blockquote style='border-left:solid'><div>a<p style='border:none'>b");
   EXPECT_EQ(reply['a'].AGetDef(attr::BorderFlags, 0), QXBorderCodesOf(BlLeft).flag);
   EXPECT_EQ(reply['b'].AGetDef(attr::BorderFlags, 0), 0);
@@ -306,6 +309,7 @@ TEST(HtmlReader, TextKeepsAwayFromTables) {
   EXPECT_EQ(page['a'].AGet(attr::SpaceAfter), 200);
   EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 400);
   EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 0);
+  ExpectTrees({{"<table style='margin:9pt'><td>a</table><table><td>b</table>c", "|[[a]]||[[b]]|c"}});
 }
 
 TEST(HtmlReader, RepairsAreReported) {
