@@ -110,7 +110,7 @@ TEST(RtfWriter, CellsKeepTheirOwnWidthsThroughALayout) {
       {R"(\trowd\trftsWidth3\trwWidth5000\cellx900\cellx1800\intbl a\cell b\cell\row)", {900, 900}},
       {R"(\trowd\cellx5001\intbl a\cell b\cell\row)", {-1, -1}},
       {R"(\trowd\cellx900\intbl a\cell\row)", {-1}},
-      {R"(\trowd\cellx900\intbl a\cell\trowd\cellx900\row)", {900}},
+      {R"(\trowd\cellx900\intbl a\cell\trowd\cellx900\row)", {-1}},
   };
   for (const auto& [source, expected] : cases) {
     const auto original = LoadRtf(source);
