@@ -62,6 +62,10 @@ constexpr uint16_t ToCell(int64_t value) {
   return static_cast<uint16_t>(std::clamp<int64_t>(value, 0, kLargestCell));
 }
 
+uint16_t FixedHeightOf(const TParagraph& par) {
+  return ToCell(MulDiv(HeightOfType(par.ParagraphType()), par.RTFProps()->YPixelsPerInch(), kTwipsPerInch));
+}
+
 struct CellHeight {
   uint16_t height = 0;
   uint16_t base = 0;
@@ -113,7 +117,7 @@ class ParagraphMeasurer {
         par_(par),
         stack_(&document_),
         look_(engine, par, stack_, kOptions),
-        fixedHeight_(par.layout.defaultHeight),
+        fixedHeight_(FixedHeightOf(par)),
         open_(par.layout.inheritedFlags) {
     par_.AGetBaseAndSpan(stack_, 0);
   }
@@ -487,8 +491,7 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
     par->Include(qxstHasArabicText);
   par->Exclude(paprHasCharSpacing);
   par->Exclude(paprIgnoreSPANStyles);
-  par->layout.defaultHeight =
-      ToCell(MulDiv(HeightOfType(par->ParagraphType()), props.YPixelsPerInch(), kTwipsPerInch));
+  par->layout.defaultHeight = FixedHeightOf(*par);
 
   TQXRTFEngineEdit::InitializePar(block, par, fromPos, toPos);
   if (measuring.fixAttrInRTLMode && par->Has(paprRightToLeft) && par->Has(qxstHasArabicText))

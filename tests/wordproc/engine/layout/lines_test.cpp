@@ -198,6 +198,14 @@ std::vector<int> NumbersOf(SmallPages& test) {
   return numbers;
 }
 
+TEST(Numbering, ANumberMakesItsLineNoHigher) {
+  SmallPages test("numbered\\par plain");
+  test.Par(0).SetNumberLevel(1, 360);
+  test.Layout();
+  EXPECT_EQ(test.Par(0).Lines()[0].height, test.Par(1).Lines()[0].height);
+  EXPECT_EQ(test.Par(0).Lines()[0].base, test.Par(1).Lines()[0].base);
+}
+
 TEST(Numbering, CountsOutlineLevels) {
   SmallPages test(Numbers(7));
   for (int index = 0; int level : {1, 2, 2, 1, 2, 1, 1}) test.Par(index++).SetNumberLevel(level, 360);
