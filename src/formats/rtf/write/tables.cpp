@@ -54,8 +54,9 @@ bool HoldsTable(const TParagraph& cell) {
 int WidthOfCell(const TParagraph& cell) {
   constexpr int kWithoutAnyWidth = 720;
   if (const auto width = cell.AGet(attr::COLWIDTH)) {
-    const bool spans = IsMergedLeft(&cell) || IsMergedLeft(cell.NextPar());
-    return !spans && cell.CellWidthTwips() - kRounding > *width ? cell.CellWidthTwips() : *width;
+    const TParagraph* next = cell.NextPar();
+    const bool isPart = IsMergedLeft(&cell) || (IsMergedLeft(next) && next->AHasAttrib(attr::COLWIDTH));
+    return !isPart && cell.CellWidthTwips() - kRounding > *width ? cell.CellWidthTwips() : *width;
   }
   if (IsMergedLeft(&cell)) return 0;
   return cell.IsWidthTw() > 0 ? cell.IsWidthTw() : kWithoutAnyWidth;
@@ -65,7 +66,8 @@ int WidthOfCell(const TParagraph& cell) {
 // again by itself: the last one fills its row, and those without a width get even shares.
 std::optional<int> WishedWidth(const TParagraph& cell) {
   const std::optional<int> own = cell.AGet(attr::COLWIDTH);
-  if (!cell.NextPar() || IsMergedLeft(&cell) || cell.CellWidthTwips() <= 0) return own;
+  const TParagraph* next = cell.NextPar();
+  if (!next || IsMergedLeft(&cell) || cell.CellWidthTwips() <= 0 || (own && IsMergedLeft(next))) return own;
   const TParagraph* table = cell.ParentTable();
   const bool isEvenShare =
       !own && table &&

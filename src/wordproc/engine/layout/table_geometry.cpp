@@ -164,7 +164,8 @@ void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::v
     for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
       width = std::min(width + boxes[end].w, kWidestRow);
     const int whole = table.w + table.cut;
-    if (first + 1 == boxes.size() && used < whole) width = whole - used;
+    const bool sharesRest = end == first + 1 || boxes[end - 1].cell->AGetDef(attr::COLWIDTH_PC, 0) > 0;
+    if (end == boxes.size() && sharesRest && used < whole) width = whole - used;
     if (table.cut > 0) width = std::min(width, whole - used);
     const int shown = std::clamp(width, 0, widest - used);
     // One of which less than half is seen breaks its lines as if it were whole, or its last millimetres would

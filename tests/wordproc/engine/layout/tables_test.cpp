@@ -306,6 +306,18 @@ TEST(Tables, FromHtmlAreAsWideAsTheirText) {
   }
 }
 
+TEST(Tables, MergedCellsAtTheEndTakeTheRest) {
+  SmallPages pages(Row({"a", "b", ""}));
+  pages.Par().ASet(attr::BoxWidth, 1440);
+  for (int index : {1, 2}) {
+    pages.Par().GetCell(0, index)->ADel(attr::COLWIDTH);
+    pages.Par().GetCell(0, index)->ASet(attr::COLWIDTH_PC, 2500);
+  }
+  pages.Par().GetCell(0, 0)->ASet(attr::COLWIDTH, 144);
+  pages.Par().GetCell(0, 2)->Include(paprColMerge);
+  EXPECT_EQ(EdgesOfCells(pages), (std::vector{60, 120, 660, 660}));
+}
+
 TEST(Tables, GiveNoWidthToAMergedCellThatHasNone) {
   SmallPages pages(R"(\trowd\clmgf\cellx720\clmrg\cellx720\cellx1440\intbl a\cell\cell b\cell\row\pard)");
   pages.Layout();
