@@ -268,8 +268,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status CombineCellHorz(WordBool* done) = 0;
   // Merges the selected cells of each column.
   virtual Status CombineCellVert(WordBool* done) = 0;
-  // A whole table, with the cursor in its first cell. Unless the tag is 0, OnCreateNewCell gets it with each
-  // cell, and can end the table before rowCount is reached.
+  // A whole table, with the cursor in its first cell. Its header and footer row are not in rowCount. Unless
+  // the tag is 0, OnCreateNewCell gets it with each cell, and can end the table before rowCount is reached.
   virtual Status AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
                           int32_t cellEventTag, WordBool headerRow, WordBool footerRow) = 0;
   // Makes a Move, as the keys do. With select it extends the selection.
@@ -437,7 +437,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status ASetCellProp(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
                               int32_t firstCol, int32_t lastCol, int32_t code, int32_t value,
                               int32_t mode) = 0;
-  // Merges so many cells from the cursor's on; 0 for the selected ones.
+  // Merges so many cells from the cursor's on; 0 for the selected ones. Only the first one's text is shown.
   virtual Status MergeCellHorz(int32_t count, WordBool* done) = 0;
   // The same downwards.
   virtual Status MergeCellVert(int32_t count, WordBool* done) = 0;
