@@ -266,6 +266,7 @@ TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
        false},
       {"{\\rtf1 a" + Repeated("{\\*\\bkmkstart x}", 20000) + Repeated("{\\*\\bkmkend y}", 20000) + "}",
        false},
+      {R"({\rtf1 a{\*\listtable{\list{\listlevel{\listtable{\list{\listlevel}}}}}}})", false},
       {"{\\rtf1 a}}}", false},
   };
   for (const auto& test : cases) {
