@@ -541,7 +541,7 @@ TEST(DocxReader, LinksLookAsTheirTextSays) {
   };
   const auto document =
       LoadDocx(P(link("") + link(style) + link(style + "<w:color w:val='FF0000'/>") +
-                 link(style + "<w:u w:val='none'/>") + R("a", style)),
+                 link(style + "<w:u w:val='none'/>") + R("a", style) + Field("TOC \\o", link(style))),
                {{"styles",
                  "<w:styles><w:style w:type='character' w:styleId='Link'><w:rPr><w:b/><w:color "
                  "w:val='0000FF'/><w:u w:val='single'/></w:rPr></w:style></w:styles>"}});
@@ -557,7 +557,7 @@ TEST(DocxReader, LinksLookAsTheirTextSays) {
       looks += colour == 0 ? "text" : read->RTFProps()->GetColor(colour) == Rgb(0, 0, 255) ? "blue" : "red";
       looks += look.StylesOn().Has(afsUnderline) ? "_ " : " ";
     }
-    EXPECT_EQ(looks, "text blue_ red_ blue text ");
+    EXPECT_EQ(looks, "text blue_ red_ blue text text ");
   }
 }
 

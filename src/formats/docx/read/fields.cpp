@@ -132,10 +132,15 @@ bool Reading::InHiddenResult() const {
   return !flow_.fields.empty() && (flow_.fields.back().inert || flow_.fields.back().isBand);
 }
 
-bool Reading::InLink() const {
-  return flow_.openLinks > 0 || std::ranges::any_of(flow_.fields, [](const Field& field) {
-           return field.object && field.object->ObjType() == qxobjHyperlink;
-         });
+// In a table of contents links look like all other text.
+bool Reading::InVisibleLink() const {
+  const auto isOpen = [this](auto test) {
+    return std::ranges::any_of(flow_.fields,
+                               [&](const Field& field) { return field.object && test(*field.object); });
+  };
+  return (flow_.openLinks > 0 ||
+          isOpen([](const TQXTextObj& object) { return object.ObjType() == qxobjHyperlink; })) &&
+         !isOpen([](const TQXTextObj& object) { return object.Name() == kContentsFieldName; });
 }
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {

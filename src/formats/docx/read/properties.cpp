@@ -168,7 +168,7 @@ ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& loo
     ReadRunProperty(tag, look);
   });
   if (isComplex) TakeComplexScriptLook(look, complex);
-  if (!style.empty() && InLink()) TakeLookOfLinks(look, std::move(style));
+  if (!style.empty() && InVisibleLink()) TakeLookOfLinks(look, std::move(style));
   return complex;
 }
 

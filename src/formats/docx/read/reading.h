@@ -274,7 +274,7 @@ class Reading {
   void EndField();
   bool TakeResult(const Field& field);
   bool InHiddenResult() const;
-  bool InLink() const;
+  bool InVisibleLink() const;
   void ReadBookmarkStart(const Tag& tag);
   bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
