@@ -76,8 +76,9 @@ void Reading::TidyAttributes() {
   const auto dropDefaults = [&](TParagraph& par) {
     const TQXTextStyle* cellStyle = par.ParentPar() ? par.ParentPar()->ABaseStyle() : nullptr;
     for (const auto& [code, value] : {std::pair(attr::CharFont, font), std::pair(attr::CharFontSize, size)}) {
-      // A style would show through where the value is missing.
-      bool shows = plainText.GetIntValue(code) == value;
+      // A style would show through where the value is missing, and an empty cell is as high as its size.
+      const bool givesHeight = code == attr::CharFontSize && par.ParentPar() && par.CharCount() == 0;
+      bool shows = plainText.GetIntValue(code) == value && !givesHeight;
       for (const TQXTextStyle* style :
            {static_cast<const TQXTextStyle*>(par.ABaseStyle()), cellStyle, defaultStyle})
         shows &= !style || !style->AGetInherited(code);

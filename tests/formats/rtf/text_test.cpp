@@ -49,6 +49,11 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
 TEST(RtfText, TheTextOfOtherProgramsHasTwelvePointsUnlessItSaysOtherwise) {
   EXPECT_EQ(LoadRtf(R"({\rtf1\deflang1033\plain a})")->ANSITextAttr()->GetFontSize(), 12);
   EXPECT_EQ(LoadRtf(R"({\rtf1\plain a})")->ANSITextAttr()->GetFontSize(), 11);
+
+  // An empty cell says it too, since its row is as high as that.
+  const auto table = LoadRtf(R"({\rtf1\deflang1033\trowd\cellx900\cellx1800{\fs12 a}{\fs24\cell\cell}\row})");
+  const uint32_t end = Par(*table).ChildPar()->ChildPar()->NextPar()->LoadedCharAttr();
+  EXPECT_EQ(table->RTFProps()->Attributes().GetCharAttr(end).Get(attr::CharFontSize), 1200);
 }
 
 TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
