@@ -144,7 +144,10 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
   const int whole = box.w;
   box.w = std::clamp(edge - box.x, 0, whole);
-  box.cut = whole - box.w;
+  if (area.cell && box.w > 0 && whole > box.w)
+    box.shrunkFrom = whole;  // else the text of its last cells would be lost
+  else
+    box.cut = whole - box.w;
   table.layout.isWidth = box.w;
   return box;
 }
@@ -155,7 +158,11 @@ void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::v
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
   if (boxes.empty()) return;
   boxes.front().cell->Exclude(paprColMerge);
-  OwnWidths(run.settings, table, row, boxes);
+  TableBox unshrunk = table;
+  if (table.shrunkFrom > 0) unshrunk.w = table.shrunkFrom;
+  OwnWidths(run.settings, unshrunk, row, boxes);
+  if (table.shrunkFrom > 0)
+    for (CellBox& box : boxes) box.w = MulDiv(box.w, table.w, table.shrunkFrom);
 
   const int widest = run.settings.Has(qxDontClipCells) ? kWidestRow : table.w;
   int used = 0;

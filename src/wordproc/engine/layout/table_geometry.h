@@ -10,7 +10,9 @@ namespace vexa::layout {
 struct TableBox {
   int x = 0;  // from the left edge of the rectangle
   int w = 0;
-  int cut = 0;                    // by which it is wider than the page, or the cell around it
+  int cut = 0;  // by which it is wider than the page, or the cell around it
+  // It would reach out of the cell around it, so its columns share w as they would this.
+  int shrunkFrom = 0;
   bool sizedByContent = false;    // the cells have been given widths in layout.isWidth
   std::vector<int> columns = {};  // of a web page: the width of each
 };

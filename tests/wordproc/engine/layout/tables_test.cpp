@@ -225,6 +225,17 @@ page 2 1320x420
 )");
 }
 
+TEST(Tables, InACellGetNarrowerRatherThanLoseTheirLastColumn) {
+  SmallPages test(
+      R"(\trowd\cellx1728\cellx2304\pard\intbl\itap2 a\nestcell b\nestcell c\nestcell)"
+      R"({\*\nesttableprops\trowd\cellx1152\cellx2304\cellx3456\nestrow}\pard\intbl\itap1 d\cell e\cell\row)");
+  test.Layout();
+  std::string shown;
+  const PageTexts pages = LayoutLines(test.Body());
+  for (const std::string& line : pages.at(0)) shown += line;
+  EXPECT_EQ(shown, "abcde");
+}
+
 TEST(Tables, KnowNoPageBreakInsideACell) {
   SmallPages test(Row({R"(a\par b)"}));
   test.Par().GetCell(0, 0)->ChildPar()->Include(paprNewPage);
