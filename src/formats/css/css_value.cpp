@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "formats/css/css_colours.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
@@ -164,7 +165,10 @@ Colour TQXCSSParserAtom::AsColor() const {
   if (SameText(text, u"windowtext")) return kWindowTextColour;
   // A word such as "decade" is no colour, although it has nothing but hexadecimal digits.
   if (std::ranges::all_of(text, [](char16_t c) { return QXHexDigit(c) >= 0; })) return kNoColour;
-  return QXStringToColor(text, kNoColour);
+  if (const Colour basic = QXStringToColor(text, kNoColour); basic != kNoColour) return basic;
+  const auto named =
+      std::ranges::find_if(kCssColours, [text](const CssColour& each) { return SameText(text, each.name); });
+  return named == std::end(kCssColours) ? kNoColour : named->colour;
 }
 
 std::u16string TQXCSSParserAtom::AsString() const {

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
+constexpr int kUsualFontSize = 1100;  // points * 100
 constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
 constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
 
@@ -476,6 +477,10 @@ bool Reading::OpenButton(const Tag& tag) {
     }
     cell.ASet(code, inset);
   }
+  // With the height of its text it is not parted from it by the end of a page.
+  const int textHeight = look.AGetDefInherited(attr::CharFontSize, kUsualFontSize) / 5;
+  const int height = cell.AGetDef(attr::PaddingTop, 0) + textHeight + cell.AGetDef(attr::PaddingBottom, 0);
+  Table()->row->ASet(attr::BoxMinHeight, height);
   cell.ASet(attr::Alignment, kAlignedCentre);
   if (const int width = look.AGetDef(attr::COLWIDTH, 0); width > 0) cell.ASet(attr::COLWIDTH, width);
   return true;

@@ -187,6 +187,8 @@ TEST(HtmlReader, AButtonIsATableOfOneCell) {
       "red'>a");
   EXPECT_EQ(page['a'].ParentTable()->AGet(attr::Box_Align), kBoxCentred);
   EXPECT_EQ(PaddingOf(page['a']), (SideValues{60, 60, 60, 60}));
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::BoxMinHeight), 340);
+  EXPECT_EQ(Page("<p style='color:darkorange'>a")['a'].AGetColor(attr::CharColor), 0x008CFFu);
 }
 
 TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
