@@ -490,9 +490,12 @@ TEST(DocxReader, HidesParagraphsOfWhichNothingShows) {
   const std::string hidden = "<w:rPr><w:vanish/></w:rPr>";
   const auto document = LoadDocx(P(R("a", "<w:vanish/>"), hidden) + P("", hidden) + P(R("a"), hidden) +
                                  P(R("a", "<w:vanish/>")));
-  std::string shown;
-  for (int i = 0; i < 4; ++i) shown += Par(*document, i).Has(paprHidden) ? '-' : '+';
-  EXPECT_EQ(shown, "--++");
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    std::string shown;
+    for (int i = 0; i < 4; ++i) shown += Par(*read, i).Has(paprHidden) ? '-' : '+';
+    EXPECT_EQ(shown, "--++");
+  }
 }
 
 TEST(DocxReader, KeepsTheStateOfCheckBoxes) {

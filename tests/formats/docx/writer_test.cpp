@@ -67,11 +67,13 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
 }
 
 // Other programs would make one table of two.
-TEST(DocxWriter, ParagraphsKeepTablesApartInOtherPrograms) {
+TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   const auto document = LoadDocx(Table(Cell(P(R("a")))) + Table(Cell(P(R("b")))));
   const std::string package = document->AsANSIString(u"DOCX");
   EXPECT_NE(PartOf(package, "word/document.xml").find("</w:tbl><w:p"), std::string::npos);
   EXPECT_EQ(PrintBody(*LoadBytes(package, u"DOCX")), "[[a]]|[[b]]");
+  // Nor do they move it into the margin.
+  EXPECT_NE(PartOf(package, "word/settings.xml").find(R"(w:val="15")"), std::string::npos);
 }
 
 TEST(DocxWriter, TextsComeBack) {

@@ -79,6 +79,12 @@ WAttributes FlagsOf(const TParagraph& par) {
   return WAttributes().Exact("flags", flags, ofWidowControl);
 }
 
+bool ShowsNoText(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (!par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)).StylesOn().Has(afsHidden)) return false;
+  return true;
+}
+
 // An empty paragraph has the look of its end, and one of nothing but bookmarks theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos)
@@ -147,8 +153,8 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   text_.spans = TQXCharAttrStack(&RTFDataCollection());
   text_.withStyles = {};
   par.AGetCharProps(text_.withStyles);
-  // Blocks of web pages without text take no room.
-  const bool hidden = par.CharCount() == 0 && par.Hidden() && !par.Has(paprIsTable);
+  // Such as blocks of web pages without text. They take no room.
+  const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
   out.OpenWTag(qxdocx_p, hidden ? flags.Own("hidden", 1) : flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {
