@@ -208,6 +208,23 @@ TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
   }
 }
 
+TEST(Conversion, ALongAddressOrPlaceIsInTheFileOnce) {
+  const std::string name(5000, 'x');
+  std::string lines;
+  for (int i = 0; i < 300; ++i) lines += "word<br>";
+  const std::string address = "http://a.example/" + name;
+  const std::string web = Converted("<html><a href=\"" + address + "\">" + lines + "</a></html>");
+  EXPECT_EQ(CheckPdf(web), "");
+  const std::string links = PdfInfo(web, "-url");
+  EXPECT_EQ(std::ranges::count(links, '\n'), 301);
+  EXPECT_TRUE(links.ends_with(address + "\n"));
+  const std::string place =
+      Converted("<html><a name=\"" + name + "\">here</a><a href=\"#" + name + "\">" + lines + "</a></html>");
+  EXPECT_EQ(CheckPdf(place), "");
+  EXPECT_TRUE(Holds(Ask(place, "pdftohtml -xml -i -stdout -l 1 $F"), "#1\">"));
+  for (const std::string& pdf : {web, place}) EXPECT_LT(pdf.size(), 150'000u);
+}
+
 TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {
   LogLines log;
   EXPECT_TRUE(Holds(PdfText(Converted(R"({\rtf1 first{\b half)"), 1), "firsthalf"));

@@ -212,7 +212,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   // A drawing that pages have in common, while it is written for the first time.
   struct DrawnLink {
     TQXRect area;  // in points
-    std::u16string target;
+    LinkTarget* target;
   };
   struct RepeatedDrawing {
     int32_t from = 0;                       // where its content begins
@@ -222,6 +222,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   };
   std::unordered_map<int32_t, RepeatedDrawing> FRepeated;  // by their numbers
   std::vector<int32_t> FOpenRepeated;                      // the numbers of those in work, outermost first
+  std::unordered_map<int32_t, LinkTarget*> FNumberedTargets;
 
   std::map<std::u16string, int32_t> FImageClones;         // by their keys
   std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
@@ -231,6 +232,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::vector<std::unique_ptr<TQXPDFPage>> FToAppendList;
 
  private:
+  LinkTarget* TargetOfRecord(std::u16string_view text);
   void AddLink(const DrawnLink& link);
   void BeginRepeated(int32_t number);
   void EndRepeated();

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -27,6 +29,13 @@ struct TVEXADestName {
   TQXPDFPage* FDestObject = nullptr;
   int32_t FDestX = 0, FDestY = 0;
   TQXCustomPDFType* FLink = nullptr;
+};
+
+// Where links lead. A long target is written once, and all links to it refer to that.
+struct LinkTarget {
+  std::u16string_view text;
+  std::string reference;             // to the object that holds it
+  std::optional<std::string> place;  // what the links to a long name say, once that was looked up
 };
 
 std::u16string MakeDestKeyConform(std::u16string_view name);

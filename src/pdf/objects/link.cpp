@@ -91,18 +91,42 @@ class SharedTarget : public TQXCustomPDFType {
   std::function<std::string(TQXCustomPDFType&)> text_;
 };
 
+constexpr size_t kLongText = 100;
+
 // A link has an area for each line that it covers: a long target is written once for all of them.
-std::string TargetText(TQXPDFLink& link, std::u16string_view target, bool isDictionary,
+std::string TargetText(TQXPDFLink& link, LinkTarget& target, bool isDictionary,
                        const std::function<std::string(TQXCustomPDFType&)>& text) {
-  constexpr size_t kLongTarget = 100;
-  if (target.size() < kLongTarget) return isDictionary ? "<< " + text(link) + ">>" : text(link);
-  std::string& reference = link.Owner->FLinkTargets[std::u16string(target)];
-  if (reference.empty()) {
+  if (target.text.size() < kLongText) return isDictionary ? "<< " + text(link) + ">>" : text(link);
+  if (target.reference.empty()) {
     SharedTarget shared(link.Owner, text, isDictionary);
     shared.WriteIt();
-    reference = shared.AsReferenceString();
+    target.reference = shared.AsReferenceString();
   }
-  return reference;
+  return target.reference;
+}
+
+std::string FindPlace(TQXPDFLink& link, LinkTarget& target) {
+  TQXPDFFile& file = *link.Owner;
+  const TQXPDFNamedDest& names = *file.FCatalog->FPDFNamedDest;
+  const auto isKnown = [&](std::u16string_view place) {
+    return names.Find(place) >= 0 || file.FBookmarkNames.Find(place) >= 0;
+  };
+  // Web pages name a place of their own as "#place".
+  std::u16string_view place = target.text;
+  if (place.starts_with(u'#') && !isKnown(place)) place.remove_prefix(1);
+  if (const int32_t name = names.Find(place); name >= 0)
+    return "/Dest " + TargetText(link, target, false,
+                                 [&](TQXCustomPDFType& holder) { return names.KeyString(holder, name); });
+  if (file.FBookmarkNames.Find(place) >= 0) return file.DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
+  if (!std::exchange(link.FLinkErrorReported, true)) file.Error(qxeNoBookmark, target.text);
+  return {};
+}
+
+// Long names are looked up once for all their links.
+std::string PlaceText(TQXPDFLink& link, LinkTarget& target) {
+  if (target.text.size() < kLongText) return FindPlace(link, target);
+  if (!target.place) target.place = FindPlace(link, target);
+  return *target.place;
 }
 
 }  // namespace
@@ -129,22 +153,7 @@ TQXPDFLink::TQXPDFLink(TQXPDFFile* owner) : TQXCustomPDFType(owner), FID(++owner
 
 std::string TQXPDFLink::AsString() {
   std::string text = FValueStr;
-  if (!FDestName.empty()) {
-    const TQXPDFNamedDest& names = *Owner->FCatalog->FPDFNamedDest;
-    const auto isKnown = [&](std::u16string_view place) {
-      return names.Find(place) >= 0 || Owner->FBookmarkNames.Find(place) >= 0;
-    };
-    // Web pages name a place of their own as "#place".
-    std::u16string_view place = FDestName;
-    if (place.starts_with(u'#') && !isKnown(place)) place.remove_prefix(1);
-    if (const int32_t name = names.Find(place); name >= 0)
-      text += "/Dest " + TargetText(*this, FDestName, false,
-                                    [&](TQXCustomPDFType& holder) { return names.KeyString(holder, name); });
-    else if (Owner->FBookmarkNames.Find(place) >= 0)
-      text += Owner->DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
-    else if (!std::exchange(FLinkErrorReported, true))
-      Owner->Error(qxeNoBookmark, FDestName);
-  }
+  if (FPlace) text += PlaceText(*this, *FPlace);
   if (FPopup) text += "/Popup " + FPopup->AsReferenceString() + "\n";
   return text;
 }
@@ -158,8 +167,14 @@ void TQXPDFLink::WriteIt() {
   TQXCustomPDFType::WriteIt();
 }
 
-void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
-                              std::u16string_view custom_action) {
+LinkTarget& TQXPDFFile::TargetOf(std::u16string_view text) {
+  const auto found = FLinkTargets.try_emplace(std::u16string(text)).first;
+  found->second.text = found->first;
+  return found->second;
+}
+
+void TQXPDFPage::AddIndexLink(const TQXRect& R, LinkTarget& place, std::u16string_view custom_action) {
+  const std::u16string_view dest_name = place.text;
   auto scheme = std::find_if(std::begin(kSchemes), std::end(kSchemes),
                              [&](const Scheme& known) { return StartsWithText(dest_name, known.prefix); });
   Target target = scheme == std::end(kSchemes) ? Target::Place : scheme->target;
@@ -174,9 +189,9 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, std::u16string_view dest_name,
   if (!custom_action.empty())
     link.FValueStr += "/A << " + EncipherStrings(link, ToSystem(custom_action)) + " >>";
   else if (target == Target::Place)
-    link.FDestName = Owner->FLinkTargets.try_emplace(std::u16string(dest_name)).first->first;
+    link.FPlace = dest_name.empty() ? nullptr : &place;
   else
-    link.FValueStr += "/A " + TargetText(link, dest_name, true, [&](TQXCustomPDFType& holder) {
+    link.FValueStr += "/A " + TargetText(link, place, true, [&](TQXCustomPDFType& holder) {
                         return Action(holder, target, dest_name, dest_name.substr(scheme->prefix.size()));
                       });
 }

@@ -12,6 +12,8 @@
 
 namespace vexa {
 
+struct LinkTarget;
+
 // Bits of the mode that a host gives an annotation.
 enum AnnotationMode : int32_t {
   kSignatureField = 1,
@@ -28,7 +30,7 @@ class TQXPDFLink : public TQXCustomPDFType {
   int32_t ID() const { return FID; }
   TStringList& Params() { return FParams; }
 
-  std::u16string_view FDestName;  // inside the document; may be defined on a later page
+  LinkTarget* FPlace = nullptr;  // inside the document; may be defined on a later page
   std::string FValueStr;
   int32_t FAnnotMode = 0;  // as given to the operation that made it
   TQXPDFPage* FUsedOnPage = nullptr;

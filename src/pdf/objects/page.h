@@ -10,6 +10,8 @@
 
 namespace vexa {
 
+struct LinkTarget;
+
 class TQXPDFPages : public TQXCustomPDFType {
  public:
   explicit TQXPDFPages(TQXPDFFile* owner);
@@ -39,7 +41,7 @@ class TQXPDFPage : public TQXCustomPDFType {
 
   // Targets: web and mail addresses, "file://", "Launch://", "LaunchN://", "GoToR://", else a name in this
   // document. Points, y counted from the top of the page.
-  void AddIndexLink(const TQXRect& R, std::u16string_view dest_name, std::u16string_view custom_action);
+  void AddIndexLink(const TQXRect& R, LinkTarget& target, std::u16string_view custom_action);
   TQXPDFLink* AddWidget(const TQXRect& R, std::string_view FieldText);
   void AddToAnnots(TQXCustomPDFType* annotation);
 

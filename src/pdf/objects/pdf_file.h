@@ -129,8 +129,8 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   TQXFSize CurrentPageSize72;
   TQXNameMap FBookmarkNames;
   std::vector<std::unique_ptr<TQXCustomPDFType>> FAllAnnots;
-  // By the targets of links, which these share: references to the objects of long ones.
-  std::unordered_map<std::u16string, std::string> FLinkTargets;
+  LinkTarget& TargetOf(std::u16string_view text);
+  std::unordered_map<std::u16string, LinkTarget> FLinkTargets;  // by their texts
   std::unique_ptr<TQXPDFStream> Nopin;  // the empty look of an attachment without an icon
   TQXPDFColorSpaceStream *FsRGBColorSpace = nullptr, *FSpecialColorSpace = nullptr;
   int32_t FAnnotID = 0, FieldNo = 1;

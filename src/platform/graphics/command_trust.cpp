@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/link_targets.h"
 #include "platform/runtime/record_view.h"
 #include "platform/text/unicode.h"
 
@@ -11,6 +12,7 @@ namespace vexa {
 namespace {
 
 bool LeadsToFile(std::string_view target) {
+  if (target.starts_with(static_cast<char>(kNumberedTarget))) return true;  // or so it may
   constexpr std::string_view kSchemes[] = {"launch://", "launchn://", "file://", "gotor://"};
   const std::string folded = FoldAscii(target);
   return std::ranges::any_of(kSchemes, [&](std::string_view scheme) { return folded.starts_with(scheme); });

@@ -42,7 +42,7 @@ TEST(Growth, IsInStepWithTheCount) {
            std::u16string name =
                u"name " + std::u16string(1, char16_t(0x4E00 + i % 20000)) + char16_t(i / 20000 + 65);
            pdf.AddDestName(name, i, i, true);
-           pdf.CurrentPage->AddIndexLink({0, 0, 10, 10}, name, {});
+           pdf.CurrentPage->AddIndexLink({0, 0, 10, 10}, pdf.TargetOf(name), {});
          }
        }},
       {"outline entries side by side", Entries(1)},

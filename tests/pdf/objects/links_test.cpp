@@ -59,7 +59,7 @@ TEST(Links, InsideTheDocument) {
   pdf.BeginDoc(6000, 8000, 720);
   pdf.StartPage(6000, 8000);
   for (const char16_t* target : {u"Chapter (1)", u"PLAIN", u"nowhere", u"\u7B2C"})
-    pdf.CurrentPage->AddIndexLink({0, 0, 10, 10}, target, {});
+    pdf.CurrentPage->AddIndexLink({0, 0, 10, 10}, pdf.TargetOf(target), {});
   pdf.EndPage();
   pdf.StartPage(6000, 8000);
   pdf.AddDestName(u"chapter (1)", 10, 100, true);

@@ -7,6 +7,7 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/text_strings.h"
+#include "platform/graphics/link_targets.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -103,14 +104,24 @@ void TQXPDFDevice::PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h,
                                      std::u16string_view custom_action) {
   if (LastXForm) return;  // a form has no place for annotations
   if (!CurrentPage) throw vexa::Error("No page active!");
-  const DrawnLink link{{x, y, Round(double(x) + w), Round(double(y) + h)}, std::u16string(url)};
+  LinkTarget* target = TargetOfRecord(url);
+  if (!target) return;
+  const DrawnLink link{{x, y, Round(double(x) + w), Round(double(y) + h)}, target};
   if (custom_action.empty()) return AddLink(link);
-  CurrentPage->AddIndexLink(link.area, url, custom_action);
+  CurrentPage->AddIndexLink(link.area, *target, custom_action);
+}
+
+LinkTarget* TQXPDFDevice::TargetOfRecord(std::u16string_view text) {
+  if (!text.starts_with(kNumberedTarget)) return &TargetOf(text);
+  const size_t equals = text.find(u'=');
+  LinkTarget*& target = FNumberedTargets[StrToIntDef(text.substr(1, equals - 1), 0)];
+  if (equals != text.npos) target = &TargetOf(text.substr(equals + 1));
+  return target;
 }
 
 void TQXPDFDevice::AddLink(const DrawnLink& link) {
   for (int32_t number : FOpenRepeated) FRepeated[number].links.push_back(link);
-  CurrentPage->AddIndexLink(link.area, link.target, {});
+  CurrentPage->AddIndexLink(link.area, *link.target, {});
 }
 
 }  // namespace vexa

@@ -201,6 +201,7 @@ void TQXPDFDevice::CloseDocument(bool complete) {
 void TQXPDFDevice::AllFinish() {
   FAllAnnots.clear();
   FLinkTargets.clear();
+  FNumberedTargets.clear();
   Nopin.reset();
 }
 

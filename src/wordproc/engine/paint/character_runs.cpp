@@ -1,8 +1,11 @@
 // Where the characters of a line stand, and how they are cut into runs that are painted in one go.
 #include <algorithm>
+#include <atomic>
 
 #include "platform/fonts/bidi.h"
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/link_targets.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
@@ -187,7 +190,20 @@ void LinePainter::MarkLinkEndingAt(size_t last) {
   }
   if (area.Width() <= 2) return;  // a mark alone is at most one pixel wide
   state_.marks.Text(*par_, runs_[last].from, link);
-  QXGdiCommentTextW(state_.dc, record::Link, area, link->Source());
+  QXGdiCommentTextW(state_.dc, record::Link, area, TargetOf(*link));
+}
+
+std::u16string LinePainter::TargetOf(const TQXTextObj& link) {
+  if (!state_.ForPdf()) return link.Source();
+  auto& known = engine_.pdfStructure.longTargets;
+  if (const auto found = known.find(&link); found != known.end())
+    return kNumberedTarget + IntToStr16(found->second);
+  std::u16string target = link.Source();
+  if (target.size() < kLongTarget) return target;
+  // Several engines may print into one PDF, so the numbers are the process's.
+  static std::atomic<uint32_t> numbers = 0;
+  const uint32_t number = known[&link] = numbers++ % INT32_MAX;
+  return kNumberedTarget + IntToStr16(number) + u'=' + target;
 }
 
 }  // namespace vexa

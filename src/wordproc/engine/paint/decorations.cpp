@@ -18,6 +18,8 @@ constexpr Wave kHeavyWave{0, -2, -4, -4, -4, -2, 0, 2, 4, 4, 4, 2};
 constexpr Wave kFineWave{0, -1, -1, 0, 0, -1, -1, 0, 0, -1, -1, 0};
 
 constexpr int kMostWaveSteps = 2000;  // the width of a page; a wider wave is drawn out
+constexpr int kWavePointsOfAPage =
+    50'000;  // with waves under all lines; where more are wanted, they get coarser
 
 // Values of attr::UnderlineMode.
 enum UnderlineKind {
@@ -42,7 +44,7 @@ constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
-  const int step = std::max(u, (right - left) / kMostWaveSteps);
+  const int step = std::max(u, (right - left) / kMostWaveSteps) * (1 + state.wavePoints / kWavePointsOfAPage);
   std::vector<TQXPoint> points{{left, y}};
   size_t i = 1;
   const auto height = [&](size_t at) { return wave[at % wave.size()]; };
@@ -50,6 +52,7 @@ void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, i
     // Only its corners, since a page can hold thousands of waves.
     if (i == 1 || x + step >= right || height(i) - height(i - 1) != height(i + 1) - height(i))
       points.push_back({x, y + height(i) * u});
+  state.wavePoints += static_cast<int>(points.size());
   state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }

@@ -83,6 +83,7 @@ class LinePainter {
   uint32_t WordAt(int pos) const;
   const TQXTextObj* LinkAtLineStart() const;
   void MarkLinkEndingAt(size_t last);  // if one ends with that run
+  std::u16string TargetOf(const TQXTextObj& link);
 
   // ---- text_output.cpp ----
   void UseFontOf(Run& run);

@@ -123,6 +123,8 @@ void LinePainter::PrepareParagraph() {
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
     const std::vector<TQXCharPos> places(par_->CharPos().begin(), par_->CharPos().end());
+    constexpr int kLayout = 10;  // times the work of painting
+    state_.CountRepeated(int64_t{kLayout} * par_->CharCount());
     engine_.InitializePar(par_->RTFData(), par_, 0, par_->CharCount());
     if (par_->Reformat(true) != 0) {
       // It would need other lines than the page has for it.
@@ -170,6 +172,8 @@ void LinePainter::PaintTextLine() {
   FindSelection();
   PlaceCharacters();
   CollectRuns();
+  constexpr int kField = 100;
+  state_.CountRepeated(end_ - first_ + kField * std::ssize(objects_));
 
   PaintRunGrounds();
   PaintSelection();

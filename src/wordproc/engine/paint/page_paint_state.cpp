@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
@@ -95,6 +96,13 @@ void TQXPagePaintState::Label(TQXPoint at, std::u16string_view text, uint32_t al
   dc.SetTextAlign(align);
   canvas.TextOut(at.x, at.y, text);
   dc.SetTextAlign(kAlignBaseline);
+}
+
+void TQXPagePaintState::CountRepeated(int64_t characters) {
+  constexpr int64_t kMost = 500'000'000;  // 50,000 pages with a long header of fields
+  if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
+  if ((engine.pdfStructure.repeatedCharacters += characters) > kMost)
+    throw Error("The headers have too many fields for so many pages");
 }
 
 Colour TQXPagePaintState::FontColour(Colour wanted) const {

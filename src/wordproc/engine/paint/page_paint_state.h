@@ -51,6 +51,10 @@ struct TQXPagePaintState {
 
   Colour FontColour(Colour wanted) const;
 
+  // What headers say anew on each page, in characters. A few bytes can ask for hours of that: throws an Error
+  // when it is more than any letterhead needs.
+  void CountRepeated(int64_t characters);
+
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;
   TQXRTFProps& props;
@@ -73,6 +77,7 @@ struct TQXPagePaintState {
 
   bool gray = false;
   bool inRepeatedDrawing = false;
+  int wavePoints = 0;         // drawn so far
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
   // Finding the indents of a run of bordered paragraphs takes a walk over the whole run.

@@ -321,7 +321,7 @@ class PagePasses {
   bool AddAll(RepeatedDrawing& drawing, const Layer& layer) const {
     if (!RepeatedDrawing::IsAllowed(state_) || layer.page.GetRTFData(0)) return false;
     for (int i = 0; i < layer.page.LineCount(); ++i)
-      if (!drawing.Add(PlacedLine(layer, i))) return false;
+      if (!drawing.Add(PlacedLine(layer, i), true)) return false;
     for (int i = 0; i < layer.page.ImageRefCount(); ++i)
       if (!drawing.Add(*layer.page.ImageRef(i))) return false;
     for (int place : {layer.offset.x, layer.offset.y}) drawing.Add(static_cast<uint32_t>(place));

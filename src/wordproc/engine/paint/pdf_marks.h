@@ -31,6 +31,8 @@ struct PdfStructure {
     elements.clear();
     listItems.clear();
     repeated.clear();
+    longTargets.clear();
+    repeatedCharacters = 0;
   }
 
   int run = 0;
@@ -38,6 +40,8 @@ struct PdfStructure {
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
   std::unordered_map<uint64_t, uint32_t> repeated;   // drawings that pages have in common, by what they show
+  int64_t repeatedCharacters = 0;                    // of headers, painted anew on each page
+  std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };
 
 class PdfMarks {

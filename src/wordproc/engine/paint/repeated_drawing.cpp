@@ -18,7 +18,8 @@ namespace {
 constexpr int kLong = 500;  // characters; less is not worth an object of its own
 constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4;
 
-// Marks that only change how the text looks, links, and pictures: these are painted with their layer.
+// Marks that only change how the text looks, and links. Pictures are painted with their layer, but their
+// lines place them.
 bool LooksTheSameOnAllPages(const TQXTextObj& object) {
   switch (object.ObjType()) {
     case qxobjSPANStyle:
@@ -61,14 +62,15 @@ bool RepeatedDrawing::HasFieldsThatMoveText(const TParagraph& par) {
                        (!isAtLeft() || par.CharItem().find(u'\t') != std::u16string_view::npos);
 }
 
-bool RepeatedDrawing::Add(const PageLine& line) {
+bool RepeatedDrawing::Add(const PageLine& line, bool withPictures) {
   if (!line.par) return false;
   const TParagraph& par = *line.par;
   const int first = par.LineOffset(line.lineNr), length = par.LineLength(line.lineNr);
   if (par.HasObjects()) {
     if (HasFieldsThatMoveText(par)) return false;
-    for (int pos = first; pos < first + length; ++pos)
-      if (const TQXTextObj* object = par.GetObjectRef(pos); object && !LooksTheSameOnAllPages(*object))
+    for (int pos = par.HasObjects(first, length) ? first : first + length; pos < first + length; ++pos)
+      if (const TQXTextObj* object = par.GetObjectRef(pos);
+          object && !LooksTheSameOnAllPages(*object) && !(withPictures && IsPlainPicture(*object)))
         return false;
   }
   Add(reinterpret_cast<uintptr_t>(&par));

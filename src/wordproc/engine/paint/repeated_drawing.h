@@ -20,7 +20,8 @@ class RepeatedDrawing {
 
   // All that the drawing depends on is added. These are false for what may differ from page to page.
   void Add(uint64_t value) { key_ = (key_ ^ value) * 0x9E3779B97F4A7C15 + (key_ >> 29); }
-  bool Add(const PageLine& line);
+  bool Add(const PageLine& line,
+           bool withPictures = false);  // when the drawing has all pictures of the layer
   bool Add(const TQXVirtPageImage& image);
 
   // Runs the function, unless an earlier page has the same drawing. Short ones are painted each time.
