@@ -108,6 +108,7 @@ void Reading::BeginListGroup(const ControlWord& word) {
     case GroupWord::Override:
       return around == Destination::OverrideTable ? lists_.BeginOverride() : SkipGroup();
     case GroupWord::ListText:
+      if (numberTexts_.IsBlankAt(scanner_.Position())) return SkipGroup();
       numberHasBegun_ = false;
       numberLook_ = attr_.CA();
       if (opt_.noNumStyles && !oldNumbering_ && InText()) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdint>
 #include <utility>
+#include <vector>
 
 namespace vexa::rtf {
 namespace {
@@ -14,14 +16,37 @@ bool IsLetter(char c) {
   return c >= 'a' && c <= 'z';
 }
 
+// Whether anything but blanks and tabs follows in the open group.
+bool ShowsText(std::string_view group) {
+  constexpr size_t kLongestLook = 4000;
+  group = group.substr(0, kLongestLook);
+  int depth = 0;
+  for (size_t at = 0; at < group.size(); ++at) {
+    const char c = group[at];
+    if (c == '{') ++depth;
+    if (c == '}' && depth-- == 0) return false;
+    if (static_cast<uint8_t>(c) <= ' ' || c == '{' || c == '}') continue;
+    if (c != '\\') return true;
+    // A word: of these only characters are seen.
+    const size_t start = ++at;
+    while (at < group.size() && IsLetter(group[at])) ++at;
+    const std::string_view word = group.substr(start, at - start);
+    if (word.empty() || word == "u" || word == "bullet" || word == "endash" || word == "emdash") return true;
+    while (at < group.size() && (group[at] == '-' || (group[at] >= '0' && group[at] <= '9'))) ++at;
+    --at;
+  }
+  return group.size() == kLongestLook;
+}
+
 }  // namespace
 
 // The words \ls and \listtext stand in either order, and with \pard between them.
 NumberTexts::NumberTexts(std::string_view file) {
-  any_ = file.find(kListText) != file.npos || file.find(kOldListText) != file.npos;
-  if (!any_ || file.find("\\ls") == file.npos) return;
+  if (file.find(kListText) == file.npos && file.find(kOldListText) == file.npos) return;
+  std::vector<std::pair<int, size_t>> blanks;  // with their lists
   int list = 0;
   bool hasText = false;
+  size_t blankAt = 0;
   for (size_t at = file.find('\\'); at != file.npos; at = file.find('\\', at)) {
     const size_t start = ++at;
     while (at < file.size() && IsLetter(file[at])) ++at;
@@ -30,13 +55,21 @@ NumberTexts::NumberTexts(std::string_view file) {
       ++at;  // an escaped backslash begins no word
     } else if (word == "ls") {
       std::from_chars(file.data() + at, file.data() + file.size(), list);
-    } else if (word == kListText) {
-      hasText = true;
+    } else if (word == kListText || word == kOldListText) {
+      if (ShowsText(file.substr(at)))
+        any_ = hasText = true;
+      else
+        blankAt = at;
     } else if (std::ranges::find(kParagraphEnds, word) != std::end(kParagraphEnds)) {
-      if (std::exchange(hasText, false)) lists_.insert(list);
+      if (hasText && list > 0) lists_.insert(list);
+      if (blankAt != 0) blanks.emplace_back(list, blankAt);
       list = 0;
+      hasText = false;
+      blankAt = 0;
     }
   }
+  for (const auto& [ofList, position] : blanks)
+    if (!lists_.contains(ofList)) blanks_.insert(position);
 }
 
 }  // namespace vexa::rtf

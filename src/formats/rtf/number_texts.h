@@ -14,10 +14,15 @@ class NumberTexts {
 
   bool Any() const { return any_; }
   bool Has(int list) const { return lists_.contains(list); }  // the number behind \ls
+  // Whether the text that begins at a place of the file is blank, as all those of its list are.
+  bool IsBlankAt(size_t position) const {
+    return blanks_.contains(position) || (position > 0 && blanks_.contains(position - 1));
+  }
 
  private:
   bool any_ = false;
   std::unordered_set<int> lists_;
+  std::unordered_set<size_t> blanks_;  // the ends of their first words; a blank may follow
 };
 
 }  // namespace vexa::rtf

@@ -14,6 +14,7 @@ namespace vexa::rtf {
 namespace {
 
 constexpr int kFloatsOnPage = 2;
+constexpr std::u16string_view kPictureProperty = u"pib";
 
 constexpr auto kHexValues = [] {
   std::array<int8_t, 256> values{};
@@ -72,7 +73,8 @@ void Reading::BeginPictureGroup(GroupWord word) {
       const bool isFallback = group_->destination == Destination::ShapeResult;
       if (!LoadsPictures() || (isFallback && !isWatermark)) return SkipGroup();
       // Others fill a shape or its border.
-      if (group_->destination == Destination::ShapePropertyValue && Trim(shape->propertyName) != u"pib")
+      if (group_->destination == Destination::ShapePropertyValue &&
+          Trim(shape->propertyName) != kPictureProperty)
         return SkipGroup();
       // The result of a link is a copy, for readers that cannot reach the file.
       if (const Field* field = OpenField(); field && field->object && field->object->ObjRef())
@@ -263,6 +265,12 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   Shape* shape = group_->shape;
   if (!shape) return PlacePicture(image, picture_);
   SetOnLine(*shape, false);
+  // The picture fills its shape, whatever size it has itself.
+  if (const auto [left, top, right, bottom] = shape->edges;
+      Trim(shape->propertyName) == kPictureProperty && left != right && top != bottom) {
+    image.SetWidth(std::abs(right - left));
+    image.SetHeight(std::abs(bottom - top));
+  }
   PlaceShape(image, *shape);
   for (const std::u16string& property : shape->properties) image.ObjRef()->ShapeParam().Add(property);
 }

@@ -8,12 +8,14 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
 namespace {
 
 constexpr int kFromMargin = 2;
+constexpr int kLargestShape = 1 << 18;
 
 // Where a shape lies in the room that it counts from, if it has no distance.
 enum Side { kNoSide = 0, kInMiddle = 2, kAtEnd = 3 };
@@ -124,7 +126,10 @@ void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) co
                                        ShapeWord::Horizontal};
   if (std::ranges::find(kPlaceWords, word.As<ShapeWord>()) != std::end(kPlaceWords)) shape.saysPlace = true;
   switch (word.As<ShapeWord>()) {
-    case ShapeWord::Edge: shape.edges[word.detail] = value; return;
+    case ShapeWord::Edge:
+      // Some programs turn it into twips twice.
+      shape.edges[word.detail] = std::abs(value) > kLargestShape ? value / kTwipsPerInch : value;
+      return;
     case ShapeWord::FromTopMargin:
       if (value != kFromMargin) return;
       shape.fromTopMargin = true;

@@ -164,6 +164,7 @@ TEST(RtfShapes, PlacePicturesAndTextBoxes) {
             std::tuple(qxotPar, 1100, 200, qxwrLeft));
   EXPECT_EQ(std::tuple(box.PositionMode(), box.RelX(), box.RelY(), box.Width(), box.Height()),
             std::tuple(qxotPage, 10, 520, 900, 400));
+  EXPECT_EQ(std::pair(image.Width(), image.Height()), std::pair(100, 100));
   EXPECT_TRUE(image.Has(qxobjObjectUnderText));
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"255");
   EXPECT_EQ(PrintBlock(*box.ObjRef()->GetRTFDataBlock()), "b|c");

@@ -221,6 +221,10 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
       R"({\listtext 7.}\pard\ls1 a\par\pard\ls1 b\par\pard\ls2 c\par)");
   EXPECT_EQ(PrintBody(*mixed), "7.a|b|c");
   for (int par = 0; par < 3; ++par) EXPECT_EQ(Par(*mixed, par).IsNumbered(), par == 2) << par;
+  // A blank text is none.
+  auto blank = LoadRtf(R"({\listtext\pard\fi-360 \tab}\pard{\*\pn\pnlvlbody\pndec{\pntxta .}}a\par)");
+  EXPECT_EQ(PrintBody(*blank), "a");
+  EXPECT_TRUE(Par(*blank).IsNumbered());
 }
 
 TEST(RtfLists, ANumberLooksLikeItsParagraph) {
