@@ -262,6 +262,7 @@ constexpr ControlWord kControlWords[] = {
     {"tb", ParWord::BarTab},
     {"qxparprot", ParWord::Protect},
     {"qxparhide", ParWord::Hide},
+    {"qxparbox", ParWord::OwnBox},
     {"qxreadonly", ParWord::ReadOnly},
     {"qxformatted", ParWord::Version4},
     {"qxignpar", ParWord::IgnoreNextEnd},

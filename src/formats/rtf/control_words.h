@@ -115,6 +115,7 @@ enum class ParWord : uint8_t {
   OwnValue,  // the attribute
   Protect,
   Hide,
+  OwnBox,  // a block of a web page, whose frame is its own
   ReadOnly,
   BandMark,  // 1 for a start, 2 for an end
   Version4,

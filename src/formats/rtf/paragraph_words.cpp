@@ -130,6 +130,7 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
       return SetOwnValue(static_cast<uint8_t>(word.detail), value);
     case ParWord::Protect: return SetOwnValue(attr::ParProtected, 1);
     case ParWord::Hide: return PrepareParagraph().SetHidden(true);
+    case ParWord::OwnBox: return PrepareParagraph().Include(qxstLoadedFromHTML);
     case ParWord::Rule: return PrintRule(Trunc(static_cast<double>(value) * word.detail));
     default: return;
   }

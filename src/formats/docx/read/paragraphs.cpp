@@ -85,6 +85,7 @@ void Reading::ReadParagraph(const Tag& tag) {
   StartParagraph();
   ReadParagraphFlags(tag, *at_.par);
   if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
+  if (tag.IsTrue("box")) at_.par->Include(qxstLoadedFromHTML);
   ReadContents(tag);
   FinishParagraph();
   at_.par = outer;

@@ -156,7 +156,11 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   // Such as blocks of web pages without text. They take no room.
   const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
-  out.OpenWTag(qxdocx_p, hidden ? flags.Own("hidden", 1) : flags);
+  if (hidden) flags.Own("hidden", 1);
+  // Others with the same frame would join it.
+  if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
+    flags.Own("box", 1);
+  out.OpenWTag(qxdocx_p, flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);
     TQXCharAttr mark = LookOf(LookOfEnd(par));

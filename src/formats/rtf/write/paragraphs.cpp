@@ -213,6 +213,9 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
                                                              {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
   if (par.Has(paprHidden) || IsHiddenLine(par)) Put("\\qxparhide1");
+  // Others with the same frame would join it.
+  if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
+    Put("\\qxparbox1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
   Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));
