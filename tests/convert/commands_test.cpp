@@ -172,6 +172,14 @@ TEST_F(Commands, AHostWritesItsOwnText) {
   EXPECT_EQ(Run(VEXA_CMD_LEFT_MARGIN, -1), 2000);
 }
 
+TEST_F(Commands, ANewHeaderLeavesTheFootersOfTitlePagesAlone) {
+  Load(R"(\titlepg{\headerf old}{\footerf title}{\footer usual}a\sect\sectd\titlepg b\page c)");
+  Run(VEXA_CMD_HEADER, u"new");
+  const std::string file = Printed();
+  for (const auto& [page, footer] : {std::pair{1, "title"}, {2, "title"}, {3, "usual"}})
+    for (auto text : {"new", footer}) EXPECT_TRUE(Holds(PdfText(file, page), text)) << page << text;
+}
+
 TEST_F(Commands, IndentsCanBeRemoved) {
   Load(R"(\li2000\fi500 indented)");
   EXPECT_NEAR(PlaceOf(Printed(), "indented").left, 197, 0.3);

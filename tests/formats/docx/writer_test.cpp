@@ -225,6 +225,12 @@ TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
 }
 
+TEST(DocxWriter, TitlePagesOfLaterSectionsKeepTheHeaderThatTheyInherit) {
+  const auto again =
+      SavedAndLoaded(*LoadRtf(R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}b)"));
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage, {}, Par(*again, 1).SectionID())), "first");
+}
+
 TEST(DocxWriter, WhatTheFormatLacksComesBack) {
   const auto document = DocumentWithText(u"a");
   TParagraph& par = Par(*document);

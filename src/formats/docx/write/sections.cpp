@@ -125,11 +125,17 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
   const auto hasTitlePage = [&](TQXPagePropertyKind kind) {
     return find(kind, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) != nullptr;
   };
-  const bool titlePage = hasTitlePage(qxIsHeader) || hasTitlePage(qxIsFooter);
+  const bool inheritsTitlePage =
+      section.Layout().hasTitlePg && (saving_->referredHeaders.contains({qxIsHeader, qxraOnFirstPage}) ||
+                                      saving_->referredHeaders.contains({qxIsFooter, qxraOnFirstPage}));
+  const bool titlePage = inheritsTitlePage || hasTitlePage(qxIsHeader) || hasTitlePage(qxIsFooter);
 
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     const auto refer = [&](TQXPagePropertyRange type, TQXPagePropertyRange special) {
       TQXRTFDataBlock* block = find(kind, {special});
+      if (!block && type == qxraOnFirstPage && section.Layout().hasTitlePg &&
+          saving_->referredHeaders.contains({kind, type}))
+        return;
       if (!block && type != qxraOnFirstPage)
         block = find(kind, {qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
       if (!block) block = find(kind, {qxraOnAllPages, qxraNotOnLastPage});

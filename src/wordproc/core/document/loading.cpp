@@ -225,7 +225,7 @@ class TQXRTFDataCollectionBase::Load {
     if (undoable && dest && dest->Kind() == qxIsBody) {
       undoable->Apply(*loaded, *dest);
       document_.TransactionCommit(false, false);
-      KeepTitlePageClear();
+      KeepTitlePagesClear();
     } else if (!insert_ && (!dest || dest->Kind() == qxIsBody)) {
       ReplaceBody(*loaded, dest);
     } else if (const TextPlace at = MakeRoom(*loaded, dest)) {
@@ -305,19 +305,27 @@ class TQXRTFDataCollectionBase::Load {
     document_.DeleteRTFData(old);
     loaded.SetKind(qxIsBody);
     document_.TransactionCommit(true, false);
-    KeepTitlePageClear();
+    KeepTitlePagesClear();
     if (replacesShownText) document_.BroadcastToEngines(EngineMessage::TextReplaced, &loaded);
   }
 
-  // A title page without a header or footer of its own shows none.
-  void KeepTitlePageClear() {
-    if (!document_.Header()->Layout().hasTitlePg ||
-        document_.FindAny({qxIsHeader, qxIsFooter},
+  // A title page without a header or footer of its own, or of an earlier one, shows none.
+  void KeepTitlePagesClear() {
+    if (document_.FindAny({qxIsHeader, qxIsFooter},
                           {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}))
       return;
-    for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
-      if (!document_.Find(kind, qxraOnFirstPage, u"*") && document_.Find(kind, qxraOnAllPages, u"*"))
-        document_.Append(kind, qxraOnFirstPage)->Clear();
+    for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+      if (!document_.FindAny({kind}, {qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages})) continue;
+      for (int index = -1; index < document_.SectionPropertyCount(); ++index) {
+        const TQXRTFSectionProps& section =
+            index < 0 ? *document_.Header() : *document_.SectionProperty(index);
+        const int id = index < 0 ? 0 : section.SectionID();
+        if (document_.Find(kind, qxraOnFirstPage, u"*", id)) break;
+        if (!section.Layout().hasTitlePg) continue;
+        document_.Append(kind, qxraOnFirstPage, {}, id)->Clear();
+        break;
+      }
+    }
   }
 
   // Deletes what the loaded text replaces. Nowhere when an event has taken the destination away meanwhile.

@@ -106,12 +106,15 @@ class PageFurnishing {
     if (choice == qxrUseOnlyALLPAGEStext) return document_.Find(kind, qxraOnAllPages);
     if (sectionID_ > 0) {
       const bool titlePage = pageNumber_ - 1 == start_.sectionStart;
-      // On the title page of a section, what stands on its other pages does not count.
-      const bool needsTitle = titlePage && section_.Layout().hasTitlePg;
       const auto [own, chosen] = Ask(kind, titlePage, sectionID_);
-      if (chosen || (own && !(needsTitle && own->Range() == qxraOnAllPages))) return own;
-      if (section_.Select().Has(qxsec_SelectHeaderFooter)) return own;
-      if (TQXRTFDataBlock* inherited = Inherited(kind, needsTitle); inherited || needsTitle) return inherited;
+      if (chosen) return own;
+      const bool isOfTitlePage =
+          own && !TQXPagePropertyRanges{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages}.Has(own->Range());
+      const bool inherits = !section_.Select().Has(qxsec_SelectHeaderFooter);
+      if (titlePage && section_.Layout().hasTitlePg && !isOfTitlePage && inherits)
+        if (TQXRTFDataBlock* title = Inherited(kind, true)) return title;
+      if (own || !inherits) return own;
+      if (TQXRTFDataBlock* inherited = Inherited(kind, false)) return inherited;
     }
     const auto [general, chosen] = Ask(kind, pageNumber_ == 1, 0);
     const bool ofOtherSection =
@@ -216,11 +219,8 @@ void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind k
   for (int index = 0; index < document.SectionPropertyCount(); ++index) {
     TQXRTFSectionProps& section = *document.SectionProperty(index);
     const int id = section.SectionID();
-    // Where a section showed none of the other kind, it still does.
-    if (std::exchange(section.Layout().hasTitlePg, false) && !sectionsWithOther.empty() &&
-        !document.Find(other, qxraOnFirstPage, u"*", id))
-      document.Append(other, qxraOnFirstPage, {}, id)->Clear();
     if (!section.Select().Has(qxsec_SelectHeaderFooter)) continue;
+    // Where such a section showed none of the other kind, it still does.
     if (!sectionsWithOther.empty() && !sectionsWithOther.contains(id))
       document.Append(other, qxraOnAllPages, {}, id)->Clear();
     section.SetSelect(section.Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});

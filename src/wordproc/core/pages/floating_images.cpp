@@ -1,5 +1,7 @@
 // The boxes of text objects on a page, and the room that they leave to the lines.
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -121,21 +123,26 @@ bool TQXVirtPage::HasWrappingImages() const {
 FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
   const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.left};
-  int start = band.left;
-  for (const auto& image : images_) {
-    if (!image->Wraps() || !StandsBeside(*image, band)) continue;
-    const FreePlace blocked{qxNoSpaceAtAll, band.left, image->y + image->h + 1};
-    if (image->mode.Has(qxImgNoWrap)) return blocked;
-    place.mode = std::max(place.mode, qxFoundY);
-    const int behind = image->x + image->w + gap;
-    if (behind <= band.left || image->x >= band.right) continue;  // in another column or cell
-    const bool roomBefore = image->x >= band.left + band.minWidth;
-    place.mode = qxFoundXY;
-    if (roomBefore && image->mode.Has(qxImgLeftWrap)) continue;
-    if (!image->mode.Has(qxImgRightWrap) || band.right - band.minWidth <= behind) return blocked;
-    start = std::max(start, behind);
+  int until = std::numeric_limits<int>::max();
+  for (bool moved = true; std::exchange(moved, false);) {
+    for (const auto& image : images_) {
+      if (!image->Wraps() || !StandsBeside(*image, band)) continue;
+      const int below = image->y + image->h + 1, behind = image->x + image->w + gap;
+      if (image->mode.Has(qxImgNoWrap)) {
+        if (behind <= band.columnLeft || image->x >= band.columnRight) continue;
+        return {qxNoSpaceAtAll, band.left, below};
+      }
+      place.mode = std::max(place.mode, qxFoundY);
+      if (behind <= place.x || image->x >= band.right) continue;  // in another column or cell
+      place.mode = qxFoundXY;
+      until = std::min(until, below);
+      if (image->x >= place.x + band.minWidth && image->mode.Has(qxImgLeftWrap)) continue;
+      if (!image->mode.Has(qxImgRightWrap) || band.right - band.minWidth <= behind)
+        return {qxNoSpaceAtAll, band.left, until};
+      place.x = behind;
+      moved = true;  // there may be too little room now before an image that was passed
+    }
   }
-  place.x = start;
   return place;
 }
 

@@ -105,6 +105,9 @@ struct LineBand {
   int y = 0;
   int h = 0;
   int minWidth = 0;
+  // An image that leaves no room beside it concerns only its own column.
+  int columnLeft = std::numeric_limits<int>::min();
+  int columnRight = std::numeric_limits<int>::max();
 };
 
 struct FreePlace {

@@ -26,7 +26,7 @@ struct Position {
   // At the top of a rectangle that is as large as they come: what does not fit here gains nothing by moving
   // on.
   bool fresh = false;
-  bool stopped = false;         // it needed another page, and there can be none
+  bool stopped = false;         // there can be no further page, or this one is to be laid out again
   int lineNr = 0;               // lines so far
   int lastRecord = -1;          // of its latest line, if that is on this page
   int heightLeft = kUnlimited;  // of a row with a maximum height

@@ -193,7 +193,7 @@ void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape
   }
   const Attempt attempt = run.pages.Begin(at);
   const ForcedBreak better = BetterBreak(settings, PlaceLines(run, par, shape, at, area), keepsTogether);
-  if (better.beforeLine < 0) return;
+  if (better.beforeLine < 0 || at.stopped) return;
   run.pages.TakeBack(attempt, at, area);
   PlaceLines(run, par, shape, at, area, better);
 }

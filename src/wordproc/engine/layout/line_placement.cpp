@@ -1,6 +1,8 @@
 // Puts the lines of one paragraph on the pages: finds room for each, has it broken to the width that it gets
 // there, and writes its record.
 #include <algorithm>
+#include <optional>
+#include <tuple>
 #include <utility>
 
 #include "wordproc/core/basics/hashing.h"
@@ -46,6 +48,14 @@ struct FittedLine {
   LineHeight spaced;
 };
 
+// The top of a page that begins within the paragraph.
+struct PageTop {
+  Attempt attempt;
+  int index = 0, start = 0;  // of the line that comes next
+  Slot slotOfLine;           // before it
+  Spread spread;
+};
+
 class LinePlacer {
  public:
   LinePlacer(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at, const Area& area)
@@ -78,11 +88,10 @@ class LinePlacer {
     if (par_.HasObjects()) PlaceFloating();
 
     while (!at_.stopped) {
-      const Slot slotBefore = at_.slot;
       if (index_ > 0 && index_ == forced.beforeLine) MoveOn(forced.reason);
       const FittedLine line = FindRoom();
       if (at_.stopped) break;
-      NoteSpread(slotBefore);
+      NoteSpread();
       Commit(line);
       start_ = line.text.end;
       spread_.lines = ++index_;
@@ -117,6 +126,10 @@ class LinePlacer {
   void PlaceFloating() {
     const std::optional<int> reach = ReachOfFloatingObjects(settings_, par_);
     if (!reach || (shape_.hidden && !settings_.Has(qxfUseFloatingImagesOfHiddenParagraph))) return;
+    if (!at_.fresh && !area_.table && pages_.CanBreak() && PushesItselfOff()) {
+      pages_.NextPage(at_, area_, PageBreakReason::FloatingObject, {&par_, 0});
+      DropSpaceBefore();
+    }
     const int needed = Above() + std::max<int>(*reach, par_.layout.defaultHeight);
     if (!at_.fresh && pages_.CanBreak() && !pages_.Fits(at_, area_, needed))
       MoveOn(PageBreakReason::FloatingObject);
@@ -125,19 +138,45 @@ class LinePlacer {
     par_.Include(paprHasGraphics);
   }
 
+  bool PushesItselfOff() const {
+    for (int pos = 0; pos < count_; ++pos)
+      if (const TQXTextObj* object = par_.GetObjectRef(pos);
+          object && pages_.PushesItsParagraphOff(at_.slot.page, *object))
+        return true;
+    return false;
+  }
+
   void DropSpaceBefore() {
     if (!settings_.Has(qxDontIgnoreSpacebeforeOnTopOfPage)) spaceBefore_ = 0;
   }
 
   void MoveOn(PageBreakReason reason) {
+    const int page = at_.slot.page;
     pages_.NextRectangle(at_, area_, reason, {&par_, start_});
+    if (at_.slot.page != page && index_ > 0 && !area_.table && !at_.stopped) LeavePage(page);
     DropSpaceBefore();
   }
 
-  void NoteSpread(Slot slotBefore) {
+  // A page that began within the paragraph is laid out again from its top if it needs room that is taken
+  // already. Going back to the start of the paragraph would take ever longer.
+  void LeavePage(int page) {
+    if (pageTop_ && pageTop_->attempt.at.slot.page == page && pages_.running.wish.page == page) {
+      pages_.GrantWish(pageTop_->attempt, at_, area_);
+      std::tie(index_, start_, slotOfLine_, spread_) =
+          std::tie(pageTop_->index, pageTop_->start, pageTop_->slotOfLine, pageTop_->spread);
+      return;
+    }
+    // Another page is laid out again from an earlier paragraph (page_retries.h), so the rest of this one can
+    // wait.
+    if (pages_.running.wish.page == page) at_.stopped = true;
+    pageTop_ = {pages_.Begin(at_), index_, start_, slotOfLine_, spread_};
+  }
+
+  void NoteSpread() {
+    const Slot before = std::exchange(slotOfLine_, at_.slot);
     if (index_ == 0) {
       spread_.startedFresh = at_.fresh;
-    } else if (at_.slot != slotBefore) {
+    } else if (at_.slot != before) {
       if (spread_.breaks++ == 0) spread_.firstBreak = index_;
       spread_.breakBeforeLast = std::exchange(spread_.lastBreak, index_);
     }
@@ -219,6 +258,10 @@ class LinePlacer {
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
     LineBand band{.h = leastHeight, .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
+    if (page.ColumnCount() > 1) {
+      band.columnLeft = pages_.Rect(at_.slot).x;
+      band.columnRight = band.columnLeft + pages_.Rect(at_.slot).w;
+    }
     const LineSpace onPage = Mirrored(whole);
     band.right = x + onPage.right;
     for (;;) {
@@ -383,9 +426,11 @@ class LinePlacer {
   bool reusable_;
   int spaceBefore_;
   int imageHeightLimit_ = kUnlimited;
-  int index_ = 0;  // of the current line
-  int start_ = 0;  // its first character
+  int index_ = 0;    // of the current line
+  int start_ = 0;    // its first character
+  Slot slotOfLine_;  // the latest one
   Spread spread_;
+  std::optional<PageTop> pageTop_;
 };
 
 }  // namespace

@@ -276,19 +276,15 @@ void PageFlow::WishForObject(const Position& at, const TQXVirtPageImage& image) 
   wish.objects.push_back(box);
 }
 
-bool PageFlow::GrantWish(bool canGoBack, int fromPage) {
+void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area) {
   const PageWish wish = std::exchange(running.wish, {});
   GrantedWish& granted = granted_[wish.page];
   const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
-  pagesAgain_ += static_cast<int>(pages_.size()) - fromPage;
-  if (!canGoBack) {
-    granted.retries = kMostWishesOfPage;
-    return false;
-  }
   // What has been laid out relies on the wish, so the page is done again also where it has no more.
   if (!isNew) granted.retries = kMostWishesOfPage;
   ++granted.retries;
-  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 10 * std::ssize(pages_);
+  pagesAgain_ += static_cast<int>(pages_.size()) - attempt.at.slot.page;
+  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 20 * std::ssize(pages_);
   granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
   for (const FloatingBox& box : wish.objects) {
     const auto known = std::ranges::find(granted.objects, box.object, &FloatingBox::object);
@@ -302,7 +298,14 @@ bool PageFlow::GrantWish(bool canGoBack, int fromPage) {
     granted.refused.push_back(wish.misplaced);
   }
   granted_.erase(granted_.upper_bound(wish.page), granted_.end());
-  return true;
+
+  TakeBack(attempt, at, area);
+  running.wish = {};
+  PlaceForeseenObjects(at.slot.page);
+}
+
+void PageFlow::RefuseWish() {
+  granted_[std::exchange(running.wish, {}).page].retries = kMostWishesOfPage;
 }
 
 bool PageFlow::GiveUpWishedRoom(int page) {
@@ -323,6 +326,11 @@ void PageFlow::PlaceForeseenObjects(int page) {
       onPage.AddImage(*foreseen.object, box, foreseen.mode);
     onPage.DisableBalance();
   }
+}
+
+bool PageFlow::PushesItsParagraphOff(int page, const TQXTextObj& object) const {
+  const auto granted = granted_.find(page);
+  return !measuring_ && granted != granted_.end() && std::ranges::count(granted->second.refused, &object) > 0;
 }
 
 TQXVirtPageImage* PageFlow::ForeseenObject(const Position& at, const TQXTextObj& object) {

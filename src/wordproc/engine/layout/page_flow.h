@@ -146,11 +146,14 @@ class PageFlow {
   bool MayWish(int page) const;
   bool WishForFootnoteRoom(const Position& at, int height, int lineBottom);
   void WishForObject(const Position& at, const TQXVirtPageImage& image);
-  // Keeps the room from now on, if the page can be laid out again from an earlier one.
-  bool GrantWish(bool canGoBack, int fromPage);
+  // Goes back to an attempt from which the page can be laid out again, and keeps the room from now on.
+  void GrantWish(const Attempt& attempt, Position& at, const Area& area);
+  void RefuseWish();
   // For a line that even an empty page cannot hold beside that room. Returns whether there was any.
   bool GiveUpWishedRoom(int page);
   void PlaceForeseenObjects(int page);
+  // Whether the text of the page has no place for its paragraph any more once it goes round the object.
+  bool PushesItsParagraphOff(int page, const TQXTextObj& object) const;
   TQXVirtPageImage* ForeseenObject(const Position& at, const TQXTextObj& object);  // or null
 
   Attempt Begin(const Position& at);

@@ -25,15 +25,20 @@ TParagraph* PageRetries::GoBack(Position& at, const Area& area, bool& inChain) {
   const TQXVirtPage& from = pages.Page(start.attempt.at);
   const bool holds = start.attempt.at.slot.page <= page && from.FreeRectCount() == start.rectangles &&
                      from.ColumnCount() == start.columns;
-  if (!pages.GrantWish(holds, start.attempt.at.slot.page)) return nullptr;
-
-  pages.TakeBack(start.attempt, at, area);
-  pages.running.wish = {};
-  pages.PlaceForeseenObjects(at.slot.page);
-  if (start.progress) run_.checkpoints->GoBackTo(*start.progress);
-  if (&start != &latest_) latest_ = start;
-  inChain = start.inChain;
-  return start.par;
+  if (!holds && !at.stopped) {
+    pages.RefuseWish();
+    return nullptr;
+  }
+  if (holds) {
+    pages.GrantWish(start.attempt, at, area);
+    if (&start != &latest_) latest_ = start;
+  } else {
+    pages.RefuseWish();
+    pages.TakeBack(latest_.attempt, at, area);  // it stopped for the wish
+  }
+  if (latest_.progress) run_.checkpoints->GoBackTo(*latest_.progress);
+  inChain = latest_.inChain;
+  return latest_.par;
 }
 
 void PageRetries::NoteStart(TParagraph& par, const Position& at, bool inChain, bool changedRectangles) {

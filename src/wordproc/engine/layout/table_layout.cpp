@@ -109,12 +109,13 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   const TParagraph* firstOther = table_.ChildPar();
   while (firstOther && firstOther->Has(paprIsHeader)) firstOther = firstOther->NextPar();
   bool startedByTable = true;
+  TParagraph* again = nullptr;
   for (TParagraph* row = ShownRowFrom(table_.ChildPar()); row && !at.stopped;
-       row = ShownRowFrom(row->NextPar())) {
+       row = again ? again : ShownRowFrom(row->NextPar())) {
     inHeaderRow_ = IsHeader(*row);
     rows_.reserve = outer_.reserve + (IsFooter(*row) ? 0 : footer_.height);
     startedByTable = startedByTable && (row->Has(paprIsHeader) || row == firstOther);
-    if (!startedByTable) {
+    if (!startedByTable && row != again) {
       LeavePieceAt(at);
       StartParagraph(run_, *row, at, rows_);
     }
@@ -125,7 +126,9 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
         settings_.Has(qxfDontBreakTableRows) || (!settings_.Has(qxfIgnoreKeep) && row->AGetParKeep(false));
     keep = keep && row != run_.rowToBreak;
     if (!pages_.Measuring()) settings_.document.DoBeforeFormatTableRow(row, keep);
+    if (!leading) NoteRowStart(*row, at);
     const Slot rowStart = LayOutRow(*row, at, keep || (leading && firstRowStaysWhole));
+    again = GrantWishInTable(at);
 
     if (!leading || inHeaderRow_) continue;
     leading = false;

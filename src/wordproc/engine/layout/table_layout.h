@@ -75,6 +75,15 @@ class TableLayout {
     int most = kUnlimited;
   };
 
+  // From which a page that begins within the table can be laid out again.
+  struct RowStart {
+    TParagraph* row = nullptr;
+    Attempt attempt;
+    std::vector<OpenCell> mergedFromAbove;
+    size_t closedPieces = 0;
+    bool inChain = false;
+  };
+
   // table_layout.cpp
   bool IsHeader(const TParagraph& row) const;
   bool IsFooter(const TParagraph& row) const;
@@ -96,6 +105,8 @@ class TableLayout {
   bool IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const;
   void LeavePieceAt(const Position& at);
   RowLimits LimitsOf(const TParagraph& row) const;
+  void NoteRowStart(TParagraph& row, const Position& at);
+  TParagraph* GrantWishInTable(Position& at);  // returns the row to go on with, or null
   void AddPlaceholder(TParagraph& row, Position& at);
   void AddRowIndicator(TParagraph& row, const Position& top);
 
@@ -128,6 +139,7 @@ class TableLayout {
   std::vector<OpenCell> cells_;
   std::vector<CellBox> boxes_, boxesBelow_;  // of the current row and the next
   bool inChain_ = false;                     // the row before is kept with the current one
+  RowStart latestRow_, startOfPage_;         // the row before the page of the latest one, or that led to it
 };
 
 }  // namespace vexa::layout

@@ -119,6 +119,33 @@ TableLayout::RowLimits TableLayout::LimitsOf(const TParagraph& row) const {
   return limits;
 }
 
+// Only pages with columns ask for room as a whole.
+void TableLayout::NoteRowStart(TParagraph& row, const Position& at) {
+  if (outer_.table || !pages_.CanBreak() || pages_.Page(at).ColumnCount() < 2) return;
+  if (latestRow_.row && latestRow_.attempt.at.slot.page != at.slot.page)
+    startOfPage_ = std::exchange(latestRow_, {});
+  latestRow_ = {&row, pages_.Begin(at), cells_, closedPieces_, inChain_};
+}
+
+TParagraph* TableLayout::GrantWishInTable(Position& at) {
+  const int page = pages_.running.wish.page;
+  if (page < 0 || page == at.slot.page || outer_.table) return nullptr;
+  const int latestPage = latestRow_.row ? latestRow_.attempt.at.slot.page : page;
+  const bool beganInLatest = page > latestPage;
+  if (!beganInLatest && (page != latestPage || !startOfPage_.row)) {
+    at.stopped = true;  // it is laid out again from an earlier paragraph
+    return nullptr;
+  }
+  const RowStart start = beganInLatest ? latestRow_ : startOfPage_;
+  pages_.GrantWish(start.attempt, at, rows_);
+  cells_ = start.mergedFromAbove;
+  closedPieces_ = start.closedPieces;
+  inChain_ = start.inChain;
+  latestRow_ = {};
+  if (!beganInLatest) startOfPage_ = {};
+  return start.row;
+}
+
 // A row of a data grid gets its cells only when it comes into view.
 void TableLayout::AddPlaceholder(TParagraph& row, Position& at) {
   const int heightTw = row.AGetDef(attr::BoxMaxHeight, table_.AGetDef(attr::BoxMaxHeight, 0));

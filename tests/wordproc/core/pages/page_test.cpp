@@ -113,6 +113,21 @@ TEST(Page, FindsRoomBesideImages) {
   }
 }
 
+TEST(Page, FindsNoRoomBetweenImagesThatStandTooClose) {
+  BarePage page;
+  TQXTextObj right(qxobjImage), left(qxobjImage), wide(qxobjImage);
+  const TQXVirtPageImageMode both{qxImgLeftWrap, qxImgRightWrap};
+  page.AddImage(right, TQXRect{500, 200, 700, 400}, both);
+  page.AddImage(left, TQXRect{100, 200, 400, 500}, both);
+  LineBand band{.left = 100, .right = 1100, .y = 200, .h = 100, .minWidth = 200};
+  EXPECT_EQ(page.FindStartPos(band).x, 757);
+  page.AddImage(wide, TQXRect{1200, 200, 1500, 600}, {qxImgNoWrap});
+  band.columnLeft = 0, band.columnRight = 1150;
+  EXPECT_EQ(page.FindStartPos(band).x, 757);
+  band.columnRight = 1250;
+  EXPECT_EQ(page.FindStartPos(band).noSpaceUntil, 601);
+}
+
 // A table of two cells at 100,100 to 900,300, and a paragraph below it.
 struct PageWithTable {
   PageWithTable() {

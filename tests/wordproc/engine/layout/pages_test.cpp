@@ -272,6 +272,25 @@ TEST(Footnotes, InALaterColumnStandOnThePageOfTheirMark) {
   EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{14, -2}, {8}}));
 }
 
+TEST(Footnotes, OfOneLongParagraphOrTableDoSoOnEachPage) {
+  const auto textWithMarks = [](const std::string& between) {
+    std::string text;
+    for (int line = 1; line <= 45; ++line)
+      text += "a" + (line % 14 == 12 ? Footnote(2) : "") + (line < 45 ? between : "");
+    return text;
+  };
+  const std::vector<std::vector<int>> pages = {{14, -2}, {14, -2}, {14, -2}, {3}};
+  SmallPages paragraph(textWithMarks(R"(\line )"), 10);
+  StartColumns(paragraph.Par(0), 2);
+  EXPECT_EQ(LinesAndFootnotes(paragraph), pages);
+
+  std::string rows;
+  for (int line = 1; line <= 45; ++line) rows += Row({"a" + (line % 14 == 12 ? Footnote(2) : "")});
+  SmallPages table(rows, 10);
+  StartColumns(table.Par(0), 2);
+  EXPECT_EQ(LinesAndFootnotes(table), pages);
+}
+
 TEST(Footnotes, AreCountedOnceThoughTheyMove) {
   SmallPages test("a" + Footnote(1) + R"(\par )" + Numbers(6) + R"(\par\keep b)" + Footnote(2) + R"(\line c)",
                   10);
@@ -318,6 +337,15 @@ TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
   EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ", "ddd eee", "@f"}}));
   EXPECT_EQ(test.Page().ImageRefCount(), 1);
+}
+
+TEST(FloatingImages, MoveOnWithTheirParagraphWhenTheyPushItOffThePage) {
+  SmallPages test(R"(aaa bbb ccc ddd eee fff ggg hhh iii jjj kkk lll mmm nnn ooo ppp qqq rrr sss ttt\par z)");
+  Float(test, 1, 12, qxwrAutomatic).SetRelY(-480);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj ", "kkk lll mmm nnn ooo ",
+                                      "ppp qqq rrr sss ttt"},
+                                     {"@z"}}));
+  EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
 }
 
 TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
