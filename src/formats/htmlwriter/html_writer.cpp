@@ -6,6 +6,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "formats/rtf/reading.h"
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/tables/cell_text.h"
 
