@@ -26,7 +26,8 @@ TEST(CssParser, ValuesBecomeTwipsAndColours) {
   EXPECT_EQ(TQXCSSParserAtom(u"12").GetTwips(qx_ptValue), 240);
   for (const char16_t* red : {u"Red", u"#ff0000", u"#F00", u"$000000FF", u"clRed", u"rgb(255, 0, 0)"})
     EXPECT_EQ(TQXCSSParserAtom(red).AsColor(), 0xFFu) << ToUtf8(red);
-  for (const char16_t* none : {u"decade", u"clNone", u"#12", u"1px"})
+  EXPECT_EQ(TQXCSSParserAtom(u"grey").AsColor(), TQXCSSParserAtom(u"gray").AsColor());
+  for (const char16_t* none : {u"decade", u"matte", u"clNone", u"#12", u"1px"})
     EXPECT_EQ(TQXCSSParserAtom(none).AsColor(), kNoColour) << ToUtf8(none);
   EXPECT_THROW(TQXCSSParserAtom(u"1mm").AsInteger(), ConvertError);
 }
