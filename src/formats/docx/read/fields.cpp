@@ -72,8 +72,7 @@ void Reading::ReadFieldCharacter(const Tag& tag) {
 }
 
 bool Reading::IsLocked(const Tag& tag) const {
-  const std::string_view lock = tag.Word("fldLock");
-  return origin_.LocksFieldsForGood() && (lock == "true" || lock == "1" || lock == "on");
+  return origin_.LocksFieldsForGood() && tag.IsTrue("fldLock");
 }
 
 // Its default is the state of a check box that nobody has touched.
