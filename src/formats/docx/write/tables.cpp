@@ -8,6 +8,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 namespace {
@@ -30,12 +31,6 @@ int WidthOfTable(const TParagraph* table, int room) {
 // Such a table of a web page has no width but the one that it was laid out with.
 bool FitsItsText(const TParagraph* table) {
   return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
-}
-
-bool HoldsTable(const TParagraph& cell) {
-  const TParagraph* child = cell.ChildPar();
-  while (child && !child->IsTable()) child = child->NextPar();
-  return child;
 }
 
 // A cell that is merged with the one before it may have its width from there.

@@ -11,6 +11,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 namespace {
@@ -43,12 +44,6 @@ void WriteSideValues(TQXCustomTextWriter& writer, std::span<const SideValueWords
 
 bool IsMergedLeft(const TParagraph* cell) {
   return cell && cell->Has(paprColMerge);
-}
-
-bool HoldsTable(const TParagraph& cell) {
-  const TParagraph* child = cell.ChildPar();
-  while (child && !child->IsTable()) child = child->NextPar();
-  return child;
 }
 
 int WidthOfCell(const TParagraph& cell) {

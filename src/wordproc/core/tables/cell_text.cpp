@@ -21,4 +21,10 @@ void SetTextApart(TParagraph& cell) {
   cell.ASet(attr::SpaceBetween, -kLeastLine);  // its own line stays, and must not be seen
 }
 
+bool HoldsTable(const TParagraph& cell) {
+  const TParagraph* child = cell.ChildPar();
+  while (child && !child->IsTable()) child = child->NextPar();
+  return child;
+}
+
 }  // namespace vexa

@@ -7,5 +7,7 @@ class TParagraph;
 
 // The text goes into the cell as a paragraph of its own, and takes its look along.
 void SetTextApart(TParagraph& cell);
+// Whether a table stands in the cell.
+bool HoldsTable(const TParagraph& cell);
 
 }  // namespace vexa
