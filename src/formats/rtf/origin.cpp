@@ -13,6 +13,12 @@ bool IsOurWord(const ControlWord& word) {
   return word.name.starts_with("qx") || word.Is(TableWord::Start);
 }
 
+// Text that a host puts together has neither properties nor tables of styles and lists.
+bool IsWordOfPrograms(const ControlWord& word) {
+  return word.Is(PageWord::OtherProgram) || word.Is(GroupWord::Container) || word.Is(GroupWord::StyleSheet) ||
+         word.Is(GroupWord::ListTable);
+}
+
 // Where the text has begun, the head is over.
 bool BeginsText(const Token& token) {
   switch (token.kind) {
@@ -44,7 +50,7 @@ Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
     const ControlWord& word = *token.word;
     isOurs_ |= IsOurWord(word);
     if (word.Is(ParWord::Version4)) version_ = 4;
-    isForeign_ |= word.Is(PageWord::OtherProgram);
+    isForeign_ |= IsWordOfPrograms(word);
     if (word.Is(GroupWord::InfoItem) && word.detail == kGeneratorItem)
       TakeGenerator(ReadGroupText(scanner));
     else if (word.kind == ControlWord::kGroup && !word.Is(GroupWord::Container))

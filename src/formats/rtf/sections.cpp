@@ -83,7 +83,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
     case PageWord::ColumnLine: flow_.columns.flags |= kLineBetweenColumns; return;
     case PageWord::ColumnFlags: flow_.columns.flags = value; return;
     default:
-      if (!flow_.inHeader) ApplyLayoutWord(word, std::clamp(value, -kMaxPageLength, kMaxPageLength));
+      if (outerTexts_.empty()) ApplyLayoutWord(word, std::clamp(value, -kMaxPageLength, kMaxPageLength));
   }
 }
 
