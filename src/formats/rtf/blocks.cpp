@@ -158,6 +158,8 @@ void Reading::BeginTextBox() {
   shape->textBox = box.get();
   object.SetObjRef(std::move(box));
   EnterBlock(*document_.Append(qxIsOwnerSelected, qxraNamed, name));
+  flow_.boxWidth = width;
+  flow_.boxHeight = height;
 }
 
 }  // namespace vexa::rtf

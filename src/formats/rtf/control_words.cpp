@@ -306,7 +306,7 @@ constexpr ControlWord kControlWords[] = {
     {"tsbrdrh", BorderWord::OtherSide},
     {"tsbrdrdgl", BorderWord::OtherSide},
     {"tsbrdrdgr", BorderWord::OtherSide},
-    {"brdrbtw", BorderWord::OtherSide},
+    {"brdrbtw", BorderWord::ParagraphSide, BlInsideH},
     {"chbrdr", BorderWord::OtherSide},
     {"brdrs", BorderWord::Line, kLineSingle},
     {"brdrtbl", BorderWord::Line, kLineNone},

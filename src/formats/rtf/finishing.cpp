@@ -22,6 +22,37 @@ void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ADeleteEqualSettings(&style);
 }
 
+// Only the lines above and below: the sides of a box are shared where it is drawn.
+bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
+  TBorder above, below;
+  if (!lower || lower->ParagraphType() != qxIsSTDPar || !upper.AGetBorder(above) || !lower->AGetBorder(below))
+    return false;
+  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
+    if (upper.AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
+  return above == below && !above.LineType.HasAny({BlLeft, BlRight, BlInsideH});
+}
+
+void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
+  TBorder border;
+  par.AGetBorder(border);
+  if (!border.LineType.Has(side)) return;
+  border.LineType.Remove(side);
+  par.ASetBorder(border);
+  par.ASet(padding, 0);
+}
+
+// Returns the last paragraph of those that share their lines.
+TParagraph& DrawLinesOnce(TParagraph& first) {
+  TParagraph* last = &first;
+  if (first.ParagraphType() != qxIsSTDPar) return first;
+  while (HaveSameLines(first, last->NextPar())) last = last->NextPar();
+  for (TParagraph* par = &first; par != last; par = par->NextPar()) {
+    DropLine(*par, BLBottom, attr::PaddingBottom);
+    DropLine(*par->NextPar(), BlTop, attr::PaddingTop);
+  }
+  return *last;
+}
+
 }  // namespace
 
 void Reading::Finish() {
@@ -35,6 +66,10 @@ void Reading::Finish() {
   FinishFlow();
   styles_.Link();
   TidyAttributes();
+  if (origin_.DrawsLinesOnce()) {
+    for (TQXRTFDataBlock* block : blocks_)
+      for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) par = &DrawLinesOnce(*par);
+  }
 
   TQXRTFDataBlock& body = *reader_.RTFData();
   if (rtfOpt_.parAsNewLine && par_ && par_->CharAtIs(par_->CharCount() - 1, u'\n'))

@@ -25,6 +25,8 @@ class Origin {
   bool BeginsLineWithLastBreak() const { return isForeign_; }
   // Behind a table, the end of a section is an empty paragraph.
   bool EndsSectionsWithParagraph() const { return isForeign_; }
+  // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
+  bool DrawsLinesOnce() const { return isForeign_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.

@@ -118,6 +118,7 @@ struct Flow {
   int tableBrackets = 0;
   bool saidInTable = false;  // for this very paragraph
   bool inHeader = false;     // or footer
+  int boxWidth = 0, boxHeight = 0;  // of the text box that holds it
   size_t firstBookmark = 0;  // earlier ones began in the texts around this one
 
   // For the next paragraph that gets text.

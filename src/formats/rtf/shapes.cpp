@@ -200,9 +200,10 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   int position = shape.position;
   if (shape.fromParagraph || shape.fromPage || !shape.inLine) {
     object.Include(shape.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
-    Room across{0, layout_.paperw}, down{0, layout_.paperh};
-    if (shape.horizontal == kFromMargin) across = {layout_.margl, layout_.paperw - layout_.margr};
-    if (shape.fromTopMargin) down = {layout_.margt, layout_.paperh - layout_.margb};
+    const bool inBox = flow_.boxWidth > 0;  // which is a page without margins
+    Room across{0, inBox ? flow_.boxWidth : layout_.paperw}, down{0, inBox ? flow_.boxHeight : layout_.paperh};
+    if (shape.horizontal == kFromMargin && !inBox) across = {layout_.margl, layout_.paperw - layout_.margr};
+    if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
     if (shape.fromParagraph) {
       object.SetRelX(across.start + std::min(left, right));
       object.SetRelY(std::min(top, bottom));
