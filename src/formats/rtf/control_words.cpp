@@ -456,6 +456,7 @@ constexpr ControlWord kControlWords[] = {
     {"deflang", PageWord::OtherProgram},
     {"adeflang", PageWord::OtherProgram},
     {"cocoartf", PageWord::OtherProgram},
+    {"htmautsp", PageWord::LargerSpace, 0, 1},
     {"qxpaper", PageWord::Paper},
     {"proptype", PageWord::PropertyType},
     {"facingp", PageWord::FacingPages},

@@ -192,6 +192,7 @@ enum class PageWord : uint8_t {
   CodePage,
   DefaultFont,
   OtherProgram,  // a word that we never write; see Origin
+  LargerSpace,   // of the two between paragraphs counts; see Origin
   Paper,         // its colour
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone

@@ -2,6 +2,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -22,37 +23,6 @@ void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ADeleteEqualSettings(&style);
 }
 
-// Only the lines above and below: the sides of a box are shared where it is drawn.
-bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
-  TBorder above, below;
-  if (!lower || lower->ParagraphType() != qxIsSTDPar || !upper.AGetBorder(above) || !lower->AGetBorder(below))
-    return false;
-  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
-    if (upper.AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  return above == below && !above.LineType.HasAny({BlLeft, BlRight, BlInsideH});
-}
-
-void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
-  TBorder border;
-  par.AGetBorder(border);
-  if (!border.LineType.Has(side)) return;
-  border.LineType.Remove(side);
-  par.ASetBorder(border);
-  par.ASet(padding, 0);
-}
-
-// Returns the last paragraph of those that share their lines.
-TParagraph& DrawLinesOnce(TParagraph& first) {
-  TParagraph* last = &first;
-  if (first.ParagraphType() != qxIsSTDPar) return first;
-  while (HaveSameLines(first, last->NextPar())) last = last->NextPar();
-  for (TParagraph* par = &first; par != last; par = par->NextPar()) {
-    DropLine(*par, BLBottom, attr::PaddingBottom);
-    DropLine(*par->NextPar(), BlTop, attr::PaddingTop);
-  }
-  return *last;
-}
-
 }  // namespace
 
 void Reading::Finish() {
@@ -66,9 +36,9 @@ void Reading::Finish() {
   FinishFlow();
   styles_.Link();
   TidyAttributes();
-  if (origin_.DrawsLinesOnce()) {
-    for (TQXRTFDataBlock* block : blocks_)
-      for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) par = &DrawLinesOnce(*par);
+  for (TQXRTFDataBlock* block : blocks_) {
+    if (origin_.DrawsLinesOnce()) ShareLines(block->_FirstPar());
+    if (origin_.TakesLargerSpace()) ShareSpaces(block->_FirstPar());
   }
 
   TQXRTFDataBlock& body = *reader_.RTFData();

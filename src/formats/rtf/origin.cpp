@@ -51,6 +51,7 @@ Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
     isOurs_ |= IsOurWord(word);
     if (word.Is(ParWord::Version4)) version_ = 4;
     isForeign_ |= IsWordOfPrograms(word);
+    if (word.Is(PageWord::LargerSpace)) takesLargerSpace_ = token.value != 0;
     if (word.Is(GroupWord::InfoItem) && word.detail == kGeneratorItem)
       TakeGenerator(ReadGroupText(scanner));
     else if (word.kind == ControlWord::kGroup && !word.Is(GroupWord::Container))

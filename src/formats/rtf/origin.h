@@ -27,6 +27,8 @@ class Origin {
   bool EndsSectionsWithParagraph() const { return isForeign_; }
   // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
   bool DrawsLinesOnce() const { return isForeign_; }
+  // Between two paragraphs, only the larger of the spaces after and before them counts.
+  bool TakesLargerSpace() const { return isForeign_ && takesLargerSpace_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.
@@ -58,7 +60,8 @@ class Origin {
   bool IsBefore(double version) const { return version_ > 0 && version_ < version; }
 
   double version_;
-  bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false;
+  bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false,
+                takesLargerSpace_ = false;
 };
 
 }  // namespace vexa::rtf

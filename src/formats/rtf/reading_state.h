@@ -116,10 +116,10 @@ struct Flow {
   int tableDepth = 0;  // 0 for the outermost table
   // Our own files put words around each table; while any are open, they give the depth.
   int tableBrackets = 0;
-  bool saidInTable = false;  // for this very paragraph
-  bool inHeader = false;     // or footer
+  bool saidInTable = false;         // for this very paragraph
+  bool inHeader = false;            // or footer
   int boxWidth = 0, boxHeight = 0;  // of the text box that holds it
-  size_t firstBookmark = 0;  // earlier ones began in the texts around this one
+  size_t firstBookmark = 0;         // earlier ones began in the texts around this one
 
   // For the next paragraph that gets text.
   bool takeGroupFormat = false;

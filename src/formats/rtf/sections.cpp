@@ -54,7 +54,8 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       if (value >= 0 && value <= kUtf8CodePage) group_->codePage = codePage_ = value;
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
-    case PageWord::OtherProgram: return;
+    case PageWord::OtherProgram:
+    case PageWord::LargerSpace: return;
     case PageWord::Paper:
       if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.state.paper = value & 0xFFFFFF;
       return;

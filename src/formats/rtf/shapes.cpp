@@ -201,7 +201,8 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   if (shape.fromParagraph || shape.fromPage || !shape.inLine) {
     object.Include(shape.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
     const bool inBox = flow_.boxWidth > 0;  // which is a page without margins
-    Room across{0, inBox ? flow_.boxWidth : layout_.paperw}, down{0, inBox ? flow_.boxHeight : layout_.paperh};
+    Room across{0, inBox ? flow_.boxWidth : layout_.paperw},
+        down{0, inBox ? flow_.boxHeight : layout_.paperh};
     if (shape.horizontal == kFromMargin && !inBox) across = {layout_.margl, layout_.paperw - layout_.margr};
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
     if (shape.fromParagraph) {

@@ -1,5 +1,8 @@
 // What LibreOffice writes in its own way.
 #include "formats/rtf/support.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -51,6 +54,29 @@ TEST(RtfOfLibreOffice, AShapeThatEndsAboveTheLineStandsInIt) {
   while (!par.GetObjectRef(pos) || !par.GetObjectRef(pos)->ObjRef()) ++pos;
   const TQXTextObj& box = ObjectAt(par, pos);
   EXPECT_EQ(std::tuple(box.RelY(), box.Height(), box.Wrap()), std::tuple(0, 1000, qxwrUseWholeLine));
+}
+
+TEST(RtfOfLibreOffice, WordsInATextBoxLeaveThePageAlone) {
+  constexpr std::string_view kBox =
+      R"(\margl900\margt3000 a{\shp{\*\shpinst\shpleft0\shptop0\shpright4000\shpbottom900{\shptxt b)"
+      R"({\shp{\*\shpinst\shpbxcolumn\shpleft50\shpright90\shpbottom90{\shptxt c}}}\sect\sectd\margtsxn1000}}})";
+  auto document = LoadFromLibreOffice(kBox);
+  EXPECT_EQ(document->Header()->TopMargin(), 3000);
+  const TQXTextObj& box = ObjectAt(Par(*document), 1);
+  // Whatever margin the page has.
+  EXPECT_EQ(ObjectAt(*box.ObjRef()->GetRTFDataBlock()->FirstPar(), 1).RelX(), 50);
+}
+
+TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
+  constexpr std::string_view kText =
+      R"(\htmautsp\pard\brdrt\brdrs\brdrb\brdrs\sa300 a\par b\par\sb400 c\par\pard\brdrb\brdrs\brdrbtw\brdrs d\par e)";
+  const auto linesOf = [](const TParagraph& par) { return BorderFlagsOf(par) & kOuterBorderFlags; };
+  const int top = QXBorderCodesOf(BlTop).flag, bottom = QXBorderCodesOf(BLBottom).flag;
+  auto document = LoadFromLibreOffice(kText);
+  const int lines[] = {top, 0, bottom, bottom, bottom};
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(linesOf(Par(*document, i)), lines[i]) << i;
+  EXPECT_EQ(Par(*document, 2).SpaceBefore(), 100);
+  EXPECT_EQ(Par(*LoadRtf(kText.substr(9)), 2).SpaceBefore(), 400);
 }
 
 TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {

@@ -1,0 +1,55 @@
+#include "wordproc/core/paragraph/neighbours.h"
+
+#include <algorithm>
+
+#include "wordproc/core/attributes/border.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+namespace {
+
+// The sides of a box are shared where it is drawn.
+bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
+  TBorder above, below;
+  if (!lower || lower->ParagraphType() != qxIsSTDPar || !upper.AGetBorder(above) || !lower->AGetBorder(below))
+    return false;
+  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
+    if (upper.AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
+  return above == below && !above.LineType.HasAny({BlLeft, BlRight, BlInsideH});
+}
+
+void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
+  TBorder border;
+  par.AGetBorder(border);
+  if (!border.LineType.Has(side)) return;
+  border.LineType.Remove(side);
+  par.ASetBorder(border);
+  par.ASet(padding, 0);
+}
+
+}  // namespace
+
+void ShareLines(TParagraph* first) {
+  for (TParagraph* par = first; par; par = par->Next()) {
+    if (par->ParagraphType() != qxIsSTDPar || BorderFlagsOf(*par) == 0) continue;
+    TParagraph* last = par;
+    while (HaveSameLines(*par, last->NextPar())) last = last->NextPar();
+    for (; par != last; par = par->NextPar()) {
+      DropLine(*par, BLBottom, attr::PaddingBottom);
+      DropLine(*par->NextPar(), BlTop, attr::PaddingTop);
+    }
+  }
+}
+
+void ShareSpaces(TParagraph* first) {
+  for (TParagraph* par = first; par; par = par->Next()) {
+    TParagraph* next = par->NextPar();
+    if (!next || par->IsTable() || next->IsTable() || next->Has(paprNewPage)) continue;
+    const int after = par->AGetDefInherited(attr::SpaceAfter, 0),
+              before = next->AGetDefInherited(attr::SpaceBefore, 0);
+    if (after > 0 && before > 0) next->ASet(attr::SpaceBefore, std::max(before - after, 0));
+  }
+}
+
+}  // namespace vexa
