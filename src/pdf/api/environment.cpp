@@ -90,6 +90,7 @@ void ApplyThreadDefaults(TVEXA_Enviroment& e) {
 
 TVEXA_Enviroment::TVEXA_Enviroment() : env(std::make_unique<TQXPDFDeviceEX>()) {
   env->FOptions.Add(qxCreateAutoLinks);
+  env->FDeviceModes.Add(qxDetailedGradients);
 }
 
 TVEXA_Enviroment::~TVEXA_Enviroment() {

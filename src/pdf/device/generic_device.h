@@ -53,6 +53,7 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   virtual void PSWriteLineStyle() = 0;
   virtual void PSStartGraphic(bool new_clip) = 0;  // new_clip: one follows that replaces the level's own
   virtual void PSReleaseClip() {}                  // the clip set on this level ends
+  virtual void OffsetClip(int32_t /*x*/, int32_t /*y*/) {}
   virtual void NextAddBitmapIsMask(int32_t /*AlphaValue*/) {}
   virtual void AngleArc(int32_t X, int32_t Y, uint32_t radius, float StartAngle, float SweepAngle) = 0;
   virtual void Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) = 0;

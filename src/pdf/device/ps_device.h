@@ -54,6 +54,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void PSWriteLineStyle() override;
   void PSStartGraphic(bool new_clip) override;
   void PSReleaseClip() override;
+  void OffsetClip(int32_t x, int32_t y) override;
   void AngleArc(int32_t X, int32_t Y, uint32_t radius, float StartAngle, float SweepAngle) override;
   void Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) override;
   void Rectangle(int32_t X, int32_t Y, int32_t x1, int32_t y1) override;
@@ -113,6 +114,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   virtual void PSBinCommand(const TQXRect& /*R*/, int32_t /*command*/, std::span<const uint8_t> /*Data*/,
                             bool& /*handled*/) {}
   virtual void PSThumbnailFillRect(int32_t, int32_t, int32_t, int32_t, Colour) {}
+  virtual bool MayInvert() { return false; }  // whether colours can be turned round, by /Paper and /Invert
   virtual void PSCreateHyperLink(int32_t /*x*/, int32_t /*y*/, int32_t /*w*/, int32_t /*h*/,
                                  std::u16string_view /*url*/, std::u16string_view /*custom_action*/) {}
   virtual void PSUsedChars(std::string_view, std::span<const uint16_t>) {}
@@ -207,7 +209,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void WritePoint(int32_t x, int32_t y, std::string_view command);
   void WriteLines(std::span<const TQXPoint> points, bool closed);
   void WriteRectangle(double x, double y, double width, double height);
-  void FillArea(double x, double y, double width, double height, Colour colour, bool withBrush);
+  void FillArea(double x, double y, double width, double height, Colour colour, bool withBrush,
+                std::string_view mode = {});
   void SettlePathTexts(bool stroke, bool fill);
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();

@@ -79,6 +79,7 @@ void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, size_t without, s
     }
     Owner->RawWriteLN(spaces += ">>");
   }
+  if (FInverts) Owner->RawWriteLN("/ExtGState <</Paper <</BM/Multiply>>/Invert <</BM/Difference>>>>");
   std::vector<TQXCustomPDFType*> objects;
   for (size_t i = 0; i < end; ++i) objects.push_back(i == without ? nullptr : FXObject[i].object.get());
   WriteListResReferences("XObject", "/vmq", objects, 1);

@@ -297,19 +297,20 @@ void RecordingContext::OffsetClip(int32_t dx, int32_t dy) {
   DeviceContext::OffsetClip(dx, dy);
   NeedWorld();
   recorder_.Add(EMR_OFFSETCLIPRGN, {dx, dy});
+  if (written_.playing) PutRegion({&State().clipLimit, 1}, ClipMode::And);
 }
 
 void RecordingContext::SelectClipRegion(std::span<const TQXRect> rects, ClipMode mode) {
   DeviceContext::SelectClipRegion(rects, mode);
   if (!written_.playing) return PutRegion(rects, mode);
-  // The region of a metafile that is being played lies on its own device.
-  std::vector<TQXRect> mapped;
-  for (const TQXRect& rect : rects) mapped.push_back(BaseBox(rect));
-  if (mode == ClipMode::Copy) {
-    PutRegion({&State().clipLimit, 1}, mode);
-    mode = ClipMode::And;
+  // The region of a metafile that is being played lies on its own device, and ends where the clip of who
+  // plays it does.
+  std::vector<TQXRect> seen;
+  for (const TQXRect& rect : rects) {
+    const TQXRect part = Intersection(BaseBox(rect), State().clipLimit);
+    if (part != TQXRect()) seen.push_back(part);
   }
-  PutRegion(mapped, mode);
+  PutRegion(seen, mode);
 }
 
 void RecordingContext::ResetClip() {

@@ -90,16 +90,17 @@ TEST(MetafilePlayer, RecordsDraw) {
     void (*record)(MetafileRecorder&);
     std::vector<std::string> paints;
   };
-  static const auto gradient = [](MetafileRecorder& out, uint32_t vertices) {
+  static const auto gradient = [](MetafileRecorder& out, uint32_t vertices, uint32_t direction = 0) {
     out.Open(EMR_GRADIENTFILL);
     out.Put(out.Bounds());
     out.Put(vertices);
     out.Put(1u);
-    out.Put(0u);
+    out.Put(direction);
     for (uint32_t i = 0; i < vertices; ++i) {
       out.Put(TQXPoint{int32_t(i) * 10, int32_t(i) * 10});
       out.Put(uint64_t{0xFF00});
     }
+    out.Put(TQXPoint{0, 1});
     out.Close();
   };
   static const auto triangles = [](MetafileRecorder& out) {
@@ -125,7 +126,21 @@ TEST(MetafilePlayer, RecordsDraw) {
        },
        {"f*"}},
       {"a gradient in its first colour", [](MetafileRecorder& out) { gradient(out, 2); }, {"f"}},
-      {"no triangles of colours", [](MetafileRecorder& out) { gradient(out, 3); }, {}},
+      {"no triangles of colours", [](MetafileRecorder& out) { gradient(out, 3, 2); }, {}},
+      {"a region and its frame",
+       [](MetafileRecorder& out) {
+         const auto region = [&out](uint32_t type, std::initializer_list<int32_t> fields) {
+           out.Open(type);
+           out.Put(out.Bounds());
+           out.Put(48u);
+           for (int32_t field : fields) out.Put(field);
+           for (int32_t field : {32, 1, 1, 16, 1, 1, 9, 9, 1, 1, 9, 9}) out.Put(field);
+           out.Close();
+         };
+         region(EMR_PAINTRGN, {});
+         region(EMR_FRAMERGN, {0, 1, 1});
+       },
+       {"f", "f", "f", "f", "f"}},
       {"the number of a picture, today that of the layout",
        [](MetafileRecorder& out) { out.Add(EMR_SETLAYOUT, {1}); },
        {}},
@@ -336,7 +351,7 @@ TEST(MetafilePlayer, PicturesAreCutToTheirPart) {
         out.Put(c.from);
       } else {
         out.Put(target);
-        out.Put(0x00FF0000u);
+        out.Put(c.type == EMR_ALPHABLEND ? 0x00FF0000u : 0xCC0020u);
         out.Put(TQXPoint{c.from.left, c.from.top});
         out.PutZeros(32);
       }

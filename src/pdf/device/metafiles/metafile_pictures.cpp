@@ -5,6 +5,7 @@
 //             100 part: width  104 height, but for the kind that does not stretch
 //   DIB: 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  68 operation  72 width  76 height
 //   gradient: 24 vertices  28 shapes  32 direction  36 vertices: x, y, red, green, blue, alpha (u16)
+//             then the first and last vertex of each shape
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "pdf/device/metafiles/metafile_play.h"
 #include "pdf/objects/byte_text.h"
 #include "platform/graphics/device_context.h"
+#include "platform/graphics/raster_operations.h"
 #include "platform/images/dib.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -30,57 +32,7 @@ TQXRect PartOrWhole(const DibInfo& dib, int64_t x, int64_t y, int64_t width, int
           static_cast<int32_t>(y + height)};
 }
 
-// Between rows as they are stored, from the bottom, and rows from the top.
-TQXRect Flipped(const TQXRect& part, const DibInfo& dib) {
-  const auto height = static_cast<int32_t>(dib.height);
-  return {part.left, height - part.bottom, part.right, height - part.top};
-}
-
-struct Placement {
-  TQXRect box;
-  uint32_t operation;
-  bool operator==(const Placement&) const = default;
-};
-
-bool HasBitmap(const RecordView& record) {
-  return record.U32(record.Type() == EMR_STRETCHDIBITS ? 52 : 88) != 0;
-}
-
-std::optional<Placement> PlacementOf(const RecordView& record) {
-  const auto at = [&](uint64_t size, uint64_t operation) {
-    return Placement{{record.I32(24), record.I32(28), record.I32(size), record.I32(size + 4)},
-                     record.U32(operation)};
-  };
-  switch (record.Type()) {
-    case EMR_STRETCHDIBITS: return at(72, 68);
-    case EMR_BITBLT:
-    case EMR_STRETCHBLT: return at(32, 40);
-    default: return std::nullopt;
-  }
-}
-
-// What changes neither the place of the next picture nor anything on the page.
-bool LiesBetweenPictures(uint32_t type) {
-  constexpr uint32_t kTypes[] = {EMR_SETSTRETCHBLTMODE, EMR_SETTEXTCOLOR, EMR_SETBKCOLOR,
-                                 EMR_SETBKMODE,         EMR_SETROP2,      EMR_SETBRUSHORGEX,
-                                 EMR_SELECTOBJECT,      EMR_DELETEOBJECT};
-  return std::ranges::count(kTypes, type) > 0;
-}
-
 }  // namespace
-
-// Pictures with holes come in two parts: what is to go from the page, and on the same place what comes
-// instead.
-bool IsMaskOfNext(const RecordView& record, RecordReader following) {
-  const std::optional<Placement> mask = PlacementOf(record);
-  if (!mask || mask->operation != kRasterAnd || !HasBitmap(record)) return false;
-  std::optional<RecordView> next = following.Next();
-  while (next && LiesBetweenPictures(next->Type())) next = following.Next();
-  if (!next || !HasBitmap(*next)) return false;
-  const std::optional<Placement> picture = PlacementOf(*next);
-  return picture && picture->box == mask->box &&
-         (picture->operation == kRasterPaint || picture->operation == kRasterInvert);
-}
 
 void MetafilePlay::PlayText(const RecordView& record) {
   switch (record.Type()) {
@@ -141,7 +93,7 @@ void MetafilePlay::PlaySmallText(const RecordView& record) {
 }
 
 void MetafilePlay::PlayPicture(const RecordView& record) {
-  try {
+  Shielded([&] {
     switch (record.Type()) {
       case EMR_GDICOMMENT:
         if (record.Holds(12, record.U32(8), 1) && MayExecute(trust_, record.Span(12, record.U32(8))))
@@ -157,11 +109,7 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
       case EMR_GRADIENTFILL: return PlayGradient(record);
       default: break;
     }
-  } catch (const std::bad_alloc&) {
-    throw;  // the record may well be sound
-  } catch (const std::exception&) {
-    device_.MetafileDamaged(number_);  // the rest of the page is worth having
-  }
+  });
 }
 
 std::optional<DibInfo> MetafilePlay::AffordableDib(const std::optional<RecordBitmap>& bitmap) {
@@ -178,7 +126,7 @@ std::optional<MetafilePlay::Transfer> MetafilePlay::ReadTransfer(const RecordVie
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, isDib ? 48 : 84);
   std::optional<DibInfo> dib = AffordableDib(bitmap);
   if (!dib) return std::nullopt;
-  Transfer result{.x = record.I32(24), .y = record.I32(28), .bitmap = *bitmap, .dib = *dib};
+  Transfer result{{record.I32(24), record.I32(28)}, {}, *bitmap, *dib};
   if (isDib) {
     result.part = PartOrWhole(*dib, record.I32(32), record.I32(36), record.I32(40), record.I32(44));
     result.colourUse = record.U32(64);
@@ -206,53 +154,30 @@ std::optional<MetafilePlay::Transfer> MetafilePlay::ReadTransfer(const RecordVie
 
 void MetafilePlay::PlayTransfer(const RecordView& record) {
   const uint32_t type = record.Type();
-  const std::optional<RecordView> maskRecord = std::exchange(mask_, std::nullopt);
-  if ((type == EMR_BITBLT || type == EMR_STRETCHBLT) && record.U32(92) == 0)
-    return device_.BitBlt(record.I32(24), record.I32(28), record.I32(32), record.I32(36), record.U32(40));
-  const std::optional<Transfer> mask = maskRecord ? ReadTransfer(*maskRecord) : std::nullopt;
+  const bool isDib = type == EMR_STRETCHDIBITS;
+  const bool combines = isDib || type == EMR_BITBLT || type == EMR_STRETCHBLT;
+  const uint32_t operation = record.U32(isDib ? 68 : 40);
+  if (combines && (record.U32(isDib ? 56 : 92) == 0 || !UsesSource(TableOf(operation)))) {
+    const uint64_t size = isDib ? 72 : 32;
+    const Place place{record.I32(24), record.I32(28), record.I32(size), record.I32(size + 4)};
+    if (Combine(place, operation, nullptr)) return;
+    DrawCombined();
+    return DrawFill(place, operation, device_.DCData().fBrushData);
+  }
   std::optional<Transfer> picture = ReadTransfer(record);
-  if (!picture) return;
-  if (mask) return PlayMasked(*mask, *picture);
+  if (!picture || (combines && Combine(*picture, operation, &*picture))) return;
+  DrawCombined();
   Restored transparent(device_.FTransparentBIT, type == EMR_TRANSPARENTBLT);
   if (type == EMR_TRANSPARENTBLT)
     device_.FTransparentBitColor = std::exchange(picture->operation, kRasterCopy);
-  const TQXRect& part = picture->part;
-  device_.StretchDIBits(picture->x, picture->y, picture->width, picture->height, part.left, part.top,
-                        part.Width(), part.Height(), {picture->bitmap.info, picture->bitmap.bits},
-                        picture->colourUse, picture->operation, type == EMR_ALPHABLEND);
+  DrawTransfer(*picture, type == EMR_ALPHABLEND);
 }
 
-// The mask takes away what is there, and the picture adds its colours. Where that changes nothing the picture
-// has a hole; everywhere else it gets the colour that it has on white paper.
-void MetafilePlay::PlayMasked(const Transfer& mask, const Transfer& picture) {
-  const std::optional<TBitmap> holes = TBitmap::FromDib(mask.bitmap.info, mask.bitmap.bits),
-                               colours = TBitmap::FromDib(picture.bitmap.info, picture.bitmap.bits);
-  if (!holes || !colours) return;
-  const TQXRect from = mask.dib.topDown ? mask.part : Flipped(mask.part, mask.dib);
-  const TQXRect part = picture.dib.topDown ? picture.part : Flipped(picture.part, picture.dib);
-  const int32_t width = part.Width(), height = part.Height();
-  BitmapInfoHeader header;
-  header.biWidth = width;
-  header.biHeight = -height;
-  header.biBitCount = 32;
-  std::array<uint8_t, sizeof header> info;
-  std::memcpy(info.data(), &header, sizeof header);
-  std::vector<uint8_t> pixels;
-  pixels.reserve(size_t(width) * height * 4);
-  constexpr Colour kWhite = 0xFFFFFF;
-  for (int32_t y = 0; y < height; ++y)
-    for (int32_t x = 0; x < width; ++x) {
-      const Colour kept = holes->Pixel(from.left + MulDiv(x, from.Width(), width),
-                                       from.top + MulDiv(y, from.Height(), height));
-      const Colour added = colours->Pixel(part.left + x, part.top + y);
-      const bool inverts = picture.operation == kRasterInvert;
-      const Colour shown = inverts ? kept ^ added : kept | added;
-      const bool isHole = kept == kWhite && (!inverts || added == 0);
-      pixels.insert(pixels.end(), {BlueOf(shown), GreenOf(shown), RedOf(shown), uint8_t(isHole ? 0 : 255)});
-    }
-  constexpr uint32_t kWithPixelAlpha = 0x01FF0000;
-  device_.StretchDIBits(picture.x, picture.y, picture.width, picture.height, 0, 0, width, height,
-                        {info, pixels}, 0, kWithPixelAlpha, true);
+void MetafilePlay::DrawTransfer(const Transfer& picture, bool blends) {
+  const TQXRect& part = picture.part;
+  device_.StretchDIBits(picture.x, picture.y, picture.width, picture.height, part.left, part.top,
+                        part.Width(), part.Height(), {picture.bitmap.info, picture.bitmap.bits},
+                        picture.colourUse, picture.operation, blends);
 }
 
 // 12 colour use  16 bitmap
@@ -299,13 +224,23 @@ void MetafilePlay::RenewTextBrush() {
 }
 
 void MetafilePlay::PlayGradient(const RecordView& record) {
-  if (record.U32(24) != 2 || !record.Holds(36, 2, 16)) return;
+  const uint64_t vertices = record.U32(24), shapes = record.U32(28), shapesAt = 36 + 16 * vertices;
+  const bool isTriangles = record.U32(32) > 1;
+  if (isTriangles || !record.Holds(36, vertices, 16) || !record.Holds(shapesAt, shapes, 8)) return;
+  for (uint64_t i = 0; i < shapes; ++i) {
+    const uint32_t first = record.U32(shapesAt + 8 * i), last = record.U32(shapesAt + 8 * i + 4);
+    if (first < vertices && last < vertices)
+      DrawGradient(record, 36 + uint64_t{16} * first, 36 + uint64_t{16} * last);
+  }
+}
+
+void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint64_t lastAt) {
   auto colourAt = [&record](uint64_t at) {
     auto part = [&](uint64_t place) { return static_cast<uint8_t>(record.U16(place) >> 8); };
-    return Rgb(part(at), part(at + 2), part(at + 4));
+    return Rgb(part(at + 8), part(at + 10), part(at + 12));
   };
-  TQXPoint first = record.Point(36), last = record.Point(52);
-  Colour from = colourAt(44), to = colourAt(60);
+  TQXPoint first = record.Point(firstAt), last = record.Point(lastAt);
+  Colour from = colourAt(firstAt), to = colourAt(lastAt);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
   if (!device_.FDeviceModes.Has(qxDetailedGradients)) {
     Restored noPattern(device_.DCData().fBrushData, TQXBushData{qxbs_Solid, from, 0});

@@ -18,8 +18,14 @@
 
 namespace vexa {
 
-// A transfer that only makes room for the picture that comes next.
-bool IsMaskOfNext(const RecordView& record, RecordReader following);
+// The types of records that may stand between pictures which belong together.
+bool LeavesPicturesWaiting(uint32_t type);
+
+// Between rows as they are stored, from the bottom, and rows from the top.
+inline TQXRect Flipped(const TQXRect& part, const DibInfo& dib) {
+  const auto height = static_cast<int32_t>(dib.height);
+  return {part.left, height - part.bottom, part.right, height - part.top};
+}
 
 class MetafilePlay {
  public:
@@ -53,9 +59,12 @@ class MetafilePlay {
   void PlayClipRegion(const RecordView& record);
 
   std::optional<DibInfo> AffordableDib(const std::optional<RecordBitmap>& bitmap);
-  // A picture with its place. Its part counts rows as they are stored.
-  struct Transfer {
+  struct Place {
     int32_t x = 0, y = 0, width = 0, height = 0;
+    bool operator==(const Place&) const = default;
+  };
+  // A picture with its place. Its part counts rows as they are stored.
+  struct Transfer : Place {
     TQXRect part;
     RecordBitmap bitmap;
     DibInfo dib;
@@ -63,15 +72,44 @@ class MetafilePlay {
   };
   std::optional<Transfer> ReadTransfer(const RecordView& record);
   void PlayTransfer(const RecordView& record);
-  void PlayMasked(const Transfer& mask, const Transfer& picture);
+  void DrawTransfer(const Transfer& picture, bool blends);
+
+  // What is combined with the ground, one layer after the other. One without a picture has the brush alone.
+  struct Layer {
+    uint32_t operation;
+    TQXBushData brush;
+    std::optional<Transfer> picture;
+  };
+  struct Combined {
+    Place place;
+    std::vector<Layer> layers;
+  };
+  bool Combine(const Place& place, uint32_t operation, const Transfer* picture);  // false: it stands alone
+  void DrawCombined();
+  void DrawLayers(const Combined& combined);
+  void DrawFill(const Place& place, uint32_t operation, const TQXBushData& brush);
+  void PlayRegion(const RecordView& record);
   void PlayGradient(const RecordView& record);
+  void DrawGradient(const RecordView& record, uint64_t firstAt, uint64_t lastAt);
+
+  // The rest of the page is worth having when a picture is damaged.
+  template <class Draw>
+  void Shielded(const Draw& draw) {
+    try {
+      draw();
+    } catch (const std::bad_alloc&) {
+      throw;  // the record may well be sound
+    } catch (const std::exception&) {
+      device_.MetafileDamaged(number_);
+    }
+  }
 
   TQXGenericDevice& device_;
   const CommandTrust trust_;
   int64_t pixelBudget_ = 25'000'000;  // compressed pictures of a few bytes can be as large as they like
   int32_t number_ = 0;                // of the record in play
-  std::optional<RecordView> mask_;    // of the next picture, which lies on the same place
   std::vector<int32_t> handles_;      // of the metafile's objects, in the device's table
+  std::vector<Combined> waiting_;
   std::vector<TQXPoint> points_;
   std::vector<int32_t> numbers_;
   std::vector<TQXRect> rects_;

@@ -53,13 +53,13 @@ constexpr auto kFixedSizes = [] {
     for (uint32_t type : types) sizes[type] = size;
   };
   put(8, {EMR_EOF, EMR_SAVEDC, EMR_REALIZEPALETTE, EMR_BEGINPATH, EMR_ENDPATH, EMR_CLOSEFIGURE, EMR_FILLPATH,
-          EMR_STROKEANDFILLPATH, EMR_STROKEPATH, EMR_ABORTPATH});
+          EMR_STROKEANDFILLPATH, EMR_STROKEPATH, EMR_ABORTPATH, EMR_SETMETARGN});
   put(12, {EMR_SETMAPMODE, EMR_SETBKMODE, EMR_SETPOLYFILLMODE, EMR_SETROP2, EMR_SETTEXTALIGN,
            EMR_SETTEXTCOLOR, EMR_SETBKCOLOR, EMR_RESTOREDC, EMR_SELECTOBJECT, EMR_DELETEOBJECT,
            EMR_SELECTPALETTE, EMR_SETARCDIRECTION, EMR_SETMITERLIMIT, EMR_SELECTCLIPPATH, EMR_GDICOMMENT});
-  put(16,
-      {EMR_SETWINDOWEXTEX, EMR_SETWINDOWORGEX, EMR_SETVIEWPORTEXTEX, EMR_SETVIEWPORTORGEX, EMR_SETBRUSHORGEX,
-       EMR_MOVETOEX, EMR_LINETO, EMR_CREATEPALETTE, EMR_EXTSELECTCLIPRGN, EMR_SETTEXTJUSTIFICATION});
+  put(16, {EMR_SETWINDOWEXTEX, EMR_SETWINDOWORGEX, EMR_SETVIEWPORTEXTEX, EMR_SETVIEWPORTORGEX,
+           EMR_SETBRUSHORGEX, EMR_MOVETOEX, EMR_LINETO, EMR_CREATEPALETTE, EMR_OFFSETCLIPRGN,
+           EMR_EXTSELECTCLIPRGN, EMR_SETTEXTJUSTIFICATION});
   put(20, {EMR_SETPIXELV});
   put(24, {EMR_INTERSECTCLIPRECT, EMR_EXCLUDECLIPRECT, EMR_SCALEVIEWPORTEXTEX, EMR_SCALEWINDOWEXTEX,
            EMR_CREATEBRUSHINDIRECT, EMR_ELLIPSE, EMR_RECTANGLE});
@@ -71,6 +71,9 @@ constexpr auto kFixedSizes = [] {
   put(36, {EMR_MODIFYWORLDTRANSFORM, EMR_SMALLTEXTOUT, EMR_GRADIENTFILL});
   put(40, {EMR_ARC, EMR_CHORD, EMR_PIE, EMR_ARCTO});
   put(52, {EMR_EXTCREATEPEN});
+  put(60, {EMR_INVERTRGN, EMR_PAINTRGN});
+  put(64, {EMR_FILLRGN});
+  put(72, {EMR_FRAMERGN});
   put(76, {EMR_EXTTEXTOUTA, EMR_EXTTEXTOUTW, EMR_SETDIBITSTODEVICE});
   // Old files have pictures under the number of the layout.
   put(80, {EMR_STRETCHDIBITS, EMR_SETLAYOUT});
@@ -177,20 +180,16 @@ void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
   reader.Next();  // the header
   for (number_ = 1; !device_.FAbortTask; ++number_) {
     std::optional<RecordView> record = reader.Next();
-    if (!record) {
-      // Some writers leave the last record out.
-      if (reader.Damaged() || static_cast<uint32_t>(number_) < records) device_.MetafileDamaged(number_);
-      return;
-    }
-    if (record->Type() == EMR_EOF) return;
+    // Some writers leave the last record out.
+    if (!record && (reader.Damaged() || static_cast<uint32_t>(number_) < records))
+      device_.MetafileDamaged(number_);
+    if (!record || record->Type() == EMR_EOF) break;
     if (!HasItsFields(*record)) continue;
-    if (IsMaskOfNext(*record, reader)) {
-      mask_ = record;
-      continue;
-    }
+    if (!waiting_.empty() && !LeavesPicturesWaiting(record->Type())) DrawCombined();
     if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
     PlayShape(*record);
   }
+  DrawCombined();
 }
 
 void MetafilePlay::PlayState(const RecordView& record) {

@@ -5,6 +5,9 @@
 #include <cstring>
 
 #include "pdf/device/metafiles/metafile_play.h"
+#include "platform/graphics/device_context.h"
+#include "platform/graphics/region.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 namespace {
@@ -136,11 +139,36 @@ void MetafilePlay::PlayPath(const RecordView& record) {
       if (device_.FDeviceModes.Has(qxClipRectSupport))
         device_.ExcludeClipRect(record.I32(8), record.I32(12), record.I32(16), record.I32(20));
       break;
+    case EMR_OFFSETCLIPRGN: device_.OffsetClip(record.I32(8), record.I32(12)); break;
+    case EMR_SETMETARGN: device_.DCData().fOuterClip = device_.DCData().fClip.size(); break;
     case EMR_EXTSELECTCLIPRGN:
       if (device_.FDeviceModes.Has(qxClipRectSupport)) PlayClipRegion(record);
       break;
+    case EMR_FILLRGN:
+    case EMR_FRAMERGN:
+    case EMR_INVERTRGN:
+    case EMR_PAINTRGN: PlayRegion(record); break;
     default: PlayPicture(record);
   }
+}
+
+// 24 size of the region  28 brush, but for those that paint with the selected one or invert  32 width and
+// 36 height of a frame  then the region
+void MetafilePlay::PlayRegion(const RecordView& record) {
+  const uint32_t type = record.Type();
+  const bool isFrame = type == EMR_FRAMERGN, hasBrush = isFrame || type == EMR_FILLRGN;
+  const uint64_t at = isFrame ? 40 : hasBrush ? 32 : 28, count = record.U32(at + 8);
+  if (!record.Holds(at + 32, count, sizeof(TQXRect))) return;
+  rects_.resize(count);
+  for (uint64_t i = 0; i < count; ++i) rects_[i] = record.Rect(at + 32 + sizeof(TQXRect) * i);
+  if (isFrame) rects_ = Region(rects_).Frame(record.I32(32), record.I32(36)).Rects();
+  Restored selected(device_.DCData().fBrushData);
+  if (const auto* brush =
+          hasBrush ? dynamic_cast<const TQXDvBrush*>(device_.ObjectOf(Handle(record.U32(28)))) : nullptr)
+    device_.DCData().fBrushData = brush->Data;
+  for (const TQXRect& rect : rects_)
+    device_.BitBlt(rect.left, rect.top, rect.Width(), rect.Height(),
+                   type == EMR_INVERTRGN ? kRasterFlip : kRasterBrush);
 }
 
 // 8 size of the region  12 how it joins the clip  16 the region: 24 rectangles  32 its box  48 the rectangles

@@ -195,11 +195,19 @@ void TakeSelectedPalette(TQXPDFDevice& device, TBitmap& bitmap) {
   }
 }
 
+void Invert(TBitmap& bitmap) {
+  for (Colour& colour : bitmap.Palette()) colour ^= 0xFFFFFF;
+  if (!bitmap.Palette().empty()) return;
+  for (int32_t y = 0; y < bitmap.Height(); ++y)
+    for (uint8_t& value : std::span(bitmap.Row(y), size_t(bitmap.Stride()))) value ^= 0xFF;
+}
+
 struct DibUse {
   TQXRect part;
   Blend blend;
   bool hasTable = true;  // else the palette of the context stands for it
   bool isStencil = false;
+  bool isInverted = false;
 };
 
 // Answers -1 when the bits are damaged.
@@ -210,7 +218,7 @@ int32_t AddDib(NewPicture& picture, const TQXDibSource& dib, const DibInfo& info
   if (!onWhite && !blend.pixels && blend.constant != 255)
     picture.with.mask = picture.Mask({&blend.constant, 1}, 1, 1);
   PictureKey content(picture);
-  content.Add(use.hasTable).Add(use.isStencil).Add(blend.pixels).Add(blend.constant);
+  content.Add(use.hasTable).Add(use.isStencil).Add(use.isInverted).Add(blend.pixels).Add(blend.constant);
   for (int32_t edge : {use.part.left, use.part.top, use.part.right, use.part.bottom}) content.Add(edge);
   TSHA256Digest key = content.AddBytes(dib.info).AddBytes(dib.bits).Digest();
   if (int32_t known = picture.Find(key)) return known;
@@ -225,6 +233,7 @@ int32_t AddDib(NewPicture& picture, const TQXDibSource& dib, const DibInfo& info
   if (use.isStencil && bitmap->Format() == PixelFormat::Bit1)
     return picture.Add(Stencil(picture, *bitmap, use.part), key);
   if (!use.hasTable) TakeSelectedPalette(device, *bitmap);
+  if (use.isInverted) Invert(*bitmap);
   bool hasPixelAlpha = blend.pixels && bitmap->Format() == PixelFormat::Bit32;
   if (hasPixelAlpha) Brighten(*bitmap);
   if (onWhite)
@@ -311,6 +320,7 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
                                       const TQXDibSource& dib, uint32_t rop, TPSStretchModes modes) {
   constexpr float kSmallest = 0.01F;
   constexpr int64_t kMostPixels = 100000;
+  constexpr uint32_t kCopyInverted = 0x00330008;
   if (std::abs(w) < kSmallest || std::abs(h) < kSmallest) return 0;
   std::optional<DibInfo> info = ReadDibInfo(dib.info);
   if (!info || info->width > kMostPixels || info->height > kMostPixels) {
@@ -326,7 +336,9 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
   int32_t number = TakeWish([&](PictureWish with) {
     NewPicture picture{*this, std::move(with)};
     if (auto known = picture.Known(); known && !stencil) return *known;
-    return AddDib(picture, dib, *info, {part, ReadBlend(*this, *info, rop, modes), has_pal, stencil});
+    return AddDib(picture, dib, *info,
+                  {part, ReadBlend(*this, *info, rop, modes), has_pal, stencil,
+                   !modes.Has(qxIsAlpha) && rop == kCopyInverted});
   });
   if (number <= 0) return 0;
   if (!modes.Has(qxDontPaintImage)) DrawXObject(number, x, y, w, FStack->fBottomUpY ? -h : h, false);

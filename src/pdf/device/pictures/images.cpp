@@ -353,6 +353,11 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   PutBeforePath(from);
 }
 
+bool TQXPDFDevice::MayInvert() {
+  if (MasksAreForbidden(*this)) return false;
+  return Resource->FInverts = true;
+}
+
 void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
   if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
   // Drawings in fine units have the hatches of the screen. With smaller ones readers would take long.

@@ -88,6 +88,21 @@ void TQXGenericPSDevice::PSReleaseClip() {
   MatchClip();
 }
 
+void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
+  PSStartGraphic(false);
+  Matrix units = Matrix::From(WrittenData().cmWorld);
+  units.dx = units.dy = 0;
+  const PointF by = units.Map(x, FStack->fBottomUpY ? y : -y);
+  TQXDCStackVar& state = DCData();
+  for (size_t i = state.fOuterClip; i < state.fClip.size(); ++i) {
+    ClipStep moved = *state.fClip[i];
+    moved.toPage.eDx += static_cast<float>(by.x);
+    moved.toPage.eDy += static_cast<float>(by.y);
+    state.fClip[i] = std::make_shared<const ClipStep>(std::move(moved));
+  }
+  MatchClip();
+}
+
 // What was written since, which is a path, becomes a step of the clip.
 void TQXGenericPSDevice::KeepClip(int32_t from, bool evenOdd) {
   KeepLevelClip(from, evenOdd);

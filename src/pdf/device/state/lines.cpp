@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "pdf/device/ps_device.h"
+#include "platform/graphics/device_context.h"
+#include "platform/graphics/raster_operations.h"
 #include "platform/runtime/restored.h"
 
 namespace vexa {
@@ -17,6 +19,7 @@ constexpr uint32_t kPatternAnd = 0x00A000C9;
 constexpr uint32_t kSrcPaint = 0x00EE0086;
 constexpr uint32_t kSrcAnd = 0x008800C6;
 constexpr uint32_t kMergePaint = 0x00BB0226;
+constexpr uint32_t kPatternInvert = 0x005A0049;
 
 // Kinds of points; bit 0 closes the figure.
 constexpr uint8_t kClose = 1;
@@ -229,10 +232,11 @@ void TQXGenericPSDevice::Rectangle(int32_t X, int32_t Y, int32_t x1, int32_t y1)
 
 // Leaves pen and brush as they are, and a path that is being drawn as well.
 void TQXGenericPSDevice::FillArea(double x, double y, double width, double height, Colour colour,
-                                  bool withBrush) {
+                                  bool withBrush, std::string_view mode) {
   PSStartGraphic(false);
   int32_t from = FBuffer->Pos();
   FBuffer->Append("q ");
+  FBuffer->Append(mode);
   if (withBrush)
     SelectFill(*FBuffer, colour);
   else
@@ -266,6 +270,12 @@ void TQXGenericPSDevice::BitBlt(int32_t X, int32_t Y, int32_t W, int32_t H, uint
   Colour colour = brush.lbColor;
   bool withBrush = !fine;
   switch (rop) {
+    case kRasterFlip:
+    case kPatternInvert:
+      if (!MayInvert()) return;
+      // Paper has no colour that could be turned round.
+      FillArea(X, Y, W, H, 0xFFFFFF, false, "/Paper gs ");
+      return FillArea(X, Y, W, H, rop == kRasterFlip ? 0xFFFFFF : colour, false, "/Invert gs ");
     case kBlackness:
     case kWhiteness:
       colour = rop == kBlackness ? 0x000000 : 0xFFFFFF;
@@ -288,6 +298,10 @@ int32_t TQXGenericPSDevice::StretchDIBits(int32_t X, int32_t Y, int32_t W, int32
                                           int32_t SrcY, int32_t SrcW, int32_t SrcH, const TQXDibSource& dib,
                                           uint32_t /*iUsage*/, uint32_t rop, bool IsAlpha) {
   if (rop == kSrcPaint) return 0;
+  if (!IsAlpha && !UsesSource(TableOf(rop))) {
+    BitBlt(X, Y, W, H, rop);
+    return 0;
+  }
   Restored transparent(FTransparentBIT);
   if (!IsAlpha && (rop == kMergePaint || rop == kSrcAnd)) FTransparentBIT = true;
   auto y = static_cast<float>(Y);

@@ -32,6 +32,14 @@ Dashes DashesOf(TQXPenStyles style, int32_t unit) {
   return dashes;
 }
 
+// What a raster mode makes of a colour on white paper. A mode less one holds the results for (colour, there)
+// = 00, 01, 10, 11 in its bits.
+Colour OnPaper(Colour colour, int32_t rasterMode) {
+  if (rasterMode < 1 || rasterMode > 16) return colour;
+  const int bits = rasterMode - 1;
+  return ((bits & 2 ? ~colour : 0) | (bits & 8 ? colour : 0)) & 0xFFFFFF;
+}
+
 }  // namespace
 
 void TQXGenericPSDevice::PSWriteGraphicAttributes(bool stroke, bool fill, TQXPDFDeviceWorkBuffer* aBuffer) {
@@ -45,14 +53,15 @@ void TQXGenericPSDevice::PSWriteGraphicAttributes(bool stroke, bool fill, TQXPDF
 void TQXGenericPSDevice::WriteBrush(TQXPDFDeviceWorkBuffer& buffer) {
   TQXWriterStackVar& written = WrittenData();
   const TQXBushData& brush = DCData().fBrushData;
+  const Colour colour = OnPaper(brush.lbColor, DCData().fROP2);
   // Texts change the colour without the brush.
-  bool same = written.fBrushData == brush && written.fFillColor == brush.lbColor;
+  bool same = written.fBrushData == brush && written.fFillColor == colour;
   if (same && !written.fBrushIsNew) return;
 
   if (written.fBrushData.lbStyle == qxbs_Image && brush.lbStyle == qxbs_Null)
     PSSelectBrush(buffer, kPlainBrush, 0, 0);
-  SelectFill(buffer, brush.lbColor);
-  written.fFillColor = brush.lbColor;
+  SelectFill(buffer, colour);
+  written.fFillColor = colour;
   written.fBrushData = brush;
   written.fBrushIsNew = false;
 }
@@ -76,9 +85,10 @@ void TQXGenericPSDevice::WritePen(TQXPDFDeviceWorkBuffer& buffer) {
   const TQXDCStackVar& state = DCData();
   const TQXPenData& pen = state.fPenData;
   bool isNew = written.fPenIsNew;
-  if (isNew || pen.lcColor != written.fPenColor) {
-    buffer.AppendColor(pen.lcColor, FPenColor, QXSStrokeColor);
-    written.fPenColor = pen.lcColor;
+  const Colour colour = OnPaper(pen.lcColor, state.fROP2);
+  if (isNew || colour != written.fPenColor) {
+    buffer.AppendColor(colour, FPenColor, QXSStrokeColor);
+    written.fPenColor = colour;
   }
   if (isNew || pen.Width != written.fPenWidth || QuickZoomLevel != 1) {
     buffer.AppendFloatXY(pen.Width);

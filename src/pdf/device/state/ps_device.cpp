@@ -10,6 +10,12 @@
 #include "platform/text/unicode.h"
 
 namespace vexa {
+namespace {
+
+// Raster modes that leave white paper as it is.
+constexpr int32_t kLeavesAll = 11, kLightensInverted = 12, kLightens = 15;
+
+}  // namespace
 
 TQXGenericPSDevice::TQXGenericPSDevice() : FBuffer(std::make_unique<TQXPDFDeviceWorkBuffer>()) {
   FBuffer->FParentDevice = this;
@@ -172,6 +178,8 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
   if (brush.lbStyle == qxbs_Null) fill = false;
   if (brush.lbColor == 0xFFFFFF && FDeviceModes.Has(qxWhiteBrushIsTransparent)) fill = false;
   if (state.fPenData.lbStyle == qxps_Null) stroke = false;
+  if (state.fROP2 == kLeavesAll || state.fROP2 == kLightens || state.fROP2 == kLightensInverted)
+    stroke = fill = false;
 
   if ((stroke || fill) && !FPathHasAttr) {
     // Pen and brush may have been chosen after the path was drawn.
