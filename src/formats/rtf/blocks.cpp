@@ -142,7 +142,7 @@ void Reading::NumberFootnote(TQXRTFDataBlock& block) {
 
 void Reading::BeginTextBox() {
   Shape* shape = group_->shape;
-  if (!shape || !MayEnterBlock()) return SkipGroup();
+  if (!shape || shape->isPicture || !MayEnterBlock()) return SkipGroup();
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
   SetOnLine(*shape, true);

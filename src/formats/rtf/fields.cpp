@@ -12,6 +12,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/field_results.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa::rtf {
@@ -43,6 +44,22 @@ void ApplyIncludePictureSwitches(TQXTextObj& image, std::u16string_view switches
   if (const auto y = GetFieldSwitchValue(switches, u"\\py")) image.SetRelY(*y);
   const int wrap = GetFieldSwitchValue(switches, u"\\pw").value_or(0);
   if (wrap >= qxwrLeft && wrap <= qxwrUseWholeLine) image.SetWrap(static_cast<TTextObjWrap>(wrap));
+}
+
+// One that says "above" or "below" stays the text that it was.
+bool IsPageNumber(std::u16string_view word, std::u16string_view arguments) {
+  return word == u"PAGEREF" && arguments.find(u"\\p") == arguments.npos;
+}
+
+// Some files have the switches of a reference before its bookmark, where few programs look for them.
+std::u16string WithBookmarkFirst(std::u16string_view word, std::u16string_view arguments) {
+  if (!word.ends_with(u"REF") || !Trim(arguments).starts_with(u'\\')) return std::u16string(arguments);
+  arguments = Trim(arguments);
+  size_t bookmark = 0;
+  while (bookmark < arguments.size() && arguments[bookmark] == u'\\')
+    bookmark = std::min(arguments.find_first_not_of(u' ', arguments.find(u' ', bookmark)), arguments.size());
+  return std::u16string(arguments.substr(bookmark)) + u' ' +
+         std::u16string(Trim(arguments.substr(0, bookmark)));
 }
 
 std::u16string BookmarkOfReference(std::u16string_view arguments) {
@@ -157,7 +174,8 @@ void Reading::BeginFieldResult() {
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
   const bool computed = IsComputedField(word);
-  if ((computed && !field->locked) || word == u"SYMBOL" || word == u"PAGEREF" || word == u"MACROBUTTON")
+  if ((computed && !field->locked) || word == u"SYMBOL" || word == u"MACROBUTTON" ||
+      IsPageNumber(word, instruction.GetString()))
     return;
 
   field->resultIsText = true;
@@ -179,8 +197,9 @@ void Reading::BeginFieldResult() {
   } else {
     field->resultIsText = false;
     field->parameters.clear();
-    field->object = word == u"INCLUDEPICTURE" ? PrintLinkedPicture(instruction)
-                                              : PrintObject(qxobjTextObject, word, instruction.GetRest());
+    field->object = word == u"INCLUDEPICTURE"
+                        ? PrintLinkedPicture(instruction)
+                        : PrintObject(qxobjTextObject, word, WithBookmarkFirst(word, instruction.GetRest()));
   }
 }
 
@@ -228,6 +247,7 @@ void Reading::EndField() {
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
   if (field.object) field.object->SetParams(field.parameters);
   TQXTextObj* last = field.object ? field.object : CloseField(field);
+  if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
   if (last && !field.opening) ShowLikeItsResult(*last, field);
 
   for (TQXTextObj* object : {last, field.opening})
@@ -264,9 +284,10 @@ TQXTextObj* Reading::CloseField(Field& field) {
     return nullptr;
   }
 
-  const std::u16string rest = instruction.GetRest();
+  const std::u16string rest = WithBookmarkFirst(word, instruction.GetRest());
   if (word == u"QUORILEOBJ") return PrintStoredObject(rest);
-  if (word == u"PAGEREF") return PrintObject(qxobjReference, BookmarkOfReference(rest), field.parameters);
+  if (IsPageNumber(word, rest))
+    return PrintObject(qxobjReference, BookmarkOfReference(rest), field.parameters);
   if (word == u"SYMBOL") return PrintObject(qxobjTextObject, word, rest);
   if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
   TQXTextObj* object = PrintObject(qxobjTextObject, IsComputedField(word) ? written : word, rest);

@@ -1,6 +1,7 @@
 #include "formats/rtf/origin.h"
 
 #include "formats/rtf/scanner.h"
+#include "formats/rtf/stored_values.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -64,6 +65,7 @@ void Origin::TakeGenerator(std::string_view text) {
   constexpr std::string_view kOlderName = "Quorile_", kDigits = "0123456789";
   isSigned_ = !Trim(text).empty();
   isOurs_ |= Trim(text).starts_with(QXProductName);
+  hasFormatMark_ = text.find(kFormatMark) != text.npos;
   isFromLibreOffice_ = Trim(text).starts_with("LibreOffice");
   const size_t start = text.find(kOlderName);
   if (start == text.npos) return;

@@ -12,7 +12,7 @@ class Origin {
 
   // ---- Word processors. A few words without a head, as a host puts them together, may mean the same.
   // \clpadl is the top padding of a cell, and \clpadt the left one.
-  bool SwapsCellPaddings() const { return !isOurs_; }
+  bool SwapsCellPaddings() const { return !isOurs_ || hasFormatMark_; }
   // The results of fields are texts of any length. Ours belong to objects, which show one line.
   bool SavesLongResults() const { return !isOurs_; }
 
@@ -61,7 +61,7 @@ class Origin {
 
   double version_;
   bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false,
-                takesLargerSpace_ = false;
+                takesLargerSpace_ = false, hasFormatMark_ = false;
 };
 
 }  // namespace vexa::rtf

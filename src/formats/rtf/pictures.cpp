@@ -266,8 +266,9 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!shape) return PlacePicture(image, picture_);
   SetOnLine(*shape, false);
   // The picture fills its shape, whatever size it has itself.
+  shape->isPicture = Trim(shape->propertyName) == kPictureProperty;
   if (const auto [left, top, right, bottom] = shape->edges;
-      Trim(shape->propertyName) == kPictureProperty && left != right && top != bottom) {
+      shape->isPicture && left != right && top != bottom) {
     image.SetWidth(std::abs(right - left));
     image.SetHeight(std::abs(bottom - top));
   }

@@ -262,6 +262,7 @@ struct Shape {
   bool ignoresOldPlace = false;      // properties say it in any case
   bool fromCharacter = false;
   bool isWatermark = false, isRule = false;
+  bool isPicture = false;  // then its text is the object that the picture stands for
   int ruleHeight = 0;
   std::u16string propertyName = {};
   std::vector<std::u16string> properties = {};  // name=value

@@ -1,6 +1,8 @@
 // Numbers that the reader and the writer of RTF must understand alike.
 #pragma once
 
+#include <string_view>
+
 #include "wordproc/core/textobjects/text_object_types.h"
 
 namespace vexa::rtf {
@@ -8,6 +10,9 @@ namespace vexa::rtf {
 // ---- In the file
 
 constexpr int kWesternCodePage = 1252;
+// Ends the name of the program. Our files without the last digit have \clpadl and \clpadt as their names say,
+// all others exchange them.
+constexpr std::string_view kFormatMark = "-TLV#c2";
 constexpr int kSingleLine = 240;  // in \sl, as a multiple
 
 // Of the widths of rows and cells, and of paddings. Fiftieths are those of a percent.

@@ -44,6 +44,9 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"(\expndtw-10\dn4 a)", R"(<w:spacing w:val="-10"/><w:position w:val="-4"/>)"},
       {R"(\nowidctlpar a)", R"(<w:p><w:pPr><w:widowControl w:val="0"/>)"},
       {R"(\cols2\linebetcol a)", R"(w:sep="1")"},
+      {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"(w:fldCharType="begin" w:fldLock="true")"},
+      {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
+       R"(<w:result w:val="1"/><w:listEntry w:val="a"/><w:listEntry w:val="b"/>)"},
       // Cells without a width share the page, and have no more padding in other programs than here.
       {R"(\trowd\cellx0\cellx0 \intbl a\cell b\cell\row)",
        R"(<w:gridCol w:w="4320"/><w:gridCol w:w="4320"/>)"},
@@ -229,6 +232,14 @@ TEST(DocxWriter, TitlePagesOfLaterSectionsKeepTheHeaderThatTheyInherit) {
   const auto again =
       SavedAndLoaded(*LoadRtf(R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}b)"));
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage, {}, Par(*again, 1).SectionID())), "first");
+}
+
+// Other programs would show the header twice on a page that two sections share.
+TEST(DocxWriter, ASectionGoesOnWithTheSameHeader) {
+  const std::string body = BodyXml(R"({\header h}a\sect\sectd\sbknone{\header h}b\sect\sectd{\header i}c)");
+  const size_t first = body.find("headerReference"), last = body.rfind("headerReference");
+  EXPECT_EQ(body.find("headerReference", first + 1), last);
+  EXPECT_LT(body.find(">b<"), last);
 }
 
 TEST(DocxWriter, WhatTheFormatLacksComesBack) {

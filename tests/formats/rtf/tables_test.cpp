@@ -77,6 +77,7 @@ TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
   const std::string row = R"(\trowd\clpadl10\clpadt90\cellx1000 a\cell\row)";
   EXPECT_EQ(Par(*LoadRtf(row), 2).AGet(attr::PaddingLeft), 90);
   EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1;})" + row), 2).AGet(attr::PaddingLeft), 10);
+  EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1-TLV#c2;})" + row), 2).AGet(attr::PaddingLeft), 90);
 }
 
 TEST(RtfTables, CellsInUnusualPlacesKeepTheirText) {

@@ -14,6 +14,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/io/field_results.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa::docx {
@@ -174,7 +175,9 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction, bool hasResult)
   if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words, origin_));
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
   if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
-  if (word == u"PAGEREF") return &PrintObject(qxobjReference, words.GetNext());
+  // One that says "above" or "below" stays the text that it was.
+  if (word == u"PAGEREF" && instruction.find(u"\\p") == instruction.npos)
+    return &PrintObject(qxobjReference, words.GetNext());
   if (word == u"MACROBUTTON") {  // the macro's name, then what the reader sees, unless a result tells
     words.GetNext();
     if (!hasResult) PrintText(Trim(words.GetRest()));
@@ -231,6 +234,7 @@ void Reading::EndField() {
   if (!field.object) return;
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
+    if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
     if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
     if (field.chosen < field.entries.size() && field.object->Params().empty())
       field.object->SetParams(field.entries[field.chosen]);

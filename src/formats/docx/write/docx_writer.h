@@ -112,7 +112,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int drawings = 0;
     // Headers and footers by their id; nullptr stands for an empty one.
     std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;
-    std::set<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>> referredHeaders;
+    // Those that hold at this place.
+    std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, TQXRTFDataBlock*> referredHeaders;
     std::unordered_set<int> describedSections;
     bool evenAndOddHeaders = false;
     std::vector<TQXRTFDataBlock*> footnotes;
@@ -201,7 +202,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                   std::string_view attributeText = {}, std::string_view formData = {});
-  void WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData = {});
+  void WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData = {},
+                      bool locked = false);
   std::u16string LinkInstruction(const TQXTextObj& link) const;
   void WriteBandField(TParagraph& par, bool groupEnd);
   void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);

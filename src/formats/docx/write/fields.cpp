@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -35,6 +36,15 @@ std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
 std::string CheckBoxData(bool ticked) {
   return "<w:ffData><w:enabled/><w:checkBox><w:sizeAuto/><w:default w:val=\"" + std::to_string(ticked) +
          "\"/></w:checkBox></w:ffData>";
+}
+
+std::string DropDownData(const TQXTextObj& object) {
+  if (!object.NameIs(u"FORMDROPDOWN")) return {};
+  const DropDown list = DropDownOf(object);
+  std::string data = "<w:ffData><w:enabled/><w:ddList><w:result w:val=\"" + IntToStr(list.chosen) + "\"/>";
+  for (const std::u16string& entry : list.entries)
+    data += "<w:listEntry w:val=\"" + QXDOCXXMLEncode(entry) + "\"/>";
+  return data + "</w:ddList></w:ffData>";
 }
 
 // A field that names a bookmark must name it as it is written.
@@ -119,7 +129,7 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
     // Other programs would show its state, if that stood in the result, as text behind the box.
     BeginField(look, InstructionOf(object), {}, CheckBoxData(QXGetFormCheckboxValue(&object)));
   } else {
-    BeginField(look, InstructionOf(object));
+    BeginField(look, InstructionOf(object), {}, DropDownData(object));
     WriteRun(look, object.Params());
   }
   WriteFieldChar(look, "end");
@@ -194,7 +204,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                                std::string_view attributeText, std::string_view formData) {
-  WriteFieldChar(look, "begin", formData);
+  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction));
   OpenRun(look);
   Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
   Out().WriteTranslatedString(instruction);
@@ -204,10 +214,10 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
   WriteFieldChar(look, "separate");
 }
 
-void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type,
-                                   std::string_view formData) {
+void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData,
+                                   bool locked) {
   WAttributes attributes("fldCharType", type);
-  if (docxOpt.lockFields && type == "begin") attributes("fldLock", "true");
+  if (locked) attributes("fldLock", "true");
   OpenRun(look);
   if (formData.empty()) {
     Out().WriteProperty(qxdocx_fldChar, attributes);

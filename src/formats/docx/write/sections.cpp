@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -28,6 +29,10 @@ const TParagraph* SectionStarter(const TParagraph& par) {
 
 int ColumnsOf(const TParagraph& par, int before) {
   return std::clamp(par.AGetDef(attr::COLUMNS, before), 1, kMostColumnsWritten);
+}
+
+bool AreAlike(TQXRTFDataBlock* one, TQXRTFDataBlock* other) {
+  return one == other || (one && other && one->RtfText().AsString() == other->RtfText().AsString());
 }
 
 }  // namespace
@@ -143,7 +148,10 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
       // Without a reference the section would show that of the one before.
       const bool inherits = saving_->referredHeaders.contains({kind, type});
       if (!block && !(inherits && section.Select().Has(qxsec_SelectHeaderFooter))) return;
-      saving_->referredHeaders.insert({kind, type});
+      TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, type}];
+      // Other programs show the header of a section that goes on with the page beside the one before.
+      if (inherits && AreAlike(before, block)) return;
+      before = block;
       const std::string relation = block                ? "eId" + IntToStr(block->ID())
                                    : kind == qxIsHeader ? "noHeader"
                                                         : "noFooter";

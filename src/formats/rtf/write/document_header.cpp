@@ -200,7 +200,8 @@ bool TQXRTFWriterEx::WriteHeader() {
   Put("\\ftnbj\\sftnbj\\sftnrstcont\\nocolbal\\sftnnar\\saftnnar\\fet0");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
   if (!opt.onlyBody && !Stores(soNoHeaderText)) WriteHeaderLayout();
-  Put("{\\*\\generator " + std::string(QXProductName) + ' ' + std::string(QXVersionText) + "-TLV#c;}");
+  Put("{\\*\\generator " + std::string(QXProductName) + ' ' + std::string(QXVersionText) +
+      std::string(rtf::kFormatMark) + ";}");
   if (!opt.noVariables && !Stores(soNoRTFVariables)) WriteVariables();
   if (!file_.lists.empty()) WriteListTables();
   if (!Stores(soNoStyleTable) && !file_.styleNumbers.empty()) WriteStyleSheet();
@@ -332,7 +333,11 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     if (!file_.styleNumbers.contains(style.ID())) continue;
     const TQXTextStyle& values = style.TextStyle();
     Put("\r\n{\\s", StyleNumber(&style));
-    for (const std::string& words : FormatOf(values, false)) Put(words);
+    ParFormat format = FormatOf(values, false);
+    // Other programs have spaces of their own for headings and titles that name none.
+    if (format[kBefore].empty()) format[kBefore] = "\\sb0";
+    if (format[kAfter].empty()) format[kAfter] = "\\sa0";
+    for (const std::string& words : format) Put(words);
     if ((values.AGetDef(attr::ParFlags, 0) | AGetDefInherited(values.ABaseStyle(), attr::ParFlags, 0)) &
         kPageBreakBefore)
       Put("\\pagebb");

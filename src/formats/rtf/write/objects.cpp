@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/objects/text_box.h"
@@ -178,14 +179,23 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
     PutUnicode(SymbolTextOf(field));
   } else {
     WriteObjectParameters(field);
-    PutText("{\\field{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
+    Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
+    PutText("{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
     // Other programs show both the symbol or box and any text that stands in its result.
     const bool isChecked = field.IsFORMCHECKBOX() && field.Params() == u"true";
     if (isChecked) Put("{\\*\\formfield{\\fftype1\\ffres1}}");
+    if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
     Put("}{\\*\\fldrslt{");
     if (!isSymbol && !isChecked) WriteTranslatedString(field.Params());
     Put("}}}");
   }
+}
+
+void TQXRTFWriterEx::WriteFormList(const TQXTextObj& field) {
+  const DropDown list = DropDownOf(field);
+  Put("{\\*\\formfield{\\fftype2\\ffhaslistbox\\ffres", list.chosen);
+  for (const std::u16string& entry : list.entries) PutText("{\\*\\ffl ", entry, "}");
+  Put("}}");
 }
 
 // Other programs know it as a picture without data, which our reader passes over.

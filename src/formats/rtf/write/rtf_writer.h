@@ -224,6 +224,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteLinkStart(const TQXTextObj& link);
   void WriteBookmark(const TQXTextObj& bookmark);
   void WriteSingleField(const TQXTextObj& field);
+  void WriteFormList(const TQXTextObj& field);
   void WriteRule(const TQXTextObj& rule);
   void WriteStoredObject(const TQXTextObj& object);
   void WriteFootnote(const TQXTextObj& mark);

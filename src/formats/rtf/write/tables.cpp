@@ -31,9 +31,10 @@ constexpr SideValueWords kRowSpacings[] = {{attr::CellSpaceL, "\\trspdfl3\\trspd
                                            {attr::CellSpaceT, "\\trspdft3\\trspdt"},
                                            {attr::CellSpaceR, "\\trspdfr3\\trspdr"},
                                            {attr::CellSpaceB, "\\trspdfb3\\trspdb"}};
-constexpr SideValueWords kCellPaddings[] = {{attr::PaddingLeft, "\\clpadfl3\\clpadl"},
+// In all programs the words for the left and the top have changed places.
+constexpr SideValueWords kCellPaddings[] = {{attr::PaddingLeft, "\\clpadft3\\clpadt"},
                                             {attr::PaddingRight, "\\clpadfr3\\clpadr"},
-                                            {attr::PaddingTop, "\\clpadft3\\clpadt"},
+                                            {attr::PaddingTop, "\\clpadfl3\\clpadl"},
                                             {attr::PaddingBottom, "\\clpadfb3\\clpadb"}};
 
 template <class ValueOf>

@@ -73,6 +73,13 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
       {R"(\brdrb\brdrwavy a)", R"(\brdrb\brdrs\brdrwavy)"},
       {R"(\trowd\clmgf\cellx900\clmrg\cellx900\intbl a\cell\cell\row)", R"(\clvertalt\cellx450)"},
+      {R"({\stylesheet{\s1 heading 1;}}\s1 a)", R"({\s1\sb0\sa0 heading 1;})"},
+      {R"({\*\generator Vexa 1;}\trowd\clpadl77\cellx900\intbl a\cell\row)", R"(\clpadft3\clpadt77)"},
+      {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"({\field\fldlock{\*\fldinst{SAVEDATE})"},
+      {R"({\field{\*\fldinst PAGEREF \\h \\p m}{\fldrslt above}})",
+       R"({PAGEREF m \\h \\p}}{\*\fldrslt{above}})"},
+      {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
+       R"(\ffres1{\*\ffl a}{\*\ffl b}}}}{\*\fldrslt{b}})"},
   };
   for (const auto& c : cases) {
     const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
@@ -209,7 +216,7 @@ TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
   const auto writer = document->GetWriterClass(u"RTF")->create(*document);
   writer->save.storeOptions.Add(soAllStylesInCollection);
   ASSERT_TRUE(document->SaveToStreamWithWriter(stream, *writer));
-  EXPECT_NE(stream.Bytes().find(R"({\s0\sa200)"), std::string::npos);
+  EXPECT_NE(stream.Bytes().find(R"({\s0\sb0\sa200)"), std::string::npos);
   document->FirstBodyPar()->SetABaseStyleName(u"Normal");
   EXPECT_EQ(SavedAndLoaded(*document)->FirstBodyPar()->ABaseStyleName(), u"Normal");
 }

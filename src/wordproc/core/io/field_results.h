@@ -1,0 +1,40 @@
+// What other programs need to show for a field what our pages show.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+// These are dates of a file that was saved before this one. A locked field keeps its result.
+inline bool ShowsDateOfFile(std::u16string_view instruction) {
+  constexpr std::u16string_view kWords[] = {u"SAVEDATE", u"PRINTDATE", u"CREATEDATE"};
+  return std::ranges::any_of(kWords, [&](std::u16string_view word) { return instruction.starts_with(word); });
+}
+
+// The field of a list to choose from has the list in its extra lines.
+struct DropDown {
+  std::vector<std::u16string> entries;
+  int chosen = 0;
+};
+
+inline void StoreDropDown(TQXTextObj& field, const std::vector<std::u16string>& entries) {
+  for (const std::u16string& entry : entries) field.MakeExtra()->Add(entry);
+}
+
+// With what the field shows among the entries, since other programs show nothing else.
+inline DropDown DropDownOf(const TQXTextObj& field) {
+  DropDown list;
+  for (int i = 0; field.Extra() && i < field.Extra()->Count(); ++i)
+    list.entries.push_back(field.Extra()->Line(i));
+  auto shown = std::ranges::find(list.entries, field.Params());
+  if (shown == list.entries.end()) shown = list.entries.insert(shown, field.Params());
+  list.chosen = static_cast<int>(shown - list.entries.begin());
+  return list;
+}
+
+}  // namespace vexa
