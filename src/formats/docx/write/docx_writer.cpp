@@ -227,10 +227,11 @@ void TQXDOCXWriter::WriteSettings() {
   Out().WriteValue(qxdocx_defaultTabStop,
                    std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kDocxLongestLength));
   if (saving_->evenAndOddHeaders) Out().WriteString("<w:evenAndOddHeaders/>");
-  // Otherwise the text of tables lines up with that around them, and their borders hang into the margin.
+  // The spaces after and before two paragraphs add up. Without the mode the text of tables would line up with
+  // that around them, and their borders hang into the margin.
   Out().WriteString(
-      R"(<w:compat><w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word")"
-      R"( w:val="15"/></w:compat>)");
+      R"(<w:compat><w:doNotUseHTMLParagraphAutoSpacing/><w:compatSetting w:name="compatibilityMode")"
+      R"( w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>)");
   if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
   if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
