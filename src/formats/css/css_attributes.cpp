@@ -4,6 +4,9 @@
 #include <optional>
 #include <span>
 
+#include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/substitutes.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -95,7 +98,22 @@ int FontSizeOfTwips(int twips) {
   return static_cast<int>(std::clamp<int64_t>(int64_t{twips} * 5, 0, 0xFFFF));
 }
 
-// The alternatives with commas between them, as the table of fonts takes them.
+// The first alternative that is installed or usual, as in a browser. To other programs the names of whole kinds
+// of fonts mean nothing.
+std::u16string_view KnownFontOf(std::u16string_view alternatives) {
+  constexpr std::pair<std::u16string_view, std::u16string_view> kKinds[] = {
+      {u"sans-serif", u"Arial"}, {u"serif", u"Times New Roman"}, {u"monospace", u"Courier New"}};
+  for (NameValue<char16_t> rest{{}, alternatives, true}; rest.hasValue;) {
+    rest = SplitNameValue(rest.value, u',');
+    const std::u16string_view name = Trim(rest.name);
+    for (const auto& [kind, usual] : kKinds)
+      if (SameText(name, kind)) return usual;
+    if (FindSubstitute(name) || !FacesNamed(name).empty()) return name;
+  }
+  return {};
+}
+
+// The alternatives with commas between them, the best one first, as the table of fonts takes them.
 std::u16string FontList(std::span<const TQXCSSParserAtom> atoms) {
   std::u16string list;
   for (const TQXCSSParserAtom& atom : atoms) {
@@ -104,7 +122,10 @@ std::u16string FontList(std::span<const TQXCSSParserAtom> atoms) {
     list += atom.StringValue();
   }
   if (list.starts_with(u'@')) list.erase(0, 1);  // the font turned for vertical writing
-  return SameText(list, u"ms sans serif") ? u"Arial" : SameText(list, u"inherit") ? u"" : list;
+  if (SameText(list, u"ms sans serif")) return u"Arial";
+  if (SameText(list, u"inherit")) return {};
+  const std::u16string_view known = KnownFontOf(list);
+  return known.empty() ? list : std::u16string(known) + u',' + list;
 }
 
 template <class Set>
