@@ -185,7 +185,12 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
 
     case Anchor:
       if (OpenButton(tag)) open.ownTable = flow_.tables.size();
-      return (open.object = OpenAnchor(tag));
+      open.object = OpenAnchor(tag);
+      if (open.ownTable > 0 && open.object) {  // the frame is its cell's
+        open.object->SetStyleName({});
+        open.object->MakeStyle()->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+      }
+      return open.object;
     case MergeField: return (open.object = OpenMergeField(tag));
     case TextBox: return OpenTextBox(tag);
     case TextObject:

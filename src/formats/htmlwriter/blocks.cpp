@@ -242,6 +242,11 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   std::string css = Css(table, {.addBorderProps = true});
   if (css.empty()) css = "padding:0px;margin:0px;";
   if (const auto margin = table.AGet(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(*margin) + ';';
+  if (const int place = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0)); place != 0) {
+    // Margins hold against the parameter, which at the right would let text stand beside the table.
+    WriteParam("align", place == kAlignedCentre ? "center" : "right");
+    css += place == kAlignedCentre ? "margin-left:auto;margin-right:auto;" : "margin-left:auto;float:none;";
+  }
   if (table.Has(paprNewPage)) css += kBreakBeforeCss;
   if (!xhtml_) WriteString(" cellpadding=\"0\" cellspacing=\"0\"");
   if (const std::optional<int> sides = htmlOpt.writeBorderAsStyle ? std::nullopt : UniformBorder(table)) {

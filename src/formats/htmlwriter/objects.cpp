@@ -44,6 +44,10 @@ std::string_view TagOfPair(const TQXTextObj& object) {
   }
 }
 
+bool StyleIs(const TQXTextStyle& style, uint8_t code, TOneWrtStyle bit) {
+  return WrtStyle::FromBits(static_cast<uint16_t>(style.AGetDef(code, 0))).Has(bit);
+}
+
 std::u16string WithoutDoubleQuotes(std::u16string_view text) {
   const bool quoted = text.size() >= 2 && text.front() == u'"' && text.back() == u'"';
   return std::u16string(quoted ? text.substr(1, text.size() - 2) : text);
@@ -146,7 +150,15 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
       if (!hasStyle) WriteParam("style", object.Source());
   }
   WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()));
-  if (hasStyle) WriteParam("style", object.Style()->AGet_CSS({.addBorderProps = true}));
+  if (hasStyle) {
+    std::u16string css = object.Style()->AGet_CSS({.addBorderProps = true});
+    // A browser underlines links.
+    if (const TQXTextStyle& own = *object.Style(); object.ObjType() == qxobjHyperlink &&
+                                                   StyleIs(own, attr::CharStyleMask, afsUnderline) &&
+                                                   !StyleIs(own, attr::CharStyleON, afsUnderline))
+      css += u"text-decoration:none;";
+    WriteParam("style", css);
+  }
   WriteString('>');
 }
 

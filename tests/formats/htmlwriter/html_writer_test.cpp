@@ -101,6 +101,14 @@ TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
   EXPECT_TRUE(Holds(html.substr(html.find("<td")), "padding-left:0.10in;padding-right:0.10in;")) << html;
 }
 
+TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
+  const std::string html = Rewritten(
+      "<table align=center style='margin:0'><tr><td>a</table><a href=u style='text-decoration:none'>b</a>");
+  EXPECT_TRUE(Holds(html, "<table align=\"center\"")) << html;
+  EXPECT_TRUE(Holds(html, "margin:0.00in;margin-left:auto;margin-right:auto;")) << html;
+  EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
+}
+
 TEST(HtmlWriter, ObjectsComeBack) {
   constexpr std::string_view kObjects =
       "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "

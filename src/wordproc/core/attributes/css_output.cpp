@@ -1,6 +1,7 @@
 // The own attributes of a style as CSS declarations.
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 
 #include "platform/runtime/numbers.h"
@@ -36,6 +37,16 @@ std::string TwoDecimals(double value) {
   return FormatFixed(value, 2);
 }
 
+// With two decimals, or as many as it takes to read the same twips again.
+std::string InchesOf(int twips) {
+  constexpr int kMostDecimals = 4;
+  const double inches = static_cast<double>(twips) / kTwipsPerInch;
+  int decimals = 2;
+  for (double scale = 100; decimals < kMostDecimals; ++decimals, scale *= 10)
+    if (std::lround(std::round(inches * scale) / scale * kTwipsPerInch) == twips) break;
+  return FormatFixed(inches, decimals) + "in";
+}
+
 class CssDeclarations {
  public:
   CssDeclarations(const TQXTextStyle& style, const CSSWriting& options) : style_(style), options_(options) {
@@ -67,9 +78,8 @@ class CssDeclarations {
     if (index >= 0 && index < std::ssize(values)) Declare(name, values.begin()[index]);
   }
   std::string Length(int twips) const {
-    const double inches = static_cast<double>(twips) / kTwipsPerInch;
-    return options_.writePXValues ? TwoDecimals(inches * QXCSSPixelsPerInch) + "px"
-                                  : TwoDecimals(inches) + "in";
+    if (!options_.writePXValues) return InchesOf(twips);
+    return TwoDecimals(static_cast<double>(twips) * QXCSSPixelsPerInch / kTwipsPerInch) + "px";
   }
 
   void WriteBackground() {
@@ -172,7 +182,7 @@ class CssDeclarations {
                              : type == kDashed ? "dashed"
                                                : "solid");
     Declare(name + "-width",
-            width < kOnePixelWidth ? "1px" : TwoDecimals(static_cast<double>(width) / kTwipsPerInch) + "in");
+            width < kOnePixelWidth ? "1px" : InchesOf(width));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
 

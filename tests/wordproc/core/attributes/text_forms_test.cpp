@@ -186,7 +186,7 @@ TEST_F(TextForms, WritesCss) {
        "border-style:solid;border-width:1px;border-color:black;"},
       {"BorderFlags:1;BorderWidthL:15;BorderColor:clRed;",
        {.addBorderProps = true},
-       "border-left-style:solid;border-left-width:0.01in;border-left-color:red;"},
+       "border-left-style:solid;border-left-width:0.0104in;border-left-color:red;"},
   };
   for (const auto& c : cases) {
     style.ASetQXSS(c.attributes);
