@@ -98,8 +98,8 @@ int FontSizeOfTwips(int twips) {
   return static_cast<int>(std::clamp<int64_t>(int64_t{twips} * 5, 0, 0xFFFF));
 }
 
-// The first alternative that is installed or usual, as in a browser. To other programs the names of whole kinds
-// of fonts mean nothing.
+// The first alternative that is installed or usual, as in a browser. To other programs the names of whole
+// kinds of fonts mean nothing.
 std::u16string_view KnownFontOf(std::u16string_view alternatives) {
   constexpr std::pair<std::u16string_view, std::u16string_view> kKinds[] = {
       {u"sans-serif", u"Arial"}, {u"serif", u"Times New Roman"}, {u"monospace", u"Courier New"}};

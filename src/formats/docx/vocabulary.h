@@ -236,13 +236,14 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //
 //   rFonts     qx:charset                   one font can be used with several
 //   p          qx:flags                     attr::ParFlags, where widowControl does not say them all
-//   p          qx:between                   it only keeps two tables apart
+//   p          qx:between                   it only keeps two tables apart, or ends a cell
 //   a border   qx:width qx:distance qx:line what sz, space and val give only nearly
 //   sz tblW tcW shd   qx:exact              likewise
 //   sym        qx:size qx:runSize           the field's own size, which sz shows, and that of its run
 //   pgBorders  qx:header qx:footer          the frame goes around them
 //   a:ln       qx:shape                     the line is a text box's own, of that shapeType
-//   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table, and so with no paragraph
+//   r           <qx:br/>                     the line break that ends a paragraph
+//   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table or has nothing in it
 
 // In the instruction of a field, before the attribute text of a text object in hexadecimal digits.
 constexpr std::u16string_view kDocxObjectSwitch = u"\\* QUORILE";

@@ -116,6 +116,7 @@ enum class ParWord : uint8_t {
   Protect,
   Hide,
   OwnBox,  // a block of a web page, whose frame is its own
+  NoLine,  // such a block without text. The line height before it is for other programs
   ReadOnly,
   BandMark,  // 1 for a start, 2 for an end
   Version4,

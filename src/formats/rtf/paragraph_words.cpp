@@ -131,6 +131,9 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
     case ParWord::Protect: return SetOwnValue(attr::ParProtected, 1);
     case ParWord::Hide: return PrepareParagraph().SetHidden(true);
     case ParWord::OwnBox: return PrepareParagraph().Include(qxstLoadedFromHTML);
+    case ParWord::NoLine:
+      DeleteFormat(attr::SpaceBetween);
+      return PrepareParagraph().Include(qxstLoadedFromHTML);
     case ParWord::Rule: return PrintRule(Trunc(static_cast<double>(value) * word.detail));
     default: return;
   }

@@ -79,6 +79,24 @@ TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   EXPECT_NE(PartOf(package, "word/settings.xml").find(R"(w:val="15")"), std::string::npos);
 }
 
+TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"<p>a<br>b<br></p>", R"(<w:br w:type="textWrapping"/><w:t>b</w:t><qx:br/></w:r>)"},
+      {"<table><tr><td>a<td></td></table>", R"(</qx:cell><w:p qx:between="1">)"},
+      {"<table><tr><td><table><tr><td>b</table></table>", R"(</w:tbl><w:p qx:between="1">)"},
+      {"<table style='padding-bottom:9pt'><tr><td>a<tr><td>b</table>",
+       R"(<w:tcMar><w:bottom w:w="180" w:type="dxa"/></w:tcMar>)"},
+      {"<div style='border:1px solid'>a</div><div style='border:1px solid'>b</div>",
+       R"(w:sz="9" qx:width="15")"},
+  };
+  for (const auto& [html, xml] : cases) {
+    const auto page = LoadBytes(html, u"HTML");
+    const std::string body = PartOf(page->AsANSIString(u"DOCX"), "word/document.xml");
+    EXPECT_NE(body.find(xml), body.npos) << xml << "\n" << body;
+    EXPECT_EQ(PrintBody(*SavedAndLoaded(*page)), PrintBody(*page)) << html;
+  }
+}
+
 TEST(DocxWriter, TextsComeBack) {
   for (
       const std::string_view rtf : {

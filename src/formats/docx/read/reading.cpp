@@ -200,6 +200,7 @@ void Reading::ReadElement(const Tag& tag) {
 void Reading::ReadOtherElement(const Tag& tag) {
   if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
   if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReportLoss(u"an inserted file is not read");
+  if (tag.Is(qxdoc_prefix_qx, "br")) return ReadBreak(tag);
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
   if (tag.Is(qxdoc_prefix_w, "hyperlink")) return ReadLink(tag);
   if (tag.Is(qxdoc_prefix_m, "t")) return PrintText(xml_->TextOf(tag));

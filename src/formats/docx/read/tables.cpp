@@ -366,6 +366,7 @@ void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
   ParagraphExtras extras;
   TQXCharAttr own;
   ReadParagraphFlags(parent, cell);
+  if (parent.IsTrue("box")) cell.Include(qxstLoadedFromHTML);
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, cell, extras);
     if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, own);

@@ -65,9 +65,10 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     size_t depth;           // of the elements around it
     std::vector<int> grid;  // the right edges of all its cells, in twips
     const TParagraph* table;
-    int width;                    // twips
-    std::vector<int> edges = {};  // the right ones of the cells of the open row
-    int cellWidth = 0;            // of the open cell
+    int width;                             // twips
+    std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
+    std::vector<int> edges = {};           // the right ones of the cells of the open row
+    int cellWidth = 0;                     // of the open cell
   };
   // Of the text that is being written; a text box has its own.
   struct Text {
@@ -77,6 +78,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<int> openLinks, openContents;  // those of them that are links and tables of contents
     int boxWidth = 0;                          // twips, of the text box that holds it
     bool endsWithParagraph = false, endsWithTable = false;
+    bool widerFrame = false;                 // by which the open paragraph differs from the one above it
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say
     TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say

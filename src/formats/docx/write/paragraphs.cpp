@@ -53,7 +53,7 @@ WAttributes OwnIndentsOf(const TQXTextStyle& style) {
   return indents;
 }
 
-WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int distance) {
+WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int distance, bool wider) {
   constexpr int kThinnest = 2;  // eighths of a point
   const QXBorderCodes codes = QXBorderCodesOf(side);
   const auto value = [&](uint8_t own, uint8_t common, int missing) {
@@ -65,7 +65,7 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   WAttributes line("val", name);
   line.Exact("line", static_cast<int>(type), QXDOCXLineOf(name).value_or(kLineSingle));
   if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0) {
-    const int eighths = std::clamp((width + 1) / 2, kThinnest, kDocxWidestLine);
+    const int eighths = std::clamp((width + 1) / 2 + wider, kThinnest, kDocxWidestLine);
     line("sz", eighths).Exact("width", width, 2 * eighths);
   }
   const int points = std::clamp(MulDiv(distance, 1, kTwipsPerPoint), 0, kDocxWidestBorderSpace);
@@ -85,9 +85,10 @@ bool ShowsNoText(const TParagraph& par) {
   return true;
 }
 
-// An empty paragraph has the look of its end, and one of nothing but bookmarks theirs.
+// An empty paragraph has the look of its end, and one of nothing but bookmarks and a last line break theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
-  for (int pos = 0; pos < par.CharCount(); ++pos)
+  const int last = par.CharCount() - 1;
+  for (int pos = 0; pos < last + !par.CharAtIs(last, u'\n'); ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos); !object || object->ObjType() != qxobjBookmark)
       return 0;
   return par.GetCharAttr(0);
@@ -148,6 +149,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   TQXDOCXWriterOut& out = Out();
   const bool isBand = kBandTypes.Has(par.ParagraphType());
   text_.endsWithTable = false;
+  text_.widerFrame = !text_.widerFrame && SeemToShareBox(par.PrevPar(), &par);
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
   text_.spans = TQXCharAttrStack(&RTFDataCollection());
@@ -157,7 +159,6 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
   if (hidden) flags.Own("hidden", 1);
-  // Others with the same frame would join it.
   if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
     flags.Own("box", 1);
   out.OpenWTag(qxdocx_p, flags);
@@ -180,7 +181,9 @@ void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
   TQXCharAttr own;
   cell.AGetCharProps(own, {.useInherited = false});
   text_.paragraphLook = {};
-  out.WriteString("<qx:cell" + std::string(FlagsOf(cell)) + ">");
+  WAttributes flags = FlagsOf(cell);
+  if (!cell.HasChildren()) flags.Own("box", 1);
+  out.WriteString("<qx:cell" + std::string(flags) + ">");
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(cell, &cell);
     WriteRunProps(LookOf(cell.LoadedCharAttr()));
@@ -337,7 +340,7 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style)
   const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
-      Out().WriteProperty(element, BorderParams(*giver, side, distance));
+      Out().WriteProperty(element, BorderParams(*giver, side, distance, ofText && text_.widerFrame));
     else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)
       Out().WriteValue(element, "nil");
   };

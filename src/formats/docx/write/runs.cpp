@@ -47,11 +47,15 @@ bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t 
         TQXAttrCache::MergeCharAttr(RTFDataCollection().ANSITextAttr()->CA(), text_.withStyles), look);
   OpenRun(look);
   text_.complexLook.reset();
+  // In other programs it would begin another line.
+  const bool endsWithBreak = last == par.CharCount() - 1 && par.CharAtIs(last, u'\n');
+  if (endsWithBreak) --last;
   for (int start = first, end; start <= last; start = end) {
     if (par.CharAttr(start) & kCharHyphen) Out().WriteProperty(qxdocx_softHyphen);
     for (end = start + 1; end <= last && !(par.CharAttr(end) & kCharHyphen);) ++end;
     WriteRunText(par.CharItem().substr(start, end - start));
   }
+  if (endsWithBreak) Out().WriteString("<qx:br/>");
   Out().CloseWTag(qxdocx_r);
   return true;
 }

@@ -16,7 +16,8 @@ namespace {
 constexpr int kGridStep = 20;  // twips; edges that lie closer are one
 constexpr int kWidestGrid = 1 << 30;
 
-constexpr std::string_view kParagraphBetweenTables =
+// The format wants one between two tables and at the end of each cell. It takes no room.
+constexpr std::string_view kBareParagraph =
     R"(<w:p qx:between="1"><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
     R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
 
@@ -39,6 +40,16 @@ bool HasNoWidth(const TParagraph* cell) {
          cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
 }
 
+// A column of a web page is at least as wide as its longest word, whatever width is stated.
+std::optional<int> StatedWidth(const TParagraph& cell) {
+  constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
+  const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
+  const TParagraph* table = cell.ParentTable();
+  const bool isPart = cell.Has(paprColMerge) || (cell.NextPar() && cell.NextPar()->Has(paprColMerge));
+  const int laidOut = !isPart && table && table->Has(paprReadFromHTML) ? cell.CellWidthTwips() : 0;
+  return stated > 0 && laidOut > 0 && std::abs(*stated - laidOut) > kRounding ? laidOut : stated;
+}
+
 // As the formatter has shared the width out or, in a document that was never laid out, would do so.
 std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
   std::vector<int> edges;
@@ -48,7 +59,7 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
     int parts = 1;
     const TParagraph* next = cell->NextPar();
     for (; HasNoWidth(next); next = next->NextPar()) ++parts;
-    const std::optional<int> stated = cell->AGet(attr::COLWIDTH), share = cell->AGet(attr::COLWIDTH_PC);
+    const std::optional<int> stated = StatedWidth(*cell), share = cell->AGet(attr::COLWIDTH_PC);
     int width = stated > 0                   ? *stated
                 : share                      ? MulDiv(shared, *share, kWholeWidthPC)
                 : cell->CellWidthTwips() > 0 ? cell->CellWidthTwips()
@@ -98,6 +109,15 @@ WAttributes ShareOf(int hundredths) {
   return WAttributes("w", hundredths / 2)("type", "pct").Exact("exact", hundredths, hundredths / 2 * 2);
 }
 
+// It begins with a table, or is an empty one of a web page. Names become bookmarks, which need a paragraph.
+bool HasNoLine(const TParagraph& cell) {
+  if (cell.CharCount() > 0) return false;
+  if (cell.HasChildren()) return cell.ChildPar()->ParagraphType() == qxIsTable;
+  return cell.Hidden() && std::ranges::none_of(QXDOCXNameKeys, [&](const QXDOCXNameKey& key) {
+           return key.code == 0 ? !cell.Name().empty() : cell.AHasAttrib(key.code);
+         });
+}
+
 bool HasCells(const TParagraph& table) {
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
     if (row->ParagraphType() != qxIsTableRow || row->HasChildren()) return true;
@@ -118,7 +138,7 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   ReachBlockLevel();
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
   // Other programs join tables that follow each other.
-  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kParagraphBetweenTables);
+  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kBareParagraph);
   const int width = WidthOfTable(table, RoomForTable());
   const OpenTable& open =
       text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow, width), table, width});
@@ -158,8 +178,10 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
   }
   // Without these other programs would size the columns by their text, and pad them as they like.
   out.WriteString(R"(<w:tblLayout w:type="fixed"/>)");
-  WritePaddings(out, qxdocx_tblCellMar,
-                [&](uint8_t code) { return PaddingOfRow(firstRow, code).value_or(0); });
+  std::map<uint8_t, int>& paddings = text_.tables.back().paddings;
+  for (const QXDOCXSide& side : QXDOCXSides)
+    paddings[side.padding] = PaddingOfRow(firstRow, side.padding).value_or(0);
+  WritePaddings(out, qxdocx_tblCellMar, [&](uint8_t code) { return std::optional(paddings[code]); });
 }
 
 void TQXDOCXWriter::EndTable() {
@@ -217,7 +239,7 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
     return start && !cell.HasChildren() ? WriteParagraphStart(cell, qxIsSTDPar) : true;
   if (!start) {
     CloseParagraph();
-    if (!text_.endsWithParagraph) out.WriteProperty(qxdocx_p);
+    if (!text_.endsWithParagraph) out.WriteString(kBareParagraph);
     out.CloseDownTo(text_.cells.back());
     text_.cells.pop_back();
     return true;
@@ -227,10 +249,10 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
   text_.endsWithParagraph = text_.endsWithTable = false;
   out.OpenWTag(qxdocx_tc);
   out.WriteIfFilled(qxdocx_tcPr, [&] { WriteCellProps(cell); });
-  if (!cell.HasChildren())
-    OpenParagraph(cell);
-  else if (cell.CharCount() == 0 && cell.ChildPar()->ParagraphType() == qxIsTable)
+  if (HasNoLine(cell))
     WriteCellWithoutParagraph(cell);
+  else if (!cell.HasChildren())
+    OpenParagraph(cell);
   return true;
 }
 
@@ -243,7 +265,7 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   const auto span = std::ranges::upper_bound(table.grid, right) - std::ranges::upper_bound(table.grid, left);
   table.cellWidth = right - left;
   // One without a width of its own has that of the grid.
-  const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
+  const std::optional<int> stated = StatedWidth(cell);
   if (stated > 0 || (stated == 0 && cell.Has(paprColMerge)))
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
   else if (const int share = cell.AGetDef(attr::COLWIDTH_PC, 0); share > 0)
@@ -263,7 +285,12 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   // The format has no colour for a row, so its cells carry it.
   const TParagraph* shaded = ShadedBy(cell);
   WriteShading(*Flattened(shaded ? *shaded : cell));
-  WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) { return PaddingOf(cell, code); });
+  // Other programs pay no heed to the paddings of a row.
+  WritePaddings(out, qxdocx_tcMar, [&](uint8_t code) {
+    const std::optional<int> own = PaddingOf(cell, code);
+    const int shown = PaddingOfCell(cell, code).value_or(0);
+    return own || shown == table.paddings[code] ? own : shown;
+  });
   if (const int place = cell.AGetDefInherited(attr::VertAlignment, 0); place == 1 || place == 2)
     out.WriteProperty("vAlign", WAttributes("val", QXDOCXVertAlignments[place]));
 }

@@ -50,7 +50,8 @@ constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkb
 
 }  // namespace
 
-std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides) const {
+std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides,
+                                        int moreWidth) const {
   const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
   if (!giver) giver = &style;
   const auto value = [&](uint8_t code, uint8_t ofAllSides) {
@@ -68,7 +69,8 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if ((flags & (side == BLBox ? kBoxBorderFlag : codes.flag)) == 0) continue;
     const auto line = static_cast<size_t>(value(codes.type, attr::BorderType));
-    const int width = value(codes.width, attr::BorderWidth), colour = value(codes.colour, attr::BorderColor);
+    const int width = value(codes.width, attr::BorderWidth) + moreWidth,
+              colour = value(codes.colour, attr::BorderColor);
     words.append(word).append(LineWords(line));
     if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));

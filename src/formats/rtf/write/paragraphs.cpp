@@ -171,6 +171,7 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
 }
 
 void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
+  constexpr int kSmallestStep = 3;  // twips between two widths of lines that other programs tell apart
   // What takes a property back. Those that have no such word also cannot be changed without \pard.
   static constexpr auto kUndoing = [] {
     std::array<std::string_view, kParProperties> words;
@@ -187,6 +188,9 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     return words;
   }();
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
+  bool& widerFrame = flows_.back().widerFrame;
+  widerFrame = !widerFrame && SeemToShareBox(par.PrevPar(), &par);
+  if (widerFrame) format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
   if (par.Has(paprRightToLeft)) {
@@ -213,7 +217,6 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
                                                              {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
   if (par.Has(paprHidden) || IsHiddenLine(par)) Put("\\qxparhide1");
-  // Others with the same frame would join it.
   if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
     Put("\\qxparbox1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");

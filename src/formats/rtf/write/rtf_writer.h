@@ -104,6 +104,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
     int mergeFields = 0, links = 0, contents = 0;  // those that are open, also around it
+    bool widerFrame = false;  // by which the last paragraph differs from the one above it
   };
   // Where a list starts anew. That is a list of its own, numbered behind the others.
   struct ListRestart {
@@ -194,7 +195,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::string BuildPNText(const TQXRTFNumberingStyle& style) const;
   void WriteNumberText(const TParagraph& par);
   enum class BorderOwner { Paragraph, Row, Cell };
-  std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0) const;
+  std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0,
+                          int moreWidth = 0) const;
   std::string ShadingWords(const TQXTextStyle& style, bool ofCell) const;
 
   // ---- Tables (tables.cpp)

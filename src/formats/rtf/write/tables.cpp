@@ -17,6 +17,7 @@ namespace vexa {
 namespace {
 
 constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
+constexpr std::string_view kSmallestLine = "\\sl-20\\slmult0";
 constexpr std::string_view kBreakBetweenRows = "\\qxignpar\\page\\par";
 
 struct SideValueWords {
@@ -96,7 +97,10 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
   if (start && !table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
   if (MarksTable(table)) Put(start ? "\\tblstart" : "\\tblend", tableLevel_);
   // The cell around it needs a paragraph to end with.
-  if (!start && tableLevel_ > 1 && !table.NextPar()) Put("\\pard\\intbl\\itap", tableLevel_ - 1);
+  if (!start && tableLevel_ > 1 && !table.NextPar()) {
+    Put("\\pard\\intbl\\itap", tableLevel_ - 1);
+    Put(kSmallestLine);
+  }
   state_ = {};
   return true;
 }
@@ -233,6 +237,7 @@ bool TQXRTFWriterEx::WriteCell(TParagraph& cell, bool start) {
     const Flow& outer = flows_.back();
     flows_.push_back({.mergeFields = outer.mergeFields, .links = outer.links, .contents = outer.contents});
     BeginParagraph(cell);
+    if (cell.CharCount() == 0 && !cell.HasChildren() && cell.Hidden()) Put(kSmallestLine), Put("\\qxnoline1");
   } else {
     EndFlow();
     Put(tableLevel_ > 1 ? "\\nestcell" : "\\cell");

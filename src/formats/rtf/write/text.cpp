@@ -139,7 +139,11 @@ bool TQXRTFWriterEx::WriteChar(char16_t c) {
   }
   switch (c) {
     case u'\t': return Put("\\tab");
-    case u'\n': return Put("\\line");
+    case u'\n': {
+      // At the end of a paragraph other programs would begin another line with it.
+      const bool endsParagraph = writingPar_ && writingPosInPar_ == writingPar_->CharCount() - 1;
+      return Put(endsParagraph ? "\\qxline" : "\\line");
+    }
     default: break;
   }
   needSpace_ = false;

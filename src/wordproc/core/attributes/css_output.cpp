@@ -181,8 +181,7 @@ class CssDeclarations {
                              : type == kDotted ? "dotted"
                              : type == kDashed ? "dashed"
                                                : "solid");
-    Declare(name + "-width",
-            width < kOnePixelWidth ? "1px" : InchesOf(width));
+    Declare(name + "-width", width < kOnePixelWidth ? "1px" : InchesOf(width));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
 

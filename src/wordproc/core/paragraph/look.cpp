@@ -69,6 +69,18 @@ bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
          above.LineType.HasAny({BlLeft, BlRight}) && !above.LineType.Has(BlInsideH);
 }
 
+bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower) {
+  if (!upper || !lower || !upper->Has(qxstLoadedFromHTML) || upper->Has(paprIsTable)) return false;
+  const int sides = BorderFlagsOf(*upper) & kOuterBorderFlags;
+  if (sides == 0 || sides != (BorderFlagsOf(*lower) & kOuterBorderFlags)) return false;
+  return std::ranges::none_of(std::array{BlLeft, BlTop, BlRight, BLBottom}, [&](TOneBorderType side) {
+    return (sides & QXBorderCodesOf(side).flag) != 0 &&
+           (upper->AGetBorderType(side) != lower->AGetBorderType(side) ||
+            upper->AGetBorderWidth(side) != lower->AGetBorderWidth(side) ||
+            upper->AGetBorderColor(side) != lower->AGetBorderColor(side));
+  });
+}
+
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style) {
   const TQXTextStyle* giver = style.GiverOf({attr::FGColor, attr::BGColor});
   if (!giver) return std::nullopt;

@@ -26,6 +26,8 @@ int BorderFlagsOf(const TQXTextStyle& style);  // with the four sides that a box
 // Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and
 // none needs room. In a web page each has its own, and so have the cells of a row.
 bool ShareBox(const TParagraph* upper, const TParagraph* lower);
+// Such blocks of a web page, which other programs would put in one box.
+bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower);
 
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style);
 // The paragraph, or what stands around it, whose colours shade it; or nullptr.

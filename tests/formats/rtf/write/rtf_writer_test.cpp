@@ -210,6 +210,31 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
   }
 }
 
+// With the words that show it there.
+TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"<p>a<br>b<br></p>", R"(a\line b\qxline\par)"},
+      {"<table><tr><td>a<td></td><td><table><tr><td>b</table></table>", R"(\sl-20\slmult0\qxnoline1\cell)"},
+      {"<table><tr><td><table><tr><td>b</table></table>", R"(\pard\intbl\itap1\sl-20\slmult0\cell)"},
+      {"<table><tr><td style='padding:1pt 2pt 3pt 4pt'>a</table>",
+       R"(\clpadft3\clpadt80\clpadfr3\clpadr40\clpadfl3\clpadl20\clpadfb3\clpadb60)"},
+      {"<div style='border:1px solid'>a</div><div style='border:1px solid'>b</div>", R"(\brdrw18)"},
+  };
+  for (const auto& [html, words] : cases) {
+    const auto page = LoadBytes(std::string(html) + "<p>z", u"HTML");
+    const std::string rtf = page->AsANSIString(u"RTF");
+    EXPECT_NE(rtf.find(words), rtf.npos) << words << "\n" << rtf;
+    const auto again = SavedAndLoaded(*page);
+    EXPECT_EQ(PrintDocument(*again), PrintDocument(*page)) << html;
+    for (const TParagraph *par = page->FirstBodyPar(), *copy = again->FirstBodyPar(); par && copy;
+         par = par->Next(), copy = copy->Next()) {
+      if (!par->Has(paprIsTable) || par->HasChildren()) continue;
+      EXPECT_EQ(copy->Hidden(), par->Hidden()) << html;
+      EXPECT_EQ(PaddingOfCell(*copy, attr::PaddingLeft), PaddingOfCell(*par, attr::PaddingLeft)) << html;
+    }
+  }
+}
+
 TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
   const auto document = LoadRtf(R"({\stylesheet{\sa200 Normal;}}a)");
   TMemoryStream stream;
