@@ -159,19 +159,26 @@ TQXRTFDataBlock* TextOfBox(const TQXTextObj& object) {
   return object.ObjRef() ? object.ObjRef()->GetRTFDataBlock() : nullptr;
 }
 
+// Twips. A box of another program says itself how far its text stands from its edges.
+int InsetOf(const Settings& settings, const TQXTextObj& box, std::u16string_view side) {
+  constexpr int kDrawingUnitsPerTwip = 635;
+  const std::u16string own = box.ObjRef()->GetShapeParamValue(side);
+  if (own.empty()) return settings.document.settings.textBoxPadding;
+  return std::clamp(StrToIntDef(own, 0) / kDrawingUnitsPerTwip, 0, BoundedTw(box.Width()) / 4);
+}
+
 int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj& box) {
   TQXRTFDataBlock& text = *TextOfBox(box);
   const int ownHeight = settings.Y(BoundedTw(box.Height()));
   const bool locked = settings.engine->EditOptionsEx2().Has(qxAlwaysLockTextBoxHeight);
-  // Device units taken for twips: the lines of existing texts depend on the narrow margin that this gives.
-  const int marginTw = settings.X(settings.document.settings.textBoxPadding);
   const int widthTw = BoundedTw(box.Width()), heightTw = locked ? BoundedTw(box.Height()) : page.PageHeight();
   text.layout.parentTxtObject = &box;
   text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
     text.layout.needReformat = true;
   const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           marginTw, marginTw, marginTw, marginTw});
+                                           InsetOf(settings, box, u"dxTextLeft"), InsetOf(settings, box, u"dyTextTop"),
+                                           InsetOf(settings, box, u"dxTextRight"), InsetOf(settings, box, u"dyTextBottom")});
 
   if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
       needed < settings.Y(box.ObjRef()->GetMinHeight(0)))

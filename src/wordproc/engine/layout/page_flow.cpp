@@ -38,7 +38,9 @@ Position PageFlow::Start() {
   }
   Position at{.slot = {static_cast<int>(pages_.size()) - 1, 0}, .fresh = true};
   // Such a block is shown in a frame, which has its own place on the page.
-  if (settings_.block.layout.inSpecialReformat) Page(at).GetFreeRect(0).y = 0;
+  // Only a text box is a page with a margin of its own above the text.
+  if (settings_.block.layout.inSpecialReformat && settings_.block.Kind() != qxIsOwnerSelected)
+    Page(at).GetFreeRect(0).y = 0;
   at.y = Rect(at.slot).y;
   return at;
 }
