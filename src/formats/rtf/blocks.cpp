@@ -19,8 +19,10 @@ bool IsRaised(const TQXCharAttr& characters) {
 }
 
 // Between the edge of a text box and its text. Ours always say 0, which means nothing.
-constexpr std::pair<std::u16string_view, std::u16string_view> kUsualInsets[] = {
-    {u"dxTextLeft", u"91440"}, {u"dyTextTop", u"45720"}, {u"dxTextRight", u"91440"}, {u"dyTextBottom", u"45720"}};
+constexpr std::pair<std::u16string_view, std::u16string_view> kUsualInsets[] = {{u"dxTextLeft", u"91440"},
+                                                                                {u"dyTextTop", u"45720"},
+                                                                                {u"dxTextRight", u"91440"},
+                                                                                {u"dyTextBottom", u"45720"}};
 
 // The text boxes of other programs have a frame and keep their size, unless they say otherwise. Other shapes
 // grow with their text.
@@ -161,7 +163,8 @@ void Reading::BeginTextBox() {
   box->SetHeightTW(height);
   for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
   for (const auto& [side, usual] : kUsualInsets)
-    if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0") box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));
+    if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
+      box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));
   ApplyTextBoxDefaults(*box, object);
   shape->textBox = box.get();
   object.SetObjRef(std::move(box));

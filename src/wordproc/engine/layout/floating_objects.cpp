@@ -176,14 +176,16 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
     text.layout.needReformat = true;
+  const auto inset = [&](std::u16string_view side) { return InsetOf(settings, box, side); };
+  const int above = inset(u"dyTextTop"), below = inset(u"dyTextBottom");
   const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           InsetOf(settings, box, u"dxTextLeft"), InsetOf(settings, box, u"dyTextTop"),
-                                           InsetOf(settings, box, u"dxTextRight"), InsetOf(settings, box, u"dyTextBottom")});
+                                           inset(u"dxTextLeft"), above, inset(u"dxTextRight"), below}) -
+                     settings.Y(above);
 
   if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
       needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
     return ownHeight;
-  const int height = needed + settings.yResolution / 10;
+  const int height = needed + std::max(settings.yResolution / 10, settings.Y(above + below));
   if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
   return height;
 }

@@ -459,6 +459,8 @@ TEST(TextBoxes, GrowWithTheirTextAndGetOneFrame) {
   const TQXVirtPageRTFDataFrame& frame = *test.Page().GetRTFData(0);
   EXPECT_EQ(LayoutLines(*frame.rtfData), (PageTexts{{"aaa ", "bbb ", "ccc"}}));
   EXPECT_EQ(frame.h, 360);
+  const TQXVirtPage::Line& first = frame.rtfData->StandardPage().Lines()[0];
+  EXPECT_EQ(std::pair(first.x, first.y), std::pair(60, 30));  // a tenth of an inch, and half of it
 }
 
 }  // namespace
