@@ -136,7 +136,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
       if (behind <= place.x || image->x >= band.right) continue;  // in another column or cell
       place.mode = qxFoundXY;
       until = std::min(until, below);
-      if (image->x >= place.x + band.minWidth && image->mode.Has(qxImgLeftWrap)) continue;
+      if (image->x - gap >= place.x + band.minWidth && image->mode.Has(qxImgLeftWrap)) continue;
       if (!image->mode.Has(qxImgRightWrap) || band.right - band.minWidth <= behind)
         return {qxNoSpaceAtAll, band.left, until};
       place.x = behind;

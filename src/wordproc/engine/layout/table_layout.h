@@ -100,6 +100,7 @@ class TableLayout {
 
   // table_rows.cpp
   Slot LayOutRow(TParagraph& row, Position& at, bool keepTogether);  // returns where it starts
+  bool MayBreakInColumn(const TParagraph& row, const Position& top);
   bool FillRowAboveFootnotes(TParagraph& row, const RowLimits& limits, Position& at);
   void MakeRoomForRow(TParagraph& row, const RowLimits& limits, bool keepTogether, Position& at);
   bool IsKeptWithNextRow(const TParagraph& row, bool keepTogether) const;

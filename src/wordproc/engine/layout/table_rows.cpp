@@ -26,8 +26,8 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
   const std::vector<OpenCell> mergedFromAbove = cells_;
   Position top = at;
   const bool startsHere = FillRowAboveFootnotes(row, limits, at);
-  // A row is broken by the end of a page, but not by that of a column.
-  const bool moves = at.slot != top.slot && (keepTogether || !startsHere || at.slot.page == top.slot.page);
+  const bool staysInColumn = at.slot.page == top.slot.page && !MayBreakInColumn(row, top);
+  const bool moves = at.slot != top.slot && (keepTogether || !startsHere || staysInColumn);
   if (moves && !top.fresh && pages_.CanRetry(top, rows_)) {
     pages_.TakeBack(attempt, at, rows_);
     cells_ = mergedFromAbove;
@@ -49,6 +49,14 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
   row.layout.lastPageNr = pages_.PageNumber(at);
   if (settings_.Has(qxTableRowIndicator) && !pages_.Measuring()) AddRowIndicator(row, top);
   return top.slot;
+}
+
+// The end of a page breaks any row. That of a column does so only where moving on could part the table from
+// its heading, or would leave much of the column empty.
+bool TableLayout::MayBreakInColumn(const TParagraph& row, const Position& top) {
+  const TParagraph* above = row.PrevPar();
+  while (above && above->Has(paprIsHeader)) above = above->PrevPar();
+  return !above || pages_.Bottom(top.slot, rows_) - top.y > pages_.HeightOfEmpty(top) / 4;
 }
 
 bool TableLayout::FillRowAboveFootnotes(TParagraph& row, const RowLimits& limits, Position& at) {

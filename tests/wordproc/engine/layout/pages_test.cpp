@@ -221,6 +221,19 @@ page 1 1320x1120
 )");
 }
 
+TEST(Columns, BreakARowRatherThanStayHalfEmpty) {
+  const auto linesInSecondColumn = [](int above, int inRow) {
+    SmallPages test(Row({Numbers(above)}) + Row({Numbers(inRow)}), 10);
+    StartColumns(test.Par(0), 2);
+    test.Layout();
+    return std::ranges::count_if(test.Page().Lines(), [](const TQXVirtPageImageLineRef& line) {
+      return line.rectNr == 1 && !line.Has(lineflag::Box);
+    });
+  };
+  EXPECT_EQ(linesInSecondColumn(2, 9), 1);
+  EXPECT_EQ(linesInSecondColumn(8, 3), 3);
+}
+
 std::string Footnote(int lines) {
   return R"({\chftn}{\footnote)" + kPar + Numbers(lines, R"(\line )") + "}";
 }
@@ -319,6 +332,7 @@ TEST(FloatingImages, HaveTheTextGoRoundThem) {
       {12, qxwrAutomatic, {"@aaa bbb ccc ", "ddd eee fff ", "ggg hhh iii jjj"}, {60, 60}},
       {6, qxwrRight, {"@aaa ", "bbb ", "ccc ddd eee fff ggg ", "hhh iii jjj"}, {924, 60}},
       {0, qxwrLeft, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 211}},
+      {3, qxwrBoth, {"@aaa bbb ", "ccc ddd ", "eee fff ggg hhh iii ", "jjj"}, {744, 60}},
       {6, qxwrUseWholeLine, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 210}},
       {6, qxwrNone, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 60}},
   };
