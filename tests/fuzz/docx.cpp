@@ -10,8 +10,8 @@ namespace {
 
 // The input is the XML of these parts, with a form feed between two.
 std::string PackageOfParts(std::string_view xml) {
-  constexpr std::string_view kParts[] = {"document",  "styles", "numbering",
-                                         "footnotes", "header", "settings"};
+  constexpr std::string_view kParts[] = {"document", "styles",   "numbering", "footnotes",
+                                         "header",   "settings", "endnotes",  "data"};
   vexa::ZipWriter zip;
   std::string relations = "<Relationships>";
   for (const std::string_view part : kParts) {

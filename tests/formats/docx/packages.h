@@ -13,15 +13,17 @@ namespace vexa::test {
 inline const std::string kOnePixelGif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;",
                                       35);
 
-// Each name is that of a part below word/, its id, and the kind of its relationship.
+// Each name is that of a part below word/, its id, and the kind of its relationship. XML parts leave ".xml"
+// out.
 using Parts = std::map<std::string, std::string>;
 
 inline std::string PackageOf(const Parts& parts) {
   ZipWriter zip;
   std::string relations = "<Relationships>";
   for (const auto& [name, bytes] : parts) {
-    zip.Add("word/" + name + ".xml", bytes);
-    relations += "<Relationship Id='" + name + "' Type='/" + name + "' Target='" + name + ".xml'/>";
+    const std::string file = name.find('.') == name.npos ? name + ".xml" : name;
+    zip.Add("word/" + file, bytes);
+    relations += "<Relationship Id='" + name + "' Type='/" + name + "' Target='" + file + "'/>";
   }
   zip.Add("word/_rels/document.xml.rels", relations + "</Relationships>");
   TMemoryStream out;

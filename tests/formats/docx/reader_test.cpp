@@ -597,6 +597,40 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");
 }
 
+TEST(DocxReader, InsertedFilesBecomeParagraphs) {
+  const auto inserted = [](const std::string& name) { return "<w:altChunk r:id='" + name + "'/>"; };
+  const std::string package = PackageOf(
+      {{"document", "<w:document><w:body>" + P(R("inner")) + inserted("a.htm")}, {"a.htm", "<p>deep"}});
+  const Parts parts{{"a.htm", "<html><body><p>web<p>page <img src='/etc/hostname'></body></html>"},
+                    {"b.rtf", "{\\rtf1 rich}"}};
+  const std::string all = P(R("x")) + inserted("a.htm") + inserted("b.rtf") + P(R("y"));
+  const auto document = LoadDocx(all + Table(Cell(inserted("b.rtf"))), parts);
+  EXPECT_EQ(PrintBody(*document), "x|web|page </>|rich|y|[[[rich]]]");
+  EXPECT_TRUE(document->state.loadError.empty());
+  EXPECT_FALSE(Par(*document, 2).GetObjectRef(5)->ObjRef());  // no file outside the package
+
+  // One level is enough, and a package that holds itself ends there.
+  const auto nested = EmptyDocument();
+  nested->SetANSIString(
+      PackageOf({{"document", "<w:document>" + inserted("c.docx") + "</w:document>"}, {"c.docx", package}}),
+      u"DOCX");
+  EXPECT_EQ(PrintBody(*nested), "inner");
+  EXPECT_FALSE(nested->state.loadError.empty());
+}
+
+TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
+  const auto document = LoadDocx(
+      P("<w:r><w:footnoteReference w:id='2'/><w:endnoteReference w:id='2'/></w:r>"
+        "<wp:inline><x:relIds r:dm='data'/></wp:inline>"),
+      {{"footnotes", "<w:footnotes><w:footnote w:id='2'>" + P(R("foot")) + "</w:footnote></w:footnotes>"},
+       {"endnotes", "<w:endnotes><w:endnote w:id='2'>" + P(R("end")) + "</w:endnote></w:endnotes>"},
+       {"data",
+        "<x:pt><a:p/></x:pt><x:pt><a:p><a:r><a:t>one</a:t></a:r></a:p><a:p><a:t>two</a:t></a:p></x:pt>"}});
+  const char* const texts[] = {"foot", "end", "one|two"};
+  for (int i = 0; i < 3; ++i)
+    EXPECT_EQ(PrintBlock(*QXTextObjGetDataBlock(Par(*document).GetObjectRef(i))), texts[i]);
+}
+
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
 TEST(DocxReader, AlignsDrawingsOnTheirPage) {
   const auto drawing = [](const std::string& across, const std::string& down) {

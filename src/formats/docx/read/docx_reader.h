@@ -1,14 +1,14 @@
 // Reads a DOCX package: a ZIP archive of XML parts that name each other through relationships.
 //
 //   [Content_Types].xml -> word/document.xml -> numbering, styles, settings        read before the text
-//                                            -> headers, footers, footnotes        read behind it
-//                                            -> pictures                           where they stand
+//                                            -> headers, footers, notes            read behind it
+//                                            -> pictures, diagrams, inserted files where they stand
 //                       -> title, author and the other properties
 //
-// Not read: character and table styles, themes, a table's position and default cell margins, links that
-// are elements and not fields, endnotes, comments, deleted text, charts, diagrams and shapes without text.
-// Formulas arrive as their characters, old-style text boxes as paragraphs of the text. An inserted file
-// (altChunk) is left out and reported.
+// Not read: most of character and table styles, themes, the place of tables that float, comments, deleted
+// text, charts and shapes without text. Formulas and diagrams arrive as their text, endnotes as footnotes,
+// old-style text boxes as paragraphs of the text. An inserted file (altChunk) that cannot be read is
+// reported.
 //
 // A package that is encrypted, damaged or without a main part raises an Error.
 #pragma once
@@ -28,6 +28,7 @@ class TQXDOCXReader : public TQXCustomTextReader {
 
  private:
   friend class docx::Reading;
+  int64_t* piecesLeft_ = nullptr;  // of the package that this one is inserted in
 };
 
 void StartDocxReader();

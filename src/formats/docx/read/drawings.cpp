@@ -161,6 +161,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     TQXObject* picture =
         drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));
     if (picture) drawing.object = &PrintPicture(*picture);
+  } else if (tag.name == "relIds" && !drawing.object) {
+    ReadPart(relations_.Target(xml_->Relation(tag, "dm")), &Reading::ReadDiagram);
   } else {
     ReadContents(tag);
   }
@@ -216,6 +218,11 @@ void Reading::ReadOldShape(const Tag& tag) {
 void Reading::ReadTextBox(const Tag& tag) {
   // Without a drawing to show them, the paragraphs follow the one that they stand in.
   if (!drawing_ || drawing_->object) return ReadContents(tag);
+  ReadBlock(tag, AddTextBox());
+}
+
+// Of the open drawing.
+TQXRTFDataBlock& Reading::AddTextBox() {
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->MakeUniqueName();
   box->SetMinHeight(std::max(drawing_->height, 0));
@@ -231,7 +238,7 @@ void Reading::ReadTextBox(const Tag& tag) {
   drawing_->object = &PrintObject(qxobjImage);
   drawing_->object->SetObjRef(std::move(box));
   drawing_->modes.Add(qxobjCreateAutoName);
-  ReadBlock(tag, block);
+  return block;
 }
 
 // One that stands in many places is loaded once. nullptr when it is missing or of a kind that is not known.

@@ -298,15 +298,15 @@ void Reading::ReadBookmarkEnd(const Tag& tag) {
   if (const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0))) ClosePair(*open.mapped());
 }
 
-// ---- Footnotes. Their texts are read when all references are known.
+// ---- Footnotes, and endnotes, which become ones. Their texts are read when all references are known.
 
-void Reading::ReadFootnoteReference(const Tag& tag) {
-  if (readingFootnotes_) return;
+void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
+  if (openNotes_) return;
   const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   PrintObject(qxobjFootnote, name);
   CountPiece();
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
-  if (!footnotes_.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
+  if (!notes.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
 }
 
 }  // namespace vexa::docx

@@ -76,6 +76,7 @@ Relations PackageIndex::RelationsOf(std::u16string_view part) {
     const std::u16string target = ResolveTarget(folder, xml_->ReadValue(u"Target"));
     for (size_t kind = 0; kind < std::size(QXDOCXParts); ++kind)
       if (IsRelationOf(QXDOCXParts[kind], type)) relations.byKind[kind] = target;
+    if (type.ends_with("/endnotes")) relations.endnotes = target;
     relations.byId.try_emplace(xml_->ReadValue(u"Id"), target);
   }
   return relations;

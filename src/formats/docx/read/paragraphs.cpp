@@ -82,12 +82,14 @@ void Reading::ReadParagraph(const Tag& tag) {
   TParagraph* outer = std::exchange(at_.par, nullptr);
   ParagraphExtras outerExtras = std::exchange(at_.extras, {});
   const bool outerHasRun = std::exchange(at_.hasRun, false);
-  StartParagraph();
-  ReadParagraphFlags(tag, *at_.par);
-  if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
-  if (tag.IsTrue("box")) at_.par->Include(qxstLoadedFromHTML);
+  if (tag.kind == qxdocx_p) {  // those of diagrams begin with their text: most are empty
+    StartParagraph();
+    ReadParagraphFlags(tag, *at_.par);
+    if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
+    if (tag.IsTrue("box")) at_.par->Include(qxstLoadedFromHTML);
+  }
   ReadContents(tag);
-  FinishParagraph();
+  if (at_.par) FinishParagraph();
   at_.par = outer;
   at_.extras = std::move(outerExtras);
   at_.hasRun = outerHasRun;

@@ -71,6 +71,15 @@ void Reading::CountPiece() {
   if (--piecesLeft_ < 0) RefusePackage();
 }
 
+// Files of other formats have a mark for each paragraph and object, and many more for how they look.
+void Reading::CountPiecesOfText(std::string_view bytes) {
+  constexpr int kMarksPerPiece = 4;
+  const auto isMark = [](char c) { return c == '<' || c == '\\' || c == '\n'; };
+  piecesLeft_ -=
+      std::ssize(bytes) / kTextBytesPerPiece + std::ranges::count_if(bytes, isMark) / kMarksPerPiece;
+  if (piecesLeft_ < 0) RefusePackage();
+}
+
 // Before anything of a part is built. What this estimate misses, CountPiece meets later.
 void Reading::RefuseTooManyPieces(std::string_view xml) const {
   int64_t left = piecesLeft_;

@@ -28,7 +28,8 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       props_(reader.RTFProps()),
       package_(package),
       origin_(package_.WrittenByUs()),
-      piecesLeft_(MostPiecesOf(package.Size())),
+      ownPieces_(MostPiecesOf(package.Size())),
+      piecesLeft_(reader.piecesLeft_ ? *reader.piecesLeft_ : ownPieces_),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
@@ -38,6 +39,7 @@ void Reading::Run() {
   relations_ = package_.RelationsOf(main);
   const auto parts = std::to_array(relations_.byKind);
   const std::u16string& styles = parts[qxdocx_StylesXML];
+  const std::u16string endnotes = relations_.endnotes;
 
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
   ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
@@ -45,11 +47,8 @@ void Reading::Run() {
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   if (!ReadPart(main, &Reading::ReadDocument)) throw Error("The package holds no DOCX document");
   ReadHeaders();
-  if (!footnotes_.empty()) {
-    relations_ = package_.RelationsOf(parts[qxdocx_FootnoteXML]);
-    ReadPart(parts[qxdocx_FootnoteXML], &Reading::ReadFootnotes);
-  }
-  for (const auto& [id, block] : footnotes_) block->FirstPar();
+  ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
+  ReadNotes(endnotes, endnotes_);
   PlaceAlignedDrawings();
 
   TQXRTFExtraDataCollection& variables = *document_.RTFVariables();
@@ -122,12 +121,19 @@ void Reading::ReadHeaders() {
   }
 }
 
-void Reading::ReadFootnotes(const Tag& root) {
-  readingFootnotes_ = true;
+void Reading::ReadNotes(const std::u16string& part, Notes& notes) {
+  if (notes.empty()) return;
+  const Restored open(openNotes_, &notes);
+  relations_ = package_.RelationsOf(part);
+  ReadPart(part, &Reading::ReadTextsOfNotes);
+  for (const auto& [id, block] : notes) block->FirstPar();
+}
+
+void Reading::ReadTextsOfNotes(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
-    const auto found =
-        tag.kind == qxdocx_footnote ? footnotes_.find(tag.Long("id").value_or(0)) : footnotes_.end();
-    if (found != footnotes_.end()) ReadBlock(tag, *found->second);
+    const bool isNote = tag.kind == qxdocx_footnote || tag.kind == qxdocx_endnote;
+    const auto found = isNote ? openNotes_->find(tag.Long("id").value_or(0)) : openNotes_->end();
+    if (found != openNotes_->end()) ReadBlock(tag, *found->second);
   });
 }
 
@@ -175,7 +181,7 @@ void Reading::ReadElement(const Tag& tag) {
       return;
     case qxdocx_bookmarkStart: return ReadBookmarkStart(tag);
     case qxdocx_bookmarkEnd: return ReadBookmarkEnd(tag);
-    case qxdocx_footnoteReference: return ReadFootnoteReference(tag);
+    case qxdocx_footnoteReference: return ReadNoteReference(tag, footnotes_);
     case qxdocx_footnoteRef: PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"); return;
 
     case qxdocx_tbl: return ReadTable(tag);
@@ -199,11 +205,14 @@ void Reading::ReadElement(const Tag& tag) {
 
 void Reading::ReadOtherElement(const Tag& tag) {
   if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
-  if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReportLoss(u"an inserted file is not read");
   if (tag.Is(qxdoc_prefix_qx, "br")) return ReadBreak(tag);
+  if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReadInsertedFile(tag);
+  if (tag.Is(qxdoc_prefix_w, "endnoteReference")) return ReadNoteReference(tag, endnotes_);
+  if (tag.Is(qxdoc_prefix_w, "endnoteRef")) return void(PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"));
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
   if (tag.Is(qxdoc_prefix_w, "hyperlink")) return ReadLink(tag);
-  if (tag.Is(qxdoc_prefix_m, "t")) return PrintText(xml_->TextOf(tag));
+  if (tag.Is(qxdoc_prefix_m, "t") || tag.Is(qxdoc_prefix_a, "t")) return PrintText(xml_->TextOf(tag));
+  if (tag.Is(qxdoc_prefix_a, "p")) return ReadParagraph(tag);
   if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);
   if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);
   if (tag.prefix == qxdoc_prefix_v) return ReadOldShape(tag);

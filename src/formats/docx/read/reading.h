@@ -131,6 +131,8 @@ struct Place {
   bool hasRun = false;
 };
 
+using Notes = std::unordered_map<int64_t, TQXRTFDataBlock*>;  // by their ids
+
 struct Section {
   TQXRTFSectionProps* props = nullptr;
   TParagraph* start = nullptr;  // nullptr until its first paragraph is read
@@ -180,7 +182,8 @@ class Reading {
   void ReadSettings(const Tag& root);
   void ReadHeaders();
   void ReadHeader(const Tag& root) { ReadBlock(root, *flow_.block); }
-  void ReadFootnotes(const Tag& root);
+  void ReadNotes(const std::u16string& part, Notes& notes);
+  void ReadTextsOfNotes(const Tag& root);
   void ReadBlock(const Tag& parent, TQXRTFDataBlock& block);
   void ReadContents(const Tag& parent);
   void ReadElement(const Tag& tag);
@@ -196,6 +199,11 @@ class Reading {
   // ---- The limit of paragraphs and objects (piece_limit.cpp)
   void CountPiece();
   void RefuseTooManyPieces(std::string_view xml) const;
+  void CountPiecesOfText(std::string_view bytes);
+
+  // ---- Inserted files (inserted_files.cpp)
+  void ReadInsertedFile(const Tag& tag);
+  TQXRTFDataBlock* LoadInsertedFile(const std::u16string& part);  // nullptr for what cannot be read
 
   // ---- Styles and defaults (styles.cpp)
   struct StyleEntry;
@@ -279,7 +287,7 @@ class Reading {
   bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
   void ReadBookmarkEnd(const Tag& tag);
-  void ReadFootnoteReference(const Tag& tag);
+  void ReadNoteReference(const Tag& tag, Notes& notes);
 
   // ---- Tables (tables.cpp)
   void ReadTable(const Tag& tag);
@@ -303,6 +311,8 @@ class Reading {
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void ReadOldShape(const Tag& tag);
   void ReadTextBox(const Tag& tag);
+  void ReadDiagram(const Tag& root) { ReadBlock(root, AddTextBox()); }
+  TQXRTFDataBlock& AddTextBox();
   TQXObject* LoadPicture(const std::u16string& part);
   TQXTextObj& PrintPicture(TQXObject& picture);
 
@@ -312,7 +322,10 @@ class Reading {
   TQXRTFProps& props_;
   PackageIndex package_;
   const Origin origin_;
-  int64_t piecesLeft_;  // paragraphs and objects: a small package cannot fill the memory with them
+  // Paragraphs and objects: a small package cannot fill the memory with them. One that is inserted in another
+  // shares its number.
+  int64_t ownPieces_;
+  int64_t& piecesLeft_;
 
   // Of the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;
@@ -356,8 +369,8 @@ class Reading {
 
   // Blocks that wait for their parts.
   std::vector<std::pair<TQXRTFDataBlock*, std::u16string>> headers_;
-  std::unordered_map<int64_t, TQXRTFDataBlock*> footnotes_;
-  bool readingFootnotes_ = false;
+  Notes footnotes_, endnotes_;
+  Notes* openNotes_ = nullptr;  // those whose texts are being read
 };
 
 int64_t MostPiecesOf(int64_t packageSize);
