@@ -224,14 +224,14 @@ std::string DrawCheckAppearances(TQXPDFDeviceEX& device, int32_t width, int32_t 
       look.background == kNoColour
           ? ""
           : PDFColorToRGBText(look.background).append(" rg 0 0 ").append(w).append(" ").append(h) + " re f ";
-  const std::string border = ColourOr(look.borderColour, "0 0 0 RG ", " RG ") + " 0 0 m " + w + " 0 l " + w +
-                             " " + h + " l 0 " + h + " l 0 0 l S";
+  const std::string frame = !look.border ? ""
+                                         : ColourOr(look.borderColour, "0 0 0 RG ", " RG ") + "0.5 0.5 " +
+                                               IntToStr(width - 1) + " " + IntToStr(height - 1) + " re S ";
   const std::string cross = " 2 w " + ColourOr(look.lineColour, "0 0 0 RG ", " RG ") + "3 3 m " + right +
                             " " + top + " l S 3 " + top + " m " + right + " 3 l S\r";
-  std::string looks =
-      "/Yes " + Write(device, dictionary, "q " + ground + cross + (look.border ? border : "") + " Q\r");
+  std::string looks = "/Yes " + Write(device, dictionary, "q " + ground + frame + cross + " Q\r");
   if (look.border || device.FPDFAMode != vexaaOff)
-    looks += " /Off " + Write(device, dictionary, "q " + ground + (look.border ? border : "") + " Q\r");
+    looks += " /Off " + Write(device, dictionary, "q " + ground + frame + " Q\r");
   return looks;
 }
 

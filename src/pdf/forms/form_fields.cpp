@@ -144,6 +144,7 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
 
   TQXFieldLook look = LookOf(settings);
   look.secret = type == TQXFieldSettings::Text && (flags & kPassword);
+  if (type == TQXFieldSettings::Button && settings.fFieldAlign.empty()) look.align = 1;
   const std::string drawing = DrawTextAppearance(*this, value, R.Width(), R.Height(), look);
   // In an archive every button has named states.
   dictionary += type == TQXFieldSettings::Button && FPDFAMode != vexaaOff
