@@ -77,6 +77,12 @@ TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
   for (int i = 0; i < 5; ++i) EXPECT_EQ(linesOf(Par(*document, i)), lines[i]) << i;
   EXPECT_EQ(Par(*document, 2).SpaceBefore(), 100);
   EXPECT_EQ(Par(*LoadRtf(kText.substr(9)), 2).SpaceBefore(), 400);
+
+  // Those in the next cell do not follow.
+  document = LoadFromLibreOffice(
+      R"(\htmautsp\trowd\clbrdrb\brdrs\cellx2000\clbrdrb\brdrs\cellx4000\pard\intbl\sa300\sb400 a\cell b\par c\cell\row)");
+  EXPECT_EQ(std::pair(linesOf(Par(*document, 2)), linesOf(Par(*document, 3))), std::pair(bottom, bottom));
+  EXPECT_EQ(std::pair(Par(*document, 3).SpaceBefore(), Par(*document, 4).SpaceBefore()), std::pair(400, 100));
 }
 
 TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {

@@ -32,7 +32,7 @@ void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
 
 void ShareLines(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
-    if (par->ParagraphType() != qxIsSTDPar || BorderFlagsOf(*par) == 0) continue;
+    if (par->ParagraphType() != qxIsSTDPar || par->Has(paprIsTable) || BorderFlagsOf(*par) == 0) continue;
     TParagraph* last = par;
     while (HaveSameLines(*par, last->NextPar())) last = last->NextPar();
     for (; par != last; par = par->NextPar()) {
@@ -44,7 +44,7 @@ void ShareLines(TParagraph* first) {
 
 void ShareSpaces(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
-    TParagraph* next = par->NextPar();
+    TParagraph* next = par->LogNextPar();
     if (!next || par->IsTable() || next->IsTable() || next->Has(paprNewPage)) continue;
     const int after = par->AGetDefInherited(attr::SpaceAfter, 0),
               before = next->AGetDefInherited(attr::SpaceBefore, 0);
