@@ -51,8 +51,10 @@ NumberTexts::NumberTexts(std::string_view file) {
     const size_t start = ++at;
     while (at < file.size() && IsLetter(file[at])) ++at;
     const std::string_view word = file.substr(start, at - start);
-    if (word.empty()) {
-      ++at;  // an escaped backslash begins no word
+    // A backslash before a line end is \par too. One before another begins no word.
+    const bool endsLine = word.empty() && at < file.size() && (file[at] == '\r' || file[at] == '\n');
+    if (word.empty() && !endsLine) {
+      ++at;
     } else if (word == "ls") {
       std::from_chars(file.data() + at, file.data() + file.size(), list);
     } else if (word == kListText || word == kOldListText) {
@@ -60,7 +62,7 @@ NumberTexts::NumberTexts(std::string_view file) {
         any_ = hasText = true;
       else
         blankAt = at;
-    } else if (std::ranges::find(kParagraphEnds, word) != std::end(kParagraphEnds)) {
+    } else if (endsLine || std::ranges::find(kParagraphEnds, word) != std::end(kParagraphEnds)) {
       if (hasText && list > 0) lists_.insert(list);
       if (blankAt != 0) blanks.emplace_back(list, blankAt);
       list = 0;

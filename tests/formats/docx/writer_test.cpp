@@ -44,6 +44,8 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"(\expndtw-10\dn4 a)", R"(<w:spacing w:val="-10"/><w:position w:val="-4"/>)"},
       {R"(\nowidctlpar a)", R"(<w:p><w:pPr><w:widowControl w:val="0"/>)"},
       {R"(\cols2\linebetcol a)", R"(w:sep="1")"},
+      {R"({\rtf1{\fonttbl{\f1\fcharset2 Wingdings;}}\f1\'fc})",
+       R"(<w:sym w:font="Wingdings" w:char="F0FC" qx:text="252"/>)"},
       {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"(w:fldCharType="begin" w:fldLock="true")"},
       {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
        R"(<w:result w:val="1"/><w:listEntry w:val="a"/><w:listEntry w:val="b"/>)"},
@@ -114,6 +116,12 @@ TEST(DocxWriter, TextsComeBack) {
 }
 
 // The number says how many paragraphs behind the first one the attribute stands.
+TEST(DocxWriter, SignsComeBackAsText) {
+  const auto document = LoadRtf(
+      R"({\rtf1{\fonttbl{\f1\fcharset2 Wingdings;}{\f2\fcharset2 Symbol;}}\f1\'fc\u-3844\'fc\f2 S\u-3913\'b7})");
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), PrintBody(*document));
+}
+
 TEST(DocxWriter, AttributesComeBack) {
   const std::string row = R"(\trowd\trgaph60\trkeep\trbrdrt\brdrs\brdrw30\cellx900 \intbl a\cell\row)";
   const std::tuple<std::string, int, uint8_t, std::optional<int>> cases[] = {

@@ -221,6 +221,11 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
       R"({\listtext 7.}\pard\ls1 a\par\pard\ls1 b\par\pard\ls2 c\par)");
   EXPECT_EQ(PrintBody(*mixed), "7.a|b|c");
   for (int par = 0; par < 3; ++par) EXPECT_EQ(Par(*mixed, par).IsNumbered(), par == 2) << par;
+  // Some programs end paragraphs with a backslash.
+  const auto ended = LoadRtf(
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}})"
+      "\\ls1{\\listtext 7.}a\\\n");
+  EXPECT_FALSE(Par(*ended).IsNumbered());
   // A blank text is none.
   auto blank = LoadRtf(R"({\listtext\pard\fi-360 \tab}\pard{\*\pn\pnlvlbody\pndec{\pntxta .}}a\par)");
   EXPECT_EQ(PrintBody(*blank), "a");

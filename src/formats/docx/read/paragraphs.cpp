@@ -176,6 +176,9 @@ void Reading::ReadBreak(const Tag& tag) {
 }
 
 void Reading::ReadSymbol(const Tag& tag) {
+  // We write text in a font of signs like this too, with the character that it is here.
+  if (const int own = tag.Number("text").value_or(0); own > 0 && own <= UINT16_MAX)
+    return PrintText(std::u16string(1, static_cast<char16_t>(own)));
   const int code = StrToIntDef(u"$" + tag.Text("char"), u'?');
   std::u16string source = IntToStr16(code) + u" \\f \"" + tag.Text("font") + u"\" \\s";
   const Restored ofRun(look_);

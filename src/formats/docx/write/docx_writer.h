@@ -184,6 +184,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteCharStyles(const TQXCharAttr& look);
   void WriteComplexSwitch(std::string_view name, TOneWrtStyle style);
   void WriteRunText(std::u16string_view text);
+  void WriteSigns(const TQXCharAttr& look, std::u16string_view text);
   void WriteRun(const TQXCharAttr& look, std::u16string_view text);
 
   // ---- Tables (tables.cpp)

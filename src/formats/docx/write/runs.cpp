@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -53,11 +54,29 @@ bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t 
   for (int start = first, end; start <= last; start = end) {
     if (par.CharAttr(start) & kCharHyphen) Out().WriteProperty(qxdocx_softHyphen);
     for (end = start + 1; end <= last && !(par.CharAttr(end) & kCharHyphen);) ++end;
-    WriteRunText(par.CharItem().substr(start, end - start));
+    WriteSigns(look, par.CharItem().substr(start, end - start));
   }
   if (endsWithBreak) Out().WriteString("<qx:br/>");
   Out().CloseWTag(qxdocx_r);
   return true;
+}
+
+// Text in one of the fonts of signs. Where that is missing, other programs know only of a "sym" what it
+// means, but for the letters of the usual one.
+void TQXDOCXWriter::WriteSigns(const TQXCharAttr& look, std::u16string_view text) {
+  constexpr char16_t kSigns = 0xF000;  // where such a font has its codes
+  const std::u16string font =
+      RTFProps().GetFontName(look.GetDef(attr::CharFont, text_.withStyles.GetDef(attr::CharFont, -1)));
+  if (!TQXRTFProps::IsSymbolFontName(font)) return WriteRunText(text);
+  const bool knowsLetters = SameText(font, u"Symbol");
+  for (size_t at = 0; at < text.size(); ++at) {
+    const char16_t code = text[at] >= kSigns ? text[at] - kSigns : knowsLetters ? 0 : text[at];
+    if (code > u' ' && code < 0x100)
+      Out().WriteProperty(
+          qxdocx_sym, WAttributes("font", font)("char", IntToHex(kSigns + code, 4)).Own("text", text[at]));
+    else
+      WriteRunText(text.substr(at, 1));
+  }
 }
 
 void TQXDOCXWriter::OpenRun(const TQXCharAttr& look, std::u16string_view font) {

@@ -89,6 +89,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct GroupState {
     std::optional<ParFormat> paragraph;
     std::optional<TQXCharAttr> characters;
+    bool isSymbolFont = false;
   };
   // A link or merge field whose result is being written.
   struct OpenField {

@@ -133,6 +133,15 @@ std::optional<uint8_t> TQXRTFWriterEx::ByteOf(char16_t c) {
 
 bool TQXRTFWriterEx::WriteChar(char16_t c) {
   if (c == 0 || DropsText()) return true;
+  if (state_.isSymbolFont && c > u' ' && !rtfOpt.asciiMode) {
+    // Where the font is missing, other programs find the sign only for a character that is no byte.
+    constexpr char16_t kSigns = 0xF000;  // where such a font has its codes
+    const char16_t code = c >= kSigns ? c - kSigns : c;
+    if (code > u' ' && code < 0x100) {
+      needSpace_ = false;
+      return WriteString(UnicodeWord(code) + HexByte(static_cast<uint8_t>(code)));
+    }
+  }
   if (c >= u' ' && c < 128 && !IsRtfSyntax(c)) [[likely]] {
     if (std::exchange(needSpace_, false)) WriteString(' ');
     return WriteString(static_cast<char>(c));
@@ -232,6 +241,8 @@ void TQXRTFWriterEx::WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& 
                : -1;
   };
   if (font(look) != font(before)) Put("\\f", std::max(font(look), 0));
+  state_.isSymbolFont =
+      look.Has(attr::CharFont) && SameText(file_.fonts[std::max(font(look), 0)].name, u"Symbol");
   const int halfPoints = look.Value(attr::CharFontSize) / rtf::kSizePerHalfPoint;
   if (halfPoints > 0 && halfPoints != before.Value(attr::CharFontSize) / rtf::kSizePerHalfPoint)
     Put("\\fs", halfPoints);

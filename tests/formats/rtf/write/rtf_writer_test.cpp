@@ -73,6 +73,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
       {R"(\brdrb\brdrwavy a)", R"(\brdrb\brdrs\brdrwavy)"},
       {R"(\trowd\clmgf\cellx900\clmrg\cellx900\intbl a\cell\cell\row)", R"(\clvertalt\cellx450)"},
+      {R"({\rtf1{\fonttbl{\f1\fcharset2 Symbol;}}\f1 S\'b7})", R"(\u83\'53\u183\'B7)"},
       {R"({\stylesheet{\s1 heading 1;}}\s1 a)", R"({\s1\sb0\sa0 heading 1;})"},
       {R"({\*\generator Vexa 1;}\trowd\clpadl77\cellx900\intbl a\cell\row)", R"(\clpadft3\clpadt77)"},
       {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"({\field\fldlock{\*\fldinst{SAVEDATE})"},
