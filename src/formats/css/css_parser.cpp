@@ -194,12 +194,14 @@ void TQXCSSParserStyleElement::MakeAbsolute(const CSSFontSizes& sizes) {
   const bool ofFont = css_ == qxcss_font || css_ == qxcss_font_size;
   const bool ofBorder = css_ >= qxcss_border && css_ <= qxcss_border_width;
   for (TQXCSSParserAtom& atom : atoms_) {
-    if (css_ == qxcss_line_height && atom.Typ == qx_emValue) {
+    const bool percent = atom.Typ == qx_PHValue;
+    if (css_ == qxcss_line_height && (atom.Typ == qx_emValue || percent || atom.IsNumber())) {
+      atom.fValue /= (percent ? 100 : 1) * kUsualLineHeight;
       atom.Typ = qx_FValue;  // it grows with the text
     } else if (atom.Typ == qx_emValue || atom.Typ == qx_remValue) {
       atom.fValue *= atom.Typ == qx_remValue ? sizes.root : ofFont ? sizes.around : sizes.own;
       atom.Typ = qx_ptValue;
-    } else if (ofFont && atom.Typ == qx_PHValue) {
+    } else if (ofFont && percent) {
       atom.fValue *= sizes.around / 100;
       atom.Typ = qx_ptValue;
     } else if (const auto size = std::ranges::find_if(

@@ -16,6 +16,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa::html {
@@ -388,23 +389,49 @@ void Reading::ApplyToBody(TQXCSSParserStyle rule) {
 }
 
 void Reading::TakeLookOfBody(const TQXTextStyle& body) {
+  if (body.GiverOf({attr::LineHeight, attr::SpaceBetween}))
+    bodyLook_.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
+  bodyLook_.AMerge(&body, true);
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
     if (const std::optional<int> value = code == attr::CharBGColor ? std::nullopt : body.AGet(code))
       document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
   bodyColour_ = body.AGetDef(attr::CharColor, bodyColour_);
   bodyHasFontSize_ |= body.AHasAttrib(attr::CharFontSize);
-  ApplyGroundOfBody(body);
+  if (body.AHasAttrib(attr::BGColor)) document_.state.paper = body.AGetColor(attr::BGColor);
+  ApplyBodyToPages();
+  ApplyBodyToBlocks();
 }
 
-// It fills the pages, and lies behind each block as that of a division does, for whoever has no such pages.
-void Reading::ApplyGroundOfBody(const TQXTextStyle& body) {
-  if (!body.AHasAttrib(attr::BGColor)) return;
-  document_.state.paper = body.AGetColor(attr::BGColor);
-  if (!flow_.tables.empty()) return;
+// What keeps the text of the body away from its edges does so on each page. Saved pages name their margins in
+// this way.
+void Reading::ApplyBodyToPages() {
+  auto& page = *document_.Header();
+  if (page.defaults.marginsOfHost) return;
+  const auto margin = [this](uint8_t marginCode, uint8_t paddingCode) {
+    constexpr int kMost = 2 * kTwipsPerInch;
+    return std::clamp(bodyLook_.AGetDef(marginCode, 0) + bodyLook_.AGetDef(paddingCode, 0), kPageMargin,
+                      kMost);
+  };
+  page.SetLeftMargin(margin(attr::IndentLeft, attr::PaddingLeft));
+  page.SetTopMargin(margin(attr::SpaceBefore, attr::PaddingTop));
+  page.SetRightMargin(margin(attr::IndentRight, attr::PaddingRight));
+  page.SetBottomMargin(margin(attr::SpaceAfter, attr::PaddingBottom));
+}
+
+// The ground fills the pages, and lies behind each block as that of a division does, for whoever has no such
+// pages.
+void Reading::ApplyBodyToBlocks() {
+  constexpr uint8_t kCodes[] = {attr::BGColor,    attr::FGColor,      attr::ShadingValue,
+                                attr::LineHeight, attr::SpaceBetween, attr::Alignment};
+  const auto has = [this](uint8_t code) { return bodyLook_.AHasAttrib(code); };
+  if (std::ranges::none_of(kCodes, has) || !flow_.tables.empty()) return;
   if (!hasBodyBlock_ && !flow_.blockStyles.empty()) return;
   if (!std::exchange(hasBodyBlock_, true))
     flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_), false});
-  flow_.blockStyles.front().style->AMerge(&body, true, attr::BGColor, attr::ShadingValue);
+  TQXTextStyle& blocks = *flow_.blockStyles.front().style;
+  blocks.ADelAllIn(kCodes);
+  for (uint8_t code : kCodes)
+    if (const std::optional<int> value = bodyLook_.AGet(code)) blocks.ASet(code, *value);
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {

@@ -16,7 +16,6 @@
 namespace vexa::html {
 namespace {
 
-constexpr int kPageMargin = 360;  // twips
 constexpr int kFragmentLookAhead = 500;
 constexpr size_t kLongestEntity = 32;
 

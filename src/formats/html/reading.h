@@ -33,6 +33,8 @@ constexpr bool IsAsciiLetter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
+constexpr int kPageMargin = 360;  // twips
+
 int TwipsOfPixels(int pixels);
 // The whole number of "50", "50px" or "50.5%"; 0 for all else.
 struct Extent {
@@ -203,7 +205,8 @@ class Reading {
   void ReadBody(const Tag& tag);
   void ApplyToBody(TQXCSSParserStyle rule);
   void TakeLookOfBody(const TQXTextStyle& body);
-  void ApplyGroundOfBody(const TQXTextStyle& body);
+  void ApplyBodyToPages();
+  void ApplyBodyToBlocks();
   void LoadLinkedStyleSheet(const Tag& tag);
 
   // ---- Objects and pages (objects.cpp)
@@ -242,7 +245,8 @@ class Reading {
   bool bodyHasFontSize_ = false;
   double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
-  bool hasBodyBlock_ = false;  // the first block style is that of the body
+  TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
+  bool hasBodyBlock_ = false;       // the first block style is that of the body
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;

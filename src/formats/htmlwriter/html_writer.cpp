@@ -242,6 +242,7 @@ void TQXHTMLWriter::WriteClassAttribute(std::u16string_view name) {
 
 std::string TQXHTMLWriter::Css(const TQXTextStyle& style, CSSWriting options) const {
   options.writePXValues = htmlOpt.writePXValues;
+  options.forBrowsers = true;
   return ToUtf8(style.AGet_CSS(options));
 }
 

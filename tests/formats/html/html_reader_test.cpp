@@ -143,6 +143,20 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   EXPECT_FALSE(page.AttrOf('f').Has(attr::CharColor));
 }
 
+TEST(HtmlReader, ABodySpeaksForAllThatIsInIt) {
+  const Page page(
+      "<style>body{margin:1in 30pt;padding:2pt;line-height:24px} body{line-height:1.725}</style>"
+      "<body style='text-align:center'><p>a<table><tr><td>b</table><p style='line-height:115%'>c");
+  const TQXRTFSectionProps& paper = *page.document->Header();
+  EXPECT_EQ(paper.TopMargin(), 1480);
+  EXPECT_EQ(paper.LeftMargin(), 640);
+  EXPECT_EQ(Page("<body style='margin:0'>a").document->Header()->LeftMargin(), 360);
+  EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedCentre);
+  EXPECT_EQ(LineSpacingOf(page['a']).percent, 150);
+  EXPECT_EQ(page['b'].AGetInherited(attr::LineHeight), 150);
+  EXPECT_EQ(LineSpacingOf(page['c']).percent, 100);
+}
+
 TEST(HtmlReader, EachSideOfABoxHasItsLine) {
   for (const char* style : {"border-style:solid;border-width:0 0 1px 0",
                             "border-width:0 0 1px;border-style:solid", "border-style:none none solid none"})

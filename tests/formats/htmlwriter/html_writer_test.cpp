@@ -109,6 +109,13 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
 }
 
+// A browser counts the heights of lines in sizes of the font.
+TEST(HtmlWriter, HeightsOfLinesComeBack) {
+  const std::string html = Written(*LoadRtf(R"(\sl480\slmult1 a)"), u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "line-height:2.30;")) << html;
+  EXPECT_EQ(LoadBytes(html, u"HTML")->FirstBodyPar()->AGetInherited(attr::LineHeight), 200);
+}
+
 TEST(HtmlWriter, ObjectsComeBack) {
   constexpr std::string_view kObjects =
       "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "

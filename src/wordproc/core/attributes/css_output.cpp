@@ -131,7 +131,8 @@ class CssDeclarations {
         if (!options_.ignoreMargins && !options_.ignoreIndentFirst) Declare("text-indent", Length(value));
         break;
       case attr::LineHeight:
-        if (value != 0) Declare("line-height", TwoDecimals(value / 100.0));
+        if (value != 0)
+          Declare("line-height", TwoDecimals(value / 100.0 * (options_.forBrowsers ? kUsualLineHeight : 1)));
         break;
       case attr::SpaceBetween:
         if (value != 0) Declare("line-height", Length(std::abs(value)));

@@ -121,6 +121,7 @@ struct CSSWriting {
   bool ignoreIndentFirst = false;
   int basisIndent = 0;  // the left margin of a style without a left indent, in twips
   bool writePXValues = false;
+  bool forBrowsers = false;  // the heights of lines count in sizes of the font
 };
 
 }  // namespace vexa
