@@ -10,8 +10,9 @@
 namespace vexa::html {
 namespace {
 
-constexpr int kListIndent = 360;   // twips
-constexpr int kQuoteIndent = 600;  // twips, on both sides
+constexpr int kListIndent = 360;       // twips
+constexpr int kQuoteIndent = 600;      // twips, on both sides
+constexpr int kRoomOfParagraph = 150;  // twips
 constexpr int kMostListIndents = 20;
 constexpr int kLargestListStart = 1'000'000;
 
@@ -77,9 +78,18 @@ void Reading::EnsureParagraph() {
   reader_.currentParagraph_ = flow_.lastWritten = flow_.text;
 }
 
+// Where two margins meet, a browser shows the wider one, and a document both. So the smaller one gives way.
 void Reading::TakeRoomAbove(TParagraph& par) {
-  if (const int room = std::exchange(flow_.roomAbove, 0); room > par.AGetDefInherited(attr::SpaceBefore, 0))
-    par.ASet(attr::SpaceBefore, room);
+  const int own = par.AGetDefInherited(attr::SpaceBefore, 0);
+  const int room = std::max(std::exchange(flow_.roomAbove, 0), own);
+  TParagraph* above = par.PrevPar();
+  const int given = above && !above->IsTable() ? above->AGetDefInherited(attr::SpaceAfter, 0) : 0;
+  if (room > 0 && given >= room) {
+    if (own > 0) par.ASet(attr::SpaceBefore, 0);
+    return;
+  }
+  if (room > 0 && given > 0) above->ASet(attr::SpaceAfter, 0);
+  if (room > own) par.ASet(attr::SpaceBefore, room);
 }
 
 // Unlike the end of a block, it leaves an empty line where nothing was written.
@@ -128,7 +138,8 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   auto style = std::make_unique<TQXTextStyle>(&props_);
-  ApplyNamedStyle(tag, *style);
+  // The standard look of a list is that of its items.
+  open.info.element == Element::List ? void(ApplyRules(tag, *style)) : ApplyNamedStyle(tag, *style);
   ReadStdAttributes(tag, *style);
   if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
   if (tag.NameEqual(u"blockquote"))
@@ -137,6 +148,13 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
         const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
         style->ASet(side, kQuoteIndent + (around ? around->style->AGetDefInherited(side, 0) : 0));
       }
+
+  // They are as far from the text around them as paragraphs are from each other.
+  const Element element = open.info.element;
+  if (element == Element::Pre || element == Element::Quote ||
+      (element == Element::List && flow_.lists.size() == 1))
+    for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter})
+      if (!style->GiverOf({code})) style->ASet(code, kRoomOfParagraph);
 
   // Breaks belong to the division as a whole and not to each of its paragraphs.
   const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
@@ -156,17 +174,25 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     plain = plain && flow_.blockStyles.back().plain;
   }
   FinishBorders(*style);
-  if (InEmptyItem())
+  if (InEmptyItem()) {
     InheritFrom(*style, *flow_.text, Inherit::Lines);
-  else
+  } else {
     EndBlock();
-  flow_.blockStyles.push_back({std::move(style), plain, centresTables});
+    flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0));
+  }
+  const int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0);
+  if (open.info.element == Element::Pre)  // each of its lines is a paragraph
+    for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
+  flow_.blockStyles.push_back({std::move(style), plain, centresTables, roomBelow});
 }
 
 void Reading::CloseDivision(const OpenTag& open) {
   if (divTree_) return CloseParagraph(open);
   const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
-  if (flow_.blockStyles.size() > ofOuterElements) flow_.blockStyles.pop_back();
+  if (flow_.blockStyles.size() > ofOuterElements) {
+    flow_.roomAbove = std::max(flow_.roomAbove, flow_.blockStyles.back().roomBelow);
+    flow_.blockStyles.pop_back();
+  }
   pendingPageBreak_ |= open.breaksPageAfter;
   EndBlock();
 }
@@ -241,7 +267,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
   list.start = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
   flow_.lists.push_back(list);
-  if (!divTree_) return EndBlock();
+  if (!divTree_) return OpenDivision(tag, open);
 
   TParagraph& par = StartBlock();
   ApplyNamedStyle(tag, par);

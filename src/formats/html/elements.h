@@ -42,7 +42,7 @@ struct OpenTag {
   bool acted = false;  // an opening that was ignored has no closing either
   bool closed = false;
   bool breaksPageAfter = false;
-  bool hasLook = false;  // of a character style: it changed more than that
+  bool hasLook = false;  // of a character style or link: it changed more than that
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in

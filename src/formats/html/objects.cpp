@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/text_box.h"
@@ -64,6 +65,16 @@ void ApplyPageStyle(const TQXCSSParserStyle& rule, TQXRTFSectionProps& page,
   }
 }
 
+// That of its border, ground or text, or else the grey of browsers.
+Colour ColourOfRule(const TQXTextStyle& look) {
+  constexpr Colour kGrey = 0x808080;
+  for (TOneBorderType side : {BlTop, BLBottom})
+    if (BorderFlagsOf(look) & QXBorderCodesOf(side).flag) return look.AGetBorderColor(side);
+  for (uint8_t code : {attr::BGColor, attr::BorderColor, attr::CharColor})
+    if (const TQXTextStyle* giver = look.GiverOf({code})) return giver->AGetColor(code);
+  return kGrey;
+}
+
 }  // namespace
 
 TQXTextObj* Reading::AddObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
@@ -116,10 +127,15 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
   for (const TQXRTFStyleElement* rule : StylesOf(tag))
     AddCharactersOfRule(rule->TextStyle(), *object->MakeStyle());
   StylePair(tag, *object);
-  // A link that has a colour is underlined in it, and not in the blue of other links.
-  if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor) &&
-                                             !(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
-    style->ASetAddCharStyle({afsUnderline});
+  if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
+    // A link that has a colour is underlined in it, and not in the blue of other links.
+    if (!(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
+      style->ASetAddCharStyle({afsUnderline});
+    // It is stronger than that of a span around the link.
+    TQXCharAttr inside = attr_.CA();
+    inside.Remove(attr::CharColor);
+    attr_.SetCA(inside);
+  }
   return object;
 }
 
@@ -242,13 +258,24 @@ void Reading::ReadRule(const Tag& tag) {
     Table()->row->ASetAdd(attr::BorderFlags, QXBorderCodesOf(BlTop).flag);
   if (DropsText()) return;
   EndBlock();
+  TQXTextStyle look(&props_);
+  ApplyRules(tag, look);
+  ApplyInlineStyle(tag, look);
+  if (tag.HasParam(u"color")) look.ASetColorString(attr::CharColor, Param(tag, u"color"));
+  constexpr int kUsualRoom = 120;  // twips
+  flow_.roomAbove = std::max(flow_.roomAbove, look.AGetDefInherited(attr::SpaceBefore, kUsualRoom));
   TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
   flow_.text->ADel(attr::Alignment);
   rule.SetWidth(LengthParam(tag, u"width", document_.Header()->TextAreaWidth(), 0).value_or(0));
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
                                   ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));
+  if (const TOneBorderType line = BorderFlagsOf(look) & QXBorderCodesOf(BlTop).flag ? BlTop : BLBottom;
+      BorderFlagsOf(look) & QXBorderCodesOf(line).flag)
+    rule.SetHeight(look.AGetBorderWidth(line));
+  rule.SetIParam(static_cast<int>(ColourOfRule(look)));
   EndBlock();
+  flow_.roomAbove = look.AGetDefInherited(attr::SpaceAfter, kUsualRoom);
 }
 
 void Reading::ReadTab(const Tag& tag) {

@@ -48,6 +48,7 @@ struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
   bool plain = true;  // it says nothing that the cell around it does not
   bool centresTables = false;
+  int roomBelow = 0;  // twips
 };
 
 struct TQXHTMLReaderTableDef {
@@ -83,7 +84,7 @@ struct Flow {
   bool ended = false;                 // the next text needs another paragraph
   bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
   bool lineHasText = false;           // a blank would be seen
-  int roomAbove = 0;                  // twips, for the next paragraph: the margin of a table that has ended
+  int roomAbove = 0;                  // twips, for the next block: margins of what has ended or holds it
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};

@@ -142,9 +142,10 @@ TQXHTMLReaderTableDef& Reading::StartTable() {
 void Reading::LeaveRoomForTable(int margin) {
   margin = std::max(margin, std::exchange(flow_.roomAbove, 0));
   if (margin <= 0 || divTree_ || !OutsideTableStructure()) return;
-  if (flow_.text && flow_.text != flow_.container && !flow_.unused) {
-    if (margin > flow_.text->AGetDefInherited(attr::SpaceAfter, 0))
-      flow_.text->ASet(attr::SpaceAfter, margin);
+  TParagraph* above = flow_.text == flow_.container ? nullptr : flow_.text;
+  if (above && flow_.unused) above = above->PrevPar();
+  if (above && !above->IsTable()) {
+    if (margin > above->AGetDefInherited(attr::SpaceAfter, 0)) above->ASet(attr::SpaceAfter, margin);
     return;
   }
   TParagraph& gap = StartBlock();
@@ -438,8 +439,9 @@ bool Reading::OpenButton(const Tag& tag) {
                                : flow_.blockStyles.empty() ? nullptr
                                                            : flow_.blockStyles.back().style.get();
   const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
+  // It takes over the empty paragraph that holds it.
   const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
-  LeaveRoomForTable(0);
+  LeaveRoomForTable(flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceBefore, 0));
   TParagraph* table = StartTable().table;
   if (!table) {
     EndTable();

@@ -190,6 +190,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
         open.object->SetStyleName({});
         open.object->MakeStyle()->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
       }
+      open.hasLook = attr_.CA() != open.savedAttr;
       return open.object;
     case MergeField: return (open.object = OpenMergeField(tag));
     case TextBox: return OpenTextBox(tag);
@@ -214,7 +215,7 @@ void Reading::Close(const OpenTag& open) {
     case Division: return CloseDivision(open);
     case Paragraph:
     case Item: return CloseParagraph(open);
-    case List: flow_.lists.pop_back(); return Leave(open);
+    case List: flow_.lists.pop_back(); return divTree_ ? Leave(open) : CloseDivision(open);
     case Pre: return ClosePre(open);
     case Quote:
       if (divTree_) return Leave(open);
@@ -233,7 +234,8 @@ void Reading::Close(const OpenTag& open) {
     case Span:
     case Anchor:
     case MergeField:
-      open.object ? ClosePair(*open.object) : attr_.SetCA(open.savedAttr);
+      if (open.object) ClosePair(*open.object);
+      if (!open.object || open.hasLook) attr_.SetCA(open.savedAttr);
       while (open.ownTable > 0 && flow_.tables.size() >= open.ownTable) EndTable();
       return;
     case TextBox: CloseTextBox(); return attr_.SetCA(open.savedAttr);

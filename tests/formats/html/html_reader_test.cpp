@@ -191,6 +191,14 @@ TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
   EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
 }
 
+TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
+  const std::pair<const char*, int> rules[] = {{"<hr>", 0x808080},
+                                               {"<hr color=red>", 0xFF},
+                                               {"<hr style='border:0;border-top:2px solid blue'>", 0xFF0000},
+                                               {"<hr style='border:0;height:1px;background:lime'>", 0xFF00}};
+  for (const auto& [html, colour] : rules) EXPECT_EQ(Page(html).Object().IParam(), colour) << html;
+}
+
 TEST(HtmlReader, AButtonIsATableOfOneCell) {
   ExpectTrees(
       {{"a <a href=u style='display:inline-block;background:red'>b</a> c", "a <>b</> c"},
@@ -326,6 +334,23 @@ TEST(HtmlReader, TextKeepsAwayFromTables) {
   EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 400);
   EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 0);
   ExpectTrees({{"<table style='margin:9pt'><td>a</table><table><td>b</table>c", "|[[a]]||[[b]]|c"}});
+}
+
+// As in a browser, where the wider of two margins that meet counts for both.
+TEST(HtmlReader, RoomBetweenBlocks) {
+  const Page page(
+      "<p style='margin:10pt'>a<p style='margin:5pt'>b<p style='margin:20pt'>c<div style='margin:30pt 0'>"
+      "<p>d</div><ul style='color:red'><li>e<li>f</ul>g<pre style='margin:9pt'>h\ni</pre>j");
+  std::vector<int> rooms;
+  const TParagraph* above = nullptr;
+  for (const char16_t c : u"abcdefghij"sv) {
+    const TParagraph& par = page[c];
+    rooms.push_back(AGetDefInherited(above, attr::SpaceAfter, 0) +
+                    par.AGetDefInherited(attr::SpaceBefore, 0));
+    above = &par;
+  }
+  EXPECT_EQ(rooms, (std::vector{200, 200, 400, 600, 600, 0, 150, 180, 0, 180}));
+  EXPECT_EQ(page['e'].AGetColor(attr::CharColor), 0xFFu);
 }
 
 TEST(HtmlReader, RepairsAreReported) {

@@ -105,7 +105,7 @@ void LinePainter::PaintObject(Run& run) {
   if (objectClass || textObj.Events().OnPaint || textObj.Has(qxobjUseFixedWidthAndPaintObj)) {
     PaintOwnerDrawn(run, object, objectClass);
   } else if (textObj.ObjType() == qxobjHorizontalLine) {
-    if (!run.look.isHidden) PaintRule(object, box.left);
+    if (!run.look.isHidden) PaintRule(object, box);
   } else if (shown && (shown->ObjType() == qxobjImage || shown->ObjRef())) {
     if (shown->PositionMode() != qxotChar) return;
     if (run.look.isHidden)
@@ -121,15 +121,19 @@ void LinePainter::PaintObject(Run& run) {
   }
 }
 
+// The room before the text is part of its first line.
+int LinePainter::SpaceAbove() const {
+  const bool known = line_.lineNr < par_->LineCount();
+  return known ? std::max(line_.tybase - par_->Lines()[line_.lineNr].base, 0) : 0;
+}
+
 int LinePainter::ObjectTop(int height) const {
   const int vertical = par_->AGetDefInherited(attr::VertAlignment, 0);
   const int spare = std::max(0, line_.h - height);
   if (vertical == kAlignedBottom || (vertical == 0 && engine_.Has(qxAlignAllImagesToLinebottom)))
     return line_.y + spare;
   if (vertical == kAlignedMiddle) {
-    // The space before the text does not count.
-    const bool known = line_.lineNr < par_->LineCount();
-    const int above = known ? std::clamp(line_.tybase - par_->Lines()[line_.lineNr].base, 0, spare) : 0;
+    const int above = std::min(SpaceAbove(), spare);
     return line_.y + above + (spare - above) / 2;
   }
   return std::max(baseY_ - height, line_.y);
@@ -160,15 +164,15 @@ TQXVirtPageImage& LinePainter::ImageOnPage(TQXTextObj& object, int x) {
   return page.AddImage(object, {x, line_.y}, 0);
 }
 
-void LinePainter::PaintRule(const Object& object, int x) {
+void LinePainter::PaintRule(const Object& object, const TQXRect& box) {
   constexpr int kHairlineTwips = 10;
   const TQXTextObj& rule = *object.textObj;
-  const int inset = state_.TwipsToX(rule.CParam()), left = x + inset;
-  const int right = rule.Width() > 0 ? left + state_.TwipsToX(rule.Width()) : line_.x + line_.w - inset;
+  const int inset = state_.TwipsToX(rule.CParam()), left = box.left + inset, top = line_.y + SpaceAbove();
+  const int right = rule.Width() > 0 ? left + state_.TwipsToX(rule.Width()) : box.right - inset;
   if (rule.Height() > kHairlineTwips)
-    return state_.Fill({left, line_.y, right, line_.y + object.measured.h}, object.brush);
+    return state_.Fill({left, top, right, top + object.measured.h}, object.brush);
   state_.UsePen(object.brush);
-  state_.Line({left, line_.y}, {right, line_.y});
+  state_.Line({left, top}, {right, top});
 }
 
 bool LinePainter::RaiseClassEvent(const TQXTextObjectClass* objectClass,

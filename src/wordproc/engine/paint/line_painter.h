@@ -111,7 +111,8 @@ class LinePainter {
   int ObjectTop(int height) const;
   void PlaceImage(TQXTextObj& object, int x, int height);
   TQXVirtPageImage& ImageOnPage(TQXTextObj& object, int x);
-  void PaintRule(const Object& object, int x);
+  void PaintRule(const Object& object, const TQXRect& box);
+  int SpaceAbove() const;
   void PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectClass* objectClass);
   void PaintObjectText(Run& run, const Object& object);
   void PaintTurnedText(const Run& run, const Object& object);
