@@ -238,6 +238,8 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //   p          qx:flags                     attr::ParFlags, where widowControl does not say them all
 //   p          qx:between                   it only keeps two tables apart, or ends a cell
 //   a border   qx:width qx:distance qx:line what sz, space and val give only nearly
+//   a border   qx:ground                    it is there only to pad the ground of the paragraph
+//   ind        qx:insetLeft qx:insetRight   of which its padding is a part
 //   sz tblW tcW shd   qx:exact              likewise
 //   sym        qx:size qx:runSize           the field's own size, which sz shows, and that of its run
 //   pgBorders  qx:header qx:footer          the frame goes around them

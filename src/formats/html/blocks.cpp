@@ -96,6 +96,7 @@ void Reading::TakeRoomAbove(TParagraph& par) {
 void Reading::EndLine() {
   EnsureParagraph();
   flow_.text->Exclude(qxstLoadedFromHTML);
+  flow_.text->Include(paprReadFromHTML);
   if (flow_.unused) flow_.text->SetLoadedCharAttr(attr_.CharAttr());
   flow_.unused = false;
   EndBlock();

@@ -29,6 +29,7 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
   const auto nameSide = [&](BorderState::Owner owner) {
     border_.owner = owner;
     border_.side = static_cast<TOneBorderType>(word.detail);
+    border_.isPadding = false;
   };
   // Our older files have one width and one colour for all sides.
   const auto codes = [&] {
@@ -41,12 +42,13 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
     case BorderWord::CellSide: return nameSide(BorderState::kCell);
     case BorderWord::PageSide: SetPageBorder(value); [[fallthrough]];
     case BorderWord::OtherSide: return nameSide(BorderState::kNobody);
-    case BorderWord::Line: return SetBorderLine(word.detail);
+    case BorderWord::NoLine: border_.isPadding = true; return;
+    case BorderWord::Line: return border_.isPadding ? void() : SetBorderLine(word.detail);
     case BorderWord::Width:
-      if (value > 0) SetBorderValue(codes().width, std::min(value, kWidestBorder));
+      if (value > 0 && !border_.isPadding) SetBorderValue(codes().width, std::min(value, kWidestBorder));
       return;
     case BorderWord::Colour:
-      if (value != 0) SetBorderValue(codes().colour, colours_.Find(value));
+      if (value != 0 && !border_.isPadding) SetBorderValue(codes().colour, colours_.Find(value));
       return;
     case BorderWord::Distance: return SetBorderDistance(value);
     case BorderWord::Shading:

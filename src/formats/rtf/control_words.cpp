@@ -344,6 +344,7 @@ constexpr ControlWord kControlWords[] = {
     {"brdrw", BorderWord::Width},
     {"brdrcf", BorderWord::Colour},
     {"brsp", BorderWord::Distance},
+    {"qxbrdrno", BorderWord::NoLine},
     {"shading", BorderWord::Shading},
     {"cbpat", BorderWord::Background},
     {"cfpat", BorderWord::Foreground},

@@ -133,6 +133,7 @@ enum class BorderWord : uint8_t {
   RowSide,
   CellSide,
   OtherSide,  // of something that has no borders here
+  NoLine,     // only the distance is meant
   Line,       // its kind
   Width,
   Colour,

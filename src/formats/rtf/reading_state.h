@@ -160,6 +160,7 @@ struct BorderState {
   Owner owner = kNobody;
   TOneBorderType side = BlLeft;
   bool cellWithoutPattern = false;
+  bool isPadding = false;  // the line is there for other programs
 };
 
 struct Font {

@@ -90,12 +90,19 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
        R"(<w:tcMar><w:bottom w:w="180" w:type="dxa"/></w:tcMar>)"},
       {"<div style='border:1px solid'>a</div><div style='border:1px solid'>b</div>",
        R"(w:sz="9" qx:width="15")"},
+      {"<div style='background:red;padding:5pt'>a</div>",
+       R"(<w:left w:val="single" w:sz="2" w:space="5" qx:distance="100" w:color="FF0000" qx:ground="1"/>)"},
+      {"<div style='background:red;padding:5pt'>a</div>", R"(<w:ind w:left="100" qx:insetLeft="100")"},
   };
   for (const auto& [html, xml] : cases) {
     const auto page = LoadBytes(html, u"HTML");
     const std::string body = PartOf(page->AsANSIString(u"DOCX"), "word/document.xml");
     EXPECT_NE(body.find(xml), body.npos) << xml << "\n" << body;
-    EXPECT_EQ(PrintBody(*SavedAndLoaded(*page)), PrintBody(*page)) << html;
+    const auto again = SavedAndLoaded(*page);
+    EXPECT_EQ(PrintBody(*again), PrintBody(*page)) << html;
+    const TParagraph &first = *page->FirstBodyPar(), &copy = *again->FirstBodyPar();
+    EXPECT_EQ(BorderFlagsOf(copy), BorderFlagsOf(first)) << html;
+    EXPECT_EQ(copy.AGetDef(attr::IndentLeft, 0), first.AGetDef(attr::IndentLeft, 0)) << html;
   }
 }
 

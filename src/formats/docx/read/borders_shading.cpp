@@ -72,11 +72,13 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
       if (ofText) target.ASetAdd(attr::BorderFlags, 0);
       return;
     }
-    target.ASetAdd(attr::BorderFlags, codes.flag);
-    if (const std::optional<int> type = TypeOfLine(tag)) target.ASet(codes.type, *type);
-    if (const int size = tag.Number("sz").value_or(0); size > 0)
-      target.ASet(codes.width, tag.Exact("width", 2 * std::min(size, kDocxWidestLine), kWidthStep));
-    target.ASetColor(codes.colour, ColourOf(tag, "color"));
+    if (!tag.IsTrue("ground")) {
+      target.ASetAdd(attr::BorderFlags, codes.flag);
+      if (const std::optional<int> type = TypeOfLine(tag)) target.ASet(codes.type, *type);
+      if (const int size = tag.Number("sz").value_or(0); size > 0)
+        target.ASet(codes.width, tag.Exact("width", 2 * std::min(size, kDocxWidestLine), kWidthStep));
+      target.ASetColor(codes.colour, ColourOf(tag, "color"));
+    }
     const QXDOCXSide* outer = ofText ? QXDOCXSideOf(tag.kind) : nullptr;
     if (!outer) return;
     const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);

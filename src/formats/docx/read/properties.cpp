@@ -22,8 +22,12 @@ void SetIfGiven(TQXTextStyle& target, uint8_t code, std::optional<int> value) {
 }
 
 void ReadIndents(const Tag& tag, TQXTextStyle& target) {
-  for (const std::string_view side : {"start", "left"}) SetIfGiven(target, attr::IndentLeft, tag.Twips(side));
-  for (const std::string_view side : {"end", "right"}) SetIfGiven(target, attr::IndentRight, tag.Twips(side));
+  const auto read = [&](std::string_view side, std::string_view inset, uint8_t code) {
+    if (const std::optional<int> indent = tag.Twips(side))
+      target.ASet(code, *indent - std::clamp(tag.Number(inset).value_or(0), 0, kDocxLongestLength));
+  };
+  for (const std::string_view side : {"start", "left"}) read(side, "insetLeft", attr::IndentLeft);
+  for (const std::string_view side : {"end", "right"}) read(side, "insetRight", attr::IndentRight);
   const std::optional<int> hanging = tag.Twips("hanging");
   SetIfGiven(target, attr::IndentFirst, hanging ? -*hanging : tag.Twips("firstLine"));
 }
@@ -110,7 +114,10 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       if (const auto style = styleOfId_.find(tag.Text()); style != styleOfId_.end())
         target.SetStyleNr(style->second);
       return;
-    case qxdocx_ind: return ReadIndents(tag, target);
+    case qxdocx_ind:
+      if (at_.par == &target && (tag.Number("insetLeft") || tag.Number("insetRight")))
+        at_.par->Include(paprReadFromHTML);
+      return ReadIndents(tag, target);
     case qxdocx_spacing: return ReadSpacing(tag, target);
     case qxdocx_jc:
       return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));

@@ -28,6 +28,11 @@
 
 namespace vexa {
 
+// The format wants one between two tables and at the end of each cell. It takes no room.
+constexpr std::string_view kDocxBareParagraph =
+    R"(<w:p qx:between="1"><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
+    R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
+
 class TQXDOCXWriter : public TQXCustomTextWriter {
  public:
   explicit TQXDOCXWriter(TQXRTFDataCollectionBase& document);
@@ -162,7 +167,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);
-  void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style);
+  void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteParNameBookmarks(const TParagraph& par);
   void WriteNameBookmarks(std::u16string start, std::u16string_view value);
 

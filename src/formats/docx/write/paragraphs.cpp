@@ -44,10 +44,28 @@ WAttributes SpacingOf(const TQXTextStyle& style) {
   return spacing;
 }
 
-WAttributes OwnIndentsOf(const TQXTextStyle& style) {
+// In other programs lines stand outside the indents. Here those of a web page stand in them, with the
+// padding.
+BorderIndents InsetsOf(const TParagraph& par) {
+  const bool isOfWebPage = par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
+  if (!isOfWebPage || par.Has(paprIsTable) || par.GetNumberStyle()) return {};
+  const int lines = BorderFlagsOf(par), ground = PlainGroundOf(par);
+  const auto inset = [&](TOneBorderType side, uint8_t padding) {
+    const bool drawn = ground > 0 || (lines & QXBorderCodesOf(side).flag);
+    return drawn ? std::clamp(PaddingOf(par, padding).value_or(0), 0, kDocxLongestLength) : 0;
+  };
+  return {inset(BlLeft, attr::PaddingLeft), inset(BlRight, attr::PaddingRight)};
+}
+
+WAttributes OwnIndentsOf(const TQXTextStyle& style, BorderIndents insets) {
   WAttributes indents;
-  if (const auto left = style.AGet(attr::IndentLeft)) indents("left", Bounded(*left));
-  if (const auto right = style.AGet(attr::IndentRight)) indents("right", Bounded(*right));
+  const auto write = [&](std::string_view side, std::string_view own, uint8_t code, int inset) {
+    const TQXTextStyle* giver = inset > 0 ? style.GiverOf({code}) : &style;
+    const std::optional<int> indent = giver ? giver->AGet(code) : 0;
+    if (indent) indents(side, Bounded(*indent + inset)).Exact(own, inset, 0);
+  };
+  write("left", "insetLeft", attr::IndentLeft, insets.left);
+  write("right", "insetRight", attr::IndentRight, insets.right);
   if (const auto first = style.AGet(attr::IndentFirst))
     indents(*first < 0 ? "hanging" : "firstLine", std::abs(Bounded(*first)));
   return indents;
@@ -71,6 +89,14 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   const int points = std::clamp(MulDiv(distance, 1, kTwipsPerPoint), 0, kDocxWidestBorderSpace);
   line("space", points).Exact("distance", distance, points * kTwipsPerPoint);
   return line("color", QXDOCXColorText(colour >= 0 ? style.RTFProps()->GetColorTable(colour) : kNoColour));
+}
+
+// A line of the ground's colour, which our reader takes for a padding alone.
+WAttributes GroundParams(Colour ground, int distance) {
+  const int points = std::clamp(MulDiv(distance, 1, kTwipsPerPoint), 0, kDocxWidestBorderSpace);
+  WAttributes line("val", "single");
+  line("sz", 2)("space", points).Own("distance", distance)("color", QXDOCXColorText(ground)).Own("ground", 1);
+  return line;
 }
 
 WAttributes FlagsOf(const TParagraph& par) {
@@ -147,6 +173,9 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   ReachBlockLevel();
   ChangeSection(par);
   TQXDOCXWriterOut& out = Out();
+  // Some programs lose a rule directly behind a table.
+  const TQXTextObj* first = text_.endsWithTable ? par.GetObjectRef(0) : nullptr;
+  if (first && first->ObjType() == qxobjHorizontalLine) out.WriteString(kDocxBareParagraph);
   const bool isBand = kBandTypes.Has(par.ParagraphType());
   text_.endsWithTable = false;
   text_.widerFrame = !text_.widerFrame && SeemToShareBox(par.PrevPar(), &par);
@@ -232,7 +261,7 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
 
   // Those of a cell are the cell's.
   if (!par || !par->Has(paprIsTable) || text_.cells.empty()) {
-    if (!par || !IsLoneCell(*par, range_)) WriteBorders(qxdocx_pBdr, style);
+    if (!par || !IsLoneCell(*par, range_)) WriteBorders(qxdocx_pBdr, style, par);
     if (par && kBandTypes.Has(par->ParagraphType()))
       out.WriteProperty(qxdocx_shd, kBandShading);
     else
@@ -252,7 +281,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   if (par && par->Has(paprRightToLeft)) out.WriteProperty(qxdocx_bidi);
   if (const WAttributes spacing = SpacingOf(style); !spacing.Empty())
     out.WriteProperty(qxdocx_spacing, spacing);
-  if (const WAttributes indents = OwnIndentsOf(style); !indents.Empty())
+  if (const WAttributes indents = OwnIndentsOf(style, par ? InsetsOf(*par) : BorderIndents{});
+      !indents.Empty())
     out.WriteProperty(qxdocx_ind, indents);
 
   const auto writeNamed = [&](TQXDOCXItemType tag, uint8_t code, std::span<const std::string_view> names) {
@@ -322,25 +352,29 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
 
 // In the format each side of a paragraph comes from the base style by itself, so one that is not drawn says
 // so.
-void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style) {
+void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par) {
   const bool ofText = tag == qxdocx_pBdr;
   const bool ownPadding = std::ranges::any_of(style.Words(), [](uint32_t word) {
     return AttrCode(word) == attr::PaddingAll ||
            (AttrCode(word) >= attr::PaddingLeft && AttrCode(word) <= attr::PaddingBottom);
   });
   const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
+  // Other programs pad the ground of a paragraph only up to its lines.
+  const int ground = par ? PlainGroundOf(style) : 0;
   // Those of its style stand there, unless their distance is another here.
-  if (ofText && giver != &style && !ownPadding) return;
+  if (ofText && giver != &style && !ownPadding && ground == 0) return;
   if (!giver) giver = &style;
   const TQXTextStyle* base = ofText ? style.ABaseStyle() : nullptr;
   const int inherited = base ? BorderFlagsOf(*base) : 0;
   int flags = BorderFlagsOf(*giver);
-  if (flags == 0 && inherited == 0 && tag != qxdocx_tcBorders) return;
+  if (flags == 0 && inherited == 0 && ground == 0 && tag != qxdocx_tcBorders) return;
   if (tag != qxdocx_tblBorders) flags &= kOuterBorderFlags;
   const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
       Out().WriteProperty(element, BorderParams(*giver, side, distance, ofText && text_.widerFrame));
+    else if (ground > 0 && distance > 0)
+      Out().WriteProperty(element, GroundParams(RTFProps().GetColorTable(ground), distance));
     else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)
       Out().WriteValue(element, "nil");
   };

@@ -16,11 +16,6 @@ namespace {
 constexpr int kGridStep = 20;  // twips; edges that lie closer are one
 constexpr int kWidestGrid = 1 << 30;
 
-// The format wants one between two tables and at the end of each cell. It takes no room.
-constexpr std::string_view kBareParagraph =
-    R"(<w:p qx:between="1"><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
-    R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
-
 int WidthOfTable(const TParagraph* table, int room) {
   if (const int width = AGetDef(table, attr::BoxWidth, 0); width > 0) return width;
   if (const int share = AGetDef(table, attr::BoxWidth_PC, 0); share > 0)
@@ -138,7 +133,7 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   ReachBlockLevel();
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
   // Other programs join tables that follow each other.
-  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kBareParagraph);
+  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kDocxBareParagraph);
   const int width = WidthOfTable(table, RoomForTable());
   const OpenTable& open =
       text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow, width), table, width});
@@ -239,7 +234,7 @@ bool TQXDOCXWriter::WriteCell(TParagraph& cell, bool start) {
     return start && !cell.HasChildren() ? WriteParagraphStart(cell, qxIsSTDPar) : true;
   if (!start) {
     CloseParagraph();
-    if (!text_.endsWithParagraph) out.WriteString(kBareParagraph);
+    if (!text_.endsWithParagraph) out.WriteString(kDocxBareParagraph);
     out.CloseDownTo(text_.cells.back());
     text_.cells.pop_back();
     return true;

@@ -58,7 +58,8 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     return giver->AGetDef(code, giver->AGetDef(ofAllSides, 0));
   };
   int flags = giver->AGetDef(attr::BorderFlags, 0) | moreSides;
-  if (flags == 0) return {};
+  const int ground = owner == BorderOwner::Paragraph ? PlainGroundOf(style) : 0;
+  if (flags == 0 && ground == 0) return {};
   if (owner != BorderOwner::Paragraph) flags = WithSidesOfBox(flags);
 
   using Sides = std::span<const BorderSideWord>;
@@ -67,15 +68,21 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
                                            : owner == BorderOwner::Cell ? Sides(kCellSides)
                                                                         : Sides(kParagraphSides)) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
-    if ((flags & (side == BLBox ? kBoxBorderFlag : codes.flag)) == 0) continue;
+    const int distance = padding != 0 ? PaddingOf(style, padding).value_or(0) : 0;
+    if ((flags & (side == BLBox ? kBoxBorderFlag : codes.flag)) == 0) {
+      // Other programs pad the ground of a paragraph only up to its lines.
+      if (ground > 0 && distance > 0 && side != BLBox && !(flags & kBoxBorderFlag))
+        words.append(word).append("\\qxbrdrno1\\brdrs\\brdrw5\\brdrcf" + IntToStr(MapColor(ground)) +
+                                  "\\brsp" + IntToStr(distance));
+      continue;
+    }
     const auto line = static_cast<size_t>(value(codes.type, attr::BorderType));
     const int width = value(codes.width, attr::BorderWidth) + moreWidth,
               colour = value(codes.colour, attr::BorderColor);
     words.append(word).append(LineWords(line));
     if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
-    if (const int distance = padding != 0 ? PaddingOf(style, padding).value_or(0) : 0; distance > 0)
-      words += "\\brsp" + IntToStr(distance);
+    if (distance > 0) words += "\\brsp" + IntToStr(distance);
   }
   return words;
 }

@@ -111,6 +111,9 @@ bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
     if (newPage && !newSection && &par != range_.startPar && !BeginsPageByWord(par)) Put("\\page");
   }
   if (type >= qxIsReportGroup && type <= qxIsReportFooterBand) WriteBandStart(par);
+  // Some programs draw half of a rule directly behind a table.
+  const TQXTextObj* first = par.PrevPar() && par.PrevPar()->IsTable() ? par.GetObjectRef(0) : nullptr;
+  if (first && first->ObjType() == qxobjHorizontalLine) WriteBareParagraph(tableLevel_);
   BeginParagraph(par);
   return !WriteError();
 }

@@ -203,6 +203,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // ---- Tables (tables.cpp)
   bool MarksTable(const TParagraph& table) const;
   void WriteRowBreak(const TParagraph& row);
+  void WriteBareParagraph(int tableLevel);
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);

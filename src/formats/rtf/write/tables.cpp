@@ -94,6 +94,9 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
     if (newPage && !section && &table != range_.startPar) Put(kBreakBetweenRows);
     Put("\\pard");
   }
+  // Other programs join tables that follow each other, and lose the widths of the first.
+  if (start && table.Has(paprReadFromHTML) && table.PrevPar() && table.PrevPar()->IsTable())
+    WriteBareParagraph(tableLevel_ - 1);
   if (start && !table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
   if (MarksTable(table)) Put(start ? "\\tblstart" : "\\tblend", tableLevel_);
   // The cell around it needs a paragraph to end with.
@@ -103,6 +106,15 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
   }
   state_ = {};
   return true;
+}
+
+// For other programs. It takes no room.
+void TQXRTFWriterEx::WriteBareParagraph(int tableLevel) {
+  Put("\\pard");
+  if (tableLevel > 0) Put("\\intbl\\itap", tableLevel);
+  Put(kSmallestLine);
+  Put("\\qxignpar\\par");
+  state_ = {};
 }
 
 // The breaks of the first row stand before its table.

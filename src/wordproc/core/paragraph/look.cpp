@@ -81,6 +81,12 @@ bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower) {
   });
 }
 
+int PlainGroundOf(const TQXTextStyle& style) {
+  const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+  const bool whole = OfGiver(style, attr::ShadingValue).value_or(100) == 100;
+  return whole ? std::max(colours.foreground > 0 ? colours.foreground : colours.background, 0) : 0;
+}
+
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style) {
   const TQXTextStyle* giver = style.GiverOf({attr::FGColor, attr::BGColor});
   if (!giver) return std::nullopt;

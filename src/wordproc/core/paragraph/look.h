@@ -30,6 +30,8 @@ bool ShareBox(const TParagraph* upper, const TParagraph* lower);
 bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower);
 
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style);
+// The one colour that fills all of it, as an index of the palette, or 0.
+int PlainGroundOf(const TQXTextStyle& style);
 // The paragraph, or what stands around it, whose colours shade it; or nullptr.
 const TParagraph* ShadedBy(const TParagraph& par);
 
