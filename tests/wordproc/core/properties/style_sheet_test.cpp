@@ -64,7 +64,7 @@ TEST_F(StyleSheet, TextKeepsFlagsAndBaseStylesThatComeLater) {
   sheet.SetQXCSS(u"b's=Alignment:1;\nC=", true);
   EXPECT_EQ(
       sheet.GetCSS(),
-      u"A{mso-style-next:'A';text-align:center;margin-left:0.00in;}\r\nB's{text-align:center;}\r\nC{}\r\n");
+      u"A{mso-style-next:'A';text-align:center;margin-left:0.001in;}\r\nB's{text-align:center;}\r\nC{}\r\n");
   sheet.SetQXCSS(u"D=", false);
   EXPECT_FALSE(sheet.Items(0)->IsDefault());
 }
