@@ -13,6 +13,7 @@ TEST(RtfOrigin, IsToldByTheHeadOfTheFile) {
       {R"({\rtf1\ansi\deflang1033{\fonttbl{\f0 Arial;}} text})", false, true},
       {R"({\rtf1{\fonttbl{\f0 Arial;}}{\header \qxprot a}{\*\unknown b}\adeflang1025 text})", false, true},
       {R"({\rtf1{\info{\title A}}{\*\generator Other 1.2;} text})", false, true},
+      {R"({\rtf1\ansi\fromhtml1 text})", false, true},
       {R"({\rtf1{\stylesheet{\s1 Heading;}} text})", false, true},
       {R"({\rtf1{\header text}{\*\generator Vexa 1.2-x;} text})", true, false},
       {R"({\rtf1\pard{\*\qxparname a}text})", true, false},
