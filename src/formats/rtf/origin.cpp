@@ -16,8 +16,8 @@ bool IsOurWord(const ControlWord& word) {
 
 // Text that a host puts together has neither properties nor tables of styles and lists.
 bool IsWordOfPrograms(const ControlWord& word) {
-  return word.Is(PageWord::OtherProgram) || word.Is(PageWord::LargerSpace) || word.Is(GroupWord::Container) || word.Is(GroupWord::StyleSheet) ||
-         word.Is(GroupWord::ListTable);
+  return word.Is(PageWord::OtherProgram) || word.Is(PageWord::LargerSpace) || word.Is(GroupWord::Container) ||
+         word.Is(GroupWord::StyleSheet) || word.Is(GroupWord::ListTable);
 }
 
 // Where the text has begun, the head is over.

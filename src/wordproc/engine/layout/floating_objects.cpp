@@ -185,7 +185,8 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
       needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
     return ownHeight;
-  const int height = needed + std::max(settings.yResolution / 10, settings.Y(above + below));
+  const bool saysInsets = !box.ObjRef()->GetShapeParamValue(u"dyTextBottom").empty();
+  const int height = needed + (saysInsets ? settings.Y(above + below) : settings.yResolution / 10);
   if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
   return height;
 }
