@@ -308,6 +308,15 @@ bool Reading::IsShownAsBox(const Tag& tag) {
          });
 }
 
+bool Reading::SaysRoomAbove(const Tag& tag) {
+  TQXTextStyle own(&props_);
+  ApplyInlineStyle(tag, own);
+  return own.AHasAttrib(attr::SpaceBefore) ||
+         std::ranges::any_of(StylesOf(tag), [](const TQXRTFStyleElement* style) {
+           return style->TextStyle().AHasAttrib(attr::SpaceBefore);
+         });
+}
+
 const TQXTextStyle* Reading::TemplateOf(const std::u16string& element) {
   const auto [known, isNew] = styleTemplates_.try_emplace(element);
   if (isNew) known->second = document_.RequestStyle(element);

@@ -3,8 +3,11 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa::html {
@@ -21,6 +24,16 @@ TQXNumberStyle NumberingOfType(std::u16string_view type) {
   if (type == u"I" || type == u"i") return type == u"I" ? qx_lg_i : qx_i;
   if (type == u"bullet" || type == u"disk" || type == u"square") return qx_bullet;
   return type == u"circle" ? qx_circle : qx_1;
+}
+
+// What is left for the blocks in a box.
+std::unique_ptr<TQXTextStyle> WithoutBox(const TQXTextStyle& style) {
+  std::unique_ptr<TQXTextStyle> inside = Flattened(style);
+  inside->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+  inside->ADelAllFromTo(attr::PaddingLeft, attr::PaddingBottom);
+  inside->ADelAllIn({attr::BGColor, attr::FGColor, attr::ShadingValue, attr::IndentLeft, attr::IndentRight,
+                     attr::SpaceBefore, attr::SpaceAfter, attr::COLWIDTH, attr::COLWIDTH_PC});
+  return inside;
 }
 
 bool HasRoomBelow(const TParagraph& par) {
@@ -136,6 +149,28 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
   if (indent > 0 && par.AGetDefInherited(attr::IndentLeft, 0) <= 0) par.ASet(attr::IndentLeft, indent);
 }
 
+// A frame or ground around paragraphs, lists or tables. One around text alone is that of its paragraph, and
+// what is long is no box on a page.
+bool Reading::IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const {
+  constexpr size_t kLongestBox = 16'000;  // bytes
+  const int lines = BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag);
+  if (lines == 0 && (!style.GiverOf({attr::BGColor}) || PaddingOf(style) == SideValues{})) return false;
+  const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
+  bool hasBlocks = false;
+  int depth = 1;
+  for (size_t at = rest.find('<'); at != rest.npos && depth > 0; at = rest.find('<', at + 1)) {
+    std::string_view name = rest.substr(at + 1);
+    const bool closes = name.starts_with('/');
+    name.remove_prefix(closes);
+    const std::string_view word(name.begin(), std::ranges::find_if_not(name, IsAsciiLetter));
+    const std::u16string tag = FoldAscii(FromUtf8(word));
+    if (tag == open.name) depth += closes ? -1 : 1;
+    const Element element = ElementOfName(tag).element;
+    hasBlocks |= !closes && element >= Element::Division && element <= Element::Table;
+  }
+  return depth == 0 && hasBlocks;
+}
+
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   auto style = std::make_unique<TQXTextStyle>(&props_);
@@ -167,6 +202,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
   open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 
+  const bool isBox = !InEmptyItem() && IsBoxOfBlocks(*style, open);
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
   bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
   if (!flow_.blockStyles.empty()) {
@@ -181,9 +217,13 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     EndBlock();
     flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0));
   }
-  const int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0);
-  if (open.info.element == Element::Pre)  // each of its lines is a paragraph
+  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0);
+  if (element == Element::Pre)  // each of its lines is a paragraph
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
+  if (isBox && OpenBox(tag, *style, open)) {
+    style = WithoutBox(*style);
+    roomBelow = 0;
+  }
   flow_.blockStyles.push_back({std::move(style), plain, centresTables, roomBelow});
 }
 
@@ -196,6 +236,7 @@ void Reading::CloseDivision(const OpenTag& open) {
   }
   pendingPageBreak_ |= open.breaksPageAfter;
   EndBlock();
+  while (open.ownTable > 0 && flow_.tables.size() >= open.ownTable) EndTable();
 }
 
 void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
@@ -216,6 +257,8 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
   FinishBorders(par);
+  if (tag.NameEqual(u"p") && par.PrevPar() && par.PrevPar()->IsTable() && !SaysRoomAbove(tag))
+    flow_.roomAbove = std::max(flow_.roomAbove, kRoomOfParagraph);
   TakeRoomAbove(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);
   open.breaksPageAfter = (par.AGetDef(attr::ParFlags, 0) & kPageBreakAfter) != 0;

@@ -148,6 +148,7 @@ class Reading {
   void Leave(const OpenTag& open);
   bool InEmptyItem() const;
   void IndentInItem(TQXTextStyle& par) const;
+  bool IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);
   void OpenParagraph(const Tag& tag, OpenTag& open);
@@ -185,6 +186,7 @@ class Reading {
   void FillShortRows();
   void Repaired(std::u16string_view message);
   bool OpenButton(const Tag& tag);
+  bool OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open);
 
   // ---- Attributes and style sheets (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
@@ -199,6 +201,7 @@ class Reading {
   std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   bool IsShownAsBox(const Tag& tag);
+  bool SaysRoomAbove(const Tag& tag);
   const TQXTextStyle* TemplateOf(const std::u16string& element);
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});

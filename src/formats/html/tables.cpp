@@ -15,6 +15,11 @@ constexpr int kUsualFontSize = 1100;  // points * 100
 constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
 constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
 
+constexpr std::pair<TOneBorderType, uint8_t> kPaddings[] = {{BlLeft, attr::PaddingLeft},
+                                                            {BlTop, attr::PaddingTop},
+                                                            {BlRight, attr::PaddingRight},
+                                                            {BLBottom, attr::PaddingBottom}};
+
 void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relative) {
   if (extent.number <= 0) return;
   par.ASet(extent.percent ? relative : absolute,
@@ -421,6 +426,33 @@ void Reading::AddColSpanCells(TParagraph& first) {
   }
 }
 
+// ---- Boxes
+
+// A table of one cell around the blocks of a division. False where there can be none.
+bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
+  LeaveRoomForTable(0);
+  TParagraph* table = StartTable().table;
+  if (!table) {
+    EndTable();
+    return false;
+  }
+  open.ownTable = flow_.tables.size();
+  const std::unique_ptr<TQXTextStyle> all = Flattened(look);
+  table->ASet(attr::SpaceAfter, all->AGetDef(attr::SpaceAfter, 0));
+  table->AMerge(all.get(), true, attr::COLWIDTH_PC, attr::COLWIDTH);
+  TakeWidthOfRule(*table);
+  if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
+    table->ASet(attr::BoxWidth_PC, 100 * 100);
+  if (HasAutomaticMargins(InlineStyle(tag))) table->ASet(attr::Box_Align, kBoxCentred);
+
+  TParagraph& cell = StartCell();
+  cell.AMerge(all.get(), true, attr::kFirstBorder, attr::BorderFlags);
+  cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
+  const SideValues padding = PaddingOf(*all);
+  for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
+  return true;
+}
+
 // ---- Buttons
 
 // A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
@@ -458,11 +490,7 @@ bool Reading::OpenButton(const Tag& tag) {
     cell.ASet(attr::ShadingValue, 100);
   }
   const SideValues padding = PaddingOf(look);
-  constexpr std::pair<TOneBorderType, uint8_t> kSides[] = {{BlLeft, attr::PaddingLeft},
-                                                           {BlTop, attr::PaddingTop},
-                                                           {BlRight, attr::PaddingRight},
-                                                           {BLBottom, attr::PaddingBottom}};
-  for (const auto& [side, code] : kSides) {
+  for (const auto& [side, code] : kPaddings) {
     const QXBorderCodes line = QXBorderCodesOf(side);
     int inset = padding[side];
     if (BorderFlagsOf(look) & line.flag) {

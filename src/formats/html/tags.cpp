@@ -285,6 +285,10 @@ void Reading::OpenCharStyle(const Tag& tag, OpenTag& open) {
   now.DecideStyles(WithRival(open.info.style), {open.info.style});
   const TQXCharAttr plain = now;
   ApplyToCharacters(tag, now);
+  if (open.info.style == afsSuper || open.info.style == afsSub) {  // they are small by themselves
+    now.Remove(attr::CharFontSize);
+    if (const std::optional<int> size = plain.Get(attr::CharFontSize)) now.Set(attr::CharFontSize, *size);
+  }
   open.hasLook = now != plain;
   attr_.SetCA(now);
 }

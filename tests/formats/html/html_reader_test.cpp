@@ -336,6 +336,24 @@ TEST(HtmlReader, TextKeepsAwayFromTables) {
   ExpectTrees({{"<table style='margin:9pt'><td>a</table><table><td>b</table>c", "|[[a]]||[[b]]|c"}});
 }
 
+TEST(HtmlReader, ABoxAroundBlocksIsATableOfOneCell) {
+  ExpectTrees({{"<div style='border:solid'>a</div><div style='border:solid'><p>b<ul><li>c</ul></div>d",
+                "a|[[[b|c]]]|d"},
+               {"<div style='background:red'><p>a</div><div style='background:red;padding:1pt'><p>b</div>",
+                "a|[[[b]]]"},
+               {"<ul><li><div style='border:solid'><p>a</div></ul><div style='border:solid'><p>b", "a|b"}});
+  const Page page(
+      "<style>.x{border:1pt solid red;padding:2pt;margin:9pt auto;width:50%;color:blue}</style>"
+      "<div class=x><p style='border-bottom:solid'>a<p>b</div><p>c");
+  const TParagraph& cell = *page['a'].ParentPar();
+  EXPECT_EQ(cell.AGet(attr::BorderFlags), kOuterBorderFlags);
+  EXPECT_EQ(PaddingOf(cell), (SideValues{40, 40, 40, 40}));
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth_PC), 5000);
+  EXPECT_EQ(BorderFlagsOf(page['b']), 0);
+  EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFF0000u);
+  EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 180);
+}
+
 // As in a browser, where the wider of two margins that meet counts for both.
 TEST(HtmlReader, RoomBetweenBlocks) {
   const Page page(
