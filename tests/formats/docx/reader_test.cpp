@@ -124,6 +124,24 @@ TEST(DocxReader, ReadsParagraphProperties) {
     EXPECT_EQ(Par(*LoadDocx(P(R("a"), xml))).AGet(code), value) << xml;
 }
 
+TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
+  const std::string web =
+      "<w:spacing w:before='100' w:beforeAutospacing='1' w:after='100' w:afterAutospacing='1'/>";
+  const std::string text = P(R("a"), "<w:spacing w:after='300'/>") +
+                           P(R("b"), "<w:spacing w:before='400'/>") + P(R("c"), web) + P(R("d"), web) +
+                           Table(Cell(P(R("e"), web)));
+  const auto spaces = [](const TParagraph& par) { return std::pair(par.SpaceBefore(), par.SpaceAfter()); };
+  const auto shared = LoadDocx(text);
+  EXPECT_EQ(Par(*shared, 1).SpaceBefore(), 100);
+  EXPECT_EQ(spaces(Par(*shared, 3)), std::pair(0, 281));
+  EXPECT_EQ(spaces(*Par(*shared, 4).LastInnerChild()), std::pair(0, 0));
+  const auto added = LoadDocx(
+      text,
+      {{"settings", "<w:settings><w:compat><w:doNotUseHTMLParagraphAutoSpacing/></w:compat></w:settings>"}});
+  EXPECT_EQ(Par(*added, 1).SpaceBefore(), 400);
+  EXPECT_EQ(spaces(Par(*added, 3)), std::pair(100, 100));
+}
+
 TEST(DocxReader, ReadsRunProperties) {
   const auto document =
       LoadDocx(P(R("a",
@@ -582,7 +600,7 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
                  "relativeFrom='column'><wp:posOffset>914400</wp:posOffset></wp:positionH><wp:wrapNone/>"
                  "<wps:spPr><a:solidFill><a:srgbClr val='0000FF'/></a:solidFill><a:ln "
                  "w='25400'/></wps:spPr><w:txbxContent>" +
-                 P(R("box")) + "</w:txbxContent></wp:anchor>" + R("a")),
+                 P(R("box")) + "</w:txbxContent><wps:bodyPr lIns='360000'/></wp:anchor>" + R("a")),
                {{"image", kOnePixelGif}});
   const TParagraph& par = Par(*document);
   ASSERT_EQ(par.CharCount(), 3);
@@ -595,6 +613,8 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(box.Wrap(), qxwrNone);
   EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"360000");
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dyTextTop"), u"45720");
 }
 
 TEST(DocxReader, InsertedFilesBecomeParagraphs) {

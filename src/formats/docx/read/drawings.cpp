@@ -70,6 +70,21 @@ void ReadWrapping(const Tag& tag, Drawing& drawing) {
     if (tag.Word("wrapText") == side) drawing.wrap = wrap;
 }
 
+// The room between the edge of a text box and its text.
+void ReadInsets(const Tag& tag, TQXObject& box) {
+  struct Inset {
+    std::string_view side;
+    std::u16string_view parameter;
+    int usual;
+  };
+  constexpr Inset kInsets[] = {{"lIns", u"dxTextLeft", 91440},
+                               {"tIns", u"dyTextTop", 45720},
+                               {"rIns", u"dxTextRight", 91440},
+                               {"bIns", u"dyTextBottom", 45720}};
+  for (const auto& [side, parameter, usual] : kInsets)
+    box.SetShapeParamValue(parameter, IntToStr16(tag.Number(side).value_or(usual)));
+}
+
 void SetSize(TQXTextObj& object, int width, int height) {
   if (width > 0) object.SetWidth(width);
   if (height > 0) object.SetHeight(height);
@@ -151,6 +166,9 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
           if (colour.name == "srgbClr") drawing.fill = ColourOf(colour, "val");
         });
     });
+  } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
+    if (TQXObject* box = origin_.PadsTextBoxes() ? ObjRefOf(drawing.object) : nullptr) ReadInsets(tag, *box);
+    ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
   } else if (tag.Is(qxdoc_prefix_a, "blip")) {

@@ -34,6 +34,12 @@ class Origin {
   bool StatesLookOfLinks() const { return !isOurs_; }
   // A line break at a paragraph's end ends the last line. Elsewhere it begins one, which stays empty.
   bool EndsLineWithLastBreak() const { return isOurs_; }
+  // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
+  bool DrawsLinesOnce() const { return !isOurs_; }
+  // Of the spaces after one paragraph and before the next, the larger counts, unless the file says otherwise.
+  bool TakesLargerSpace() const { return !isOurs_; }
+  // Between the edge of a text box and its text there is room, also where the file names none.
+  bool PadsTextBoxes() const { return !isOurs_; }
   // A locked field shows what it showed last. Ours are locked so that other programs leave them alone.
   bool LocksFieldsForGood() const { return !isOurs_; }
 

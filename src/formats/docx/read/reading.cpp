@@ -8,6 +8,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -30,7 +31,8 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       origin_(package_.WrittenByUs()),
       ownPieces_(MostPiecesOf(package.Size())),
       piecesLeft_(reader.piecesLeft_ ? *reader.piecesLeft_ : ownPieces_),
-      defaultParAttr_(&props_) {
+      defaultParAttr_(&props_),
+      takesLargerSpace_(origin_.TakesLargerSpace()) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
 
@@ -41,10 +43,11 @@ void Reading::Run() {
   const std::u16string& styles = parts[qxdocx_StylesXML];
   const std::u16string endnotes = relations_.endnotes;
 
+  if (!reader_.load.bodyOnly) document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
+  ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
   ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
   SetPlainText();
-  ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   if (!ReadPart(main, &Reading::ReadDocument)) throw Error("The package holds no DOCX document");
   ReadHeaders();
   ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
@@ -103,6 +106,8 @@ void Reading::ReadSettings(const Tag& root) {
       xml_->ForChildren(tag, [&](const Tag& setting) {
         if (setting.Word("name") == "compatibilityMode")
           alignsTextOfTables_ = setting.Number().value_or(0) < kModeWithTablesInMargins;
+        if (setting.Is(qxdoc_prefix_w, "doNotUseHTMLParagraphAutoSpacing"))
+          takesLargerSpace_ = origin_.TakesLargerSpace() && !setting.IsOn();
       });
     if (tag.kind != qxdocx_defaultTabStop || OnlyBody() || Loads(loIgnoreDefaultTabstop)) return;
     if (const int width = tag.Twips("val").value_or(0); width > 0)
@@ -146,6 +151,8 @@ void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
   // A break at the very end still makes its page, and there is always a paragraph to stand in.
   if (!block.LastPar() || flow_.newPage) StartParagraph();
   if (at_.par) FinishParagraph();
+  if (origin_.DrawsLinesOnce()) ShareLines(block._FirstPar());
+  if (takesLargerSpace_) ShareSpaces(block._FirstPar());
   flow_ = std::move(outerFlow);
   at_ = std::move(outerPlace);
 }

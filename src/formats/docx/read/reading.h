@@ -349,6 +349,7 @@ class Reading {
   // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
   // no.
   bool alignsTextOfTables_ = true;
+  bool takesLargerSpace_;  // of those after one paragraph and before the next
 
   Flow flow_;
   Place at_;
@@ -375,6 +376,10 @@ class Reading {
 
 int64_t MostPiecesOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
+// Text from web pages has this space around its paragraphs, in twips; nobody else says just that. There is
+// none between the items of a list, at the edges of a cell and at the start of a text.
+constexpr int kWebSpace = 281;
+void DropWebSpaces(TParagraph& par, bool inCell);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);

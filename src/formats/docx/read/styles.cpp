@@ -67,7 +67,6 @@ void Reading::SetPlainText() {
       SetFont(defaultAttr_, u"Times New Roman");
   }
   if (reader_.load.bodyOnly) return;
-  document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
 }
