@@ -645,10 +645,9 @@ TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
       {{"footnotes", "<w:footnotes><w:footnote w:id='2'>" + P(R("foot")) + "</w:footnote></w:footnotes>"},
        {"endnotes", "<w:endnotes><w:endnote w:id='2'>" + P(R("end")) + "</w:endnote></w:endnotes>"},
        {"data",
-        "<x:pt><a:p/></x:pt><x:pt><a:p><a:r><a:t>one</a:t></a:r></a:p><a:p><a:t>two</a:t></a:p></x:pt>"}});
-  const char* const texts[] = {"foot", "end", "one|two"};
-  for (int i = 0; i < 3; ++i)
-    EXPECT_EQ(PrintBlock(*QXTextObjGetDataBlock(Par(*document).GetObjectRef(i))), texts[i]);
+        "<x:m><a:p/><x:pt><a:p><a:r><a:t>one</a:t></a:r></a:p><a:p><a:t>two</a:t></a:p></x:pt></x:m>"}});
+  EXPECT_EQ(PrintDocument(*document),
+            "body: <FOOT_1/><FOOT_2/></>\nfootnote: foot\nfootnote: end\nselected: one|two\n");
 }
 
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
