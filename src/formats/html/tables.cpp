@@ -156,6 +156,7 @@ void Reading::LeaveRoomForTable(int margin) {
   TParagraph& gap = StartBlock();
   gap.Exclude(qxstLoadedFromHTML);
   gap.ASet(attr::SpaceBetween, -margin);  // exactly as high
+  if (TParagraph* table = gap.PrevPar(); table && table->IsTable()) table->ASet(attr::SpaceAfter, 0);
   flow_.unused = false;
   EndBlock();
 }
@@ -189,6 +190,9 @@ void Reading::OpenTable(const Tag& tag) {
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
   FinishBorders(*def.table);
+  // It has been left above. Saved, it would be there twice.
+  if (!divTree_ && def.table->AGetDefInherited(attr::SpaceBefore, 0) > 0)
+    def.table->ASet(attr::SpaceBefore, 0);
 }
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
@@ -329,6 +333,7 @@ void Reading::OpenCell(const Tag& tag) {
   ApplyNamedStyle(tag, cell);
   if (def.hasBorder) {
     cell.ASet(attr::BorderFlags, kOuterBorderFlags);
+    cell.ASet(attr::BorderWidth, TwipsOfPixels(1));
     if (const std::optional<int> colour = def.table->AGet(attr::BorderColor); colour && *colour != 0)
       cell.ASet(attr::BorderColor, *colour);
   }
