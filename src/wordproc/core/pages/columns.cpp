@@ -1,5 +1,6 @@
 // The column sets of a page, one below the other. Each column is a free rectangle.
 #include <algorithm>
+#include <tuple>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -64,6 +65,12 @@ void TQXVirtPage::StartColumnSet(int columnCount) {
   columnCount_ = columnCount;
   columnSet_ = columnCount > 1 ? ++lastColumnSet_ : 0;
   firstColumn_ = FreeRectCount();
+}
+
+void TQXVirtPage::TakeBackColumns(const ColumnMark& mark) {
+  std::tie(columnSet_, columnCount_, firstColumn_, unbalancedSet_) =
+      std::tie(mark.set, mark.count, mark.first, mark.unbalanced);
+  freeRects_ = mark.rects;
 }
 
 void TQXVirtPage::LeaveColumns() {
@@ -166,16 +173,44 @@ int TQXVirtPage::GetColumnHeight(int columnSet) const {
   return height;
 }
 
-std::optional<int> TQXVirtPage::BalanceColumns() {
-  if (columnCount_ < 2 || columnSet_ == unbalancedSet_ || (info.defcolmode & 1) != 0 ||
-      FreeRectCount() < firstColumn_ + columnCount_ ||
-      (owner_ && owner_->DataCollection()->Has(qxDisableBalancedColumns)))
-    return std::nullopt;
+bool TQXVirtPage::WantsBalance() const {
+  return columnCount_ > 1 && columnSet_ != unbalancedSet_ && (info.defcolmode & 1) == 0 &&
+         FreeRectCount() >= firstColumn_ + columnCount_ &&
+         !(owner_ && owner_->DataCollection()->Has(qxDisableBalancedColumns));
+}
 
+int TQXVirtPage::FirstLineOfColumns() const {
   int first = LineCount();
   while (first > 0 && lines_[first - 1].columnSet == columnSet_) --first;
+  return first;
+}
+
+bool TQXVirtPage::CanMoveLinesFrom(int first) const {
   // The cells of a row that is broken between columns go through them side by side, and must stay so.
-  if (!std::ranges::is_sorted(Lines().subspan(first), {}, &Line::rectNr)) return std::nullopt;
+  if (!std::ranges::is_sorted(Lines().subspan(first), {}, &Line::rectNr)) return false;
+  const int top = freeRects_[firstColumn_].y;
+  return std::ranges::none_of(images_, [&](const auto& image) {
+    const bool isAnchoredHere = image->anchorPage == this && image->anchorY >= top;
+    return image->line < 0 && (isAnchoredHere || (image->Wraps() && image->y + image->h > top));
+  });
+}
+
+std::vector<int> TQXVirtPage::HeightsOfFixedColumns() const {
+  if (!WantsBalance()) return {};
+  const int first = FirstLineOfColumns();
+  if (first == LineCount() || CanMoveLinesFrom(first)) return {};
+  std::vector<int> heights(columnCount_);
+  for (const Line& line : Lines().subspan(first)) {
+    int& height = heights[std::clamp(line.rectNr - firstColumn_, 0, columnCount_ - 1)];
+    height = std::max(height, line.Bottom() - freeRects_[firstColumn_].y);
+  }
+  return heights;
+}
+
+std::optional<int> TQXVirtPage::BalanceColumns() {
+  if (!WantsBalance()) return std::nullopt;
+  const int first = FirstLineOfColumns();
+  if (!CanMoveLinesFrom(first)) return std::nullopt;
   const std::vector<ColumnSlice> slices = SlicesOf(lines_, first);
   // From a slice's top to that of the next, as if all stood in one column.
   auto advance = [&](size_t index) {

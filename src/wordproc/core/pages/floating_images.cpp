@@ -69,7 +69,6 @@ TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, TQXPoint anchor, int
   }
   SetLastPrintedYPos(image.y + image.h);
   info.lastPrintedXPos = std::max(info.lastPrintedXPos, image.x + image.w);
-  DisableBalance();
   TXTObjImageMode(object, image);
   return image;
 }

@@ -98,6 +98,15 @@ struct PageMark {
   bool operator==(const PageMark&) const = default;
 };
 
+// The running set of columns and all free rectangles.
+struct ColumnMark {
+  int set = 0;
+  int count = 0;
+  int first = 0;
+  int unbalanced = 0;
+  std::vector<TQXVirtPagePrintRect> rects;
+};
+
 // A strip of the page that a line would like to fill.
 struct LineBand {
   int left = 0;
@@ -206,6 +215,11 @@ class TQXVirtPage {
 
   int ColumnCount() const { return columnCount_; }  // of the running set
   int ColumnSet() const { return columnSet_; }      // its id; 0 for a single column
+  int FirstColumn() const { return firstColumn_; }  // the running set's first free rectangle
+  ColumnMark MarkColumns() const {
+    return {columnSet_, columnCount_, firstColumn_, unbalancedSet_, freeRects_};
+  }
+  void TakeBackColumns(const ColumnMark& mark);
   void DisableBalance() { unbalancedSet_ = columnSet_; }
   // The flow has gone on into the rectangle below the columns.
   void LeaveColumns();
@@ -216,6 +230,8 @@ class TQXVirtPage {
   // Makes the running columns about equally high. Returns the y below them, or nothing if they stay as they
   // are.
   std::optional<int> BalanceColumns();
+  // How far down each column is filled, if they should be balanced but none of their lines can be moved.
+  std::vector<int> HeightsOfFixedColumns() const;
 
   // ---- Frames (frames.cpp); later ones lie on top
 
@@ -300,6 +316,9 @@ class TQXVirtPage {
   bool MakeLabelRects(int logPageNr);
   void MakeTextRects(const PageSetup& setup, int& columnsHeightTw);
   void StartColumnSet(int columnCount);
+  bool WantsBalance() const;
+  int FirstLineOfColumns() const;
+  bool CanMoveLinesFrom(int first) const;
   template <class Test>
   void RemoveFrames(Test test);
   void StackFootnotes();

@@ -73,7 +73,6 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
   page.TXTObjImageMode(object, image);
   // The lines of a footer count from its top, which is not known yet.
   if (settings.block.Kind() == qxIsFooter) image.mode = image.mode & TQXVirtPageImageMode{qxImageUnderPage};
-  if (image.Wraps()) page.DisableBalance();
   return image;
 }
 

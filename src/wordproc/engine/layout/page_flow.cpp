@@ -1,6 +1,7 @@
 #include "wordproc/engine/layout/page_flow.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "platform/runtime/restored.h"
@@ -15,6 +16,7 @@ constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
 constexpr int kMostWishesOfPage = 5;
 constexpr int kMostMovesOfObject = 2;
+constexpr int kMostTriesOfColumns = 4;
 constexpr int kMostPagesAgain = 100;  // and some for each page
 
 }  // namespace
@@ -112,12 +114,16 @@ void PageFlow::OpenPage(PageBreakReason reason) {
 }
 
 int PageFlow::Bottom(Slot slot, const Area& area) {
-  const int bottom = BottomAboveFootnotes(slot, area);
+  int bottom = BottomAboveFootnotes(slot, area);
   if (measuring_) return bottom;
   int kept = 0;
   if (const auto ofRow = keptRoom_.find(slot.page); ofRow != keptRoom_.end()) kept = ofRow->second;
-  if (const auto wish = granted_.find(slot.page); wish != granted_.end())
+  if (const auto wish = granted_.find(slot.page); wish != granted_.end()) {
     kept = std::max(kept, wish->second.footnoteRoom);
+    for (const ColumnEnd& columns : wish->second.columns)
+      if (columns.height > 0 && slot.rect >= columns.first && slot.rect < columns.first + columns.count - 1)
+        bottom = std::min(bottom, Rect(slot).y + columns.height - area.reserve);
+  }
   if (kept == 0) return bottom;
   const int taken = Page(slot).FootnoteRoom();
   return bottom - std::max(kept - taken, 0) - (taken == 0 ? GapAboveFootnotes(settings_) : 0);
@@ -239,9 +245,13 @@ void PageFlow::Revisit(Slot slot) {
   revisits_.push_back({slot.page, Page(slot).Mark()});
 }
 
+bool PageFlow::MayLayOutAgain(int page) const {
+  return CanBreak() && settings_.isBody && !settings_.onLabels && !sparing_ && !wishesOver_ &&
+         (running.wish.page < 0 || running.wish.page == page);  // one page after the other
+}
+
 bool PageFlow::MayWish(int page) const {
-  if (!CanBreak() || !settings_.isBody || settings_.onLabels || sparing_ || wishesOver_) return false;
-  if (running.wish.page >= 0 && running.wish.page != page) return false;  // one page after the other
+  if (!MayLayOutAgain(page)) return false;
   const auto granted = granted_.find(page);
   return granted == granted_.end() || granted->second.retries < kMostWishesOfPage;
 }
@@ -263,13 +273,37 @@ bool PageFlow::WishForFootnoteRoom(const Position& at, int height, int lineBotto
   return true;
 }
 
+void PageFlow::WishForEvenColumns(const Position& at) {
+  if (Page(at).ColumnCount() < 2 || !MayLayOutAgain(at.slot.page)) return;
+  const std::vector<int> heights = Page(at).HeightsOfFixedColumns();
+  if (heights.empty()) return;
+  const int count = static_cast<int>(heights.size()), line = settings_.yResolution / 6;
+  ColumnEnd wanted{.first = Page(at).FirstColumn(), .count = count};
+  if (const auto granted = granted_.find(at.slot.page); granted != granted_.end())
+    for (const ColumnEnd& known : granted->second.columns)
+      if (known.first == wanted.first) wanted = known;
+  if (wanted.tries == kMostTriesOfColumns) return;
+
+  if (wanted.tries == 0) {
+    const int average = std::accumulate(heights.begin(), heights.end(), 0) / count;
+    if (std::ranges::max(heights) - average <= 2 * line) return;
+    wanted.height = average + line / 2;
+  } else {
+    if (heights.back() - wanted.height <= line) return;
+    wanted.height += std::max((heights.back() - wanted.height) / count, line);
+  }
+  ++wanted.tries;
+  running.wish.page = at.slot.page;
+  running.wish.columns = wanted;
+}
+
 void PageFlow::WishForObject(const Position& at, const TQXVirtPageImage& image) {
   PageWish& wish = running.wish;
   if (wish.page >= 0 && wish.page != at.slot.page) return;
   FloatingBox box{image.textobj, {image.x, image.y, image.x + image.w, image.y + image.h}, image.mode};
   if (const auto granted = granted_.find(at.slot.page); granted != granted_.end()) {
-    const auto& [room, objects, refused, retries] = granted->second;
-    if (std::ranges::count(refused, image.textobj) > 0) return;
+    const std::vector<FloatingBox>& objects = granted->second.objects;
+    if (std::ranges::count(granted->second.refused, image.textobj) > 0) return;
     const auto known = std::ranges::find(objects, image.textobj, &FloatingBox::object);
     if (known != objects.end()) box.moves = known->moves + 1;
     if (box.moves > kMostMovesOfObject) return;
@@ -281,10 +315,14 @@ void PageFlow::WishForObject(const Position& at, const TQXVirtPageImage& image) 
 void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area) {
   const PageWish wish = std::exchange(running.wish, {});
   GrantedWish& granted = granted_[wish.page];
+  if (wish.columns.tries > 0) {
+    std::erase_if(granted.columns, [&](const ColumnEnd& end) { return end.first == wish.columns.first; });
+    granted.columns.push_back(wish.columns);
+  }
   const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
   // What has been laid out relies on the wish, so the page is done again also where it has no more.
-  if (!isNew) granted.retries = kMostWishesOfPage;
-  ++granted.retries;
+  if (!isNew && wish.columns.tries == 0) granted.retries = kMostWishesOfPage;
+  if (isNew) ++granted.retries;
   pagesAgain_ += static_cast<int>(pages_.size()) - attempt.at.slot.page;
   wishesOver_ |= pagesAgain_ > kMostPagesAgain + 20 * std::ssize(pages_);
   granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
@@ -312,7 +350,10 @@ void PageFlow::RefuseWish() {
 
 bool PageFlow::GiveUpWishedRoom(int page) {
   const auto granted = granted_.find(page);
-  if (granted == granted_.end() || granted->second.footnoteRoom == 0) return false;
+  if (granted == granted_.end()) return false;
+  for (ColumnEnd& columns : granted->second.columns)
+    columns = {.first = columns.first, .tries = kMostTriesOfColumns};
+  if (granted->second.footnoteRoom == 0) return false;
   granted->second.footnoteRoom = 0;
   granted->second.retries = kMostWishesOfPage;
   return true;
@@ -326,7 +367,6 @@ void PageFlow::PlaceForeseenObjects(int page) {
     const TQXRect& box = foreseen.box;
     if (!onPage.MoveImage(foreseen.object, box.left, box.top, box.Width(), box.Height()))
       onPage.AddImage(*foreseen.object, box, foreseen.mode);
-    onPage.DisableBalance();
   }
 }
 
@@ -350,6 +390,7 @@ Attempt PageFlow::Begin(const Position& at) {
   return {.at = at,
           .running = running,
           .page = Page(at).Mark(),
+          .columns = Page(at).MarkColumns(),
           .pageCount = static_cast<int>(pages_.size()),
           .revisits = revisits_.size(),
           .bookmarks = bookmarks_.size(),
@@ -363,6 +404,7 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
   pages_.resize(attempt.pageCount);
   at = attempt.at;
   Page(at).TakeBack(attempt.page);
+  Page(at).TakeBackColumns(attempt.columns);
   if (at.lastRecord >= 0) {
     TQXVirtPageImageLineRef& last = Page(at).Lines()[at.lastRecord];
     last.nextLineNr = 0;

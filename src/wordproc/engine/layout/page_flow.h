@@ -31,9 +31,18 @@ struct FloatingBox {
   int moves = 0;  // with its paragraph, since it was first foreseen
 };
 
+// Columns whose lines cannot be moved are balanced by ending all but the last of them earlier.
+struct ColumnEnd {
+  int first = 0;  // their first rectangle
+  int count = 0;
+  int height = 0;
+  int tries = 0;
+};
+
 // What a page cannot give any more, since it is filled already (page_retries.h).
 struct PageWish {
   int page = -1;  // the first that has one; -1 for none
+  ColumnEnd columns;
   int footnoteRoom = 0;
   std::vector<FloatingBox> objects;
   const TQXTextObj* misplaced = nullptr;  // was foreseen there, but its paragraph has moved to another page
@@ -66,6 +75,7 @@ struct Attempt {
   Position at;
   RunningState running;
   PageMark page;
+  ColumnMark columns;
   int pageCount = 0;
   size_t revisits = 0;
   size_t bookmarks = 0;
@@ -145,6 +155,7 @@ class PageFlow {
   // must then still be on it, or nothing is asked for.
   bool MayWish(int page) const;
   bool WishForFootnoteRoom(const Position& at, int height, int lineBottom);
+  void WishForEvenColumns(const Position& at);  // at the end of a set
   void WishForObject(const Position& at, const TQXVirtPageImage& image);
   // Goes back to an attempt from which the page can be laid out again, and keeps the room from now on.
   void GrantWish(const Attempt& attempt, Position& at, const Area& area);
@@ -178,9 +189,11 @@ class PageFlow {
     int footnoteRoom = 0;
     std::vector<FloatingBox> objects;
     std::vector<const TQXTextObj*> refused;
+    std::vector<ColumnEnd> columns;
     int retries = 0;
   };
 
+  bool MayLayOutAgain(int page) const;
   TQXVirtPage& EmptyPage(int index);
   void OpenPage(PageBreakReason reason);
   void TurnPage(Position& at, PageBreakReason reason);

@@ -1,5 +1,6 @@
 #include "wordproc/engine/layout/page_retries.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vexa::layout {
@@ -10,21 +11,30 @@ constexpr size_t kMostStarts = 4;
 }  // namespace
 
 bool PageRetries::MustGoBack(const TParagraph* next, const Position& at) const {
-  const PageWish& wish = run_.pages.running.wish;
-  if (wish.page < 0 || starts_.empty()) return false;
-  return !next || at.stopped || at.slot.page != wish.page ||
-         StartsPageOrColumns(run_.settings, *next, run_.pages.Page(at).ColumnCount());
+  PageFlow& pages = run_.pages;
+  const PageWish& wish = pages.running.wish;
+  const int columns = pages.Page(at).ColumnCount();
+  if (starts_.empty() || (wish.page < 0 && columns < 2)) return false;
+  const bool ends = !next || at.stopped || StartsPageOrColumns(run_.settings, *next, columns);
+  if (ends && wish.page < 0 && !at.stopped) pages.WishForEvenColumns(at);
+  return wish.page >= 0 && (ends || at.slot.page != wish.page);
 }
 
 TParagraph* PageRetries::GoBack(Position& at, const Area& area, bool& inChain) {
   PageFlow& pages = run_.pages;
-  const int page = pages.running.wish.page;
-  while (starts_.size() > 1 && starts_.back().page > page) starts_.pop_back();
+  const PageWish& wish = pages.running.wish;
+  const int page = wish.page;
+  // An object can reach into an earlier set of columns.
+  const auto isBelowObject = [&](const Start& start) {
+    return std::ranges::any_of(
+        wish.objects, [&](const FloatingBox& object) { return object.box.top < start.attempt.at.y; });
+  };
+  while (starts_.size() > 1 &&
+         (starts_.back().page > page || (starts_.end()[-2].page == page && isBelowObject(starts_.back()))))
+    starts_.pop_back();
   // One that began within the latest paragraph has none of its own yet.
   Start& start = starts_.back().page < page ? latest_ : starts_.back();
-  const TQXVirtPage& from = pages.Page(start.attempt.at);
-  const bool holds = start.attempt.at.slot.page <= page && from.FreeRectCount() == start.rectangles &&
-                     from.ColumnCount() == start.columns;
+  const bool holds = start.attempt.at.slot.page <= page;
   if (!holds && !at.stopped) {
     pages.RefuseWish();
     return nullptr;
@@ -43,12 +53,7 @@ TParagraph* PageRetries::GoBack(Position& at, const Area& area, bool& inChain) {
 
 void PageRetries::NoteStart(TParagraph& par, const Position& at, bool inChain, bool changedRectangles) {
   const TQXVirtPage& page = run_.pages.Page(at);
-  Start now{.page = at.slot.page,
-            .par = &par,
-            .attempt = run_.pages.Begin(at),
-            .inChain = inChain,
-            .rectangles = page.FreeRectCount(),
-            .columns = page.ColumnCount()};
+  Start now{.page = at.slot.page, .par = &par, .attempt = run_.pages.Begin(at), .inChain = inChain};
   if (run_.checkpoints) now.progress = run_.checkpoints->Now();
   if (starts_.empty() || changedRectangles || starts_.back().page != at.slot.page) {
     // A page that began within the paragraph before goes back to the start of that one.

@@ -32,7 +32,6 @@ class PageRetries {
     TParagraph* par = nullptr;
     Attempt attempt;
     bool inChain = false;
-    int rectangles = 0, columns = 0;  // of the page that the attempt began on
     std::optional<Checkpoints::Progress> progress;
   };
 

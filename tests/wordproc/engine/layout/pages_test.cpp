@@ -353,6 +353,15 @@ TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   EXPECT_EQ(test.Page().ImageRefCount(), 1);
 }
 
+TEST(FloatingImages, StandInColumnsThatAreBalancedNevertheless) {
+  SmallPages test(Numbers(10) + R"(\par end)", 12);
+  StartColumns(test.Par(0), 2);
+  StartColumns(test.Par(10), 1);
+  Float(test, 2, 5, qxwrLeft).SetWidth(3 * 144);
+  test.Layout();
+  EXPECT_EQ(test.Page().Lines().back().y, 560);
+}
+
 TEST(FloatingImages, MoveOnWithTheirParagraphWhenTheyPushItOffThePage) {
   SmallPages test(R"(aaa bbb ccc ddd eee fff ggg hhh iii jjj kkk lll mmm nnn ooo ppp qqq rrr sss ttt\par z)");
   Float(test, 1, 12, qxwrAutomatic).SetRelY(-480);
