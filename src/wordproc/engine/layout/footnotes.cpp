@@ -18,6 +18,13 @@ TQXRTFDataBlock* FootnoteText(FormatRun& run, TParagraph& par, int pos) {
   return TextOfFootnote(run.settings.document, *mark);
 }
 
+bool HoldsOtherObjects(const TParagraph& par) {
+  for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot)
+    if (const TQXTextObj* object = par.GetQXTextObj(slot); object && object->ObjType() != qxobjFootnote)
+      return true;
+  return false;
+}
+
 // Lays the footnote out with a first part that is shorter than a page by topOffsetTw.
 TQXVirtPageRTFDataFrame FirstPart(TQXVirtPage& page, const WaitingFootnote& note, int topOffsetTw) {
   note.text->layout.topOffsetFirstPage = std::max(topOffsetTw, kLeastTopOffsetTw);
@@ -106,7 +113,7 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
     text->layout.parentTxtObject = mark;
   }
   // Marks of links and fields are as low as the lowest character that shows, which a footnote's now is.
-  if (measuredWithoutNumber && par.ObjectSlotCount() > 1) {
+  if (measuredWithoutNumber && HoldsOtherObjects(par)) {
     par.Include(paprMustInit);
     Prepare(run, par);
   }

@@ -324,7 +324,7 @@ void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area)
   if (!isNew && wish.columns.tries == 0) granted.retries = kMostWishesOfPage;
   if (isNew) ++granted.retries;
   pagesAgain_ += static_cast<int>(pages_.size()) - attempt.at.slot.page;
-  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 20 * std::ssize(pages_);
+  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 8 * std::ssize(pages_);
   granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
   for (const FloatingBox& box : wish.objects) {
     const auto known = std::ranges::find(granted.objects, box.object, &FloatingBox::object);
