@@ -112,8 +112,11 @@ void Reading::BeginListGroup(const ControlWord& word) {
       numberHasBegun_ = false;
       numberLook_ = attr_.CA();
       if (opt_.noNumStyles && !oldNumbering_ && InText()) {
-        // It takes the place of a number that an earlier paragraph has asked for.
-        for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) DeleteFormat(code);
+        // It takes the place of a number that this paragraph or an earlier one has asked for.
+        for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) {
+          DeleteFormat(code);
+          if (depth_ > 0) groups_[depth_ - 1].paragraph.ADel(code);
+        }
         paragraphHasNumber_ = true;
       }
       return BeginIf((numberTexts_.Any() || Loads(loDontIgnoreNumberText)) && InText(),

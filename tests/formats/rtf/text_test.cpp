@@ -207,12 +207,14 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   EXPECT_FALSE(Par(*LoadRtf(kBullets)).GetNumberStyleEle()->TextStyle().AHasAttrib(attr::CharFont));
 
   auto document = LoadRtf(
-      R"({\*\pn\pnlvlbody\pndec{\pntxta .}}a\par b\par\pard{\pntext 7.}{\*\pn\pnlvlbody\pndec}c\par)");
-  EXPECT_EQ(PrintBody(*document), "a|b|7.c");
+      R"({\*\pn\pnlvlbody\pndec{\pntxta .}}a\par b\par\pard{\pntext 7.}{\*\pn\pnlvlbody\pndec}c\par)"
+      R"(\pard{\*\pn\pnlvlbody\pndec}{\pntext 8.}d\par)");
+  EXPECT_EQ(PrintBody(*document), "a|b|7.c|8.d");
   document->Body()->RenumberText();
   EXPECT_EQ(Par(*document, 0).GetNumberText().text, u"1.");
   EXPECT_EQ(Par(*document, 1).GetNumberText().text, u"2.");
   EXPECT_FALSE(Par(*document, 2).IsNumbered());
+  EXPECT_FALSE(Par(*document, 3).IsNumbered());
 
   // A file may be put together from others, so each list is asked for itself.
   auto mixed = LoadRtf(
