@@ -206,9 +206,9 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   EXPECT_EQ(Par(*LoadRtf(kBullets)).GetNumberText().text, u"•");
   EXPECT_FALSE(Par(*LoadRtf(kBullets)).GetNumberStyleEle()->TextStyle().AHasAttrib(attr::CharFont));
 
-  auto document = LoadRtf(
-      R"({\*\pn\pnlvlbody\pndec{\pntxta .}}a\par b\par\pard{\pntext 7.}{\*\pn\pnlvlbody\pndec}c\par)"
-      R"(\pard{\*\pn\pnlvlbody\pndec}{\pntext 8.}d\par)");
+  auto document =
+      LoadRtf(R"({\*\pn\pnlvlbody\pndec{\pntxta .}}a\par b\par\pard{\pntext 7.}{\*\pn\pnlvlbody\pndec}c\par)"
+              R"(\pard{\*\pn\pnlvlbody\pndec}{\pntext 8.}d\par)");
   EXPECT_EQ(PrintBody(*document), "a|b|7.c|8.d");
   document->Body()->RenumberText();
   EXPECT_EQ(Par(*document, 0).GetNumberText().text, u"1.");

@@ -33,12 +33,11 @@ void TQXRTFProps::IndexColours() {
 }
 
 int TQXRTFProps::AddColor(Colour colour) {
-  return colour == 0 || colour == standardTextColour_ ? 0 : AddVisibleColor(colour);
+  return colour == 0 || colour == kNoColour || colour == standardTextColour_ ? 0 : AddVisibleColor(colour);
 }
 
 int TQXRTFProps::AddColor(std::u16string_view text) {
-  const Colour colour = QXStringToColor(text, kNoColour);
-  return colour == kNoColour ? 0 : AddColor(colour);
+  return AddColor(QXStringToColor(text, kNoColour));
 }
 
 int TQXRTFProps::AddVisibleColor(Colour colour) {

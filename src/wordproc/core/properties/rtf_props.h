@@ -121,7 +121,7 @@ class TQXRTFProps : public TComponent {
   static constexpr int kBlackColorIndex = 15;
   int BlackColorIndex() const { return kBlackColorIndex; }
   int FindMatchingColor(Colour colour) { return AddColor(colour); }
-  int AddColor(Colour colour);  // 0 for black and for the standard text colour
+  int AddColor(Colour colour);  // 0 for black, the standard text colour and no colour
   int AddColor(uint8_t red, uint8_t green, uint8_t blue) {
     return AddColor(Colour(red | green << 8 | blue << 16));
   }

@@ -39,6 +39,7 @@ TEST(RTFProps, ThePaletteGrows) {
   TQXRTFProps props;
   EXPECT_EQ(props.ColorTableCount(), 16);
   EXPECT_EQ(props.AddColor(0), 0);
+  EXPECT_EQ(props.AddColor(kNoColour), 0);
   EXPECT_EQ(props.AddColor(255, 0, 0), 1);
   for (Colour colour = 0x100001; colour <= 0x100000 + 240; ++colour) props.AddColor(colour);
   EXPECT_EQ(props.AddColor(0x123456), 256);
