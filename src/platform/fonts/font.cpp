@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <limits>
+#include <map>
 #include <mutex>
 #include <numeric>
 #include <unordered_map>
@@ -23,12 +24,24 @@ constexpr bool IsSurrogate(char16_t c) {
   return (c & 0xF800) == 0xD800;
 }
 
+using AdvancePage = std::array<int32_t, 256>;
+using OutlinePage = LazyTable<GlyphPath, 256>;
+
+// What a face at a size has measured. Fonts that were asked for by other names and became the same one share
+// it.
+struct Measured {
+  LazyTable<AdvancePage, 256> advances;
+  LazyTable<OutlinePage, 256> outlines;
+};
+
 class SizedFont final : public Font {
  public:
-  SizedFont(const FontMatch& match, const LogFont& request)
+  SizedFont(const FontMatch& match, const LogFont& request, const SizedFace& sized,
+            std::shared_ptr<const Measured> measured)
       : request_(request),
         name_(match.name),
-        sized_(match, request),
+        sized_(sized),
+        measured_(std::move(measured)),
         metrics_(MeasureText(sized_, match, request)),
         outlineMetrics_(MeasureOutline(sized_)) {
     for (char32_t sign = U'!'; sign <= U'~'; ++sign) hasAscii_ &= sized_.face->Characters().Glyph(sign) != 0;
@@ -88,7 +101,7 @@ class SizedFont final : public Font {
   bool HasAscii() const override { return hasAscii_; }
 
   const GlyphPath& GlyphOutline(uint16_t glyph) const override {
-    const auto& page = outlines_.Get(glyph >> 8, [] { return std::make_unique<OutlinePage>(); });
+    const auto& page = measured_->outlines.Get(glyph >> 8, [] { return std::make_unique<OutlinePage>(); });
     return page.Get(glyph & 0xFF, [&] { return std::make_unique<GlyphPath>(ReadOutline(sized_, glyph)); });
   }
 
@@ -97,9 +110,6 @@ class SizedFont final : public Font {
   }
 
  private:
-  using AdvancePage = std::array<int32_t, 256>;
-  using OutlinePage = LazyTable<GlyphPath, 256>;
-
   static int32_t Cut(int64_t sum) {
     return static_cast<int32_t>(std::min<int64_t>(sum, std::numeric_limits<int32_t>::max()));
   }
@@ -122,7 +132,7 @@ class SizedFont final : public Font {
 
   // The advances of 256 characters with the same high byte.
   const AdvancePage& Page(size_t number) const {
-    return advances_.Get(number, [&] {
+    return measured_->advances.Get(number, [&] {
       auto made = std::make_unique<AdvancePage>();
       for (size_t i = 0; i < made->size(); ++i)
         (*made)[i] = sized_.Advance(static_cast<char32_t>(number << 8 | i));
@@ -133,11 +143,10 @@ class SizedFont final : public Font {
   const LogFont request_;
   const std::u16string name_;
   const SizedFace sized_;
+  const std::shared_ptr<const Measured> measured_;
   const TextMetrics metrics_;
   const OutlineMetrics outlineMetrics_;
   bool hasAscii_ = true;
-  LazyTable<AdvancePage, 256> advances_;
-  LazyTable<OutlinePage, 256> outlines_;
 };
 
 struct SameRequest {
@@ -151,10 +160,12 @@ template <class Value>
 using ByRequest = std::unordered_map<LogFont, Value, SameRequest, SameRequest>;
 
 constexpr size_t kMostKept = 1024;
+constexpr size_t kMostMatches = 0x10000;  // small ones, and a question to the machine's rules takes long
 
 struct Fonts {
   std::mutex lock;
   ByRequest<std::shared_ptr<const Font>> made;
+  std::map<SizedFace, std::shared_ptr<const Measured>> measured;
   size_t mostMade = kMostKept;
   ByRequest<FontMatch> matches;  // for requests without sizes
 };
@@ -169,7 +180,7 @@ FontMatch FindMatch(Fonts& fonts, LogFont request) {
   request.lfUnderline = request.lfStrikeOut = 0;
   const auto found = fonts.matches.find(request);
   if (found != fonts.matches.end()) return found->second;
-  if (fonts.matches.size() >= kMostKept) fonts.matches.clear();
+  if (fonts.matches.size() >= kMostMatches) fonts.matches.clear();
   return fonts.matches.emplace(request, MatchFont(request)).first->second;
 }
 
@@ -183,10 +194,16 @@ std::shared_ptr<const Font> FontOfProcess(LogFont key) {
   // A document that zooms or shrinks its text can ask for any number of sizes: those that no one holds may
   // go.
   if (fonts.made.size() >= fonts.mostMade) {
-    std::erase_if(fonts.made, [](const auto& item) { return item.second.use_count() == 1; });
+    const auto heldHere = [](const auto& item) { return item.second.use_count() == 1; };
+    std::erase_if(fonts.made, heldHere);
+    std::erase_if(fonts.measured, heldHere);
     fonts.mostMade = std::max(kMostKept, fonts.made.size() * 2);
   }
-  return fonts.made.emplace(key, std::make_shared<SizedFont>(FindMatch(fonts, key), key)).first->second;
+  const FontMatch match = FindMatch(fonts, key);
+  const SizedFace sized(match, key);
+  auto& measured = fonts.measured[sized];
+  if (!measured) measured = std::make_shared<Measured>();
+  return fonts.made.emplace(key, std::make_shared<SizedFont>(match, key, sized, measured)).first->second;
 }
 
 // Static objects of a host may still draw when the thread's own objects have gone.

@@ -7,7 +7,10 @@
 #include <map>
 #include <mutex>
 #include <unordered_map>
+#include <unordered_set>
 
+#include "platform/files/files.h"
+#include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -61,6 +64,51 @@ int EnglishName(FcPattern* pattern, const char* languages) {
   }
 }
 
+// The letters and digits of a name, as the rules compare names: without blanks and case.
+std::string PlainLetters(std::string_view name) {
+  std::string letters;
+  for (char c : FoldAscii(name))
+    if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) letters += c;
+  return letters;
+}
+
+// Every text in the files that the rules of this machine were read from. All families that stand in none of
+// them come to the same end, so a document that names thousands asks only once.
+class RuleTexts {
+ public:
+  explicit RuleTexts(FcConfig* config) {
+    FcStrList* files = FcConfigGetConfigFiles(config);
+    while (const FcChar8* name = files ? FcStrListNext(files) : nullptr) {
+      const std::u16string file = FromUtf8(reinterpret_cast<const char*>(name));
+      if (!IsRegularFile(file)) continue;  // folders are in the list, too
+      try {
+        Add(ReadWholeFile(file));
+      } catch (const Error&) {
+        complete_ = false;
+      }
+    }
+    if (files) FcStrListDone(files);
+  }
+
+  bool MayName(std::u16string_view family) const {
+    return !complete_ || texts_.contains(PlainLetters(ToUtf8(family)));
+  }
+
+ private:
+  void Add(std::string_view xml) {
+    for (size_t start = xml.find('<'); start != xml.npos; start = xml.find('<', start + 1)) {
+      const size_t end = std::min(xml.find('>', start), xml.size() - 1);
+      const std::string_view tag = xml.substr(start, end - start);
+      // A part of a name may be enough for such a rule.
+      if (tag.find("family") != tag.npos && tag.find("contains") != tag.npos) complete_ = false;
+      texts_.insert(PlainLetters(xml.substr(end + 1, xml.find('<', end) - end - 1)));
+    }
+  }
+
+  std::unordered_set<std::string> texts_;
+  bool complete_ = true;
+};
+
 class FontList {
  public:
   FontList() : config_(LoadConfig()) {
@@ -86,8 +134,15 @@ class FontList {
   }
 
   FamilyAdvice Ask(std::u16string_view name) const {
+    if (!config_ || name.empty()) return {};
+    static const RuleTexts& rules = *new RuleTexts(config_);
+    static const FamilyAdvice& forOthers = *new FamilyAdvice(AskRules(u"A family that no rule names"));
+    return rules.MayName(name) ? AskRules(name) : forOthers;
+  }
+
+ private:
+  FamilyAdvice AskRules(std::u16string_view name) const {
     FamilyAdvice advice;
-    if (!config_ || name.empty()) return advice;
     FcPattern* pattern = FcPatternCreate();
     FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(ToUtf8(name).c_str()));
     FcConfigSubstitute(config_, pattern, FcMatchPattern);
@@ -107,7 +162,6 @@ class FontList {
     return advice;
   }
 
- private:
   void Add(FcPattern* pattern) {
     const std::string format = PatternText(pattern, FC_FONTFORMAT);
     const int index = PatternInteger(pattern, FC_INDEX, 0);

@@ -1,6 +1,8 @@
 // A face at a size: its units become device units, rounded once.
 #pragma once
 
+#include <compare>
+
 #include "platform/fonts/face.h"
 #include "platform/fonts/font_match.h"
 
@@ -15,6 +17,7 @@ struct SizedFace {
   bool simulatedBold, simulatedItalic;
 
   SizedFace(const FontMatch& match, const LogFont& request);
+  auto operator<=>(const SizedFace&) const = default;
 
   int32_t X(int64_t units) const { return Scaled(units, across, acrossOf); }
   int32_t Y(int64_t units) const { return Scaled(units, up, upOf); }

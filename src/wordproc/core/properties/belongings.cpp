@@ -192,7 +192,10 @@ void TQXRTFProps::ForgetReadEntries() {
   for (int index = 1; index < attributes_.CharAttrCount(); ++index)
     noteRecord(attributes_.GetCharAttr(index));
 
-  if (std::ssize(fonts_) > keptFont_ + 1) fonts_.resize(keptFont_ + 1);
+  if (std::ssize(fonts_) > keptFont_ + 1) {
+    fonts_.resize(keptFont_ + 1);
+    fontNumbers_.clear();
+  }
   if (usedColours_ > std::max(keptColour_, kBlackColorIndex) + 1) {
     usedColours_ = std::max(keptColour_, kBlackColorIndex) + 1;
     std::fill(palette_.begin() + usedColours_, palette_.end(), kNoColour);

@@ -38,19 +38,32 @@ int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
   auto accepted = FirstAcceptedFont(preselectedFonts_, names);
   if (!accepted) return -1;
   accepted = accepted->substr(0, kLongestName);
-  for (int index = 0; index < FontMaxAnz(); ++index)
-    if (SameText(fonts_[index].Name, *accepted)) return HandedOut(index, keptFont_);
+  int index = FindFont(*accepted);
+  if (index >= 0) return HandedOut(index, keptFont_);
 
   const std::u16string name(*accepted);
-  int index = -1;
   if (BeforeAddFont) BeforeAddFont(*this, name, index);
   if (index >= 0) return index;
-  index = static_cast<int>(std::ranges::find(fonts_, u"", &TQXRTFFont::Name) - fonts_.begin());
-  if (index == FontMaxAnz()) fonts_.emplace_back();
-  fonts_[index] = {name};
+  index = FindFont(u"");
+  if (index < 0) {
+    index = FontMaxAnz();
+    fonts_.push_back({name});
+    fontNumbers_.emplace(FoldAscii(name), index);
+  } else {
+    fonts_[index] = {name};
+    fontNumbers_.clear();
+  }
   if (added) *added = true;
   if (AfterAddFont) AfterAddFont(*this, name, index);
   return HandedOut(index, keptFont_);
+}
+
+int TQXRTFProps::FindFont(std::u16string_view name) {
+  if (fontNumbers_.empty())
+    for (int index = 0; index < FontMaxAnz(); ++index)
+      fontNumbers_.try_emplace(FoldAscii(fonts_[index].Name), index);
+  const auto found = fontNumbers_.find(FoldAscii(name));
+  return found == fontNumbers_.end() ? -1 : found->second;
 }
 
 const std::u16string& TQXRTFProps::GetFontName(int index) const {
@@ -61,7 +74,9 @@ const std::u16string& TQXRTFProps::GetFontName(int index) const {
 }
 
 void TQXRTFProps::SetFontName(int index, std::u16string_view name) {
-  if (IsFont(index)) fonts_[index].Name = name;
+  if (!IsFont(index)) return;
+  fonts_[index].Name = name;
+  fontNumbers_.clear();
 }
 
 int TQXRTFProps::GetFontFamily(int index) const {
@@ -91,7 +106,9 @@ bool TQXRTFProps::IsSymbolFontName(std::u16string_view name) {
 }
 
 void TQXRTFProps::ClearFonts() {
-  if (!locked_) fonts_.clear();
+  if (locked_) return;
+  fonts_.clear();
+  fontNumbers_.clear();
 }
 
 void TQXRTFProps::SetPreselectedFonts(const TStringList& fonts) {
@@ -101,6 +118,7 @@ void TQXRTFProps::SetPreselectedFonts(const TStringList& fonts) {
   if (preselectedFonts_.Count() == 0) return;
   for (TQXRTFFont& font : fonts_)
     if (preselectedFonts_.IndexOf(font.Name) < 0) font = {QXDefaultFontName()};
+  fontNumbers_.clear();
 }
 
 }  // namespace vexa

@@ -63,6 +63,7 @@ void TQXRTFProps::Assign(const TPersistent* source) {
   if (!other) return TComponent::Assign(source);
   if (other == this) return;
   fonts_ = other->fonts_;
+  fontNumbers_.clear();
   const Colour standard = palette_[0];
   palette_ = other->palette_;
   palette_[0] = standard;

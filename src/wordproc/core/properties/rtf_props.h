@@ -193,6 +193,7 @@ class TQXRTFProps : public TComponent {
 
   void InitPalette();
   bool IsFont(int index) const { return index >= 0 && index < FontMaxAnz(); }
+  int FindFont(std::u16string_view name);  // -1 when it is not in the table
   int HandedOut(int number, int& kept) const {
     if (!arrival_) kept = std::max(kept, number);
     return number;
@@ -205,6 +206,7 @@ class TQXRTFProps : public TComponent {
   bool locked_ = false, destroying_ = false, noAttrUse_ = false, mayServer_ = false;
 
   std::vector<TQXRTFFont> fonts_;
+  std::unordered_map<std::u16string, int> fontNumbers_;  // the first of each folded name; empty: made anew
   TStringList preselectedFonts_;
 
   std::vector<Colour> palette_;
