@@ -64,12 +64,12 @@ std::string ZCompress(std::string_view data, int32_t level) {
   bool known = level >= 0 && level < static_cast<int32_t>(kLevels.size());
   libdeflate_compressor& compressor = CompressorOf(kLevels[size_t(known ? level : kDefault)]);
 
-  std::string out(libdeflate_zlib_compress_bound(&compressor, data.size()), '\0');
-  size_t size = libdeflate_zlib_compress(&compressor, data.data(), data.size(), out.data(), out.size());
+  // Room for the worst case: what is not written takes no memory.
+  const size_t room = libdeflate_zlib_compress_bound(&compressor, data.size());
+  const auto out = std::make_unique_for_overwrite<char[]>(room);
+  size_t size = libdeflate_zlib_compress(&compressor, data.data(), data.size(), out.get(), room);
   if (size == 0) RaiseCompressionError(Z_BUF_ERROR);
-  out.resize(size);
-  out.shrink_to_fit();
-  return out;
+  return std::string(out.get(), size);
 }
 
 std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {

@@ -41,6 +41,7 @@ struct PngImage {
   std::vector<uint8_t> alpha;   // one byte a pixel; empty without alpha
 };
 PngImage ReadPng(std::span<const uint8_t> bytes);
+void CheckPng(std::span<const uint8_t> bytes);  // raises the Error that ReadPng would
 TBitmap ReadPngBitmap(std::span<const uint8_t> bytes);
 struct PngOptions {
   bool interlaced = false;

@@ -26,6 +26,14 @@ struct PngErrorTrap {
   static void Ignore(png_structp, png_const_charp) {}
 };
 
+// The alpha values are not wanted everywhere.
+void SplitAlpha(const std::vector<uint8_t>& rows, uint8_t* pixels, uint8_t* alpha) {
+  for (size_t i = 0; i < rows.size(); i += 4, pixels += 3) {
+    std::copy_n(&rows[i], 3, pixels);
+    if (alpha) *alpha++ = rows[i + 3];
+  }
+}
+
 struct PngReader {
   PngErrorTrap trap;
   png_structp png =
@@ -34,8 +42,9 @@ struct PngReader {
   std::span<const uint8_t> rest;
   PngImage image;
   size_t rowBytes = 0;
-  std::vector<uint8_t> rows;  // blue, green, red and perhaps alpha
+  std::vector<uint8_t> rows;  // blue, green, red and perhaps alpha; only one where they are split at once
   uint32_t rowsRead = 0;
+  bool onlyFirstRow = false;
   bool soundSize = true;
 
   PngReader() {
@@ -43,7 +52,13 @@ struct PngReader {
   }
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
-  static void Read(png_structp png, png_bytep to, size_t count) {
+  void Read(std::span<const uint8_t> bytes) {
+    const bool complete = Run(bytes);
+    if (!soundSize) throw Error("The PNG picture is too large");
+    if (!complete && rowsRead == 0) throw Error(std::string("Cannot read the PNG picture: ") + trap.text);
+  }
+
+  static void Take(png_structp png, png_bytep to, size_t count) {
     auto& rest = static_cast<PngReader*>(png_get_io_ptr(png))->rest;
     if (count > rest.size()) png_error(png, "The data end early");
     std::memcpy(to, rest.data(), count);
@@ -54,7 +69,7 @@ struct PngReader {
   bool Run(std::span<const uint8_t> bytes) {
     rest = bytes;
     if (setjmp(trap.back)) return false;
-    png_set_read_fn(png, this, Read);
+    png_set_read_fn(png, this, Take);
     png_set_benign_errors(png, 1);
     png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
     png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
@@ -72,11 +87,13 @@ struct PngReader {
     if (!soundSize) return false;
     png_read_update_info(png, info);
     rowBytes = png_get_rowbytes(png, info);
-    MakeRows();
+    MakeRows(passes > 1);
     for (int pass = 0; pass < passes; ++pass) {
       for (int32_t y = 0; y < image.height; ++y) {
-        png_read_row(png, rows.data() + rowBytes * y, nullptr);
+        png_read_row(png, rows.data() + (rows.size() == rowBytes ? 0 : rowBytes * y), nullptr);
         ++rowsRead;
+        if (onlyFirstRow) return true;
+        if (!image.alpha.empty()) SplitRow(y);
       }
     }
     return true;
@@ -92,7 +109,20 @@ struct PngReader {
     // in a picture that shows nothing.
     soundSize = IsSizeSound(image.width, image.height, 32, dataBytes, 1032);
   }
-  void MakeRows() { rows.assign(rowBytes * image.height, 0xFF); }
+  // Large pictures should not be in memory twice.
+  void MakeRows(bool interlaced) {
+    const bool splits = !interlaced && (image.colourType & PNG_COLOR_MASK_ALPHA) != 0;
+    rows.assign(rowBytes * (splits || onlyFirstRow ? 1 : image.height), 0xFF);
+    if (!splits || onlyFirstRow) return;
+    const size_t count = size_t(image.width) * image.height;
+    image.transparency = PngTransparency::Alpha;
+    image.pixels.assign(count * 3, 0xFF);
+    image.alpha.assign(count, 0xFF);
+  }
+  void SplitRow(int32_t y) {
+    const size_t start = size_t(image.width) * y;
+    SplitAlpha(rows, &image.pixels[start * 3], &image.alpha[start]);
+  }
 };
 
 // A transparent colour of the file reaches us as alpha values. It is one again when all its pixels have one
@@ -111,16 +141,6 @@ PngTransparency FindTransparency(const std::vector<uint8_t>& rows, Colour& trans
     if (rows[i + 3] == 255 && Rgb(rows[i + 2], rows[i + 1], rows[i]) == transparent)
       return PngTransparency::Alpha;
   return PngTransparency::Colour;
-}
-
-void SplitAlpha(const std::vector<uint8_t>& rows, PngImage& image) {
-  const size_t count = rows.size() / 4;
-  image.pixels.resize(count * 3);
-  if (image.transparency == PngTransparency::Alpha) image.alpha.resize(count);
-  for (size_t i = 0; i < count; ++i) {
-    std::copy_n(&rows[i * 4], 3, &image.pixels[i * 3]);
-    if (!image.alpha.empty()) image.alpha[i] = rows[i * 4 + 3];
-  }
 }
 
 void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const PngOptions& options) {
@@ -186,14 +206,17 @@ struct PngWriter {
 
 }  // namespace
 
+void CheckPng(std::span<const uint8_t> bytes) {
+  PngReader reader;
+  reader.onlyFirstRow = true;
+  reader.Read(bytes);
+}
+
 PngImage ReadPng(std::span<const uint8_t> bytes) {
   PngReader reader;
-  const bool complete = reader.Run(bytes);
-  if (!reader.soundSize) throw Error("The PNG picture is too large");
-  if (!complete && reader.rowsRead == 0)
-    throw Error(std::string("Cannot read the PNG picture: ") + reader.trap.text);
-
+  reader.Read(bytes);
   PngImage image = std::move(reader.image);
+  if (!image.alpha.empty()) return image;
   if (reader.rowBytes == size_t(image.width) * 3) {
     image.pixels = std::move(reader.rows);
     return image;
@@ -202,7 +225,10 @@ PngImage ReadPng(std::span<const uint8_t> bytes) {
   if ((image.colourType & PNG_COLOR_MASK_ALPHA) == 0)
     image.transparency = FindTransparency(reader.rows, image.transparentColour);
   if (image.transparency != PngTransparency::Colour) image.transparentColour = kNoColour;
-  SplitAlpha(reader.rows, image);
+  const size_t count = size_t(image.width) * image.height;
+  image.pixels.resize(count * 3);
+  if (image.transparency == PngTransparency::Alpha) image.alpha.resize(count);
+  SplitAlpha(reader.rows, image.pixels.data(), image.alpha.empty() ? nullptr : image.alpha.data());
   return image;
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/images/cut_off.h"
+#include "platform/images/formats.h"
 #include "platform/images/png_rows.h"
 #include "platform/metafile/records.h"
 #include "platform/metafile/wmf.h"
@@ -127,10 +128,8 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
                   : TPicture::FromBytes(ByteSpan(bytes));
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
-    // Only its pixels tell whether a PNG is sound. A JPEG is not decoded: most go into a PDF as they are.
-    // That is tried on a copy, which does not outlive this.
-    if (picture.Kind() == ImageKind::Png && !ReadPngRows(picture.Bytes()))
-      TPicture::FromBytes(picture.Bytes()).Bitmap();
+    // Its header alone does not tell whether a PNG can be shown. Most go into a PDF as they are, however large.
+    if (picture.Kind() == ImageKind::Png && !ReadPngRows(picture.Bytes())) CheckPng(picture.Bytes());
   } catch (const Error&) {
     return false;
   }

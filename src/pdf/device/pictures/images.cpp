@@ -217,6 +217,7 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = OverWhite(pixels[i], png.alpha[i / 3]);
   } else if (!png.alpha.empty() && !with.isMask) {
     with.mask = Mask(png.alpha, png.width, png.height);
+    std::vector<uint8_t>().swap(png.alpha);
   }
   constexpr int kGray = 0, kGrayWithAlpha = 4;
   if (png.colourType == kGray || png.colourType == kGrayWithAlpha) {
