@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -143,7 +144,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(TQXObject& object) {
     name = object.SaveToFile(
         {.folder = FileFolder(target), .name = FileNameOnly(target), .numbered = true, .compress = true});
   } catch (const Error& error) {
-    Problems().Add(FromUtf8(error.what()));
+    DebugOutput(error.what());
     error_ = true;
   }
   if (!name.empty() && document.settings.useAttachmentList) document.state.attachmentList.Add(name);
