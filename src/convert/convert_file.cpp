@@ -73,6 +73,20 @@ void LogComplaints(TQXPDFDevice& device, std::string& last) {
   };
 }
 
+// The document is gone afterwards: a long one and the end of its PDF need not be in memory together.
+void PrintSource(TVEXA_Enviroment& environment, const Conversion& job, std::u16string_view format,
+                 TMemoryStream& pdf, const std::string& complaint) {
+  TVEXARtfEngine engine(environment);
+  LoadSource(engine, job, format);
+  // Room that stays unused costs nothing, and growing copies everything. A block of this size also keeps
+  // the heap from giving its pages back to the system after each conversion.
+  constexpr int64_t kForFonts = 1 << 20, kForCharacter = 2;
+  pdf.Reserve(kForFonts + kForCharacter * engine.RichText().BodyText()->TextLength());
+  if (!VEXA_BeginDocStream(environment, pdf))
+    throw Error("Cannot start the PDF" + (complaint.empty() ? "" : ": " + complaint));
+  if (!engine.PrintPages(engine.RichText())) throw Error(kNoRoomOnPage);
+}
+
 void Convert(const Conversion& job, TMemoryStream& pdf) {
   std::string complaint;
   const std::shared_ptr<TVEXA_Enviroment> environment = MakeEnvironment();
@@ -85,15 +99,7 @@ void Convert(const Conversion& job, TMemoryStream& pdf) {
   const ConvertOptions options(TextOf(job.options));
   if (job.options) options.ApplyTo(device);
 
-  TVEXARtfEngine engine(*environment);
-  LoadSource(engine, job, options.Format());
-  // Room that stays unused costs nothing, and growing copies everything. A block of this size also keeps
-  // the heap from giving its pages back to the system after each conversion.
-  constexpr int64_t kForFonts = 1 << 20, kForCharacter = 2;
-  pdf.Reserve(kForFonts + kForCharacter * engine.RichText().BodyText()->TextLength());
-  if (!VEXA_BeginDocStream(*environment, pdf))
-    throw Error("Cannot start the PDF" + (complaint.empty() ? "" : ": " + complaint));
-  if (!engine.PrintPages(engine.RichText())) throw Error(kNoRoomOnPage);
+  PrintSource(*environment, job, options.Format(), pdf, complaint);
   device.EndDoc();
   if (device.OutputFailed()) throw Error("Cannot write the PDF");
 }

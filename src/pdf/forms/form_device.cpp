@@ -181,7 +181,6 @@ int32_t TQXPDFDeviceEX::AddAnnotation(std::string_view Subtype, int32_t LinkedId
   if (auto& signatures = FCatalog->FDocMDP; (Flags & kSignatureField) && !signatures.empty()) {
     annotation->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());
     signatures.back()->FFields.push_back(annotation);
-    CurrentPage->FHasSigFields = true;
   }
   if (LinkedId > 0) {
     auto linked = std::find_if(form.FFields.begin(), form.FFields.end(),

@@ -21,6 +21,17 @@ void WritePending(List& list, size_t& done) {
   }
 }
 
+// The number of the object. Blank pages and the backs of letters are the same a thousand times: one object
+// holds them all.
+int32_t WriteContents(TQXPDFStream& stream) {
+  std::map<TSHA256Digest, int32_t>& written = stream.Owner->Resource->FPageContents;
+  const TSHA256Digest digest = SHA256(stream.FContents);
+  const auto found = written.find(digest);
+  if (found != written.end()) return found->second;
+  stream.WriteEnd();
+  return written[digest] = stream.AsReferenceNr();
+}
+
 }  // namespace
 
 TQXPDFPage::TQXPDFPage(TQXPDFFile* owner) : TQXCustomPDFType(owner) {}
@@ -33,8 +44,9 @@ TQXPDFStream* TQXPDFPage::AddContent(std::unique_ptr<TQXPDFStream> stream) {
 
 void TQXPDFPage::WritePageContents() {
   if (FContentsWritten) return;
-  for (const auto& stream : FContents)
-    if (!stream->FWasWritten) stream->WriteEnd();
+  contentNumbers.clear();  // of an attempt that failed
+  for (const auto& stream : FContents) contentNumbers.push_back(WriteContents(*stream));
+  std::vector<std::unique_ptr<TQXPDFStream>>().swap(FContents);
   TQXPDFResource& resource = *Owner->Resource;
   WritePending(resource.FXObject, resource.FDoneXObjects);
   WritePending(resource.FColorSpace, resource.FDoneColorSpaces);
@@ -71,19 +83,18 @@ void TQXPDFPage::WriteIt() {
       if (annotation->FWriteInUpdateNr <= Owner->FIncUpd) list += annotation->AsReferenceString() + " ";
     Owner->RawWrite(list += "]\n");
   }
-  if (FContents.size() == 1) {
-    Owner->RawWriteLN("/Contents " + FContents.front()->AsReferenceString());
-  } else if (FContents.size() > 1) {
+  if (contentNumbers.size() == 1) {
+    Owner->RawWriteLN("/Contents " + IntToStr(contentNumbers.front()) + " 0 R");
+  } else if (contentNumbers.size() > 1) {
     constexpr size_t kReferencesInLine = 8;
-    Owner->RawWriteLN("/Count " + IntToStr(static_cast<int64_t>(FContents.size())));
+    Owner->RawWriteLN("/Count " + IntToStr(static_cast<int64_t>(contentNumbers.size())));
     std::string list = "/Contents [ ";
-    for (size_t i = 0; i < FContents.size(); ++i) {
-      list += FContents[i]->AsReferenceString() + " ";
+    for (size_t i = 0; i < contentNumbers.size(); ++i) {
+      list += IntToStr(contentNumbers[i]) + " 0 R ";
       if (i % kReferencesInLine == kReferencesInLine - 1) list += '\n';
     }
     Owner->RawWriteLN(list += "]");
   }
-  if (!FHasSigFields) FContents.clear();
   Owner->RawWriteLN(">>\r\nendobj");
 }
 

@@ -45,7 +45,7 @@ class TQXPDFPage : public TQXCustomPDFType {
   TQXPDFLink* AddWidget(const TQXRect& R, std::string_view FieldText);
   void AddToAnnots(TQXCustomPDFType* annotation);
 
-  std::vector<std::unique_ptr<TQXPDFStream>> FContents;
+  std::vector<std::unique_ptr<TQXPDFStream>> FContents;  // until they are written
   TQXPDFPages* FParentPages = nullptr;
   int32_t Rotate = 0;
   std::unique_ptr<TQXPDFStream> Thumb;
@@ -55,8 +55,10 @@ class TQXPDFPage : public TQXCustomPDFType {
   float CurrentPageSize72cx = 0, CurrentPageSize72cy = 0;
   float cy72 = 0;
   std::vector<TQXCustomPDFType*> Annots;
-  bool FHasSigFields = false;  // its streams stay, since the page is written again with the signature
   std::string FExtra;
+
+ private:
+  std::vector<int32_t> contentNumbers;  // of the objects that hold them
 };
 
 }  // namespace vexa

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
@@ -7,25 +8,27 @@
 
 namespace vexa {
 
-TMemoryStream::TMemoryStream(std::string_view bytes) : bytes_(bytes.begin(), bytes.end()) {}
+TMemoryStream::TMemoryStream(std::string_view bytes) {
+  WriteText(bytes);
+  position_ = 0;
+}
 
 int64_t TMemoryStream::Read(void* buffer, int64_t count) {
   count = std::min(count, Size() - position_);
   if (count <= 0) return 0;
-  std::memcpy(buffer, bytes_.data() + position_, static_cast<size_t>(count));
+  std::memcpy(buffer, bytes_.get() + position_, static_cast<size_t>(count));
   position_ += count;
   return count;
 }
 
 int64_t TMemoryStream::Write(const void* buffer, int64_t count) {
   if (count <= 0) return 0;
-  auto* source = static_cast<const uint8_t*>(buffer);
-  // A position behind the end leaves a gap of zeros.
-  if (position_ > Size()) bytes_.resize(static_cast<size_t>(position_));
-  int64_t inside = std::min(count, Size() - position_);
-  if (inside > 0) std::memcpy(bytes_.data() + position_, source, static_cast<size_t>(inside));
-  if (inside < count) bytes_.insert(bytes_.end(), source + inside, source + count);
-  position_ += count;
+  int64_t end;
+  if (__builtin_add_overflow(position_, count, &end)) throw std::bad_alloc();
+  if (position_ > Size()) SetSize(position_);  // a position behind the end leaves a gap of zeros
+  if (end > Size()) Resize(static_cast<size_t>(end));
+  std::memcpy(bytes_.get() + position_, buffer, static_cast<size_t>(count));
+  position_ = end;
   return count;
 }
 
@@ -38,24 +41,37 @@ int64_t TMemoryStream::Seek(int64_t offset, SeekOrigin origin) {
 
 void TMemoryStream::SetSize(int64_t size) {
   if (size < 0) throw StreamError("Stream size error");
-  bytes_.resize(static_cast<size_t>(size));
+  const size_t before = size_;
+  Resize(static_cast<size_t>(size));
+  if (size_ > before) std::memset(bytes_.get() + before, 0, size_ - before);
   position_ = std::min(position_, size);
 }
 
 void TMemoryStream::Clear() {
-  bytes_ = {};
+  bytes_.reset();
+  size_ = capacity_ = 0;
   position_ = 0;
 }
 
 void TMemoryStream::Reserve(int64_t capacity) {
-  if (capacity > 0) bytes_.reserve(static_cast<size_t>(capacity));
+  if (capacity <= static_cast<int64_t>(capacity_)) return;
+  auto* grown = static_cast<uint8_t*>(std::realloc(bytes_.get(), static_cast<size_t>(capacity)));
+  if (!grown) throw std::bad_alloc();
+  static_cast<void>(bytes_.release());
+  bytes_.reset(grown);
+  capacity_ = static_cast<size_t>(capacity);
+}
+
+void TMemoryStream::Resize(size_t size) {
+  if (size > capacity_) Reserve(static_cast<int64_t>(std::max(size, 2 * capacity_)));
+  size_ = size;
 }
 
 void TMemoryStream::LoadFromStream(TStream& source) {
   source.SetPosition(0);
   int64_t size = source.Size();
   SetSize(size);
-  source.ReadBuffer(bytes_.data(), size);
+  source.ReadBuffer(bytes_.get(), size);
   position_ = 0;
 }
 

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace vexa {
 
@@ -46,11 +47,11 @@ class TMemoryStream : public TStream {
   int64_t Write(const void* buffer, int64_t count) override;
   int64_t Seek(int64_t offset, SeekOrigin origin) override;
   void SetSize(int64_t size) override;
-  int64_t Size() override { return static_cast<int64_t>(bytes_.size()); }
+  int64_t Size() override { return static_cast<int64_t>(size_); }
 
-  const uint8_t* Memory() const { return bytes_.data(); }
-  uint8_t* Memory() { return bytes_.data(); }
-  std::string_view Bytes() const { return {reinterpret_cast<const char*>(bytes_.data()), bytes_.size()}; }
+  const uint8_t* Memory() const { return bytes_.get(); }
+  uint8_t* Memory() { return bytes_.get(); }
+  std::string_view Bytes() const { return {reinterpret_cast<const char*>(bytes_.get()), size_}; }
   void Clear();
   void Reserve(int64_t capacity);
 
@@ -60,7 +61,13 @@ class TMemoryStream : public TStream {
   void SaveToFile(std::u16string_view path) const;
 
  private:
-  std::vector<uint8_t> bytes_;
+  struct Free {
+    void operator()(uint8_t* block) const { std::free(block); }
+  };
+  void Resize(size_t size);  // new bytes are undefined
+
+  std::unique_ptr<uint8_t[], Free> bytes_;  // realloc moves a large block without copying it
+  size_t size_ = 0, capacity_ = 0;
   int64_t position_ = 0;
 };
 

@@ -73,6 +73,23 @@ TEST(Output, StreamOfTheHostNeedsNoSeeking) {
   EXPECT_EQ(pdf.GetSize(), static_cast<int64_t>(stream.bytes.size()));
 }
 
+TEST(Output, EqualPagesShareTheirContents) {
+  TQXPDFDevice pdf;
+  pdf.FCompressStreamMethod = qxCompressNone;
+  pdf.BeginDoc(595, 842, 72);
+  for (const char* shape : {"0 0 m 10 10 l S", "0 0 m 20 20 l S", "0 0 m 10 10 l S"}) {
+    pdf.StartPage(595, 842);
+    test::AddContent(pdf, shape);
+    pdf.EndPage();
+  }
+  pdf.EndDoc();
+  const std::string document = test::FileBytes(pdf);
+  EXPECT_EQ(test::CheckPdf(document), "");
+  EXPECT_EQ(test::CountOf(document, "/Contents"), 3u);
+  EXPECT_EQ(test::CountOf(document, "10 10 l S"), 1u);
+  EXPECT_EQ(test::CountOf(document, "20 20 l S"), 1u);
+}
+
 TEST(Output, BytesInFrontKeepTheirPlace) {
   TMemoryStream stream;
   stream.WriteText("%PDF-1.4\n%made by the host\n");

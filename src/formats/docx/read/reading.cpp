@@ -1,6 +1,7 @@
 // The order of the parts, and what each element of a text leads to.
 #include "formats/docx/read/reading.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "formats/docx/package.h"
@@ -37,6 +38,8 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
 }
 
 void Reading::Run() {
+  if (!reader_.load.bodyOnly)
+    document_.state.maxPages = static_cast<int>(std::min<int64_t>(piecesLeft_, document_.state.maxPages));
   const std::u16string& main = package_.PartOf(qxdocx_DocumentXML);
   relations_ = package_.RelationsOf(main);
   const auto parts = std::to_array(relations_.byKind);

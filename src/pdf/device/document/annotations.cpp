@@ -89,12 +89,9 @@ TQXPDFLink* TQXPDFDevice::AddSigAnnot(const TQXRect& R, std::string_view FieldTy
   field->FValueStr += empty ? kNoRect : AnnotationRect(*this, R) + "\r\n";
   field->FValueStr.append(FieldType).append("\r\n").append(PageEntry(CurrentPage.get()));
   field->FAnnotMode = Mode;
-  if (Mode & kSignatureField) {
-    if (!signatures.empty()) {
-      field->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());
-      signatures.back()->FFields.push_back(field.get());
-    }
-    if (CurrentPage) CurrentPage->FHasSigFields = true;
+  if ((Mode & kSignatureField) && !signatures.empty()) {
+    field->FWriteInUpdateNr = static_cast<int32_t>(signatures.size());
+    signatures.back()->FFields.push_back(field.get());
   }
   ++FieldNo;
   return PlaceAnnotation(std::move(field), CurrentPage.get());

@@ -80,7 +80,6 @@ void TQXPDFDevice::FinishCurrentStream() {
     FCurrMemStream = nullptr;
     throw;
   }
-  stream->WriteEnd();
 }
 
 void TQXPDFDevice::EndPage() {
@@ -107,9 +106,10 @@ void TQXPDFDevice::EndPage() {
 void TQXPDFDevice::EndXForm() {
   if (!LastXForm) return;
   Resource->EndFormResources();
-  LastStream = std::exchange(LastXForm, nullptr);
+  TQXPDFStream* form = LastStream = std::exchange(LastXForm, nullptr);
   FPageIsOpen = false;
   FinishCurrentStream();
+  form->WriteEnd();
 }
 
 bool TQXPDFDevice::AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes) {

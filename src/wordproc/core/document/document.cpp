@@ -1,6 +1,7 @@
 #include "wordproc/core/document/document.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -121,6 +122,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   lastSectionID_ = 0;
   state.linksHaveOwnLook = false;
   state.paper = kNoColour;
+  state.maxPages = std::numeric_limits<int>::max();
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();
   modified_ = false;

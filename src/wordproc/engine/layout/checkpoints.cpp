@@ -1,5 +1,6 @@
 #include "wordproc/engine/layout/checkpoints.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
 
@@ -19,6 +20,13 @@ auto StateOf(const Attempt& attempt) {
   return std::tie(at.slot, at.y, at.fresh, at.lastRecord, attempt.page, running.lists, running.footnoteCount,
                   running.openKinds, running.restartPage, running.next.columns, running.next.sectionStart,
                   attempt.sectionID);
+}
+
+// A checkpoint takes as much memory as its page, so the pages of long texts share them: typing on page 2560
+// lays out ten more.
+int NextPageWithCheckpoint(int lastPage) {
+  constexpr int kPagesWithOneEach = 256;
+  return lastPage + 1 + std::max(lastPage, 0) / kPagesWithOneEach;
 }
 
 }  // namespace
@@ -75,7 +83,7 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
   }
   decltype(memory_->checkpoints)::node_type old;
   if (resumed_) old = memory_->checkpoints.extract(&par);
-  if (!isFree || (!old && at.slot.page == lastPage_)) return false;
+  if (!isFree || (!old && at.slot.page < NextPageWithCheckpoint(lastPage_))) return false;
   const TQXVirtPage& page = pages_.Page(at);
   if (!HasOneRectangle(page) || page.HasWrappingImages() || !pages_.running.waitingFootnotes.empty())
     return false;

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <utility>
 
+#include "platform/runtime/error.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -97,6 +98,8 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     if (running.next.columns.heightTw < 1) running.next.columns = {};
     const PageStart start = running.next;
     const int index = static_cast<int>(pages_.size());
+    if (index >= settings_.document.state.maxPages)
+      throw Error("The document has too many pages for the size of its file");
     TQXVirtPage* page = &EmptyPage(index);
     if (settings_.isBody && !resumed_) {
       openings_.resize(index);

@@ -387,6 +387,14 @@ std::string ErrorOfLayout(SmallPages& test) {
   return {};
 }
 
+TEST(ImpossibleGeometry, AFileMayBoundItsPages) {
+  SmallPages test(R"(a\page b\page c)");
+  test.document->state.maxPages = 2;
+  EXPECT_EQ(ErrorOfLayout(test), "The document has too many pages for the size of its file");
+  test.document->state.maxPages = 3;
+  EXPECT_EQ(ErrorOfLayout(test), "");
+}
+
 TEST(ImpossibleGeometry, APageLowerThanALineIsAnError) {
   SmallPages test(R"(\pard\fs200 a)");
   EXPECT_EQ(ErrorOfLayout(test), "Page too small [10000]");
