@@ -654,6 +654,31 @@ TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
             "body: <FOOT_1/><FOOT_2/></>\nfootnote: foot\nfootnote: end\nselected: one|two\n");
 }
 
+TEST(DocxReader, OldShapesStandInTheirPlace) {
+  const auto shape = [](const std::string& style, const std::string& rest) {
+    return "<w:r><w:pict><v:shape "
+           "style='position:absolute;margin-left:10pt;margin-top:20pt;width:100pt;height:40pt;" +
+           style + "'" + rest + "</v:shape></w:pict></w:r>";
+  };
+  const auto document =
+      LoadDocx(P(shape("", "><v:imagedata r:id='image'/>") +
+                 shape("mso-position-vertical-relative:page",
+                       " stroked='f'><v:textbox inset='1in,,,'><w:txbxContent>" + P(R("box")) +
+                           "</w:txbxContent></v:textbox>") +
+                 shape("z-index:-1", " fillcolor='red'><v:textpath string='DRAFT'/>") + R("a")),
+               {{"image", kOnePixelGif}});
+  EXPECT_EQ(PrintDocument(*document), "body: </></></>a\nselected: box\nselected: DRAFT\n");
+  const int margin = document->Header()->LeftMargin();
+  for (int i = 0; i < 3; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    EXPECT_EQ(std::tuple(object.RelX() - margin, object.RelY(), object.Width()), std::tuple(200, 400, 2000));
+    EXPECT_EQ(object.Has(qxobjRelativeToPage), i == 1);
+    EXPECT_EQ(object.Has(qxobjObjectUnderText), i == 2);
+    EXPECT_TRUE(object.Frame().Empty());
+  }
+  EXPECT_EQ(Par(*document).GetObjectRef(1)->ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"914400");
+}
+
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
 TEST(DocxReader, AlignsDrawingsOnTheirPage) {
   const auto drawing = [](const std::string& across, const std::string& down) {

@@ -1,4 +1,4 @@
-// Pictures and text boxes, as DrawingML and as the older VML.
+// Pictures and text boxes in DrawingML.
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
@@ -16,18 +16,9 @@ namespace vexa::docx {
 namespace {
 
 constexpr int64_t kLargestEmu = 2'000'000'000;
-constexpr int kHighestRule = 1440;  // twips
 
 int TwipsOfEmu(std::optional<int64_t> emu) {
   return QXEMUToTwips(std::clamp(emu.value_or(0), -kLargestEmu, kLargestEmu));
-}
-
-TQXTextObjFrames FrameOfLine(int64_t emu) {
-  if (emu <= 5000) return {};
-  if (emu <= 18000) return {qxframeFine};
-  if (emu <= 27000) return {qxframe1pt};
-  if (emu <= 35000) return {qxframe2pt};
-  return {qxframe1pt, qxframe2pt};
 }
 
 void TieToPage(Drawing& drawing) {
@@ -70,40 +61,20 @@ void ReadWrapping(const Tag& tag, Drawing& drawing) {
     if (tag.Word("wrapText") == side) drawing.wrap = wrap;
 }
 
-// The room between the edge of a text box and its text.
-void ReadInsets(const Tag& tag, TQXObject& box) {
-  struct Inset {
-    std::string_view side;
-    std::u16string_view parameter;
-    int usual;
-  };
-  constexpr Inset kInsets[] = {{"lIns", u"dxTextLeft", 91440},
-                               {"tIns", u"dyTextTop", 45720},
-                               {"rIns", u"dxTextRight", 91440},
-                               {"bIns", u"dyTextBottom", 45720}};
-  for (const auto& [side, parameter, usual] : kInsets)
-    box.SetShapeParamValue(parameter, IntToStr16(tag.Number(side).value_or(usual)));
-}
-
 void SetSize(TQXTextObj& object, int width, int height) {
   if (width > 0) object.SetWidth(width);
   if (height > 0) object.SetHeight(height);
 }
 
-// Out of "position:absolute;width:120pt;height:3cm".
-int LengthInStyle(std::string_view style, std::string_view name) {
-  while (!style.empty()) {
-    const NameValue<char> declarations = SplitNameValue(style, ';');
-    const NameValue<char> first = SplitNameValue(declarations.name, ':');
-    const std::string_view length = Trim(first.value);
-    const bool hasUnit = length.find_first_not_of("0123456789.") != length.npos;  // in a group it has none
-    if (Trim(first.name) == name && hasUnit) return QXDOCXLength(length).value_or(0);
-    style = declarations.value;
-  }
-  return 0;
-}
-
 }  // namespace
+
+TQXTextObjFrames FrameOfLine(int64_t emu) {
+  if (emu <= 5000) return {};
+  if (emu <= 18000) return {qxframeFine};
+  if (emu <= 27000) return {qxframe1pt};
+  if (emu <= 35000) return {qxframe2pt};
+  return {qxframe1pt, qxframe2pt};
+}
 
 void Reading::ReadDrawing(const Tag& tag) {
   Drawing drawing;
@@ -112,6 +83,10 @@ void Reading::ReadDrawing(const Tag& tag) {
     drawing.modes.Put(qxobjObjectUnderText, tag.IsTrue("behindDoc"));
     drawing.simplePosition = tag.IsTrue("simplePos");
   }
+  FillDrawing(tag, drawing);
+}
+
+void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   const Restored outer(drawing_, &drawing);
   ReadContents(tag);
   TQXTextObj* object = drawing.object;
@@ -157,6 +132,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     drawing.y = TwipsOfEmu(tag.Long("y"));
   } else if (tag.prefix == qxdoc_prefix_wp && tag.name.starts_with("wrap")) {
     ReadWrapping(tag, drawing);
+  } else if (tag.name == "wrap") {
+    ReadOldWrapping(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "spPr")) {
     xml_->ForChildren(tag, [&](const Tag& child) {
       if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
@@ -167,7 +144,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
         });
     });
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
-    if (TQXObject* box = origin_.PadsTextBoxes() ? ObjRefOf(drawing.object) : nullptr) ReadInsets(tag, *box);
+    if (TQXObject* box = origin_.PadsTextBoxes() ? ObjRefOf(drawing.object) : nullptr)
+      for (const TextBoxSide& side : kTextBoxSides) SetInset(*box, side, tag.Number(side.attribute));
     ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
@@ -186,25 +164,35 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   }
 }
 
-void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
-  const bool across = tag.name == "positionH";
-  const std::string_view origin = tag.Word("relativeFrom");
+void SetInset(TQXObject& box, const TextBoxSide& side, std::optional<int> emu) {
+  box.SetShapeParamValue(side.parameter, IntToStr16(emu.value_or(side.usualInset)));
+}
+
+void SetOrigin(Drawing& drawing, bool across, std::string_view origin) {
   if (across && (origin == "column" || origin == "margin")) drawing.modes.Add(qxobjPosHRelativeToLeftMargin);
   if (across && origin == "outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
   if (!across && (origin == "page" || origin == "margin")) TieToPage(drawing);
   if (!across && origin == "margin") drawing.modes.Add(qxobjPosVRelativeToTopMargin);
+}
 
+void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side) {
+  PageAlignment& alignment = across ? drawing.across : drawing.down;
+  alignment.area = AreaNamed(origin);
+  alignment.halvesBefore = HalvesBefore(side);
+  if (!across) return;
+  if (side == u"outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
+  if (side == u"right") drawing.modes.Add(qxobjPositionAtRight);
+  if (side == u"center") drawing.modes.Add(qxobjPositionAtCenter);
+}
+
+void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
+  const bool across = tag.name == "positionH";
+  const std::string_view origin = tag.Word("relativeFrom");
+  SetOrigin(drawing, across, origin);
   xml_->ForChildren(tag, [&](const Tag& child) {
     const std::u16string_view text = Trim(xml_->TextOf(child));
     if (child.name == "posOffset") (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
-    if (child.name != "align") return;
-    PageAlignment& alignment = across ? drawing.across : drawing.down;
-    alignment.area = AreaNamed(origin);
-    alignment.halvesBefore = HalvesBefore(text);
-    if (!across) return;
-    if (text == u"outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
-    if (text == u"right") drawing.modes.Add(qxobjPositionAtRight);
-    if (text == u"center") drawing.modes.Add(qxobjPositionAtCenter);
+    if (child.name == "align") SetAlignment(drawing, across, origin, text);
   });
 }
 
@@ -212,24 +200,6 @@ void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
   drawing.frame = FrameOfLine(tag.Long("w").value_or(0));
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.Is(qxdoc_prefix_a, "noFill")) drawing.frame = {};
-  });
-}
-
-void Reading::ReadOldShape(const Tag& tag) {
-  const std::string_view style = tag.Word("style");
-  if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {
-    TQXTextObj& line = PrintObject(qxobjHorizontalLine);
-    line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
-    line.SetHeight(std::clamp(LengthInStyle(style, "height"), 0, kHighestRule));
-  }
-  xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.prefix != qxdoc_prefix_v || !SameText(child.name, "imagedata")) return ReadElement(child);
-    const std::u16string part = relations_.Target(xml_->Relation(child, "id"));
-    if (part.empty() || opt_.noImages || Loads(loIgnoreGraphics)) return;
-    TQXObject* picture = LoadPicture(part);
-    TQXTextObj& object = picture ? PrintPicture(*picture) : PrintObject(qxobjImage);
-    if (!picture) object.SetFrame({qxframeCrossedOut});
-    SetSize(object, LengthInStyle(style, "width"), LengthInStyle(style, "height"));
   });
 }
 

@@ -163,8 +163,9 @@ struct Drawing {
   int x = 0, y = 0, width = 0, height = 0;
   bool simplePosition = false;
   PageAlignment across = {}, down = {};
-  Colour fill = kNoColour;  // of a text box
-  int shape = 0;            // of the line that a text box draws itself
+  Colour fill = kNoColour;        // of a text box
+  int shape = 0;                  // of the line that a text box draws itself
+  TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
   TQXTextObj* object = nullptr;
 };
 
@@ -309,7 +310,11 @@ class Reading {
   void ReadDrawingPosition(const Tag& tag, Drawing& drawing);
   void PlaceAlignedDrawings();
   void ReadOutline(const Tag& tag, Drawing& drawing);
+  void FillDrawing(const Tag& tag, Drawing& drawing);
   void ReadOldShape(const Tag& tag);
+  void ReadOldPicture(const Tag& tag);
+  void ReadOldTextBox(const Tag& tag);
+  void ReadTextAsShape(const Tag& tag);
   void ReadTextBox(const Tag& tag);
   void ReadDiagram(const Tag& root) { ReadBlock(root, AddTextBox()); }
   TQXRTFDataBlock& AddTextBox();
@@ -374,6 +379,22 @@ class Reading {
   Notes* openNotes_ = nullptr;  // those whose texts are being read
 };
 
+// The room between the edge of a text box and its text, in EMU.
+struct TextBoxSide {
+  std::string_view attribute;
+  std::u16string_view parameter;
+  int usualInset;
+};
+constexpr TextBoxSide kTextBoxSides[] = {{"lIns", u"dxTextLeft", 91440},
+                                         {"tIns", u"dyTextTop", 45720},
+                                         {"rIns", u"dxTextRight", 91440},
+                                         {"bIns", u"dyTextBottom", 45720}};
+void SetInset(TQXObject& box, const TextBoxSide& side, std::optional<int> emu);
+// Across or down the page.
+void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
+void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
+void ReadOldWrapping(const Tag& tag, Drawing& drawing);
+TQXTextObjFrames FrameOfLine(int64_t emu);
 int64_t MostPiecesOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
 // Text from web pages has this space around its paragraphs, in twips; nobody else says just that. There is

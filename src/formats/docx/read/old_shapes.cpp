@@ -1,0 +1,151 @@
+// Pictures, text boxes and lines in VML, as files have them that began in an older format.
+//
+//   <v:shape style="position:absolute;margin-left:9pt;width:3cm;height:2cm" stroked="f">   or v:rect and
+//   others
+//     <v:imagedata r:id="picture"/>   or   <v:textbox><w:txbxContent>   or   <v:textpath string="DRAFT"/>
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr int kHighestRule = 1440, kWidestInset = 14400;  // twips
+constexpr int kEmuPerTwip = 635;
+
+std::string_view ValueInStyle(std::string_view style, std::string_view name) {
+  while (!style.empty()) {
+    const NameValue<char> declarations = SplitNameValue(style, ';');
+    const NameValue<char> first = SplitNameValue(declarations.name, ':');
+    if (Trim(first.name) == name) return Trim(first.value);
+    style = declarations.value;
+  }
+  return {};
+}
+
+// In a group lengths have no unit, and count in its own.
+int LengthInStyle(std::string_view style, std::string_view name) {
+  const std::string_view length = ValueInStyle(style, name);
+  return length.find_first_not_of("0123456789.") != length.npos ? QXDOCXLength(length).value_or(0) : 0;
+}
+
+bool IsOff(std::string_view value) {
+  return value == "f" || SameText(value, "false");
+}
+
+// "#4f81bd [3204]"
+Colour ColourOfShape(const Tag& tag) {
+  const std::string_view colour = tag.Word("fillcolor");
+  return IsOff(tag.Word("filled")) ? kNoColour
+                                   : QXStringToColor(colour.substr(0, colour.find(' ')), kNoColour);
+}
+
+void ReadPlace(std::string_view style, Drawing& drawing) {
+  drawing.modes.Add(qxobjRelativeToParagraph);
+  drawing.modes.Put(qxobjObjectUnderText, ValueInStyle(style, "z-index").starts_with('-'));
+  drawing.wrap = qxwrNone;
+  drawing.x = LengthInStyle(style, "margin-left");
+  drawing.y = LengthInStyle(style, "margin-top");
+  for (const bool across : {true, false}) {
+    const std::string_view side =
+        ValueInStyle(style, across ? "mso-position-horizontal" : "mso-position-vertical");
+    std::string_view origin =
+        ValueInStyle(style, across ? "mso-position-horizontal-relative" : "mso-position-vertical-relative");
+    if (origin != "page" && origin != "margin") origin = across ? "column" : "paragraph";
+    SetOrigin(drawing, across, origin);
+    if (!side.empty() && side != "absolute")
+      SetAlignment(drawing, across, origin, std::u16string(side.begin(), side.end()));
+  }
+}
+
+Drawing DrawingOf(const Tag& shape) {
+  const std::string_view style = shape.Word("style");
+  Drawing drawing;
+  drawing.width = LengthInStyle(style, "width");
+  drawing.height = LengthInStyle(style, "height");
+  drawing.fill = ColourOfShape(shape);
+  const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
+  if (!IsOff(shape.Word("stroked"))) drawing.outline = FrameOfLine(int64_t{line} * kEmuPerTwip);
+  if (ValueInStyle(style, "position") == "absolute") ReadPlace(style, drawing);
+  return drawing;
+}
+
+}  // namespace
+
+void ReadOldWrapping(const Tag& tag, Drawing& drawing) {
+  const std::string_view type = tag.Word("type");
+  if (type == "square" || type == "tight" || type == "through") drawing.wrap = qxwrAutomatic;
+  if (type == "topAndBottom") drawing.wrap = qxwrUseWholeLine;
+}
+
+void Reading::ReadOldShape(const Tag& tag) {
+  if (SameText(tag.name, "imagedata")) return ReadOldPicture(tag);
+  if (tag.name == "textbox") return ReadOldTextBox(tag);
+  if (tag.name == "textpath") return ReadTextAsShape(tag);
+  if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {
+    TQXTextObj& line = PrintObject(qxobjHorizontalLine);
+    line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
+    line.SetHeight(std::clamp(LengthInStyle(tag.Word("style"), "height"), 0, kHighestRule));
+  }
+  Drawing drawing = DrawingOf(tag);
+  const bool standsAlone = !drawing_ && tag.name != "group" && drawing.width > 0;
+  standsAlone ? FillDrawing(tag, drawing) : ReadContents(tag);
+}
+
+void Reading::ReadOldPicture(const Tag& tag) {
+  const std::u16string part = relations_.Target(xml_->Relation(tag, "id"));
+  if (part.empty() || opt_.noImages || Loads(loIgnoreGraphics) || (drawing_ && drawing_->object)) return;
+  TQXObject* picture = LoadPicture(part);
+  TQXTextObj& object = picture ? PrintPicture(*picture) : PrintObject(qxobjImage);
+  const TQXTextObjFrames frame = picture ? TQXTextObjFrames{} : TQXTextObjFrames{qxframeCrossedOut};
+  object.SetFrame(frame);
+  if (!drawing_) return;
+  drawing_->object = &object;
+  drawing_->frame = frame;
+}
+
+void Reading::ReadOldTextBox(const Tag& tag) {
+  const bool isFirst = drawing_ && !drawing_->object;
+  if (isFirst) drawing_->frame = drawing_->outline;
+  ReadContents(tag);
+  TQXObject* box = isFirst ? ObjRefOf(drawing_->object) : nullptr;
+  if (!box) return;
+  std::string_view insets = tag.Word("inset");  // "0,0,2mm,2mm"
+  for (const TextBoxSide& side : kTextBoxSides) {
+    const NameValue<char> first = SplitNameValue(insets, ',');
+    const std::optional<int> twips = QXDOCXLength(first.name);
+    SetInset(*box, side,
+             twips ? std::optional(std::clamp(*twips, 0, kWidestInset) * kEmuPerTwip) : std::nullopt);
+    insets = first.value;
+  }
+}
+
+// Its letters fill the shape, which is often a word across the page, such as "DRAFT".
+void Reading::ReadTextAsShape(const Tag& tag) {
+  constexpr int kSmallest = 400, kLargest = 14400, kPerTwip = 100 / kTwipsPerPoint;  // hundredths of a point
+  const std::u16string text = tag.Text("string");
+  if (text.empty()) return;
+  const Restored ofRun(look_);
+  if (drawing_) {
+    const int fitting =
+        std::min(drawing_->height * 3 / 4, drawing_->width * 3 / 2 / static_cast<int>(text.size()));
+    if (ReadsFontSizes()) look_.Set(attr::CharFontSize, std::clamp(fitting * kPerTwip, kSmallest, kLargest));
+    const Colour colour = std::exchange(drawing_->fill, kNoColour);
+    if (colour != kNoColour) look_.Set(attr::CharColor, props_.AddVisibleColor(colour));
+  }
+  const bool floats =
+      drawing_ && !drawing_->object &&
+      (drawing_->modes.Has(qxobjRelativeToParagraph) || drawing_->modes.Has(qxobjRelativeToPage));
+  if (!floats) return PrintText(text);
+  TQXRTFDataBlock& block = AddTextBox();
+  ReadBlock(tag, block);
+  block.LastPar()->Append(text, props_.Attributes().GetIndex(look_));
+}
+
+}  // namespace vexa::docx
