@@ -29,10 +29,6 @@ bool IsShownAsBox(const TQXCSSParserStyle& rule) {
   return rule.HasValue(u"display", {u"inline-block", u"block"});
 }
 
-bool IsHeading(std::u16string_view element) {
-  return element.size() == 2 && element[0] == u'h' && element[1] >= u'1' && element[1] <= u'7';
-}
-
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
@@ -308,12 +304,11 @@ bool Reading::IsShownAsBox(const Tag& tag) {
          });
 }
 
-bool Reading::SaysRoomAbove(const Tag& tag) {
+bool Reading::Says(const Tag& tag, uint8_t code) {
   TQXTextStyle own(&props_);
   ApplyInlineStyle(tag, own);
-  return own.AHasAttrib(attr::SpaceBefore) ||
-         std::ranges::any_of(StylesOf(tag), [](const TQXRTFStyleElement* style) {
-           return style->TextStyle().AHasAttrib(attr::SpaceBefore);
+  return own.AHasAttrib(code) || std::ranges::any_of(StylesOf(tag), [code](const TQXRTFStyleElement* style) {
+           return style->TextStyle().AHasAttrib(code);
          });
 }
 

@@ -26,6 +26,16 @@ TQXNumberStyle NumberingOfType(std::u16string_view type) {
   return type == u"circle" ? qx_circle : qx_1;
 }
 
+std::u16string NameOfTag(std::string_view tag) {
+  const auto isOfName = [](char c) { return IsAsciiLetter(c) || (c >= '0' && c <= '9'); };
+  return FoldAscii(FromUtf8({tag.begin(), std::ranges::find_if_not(tag, isOfName)}));
+}
+
+bool IsBlock(const std::u16string& tag) {
+  const Element element = ElementOfName(tag).element;
+  return element >= Element::Division && element <= Element::Table;
+}
+
 // What is left for the blocks in a box.
 std::unique_ptr<TQXTextStyle> WithoutBox(const TQXTextStyle& style) {
   std::unique_ptr<TQXTextStyle> inside = Flattened(style);
@@ -162,13 +172,18 @@ bool Reading::IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) cons
     std::string_view name = rest.substr(at + 1);
     const bool closes = name.starts_with('/');
     name.remove_prefix(closes);
-    const std::string_view word(name.begin(), std::ranges::find_if_not(name, IsAsciiLetter));
-    const std::u16string tag = FoldAscii(FromUtf8(word));
+    const std::u16string tag = NameOfTag(name);
     if (tag == open.name) depth += closes ? -1 : 1;
-    const Element element = ElementOfName(tag).element;
-    hasBlocks |= !closes && element >= Element::Division && element <= Element::Table;
+    hasBlocks |= !closes && IsBlock(tag);
   }
   return depth == 0 && hasBlocks;
+}
+
+// Whether a division has no text of its own at its start, whose paragraph would take its padding.
+bool Reading::BeginsWithBlock() const {
+  const std::string_view rest = reader_.Rest();
+  const size_t tag = rest.find_first_not_of(" \t\r\n");
+  return tag != rest.npos && rest[tag] == '<' && IsBlock(NameOfTag(rest.substr(tag + 1)));
 }
 
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
@@ -203,6 +218,10 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 
   const bool isBox = !InEmptyItem() && IsBoxOfBlocks(*style, open);
+  // Without lines or a ground, padding around blocks is as good as a margin.
+  const SideValues padding = PaddingOf(*style);
+  const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&
+                        !style->GiverOf({attr::BGColor}) && BeginsWithBlock();
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
   bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
   if (!flow_.blockStyles.empty()) {
@@ -211,13 +230,19 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     plain = plain && flow_.blockStyles.back().plain;
   }
   FinishBorders(*style);
+  if (isPadded) {
+    for (uint8_t code = attr::PaddingLeft; code <= attr::PaddingBottom; ++code) style->ASet(code, 0);
+    style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
+    style->ASet(attr::IndentRight, style->AGetDefInherited(attr::IndentRight, 0) + padding[BlRight]);
+  }
   if (InEmptyItem()) {
     InheritFrom(*style, *flow_.text, Inherit::Lines);
   } else {
     EndBlock();
-    flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0));
+    flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0)) +
+                      (isPadded ? padding[BlTop] : 0);
   }
-  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0);
+  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + (isPadded ? padding[BLBottom] : 0);
   if (element == Element::Pre)  // each of its lines is a paragraph
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
   if (isBox && OpenBox(tag, *style, open)) {
@@ -257,7 +282,8 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
   FinishBorders(par);
-  if (tag.NameEqual(u"p") && par.PrevPar() && par.PrevPar()->IsTable() && !SaysRoomAbove(tag))
+  open.saysRoomBelow = IsHeading(open.name) && Says(tag, attr::SpaceAfter);
+  if (tag.NameEqual(u"p") && par.PrevPar() && par.PrevPar()->IsTable() && !Says(tag, attr::SpaceBefore))
     flow_.roomAbove = std::max(flow_.roomAbove, kRoomOfParagraph);
   TakeRoomAbove(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);
@@ -267,6 +293,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
 
 void Reading::CloseParagraph(const OpenTag& open) {
   if (open.info.element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = 0;
+  if (IsHeading(open.name) && !open.saysRoomBelow) flow_.roomAbove = kRoomOfParagraph;
   // An empty paragraph is not laid out, and so cannot break the page itself.
   if (open.breaksPageAfter && flow_.text && flow_.unused) {
     flow_.text->ADel(attr::ParFlags);

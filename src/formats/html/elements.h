@@ -34,6 +34,10 @@ struct ElementInfo {
   TOneWrtStyle style = afsBold;  // of Element::CharStyle
 };
 ElementInfo ElementOfName(std::u16string_view lowercaseName);
+constexpr bool IsHeading(std::u16string_view lowercaseName) {
+  return lowercaseName.size() == 2 && lowercaseName[0] == u'h' && lowercaseName[1] >= u'1' &&
+         lowercaseName[1] <= u'7';
+}
 
 // An element between its tags, with what its closing has to take back.
 struct OpenTag {
@@ -42,7 +46,8 @@ struct OpenTag {
   bool acted = false;  // an opening that was ignored has no closing either
   bool closed = false;
   bool breaksPageAfter = false;
-  bool hasLook = false;  // of a character style or link: it changed more than that
+  bool saysRoomBelow = false;  // of a heading: the page does, and not its standard look
+  bool hasLook = false;        // of a character style or link: it changed more than that
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in

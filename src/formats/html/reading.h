@@ -149,6 +149,7 @@ class Reading {
   bool InEmptyItem() const;
   void IndentInItem(TQXTextStyle& par) const;
   bool IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const;
+  bool BeginsWithBlock() const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);
   void OpenParagraph(const Tag& tag, OpenTag& open);
@@ -166,6 +167,7 @@ class Reading {
   bool OutsideTableStructure() const;  // not between the cells of a table
   TQXHTMLReaderTableDef& StartTable();
   void LeaveRoomForTable(int margin);
+  void KeepMargins(TParagraph& table) const;
   void OpenTable(const Tag& tag);
   void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
   bool OpenCaption();
@@ -201,7 +203,7 @@ class Reading {
   std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   bool IsShownAsBox(const Tag& tag);
-  bool SaysRoomAbove(const Tag& tag);
+  bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});

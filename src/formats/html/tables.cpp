@@ -161,6 +161,15 @@ void Reading::LeaveRoomForTable(int margin) {
   EndBlock();
 }
 
+// It stands between the indents of the block that holds it.
+void Reading::KeepMargins(TParagraph& table) const {
+  if (flow_.blockStyles.empty()) return;
+  const TQXTextStyle& around = *flow_.blockStyles.back().style;
+  for (const auto& [margin, indent] :
+       {std::pair(attr::BoxMarginLeft, attr::IndentLeft), std::pair(attr::BoxMarginRight, attr::IndentRight)})
+    if (const int twips = around.AGetDefInherited(indent, 0); twips > 0) table.ASet(margin, twips);
+}
+
 void Reading::OpenTable(const Tag& tag) {
   TQXTextStyle margins(&props_);
   ApplyRules(tag, margins);
@@ -189,6 +198,7 @@ void Reading::OpenTable(const Tag& tag) {
     if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
+  KeepMargins(*def.table);
   FinishBorders(*def.table);
   // It has been left above. Saved, it would be there twice.
   if (!divTree_ && def.table->AGetDefInherited(attr::SpaceBefore, 0) > 0)
@@ -449,6 +459,7 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
     table->ASet(attr::BoxWidth_PC, 100 * 100);
   if (HasAutomaticMargins(InlineStyle(tag))) table->ASet(attr::Box_Align, kBoxCentred);
+  KeepMargins(*table);
 
   TParagraph& cell = StartCell();
   cell.AMerge(all.get(), true, attr::kFirstBorder, attr::BorderFlags);
@@ -513,6 +524,9 @@ bool Reading::OpenButton(const Tag& tag) {
     cell.ASet(code, inset);
   }
   // With the height of its text it is not parted from it by the end of a page.
+  const LineSpacing lines = LineSpacingOf(look);
+  if (lines.percent != 0) cell.ASet(attr::LineHeight, lines.percent);
+  if (lines.twips != 0) cell.ASet(attr::SpaceBetween, lines.twips);
   const int textHeight = look.AGetDefInherited(attr::CharFontSize, kUsualFontSize) / 5;
   const int height = cell.AGetDef(attr::PaddingTop, 0) + textHeight + cell.AGetDef(attr::PaddingBottom, 0);
   Table()->row->ASet(attr::BoxMinHeight, height);

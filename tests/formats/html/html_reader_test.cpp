@@ -369,6 +369,17 @@ TEST(HtmlReader, RoomBetweenBlocks) {
   }
   EXPECT_EQ(rooms, (std::vector{200, 200, 400, 600, 600, 0, 150, 180, 0, 180}));
   EXPECT_EQ(page['e'].AGetColor(attr::CharColor), 0xFFu);
+
+  const Page padded(
+      "<div style='padding:10pt 20pt 30pt'><div "
+      "style='padding:5pt'><table><tr><td>a</table></div><p>b</div><p>c"
+      "<h1>d</h1>e<h2 style='margin:0'>f</h2>g<div style='padding:9pt'>h</div>");
+  EXPECT_EQ(padded['a'].ParentTable()->AGet(attr::BoxMarginLeft), 500);
+  EXPECT_EQ(padded['b'].AGet(attr::IndentRight), 400);
+  EXPECT_EQ(padded['c'].AGet(attr::SpaceBefore), 600);
+  EXPECT_EQ(padded['e'].AGet(attr::SpaceBefore), 150);
+  EXPECT_FALSE(padded['g'].AHasAttrib(attr::SpaceBefore));
+  EXPECT_EQ(padded['h'].AGet(attr::PaddingLeft), 180);
 }
 
 TEST(HtmlReader, RepairsAreReported) {

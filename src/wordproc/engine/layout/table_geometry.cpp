@@ -113,9 +113,8 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
   const bool seamless = area.cell && table.Has(paprReadFromHTML);
-  int available = std::max(room - (seamless ? 0 : settings.pixelStep), 0);
-  const int wanted = WantedWidth(settings, table, available);
-
+  const int wholeRoom = std::max(room - (seamless ? 0 : settings.pixelStep), 0);
+  int available = wholeRoom;
   auto margin = [&](uint8_t code) {
     const int width = std::min(settings.X(table.AGetDef(code, 0)), std::max(available - kLeastWidth, 0));
     available -= width;
@@ -123,6 +122,8 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   };
   TableBox box{.x = left + margin(attr::BoxMarginLeft)};
   margin(attr::BoxMarginRight);
+  // A share is one of the room between the margins only in a web page.
+  const int wanted = WantedWidth(settings, table, table.Has(paprReadFromHTML) ? available : wholeRoom);
   box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
 
   const int alignment = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0));
