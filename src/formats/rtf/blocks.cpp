@@ -65,6 +65,7 @@ void Reading::EnterBlock(TQXRTFDataBlock& block) {
 void Reading::LeaveBlock() {
   TQXRTFDataBlock& block = *reader_.workRTFData_;
   FinishFlow();
+  if (origin_.EndsTextsWithParagraph() && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
   if (block.Kind() == qxIsFootnote) NumberFootnote(block);
 
   OuterText& outer = outerTexts_.back();

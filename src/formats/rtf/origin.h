@@ -23,8 +23,8 @@ class Origin {
   bool EndsParagraphsWithLines() const { return isForeign_; }
   // A line break at a paragraph's end begins a line, which stays empty. Here it ends the last one.
   bool BeginsLineWithLastBreak() const { return isForeign_; }
-  // Behind a table, the end of a section is an empty paragraph.
-  bool EndsSectionsWithParagraph() const { return isForeign_; }
+  // Behind a table, the end of a section, header, footnote or text box is an empty paragraph.
+  bool EndsTextsWithParagraph() const { return isForeign_; }
   // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
   bool DrawsLinesOnce() const { return isForeign_; }
   // Between two paragraphs, only the larger of the spaces after and before them counts.

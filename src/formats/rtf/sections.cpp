@@ -126,7 +126,7 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
 void Reading::BeginSection() {
   if (!outerTexts_.empty() || !InText()) return;
   EndParagraphWithText();
-  if (origin_.EndsSectionsWithParagraph() && par_ && par_ == Table().table) EndParagraph();
+  if (origin_.EndsTextsWithParagraph() && par_ && par_ == Table().table) EndParagraph();
   if (rtfOpt_.ignoreSections) return;
   if (section_.props) section_.props->RecalcLayout(true);
 

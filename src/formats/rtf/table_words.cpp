@@ -73,6 +73,7 @@ void Reading::SetTableDepth(int depth) {
 // second line up behind it and stay unused.
 void Reading::BeginRowDefinition() {
   group_->inTable = true;
+  if (group_->nestedRows == 0) flow_.tableDepth = 0;  // whatever depth the last paragraph had
   if (group_->nestedRows > 0 && ++group_->nestedRows > 2) MoveDefinitionsOut(group_->nestedRows - 2);
   if (Definition(Table()).used) Table().definition.reset();
   if (RowDefinition& row = Definition(Table()); Table().row && row.repeatedFrom == 0)

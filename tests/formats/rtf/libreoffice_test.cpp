@@ -89,6 +89,9 @@ TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {
   const std::string rtf = R"(\trowd\cellx3000\intbl a\cell\row\pard\sect\sectd\sbknone b)";
   EXPECT_EQ(PrintBody(*LoadRtf(std::string(kGenerator) + rtf)), "[[a]]||b");
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + rtf)), "[[a]]|b");
+
+  auto document = LoadFromLibreOffice(R"({\footer\trowd\cellx3000\pard\intbl a\cell\row}b)");
+  EXPECT_EQ(PrintBlock(*document->Find(qxIsFooter, qxraOnAllPages)), "[[a]]|");
 }
 
 }  // namespace

@@ -119,5 +119,15 @@ TEST(RtfTables, APageBreakBeforeATableStandsAtItsRow) {
   EXPECT_TRUE(Par(*document, 2).Has(paprNewPage));
 }
 
+TEST(RtfTables, ARowThatBeginsWithATableIsDescribedBehindIt) {
+  auto document = LoadRtf(
+      R"({\colortbl;\red9\green9\blue9;}\trowd\clcbpat1\cellx3000\pard\intbl a\cell\row)"
+      R"(\pard\intbl\itap2 b\nestcell{\*\nesttableprops\trowd\cellx900\nestrow}\trowd\cellx3000\pard\intbl c\cell\row)");
+  ASSERT_EQ(PrintBody(*document), "[[a]|[[[[b]]|c]]]|");
+  const TParagraph& table = Par(*document);
+  EXPECT_TRUE(table.Children(0)->Children(0)->AHasAttrib(attr::BGColor));
+  EXPECT_FALSE(table.Children(1)->Children(0)->AHasAttrib(attr::BGColor));
+}
+
 }  // namespace
 }  // namespace vexa
