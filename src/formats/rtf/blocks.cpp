@@ -18,12 +18,6 @@ bool IsRaised(const TQXCharAttr& characters) {
   return characters.StylesOn().Has(afsSuper) || (level > 0 && level < kLoweredLevel);
 }
 
-// Between the edge of a text box and its text. Ours always say 0, which means nothing.
-constexpr std::pair<std::u16string_view, std::u16string_view> kUsualInsets[] = {{u"dxTextLeft", u"91440"},
-                                                                                {u"dyTextTop", u"45720"},
-                                                                                {u"dxTextRight", u"91440"},
-                                                                                {u"dyTextBottom", u"45720"}};
-
 // The text boxes of other programs have a frame and keep their size, unless they say otherwise. Other shapes
 // grow with their text.
 void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
@@ -34,8 +28,8 @@ void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   if (!object.Frame().Empty() || box.GetShapeParamValue(u"lineColor") == kWhite)
     box.SetShapeParamValue(u"fLine", u"0");
   if (box.GetShapeParamValue(u"shapeType") != kTextBoxShape) return;
-  for (const auto& [side, usual] : kUsualInsets)
-    if (box.GetShapeParamValue(side).empty()) box.SetShapeParamValue(side, usual);
+  for (const auto& [side, usual] : kBoxInsets)
+    if (box.GetShapeParamValue(side).empty()) box.SetShapeParamValue(side, IntToStr16(usual));
   box.SetShapeParamValue(u"shapeType", kRectangleShape);
   if (box.GetShapeParamValue(u"fLine").empty()) box.SetShapeParamValue(u"fLine", u"1");
   if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") object.Include(qxobjDisableAutoSize);
@@ -163,7 +157,7 @@ void Reading::BeginTextBox() {
   box->SetWidthTW(width);
   box->SetHeightTW(height);
   for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
-  for (const auto& [side, usual] : kUsualInsets)
+  for (const auto& [side, usual] : kBoxInsets)
     if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
       box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));
   ApplyTextBoxDefaults(*box, object);

@@ -44,8 +44,8 @@ class Origin {
   // Groups one after the other, made to be put into a file. A whole file is one group.
   bool IsFragment() const { return isFragment_; }
 
-  // Text boxes say that their text begins at their edge, for other programs.
-  bool HasEmptyInsets() const { return isOurs_; }
+  // Text boxes say that their text begins at their edge, which means nothing.
+  bool HasEmptyInsets() const { return isOurs_ && !hasFormatMark_; }
 
   // ---- Our own earlier versions
   bool HasOneBorderForAllSides() const { return IsBefore(5); }

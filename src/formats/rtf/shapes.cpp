@@ -31,6 +31,9 @@ int PlaceIn(Room room, int side, int distance, int size) {
 
 constexpr int kWholeLine = 1;
 
+// Of Shape::flags.
+constexpr int kKeepsSize = 1, kStandsInLine = 2;
+
 TTextObjWrap WrapOf(const Shape& shape) {
   switch (shape.wrap) {
     case kWholeLine: return qxwrUseWholeLine;
@@ -198,7 +201,8 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   const int width = object.Width() != 0 ? object.Width() : std::abs(right - left),
             height = object.Height() != 0 ? object.Height() : std::abs(bottom - top);
   int position = shape.position;
-  if (shape.fromParagraph || shape.fromPage || !shape.inLine) {
+  const bool standsInLine = (shape.flags & kStandsInLine) != 0;
+  if (!standsInLine && (shape.fromParagraph || shape.fromPage || !shape.inLine)) {
     object.Include(shape.fromParagraph ? qxobjRelativeToParagraph : qxobjRelativeToPage);
     const bool inBox = flow_.boxWidth > 0;  // which is a page without margins
     Room across{0, inBox ? flow_.boxWidth : layout_.paperw},
@@ -221,12 +225,12 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
       hasOrderedShapes_ = true;
     }
   }
-  object.SetWrap(WrapOf(shape));
+  object.SetWrap(standsInLine ? qxwrAutomatic : WrapOf(shape));
   if (shape.belowText == 1) object.Include(qxobjObjectUnderText);
   if (position == 1) object.Include(qxobjPositionInMargin);
   if (position == kInMiddle) object.Include(qxobjPositionAtCenter);
   if (position == kAtEnd) object.Include(qxobjPositionAtRight);
-  if (shape.flags & 1) object.Include(qxobjDisableAutoSize);
+  if (shape.flags & kKeepsSize) object.Include(qxobjDisableAutoSize);
   ApplyObjectFlags(object);
   objectParameters_.frame = objectParameters_.mode = 0;
 

@@ -1,6 +1,9 @@
 #include "wordproc/objects/rtf_shape.h"
 
+#include "wordproc/core/document/document.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -21,15 +24,31 @@ std::string_view WrapWords(TTextObjWrap wrap) {
 
 }  // namespace
 
+std::optional<int> StartOfColumns(const TQXTextObj& object) {
+  const TParagraph* par = object.ParentPar();
+  if (!par || par->ParentPar() || object.PositionMode() != qxotPar || object.Has(qxobjPositionInMargin) ||
+      par->RTFData() != par->Document()->Body())
+    return std::nullopt;
+  const TParagraph* start = par;
+  while (start && !start->AHasAttrib(attr::COLUMNS)) start = start->PrevPar();
+  if (!start || start->AGetDef(attr::COLUMNS, 1) < 2) return std::nullopt;
+  const TQXRTFSectionProps* section = par->CurrentSection();
+  return (section ? section : par->Document()->Header())->LeftMargin();
+}
+
 void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) {
-  const int64_t x = textObj.RelX(), y = textObj.RelY();
+  const bool inLine = textObj.PositionMode() == qxotChar;
+  const std::optional<int> columns = StartOfColumns(textObj);
+  const int64_t x = int64_t{textObj.RelX()} - columns.value_or(0), y = textObj.RelY();
   writer.WriteStringAndValue(R"({\shp{\*\shpinst\shpleft)", x);
   writer.WriteStringAndValue(R"(\shptop)", y);
   writer.WriteStringAndValue(R"(\shpright)", x + textObj.Width());
   writer.WriteStringAndValue(R"(\shpbottom)", y + textObj.Height());
-  writer.WriteString(textObj.Has(qxobjRelativeToPage) ? R"(\shpbxpage\shpbypage)"
-                                                      : R"(\shpbypara\shpbxpage)");
-  writer.WriteString(WrapWords(textObj.Wrap()));
+  // A shape cannot stand between characters. The next best is a line of its own.
+  writer.WriteString(inLine || columns                  ? R"(\shpbypara\shpbxcolumn)"
+                     : textObj.Has(qxobjRelativeToPage) ? R"(\shpbxpage\shpbypage)"
+                                                        : R"(\shpbypara\shpbxpage)");
+  writer.WriteString(WrapWords(inLine ? qxwrUseWholeLine : textObj.Wrap()));
   writer.WriteStringAndValue(R"(\shpfblwtxt)", textObj.Has(qxobjObjectUnderText));
   const int position = textObj.Has(qxobjPositionInMargin)   ? 1
                        : textObj.Has(qxobjPositionAtCenter) ? 2

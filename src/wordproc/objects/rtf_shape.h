@@ -1,9 +1,15 @@
-// What floating images and text boxes write the same way into RTF.
+// Where floating images and text boxes stand, as other programs need to be told.
 #pragma once
+
+#include <optional>
 
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
+
+// Here an object of a paragraph moves along when its text goes into another column. In other programs only
+// one that counts from the column does. The answer is the left margin, for an object in a text with columns.
+std::optional<int> StartOfColumns(const TQXTextObj& object);
 
 // Opens a shape and its instruction, two groups, and says where it stands and how text flows round it.
 void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj);

@@ -60,6 +60,13 @@ void WriteShapeProperty(TQXCustomTextWriter& writer, std::string_view name, int 
 
 }  // namespace
 
+int InsetOfBox(const TQXObject& box, const BoxInset& inset) {
+  constexpr int kEmuPerTwip = 635;
+  const TQXRTFDataBlock* text = box.GetRTFDataBlock();
+  const int ofAll = text ? text->DataCollection()->settings.textBoxPadding * kEmuPerTwip : 0;
+  return StrToIntDef(box.GetShapeParamValue(inset.parameter), ofAll);
+}
+
 const TQXObjectClass TQXORTFTextBox::kClass{
     {"TQXORTFTextBox", &TQXObject::kClass}, CreateObjectOf<TQXORTFTextBox>, kTextBoxExtensions};
 
@@ -218,15 +225,16 @@ void TQXORTFTextBox::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj*, 
 void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool,
                                   std::u16string_view) {
   WriteRTFShapeStart(writer, textObj);
-  if (textObj.Has(qxobjDisableAutoSize)) writer.WriteString(R"(\qxshpflg1)");
+  if (const int flags = textObj.Has(qxobjDisableAutoSize) | (textObj.PositionMode() == qxotChar) << 1)
+    writer.WriteStringAndValue(R"(\qxshpflg)", flags);
   writer.WriteStringAndValue(R"(\qxframeparam)", textObj._FrameToInt());
   if (const std::u16string source = textObj.Source(); !source.empty()) {
     writer.WriteString(R"({\*\qxpicsource{)");
     writer.WriteTranslatedString(source);
     writer.WriteString("}}");
   }
-  for (std::string_view inset : {"dxTextLeft", "dyTextTop", "dxTextRight", "dyTextBottom"})
-    WriteShapeProperty(writer, inset, 0);
+  for (const BoxInset& inset : kBoxInsets)
+    WriteShapeProperty(writer, ToUtf8(inset.parameter), InsetOfBox(*this, inset));
   WriteShapeProperty(writer, "fLine", HasLine() || !textObj.Frame().Empty());
   if (minHeight_ == 0 && !textObj.Has(qxobjDisableAutoSize)) WriteShapeProperty(writer, "fFitShapeToText", 1);
   WriteShapeProperty(writer, "shapeType", StrToIntDef(GetShapeParamValue(u"shapeType"), kRectangleShape));

@@ -8,6 +8,17 @@ namespace vexa {
 
 struct TQXRTFDoProp;
 
+// How far the text stands from each edge: the name of the shape's parameter, which counts in EMU, and what
+// other programs mean where nothing is said.
+struct BoxInset {
+  std::u16string_view parameter;
+  int usual;
+};
+constexpr BoxInset kBoxInsets[] = {
+    {u"dxTextLeft", 91440}, {u"dyTextTop", 45720}, {u"dxTextRight", 91440}, {u"dyTextBottom", 45720}};
+// The box's own, or that of all boxes of the document.
+int InsetOfBox(const TQXObject& box, const BoxInset& inset);
+
 class TQXORTFTextBox : public TQXObject {
  public:
   using TQXObject::TQXObject;

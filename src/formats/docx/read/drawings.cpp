@@ -144,8 +144,12 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
         });
     });
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
-    if (TQXObject* box = origin_.PadsTextBoxes() ? ObjRefOf(drawing.object) : nullptr)
-      for (const TextBoxSide& side : kTextBoxSides) SetInset(*box, side, tag.Number(side.attribute));
+    constexpr int kMeaningless = 20000;
+    TQXObject* box = ObjRefOf(drawing.object);
+    for (const TextBoxSide& side : kTextBoxSides) {
+      const std::optional<int> inset = tag.Number(side.attribute);
+      if (box && !(origin_.HasMeaninglessInsets() && inset == kMeaningless)) SetInset(*box, side, inset);
+    }
     ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);

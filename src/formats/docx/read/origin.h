@@ -38,8 +38,8 @@ class Origin {
   bool DrawsLinesOnce() const { return !isOurs_; }
   // Of the spaces after one paragraph and before the next, the larger counts, unless the file says otherwise.
   bool TakesLargerSpace() const { return !isOurs_; }
-  // Between the edge of a text box and its text there is room, also where the file names none.
-  bool PadsTextBoxes() const { return !isOurs_; }
+  // The text boxes of our older files all name the same distance to their text.
+  bool HasMeaninglessInsets() const { return isOurs_; }
   // A locked field shows what it showed last. Ours are locked so that other programs leave them alone.
   bool LocksFieldsForGood() const { return !isOurs_; }
 

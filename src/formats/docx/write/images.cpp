@@ -12,6 +12,8 @@
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/image.h"
+#include "wordproc/objects/rtf_shape.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 namespace {
@@ -42,6 +44,8 @@ std::string PositionOf(const TQXTextObj& object) {
   const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
   std::string across =
       (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated()));
+  if (const std::optional<int> columns = StartOfColumns(object))
+    across = "\"column\">" + offset(Emu(object.RelX() - *columns));
   if (object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
   if (object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
   if (object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
@@ -188,9 +192,11 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
   out.OpenWTag(qxdocx_txbxContent);
   WriteSubText(block, object.Width());
   out.CloseWTag(qxdocx_txbxContent);
-  out.WriteString(
-      R"(</wps:txbx><wps:bodyPr rot="0" vert="horz" wrap="square" lIns="20000" tIns="20000" rIns="20000")"
-      R"( bIns="20000" anchor="t" anchorCtr="0" upright="1">)");
+  out.WriteString(R"(</wps:txbx><wps:bodyPr rot="0" vert="horz" wrap="square")");
+  for (size_t side = 0; side < std::size(kBoxInsets); ++side)
+    out.WriteString(' ' + std::string(QXDOCXInsetNames[side]) + "=\"" +
+                    IntToStr(InsetOfBox(*object.ObjRef(), kBoxInsets[side])) + '"');
+  out.WriteString(R"( anchor="t" anchorCtr="0" upright="1">)");
   out.WriteString(object.ObjRef()->GetMinHeight(0) > 0 ? "<a:noAutofit/>" : "<a:spAutoFit/>");
   out.WriteString("</wps:bodyPr></wps:wsp>");
   CloseDrawing(object);
