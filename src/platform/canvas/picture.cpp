@@ -52,9 +52,13 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
       if (const auto info = ReadJpegInfo(bytes)) size = {info->width, info->height};
       break;
     case ImageKind::Png: size = PngSize(bytes); break;
-    case ImageKind::Gif:
+    case ImageKind::Gif: {
+      const TQXSize screen = ReadGifSize(bytes);
+      size = {screen.cx, screen.cy};
+      break;
+    }
     case ImageKind::Bmp: {
-      TBitmap bitmap = Decode(picture.kind_, bytes);
+      TBitmap bitmap = ReadBmp(bytes);
       size = {bitmap.Width(), bitmap.Height()};
       // Most pictures go from file to file: large ones are decoded again where their pixels are wanted.
       if (size.width * size.height <= kFewPixels) picture.SetPixels(std::move(bitmap));

@@ -19,17 +19,29 @@ class Reader {
   Reader(const Reader&) = delete;
   Reader& operator=(const Reader&) = delete;
 
+  TQXSize Size() {
+    FindPicture();
+    std::vector<GifPixelType> line(gif_->Image.Width);
+    if (DGifGetLine(gif_, line.data(), gif_->Image.Width) == GIF_ERROR) Fail(gif_->Error);
+    return {screen_.right, screen_.bottom};
+  }
+
   TBitmap FirstPicture() {
+    FindPicture();
+    return ReadPicture();
+  }
+
+ private:
+  void FindPicture() {
     for (;;) {
       GifRecordType type = UNDEFINED_RECORD_TYPE;
       if (DGifGetRecordType(gif_, &type) == GIF_ERROR) Fail(gif_->Error);
       if (type == TERMINATE_RECORD_TYPE) throw Error("The GIF file has no picture");
       if (type == EXTENSION_RECORD_TYPE) ReadExtension();
-      if (type == IMAGE_DESC_RECORD_TYPE) return ReadPicture();
+      if (type == IMAGE_DESC_RECORD_TYPE) return PlacePicture();
     }
   }
 
- private:
   static int Read(GifFileType* gif, GifByteType* to, int count) {
     auto& rest = *static_cast<std::span<const uint8_t>*>(gif->UserData);
     const size_t taken = std::min(rest.size(), static_cast<size_t>(std::max(count, 0)));
@@ -55,7 +67,7 @@ class Reader {
     }
   }
 
-  TBitmap ReadPicture() {
+  void PlacePicture() {
     if (DGifGetImageDesc(gif_) == GIF_ERROR) Fail(gif_->Error);
     const GifImageDesc& picture = gif_->Image;
     // A string of 4096 pixels takes 12 bits.
@@ -63,42 +75,53 @@ class Reader {
     if (!IsSizeSound(picture.Width, picture.Height, 32, bytes_.size(), kPixelsPerByte))
       throw Error("The GIF picture is too large");
     // The picture lies on a screen that may be larger; one beyond reason is left out.
-    int32_t left = picture.Left, top = picture.Top;
-    int32_t width = std::max(gif_->SWidth, left + picture.Width),
-            height = std::max(gif_->SHeight, top + picture.Height);
-    if (!IsSizeSound(width, height, 32, bytes_.size(), kPixelsPerByte)) {
-      left = top = 0;
-      width = picture.Width;
-      height = picture.Height;
+    left_ = picture.Left;
+    top_ = picture.Top;
+    screen_ = {0, 0, std::max(gif_->SWidth, left_ + picture.Width),
+               std::max(gif_->SHeight, top_ + picture.Height)};
+    if (!IsSizeSound(screen_.right, screen_.bottom, 32, bytes_.size(), kPixelsPerByte)) {
+      left_ = top_ = 0;
+      screen_ = {0, 0, picture.Width, picture.Height};
     }
-    const ColorMapObject* colours = picture.ColorMap ? picture.ColorMap : gif_->SColorMap;
-    if (!colours) throw Error("The GIF picture has no colours");
+    if (!Colours()) throw Error("The GIF picture has no colours");
+  }
 
-    TBitmap bitmap(width, height, PixelFormat::Bit32);
-    for (int32_t y = 0; y < height; ++y)
-      for (int32_t x = 0; x < width; ++x) bitmap.Row(y)[4 * size_t(x) + 3] = 0;
-    bitmap.SetHasAlpha(true);
+  const ColorMapObject* Colours() const { return gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap; }
+
+  TBitmap ReadPicture() {
+    const GifImageDesc& picture = gif_->Image;
+    const ColorMapObject* colours = Colours();
+    const int32_t width = screen_.right, height = screen_.bottom;
+    const bool opaque =
+        transparent_ == NO_TRANSPARENT_COLOR && picture.Width == width && picture.Height == height;
+    const size_t pixel = opaque ? 3 : 4;
+    TBitmap bitmap(width, height, opaque ? PixelFormat::Bit24 : PixelFormat::Bit32);
+    if (!opaque) {
+      for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x) bitmap.Row(y)[pixel * size_t(x) + 3] = 0;
+      bitmap.SetHasAlpha(true);
+    }
 
     std::vector<GifPixelType> line(picture.Width);
     int64_t transparentPixels = int64_t(width) * height;
     const auto readRow = [&](int32_t y) {
       if (DGifGetLine(gif_, line.data(), picture.Width) == GIF_ERROR) return false;
-      uint8_t* to = bitmap.Row(top + y) + 4 * size_t(left);
+      uint8_t* to = bitmap.Row(top_ + y) + pixel * size_t(left_);
       for (const GifPixelType index : line) {
         if (index != transparent_ && index < colours->ColorCount) {
           const GifColorType& colour = colours->Colors[index];
           to[0] = colour.Blue;
           to[1] = colour.Green;
           to[2] = colour.Red;
-          to[3] = 255;
+          if (!opaque) to[3] = 255;
           --transparentPixels;
         }
-        to += 4;
+        to += pixel;
       }
       return true;
     };
     if (!ReadRows(picture, readRow)) Fail(gif_->Error);
-    if (transparentPixels == 0) bitmap.SetFormat(PixelFormat::Bit24);
+    if (transparentPixels == 0 && !opaque) bitmap.SetFormat(PixelFormat::Bit24);
     return bitmap;
   }
 
@@ -124,9 +147,15 @@ class Reader {
   int error_ = 0;
   GifFileType* gif_;
   int transparent_ = NO_TRANSPARENT_COLOR;
+  TQXRect screen_;  // with the picture on it at this place:
+  int32_t left_ = 0, top_ = 0;
 };
 
 }  // namespace
+
+TQXSize ReadGifSize(std::span<const uint8_t> bytes) {
+  return Reader(bytes).Size();
+}
 
 TBitmap ReadGif(std::span<const uint8_t> bytes) {
   return Reader(bytes).FirstPicture();
