@@ -3,6 +3,7 @@
 #include <fontconfig/fontconfig.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <map>
 #include <mutex>
@@ -135,6 +136,12 @@ class FontList {
 
   FamilyAdvice Ask(std::u16string_view name) const {
     if (!config_ || name.empty()) return {};
+    // Reading all rules takes as long as many questions, and few documents have so many.
+    constexpr int kFewQuestions = 64;
+    if (asked_ < kFewQuestions) {
+      ++asked_;
+      return AskRules(name);
+    }
     static const RuleTexts& rules = *new RuleTexts(config_);
     static const FamilyAdvice& forOthers = *new FamilyAdvice(AskRules(u"A family that no rule names"));
     return rules.MayName(name) ? AskRules(name) : forOthers;
@@ -219,6 +226,7 @@ class FontList {
   FcConfig* config_;
   std::vector<InstalledFace> faces_;
   std::unordered_map<std::u16string, InstalledFaces> named_;
+  mutable std::atomic<int> asked_ = 0;
   mutable std::mutex sortedLock_;
   mutable std::map<std::string, InstalledFaces> sorted_;  // by language
 };

@@ -86,7 +86,9 @@ class Reader {
     if (!Colours()) throw Error("The GIF picture has no colours");
   }
 
-  const ColorMapObject* Colours() const { return gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap; }
+  const ColorMapObject* Colours() const {
+    return gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap;
+  }
 
   TBitmap ReadPicture() {
     const GifImageDesc& picture = gif_->Image;
