@@ -163,12 +163,14 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
 // what is long is no box on a page.
 bool Reading::IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const {
   constexpr size_t kLongestBox = 16'000;  // bytes
+  constexpr int kDeepest = 50;            // what is never closed is not looked through again and again
   const int lines = BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag);
   if (lines == 0 && (!style.GiverOf({attr::BGColor}) || PaddingOf(style) == SideValues{})) return false;
   const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
   bool hasBlocks = false;
   int depth = 1;
-  for (size_t at = rest.find('<'); at != rest.npos && depth > 0; at = rest.find('<', at + 1)) {
+  for (size_t at = rest.find('<'); at != rest.npos && depth > 0 && depth < kDeepest;
+       at = rest.find('<', at + 1)) {
     std::string_view name = rest.substr(at + 1);
     const bool closes = name.starts_with('/');
     name.remove_prefix(closes);
