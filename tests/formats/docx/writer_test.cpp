@@ -81,6 +81,17 @@ TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   EXPECT_NE(PartOf(package, "word/settings.xml").find(R"(w:val="15")"), std::string::npos);
 }
 
+TEST(DocxWriter, ColumnsAreAsWideAsTheyWereLaidOut) {
+  const auto document = LoadDocx(Table(Cell(P(R("a"))) + Cell(P(R("b")))));
+  TParagraph& table = Par(*document);
+  table.ASet(attr::BoxWidth, 4000);
+  table.ChildPar()->Children(0)->SetCellWidthTwips(3000);
+  table.ChildPar()->Children(1)->SetCellWidthTwips(1000);
+  EXPECT_NE(PartOf(document->AsANSIString(u"DOCX"), "word/document.xml")
+                .find(R"(<w:gridCol w:w="3000"/><w:gridCol w:w="1000"/>)"),
+            std::string::npos);
+}
+
 TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"<p>a<br>b<br></p>", R"(<w:br w:type="textWrapping"/><w:t>b</w:t><qx:br/></w:r>)"},
