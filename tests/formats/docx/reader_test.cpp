@@ -649,7 +649,9 @@ TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
       {{"footnotes", "<w:footnotes><w:footnote w:id='2'>" + P(R("foot")) + "</w:footnote></w:footnotes>"},
        {"endnotes", "<w:endnotes><w:endnote w:id='2'>" + P(R("end")) + "</w:endnote></w:endnotes>"},
        {"data",
-        "<x:m><a:p/><x:pt><a:p><a:r><a:t>one</a:t></a:r></a:p><a:p><a:t>two</a:t></a:p></x:pt></x:m>"}});
+        "<x:m><a:p/><wp:inline><x:relIds "
+        "r:dm='data'/></wp:inline><x:pt><a:p><a:r><a:t>one</a:t></a:r></a:p><a:p><a:t>two</a:t></a:p></"
+        "x:pt></x:m>"}});
   EXPECT_EQ(PrintDocument(*document),
             "body: <FOOT_1/><FOOT_2/></>\nfootnote: foot\nfootnote: end\nselected: one|two\n");
 }

@@ -161,7 +161,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     TQXObject* picture =
         drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));
     if (picture) drawing.object = &PrintPicture(*picture);
-  } else if (tag.name == "relIds" && !drawing.object) {
+  } else if (tag.name == "relIds" && !drawing.object && !inDiagram_) {
+    const Restored noneInside(inDiagram_, true);  // a diagram could name itself
     ReadPart(relations_.Target(xml_->Relation(tag, "dm")), &Reading::ReadDiagram);
   } else {
     ReadContents(tag);

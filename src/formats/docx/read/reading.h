@@ -360,6 +360,7 @@ class Reading {
   Place at_;
   TQXCharAttr look_;  // of the open run
   Drawing* drawing_ = nullptr;
+  bool inDiagram_ = false;
   std::vector<AlignedDrawing> alignedDrawings_;
   Section section_;
   bool hasReportGroups_ = false;
