@@ -247,7 +247,7 @@ std::string TQXHTMLWriter::Css(const TQXTextStyle& style, CSSWriting options) co
 }
 
 std::string TQXHTMLWriter::CssLength(int twips) const {
-  return htmlOpt.writePXValues ? QXTwipsToPixelStr(twips) : QXTwipsToInchStr(twips);
+  return htmlOpt.writePXValues ? QXTwipsToPixelStr(twips) : CssInches(twips);
 }
 
 void StartHtmlWriter() {

@@ -123,6 +123,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void ResumePairs();
   void WriteOpeningTag(const TQXTextObj& object);
   void WriteSingleObject(TQXTextObj& object);
+  void WriteRule(const TQXTextObj& object);
   void WriteField(const TQXTextObj& object);
   void WriteSymbol(const TQXTextObj& object);
   void WriteImage(TQXTextObj& object);

@@ -13,6 +13,7 @@
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
@@ -170,7 +171,7 @@ void TQXHTMLWriter::WriteSingleObject(TQXTextObj& object) {
   switch (object.ObjType()) {
     case qxobjImage: return WriteImage(object);
     case qxobjTextObject: return object.Name() == u"SYMBOL" ? WriteSymbol(object) : WriteField(object);
-    case qxobjHorizontalLine: WriteString("<hr/>"); return;
+    case qxobjHorizontalLine: return WriteRule(object);
     case qxobjFootnote:
       WriteString("<footnote><sup><a");
       WriteParam("name", u"FNN_" + object.Name());
@@ -179,6 +180,20 @@ void TQXHTMLWriter::WriteSingleObject(TQXTextObj& object) {
       return;
     default: return;
   }
+}
+
+// The room around it is that of its paragraph.
+void TQXHTMLWriter::WriteRule(const TQXTextObj& object) {
+  const std::string colour = QXColorToString(static_cast<Colour>(object.IParam() & 0xFFFFFF));
+  WriteString("<hr");
+  if (object.Width() > 0)
+    WriteParam("width", IntToStr(MulDiv(object.Width(), QXCSSPixelsPerInch, kTwipsPerInch)));
+  if (object.Height() <= 0) WriteParam("color", colour);
+  if (!htmlOpt.dontWriteStyleParam)
+    WriteStyleParam(object.Height() > 0 ? "margin:0;border:0;border-top:solid " + CssLength(object.Height()) +
+                                              ' ' + colour + ';'
+                                        : "margin:0;");
+  WriteString("/>");
 }
 
 void TQXHTMLWriter::WriteField(const TQXTextObj& object) {

@@ -37,16 +37,6 @@ std::string TwoDecimals(double value) {
   return FormatFixed(value, 2);
 }
 
-// With two decimals, or as many as it takes to read the same twips again.
-std::string InchesOf(int twips) {
-  constexpr int kMostDecimals = 4;
-  const double inches = static_cast<double>(twips) / kTwipsPerInch;
-  int decimals = 2;
-  for (double scale = 100; decimals < kMostDecimals; ++decimals, scale *= 10)
-    if (std::lround(std::round(inches * scale) / scale * kTwipsPerInch) == twips) break;
-  return FormatFixed(inches, decimals) + "in";
-}
-
 class CssDeclarations {
  public:
   CssDeclarations(const TQXTextStyle& style, const CSSWriting& options) : style_(style), options_(options) {
@@ -78,7 +68,7 @@ class CssDeclarations {
     if (index >= 0 && index < std::ssize(values)) Declare(name, values.begin()[index]);
   }
   std::string Length(int twips) const {
-    if (!options_.writePXValues) return InchesOf(twips);
+    if (!options_.writePXValues) return CssInches(twips);
     return TwoDecimals(static_cast<double>(twips) * QXCSSPixelsPerInch / kTwipsPerInch) + "px";
   }
 
@@ -182,7 +172,7 @@ class CssDeclarations {
                              : type == kDotted ? "dotted"
                              : type == kDashed ? "dashed"
                                                : "solid");
-    Declare(name + "-width", width < kOnePixelWidth ? "1px" : InchesOf(width));
+    Declare(name + "-width", width < kOnePixelWidth ? "1px" : CssInches(width));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
 
@@ -195,6 +185,15 @@ class CssDeclarations {
 };
 
 }  // namespace
+
+std::string CssInches(int twips) {
+  constexpr int kMostDecimals = 4;
+  const double inches = static_cast<double>(twips) / kTwipsPerInch;
+  int decimals = 2;
+  for (double scale = 100; decimals < kMostDecimals; ++decimals, scale *= 10)
+    if (std::lround(std::round(inches * scale) / scale * kTwipsPerInch) == twips) break;
+  return FormatFixed(inches, decimals) + "in";
+}
 
 std::string CssString(std::u16string_view text) {
   std::string quoted = "'";

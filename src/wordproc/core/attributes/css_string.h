@@ -1,4 +1,4 @@
-// A name as a quoted text of CSS.
+// Names and lengths as CSS has them.
 #pragma once
 
 #include <string>
@@ -8,5 +8,7 @@ namespace vexa {
 
 // In UTF-8, between apostrophes. The result may stand in a style attribute or a style element of a page.
 std::string CssString(std::u16string_view text);
+// With two decimals, or as many as it takes to read the same twips again.
+std::string CssInches(int twips);
 
 }  // namespace vexa
