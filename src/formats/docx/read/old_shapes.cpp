@@ -92,6 +92,8 @@ void Reading::ReadOldShape(const Tag& tag) {
     TQXTextObj& line = PrintObject(qxobjHorizontalLine);
     line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
     line.SetHeight(std::clamp(LengthInStyle(tag.Word("style"), "height"), 0, kHighestRule));
+    line.SetWidth(std::clamp(tag.Number("ruleWidth").value_or(0), 0, kDocxLongestLength));
+    return ReadContents(tag);
   }
   Drawing drawing = DrawingOf(tag);
   const bool standsAlone = !drawing_ && tag.name != "group" && drawing.width > 0;

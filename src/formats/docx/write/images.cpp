@@ -100,11 +100,17 @@ std::string OutlineOf(const TQXTextObj& object) {
 void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look) {
   constexpr int kUsualHeight = 30, kHundredths = 100 / kTwipsPerPoint;
   const int height = (object.Height() > 0 ? object.Height() : kUsualHeight) * kHundredths;
+  // In a cell some programs take a rule without a width for one as wide as the page.
+  const int ofCell = text_.tables.empty() ? 0 : std::max(text_.tables.back().textWidth, 0);
+  const int width = object.Width() > 0 ? object.Width() : ofCell;
+  WAttributes own;
+  if (object.Width() > 0) own.Own("ruleWidth", object.Width());
   OpenRun(look);
-  Out().WriteString(R"(<w:pict><v:rect style="width:0;height:)" + IntToStr(height / 100) + '.' +
-                    IntToStr(100 + height % 100).substr(1) +
+  Out().WriteString(R"(<w:pict><v:rect style="width:)" + IntToStr(width / kTwipsPerPoint) + "pt;height:" +
+                    IntToStr(height / 100) + '.' + IntToStr(100 + height % 100).substr(1) +
                     R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
-                    QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f"/></w:pict>)");
+                    QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f")" + std::string(own) +
+                    "/></w:pict>");
   Out().CloseWTag(qxdocx_r);
 }
 

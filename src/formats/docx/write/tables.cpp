@@ -259,6 +259,8 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   const int left = index > 0 && right > 0 ? table.edges[index - 1] : 0;
   const auto span = std::ranges::upper_bound(table.grid, right) - std::ranges::upper_bound(table.grid, left);
   table.cellWidth = right - left;
+  table.textWidth = table.cellWidth - PaddingOfCell(cell, attr::PaddingLeft).value_or(0) -
+                    PaddingOfCell(cell, attr::PaddingRight).value_or(0);
   // One without a width of its own has that of the grid.
   const std::optional<int> stated = StatedWidth(cell);
   if (stated > 0 || (stated == 0 && cell.Has(paprColMerge)))

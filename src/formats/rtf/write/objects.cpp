@@ -207,6 +207,13 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
     if (rule.Width() != 0) Put("\\qxhzlinw", rule.Width());
     Put("\\qxhzlinetw", rule.Height());
   }
+  if (tableLevel_ > 0 && !rtfOpt.noQuorileProps) {
+    // In a cell some programs draw such a picture over the whole page, but lines of paragraphs as they should.
+    Put("\\brdrt\\qxbrdrno1\\brdrs\\brdrw", rule.Height() > 0 ? rule.Height() : kUsualHeight);
+    Put("\\brdrcf", MapColor(RTFProps().AddColor(static_cast<Colour>(rule.IParam() & 0xFFFFFF))));
+    state_.paragraph.reset();
+    return;
+  }
   const auto property = [this](std::string_view name, int value) {
     Put(std::string("{\\sp{\\sn ").append(name).append("}{\\sv ") + IntToStr(value) + "}}");
   };
