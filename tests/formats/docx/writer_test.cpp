@@ -104,6 +104,8 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<div style='background:red;padding:5pt'>a</div>",
        R"(<w:left w:val="single" w:sz="2" w:space="5" qx:distance="100" w:color="FF0000" qx:ground="1"/>)"},
       {"<div style='background:red;padding:5pt'>a</div>", R"(<w:ind w:left="100" qx:insetLeft="100")"},
+      {"<table width=200><tr><td width=200 style='padding:0'><hr width=96>b</table>",
+       R"(<v:rect style="width:72pt;)"},
   };
   for (const auto& [html, xml] : cases) {
     const auto page = LoadBytes(html, u"HTML");

@@ -74,7 +74,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<int> edges = {};           // the right ones of the cells of the open row
     int cellWidth = 0;                     // of the open cell
-    int textWidth = 0;  // likewise, without the paddings
+    int textWidth = 0;                     // likewise, without the paddings
   };
   // Of the text that is being written; a text box has its own.
   struct Text {

@@ -106,8 +106,8 @@ void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look)
   WAttributes own;
   if (object.Width() > 0) own.Own("ruleWidth", object.Width());
   OpenRun(look);
-  Out().WriteString(R"(<w:pict><v:rect style="width:)" + IntToStr(width / kTwipsPerPoint) + "pt;height:" +
-                    IntToStr(height / 100) + '.' + IntToStr(100 + height % 100).substr(1) +
+  Out().WriteString(R"(<w:pict><v:rect style="width:)" + IntToStr(width / kTwipsPerPoint) +
+                    "pt;height:" + IntToStr(height / 100) + '.' + IntToStr(100 + height % 100).substr(1) +
                     R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
                     QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f")" + std::string(own) +
                     "/></w:pict>");

@@ -208,7 +208,8 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
     Put("\\qxhzlinetw", rule.Height());
   }
   if (tableLevel_ > 0 && !rtfOpt.noQuorileProps) {
-    // In a cell some programs draw such a picture over the whole page, but lines of paragraphs as they should.
+    // In a cell some programs draw such a picture over the whole page, but lines of paragraphs as they
+    // should.
     Put("\\brdrt\\qxbrdrno1\\brdrs\\brdrw", rule.Height() > 0 ? rule.Height() : kUsualHeight);
     Put("\\brdrcf", MapColor(RTFProps().AddColor(static_cast<Colour>(rule.IParam() & 0xFFFFFF))));
     state_.paragraph.reset();
