@@ -191,6 +191,7 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   }
 }
 
+// Other programs show the chosen entry of this list, and not the result of the field.
 void TQXRTFWriterEx::WriteFormList(const TQXTextObj& field) {
   const DropDown list = DropDownOf(field);
   Put("{\\*\\formfield{\\fftype2\\ffhaslistbox\\ffres", list.chosen);
