@@ -344,7 +344,6 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
   sheet.SetAsString(css);
   foundStyles_.clear();
-  if (!reader_.load.bodyOnly) ReadPrintMargins(FoldAscii(css));
   // The sizes of the others may be parts of these.
   for (const char16_t* root : {u"html", u"body"})
     for (int i = 0; i < sheet.StyleCount(); ++i)
@@ -362,24 +361,6 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
     if (html::IsShownAsBox(rule)) boxes_.insert(&style);
   }
-}
-
-// A rule for the printed pages. One with a name counts where a block asks for such pages, as in what word
-// processors write.
-void Reading::ReadPrintMargins(const std::u16string& css) {
-  constexpr std::u16string_view kRule = u"@page";
-  constexpr int kMostRules = 16;
-  size_t at = css.find(kRule);
-  for (int count = 0; at != css.npos && count < kMostRules; at = css.find(kRule, at + 1), ++count) {
-    const size_t open = css.find(u'{', at), end = css.find_first_of(u"{}", open + 1);
-    if (open == css.npos || end == css.npos) break;
-    const size_t nameStart = at + kRule.size();
-    const std::u16string name(Trim(std::u16string_view(css).substr(nameStart, open - nameStart)));
-    if (!name.empty() && css.find(u"page:" + name) == css.npos) continue;
-    const TQXCSSParserStyle rule(std::u16string_view(css).substr(open + 1, end - open - 1));
-    TQXCSSParserStyleQX{rule}.ApplyToPar(props_, printMargins_);
-  }
-  if (printMargins_.ACountAttr() > 0) ApplyBodyToPages();
 }
 
 void Reading::ReadBody(const Tag& tag) {
@@ -432,9 +413,8 @@ void Reading::ApplyBodyToPages() {
   if (page.defaults.marginsOfHost) return;
   const auto margin = [this](uint8_t marginCode, uint8_t paddingCode) {
     constexpr int kMost = 2 * kTwipsPerInch;
-    const int ofPrint = printMargins_.AGetDef(marginCode, kPageMargin);
-    const int ofBody = bodyLook_.AGetDef(marginCode, 0) + bodyLook_.AGetDef(paddingCode, 0);
-    return std::clamp(std::max(ofPrint, ofBody), 0, kMost);
+    return std::clamp(bodyLook_.AGetDef(marginCode, 0) + bodyLook_.AGetDef(paddingCode, 0), kPageMargin,
+                      kMost);
   };
   page.SetLeftMargin(margin(attr::IndentLeft, attr::PaddingLeft));
   page.SetTopMargin(margin(attr::SpaceBefore, attr::PaddingTop));

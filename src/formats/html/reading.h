@@ -208,7 +208,6 @@ class Reading {
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyStyleSheet(std::u16string_view css);
-  void ReadPrintMargins(const std::u16string& css);
   void ReadBody(const Tag& tag);
   void ApplyToBody(TQXCSSParserStyle rule);
   void TakeLookOfBody(const TQXTextStyle& body);
@@ -252,9 +251,8 @@ class Reading {
   bool bodyHasFontSize_ = false;
   double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
-  TQXTextStyle bodyLook_{&props_};      // what all rules for the body say
-  TQXTextStyle printMargins_{&props_};  // and those for the printed pages
-  bool hasBodyBlock_ = false;           // the first block style is that of the body
+  TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
+  bool hasBodyBlock_ = false;       // the first block style is that of the body
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;

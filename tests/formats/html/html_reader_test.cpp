@@ -151,12 +151,6 @@ TEST(HtmlReader, ABodySpeaksForAllThatIsInIt) {
   EXPECT_EQ(paper.TopMargin(), 1480);
   EXPECT_EQ(paper.LeftMargin(), 640);
   EXPECT_EQ(Page("<body style='margin:0'>a").document->Header()->LeftMargin(), 360);
-  const Page printed(
-      "<style>@page{margin:1in} @page A{margin-top:9pt;@frame{}} @page B{margin-left:30pt} "
-      "div{page:a}</style>"
-      "<body style='margin:40pt'>a");
-  EXPECT_EQ(printed.document->Header()->TopMargin(), 800);
-  EXPECT_EQ(printed.document->Header()->LeftMargin(), 1440);
   EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedCentre);
   EXPECT_EQ(LineSpacingOf(page['a']).percent, 150);
   EXPECT_EQ(page['b'].AGetInherited(attr::LineHeight), 150);
