@@ -210,6 +210,23 @@ TEST(TableCommands, ABoxedLastColumnLeavesItsRightLineBehind) {
   EXPECT_EQ(text.Par(u"a")->AGet(attr::BorderFlags), kRightBorderFlag);
 }
 
+TEST(TableCommands, FittingTheWidthsLeavesRelativeOnesAlone) {
+  EditedInEditor text(u"[[a^|b|c]]");
+  const auto shares = {std::pair{u"a", 2000}, {u"b", 5000}, {u"c", 3000}};
+  for (const auto& [cell, share] : shares) {
+    text.Par(cell)->ADel(attr::COLWIDTH);
+    text.Par(cell)->ASet(attr::COLWIDTH_PC, share);
+  }
+  text.editor.ReformatAll();
+  // As when rounding has left the row a twip short.
+  text.Par(u"c")->SetCellWidthTwips(text.Par(u"c")->CellWidthTwips() - 1);
+  text.editor.TableAdjustCellWidth(0);
+  for (const auto& [cell, share] : shares) {
+    EXPECT_EQ(text.Par(cell)->AGet(attr::COLWIDTH_PC), share);
+    EXPECT_FALSE(text.Par(cell)->AHasAttrib(attr::COLWIDTH));
+  }
+}
+
 TEST(TableCommands, AFrameLiesOnTheOuterSidesOnly) {
   EditedInEditor text(u"[[a^|b]|[c|d]]");
   text.editor.SetOuterCellBorders(true, 20, qxapTable);
