@@ -18,6 +18,10 @@ void SetColumns(TParagraph& par, const Columns& columns) {
 
 // RTF repeats in the text what its styles say, and what it leaves out is off. The document does neither.
 void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
+  // But a ground without a share is whole.
+  const bool hasGround = par.AGetDef(attr::FGColor, 0) != 0 || par.AGetDef(attr::BGColor, 0) != 0;
+  if (hasGround && style.AHasAttrib(attr::ShadingValue) && !par.AHasAttrib(attr::ShadingValue))
+    par.ASet(attr::ShadingValue, 100);
   par.ASetUndefinedParSettingsToNull(&style, attr::kFirstPar, attr::kLastLayout);
   par.ASetUndefinedParSettingsToNull(&style, attr::BorderFlags, attr::PaddingAll);
   par.ADeleteEqualSettings(&style);

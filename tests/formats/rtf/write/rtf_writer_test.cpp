@@ -224,6 +224,7 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<table><tr><td style='padding:1pt 2pt 3pt 4pt'>a</table>",
        R"(\clpadft3\clpadt80\clpadfr3\clpadr40\clpadfl3\clpadl20\clpadfb3\clpadb60)"},
       {"<div style='border:1px solid'>a</div><div style='border:1px solid'>b</div>", R"(\brdrw18)"},
+      {"<style>th{background:red}</style><table><tr><th>a</table>", R"(\clcbpat1)"},
       {"<div style='background:red;padding:5pt'>a</div>", R"(\brdrl\qxbrdrno1\brdrs\brdrw5\brdrcf1\brsp100)"},
       {"<table><tr><td>a</table><table><tr><td>b</table><hr>", R"(\pard\sl-20\slmult0\qxignpar\par)"},
   };
@@ -237,6 +238,7 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
          par = par->Next(), copy = copy->Next()) {
       if (par->IsTable() || par->HasChildren()) continue;
       EXPECT_EQ(BorderFlagsOf(*copy), BorderFlagsOf(*par)) << html;
+      EXPECT_EQ(PlainGroundOf(*copy), PlainGroundOf(*par)) << html;
       EXPECT_EQ(copy->Hidden(), par->Hidden()) << html;
       EXPECT_EQ(PaddingOfCell(*copy, attr::PaddingLeft), PaddingOfCell(*par, attr::PaddingLeft)) << html;
     }
