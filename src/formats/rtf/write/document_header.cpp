@@ -12,11 +12,15 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 namespace {
@@ -51,6 +55,12 @@ std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
   return text.substr(0, kLongestLevelText);
 }
 
+// Whether a picture is written as the result of a link, or missing.
+bool IsLinkedOrMissing(const TQXTextObj* object) {
+  if (!object->IsImage()) return ShowsMissingPicture(*object);
+  return !object->Source().empty() || !object->ObjRef()->StreamName().empty();
+}
+
 }  // namespace
 
 void TQXRTFWriterEx::PrepareWriting() {
@@ -63,6 +73,9 @@ void TQXRTFWriterEx::PrepareWriting() {
     file_.firstSectionID = file_.sectionID = first->SectionID();
   FindHeaders();
   linkLook_ = LinkLook(document);  // before the palette is written
+  // Other programs show a binary picture twice if it is the result of a link, and once more in place of a
+  // hexadecimal one behind it, which a missing picture is. Then all are hexadecimal.
+  file_.binaryPictures = std::ranges::none_of(document.TextObjects()->ObjList(), IsLinkedOrMissing);
 
   std::vector<int> usedStyles;
   for (const auto& block : document.Blocks()) {

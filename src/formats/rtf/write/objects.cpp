@@ -311,6 +311,7 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
     WriteMissingPicture(image);
   if (!asPicture) return;
   if (!rtfOpt.noQuorileProps) WriteImageNames(image);
+  binary = binary && file_.binaryPictures;
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;

@@ -126,6 +126,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     bool titlePage = false, facingPages = false, specialPages = false;
+    bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
     std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written
   };

@@ -331,6 +331,8 @@ TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
   missing.SetWidth(500);
   missing.SetHeight(400);
 
+  // Other programs show a binary picture of a link twice.
+  EXPECT_EQ(original->AsANSIString(u"RTF").find("\r\n\\bin"), std::string::npos);
   const auto copy = SavedAndLoaded(*original);
   const TParagraph& par = *copy->FirstBodyPar();
   ASSERT_EQ(par.CharCount(), 3);
