@@ -21,15 +21,17 @@ void WritePending(List& list, size_t& done) {
   }
 }
 
-// The number of the object. Blank pages and the backs of letters are the same a thousand times: one object
-// holds them all.
+// The number of the object. Blank pages can come by the thousand: one object holds them all.
 int32_t WriteContents(TQXPDFStream& stream) {
-  std::map<TSHA256Digest, int32_t>& written = stream.Owner->Resource->FPageContents;
-  const TSHA256Digest digest = SHA256(stream.FContents);
-  const auto found = written.find(digest);
-  if (found != written.end()) return found->second;
-  stream.WriteEnd();
-  return written[digest] = stream.AsReferenceNr();
+  constexpr size_t kLongestOfBlankPage = 200;
+  int32_t itsOwn = 0;
+  const bool mayBeBlank = stream.FContents.size() <= kLongestOfBlankPage;
+  int32_t& number = mayBeBlank ? stream.Owner->Resource->FBlankPages[stream.FContents] : itsOwn;
+  if (number == 0) {
+    stream.WriteEnd();
+    number = stream.AsReferenceNr();
+  }
+  return number;
 }
 
 }  // namespace

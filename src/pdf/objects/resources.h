@@ -46,9 +46,9 @@ class TQXPDFResource : public TQXCustomPDFType {
   std::vector<TQXNamedObject<TQXPDFStream>> FXObject;        // images and forms
   std::unordered_map<std::u16string, int32_t> FFormNumbers;  // by name in upper case
   std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
-  bool FInverts = false;                           // some page turns colours round
-  std::map<TSHA256Digest, int32_t> FPictures;      // by what went into them, so that each is in the file once
-  std::map<TSHA256Digest, int32_t> FPageContents;  // the numbers of their objects, likewise
+  bool FInverts = false;                       // some page turns colours round
+  std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once
+  std::map<std::string, int32_t> FBlankPages;  // the numbers of their contents, by these
   // How many of the three lists above are known to be written: every page end looks for new ones.
   size_t FDoneXObjects = 0, FDoneColorSpaces = 0, FDonePatterns = 0;
 

@@ -73,7 +73,7 @@ TEST(Output, StreamOfTheHostNeedsNoSeeking) {
   EXPECT_EQ(pdf.GetSize(), static_cast<int64_t>(stream.bytes.size()));
 }
 
-TEST(Output, EqualPagesShareTheirContents) {
+TEST(Output, EqualPagesWithLittleOnThemShareTheirContents) {
   TQXPDFDevice pdf;
   pdf.FCompressStreamMethod = qxCompressNone;
   pdf.BeginDoc(595, 842, 72);
