@@ -387,6 +387,7 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
 }
 
 void Reading::LineBreak() {
+  if (preDepth_ > 0) return EndLine();  // one more than the end of the line that often follows
   pendingSpace_ = false;
   Print(u"\n");
   flow_.lineHasText = false;

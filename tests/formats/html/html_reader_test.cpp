@@ -77,6 +77,7 @@ TEST(HtmlReader, Text) {
                {"<meta charset=ISO-8859-7>\xE1", "α"},
                {"<meta charset=iso-2022-jp>\x1B$B<B\x1B(B<p>a", "実|a"},
                {"<pre>\n a\n\n\tb</pre>c", " a||\tb|c"},
+               {"<pre>a<br>\nb<br>c</pre>", "a||b|c"},
                {"a\r\nb<i>", "a|b<i>", u"HTML-usecr,-ignorehtml,"},
                {"a\r\nb\r\n\r\nc", "a b|c", u"HTML-use2cr,"},
                {"a[b]b[/b] [x] [.[center]c[/center]", "ab [x] [.|c", u"HTML-usebbcodes,"},
