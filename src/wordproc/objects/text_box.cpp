@@ -9,6 +9,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/number_format.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -61,10 +62,9 @@ void WriteShapeProperty(TQXCustomTextWriter& writer, std::string_view name, int 
 }  // namespace
 
 int InsetOfBox(const TQXObject& box, const BoxInset& inset) {
-  constexpr int kEmuPerTwip = 635;
   const TQXRTFDataBlock* text = box.GetRTFDataBlock();
-  const int ofAll = text ? text->DataCollection()->settings.textBoxPadding * kEmuPerTwip : 0;
-  return StrToIntDef(box.GetShapeParamValue(inset.parameter), ofAll);
+  const int64_t ofAll = text ? QXTwipsToEMU(text->DataCollection()->settings.textBoxPadding) : 0;
+  return StrToIntDef(box.GetShapeParamValue(inset.parameter), static_cast<int>(ofAll));
 }
 
 const TQXObjectClass TQXORTFTextBox::kClass{

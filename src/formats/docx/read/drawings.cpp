@@ -146,8 +146,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
     constexpr int kMeaningless = 20000;
     TQXObject* box = ObjRefOf(drawing.object);
-    for (const TextBoxSide& side : kTextBoxSides) {
-      const std::optional<int> inset = tag.Number(side.attribute);
+    for (size_t side = 0; side < std::size(kBoxInsets); ++side) {
+      const std::optional<int> inset = tag.Number(QXDOCXInsetNames[side]);
       if (box && !(origin_.HasMeaninglessInsets() && inset == kMeaningless)) SetInset(*box, side, inset);
     }
     ReadContents(tag);
@@ -169,8 +169,9 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   }
 }
 
-void SetInset(TQXObject& box, const TextBoxSide& side, std::optional<int> emu) {
-  box.SetShapeParamValue(side.parameter, IntToStr16(emu.value_or(side.usualInset)));
+void SetInset(TQXObject& box, size_t side, std::optional<int> emu) {
+  const BoxInset& inset = kBoxInsets[side];
+  box.SetShapeParamValue(inset.parameter, IntToStr16(emu.value_or(inset.usual)));
 }
 
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin) {

@@ -11,13 +11,14 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa::docx {
 namespace {
 
 constexpr int kHighestRule = 1440, kWidestInset = 14400;  // twips
-constexpr int kEmuPerTwip = 635;
 
 std::string_view ValueInStyle(std::string_view style, std::string_view name) {
   while (!style.empty()) {
@@ -71,7 +72,7 @@ Drawing DrawingOf(const Tag& shape) {
   drawing.height = LengthInStyle(style, "height");
   drawing.fill = ColourOfShape(shape);
   const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
-  if (!IsOff(shape.Word("stroked"))) drawing.outline = FrameOfLine(int64_t{line} * kEmuPerTwip);
+  if (!IsOff(shape.Word("stroked"))) drawing.outline = FrameOfLine(QXTwipsToEMU(line));
   if (ValueInStyle(style, "position") == "absolute") ReadPlace(style, drawing);
   return drawing;
 }
@@ -119,11 +120,12 @@ void Reading::ReadOldTextBox(const Tag& tag) {
   TQXObject* box = isFirst ? ObjRefOf(drawing_->object) : nullptr;
   if (!box) return;
   std::string_view insets = tag.Word("inset");  // "0,0,2mm,2mm"
-  for (const TextBoxSide& side : kTextBoxSides) {
+  for (size_t side = 0; side < std::size(kBoxInsets); ++side) {
     const NameValue<char> first = SplitNameValue(insets, ',');
     const std::optional<int> twips = QXDOCXLength(first.name);
-    SetInset(*box, side,
-             twips ? std::optional(std::clamp(*twips, 0, kWidestInset) * kEmuPerTwip) : std::nullopt);
+    std::optional<int> emu;
+    if (twips) emu = static_cast<int>(QXTwipsToEMU(std::clamp(*twips, 0, kWidestInset)));
+    SetInset(*box, side, emu);
     insets = first.value;
   }
 }

@@ -380,17 +380,8 @@ class Reading {
   Notes* openNotes_ = nullptr;  // those whose texts are being read
 };
 
-// The room between the edge of a text box and its text, in EMU.
-struct TextBoxSide {
-  std::string_view attribute;
-  std::u16string_view parameter;
-  int usualInset;
-};
-constexpr TextBoxSide kTextBoxSides[] = {{"lIns", u"dxTextLeft", 91440},
-                                         {"tIns", u"dyTextTop", 45720},
-                                         {"rIns", u"dxTextRight", 91440},
-                                         {"bIns", u"dyTextBottom", 45720}};
-void SetInset(TQXObject& box, const TextBoxSide& side, std::optional<int> emu);
+// One of kBoxInsets.
+void SetInset(TQXObject& box, size_t side, std::optional<int> emu);
 // Across or down the page.
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);

@@ -1,14 +1,17 @@
 #include <algorithm>
+#include <array>
 #include <span>
 #include <tuple>
 
 #include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/objects.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa::layout {
 namespace {
@@ -158,14 +161,6 @@ TQXRTFDataBlock* TextOfBox(const TQXTextObj& object) {
   return object.ObjRef() ? object.ObjRef()->GetRTFDataBlock() : nullptr;
 }
 
-// Twips. A box of another program says itself how far its text stands from its edges.
-int InsetOf(const Settings& settings, const TQXTextObj& box, std::u16string_view side) {
-  constexpr int kDrawingUnitsPerTwip = 635;
-  const std::u16string own = box.ObjRef()->GetShapeParamValue(side);
-  if (own.empty()) return settings.document.settings.textBoxPadding;
-  return std::clamp(StrToIntDef(own, 0) / kDrawingUnitsPerTwip, 0, BoundedTw(box.Width()) / 4);
-}
-
 int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj& box) {
   TQXRTFDataBlock& text = *TextOfBox(box);
   const int ownHeight = settings.Y(BoundedTw(box.Height()));
@@ -175,10 +170,12 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
     text.layout.needReformat = true;
-  const auto inset = [&](std::u16string_view side) { return InsetOf(settings, box, side); };
-  const int above = inset(u"dyTextTop"), below = inset(u"dyTextBottom");
+  std::array<int, std::size(kBoxInsets)> insets;  // twips
+  for (size_t side = 0; side < insets.size(); ++side)
+    insets[side] = std::clamp(QXEMUToTwips(InsetOfBox(*box.ObjRef(), kBoxInsets[side])), 0, widthTw / 4);
+  const auto [left, above, right, below] = insets;
   const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           inset(u"dxTextLeft"), above, inset(u"dxTextRight"), below}) -
+                                           left, above, right, below}) -
                      settings.Y(above);
 
   if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
