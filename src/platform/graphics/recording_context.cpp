@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/graphics/region.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 

@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/stored_attr.h"

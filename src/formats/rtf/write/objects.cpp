@@ -12,6 +12,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
