@@ -51,7 +51,7 @@ void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int optio
   // Counted, since the source may be the target.
   for (int left = par->SiblingCount(); left > 0 && par; --left) {
     TParagraph* copy = target.AppendParCopy(par, skipped);
-    if (!first) first = copy;
+    if (!first && copy) (first = copy)->Exclude(paprCanRemoveInAppend);  // or it would give way to the next
   }
   if (!first) return;
   if (!wasEmpty && (options & kAppendOnNewPage)) first->Include(paprNewPage);

@@ -206,6 +206,13 @@ TEST(HostEditor, AppendsToOtherDocuments) {
   EXPECT_EQ(s.Inner().RTFData()->settings.caption, u"Mine");
   s.editor.RTFDataAppendTo(Wide("all"), 0);
   EXPECT_EQ(s.Text(), "a|b|a|b|a|b|a|b");
+
+  // An empty paragraph that may give way to the next one stays in the copy, whose section it begins.
+  Session letter(R"(\par c)");
+  letter.Inner().BodyText()->FirstPar()->Include(paprCanRemoveInAppend);
+  letter.editor.RTFDataAppendTo(Wide("all"), kAppendAsSection);
+  ASSERT_TRUE(Ask(letter.editor, &Ed::RTFDataSelect, Wide("all")));
+  EXPECT_EQ(letter.Text(), "|c");
 }
 
 TEST(HostEditor, RunsTextCommands) {
