@@ -43,6 +43,7 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
     case BorderWord::PageSide: SetPageBorder(value); [[fallthrough]];
     case BorderWord::OtherSide: return nameSide(BorderState::kNobody);
     case BorderWord::NoLine: border_.isPadding = true; return;
+    case BorderWord::LastOfRun: return SetBorderValue(attr::BorderFlags, kLastOfBorderRun);
     case BorderWord::Line: return border_.isPadding ? void() : SetBorderLine(word.detail);
     case BorderWord::Width:
       if (value > 0 && !border_.isPadding) SetBorderValue(codes().width, std::min(value, kWidestBorder));

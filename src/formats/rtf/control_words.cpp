@@ -345,6 +345,7 @@ constexpr ControlWord kControlWords[] = {
     {"brdrcf", BorderWord::Colour},
     {"brsp", BorderWord::Distance},
     {"qxbrdrno", BorderWord::NoLine},
+    {"qxbrdrlast", BorderWord::LastOfRun},
     {"shading", BorderWord::Shading},
     {"cbpat", BorderWord::Background},
     {"cfpat", BorderWord::Foreground},

@@ -134,6 +134,7 @@ enum class BorderWord : uint8_t {
   CellSide,
   OtherSide,  // of something that has no borders here
   NoLine,     // only the distance is meant
+  LastOfRun,  // the next paragraph has a frame of its own
   Line,       // its kind
   Width,
   Colour,

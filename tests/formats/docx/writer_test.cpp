@@ -193,6 +193,8 @@ TEST(DocxWriter, FinePointsComeBack) {
       {R"(\dn4 a)", ofLook(attr::CharLevel), "32772"},
       {R"(\widctlpar a)", ofPar(attr::ParFlags), "32"},
       {R"(\qxparflg100 a)", ofPar(attr::ParFlags), "100"},
+      {R"(\brdrb\brdrs\qxbrdrlast a)", ofPar(attr::BorderFlags),
+       std::to_string(kBottomBorderFlag | kLastOfBorderRun)},
       {R"(\cols2\linebetcol a)", ofPar(attr::COLFLAGS), "1"},
       {R"(\pgbrdrhead\pgbrdrt\brdrs\pgbrdrr\brdrs\pard a)", frame, "75"},
       {symbol, source, R"(74 \f "Wingdings" \s 30)"},

@@ -85,6 +85,17 @@ TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
   EXPECT_EQ(std::pair(Par(*document, 3).SpaceBefore(), Par(*document, 4).SpaceBefore()), std::pair(400, 100));
 }
 
+TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
+  auto document = LoadFromLibreOffice(
+      R"(\brdrb\brdrs a\par\li900\ri400 b\par\brdrb\brdrdb c\par\pard\box\brdrs d\par e\par\li90 f)");
+  const auto hasOwnFrame = [&](int par) {
+    return (BorderFlagsOf(Par(*document, par)) & kLastOfBorderRun) != 0;
+  };
+  const bool own[] = {true, true, false, false, true, false};
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(hasOwnFrame(i), own[i]) << i;
+  EXPECT_EQ(Par(*document, 1).CalcBorderLeftRightIndent()->left, 900);
+}
+
 TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {
   const std::string rtf = R"(\trowd\cellx3000\intbl a\cell\row\pard\sect\sectd\sbknone b)";
   EXPECT_EQ(PrintBody(*LoadRtf(std::string(kGenerator) + rtf)), "[[a]]||b");

@@ -87,6 +87,7 @@ void Reading::ReadParagraph(const Tag& tag) {
     ReadParagraphFlags(tag, *at_.par);
     if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
     if (tag.IsTrue("box")) at_.par->Include(qxstLoadedFromHTML);
+    if (tag.IsTrue("lastOfBox")) at_.par->ASetAdd(attr::BorderFlags, kLastOfBorderRun);
   }
   ReadContents(tag);
   if (at_.par) FinishParagraph();

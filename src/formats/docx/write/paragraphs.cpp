@@ -190,6 +190,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   if (hidden) flags.Own("hidden", 1);
   if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
     flags.Own("box", 1);
+  if (par.AGetDef(attr::BorderFlags, 0) & kLastOfBorderRun) flags.Own("lastOfBox", 1);
   out.OpenWTag(qxdocx_p, flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(par, &par);

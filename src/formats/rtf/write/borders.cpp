@@ -84,6 +84,7 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
     if (distance > 0) words += "\\brsp" + IntToStr(distance);
   }
+  if (owner == BorderOwner::Paragraph && (flags & kLastOfBorderRun)) words += "\\qxbrdrlast";
   return words;
 }
 

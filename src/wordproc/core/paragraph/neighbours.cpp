@@ -9,14 +9,19 @@
 namespace vexa {
 namespace {
 
-// The sides of a box are shared where it is drawn.
-bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
+bool StandInOneBox(const TParagraph& upper, const TParagraph* lower) {
   TBorder above, below;
   if (!lower || lower->ParagraphType() != qxIsSTDPar || !upper.AGetBorder(above) || !lower->AGetBorder(below))
     return false;
   for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
     if (upper.AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  return above == below && !above.LineType.HasAny({BlLeft, BlRight, BlInsideH});
+  return above == below;
+}
+
+// The sides of a box are shared where it is drawn.
+bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
+  return StandInOneBox(upper, lower) &&
+         (BorderFlagsOf(upper) & (kLeftBorderFlag | kRightBorderFlag | QXBorderCodesOf(BlInsideH).flag)) == 0;
 }
 
 void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
@@ -26,6 +31,13 @@ void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
   border.LineType.Remove(side);
   par.ASetBorder(border);
   par.ASet(padding, 0);
+}
+
+void EndBorderRun(TParagraph& par) {
+  TBorder border;
+  par.AGetBorder(border);
+  par.ASetBorder(border);
+  par.ASetAdd(attr::BorderFlags, kLastOfBorderRun);
 }
 
 }  // namespace
@@ -39,6 +51,9 @@ void ShareLines(TParagraph* first) {
       DropLine(*par, BLBottom, attr::PaddingBottom);
       DropLine(*par->NextPar(), BlTop, attr::PaddingTop);
     }
+    const TParagraph* next = last->NextPar();
+    if (next && BorderFlagsOf(*next) == BorderFlagsOf(*last) && !StandInOneBox(*last, next))
+      EndBorderRun(*last);
   }
 }
 

@@ -7,7 +7,8 @@ namespace vexa {
 
 class TParagraph;
 
-// Lines above and below stand around all paragraphs that say the same ones, not around each.
+// Lines above and below stand around all paragraphs that say the same ones, not around each. Paragraphs with
+// other lines or indents have a frame of their own.
 void ShareLines(TParagraph* first);
 // Of the spaces after one paragraph and before the next, the larger counts.
 void ShareSpaces(TParagraph* first);

@@ -71,6 +71,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\b a\u1488?)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
       {R"(\qxhzlinetw30)", R"({\sp{\sn dxHeightHR}{\sv 30}})"},
       {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
+      {R"(\brdrb\brdrs\qxbrdrlast a)", R"(\brdrb\brdrs\qxbrdrlast)"},
       {R"(\brdrb\brdrwavy a)", R"(\brdrb\brdrs\brdrwavy)"},
       {R"(\trowd\clmgf\cellx900\clmrg\cellx900\intbl a\cell\cell\row)", R"(\clvertalt\cellx450)"},
       {R"({\rtf1{\fonttbl{\f1\fcharset2 Symbol;}}\f1 S\'b7})", R"(\u83\'53\u183\'B7)"},
