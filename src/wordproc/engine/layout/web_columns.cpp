@@ -119,6 +119,7 @@ class WebColumns {
   }
 
   Widths OfTable(TParagraph& table) {
+    run_.settings.engine->InitParPadding(&run_.settings.block, &table);  // its rows take theirs from it
     const WebColumns columns(run_, table);
     Widths text = columns.Text();
     if (const int twips = table.AGetDef(attr::BoxWidth, 0); twips > 0)
