@@ -232,7 +232,8 @@ class LinePlacer {
     }
     const int natural = line.text.natural.height;
     const bool isGiant = natural > 8 * settings_.yResolution;
-    if (natural > pages_.Rect(at_.slot).maxhmax && !isGiant) return false;
+    // A footnote has less room than the text beside it, and must not make a page too small that holds that.
+    if (settings_.isBody && natural > pages_.Rect(at_.slot).maxhmax && !isGiant) return false;
     const int height = std::max(room - Above() - Below(line), isGiant ? 1 : natural);
     line.spaced = {height, std::min(line.text.natural.ascent, height)};
     return true;

@@ -279,6 +279,11 @@ TEST(Footnotes, StayWithTheirLine) {
   }
 }
 
+TEST(Footnotes, FillPagesThatHoldHardlyMoreThanALine) {
+  SmallPages test("a" + Footnote(2), 2);
+  EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{1}, {0, -1}, {0, -1}}));
+}
+
 TEST(Footnotes, InALaterColumnStandOnThePageOfTheirMark) {
   SmallPages test(Numbers(11) + R"(\par a)" + Footnote(2) + R"(\par )" + Numbers(10), 10);
   StartColumns(test.Par(0), 2);
