@@ -9,6 +9,7 @@
 #include "support/editors.h"
 #include "support/pdf_readers.h"
 #include "vexa/vexa.h"
+#include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
 namespace {
@@ -106,6 +107,26 @@ TEST(EditorView, WordWrapAndPageLayoutsSwitchEachOther) {
   editor->SetZoomMode(75);
   EXPECT_EQ(editor->LayoutMode(), qxlayFullLayout);
   EXPECT_EQ(editor->AutoZoom(), qxAutoZoomOff);
+}
+
+TEST(EditorView, APictureFloatsUntilUndoAndNeverInAReadOnlyText) {
+  auto editor = EditorWith("one");
+  TQXTextObj* image = editor->TextObjects()->InsertCopy(TPicture::FromBitmap(TBitmap(8, 8)));
+  ASSERT_TRUE(image);
+  editor->SetSelectedObject(image);
+  editor->SetModified(false);
+  editor->SetReadonly(true);
+  editor->SetImageMode(qxImgWrapLeft);
+  EXPECT_EQ(image->PositionMode(), qxotChar);
+  EXPECT_FALSE(editor->Modified());
+
+  editor->SetReadonly(false);
+  editor->SetImageMode(qxImgWrapLeft);
+  EXPECT_EQ(image->PositionMode(), qxotPar);
+  EXPECT_EQ(image->Wrap(), qxwrLeft);
+  EXPECT_TRUE(editor->Modified());
+  EXPECT_TRUE(editor->Undo());
+  EXPECT_EQ(image->PositionMode(), qxotChar);
 }
 
 TEST(EditorView, TheLastUnlockBringsTheSelectionBack) {

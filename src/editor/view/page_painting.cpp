@@ -1,5 +1,6 @@
 // Painting pages, or the text as one band, on a canvas of the caller's.
 #include "editor/editor.h"
+#include "editor/objects/editor_change.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/defaults.h"
@@ -87,13 +88,19 @@ void EditorView::AssignPrintProperties(EditorView* source) {
 void EditorView::SetImageMode(TQXSetImageMode mode) {
   TQXTextObj* object = TextCursor()->SelectedObject();
   if (!object) return;
+  if (mode == qxImgShowDialog) return void(OpenDialog(qxdiaImageProperties));
+  if (!object->ParentPar() || !Changing()) return;
+  const EditorChange change(*this);
+  if (change.WithUndo())
+    RTFData()->UndoBufferSaveTo(object->ParentPar(), qxuSetObjectData, qxutChangeObject,
+                                object->ParentPosInPar());
   const auto place = [object](TTextObjType anchor, TTextObjWrap wrap) {
     object->SetWrap(wrap);
     object->SetPositionMode(anchor);
   };
   const TTextObjType floating = object->PositionMode() == qxotChar ? qxotPar : object->PositionMode();
   switch (mode) {
-    case qxImgShowDialog: OpenDialog(qxdiaImageProperties); return;
+    case qxImgShowDialog: break;
     case qxImgAsCharacter: object->SetPositionMode(qxotChar); break;
     case qxImgAutoWrapLeftOrRightPar: place(qxotPar, qxwrAutomatic); break;
     case qxImgAutoWrapLeftAndRightPar: place(qxotPar, qxwrBoth); break;
@@ -111,6 +118,7 @@ void EditorView::SetImageMode(TQXSetImageMode mode) {
       break;
   }
   ReformatAll({}, true);
+  ChangeApplied();
 }
 
 }  // namespace vexa

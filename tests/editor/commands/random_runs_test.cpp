@@ -382,11 +382,16 @@ void RunCommands(unsigned seed, bool furtherOnesToo) {
   ASSERT_EQ(CheckDocument(*editor->RTFData(), true), "");
 }
 
-// VEXA_RUNS=5000 asks for more of them.
+int NumberFromEnvironment(const char* name, int usual) {
+  const char* value = std::getenv(name);
+  return value ? std::atoi(value) : usual;
+}
+
+// VEXA_RUNS asks for more seeds, VEXA_FIRST_SEED for others.
 TEST(RandomEditing, TheDocumentStaysSoundAndUndoGivesBackWhatWas) {
-  const char* wanted = std::getenv("VEXA_RUNS");
-  const int runs = wanted ? std::atoi(wanted) : 25;
-  for (int seed = 1; seed <= runs; ++seed) RunCommands(seed, seed % 2 == 0);
+  const int first = NumberFromEnvironment("VEXA_FIRST_SEED", 1);
+  for (int seed = first; seed < first + NumberFromEnvironment("VEXA_RUNS", 25); ++seed)
+    RunCommands(seed, seed % 2 == 0);
   RunCommands(185, false);  // leaves a paragraph of only a bookmark's end and a new footnote
   RunCommands(156, true);   // puts a footnote into a cell that is as wide as its text
   RunCommands(162, true);   // empties a cell from HTML, which hides it

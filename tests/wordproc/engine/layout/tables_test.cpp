@@ -324,7 +324,8 @@ TEST(Tables, FromHtmlHaveRoomForThePaddingsOfThoseInTheirCells) {
   for (TParagraph* table : {&pages.Par(), &inner}) table->Include(paprReadFromHTML);
   inner.ASet(attr::PaddingAll, 144);
   inner.AppendNewRow(true)->AppendNewCell(true)->SetText(u"word");
-  for (TParagraph* par = &pages.Par(); par; par = par->Next()) par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
+  for (TParagraph* par = &pages.Par(); par; par = par->Next())
+    par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
   pages.Layout();
   EXPECT_EQ(cell.layout.isWidth, 4 * 60 + 2 * 60 + 2 * 14);
 }
