@@ -114,14 +114,14 @@ bool RangeDeletion::HoldsKeptStructure(TextSpan span) const {
 std::vector<TQXTextObj*> RangeDeletion::ChooseSurvivors(TextSpan span) {
   std::vector<TQXTextObj*> doomed;
   chosen_.clear();
-  if (how_.overrideProtection) return doomed;
   for (TQXTextObj* half : LoneHalves(span)) {
     chosen_.push_back(half);
-    if (cursor_.EngineHas(qxDontPreserveObjectsAgainstDeletion) && !cursor_.IsKeptStructure(half))
+    if (how_.overrideProtection ||
+        (cursor_.EngineHas(qxDontPreserveObjectsAgainstDeletion) && !cursor_.IsKeptStructure(half)))
       doomed.push_back(half);
   }
   for (const TQXTextObj* object : ObjectsIn(span))
-    if (cursor_.IsKeptStructure(object)) chosen_.push_back(object);
+    if (!how_.overrideProtection && cursor_.IsKeptStructure(object)) chosen_.push_back(object);
   std::ranges::sort(chosen_);
   return doomed;
 }

@@ -135,7 +135,8 @@ void TQXTextObj::SetEmbeddedText(std::u16string_view text) {
   if (!span.Empty())
     cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos,
                               {.withUndo = false, .overrideProtection = true});
-  span.start.par->InsertEx(span.start.pos, text, attr);
+  const TextPlace start = InnerSpan(*this).start;  // a pair that reached into the text is gone
+  start.par->InsertEx(start.pos, text, attr);
 }
 
 void TQXTextObj::EmbeddedTextWidthAndLength(int& width, int& length) const {

@@ -91,6 +91,9 @@ TEST(Deletion, OptionsDecideWhatBecomesOfPairs) {
   EditedText dropped(u"a‹b<f>c›d|e</f>");
   dropped.engine.SetEditOptionsEx({qxDontPreserveObjectsAgainstDeletion});
   dropped.ExpectEdit([&] { dropped.cursor.ClearSelection(); }, "a^d|e");
+
+  EditedText forced(u"a‹b<f>c›d|e</f>");
+  forced.ExpectEdit([&] { forced.cursor.ClearSelection({.overrideProtection = true}); }, "a^d|e");
 }
 
 TEST(Deletion, ProtectedTextStays) {
