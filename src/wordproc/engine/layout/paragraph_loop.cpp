@@ -2,6 +2,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/format_run.h"
@@ -77,6 +78,9 @@ void Prepare(FormatRun& run, TParagraph& par) {
   // A link or a field that began in an earlier paragraph can change how this one looks.
   const TQXSpecialCharacterAttrKinds open = run.pages.running.openKinds;
   if (std::exchange(par.layout.inheritedFlags, open) != open) par.Include(paprMustInit);
+  // A table may have come into a cell, or gone from it, since this was measured.
+  if (par.CharCount() == 0 && IsCellWithoutLine(par) != (par.layout.defaultHeight == 0))
+    par.Include(paprMustInit);
   if (par.Prop().HasAny({paprMustInit, paprMustReformat})) par.layout.lineKey = 0;
   if (par.Has(paprMustInit))
     settings.engine->InitializePar(&settings.block, &par, 0, kMaxTextPosition);

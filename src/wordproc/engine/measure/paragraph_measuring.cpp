@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/base/text_object_classes.h"
 #include "wordproc/engine/measure/character_look.h"
@@ -206,8 +207,7 @@ class ParagraphMeasurer {
   }
 
   void MeasureEmpty() {
-    const TParagraph* child = par_.ChildPar();
-    if (par_.Has(paprIsTable) && (par_.Has(paprRowMerge) || (child && child->ParagraphType() == qxIsTable))) {
+    if (IsCellWithoutLine(par_)) {
       par_.layout.defaultHeight = par_.layout.defaultBase = 0;
       return;
     }

@@ -330,6 +330,18 @@ TEST(Tables, FromHtmlHaveRoomForThePaddingsOfThoseInTheirCells) {
   EXPECT_EQ(cell.layout.isWidth, 4 * 60 + 2 * 60 + 2 * 14);
 }
 
+TEST(Tables, LeaveALineToTheirCellWhenTheyGo) {
+  SmallPages pages(Row({""}));
+  TParagraph& cell = *pages.Par().GetCell(0, 0);
+  cell.AppendNewTable()->AppendNewRow(true)->AppendNewCell(true)->SetText(u"a");
+  cell.AppendChild()->SetText(u"b");
+  pages.Layout();
+  EXPECT_EQ(cell.Lines()[0].height, 0);
+  cell.ChildPar()->DeleteParagraph();
+  pages.Layout();
+  EXPECT_EQ(cell.Lines()[0].height, 100);
+}
+
 TEST(Tables, MergedCellsAtTheEndTakeTheRest) {
   SmallPages pages(Row({"a", "b", ""}));
   pages.Par().ASet(attr::BoxWidth, 1440);
