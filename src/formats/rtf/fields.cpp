@@ -207,6 +207,13 @@ void Reading::BeginFieldResult() {
 void Reading::CollectFieldResult(std::u16string_view text) {
   constexpr size_t kLongestInOnePiece = 40;
   Field& field = *OpenField();
+  if (field.object && field.object->ObjType() == qxobjImage && !field.object->ObjRef() &&
+      !Trim(text).empty()) {
+    // The other program did not find the picture either, and shows this in its place.
+    par_->DeleteChars(std::exchange(field.object, nullptr)->ParentPosInPar(), 1);
+    field.resultIsText = true;
+    return PrintText(text);
+  }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
   field.parameters += text;
   if (!origin_.SavesLongResults() || style_ || field.parameters.size() <= kLongestInOnePiece ||

@@ -110,6 +110,11 @@ TEST(RtfPictures, ALinkedOneIsShownOnceAndNotFetchedWhenUnwanted) {
   }
 }
 
+TEST(RtfFields, APictureThatWasNeverFoundIsTheTextInItsPlace) {
+  ExpectBodies({{"a" + FieldOf("INCLUDEPICTURE no.png", R"( {\b Not} found\par)") + "b", "aNot found|b"},
+                {"a" + FieldOf("INCLUDEPICTURE no.png", " ") + "b", "a<no.png/>b"}});
+}
+
 TEST(RtfFields, LookLikeTheirResult) {
   for (const std::string name : {"NUMPAGES", "REF a"}) {
     auto document = LoadRtf(R"({\field{\*\fldinst )" + name + R"(}{\fldrslt{\fs12 7}}}b)");
