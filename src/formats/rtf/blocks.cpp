@@ -143,6 +143,20 @@ void Reading::NumberFootnote(TQXRTFDataBlock& block) {
   number->SetSource(u"FOOTNR");
 }
 
+// Text goes around the whole of a drawing, not around each part, so an empty box takes its room.
+void Reading::KeepRoomOf(const Shape& drawing) {
+  const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
+  TQXTextObj& object = *PrintObject(qxobjImage, name);
+  PlaceShape(object, drawing);
+  auto box = std::make_unique<TQXORTFTextBox>(&document_);
+  box->SetObjName(name);
+  box->SetWidthTW(object.Width());
+  box->SetHeightTW(object.Height());
+  box->SetMinHeight(object.Height());
+  object.SetObjRef(std::move(box));
+  document_.Append(qxIsOwnerSelected, qxraNamed, name)->FirstPar();
+}
+
 void Reading::BeginTextBox() {
   Shape* shape = group_->shape;
   if (!shape || shape->isPicture || !MayEnterBlock()) return SkipGroup();

@@ -78,6 +78,7 @@ class Reading {
   void RemoveFootnoteMark();
   void PrintFootnoteMark();
   void NumberFootnote(TQXRTFDataBlock& block);
+  void KeepRoomOf(const Shape& drawing);
   void BeginTextBox();
 
   // ---- Characters, fonts and colours (characters.cpp)

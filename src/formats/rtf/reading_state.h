@@ -253,7 +253,8 @@ struct Bookmarks {
 
 // A drawing of several shapes is one too. They count in units that it defines.
 struct Shape {
-  const Shape* drawing = nullptr;           // that this one is part of
+  Shape* drawing = nullptr;                 // that this one is part of
+  bool hasParts = false;                    // that are shown
   std::array<int, 4> edges{}, unitEdges{};  // by TOneBorderType
   int horizontal = 2;                       // 0 from the page, 1 from the paragraph, 2 from the margin
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;

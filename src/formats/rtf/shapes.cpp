@@ -48,9 +48,10 @@ TTextObjWrap WrapOf(const Shape& shape) {
 }
 
 // Until it says more, a shape stands where the whole drawing does.
-Shape PartOf(const Shape& drawing) {
+Shape PartOf(Shape& drawing) {
   Shape part = drawing;
   part.drawing = &drawing;
+  part.hasParts = false;
   part.unitEdges = {};
   part.isWatermark = part.isRule = false;
   part.properties.clear();
@@ -198,8 +199,18 @@ void Reading::SetOnLine(Shape& shape, bool isTextBox) const {
 
 void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   const auto [left, top, right, bottom] = shape.edges;
-  const int width = object.Width() != 0 ? object.Width() : std::abs(right - left),
-            height = object.Height() != 0 ? object.Height() : std::abs(bottom - top);
+  // What is aligned: the shape, or the drawing that it is part of.
+  int x = std::min(left, right), y = std::min(top, bottom),
+      width = object.Width() != 0 ? object.Width() : std::abs(right - left),
+      height = object.Height() != 0 ? object.Height() : std::abs(bottom - top);
+  const int ownX = x, ownY = y;
+  for (Shape* drawing = shape.drawing; drawing; drawing = drawing->drawing) {
+    drawing->hasParts = true;
+    x = std::min(drawing->edges[BlLeft], drawing->edges[BlRight]);
+    y = std::min(drawing->edges[BlTop], drawing->edges[BLBottom]);
+    width = std::abs(drawing->edges[BlRight] - drawing->edges[BlLeft]);
+    height = std::abs(drawing->edges[BLBottom] - drawing->edges[BlTop]);
+  }
   int position = shape.position;
   const bool standsInLine = (shape.flags & kStandsInLine) != 0;
   if (!standsInLine && (shape.fromParagraph || shape.fromPage || !shape.inLine)) {
@@ -209,14 +220,14 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
         down{0, inBox ? flow_.boxHeight : layout_.paperh};
     if (shape.horizontal == kFromMargin && !inBox) across = {layout_.margl, layout_.paperw - layout_.margr};
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
-    if (shape.fromParagraph) {
-      object.SetRelX(across.start + std::min(left, right));
-      object.SetRelY(std::min(top, bottom));
+    if (shape.fromParagraph && !shape.drawing && !shape.hasParts) {
+      object.SetRelX(across.start + x);
+      object.SetRelY(y);
       if (shape.sideAcross != kNoSide) position = shape.sideAcross;
     } else {
-      // On a page, only a distance tells where an object stands.
-      object.SetRelX(PlaceIn(across, shape.sideAcross, std::min(left, right), width));
-      object.SetRelY(PlaceIn(down, shape.sideDown, std::min(top, bottom), height));
+      // On a page and in a drawing of several parts, only a distance tells where an object stands.
+      object.SetRelX(PlaceIn(across, shape.sideAcross, x, width) + ownX - x);
+      object.SetRelY(shape.fromParagraph ? ownY : PlaceIn(down, shape.sideDown, y, height) + ownY - y);
       if (shape.sideDown == kNoSide && shape.fromTopMargin && flow_.inHeader)
         object.SetRelY(object.RelY() - layout_.marg_header);
     }
@@ -225,7 +236,7 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
       hasOrderedShapes_ = true;
     }
   }
-  object.SetWrap(standsInLine ? qxwrAutomatic : WrapOf(shape));
+  object.SetWrap(standsInLine ? qxwrAutomatic : shape.drawing ? qxwrNone : WrapOf(shape));
   if (shape.belowText == 1) object.Include(qxobjObjectUnderText);
   if (position == 1) object.Include(qxobjPositionInMargin);
   if (position == kInMiddle) object.Include(qxobjPositionAtCenter);
@@ -250,7 +261,9 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
 }
 
 void Reading::EndShape() {
-  if (TQXORTFTextBox* box = shapes_.back().textBox) box->ApplyDoParams(drawing_);
+  const Shape& shape = shapes_.back();
+  if (TQXORTFTextBox* box = shape.textBox) box->ApplyDoParams(drawing_);
+  if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) KeepRoomOf(shape);
   drawing_ = {};
   shapes_.pop_back();
 }

@@ -233,6 +233,25 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+// On paper 12,240 wide with margins of 1,800.
+TEST(RtfShapes, TextGoesAroundAWholeDrawing) {
+  const std::string part =
+      R"({\shp{\*\shpinst{\sp{\sn relLeft}{\sv 50}}{\sp{\sn relRight}{\sv 75}}{\shptxt a}}})";
+  for (const bool isCentred : {false, true}) {
+    auto document = LoadRtf(R"(\paperw12240\margl1800\margr1800{\shpgrp{\*\shpinst\shpleft1000\shptop100)"
+                            R"(\shpright3000\shpbottom500\shpbxignore\shpwr1{\sp{\sn groupRight}{\sv 100}})" +
+                            std::string(isCentred ? R"({\sp{\sn posh}{\sv 2}})" : "") + part + part + "}}b");
+    ASSERT_EQ(PrintBody(*document), "<TXTBOX_1/><TXTBOX_2/><TXTBOX_3/>b");
+    const int left = isCentred ? (12240 - 2000) / 2 : 1800 + 1000;
+    const std::tuple<int, int, TTextObjWrap> places[] = {
+        {left + 1000, 500, qxwrNone}, {left + 1000, 500, qxwrNone}, {left, 2000, qxwrUseWholeLine}};
+    for (int i = 0; i < 3; ++i) {
+      const TQXTextObj& object = ObjectAt(Par(*document), i);
+      EXPECT_EQ(std::tuple(object.RelX(), object.Width(), object.Wrap()), places[i]);
+    }
+  }
+}
+
 TEST(RtfReports, MarksOfBandsBecomeGroups) {
   auto document = LoadRtf(R"({\*\qxmergepar 0;g}\qxmergestart\par{\*\qxmergepar 3;h}\qxmergestart\par a\par)"
                           R"({\*\qxmergepar 0;g}\qxmergeend\par b)");

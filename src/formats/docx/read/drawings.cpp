@@ -48,6 +48,7 @@ int StartOf(const PageAlignment& alignment, int size, int paper, int startMargin
              between = alignment.area == PageAlignment::BetweenMargins;
   const int start = inEnd ? paper - endMargin : between ? startMargin : 0;
   const int end = inStart ? startMargin : between ? paper - endMargin : paper;
+  if (alignment.thousandthsBefore) return start + MulDiv(end - start, *alignment.thousandthsBefore, 1000);
   return start + (end - start - size) * alignment.halvesBefore.value_or(0) / 2;
 }
 
@@ -89,6 +90,7 @@ void Reading::ReadDrawing(const Tag& tag) {
 void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   const Restored outer(drawing_, &drawing);
   ReadContents(tag);
+  if (!drawing.parts.empty()) PlaceParts(drawing);
   TQXTextObj* object = drawing.object;
   if (!object) return;
   object->SetMode(object->Mode() | drawing.modes);
@@ -97,31 +99,43 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
-  if (object->Has(qxobjRelativeToPage) && (drawing.across.halvesBefore || drawing.down.halvesBefore))
-    alignedDrawings_.push_back({object, drawing.across, drawing.down});
+  if (object->Has(qxobjRelativeToPage)) AlignOnPage(*object, drawing);
 }
 
-// The layout aligns only what is tied to a paragraph.
+void Reading::AlignOnPage(TQXTextObj& object, const Drawing& whole, int x, int y) {
+  PageAlignment down = whole.down;
+  if (!object.Has(qxobjRelativeToPage)) down = {};
+  if (whole.across.IsGiven() || down.IsGiven())
+    alignedDrawings_.push_back({&object, whole.across, down, whole.width, whole.height, x, y});
+}
+
+// The layout aligns only what is tied to a paragraph, and stands alone.
 void Reading::PlaceAlignedDrawings() {
-  for (const auto& [object, across, down] : alignedDrawings_) {
+  for (const auto& [object, across, down, width, height, x, y] : alignedDrawings_) {
     const TQXRTFSectionProps* section = object->ParentPar()->CurrentSection();
     const TQXRTFSectionProps& page = section ? *section : *document_.Header();
-    if (across.halvesBefore) {
+    if (across.IsGiven()) {
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionAtRight,
                                                        qxobjPositionAtCenter});
       object->_SetRelXUntranslated(
-          StartOf(across, object->Width(), page.PageWidth(), page.LeftMargin(), page.RightMargin()));
+          x + StartOf(across, width, page.PageWidth(), page.LeftMargin(), page.RightMargin()));
     }
-    if (down.halvesBefore) {
+    if (down.IsGiven()) {
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosVRelativeToTopMargin});
       object->_SetRelYUntranslated(
-          StartOf(down, object->Height(), page.PageHeight(), page.TopMargin(), page.BottomMargin()));
+          y + StartOf(down, height, page.PageHeight(), page.TopMargin(), page.BottomMargin()));
     }
   }
 }
 
 void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
-  if (tag.Is(qxdoc_prefix_wp, "extent") || (tag.Is(qxdoc_prefix_a, "ext") && drawing.width == 0)) {
+  if (tag.name == "wgp" || tag.name == "grpSp" || tag.name == "wpc") {
+    ReadGroup(tag, drawing);
+  } else if (drawing.units && (tag.name == "wsp" || tag.name == "pic")) {
+    ReadPart(tag, {});
+  } else if (drawing.whole && tag.name == "xfrm") {
+    drawing.TakePlaceInWhole(ReadTransform(tag).twips);
+  } else if (tag.Is(qxdoc_prefix_wp, "extent") || (tag.Is(qxdoc_prefix_a, "ext") && drawing.width == 0)) {
     drawing.width = TwipsOfEmu(tag.Long("cx"));
     drawing.height = TwipsOfEmu(tag.Long("cy"));
   } else if (tag.Is(qxdoc_prefix_wp, "positionH") || tag.Is(qxdoc_prefix_wp, "positionV")) {
@@ -136,6 +150,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     ReadOldWrapping(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "spPr")) {
     xml_->ForChildren(tag, [&](const Tag& child) {
+      if (child.name == "xfrm" && drawing.whole) drawing.TakePlaceInWhole(ReadTransform(child).twips);
       if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
         ReadOutline(child, drawing);
       if (child.Is(qxdoc_prefix_a, "solidFill"))

@@ -31,6 +31,25 @@ std::string_view ValueInStyle(std::string_view style, std::string_view name) {
 }
 
 // In a group lengths have no unit, and count in its own.
+double UnitsInStyle(std::string_view style, std::string_view name) {
+  return QXDOCXLength(ValueInStyle(style, name)).value_or(0);
+}
+
+UnitBox BoxInStyle(std::string_view style) {
+  return {UnitsInStyle(style, "left"), UnitsInStyle(style, "top"), UnitsInStyle(style, "width"),
+          UnitsInStyle(style, "height")};
+}
+
+// coordorigin="0,0" coordsize="4000,2000"
+UnitBox InnerBoxOf(const Tag& group) {
+  const auto number = [](std::string_view text, int usual) -> double {
+    return QXDOCXLength(text).value_or(usual);
+  };
+  const NameValue<char> origin = SplitNameValue(group.Word("coordorigin"), ','),
+                        size = SplitNameValue(group.Word("coordsize"), ',');
+  return {number(origin.name, 0), number(origin.value, 0), number(size.name, 1000), number(size.value, 1000)};
+}
+
 int LengthInStyle(std::string_view style, std::string_view name) {
   const std::string_view length = ValueInStyle(style, name);
   return length.find_first_not_of("0123456789.") != length.npos ? QXDOCXLength(length).value_or(0) : 0;
@@ -62,6 +81,11 @@ void ReadPlace(std::string_view style, Drawing& drawing) {
     SetOrigin(drawing, across, origin);
     if (!side.empty() && side != "absolute")
       SetAlignment(drawing, across, origin, std::u16string(side.begin(), side.end()));
+    const std::string_view share = ValueInStyle(style, across ? "mso-left-percent" : "mso-top-percent");
+    if (const int thousandths = QXDOCXLength(share).value_or(0); thousandths != 0) {
+      SetAlignment(drawing, across, origin, {});
+      (across ? drawing.across : drawing.down).thousandthsBefore = thousandths;
+    }
   }
 }
 
@@ -96,9 +120,29 @@ void Reading::ReadOldShape(const Tag& tag) {
     line.SetWidth(std::clamp(tag.Number("ruleWidth").value_or(0), 0, kDocxLongestLength));
     return ReadContents(tag);
   }
+  if (tag.name == "group") return ReadOldGroup(tag);
   Drawing drawing = DrawingOf(tag);
-  const bool standsAlone = !drawing_ && tag.name != "group" && drawing.width > 0;
-  standsAlone ? FillDrawing(tag, drawing) : ReadContents(tag);
+  if (drawing_ && drawing_->units) {
+    drawing.whole = drawing_;
+    drawing.TakePlaceInWhole(BoxInStyle(tag.Word("style")));
+    return ReadPart(tag, drawing);
+  }
+  !drawing_ && drawing.width > 0 ? FillDrawing(tag, drawing) : ReadContents(tag);
+}
+
+//   <v:group style="width:200pt;height:100pt" coordorigin="0,0" coordsize="4000,2000">
+//     <v:rect style="left:1000;top:0;width:2000;height:500">
+void Reading::ReadOldGroup(const Tag& tag) {
+  if (drawing_ && drawing_->units) {
+    const Restored around(drawing_->units);
+    drawing_->units = {InnerBoxOf(tag), drawing_->units->InTwips(BoxInStyle(tag.Word("style")))};
+    return ReadContents(tag);
+  }
+  Drawing whole = DrawingOf(tag);
+  if (drawing_ || whole.width <= 0) return ReadContents(tag);
+  whole.units = {InnerBoxOf(tag),
+                 {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)}};
+  FillDrawing(tag, whole);
 }
 
 void Reading::ReadOldPicture(const Tag& tag) {

@@ -143,16 +143,29 @@ struct Section {
 };
 
 // Where a drawing stands on its page when it is not at a distance: how many halves of the free room lie
-// before it. The outer areas are the margins at the start and at the end.
+// before it, or which share of the whole room. The outer areas are the margins at the start and at the end.
 struct PageAlignment {
   enum Area : uint8_t { WholePage, BetweenMargins, StartMargin, EndMargin } area = WholePage;
-  std::optional<int> halvesBefore;
+  std::optional<int> halvesBefore = {}, thousandthsBefore = {};
+  bool IsGiven() const { return halvesBefore || thousandthsBefore; }
 };
 
 // The size and margins of a page are known only at the end.
 struct AlignedDrawing {
   TQXTextObj* object;
   PageAlignment across, down;
+  int width, height;  // of the whole that is aligned
+  int x, y;           // of the object in it
+};
+
+struct UnitBox {
+  double x = 0, y = 0, width = 0, height = 0;
+};
+
+// What the parts of a group count in: a box in these units, and the same in twips of the whole drawing.
+struct GroupUnits {
+  UnitBox own, twips;
+  UnitBox InTwips(const UnitBox& part) const;
 };
 
 // A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
@@ -167,6 +180,11 @@ struct Drawing {
   int shape = 0;                  // of the line that a text box draws itself
   TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
   TQXTextObj* object = nullptr;
+
+  const Drawing* whole = nullptr;         // the group that this is part of
+  std::optional<GroupUnits> units = {};   // while the parts of a group are read
+  std::vector<TQXTextObj*> parts = {};    // that are there, at their places in the group
+  void TakePlaceInWhole(const UnitBox& box);
 };
 
 class Reading {
@@ -311,6 +329,7 @@ class Reading {
   void PlaceAlignedDrawings();
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void FillDrawing(const Tag& tag, Drawing& drawing);
+  void AlignOnPage(TQXTextObj& object, const Drawing& whole, int x = 0, int y = 0);
   void ReadOldShape(const Tag& tag);
   void ReadOldPicture(const Tag& tag);
   void ReadOldTextBox(const Tag& tag);
@@ -320,6 +339,13 @@ class Reading {
   TQXRTFDataBlock& AddTextBox();
   TQXObject* LoadPicture(const std::u16string& part);
   TQXTextObj& PrintPicture(TQXObject& picture);
+
+  // ---- Groups of pictures and text boxes (groups.cpp)
+  void ReadGroup(const Tag& tag, Drawing& whole);
+  void ReadOldGroup(const Tag& tag);
+  GroupUnits ReadTransform(const Tag& tag);
+  void ReadPart(const Tag& tag, Drawing part);
+  void PlaceParts(Drawing& whole);
 
   TQXDOCXReader& reader_;
   const QXFormatOptions& opt_;

@@ -1,0 +1,110 @@
+// Drawings of several parts: charts of boxes, pictures with a caption, canvases.
+//
+//   <wpg:wgp>   or a wpg:grpSp in it; or wpc:wpc, which has no units of its own
+//     <wpg:grpSpPr><a:xfrm><a:off/><a:ext/><a:chOff x="0" y="0"/><a:chExt cx="4000" cy="2000"/></a:xfrm>
+//     <wps:wsp> or <pic:pic> ... <a:xfrm><a:off x="1000" y="0"/><a:ext cx="2000" cy="500"/></a:xfrm>
+//
+// old_shapes.cpp reads the older form.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/look.h"
+
+namespace vexa::docx {
+namespace {
+
+int BoundedTwips(double twips) {
+  constexpr int kLongest = 1 << 22;
+  return std::clamp(Round(twips), -kLongest, kLongest);
+}
+
+void ReadNumbers(const Tag& tag, std::string_view first, double& x, std::string_view second, double& y) {
+  x = static_cast<double>(tag.Long(first).value_or(0));
+  y = static_cast<double>(tag.Long(second).value_or(0));
+}
+
+}  // namespace
+
+UnitBox GroupUnits::InTwips(const UnitBox& part) const {
+  const double across = own.width > 0 ? twips.width / own.width : 0,
+               down = own.height > 0 ? twips.height / own.height : 0;
+  return {twips.x + (part.x - own.x) * across, twips.y + (part.y - own.y) * down, part.width * across,
+          part.height * down};
+}
+
+// An a:xfrm: its place in what is around it, and the units of what is in it.
+GroupUnits Reading::ReadTransform(const Tag& tag) {
+  GroupUnits units;
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.name == "off") ReadNumbers(child, "x", units.twips.x, "y", units.twips.y);
+    if (child.name == "ext") ReadNumbers(child, "cx", units.twips.width, "cy", units.twips.height);
+    if (child.name == "chOff") ReadNumbers(child, "x", units.own.x, "y", units.own.y);
+    if (child.name == "chExt") ReadNumbers(child, "cx", units.own.width, "cy", units.own.height);
+  });
+  return units;
+}
+
+void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
+  const Restored around(whole.units);
+  const UnitBox twips{0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
+  const bool isOutermost = !whole.units;
+  if (isOutermost)
+    whole.units = {{0, 0, static_cast<double>(QXTwipsToEMU(whole.width)),
+                    static_cast<double>(QXTwipsToEMU(whole.height))},
+                   twips};
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.name != "grpSpPr") return ReadElement(child);
+    xml_->ForChildren(child, [&](const Tag& property) {
+      if (property.name != "xfrm") return;
+      GroupUnits units = ReadTransform(property);
+      units.twips = isOutermost ? twips : whole.units->InTwips(units.twips);
+      whole.units = units;
+    });
+  });
+}
+
+void Reading::ReadPart(const Tag& tag, Drawing part) {
+  Drawing& whole = *drawing_;
+  part.whole = &whole;
+  part.modes = {qxobjRelativeToParagraph};
+  part.wrap = qxwrNone;
+  FillDrawing(tag, part);
+  if (part.object) whole.parts.push_back(part.object);
+  if (whole.wrap == qxwrNone) whole.wrap = part.wrap;  // some programs say it with the parts
+}
+
+void Drawing::TakePlaceInWhole(const UnitBox& box) {
+  const UnitBox twips = whole->units->InTwips(box);
+  x = BoundedTwips(twips.x);
+  y = BoundedTwips(twips.y);
+  width = BoundedTwips(twips.width);
+  height = BoundedTwips(twips.height);
+}
+
+// Text goes around the whole, so an empty box takes its room. In a line, that is the box that stands there.
+void Reading::PlaceParts(Drawing& whole) {
+  const TParagraph& par = *whole.parts.front()->ParentPar();
+  const bool inLine = !whole.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
+  Drawing place = whole;
+  if (inLine) {
+    constexpr int kCentred = 1, kAtEnd = 2;
+    const int alignment = par.AGetDefInherited(attr::Alignment, 0);
+    place.modes = {qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin};
+    place.x = TextEdgesOf(par).left;
+    if (alignment == kCentred || alignment == kAtEnd)
+      place.across = {PageAlignment::BetweenMargins, alignment};
+  }
+  for (TQXTextObj* part : whole.parts) {
+    const int x = part->RelXUntranslated(), y = part->RelYUntranslated();
+    part->SetMode((part->Mode() - TQXTextObjModes{qxobjRelativeToParagraph}) | place.modes);
+    part->_SetRelXUntranslated(place.x + x);
+    part->_SetRelYUntranslated(place.y + y);
+    AlignOnPage(*part, place, x, y);
+  }
+  if (!whole.object && (inLine || whole.wrap != qxwrNone)) AddTextBox().FirstPar();
+}
+
+}  // namespace vexa::docx
