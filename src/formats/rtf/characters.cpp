@@ -159,10 +159,7 @@ void Reading::UseFont(const Font& font) {
 void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
-  // A number looks like the paragraph that it stands in.
-  const bool inNumber = group_->destination == Destination::ListText;
-  if (inNumber && paragraphHasLook_) return attr_.SetCA(numberLook_);
-  paragraphHasLook_ |= !inNumber;
+  if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);
   if (!opt_.ignoreFonts) attr_.SetFontSize(fonts_.defaultSize);

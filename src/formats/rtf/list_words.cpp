@@ -110,7 +110,9 @@ void Reading::BeginListGroup(const ControlWord& word) {
     case GroupWord::ListText:
       if (numberTexts_.IsBlankAt(scanner_.Position())) return SkipGroup();
       numberHasBegun_ = false;
-      numberLook_ = attr_.CA();
+      // It looks like the text behind it. What follows \plain says all of its look itself.
+      numberLook_.reset();
+      if (!PlainFollowsNumber()) numberLook_ = attr_.CA();
       if (opt_.noNumStyles && !oldNumbering_ && InText()) {
         // It takes the place of a number that this paragraph or an earlier one has asked for.
         for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) {
@@ -129,6 +131,21 @@ void Reading::BeginListGroup(const ControlWord& word) {
       return BeginIf(!Loads(loIgnoreNumberDefs) && !hasNumberStyle, static_cast<Destination>(word.detail));
     }
   }
+}
+
+bool Reading::PlainFollowsNumber() const {
+  Scanner ahead = scanner_;
+  ahead.SkipRestOfGroup();
+  for (int words = 0; words < 64; ++words) {
+    const Token token = ahead.Next();
+    if (token.kind == Token::kUnknownGroup || (token.kind == Token::kWord && token.word->kind == ControlWord::kGroup))
+      ahead.SkipRestOfGroup();
+    else if (token.kind == Token::kWord && (token.word->Is(CharWord::Plain) || token.word->Is(ParWord::End)))
+      return token.word->Is(CharWord::Plain);
+    else if (token.kind != Token::kWord && token.kind != Token::kOpen && token.kind != Token::kClose)
+      return false;
+  }
+  return false;
 }
 
 void Reading::DescribeListLevel(const ControlWord& word, int value) {

@@ -106,7 +106,7 @@ void Reading::EndParagraph() {
   BeginLineBehindLastBreak();
   ApplyBackgroundPicture();
   ApplyBandMark();
-  flow_.saidInTable = paragraphHasLook_ = paragraphHasNumber_ = false;
+  flow_.saidInTable = paragraphHasNumber_ = false;
   flow_.takeGroupFormat = false;
   KeepParagraphFormat();
   StartParagraph(par_->Has(paprIsTable));

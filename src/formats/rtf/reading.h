@@ -184,6 +184,7 @@ class Reading {
   void SelectCharacterStyle(int number);
   void SelectList(int number);
   void BeginListGroup(const ControlWord& word);
+  bool PlainFollowsNumber() const;
   void TakeNumberText(std::u16string_view text);
   void PrintBulletSign(char16_t sign);
   void EndLevelText();
@@ -259,9 +260,9 @@ class Reading {
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
   const NumberTexts numberTexts_;
-  TQXCharAttr numberLook_;  // after \plain in the text of a number
+  std::optional<TQXCharAttr> numberLook_;  // after \plain in the text of a number, if not the usual one
   bool numberHasBegun_ = false;
-  bool paragraphHasNumber_ = false, paragraphHasLook_ = false;
+  bool paragraphHasNumber_ = false;
   int otherFont_ = 0;
 
   Flow flow_;

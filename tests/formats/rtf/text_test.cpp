@@ -237,8 +237,10 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
 TEST(RtfLists, ANumberLooksLikeItsParagraph) {
   auto document = LoadRtf(
       R"(\pard\plain\b{\listtext\pard\plain  1.\tab}a\par{\listtext\pard\plain 2.\tab}\pard\plain b\par)"
-      R"(\pard\plain{\listtext\plain\af2\u61623 ?\tab}c)");
-  EXPECT_EQ(PrintBody(*document), "1.\ta|2.\tb|\uF0B7\tc");
+      R"(\pard\plain{\listtext\plain\af2\u61623 ?\tab}c\par\pard\b{\listtext\pard\plain 4.\tab}d)"
+      R"(\par{\listtext\plain 5.\tab}{\*\pn\pnlvlbody}\fi-360 e)");
+  EXPECT_EQ(PrintBody(*document), "1.\ta|2.\tb|\uF0B7\tc|4.\td|5.\te");
+  for (const int par : {3, 4}) EXPECT_TRUE(LookAt(Par(*document, par), 0).StylesOn().Has(afsBold));
   EXPECT_TRUE(LookAt(Par(*document), 0).StylesOn().Has(afsBold));
   EXPECT_FALSE(LookAt(Par(*document, 1), 0).StylesOn().Has(afsBold));
   EXPECT_EQ(LookAt(Par(*document, 2), 0).Value(attr::CharCharset), 2);
