@@ -138,7 +138,8 @@ bool Reading::PlainFollowsNumber() const {
   ahead.SkipRestOfGroup();
   for (int words = 0; words < 64; ++words) {
     const Token token = ahead.Next();
-    if (token.kind == Token::kUnknownGroup || (token.kind == Token::kWord && token.word->kind == ControlWord::kGroup))
+    if (token.kind == Token::kUnknownGroup ||
+        (token.kind == Token::kWord && token.word->kind == ControlWord::kGroup))
       ahead.SkipRestOfGroup();
     else if (token.kind == Token::kWord && (token.word->Is(CharWord::Plain) || token.word->Is(ParWord::End)))
       return token.word->Is(CharWord::Plain);

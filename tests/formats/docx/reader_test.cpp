@@ -684,43 +684,45 @@ TEST(DocxReader, OldShapesStandInTheirPlace) {
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxReader, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",
-                    oldParts = "coordorigin='1000,0' coordsize='2000,2000'>"
-                               "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
-                               text +
-                               "</v:textbox></v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
-                               "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
-                               "<v:imagedata r:id='image'/></v:shape></v:group></v:group>",
-                    newParts = "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
-                               "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
-                               "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
-                               "</a:xfrm></wps:spPr><wps:txbx>" +
-                               text +
-                               "</wps:txbx></wps:wsp><wpg:grpSp><wpg:grpSpPr><a:xfrm><a:off x='2000' y='1000'/>"
-                               "<a:ext cx='1000' cy='1000'/><a:chOff x='0' y='0'/><a:chExt cx='100' cy='100'/>"
-                               "</a:xfrm></wpg:grpSpPr><pic:pic><a:blip r:embed='image'/><pic:spPr><a:xfrm>"
-                               "<a:off x='20' y='40'/><a:ext cx='60' cy='20'/></a:xfrm></pic:spPr></pic:pic>"
-                               "</wpg:grpSp></wpg:wgp>";
+                    oldParts =
+                        "coordorigin='1000,0' coordsize='2000,2000'>"
+                        "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
+                        text +
+                        "</v:textbox></v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
+                        "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
+                        "<v:imagedata r:id='image'/></v:shape></v:group></v:group>",
+                    newParts =
+                        "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
+                        "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
+                        "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
+                        "</a:xfrm></wps:spPr><wps:txbx>" +
+                        text +
+                        "</wps:txbx></wps:wsp><wpg:grpSp><wpg:grpSpPr><a:xfrm><a:off x='2000' y='1000'/>"
+                        "<a:ext cx='1000' cy='1000'/><a:chOff x='0' y='0'/><a:chExt cx='100' cy='100'/>"
+                        "</a:xfrm></wpg:grpSpPr><pic:pic><a:blip r:embed='image'/><pic:spPr><a:xfrm>"
+                        "<a:off x='20' y='40'/><a:ext cx='60' cy='20'/></a:xfrm></pic:spPr></pic:pic>"
+                        "</wpg:grpSp></wpg:wgp>";
   const std::string extent = "<wp:extent cx='635000' cy='635000'/>";
   const struct {
     std::string drawing;
     int x, y;  // of the group, from the margin
     bool keepsRoom;
-  } cases[] = {
-      {"<v:group style='position:absolute;margin-left:5pt;margin-top:10pt;width:50pt;height:50pt' " + oldParts, 100,
-       200, false},
-      {"<v:group style='width:50pt;height:50pt' " + oldParts, 0, 0, true},
-      {"<wp:anchor><wp:positionH relativeFrom='margin'><wp:align>right</wp:align></wp:positionH>" + extent +
-           "<wp:wrapSquare wrapText='bothSides'/>" + newParts + "</wp:anchor>",
-       6000, 0, true},
-      {"<wp:inline>" + extent + newParts + "</wp:inline>", 0, 0, true}};
+  } cases[] = {{"<v:group style='position:absolute;margin-left:5pt;margin-top:10pt;width:50pt;height:50pt' " +
+                    oldParts,
+                100, 200, false},
+               {"<v:group style='width:50pt;height:50pt' " + oldParts, 0, 0, true},
+               {"<wp:anchor><wp:positionH relativeFrom='margin'><wp:align>right</wp:align></wp:positionH>" +
+                    extent + "<wp:wrapSquare wrapText='bothSides'/>" + newParts + "</wp:anchor>",
+                6000, 0, true},
+               {"<wp:inline>" + extent + newParts + "</wp:inline>", 0, 0, true}};
   for (const auto& [drawing, x, y, keepsRoom] : cases) {
     SCOPED_TRACE(drawing);
     const auto document = LoadDocx(P("<w:r>" + drawing + "</w:r>") +
                                        "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/>"
                                        "<w:pgMar w:left='1000' w:right='2000'/></w:sectPr>",
                                    {{"image", kOnePixelGif}});
-    ASSERT_EQ(PrintDocument(*document), keepsRoom ? "body: </></></>\nselected: box\nselected: \n"
-                                                  : "body: </></>\nselected: box\n");
+    ASSERT_EQ(PrintDocument(*document),
+              keepsRoom ? "body: </></></>\nselected: box\nselected: \n" : "body: </></>\nselected: box\n");
     const int margin = 1000;
     const auto place = [&](int index) {
       const TQXTextObj& object = *Par(*document).GetObjectRef(index);

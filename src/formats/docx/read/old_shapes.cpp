@@ -127,7 +127,7 @@ void Reading::ReadOldShape(const Tag& tag) {
     drawing.TakePlaceInWhole(BoxInStyle(tag.Word("style")));
     return ReadPart(tag, drawing);
   }
-  !drawing_ && drawing.width > 0 ? FillDrawing(tag, drawing) : ReadContents(tag);
+  !drawing_&& drawing.width > 0 ? FillDrawing(tag, drawing) : ReadContents(tag);
 }
 
 //   <v:group style="width:200pt;height:100pt" coordorigin="0,0" coordsize="4000,2000">

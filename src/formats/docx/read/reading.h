@@ -181,9 +181,9 @@ struct Drawing {
   TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
   TQXTextObj* object = nullptr;
 
-  const Drawing* whole = nullptr;         // the group that this is part of
-  std::optional<GroupUnits> units = {};   // while the parts of a group are read
-  std::vector<TQXTextObj*> parts = {};    // that are there, at their places in the group
+  const Drawing* whole = nullptr;        // the group that this is part of
+  std::optional<GroupUnits> units = {};  // while the parts of a group are read
+  std::vector<TQXTextObj*> parts = {};   // that are there, at their places in the group
   void TakePlaceInWhole(const UnitBox& box);
 };
 

@@ -74,7 +74,7 @@ std::string SolidFill(Colour colour) {
 
 std::string FillOf(const TQXObject& box) {
   const int colour = StrToIntDef(box.GetShapeParamValue(u"fillColor"), 0);
-  return colour > 0 ? SolidFill(colour & 0xFFFFFF) : "";
+  return colour > 0 ? SolidFill(colour & 0xFFFFFF) : "<a:noFill/>";
 }
 
 // The frame of the text object or, where it has none, the line that the box draws itself.
