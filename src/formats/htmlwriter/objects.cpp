@@ -19,6 +19,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/text_object_classes.h"
 
@@ -54,14 +55,13 @@ std::u16string WithoutDoubleQuotes(std::u16string_view text) {
   return std::u16string(quoted ? text.substr(1, text.size() - 2) : text);
 }
 
-// RTF writes a link to a bookmark as: \l "name". Its readers keep the switch in the link's parameter.
+// A host may write a link to a bookmark as RTF does: \l "name".
 std::u16string AddressOf(const TQXTextObj& link) {
-  constexpr int kBookmarkSwitch = 1000 + 'l';
   std::u16string source = link.Source();
   const bool hasSwitch = source.size() >= 4 && source.starts_with(u"\\l") && IsBlank(source[2]);
   if (hasSwitch) source.erase(0, 3);
   source = WithoutDoubleQuotes(source);
-  const bool local = hasSwitch || (link.CParam() == kBookmarkSwitch && !source.starts_with(u'#'));
+  const bool local = hasSwitch || (link.CParam() == kLinkToBookmark && !source.starts_with(u'#'));
   const std::u16string address = local ? u'#' + source : source;
   return IsHarmlessAddress(address) ? address : std::u16string();
 }

@@ -13,6 +13,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa::rtf {

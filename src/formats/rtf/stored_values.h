@@ -30,6 +30,5 @@ constexpr TQXTextObjMode kModeParameterBits[] = {
 
 constexpr int kSizePerHalfPoint = 50;  // attr::CharFontSize counts hundredths of a point
 constexpr int kLoweredLevel = 0x8000;  // added to attr::CharLevel
-constexpr int kLinkSwitchBase = 1000;  // a link's CParam above it is the letter of a switch
 
 }  // namespace vexa::rtf

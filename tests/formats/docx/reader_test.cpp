@@ -8,6 +8,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 
 namespace vexa::test {
@@ -555,8 +556,9 @@ TEST(DocxReader, KeepsTargetsOfLinks) {
   std::u16string links;
   for (int pos = 0; pos < par.CharCount(); ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos); object && object->IsStartTag())
-      links += object->Source() + u"=" + object->EmbeddedText() + u" ";
-  EXPECT_EQ(links, u"hyperlink.xml=a hyperlink.xml#m=b m=c ");
+      links += (object->CParam() == kLinkToBookmark ? u"#" : u"") + object->Source() + u"=" +
+               object->EmbeddedText() + u" ";
+  EXPECT_EQ(links, u"hyperlink.xml=a hyperlink.xml#m=b #m=c ");
 }
 
 TEST(DocxReader, LinksLookAsTheirTextSays) {
@@ -593,6 +595,7 @@ TEST(DocxReader, KeepsResultsAndTargetsOfFields) {
   EXPECT_EQ(par.GetObjectRef(0)->Params(), u"3");
   EXPECT_TRUE(LookAt(par).StylesOn().Has(afsBold));
   EXPECT_EQ(par.GetObjectRef(1)->Source(), u"mark");
+  EXPECT_EQ(par.GetObjectRef(1)->CParam(), kLinkToBookmark);
   EXPECT_EQ(par.GetObjectRef(1)->EmbeddedText(), u"x");
 }
 

@@ -15,6 +15,7 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa::docx {
@@ -30,8 +31,13 @@ std::u16string_view Unquoted(std::u16string_view text) {
   return quoted ? text.substr(1, text.size() - 2) : text;
 }
 
+struct LinkTarget {
+  std::u16string source;
+  bool isBookmark = false;
+};
+
 // "address", "#mark", \l "mark", or "address" \l "mark".
-std::u16string LinkTarget(TQXStringBuilder& words, const Origin& origin) {
+LinkTarget ReadLinkTarget(TQXStringBuilder& words, const Origin& origin) {
   std::u16string address, mark;
   for (std::u16string word; !(word = words.GetNext()).empty();) {
     if (word == u"\\l")
@@ -42,9 +48,10 @@ std::u16string LinkTarget(TQXStringBuilder& words, const Origin& origin) {
       address = word;
   }
   for (size_t at = 0; (at = address.find(u"\\\\", at)) != address.npos; ++at) address.erase(at, 1);
-  if (address.starts_with(u'#')) return address.substr(1);
-  return (address.empty() && !origin.KeepsSignOfBookmarks()) || mark.empty() ? address + mark
-                                                                             : address + u'#' + mark;
+  if (address.starts_with(u'#')) return {address.substr(1), true};
+  if (mark.empty()) return {address};
+  if (address.empty() && !origin.KeepsSignOfBookmarks()) return {mark, true};
+  return {address + u'#' + mark};
 }
 
 bool ShowsDate(std::u16string_view instruction) {
@@ -103,11 +110,13 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
 void Reading::ReadLink(const Tag& tag) {
   std::u16string target = relations_.Link(xml_->Relation(tag, "id"));
-  if (const std::u16string mark = tag.Text("anchor"); !mark.empty())
-    target += target.empty() ? mark : u'#' + mark;
+  const std::u16string mark = tag.Text("anchor");
+  const bool toMark = target.empty() && !mark.empty();
+  if (!mark.empty()) target += toMark ? mark : u'#' + mark;
   const bool inInstruction = !flow_.fields.empty() && !flow_.fields.back().inResult;
   if (target.empty() || opt_.noHyperlinks || inInstruction || InHiddenResult()) return ReadContents(tag);
   TQXTextObj& link = PrintObject(qxobjHyperlink, {}, target, ObjectHalf::Opening);
+  if (toMark) link.SetCParam(kLinkToBookmark);
   ++flow_.openLinks;
   ReadContents(tag);
   --flow_.openLinks;
@@ -172,7 +181,12 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction, bool hasResult)
     const std::u16string name = words.GetNext();
     return open(type, name, words.GetRest());
   }
-  if (word == u"HYPERLINK") return open(qxobjHyperlink, {}, LinkTarget(words, origin_));
+  if (word == u"HYPERLINK") {
+    const LinkTarget target = ReadLinkTarget(words, origin_);
+    TQXTextObj* link = open(qxobjHyperlink, {}, target.source);
+    if (link && target.isBookmark) link->SetCParam(kLinkToBookmark);
+    return link;
+  }
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
   if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
   // One that says "above" or "below" stays the text that it was.

@@ -13,6 +13,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -91,8 +92,8 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
 void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
   const std::u16string target = link.Source();
   std::u16string instruction = u"HYPERLINK ";
-  if (link.CParam() >= rtf::kLinkSwitchBase + 'a' && link.CParam() <= rtf::kLinkSwitchBase + 'z')
-    instruction += {u'\\', static_cast<char16_t>(link.CParam() - rtf::kLinkSwitchBase), u' '};
+  if (link.CParam() >= kLinkSwitchBase + 'a' && link.CParam() <= kLinkSwitchBase + 'z')
+    instruction += {u'\\', static_cast<char16_t>(link.CParam() - kLinkSwitchBase), u' '};
   PutText("{\\field{\\*\\fldinst{", instruction + (target.starts_with(u'"') ? target : InQuotes(target)));
   if (!target.empty()) PutText("{\\*\\fldtitle{", target);
   if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
