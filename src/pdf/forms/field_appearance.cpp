@@ -139,6 +139,13 @@ std::u16string PlainText(std::u16string_view text, const TQXFieldLook& look) {
   return plain;
 }
 
+// In a low field the text moves up, as far as there is room, so that "g" and "p" are not cut off.
+int32_t Baseline(int32_t height, int32_t size) {
+  constexpr int kDescent = 21, kCapitals = 72;  // of Helvetica, percent of its size
+  const int32_t descent = (size * kDescent + 99) / 100, room = height - (size * kCapitals + 99) / 100;
+  return std::max((height - size) / 2, std::min(descent, room));
+}
+
 std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t width, int32_t height,
                           int32_t size, const TQXFieldLook& look) {
   const double left = look.multiLine ? 1 : 2;
@@ -154,9 +161,10 @@ std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t wid
     if (!parts.empty()) selectFont(parts.front().font);
     double room = width - 2 * left - font.Width(line.substr(0, line.find_last_not_of(u' ') + 1));
     double start = left + std::max(look.align == 1 ? room / 2 : look.align == 2 ? room : 0, 0.0);
+    if (!look.multiLine && room < 0) start = std::max(left + room / 2, 0.0);
     if (line.data() == text.data()) {
       operators += " " + PDFFloatToStr(start) + " ";
-      operators += IntToStr(look.multiLine ? height - size - 1 : (height - size) / 2) + " Td ";
+      operators += IntToStr(look.multiLine ? height - size - 1 : Baseline(height, size)) + " Td ";
       if (look.multiLine) operators += IntToStr(size) + " TL ";
     } else if (start != x) {
       operators += PDFFloatToStr(start - x) + " 0 Td ";
