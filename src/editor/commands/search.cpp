@@ -1,4 +1,5 @@
 // The commands behind a dialog for finding and replacing.
+#include <array>
 #include <utility>
 
 #include "editor/editor.h"
@@ -34,9 +35,15 @@ class MatchReplacer {
     return false;
   }
 
+  void GoBackToStart() {
+    finder_.ToStart();
+    pairs_ = {};
+  }
+
   // Returns by how much the text has grown.
   int Replace() {
     grown_ = 0;
+    if (Asks(qxedConvertToLink) || Asks(qxedConvertToField) || Asks(qxedConvertToBookmark)) CountPairs();
     if (!Asks(qxedDontReplaceText)) ReplaceText();
     const std::u16string source = Asks(qxedDontReplaceText) ? finder_.FoundText() : text_;
     if (Asks(qxedConvertToLink)) Wrap(qxobjHyperlink, source);
@@ -73,9 +80,20 @@ class MatchReplacer {
     }
   }
 
+  // Goes on from the match before: looking back at all earlier pairs would take ever longer.
+  void CountPairs() {
+    if (!pairs_.upTo) pairs_.upTo = {match_.start.par->RTFData()->_FirstPar(), 0};
+    for (const TQXTextObj* object : ObjectsIn({pairs_.upTo, match_.start})) {
+      int& open = pairs_.open.at(object->ObjType());
+      if (object->IsStartTag()) ++open;
+      if (object->IsEndTag() && open > 0) --open;
+    }
+  }
+
   void Wrap(TQXTextObjType type, std::u16string_view source) {
     auto& [start, end] = match_;
-    if (editor_.Memo()->OpenCodeAt(start.par, start.pos, {type})) return;
+    pairs_.upTo = start;
+    if (pairs_.open.at(type) > 0) return;
     const uint32_t look = CharAttrIndex(start.par->GetCharAttr(start.pos));
     TQXTextObj* closing = end.par->InsertNewObject(end.pos, type, ObjectHalf::Closing, look);
     TQXTextObj* opening = start.par->InsertNewObject(start.pos, type, ObjectHalf::Opening, look);
@@ -96,6 +114,10 @@ class MatchReplacer {
   std::u16string text_;
   TextSpan match_;
   int grown_ = 0;
+  struct {
+    TextPlace upTo;
+    std::array<int, qxobjCondition + 1> open{};  // by type
+  } pairs_;
 };
 
 }  // namespace
@@ -174,7 +196,7 @@ int EditorCommands::ReplaceTextMethod(const ReplaceRequest& request) {
       goesOn = request.options.Has(qxedReplaceAll);
       if (!goesOn) lastReplacement_ = GetSelPosLen();
     } else if ((goesOn = AskToSearchAgain(count, request.showMessageBox))) {
-      finder.ToStart();
+      replacer.GoBackToStart();
       within.reset();
     }
   }

@@ -4,6 +4,7 @@
 #include "editor/commands/linked_editors.h"
 #include "platform/text/code_pages.h"
 #include "support/edited_in_editor.h"
+#include "support/growth.h"
 
 namespace vexa {
 namespace {
@@ -90,6 +91,10 @@ TEST(Search, Replacing) {
        {u"go", u"", {qxedReplaceAll, qxedDontReplaceText, qxedConvertToLink}},
        2,
        "^</>go<//> </>go<//>"},
+      {u"^go <f>go</f> go",
+       {u"go", u"to", {qxedReplaceAll, qxedConvertToField}},
+       3,
+       "^</>to<//> <f>to</f> </>to<//>"},
   };
   for (const auto& each : cases) {
     EditedInEditor text(each.text);
@@ -104,6 +109,20 @@ TEST(Search, Replacing) {
   text.editor.OnSearchReplaceMessage = [&](std::u16string_view said, int, bool&) { message = said; };
   text.editor.ReplaceTextMethod({u"c", u"", {qxedFromStart, qxedReplaceAll}});
   EXPECT_EQ(message, u"Found and replaced text 2 times!");
+}
+
+TEST(Search, ManyLinksTakeTimeInStep) {
+  const auto timeFor = [](int count) {
+    std::string lines;
+    for (int i = 0; i < count; ++i) lines += R"(go\par )";
+    const auto editor = EditorWith(lines);
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(
+        editor->ReplaceTextMethod({u"go", u"", {qxedReplaceAll, qxedDontReplaceText, qxedConvertToLink}}),
+        count);
+    return std::clock() - start;
+  };
+  ExpectAtMostTimes(30, 500, 5000, timeFor);
 }
 
 // A letter for each character: Bold, italic, red, "." for the rest, and "!" for an error.
