@@ -425,6 +425,7 @@ TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
     EXPECT_EQ(first.AGet(attr::BorderFlags), 1 << BlTop | 1 << BlRight);
     EXPECT_EQ(second.AGet(attr::BorderFlags), 1 << BlLeft);
     EXPECT_EQ(second.AGet(attr::BorderTypeL), kLineDotted);
+    EXPECT_EQ(PaddingOfCell(first, attr::PaddingLeft), 108);  // said by nobody
   }
 }
 

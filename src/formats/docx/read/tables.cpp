@@ -230,6 +230,9 @@ void Reading::TakeTableStyle(TParagraph& table, std::u16string id) const {
         table.ASet(side.padding, *padding);
     style = tableStyles_.find(style->second.basedOn);
   }
+  constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
+  for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight})
+    if (!table.AHasAttrib(side)) table.ASet(side, kUsualPadding);
 }
 
 void Reading::ReadRow(const Tag& tag) {
