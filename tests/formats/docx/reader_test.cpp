@@ -138,7 +138,7 @@ TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
   const auto spaces = [](const TParagraph& par) { return std::pair(par.SpaceBefore(), par.SpaceAfter()); };
   const auto shared = LoadDocx(text);
   EXPECT_EQ(Par(*shared, 1).SpaceBefore(), 100);
-  EXPECT_EQ(spaces(Par(*shared, 3)), std::pair(0, 281));
+  EXPECT_EQ(spaces(Par(*shared, 3)), std::pair(0, 280));
   EXPECT_EQ(spaces(*Par(*shared, 4).LastInnerChild()), std::pair(0, 0));
   const auto added = LoadDocx(
       text,

@@ -145,7 +145,7 @@ void Reading::FinishParagraph() {
       !par.Has(paprIsTable) && !par.Has(paprNewPage) && !par.Has(paprNewColumn) && IsHidden(par))
     par.Include(paprHidden);
   if (!at_.cell) ApplyDefaults(par);
-  if (takesLargerSpace_) DropWebSpaces(par, at_.cell != nullptr);
+  if (takesLargerSpace_) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(at_.extras.mark));
   GiveBookmarksTheLookAround(par);

@@ -32,11 +32,20 @@ void ReadIndents(const Tag& tag, TQXTextStyle& target) {
   SetIfGiven(target, attr::IndentFirst, hanging ? -*hanging : tag.Twips("firstLine"));
 }
 
-void ReadSpacing(const Tag& tag, TQXTextStyle& target, bool likeWebPages) {
+// Where automatic space is not wanted, its number is that of programs that do not know it.
+std::optional<int> ReadSpace(const Tag& tag, std::string_view name, std::string_view automatic,
+                             std::optional<bool>* isOfWeb) {
+  const std::optional<int> space = tag.Twips(name);
+  if (!isOfWeb || (!space && !tag.Raw(automatic))) return space;
+  *isOfWeb = tag.IsTrue(automatic);
+  return **isOfWeb ? kWebSpace : space;
+}
+
+void ReadSpacing(const Tag& tag, TQXTextStyle& target, WebSpaces* web) {
   SetIfGiven(target, attr::SpaceBefore,
-             likeWebPages && tag.IsTrue("beforeAutospacing") ? kWebSpace : tag.Twips("before"));
+             ReadSpace(tag, "before", "beforeAutospacing", web ? &web->before : nullptr));
   SetIfGiven(target, attr::SpaceAfter,
-             likeWebPages && tag.IsTrue("afterAutospacing") ? kWebSpace : tag.Twips("after"));
+             ReadSpace(tag, "after", "afterAutospacing", web ? &web->after : nullptr));
   const std::optional<int> line = tag.Twips("line");
   if (!line) return;
   const std::string_view rule = tag.Word("lineRule");
@@ -101,14 +110,6 @@ void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
 
 // ---- Paragraphs
 
-void DropWebSpaces(TParagraph& par, bool inCell) {
-  const bool isItem = par.IsNumbered();
-  const bool isFirst = inCell ? par.Has(paprIsTable) : !par.PrevPar();
-  for (const auto& [code, drop] :
-       {std::pair(attr::SpaceBefore, isItem || isFirst), std::pair(attr::SpaceAfter, isItem || inCell)})
-    if (drop && par.AGetDefInherited(code, 0) == kWebSpace) par.ASet(code, 0);
-}
-
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
   if (const int flags = tag.Number("flags").value_or(0) & kDocxStoredParFlags)
     target.ASetAdd(attr::ParFlags, flags);
@@ -128,7 +129,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       if (at_.par == &target && (tag.Number("insetLeft") || tag.Number("insetRight")))
         at_.par->Include(paprReadFromHTML);
       return ReadIndents(tag, target);
-    case qxdocx_spacing: return ReadSpacing(tag, target, takesLargerSpace_);
+    case qxdocx_spacing: return ReadSpacing(tag, target, takesLargerSpace_ ? &extras.webSpaces : nullptr);
     case qxdocx_jc:
       return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));
     case qxdocx_textAlignment:

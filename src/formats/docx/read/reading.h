@@ -26,11 +26,19 @@ struct TabChange {
   bool clear = false;
 };
 
+// Text from web pages has a space of its own around its paragraphs. There is none between the items of a
+// list, at the edges of a cell and at the start of a text.
+constexpr int kWebSpace = 280;  // twips
+struct WebSpaces {
+  std::optional<bool> before, after;
+};
+
 // What a paragraph or style says beside its attributes.
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft;
+  WebSpaces webSpaces;
   std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
   TQXCharAttr mark;                                       // the look of the paragraph's end
   bool endsSection = false;
@@ -235,6 +243,8 @@ class Reading {
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
   bool StyleRunsRightToLeft(const TParagraph& par) const;
+  bool HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const;
+  void DropWebSpaces(TParagraph& par) const;
   TQXCharAttr RunDefaults() const;
 
   // ---- Lists (numbering.cpp)
@@ -372,6 +382,7 @@ class Reading {
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
   std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
+  std::unordered_map<const TQXTextStyle*, WebSpaces> webSpacesOfStyle_;
   std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
   ComplexScriptLook defaultComplexLook_;
   std::unordered_map<int, ListDefinition> listDefinitions_;
@@ -415,10 +426,6 @@ void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 int64_t MostPiecesOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
-// Text from web pages has this space around its paragraphs, in twips; nobody else says just that. There is
-// none between the items of a list, at the edges of a cell and at the start of a text.
-constexpr int kWebSpace = 281;
-void DropWebSpaces(TParagraph& par, bool inCell);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);

@@ -118,6 +118,8 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
+    if (extras.webSpaces.before || extras.webSpaces.after)
+      webSpacesOfStyle_[&element->TextStyle()] = extras.webSpaces;
     if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   }
@@ -176,6 +178,26 @@ bool Reading::StyleRunsRightToLeft(const TParagraph& par) const {
   const TQXTextStyle* giver =
       par.FindInChain([this](const TQXTextStyle& style) { return rightToLeftOfStyle_.contains(&style); });
   return giver && rightToLeftOfStyle_.at(giver);
+}
+
+bool Reading::HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const {
+  if (const std::optional<bool> own = at_.extras.webSpaces.*side) return *own;
+  bool isOfWeb = false;
+  par.FindInChain([&](const TQXTextStyle& style) {
+    const auto found = webSpacesOfStyle_.find(&style);
+    const std::optional<bool> said = found != webSpacesOfStyle_.end() ? found->second.*side : std::nullopt;
+    isOfWeb = said.value_or(false);
+    return said.has_value();
+  });
+  return isOfWeb;
+}
+
+// Of the paragraph that ends.
+void Reading::DropWebSpaces(TParagraph& par) const {
+  const bool isItem = par.IsNumbered();
+  const bool isFirst = at_.cell ? par.Has(paprIsTable) : !par.PrevPar();
+  if ((isItem || isFirst) && HasWebSpace(par, &WebSpaces::before)) par.ASet(attr::SpaceBefore, 0);
+  if ((isItem || at_.cell) && HasWebSpace(par, &WebSpaces::after)) par.ASet(attr::SpaceAfter, 0);
 }
 
 // A text that goes into another document cannot change that one's defaults, and carries its own in every run.
