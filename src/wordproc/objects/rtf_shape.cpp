@@ -5,6 +5,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 namespace {
@@ -22,7 +23,16 @@ std::string_view WrapWords(TTextObjWrap wrap) {
   return {};
 }
 
+bool StandsInTextBox(const TQXTextObj& object) {
+  const TParagraph* par = object.ParentPar();
+  return par && par->RTFData() && par->RTFData()->Kind() == qxIsOwnerSelected;
+}
+
 }  // namespace
+
+bool IsPlacedByProperties(const TQXTextObj& object) {
+  return object.Has(qxobjRelativeToPage) && dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
+}
 
 std::optional<int> StartOfColumns(const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
@@ -46,7 +56,9 @@ void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) 
   writer.WriteStringAndValue(R"(\shpbottom)", y + textObj.Height());
   // A shape cannot stand between characters. The next best is a line of its own.
   writer.WriteString(inLine || columns                  ? R"(\shpbypara\shpbxcolumn)"
+                     : IsPlacedByProperties(textObj)    ? R"(\shpbxignore\shpbyignore)"
                      : textObj.Has(qxobjRelativeToPage) ? R"(\shpbxpage\shpbypage)"
+                     : StandsInTextBox(textObj)         ? R"(\shpbypara\shpbxcolumn)"
                                                         : R"(\shpbypara\shpbxpage)");
   writer.WriteString(WrapWords(inLine ? qxwrUseWholeLine : textObj.Wrap()));
   writer.WriteStringAndValue(R"(\shpfblwtxt)", textObj.Has(qxobjObjectUnderText));

@@ -11,6 +11,10 @@ namespace vexa {
 // one that counts from the column does. The answer is the left margin, for an object in a text with columns.
 std::optional<int> StartOfColumns(const TQXTextObj& object);
 
+// Other programs count what floats in the text of a box from the page, too, if words say it of the box.
+// Properties have to.
+bool IsPlacedByProperties(const TQXTextObj& object);
+
 // Opens a shape and its instruction, two groups, and says where it stands and how text flows round it.
 void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj);
 

@@ -233,13 +233,19 @@ void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj&
     writer.WriteTranslatedString(source);
     writer.WriteString("}}");
   }
+  if (IsPlacedByProperties(textObj)) {
+    constexpr int kPage = 1;
+    WriteShapeProperty(writer, "posrelh", kPage);
+    WriteShapeProperty(writer, "posrelv", kPage);
+  }
   for (const BoxInset& inset : kBoxInsets)
     WriteShapeProperty(writer, ToUtf8(inset.parameter), InsetOfBox(*this, inset));
   WriteShapeProperty(writer, "fLine", HasLine() || !textObj.Frame().Empty());
   if (minHeight_ == 0 && !textObj.Has(qxobjDisableAutoSize)) WriteShapeProperty(writer, "fFitShapeToText", 1);
   WriteShapeProperty(writer, "shapeType", StrToIntDef(GetShapeParamValue(u"shapeType"), kRectangleShape));
-  if (const std::u16string fill = GetShapeParamValue(u"fillColor"); !fill.empty())
-    WriteShapeProperty(writer, "fillColor", StrToIntDef(fill, 0));
+  const std::u16string fill = GetShapeParamValue(u"fillColor");
+  if (!fill.empty()) WriteShapeProperty(writer, "fillColor", StrToIntDef(fill, 0));
+  if (StrToIntDef(fill, 0) <= 0) WriteShapeProperty(writer, "fFilled", 0);  // else other programs paint white
   // Other programs find the text only inside the group of the instructions.
   writer.WriteString(R"({\shptxt )");
 }
