@@ -36,6 +36,8 @@ class Origin {
   // The left indent of a list item is that of its list and that of its paragraph together, which it never
   // has.
   bool AddsIndentOfLists() const { return isFromLibreOffice_; }
+  // The last line of a table of contents ends behind the groups in which its format was said.
+  bool EndsParagraphsBehindTheirGroup() const { return isFromLibreOffice_; }
   // Behind the last cell of a nested row, \cell means nothing.
   bool RepeatsEndsOfNestedCells() const { return isFromLibreOffice_; }
   // A shape that counts from a character and ends just above the line stands in it.

@@ -157,7 +157,8 @@ void Reading::CloseGroup() {
 
   group_ = &groups_[--depth_];
   if (attr_.CA() != group_->characters) attr_.SetCA(group_->characters);
-  flow_.takeGroupFormat = true;
+  const bool hasText = TextParagraph() && par_->CharCount() > 0;
+  flow_.takeGroupFormat |= !(hasText && origin_.EndsParagraphsBehindTheirGroup());
 }
 
 void Reading::Begin(Destination destination) {

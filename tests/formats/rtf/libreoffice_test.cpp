@@ -96,6 +96,14 @@ TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
   EXPECT_EQ(Par(*document, 1).CalcBorderLeftRightIndent()->left, 900);
 }
 
+TEST(RtfOfLibreOffice, TheLastLineOfTheContentsKeepsItsIndent) {
+  constexpr std::string_view kText =
+      R"(\pard a{\field{\*\fldinst TOC}{\fldrslt{b\par\pard\li300 c\par\pard\li600 d}}}\par\pard e)";
+  auto document = LoadFromLibreOffice(kText);
+  const int indents[] = {0, 300, 600, 0};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(Par(*document, i).AGetDefInherited(attr::IndentLeft, 0), indents[i]);
+}
+
 TEST(RtfOfLibreOffice, ASectionThatEndsWithATableHasAParagraphBehindIt) {
   const std::string rtf = R"(\trowd\cellx3000\intbl a\cell\row\pard\sect\sectd\sbknone b)";
   EXPECT_EQ(PrintBody(*LoadRtf(std::string(kGenerator) + rtf)), "[[a]]||b");
