@@ -169,6 +169,18 @@ TEST(EditorSaving, AFailureLeavesTheOlderFileAndNoNewOne) {
   EXPECT_EQ(editor->LastFileName(), u"");
 }
 
+TEST(EditorSaving, PicturesStandOnlyBesideTheirPage) {
+  TestFolder folder;
+  std::filesystem::create_directory(folder.Path("taken.html"));
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  ASSERT_TRUE(editor->LoadFromBuffer(
+      RtfFile(R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6 7b7d5c000000})")));
+  EXPECT_THROW(editor->SaveToFile(FromUtf8(folder.Path("taken.html"))), Error);
+  EXPECT_EQ(FilesIn(folder), 1u);
+  EXPECT_TRUE(editor->SaveToFile(FromUtf8(folder.Path("page.html"))));
+  EXPECT_EQ(FilesIn(folder), 3u);
+}
+
 TEST(EditorStrings, UnicodeComesBackWhole) {
   auto editor = TQXCustomRtfEdit::CreateDynamic();
   editor->SetTextLoadFormat(u"UNICODE");

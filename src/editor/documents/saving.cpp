@@ -1,4 +1,6 @@
 // Saving to streams and files.
+#include <set>
+
 #include "editor/editor.h"
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
@@ -6,9 +8,19 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa {
 namespace {
+
+std::set<std::u16string> ImageFilesOf(const TQXRTFDataCollectionBase& document) {
+  std::set<std::u16string> files;
+  for (const TQXTextObj* object : document.TextObjects()->ObjList())
+    if (const auto* image = dynamic_cast<const TQXOCustomImage*>(object->ObjRef()); image)
+      files.insert(image->SavedFile());
+  return files;
+}
 
 // The older file moves to the first free name of the form letter.rtf.~1~, and back when the new one fails.
 void ReplaceFileWithBackup(std::u16string_view fileName, std::string_view bytes) {
@@ -41,12 +53,20 @@ bool EditorFiles::WriteFile(std::u16string_view fileName, bool selectionOnly, st
   if (chosen.empty() || SameText(chosen, u"AUTO")) chosen = FileExtension(fileName);
   TMemoryStream file;
   const Restored destination(RTFData()->settings.saveFilenameAndPath, std::u16string(fileName));
+  // Pictures that were put beside a file do not stay without it.
+  const std::set<std::u16string> olderImages = ImageFilesOf(*RTFData());
+  bool isWhole = false;
+  const ScopeExit takeBack([&] {
+    if (isWhole) return;
+    for (const std::u16string& image : ImageFilesOf(*RTFData()))
+      if (!olderImages.contains(image)) RemoveFile(image);
+  });
   if (!(selectionOnly ? SaveSelectionToStream(file, chosen) : SaveToStream(file, chosen))) return false;
   if (Has(qxSaveToFileCreatesBackupfile) && IsRegularFile(fileName))
     ReplaceFileWithBackup(fileName, file.Bytes());
   else
     ReplaceFile(fileName, file.Bytes());
-  return true;
+  return isWhole = true;
 }
 
 bool EditorFiles::SaveToFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format) {

@@ -36,6 +36,7 @@ class TQXOCustomImage : public TQXObject {
   bool SaveToStream(TStream& destination) const override;
   using TQXObject::SaveToFile;
   std::u16string SaveToFile(const QXObjectFile& file) override;
+  const std::u16string& SavedFile() const { return lastSave_.fileName; }  // where it was saved last
   std::u16string WritePlaceHolderStr() const override;
 
   // A PNG for bitmaps of few colours and for metafiles, else a JPEG; nothing for what is compressed already.
