@@ -58,7 +58,8 @@ void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializ
     if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
 }
 
-// Gives the style what a weaker rule of the same element says and it does not.
+}  // namespace
+
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
   InheritFrom(weaker, style, Inherit::All);
   for (uint8_t code :
@@ -71,8 +72,6 @@ void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
   style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags);
   style.ASetAdd(attr::BorderFlags, weaker.AGetDef(attr::BorderFlags, 0));
 }
-
-}  // namespace
 
 int TwipsOfPixels(int pixels) {
   constexpr int kMostPixels = 100'000;

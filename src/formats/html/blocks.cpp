@@ -65,6 +65,7 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent) {
 TParagraph& Reading::StartBlock() {
   TParagraph* last = flow_.text;
   if (last && flow_.unused && last != flow_.container) {
+    flow_.roomAbove = std::max(flow_.roomAbove, last->AGetDefInherited(attr::SpaceBefore, 0));
     last->ClearProps();
     last->SetStyleNr(0);
     last->SetAClass({});
@@ -271,8 +272,10 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (element != Element::Division) attr_.Clear();
   open.savedContainer = flow_.container;
   if (element != Element::Item && InEmptyItem()) {
-    if (tag.HasParam(u"class")) ApplyRules(tag, *flow_.text);
-    return ReadStdAttributes(tag, *flow_.text);
+    TQXTextStyle look(&props_);
+    ApplyNamedStyle(tag, look);
+    ReadStdAttributes(tag, *flow_.text);
+    return Underlay(look, *flow_.text);
   }
 
   TParagraph& par = StartBlock();
@@ -285,7 +288,9 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
     InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
   FinishBorders(par);
   open.saysRoomBelow = IsHeading(open.name) && Says(tag, attr::SpaceAfter);
-  if (tag.NameEqual(u"p") && par.PrevPar() && par.PrevPar()->IsTable() && !Says(tag, attr::SpaceBefore))
+  const TParagraph* cell = par.ParentPar();
+  const bool followsText = par.PrevPar() || (cell && cell->IsCell() && cell->CharCount() > 0);
+  if (tag.NameEqual(u"p") && followsText && !Says(tag, attr::SpaceBefore))
     flow_.roomAbove = std::max(flow_.roomAbove, kRoomOfParagraph);
   TakeRoomAbove(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);

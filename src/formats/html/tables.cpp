@@ -146,9 +146,14 @@ TQXHTMLReaderTableDef& Reading::StartTable() {
 // Tables have no margins of their own. The text before one keeps away, or else an empty line stands there.
 void Reading::LeaveRoomForTable(int margin) {
   margin = std::max(margin, std::exchange(flow_.roomAbove, 0));
-  if (margin <= 0 || divTree_ || !OutsideTableStructure()) return;
   TParagraph* above = flow_.text == flow_.container ? nullptr : flow_.text;
-  if (above && flow_.unused) above = above->PrevPar();
+  const bool isEmpty = above && flow_.unused;
+  if (isEmpty) {  // the room above an empty paragraph remains
+    margin = std::max(margin, above->AGetDefInherited(attr::SpaceBefore, 0));
+    above->ClearProps();
+  }
+  if (margin <= 0 || divTree_ || !OutsideTableStructure()) return;
+  if (isEmpty) above = above->PrevPar();
   if (above && !above->IsTable()) {
     if (margin > above->AGetDefInherited(attr::SpaceAfter, 0)) above->ASet(attr::SpaceAfter, margin);
     return;

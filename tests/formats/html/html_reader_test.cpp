@@ -333,7 +333,7 @@ TEST(HtmlReader, TextKeepsAwayFromTables) {
       "<p style='margin:0'>a<table style='margin:10pt 0 20pt'><tr><td>b</table><p style='margin:5pt'>c<p>d");
   EXPECT_EQ(page['a'].AGet(attr::SpaceAfter), 200);
   EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 400);
-  EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 0);
+  EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 150);
   ExpectTrees({{"<table style='margin:9pt'><td>a</table><table><td>b</table>c", "|[[a]]||[[b]]|c"}});
 }
 
@@ -381,6 +381,12 @@ TEST(HtmlReader, RoomBetweenBlocks) {
   EXPECT_EQ(padded['e'].AGet(attr::SpaceBefore), 150);
   EXPECT_FALSE(padded['g'].AHasAttrib(attr::SpaceBefore));
   EXPECT_EQ(padded['h'].AGet(attr::PaddingLeft), 180);
+
+  const Page mixed("<div>a</div><p>b<table><td>c<p>d</table><p></p>e<ul><li><p>f<p>g</ul>");
+  for (const char16_t c : u"bde"sv) EXPECT_EQ(mixed[c].AGet(attr::SpaceBefore), 150) << char(c);
+  EXPECT_EQ(AGetDefInherited(&mixed['f'], attr::CharFontSize, 0), 900);
+  EXPECT_EQ(AGetDefInherited(&mixed['g'], attr::CharFontSize, 0), 900);
+  ExpectTrees({{"<table><td>a</table><p></p><table><td>b</table>", "[[a]]||[[b]]"}});
 }
 
 TEST(HtmlReader, RepairsAreReported) {
