@@ -36,6 +36,12 @@ bool IsBlock(const std::u16string& tag) {
   return element >= Element::Division && element <= Element::Table;
 }
 
+// Whether it is narrower than what stands around it.
+bool HasOwnWidth(const TQXTextStyle& style) {
+  const TQXTextStyle* giver = style.GiverOf({attr::COLWIDTH, attr::COLWIDTH_PC});
+  return giver && giver->AGetDef(attr::COLWIDTH_PC, 0) < kWholeWidthPC;
+}
+
 // What is left for the blocks in a box.
 std::unique_ptr<TQXTextStyle> WithoutBox(const TQXTextStyle& style) {
   std::unique_ptr<TQXTextStyle> inside = Flattened(style);
@@ -160,13 +166,15 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
   if (indent > 0 && par.AGetDefInherited(attr::IndentLeft, 0) <= 0) par.ASet(attr::IndentLeft, indent);
 }
 
-// A frame or ground around paragraphs, lists or tables. One around text alone is that of its paragraph, and
-// what is long is no box on a page.
-bool Reading::IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const {
+// A frame or ground around paragraphs, lists or tables, or one with a width. Any other around text alone is
+// that of its paragraph, and what is long is no box on a page.
+bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
   constexpr size_t kLongestBox = 16'000;  // bytes
   constexpr int kDeepest = 50;            // what is never closed is not looked through again and again
   const int lines = BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag);
-  if (lines == 0 && (!style.GiverOf({attr::BGColor}) || PaddingOf(style) == SideValues{})) return false;
+  const bool isNarrow = HasOwnWidth(style);
+  if (lines == 0 && (!style.GiverOf({attr::BGColor}) || (!isNarrow && PaddingOf(style) == SideValues{})))
+    return false;
   const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
   bool hasBlocks = false;
   int depth = 1;
@@ -179,7 +187,7 @@ bool Reading::IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) cons
     if (tag == open.name) depth += closes ? -1 : 1;
     hasBlocks |= !closes && IsBlock(tag);
   }
-  return depth == 0 && hasBlocks;
+  return depth == 0 && (hasBlocks || isNarrow);
 }
 
 // Whether a division has no text of its own at its start, whose paragraph would take its padding.
@@ -220,7 +228,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
   open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 
-  const bool isBox = !InEmptyItem() && IsBoxOfBlocks(*style, open);
+  const bool isBox = !InEmptyItem() && IsBox(*style, open);
   // Without lines or a ground, padding around blocks is as good as a margin.
   const SideValues padding = PaddingOf(*style);
   const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&

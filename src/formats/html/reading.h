@@ -148,7 +148,7 @@ class Reading {
   void Leave(const OpenTag& open);
   bool InEmptyItem() const;
   void IndentInItem(TQXTextStyle& par) const;
-  bool IsBoxOfBlocks(const TQXTextStyle& style, const OpenTag& open) const;
+  bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);

@@ -353,6 +353,15 @@ TEST(HtmlReader, ABoxAroundBlocksIsATableOfOneCell) {
   EXPECT_EQ(BorderFlagsOf(page['b']), 0);
   EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFF0000u);
   EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 180);
+
+  // One around text alone is one only with a width.
+  const Page narrow(
+      "<div style='width:300px;border-top:1px solid'>a</div><div style='border:1px solid'>b</div>"
+      "<div style='width:100%;border:1px solid'>c</div><div style='width:50%;background:red'>d</div>");
+  ASSERT_TRUE(narrow['a'].ParentTable());
+  EXPECT_EQ(narrow['a'].ParentTable()->AGet(attr::BoxWidth), 4500);
+  EXPECT_FALSE(narrow['b'].ParentTable() || narrow['c'].ParentTable());
+  EXPECT_TRUE(narrow['d'].ParentTable());
 }
 
 // As in a browser, where the wider of two margins that meet counts for both.
