@@ -51,8 +51,14 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
   state.canvas.Pen().SetMode(kDrawCopy);
 }
 
+bool HasWideLine(const TParagraph* cell, TOneBorderType side) {
+  return HasBorderFlag(cell, side) &&
+         !QXBorderIsPenLine(cell->AGetBorderType(side), cell->AGetBorderWidth(side));
+}
+
 // Lines of some width lie inside their rectangle. Between two cells they are centred on the edge instead, so
-// that those of both cells are one line and not one of twice the width.
+// that those of both cells are one line and not one of twice the width. Where only one of two rows has such a
+// line, as above a total, it stays in that row: it would cut the letters of the other.
 TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, const TBorder& border) {
   auto half = [&](TOneBorderType side, const TParagraph* neighbour) {
     const int type = border.BorderType[side], width = border.BorderWidth[side];
@@ -64,9 +70,12 @@ TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, c
   if (!row) return {line.x, line.y, line.x + line.w, line.Bottom()};
   const TParagraph *right = cell.NextPar(), *lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
   while (right && right->Has(paprColMerge)) right = right->NextPar();
-  return {line.x - half(BlLeft, cell.PrevPar()), line.y - half(BlTop, row->PrevPar()),
-          line.x + line.w + half(BlRight, right),
-          line.Bottom() + half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar())};
+  int above = half(BlTop, row->PrevPar()),
+      below = half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar());
+  if (above > 0 && !HasWideLine(cell.RowUpXLog(), BLBottom)) above = 0;
+  if (below > 0 && !HasWideLine((lowest ? lowest : &cell)->RowDownXLog(), BlTop)) below = 0;
+  return {line.x - half(BlLeft, cell.PrevPar()), line.y - above, line.x + line.w + half(BlRight, right),
+          line.Bottom() + below};
 }
 
 void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {

@@ -255,6 +255,22 @@ TEST(Painter, AWideBorderCoversTheThinOnesOfItsNeighbours) {
   }
 }
 
+TEST(Painter, TheLineOverATotalStaysOutOfTheRowAbove) {
+  LaidOut test(
+      R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd\cellx3000\pard\intbl\cell\row)"
+      R"(\trowd\clbrdrt\brdrs\brdrw60\cellx3000\pard\intbl\cell\row)");
+  const TBitmap bitmap = PaintedBitmap(test.engine, 0, TestEngine::kResolution);
+  const TQXVirtPage& page = *test.Body().GetPages(0);
+  const auto total = std::ranges::find_if(
+      page.Lines(), [](const auto& line) { return line.par->AGetDef(attr::BorderFlags, 0) != 0; });
+  ASSERT_NE(total, page.Lines().end());
+  const auto isBlack = [&](int down) {
+    return (bitmap.Pixel(total->x + total->w / 2, total->y + down) & 0xFF) < 128;
+  };
+  EXPECT_FALSE(isBlack(-3));
+  EXPECT_TRUE(isBlack(3) && isBlack(20));  // of 25
+}
+
 TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
   LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)"
                R"(\clbrdrt\brdrs\brdrw40\clbrdrl\brdrs\brdrw40\clbrdrb\brdrs\brdrw40\clbrdrr\brdrs\brdrw40)"
