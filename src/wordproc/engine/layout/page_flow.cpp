@@ -196,6 +196,9 @@ void PageFlow::StartColumns(Position& at) {
   PageStart::Columns& columns = running.next.columns;
   TQXVirtPage& page = Page(at);
   const bool hasGivenHeight = columns.heightTw != kFullColumnHeight;
+  // Between two sets of as many columns, one column of no height ends the first.
+  if (int height = kFullColumnHeight; page.ColumnCount() == columns.count)
+    page.SetHorzColumns(at.y, 1, 0, height, 0);
   const int first = page.SetHorzColumns(at.y, columns.count, columns.gapTw, columns.heightTw, columns.flags);
   if (first < 0) return;
   if (hasGivenHeight) page.DisableBalance();

@@ -38,6 +38,12 @@ void EnterSection(FormatRun& run, int id, int firstPage) {
   if (run.settings.Has(qxfSectionsRestartFootnoteNumbers)) run.pages.running.footnoteCount = 0;
 }
 
+// Another number of columns ends the running ones, and so does a section with columns of its own.
+bool StartsColumns(const Settings& settings, const TParagraph& par, int running) {
+  const std::optional<int> columns = settings.onLabels ? std::nullopt : par.AGet(attr::COLUMNS);
+  return columns && (std::max(*columns, 1) != running || (running > 1 && StartsSection(par)));
+}
+
 void ChooseColumns(const Settings& settings, const TParagraph& par, int count, PageStart::Columns& columns) {
   columns.count = count;
   if (columns.gapTw == 0)
@@ -61,9 +67,7 @@ bool StartsNewPage(const Settings& settings, const TParagraph& par) {
 }
 
 bool StartsPageOrColumns(const Settings& settings, const TParagraph& par, int columnCount) {
-  if (StartsNewPage(settings, par)) return true;
-  const std::optional<int> columns = settings.onLabels ? std::nullopt : par.AGet(attr::COLUMNS);
-  return columns && std::max(*columns, 1) != columnCount;
+  return StartsNewPage(settings, par) || StartsColumns(settings, par, columnCount);
 }
 
 void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
@@ -80,7 +84,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
 
   std::optional<int> columns = par.ParentPar() || settings.onLabels ? std::nullopt : par.AGet(attr::COLUMNS);
   if (columns) columns = std::max(*columns, 1);
-  const bool changesColumns = columns && *columns != pages.Page(at).ColumnCount();
+  const bool changesColumns = columns && StartsColumns(settings, par, pages.Page(at).ColumnCount());
   if ((turnsPage && !area.table) || changesColumns) pages.BalanceColumns(at);
   if (changesColumns || (columns && turnsPage))
     ChooseColumns(settings, par, *columns, pages.running.next.columns);

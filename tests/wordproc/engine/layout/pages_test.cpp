@@ -201,6 +201,20 @@ page 1 1320x1120
 )");
 }
 
+TEST(Columns, BeginAnewWithASectionOfAsMany) {
+  SmallPages test(R"(a\par b\par c\par d)", 10);
+  StartColumns(test.Par(0), 2);
+  StartColumns(test.Par(2), 2);
+  test.Par(2).StartNewSection();
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x1120
+  60,60 h100 "a"
+  720,60 h100 "b"
+  60,160 h100 "c"
+  720,160 h100 "d"
+)");
+}
+
 TEST(Columns, AreBalancedBetweenTheRowsOfATable) {
   SmallPages test(R"(a\par)" + Row({R"(b\line c)", "d"}, "", 4) + Row({"e", "f"}, "", 4) + "g", 10);
   StartColumns(test.Par(0), 2);
