@@ -176,7 +176,9 @@ void TQXHTMLWriter::WriteSingleObject(TQXTextObj& object) {
       WriteString("<footnote><sup><a");
       WriteParam("name", u"FNN_" + object.Name());
       WriteParam("href", u"#FNT_" + object.Name());
-      WriteString('>' + IntToStr(object.CParam()) + "</a></sup></footnote>");
+      WriteString('>');
+      WriteEscaped(object.Has(qxobjDrawAsText) ? object.Params() : IntToStr16(object.CParam()));
+      WriteString("</a></sup></footnote>");
       return;
     default: return;
   }

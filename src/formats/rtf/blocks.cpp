@@ -93,15 +93,17 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
 
 void Reading::BeginFootnote() {
   if (!MayEnterBlock() || (!InText() && group_->destination != Destination::FieldResult)) return SkipGroup();
-  RemoveFootnoteMark();
-  const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
-  PrintObject(qxobjFootnote, name);
+  const std::u16string sign = RemoveFootnoteMark() ? u"" : TakeFootnoteSign(),
+                       name = document_.UniqueName(qxIsFootnote, u"FOOT_");
+  TQXTextObj& mark = *PrintObject(qxobjFootnote, name);
+  mark.SetParams(sign);
+  if (!sign.empty()) mark.Include(qxobjDrawAsText);
   EnterBlock(*document_.Append(qxIsFootnote, qxraOnAllPages, name));
 }
 
 // The footnote shows its number itself. Digits that are not raised are text: "in 1984".
-void Reading::RemoveFootnoteMark() {
-  if (!TextParagraph()) return;
+bool Reading::RemoveFootnoteMark() {
+  if (!TextParagraph()) return false;
   const int end = par_->CharCount();
   int start = end;
   if (std::exchange(footnoteMark_, {}) == TextPlace{par_, end - 1}) {
@@ -115,6 +117,27 @@ void Reading::RemoveFootnoteMark() {
     while (start > 0 && isMark(start - 1)) --start;
   }
   if (start < end) par_->DeleteChars(start, end - start);
+  return start < end;
+}
+
+// Raised text, or one of the usual signs, stands for the number.
+std::u16string Reading::TakeFootnoteSign() {
+  constexpr std::u16string_view kSigns = u"*\u2020\u2021\u00A7\u00B6#";
+  constexpr int kLongest = 4;
+  if (!TextParagraph()) return {};
+  const int end = par_->CharCount();
+  const auto isSign = [&](int pos) {
+    const char16_t c = par_->CharItem(pos);
+    return kSigns.find(c) != kSigns.npos ||
+           (c > u' ' && IsRaised(props_.Attributes().GetCharAttr(par_->CharAttr(pos))));
+  };
+  int start = end;
+  while (start > 0 && !par_->GetObjectRef(start - 1) && isSign(start - 1)) --start;
+  if (start == end || end - start > kLongest) return {};
+  std::u16string sign;
+  for (int pos = start; pos < end; ++pos) sign += par_->CharItem(pos);
+  par_->DeleteChars(start, end - start);
+  return sign;
 }
 
 void Reading::PrintFootnoteMark() {

@@ -75,7 +75,8 @@ class Reading {
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);
   void BeginFootnote();
-  void RemoveFootnoteMark();
+  bool RemoveFootnoteMark();
+  std::u16string TakeFootnoteSign();
   void PrintFootnoteMark();
   void NumberFootnote(TQXRTFDataBlock& block);
   void KeepRoomOf(const Shape& drawing);

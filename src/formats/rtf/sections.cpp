@@ -149,8 +149,8 @@ void Reading::MarkSection(TParagraph& paragraph) {
 
   // A section that only begins a column or changes their number on the same page is none for the document.
   const bool changesColumns = flow_.columns.count > 0 && flow_.columns.count != flow_.activeColumns;
-  const bool onlyColumns =
-      !section_.hasHeaders && (section_.kind == kColumnBreak || (section_.kind == kNoBreak && changesColumns));
+  const bool onlyColumns = !section_.hasHeaders &&
+                           (section_.kind == kColumnBreak || (section_.kind == kNoBreak && changesColumns));
   if (onlyColumns) {
     document_.DeleteSectionProps(section_.id);
     section_.id = section_.previousId;

@@ -135,6 +135,18 @@ TEST(DocxWriter, TextsComeBack) {
   }
 }
 
+TEST(DocxWriter, FootnotesKeepTheirSigns) {
+  const auto document = LoadRtf(R"(a*{\footnote one}b{\footnote two})");
+  for (const std::u16string_view format : {u"DOCX", u"RTF"}) {
+    const auto again = LoadBytes(document->AsANSIString(format), u"AUTO");
+    EXPECT_EQ(PrintBody(*again), "a<FOOT_1/>b<FOOT_2/>");
+    const TQXTextObj &ofOwnSign = *Par(*again).GetObjectRef(1), &counted = *Par(*again).GetObjectRef(3);
+    EXPECT_EQ(ofOwnSign.Params(), u"*");
+    EXPECT_EQ(std::pair(ofOwnSign.Has(qxobjDrawAsText), counted.Has(qxobjDrawAsText)),
+              std::pair(true, false));
+  }
+}
+
 // The number says how many paragraphs behind the first one the attribute stands.
 TEST(DocxWriter, SignsComeBackAsText) {
   const auto document = LoadRtf(

@@ -76,6 +76,7 @@ TEST(RtfFootnotes, TakeThePlaceOfTheirMarkAndOfNothingElse) {
   ExpectBodies({
       {R"(in 1984\chftn{\footnote a})", "in 1984<FOOT_1/>"},
       {R"(Really?{\footnote a} 2{\super 12{\footnote b}})", "Really?<FOOT_1/> 2<FOOT_2/>"},
+      {R"(a*{\footnote a}b{\super c}{\footnote b})", "a<FOOT_1/>b<FOOT_2/>"},
   });
   auto document = LoadRtf(R"(\qc a{\footnote\chftn b\par c\par}d{\footnote  12 e})");
   EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_1")), "<SYMBOL/>b|c");

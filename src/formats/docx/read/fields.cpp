@@ -317,7 +317,11 @@ void Reading::ReadBookmarkEnd(const Tag& tag) {
 void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
   if (openNotes_) return;
   const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
-  PrintObject(qxobjFootnote, name);
+  TQXTextObj& mark = PrintObject(qxobjFootnote, name);
+  if (tag.IsTrue("customMarkFollows")) {
+    mark.Include(qxobjDrawAsText);
+    markWithoutSign_ = &mark;
+  }
   CountPiece();
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
   if (!notes.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();

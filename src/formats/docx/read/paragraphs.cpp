@@ -158,6 +158,7 @@ void Reading::FinishParagraph() {
 void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
   const TQXCharAttr outer = std::exchange(look_, RunDefaults());
+  const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
     child.kind == qxdocx_rPr ? void(ReadRunProperties(child, look_)) : ReadElement(child);
   });
@@ -222,6 +223,7 @@ TParagraph& Reading::PrepareOutput() {
 
 void Reading::PrintText(std::u16string_view text) {
   if (text.empty() || InHiddenResult()) return;
+  if (markWithoutSign_) return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   PrepareOutput();
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();

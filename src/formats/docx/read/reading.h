@@ -398,6 +398,7 @@ class Reading {
   TQXCharAttr look_;  // of the open run
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
+  TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
   std::vector<AlignedDrawing> alignedDrawings_;
   Section section_;
   bool hasReportGroups_ = false;

@@ -115,7 +115,11 @@ void TQXDOCXWriter::WriteFootnoteReference(const TQXTextObj& object, const TQXCh
   if (!block) return;
   saving_->footnotes.push_back(block);
   OpenRun(look);
-  Out().WriteProperty(qxdocx_footnoteReference, WAttributes("id", std::ssize(saving_->footnotes)));
+  WAttributes attributes("id", std::ssize(saving_->footnotes));
+  const bool hasOwnSign = object.Has(qxobjDrawAsText);
+  if (hasOwnSign) attributes("customMarkFollows", 1);
+  Out().WriteProperty(qxdocx_footnoteReference, attributes);
+  if (hasOwnSign) Out().WriteString("<w:t>" + QXDOCXXMLEncode(object.Params()) + "</w:t>");
   Out().CloseWTag(qxdocx_r);
 }
 

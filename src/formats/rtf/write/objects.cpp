@@ -268,7 +268,11 @@ void TQXRTFWriterEx::WriteFootnote(const TQXTextObj& mark) {
     return PutText("", mark.Source());
   }
   if (opt.onlyBody) return;
-  Put("{\\super\\chftn{\\*\\footnote\\pard\\plain\\widctlpar\\aspalpha\\aspnum\\faauto");
+  if (mark.Has(qxobjDrawAsText))
+    PutText("{\\super ", mark.Params(), "");
+  else
+    Put("{\\super\\chftn");
+  Put("{\\*\\footnote\\pard\\plain\\widctlpar\\aspalpha\\aspnum\\faauto");
   if (TQXRTFDataBlock* text = FindFootnote(mark.Name()); text && !text->Empty())
     WriteInnerBlock(*text);
   else

@@ -18,6 +18,11 @@ TQXRTFDataBlock* FootnoteText(FormatRun& run, TParagraph& par, int pos) {
   return TextOfFootnote(run.settings.document, *mark);
 }
 
+// One that is drawn as text has a sign of its own, such as "*", and does not count.
+int NextNumber(const TQXTextObj& mark, int& count) {
+  return mark.Has(qxobjDrawAsText) ? 0 : ++count;
+}
+
 bool HoldsOtherObjects(const TParagraph& par) {
   for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot)
     if (const TQXTextObj* object = par.GetQXTextObj(slot); object && object->ObjType() != qxobjFootnote)
@@ -101,9 +106,9 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
     TQXTextObj* mark = par.GetObjectRef(pos);
     TQXRTFDataBlock* text = FootnoteText(run, par, pos);
     if (!text) continue;
-    const int number = ++run.pages.running.footnoteCount;
+    const int number = NextNumber(*mark, run.pages.running.footnoteCount);
     const int style = run.settings.document.RTFProps()->ParStyles().GetID(mark->StyleName());
-    measuredWithoutNumber |= mark->CParam() == 0;
+    measuredWithoutNumber |= mark->CParam() == 0 && number != 0;
     mark->SetCParam(number);
     // The text shows its number, and takes its font from the style.
     if (text->layout.textNumber != number || text->StyleNr() != style)
@@ -120,14 +125,15 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
 }
 
 void ForeseeFootnoteNumbers(FormatRun& run, TParagraph& table) {
-  int number = run.pages.running.footnoteCount;
+  int count = run.pages.running.footnoteCount;
   for (TParagraph* par = &table; par; par = par->NextWithin(&table)) {
     if (!par->HasObjects() || par->Hidden()) continue;
     bool changed = false;
     for (int pos = 0; pos < par->CharCount(); ++pos) {
       if (!FootnoteText(run, *par, pos)) continue;
       TQXTextObj& mark = *par->GetObjectRef(pos);
-      changed |= mark.CParam() != ++number;
+      const int number = NextNumber(mark, count);
+      changed |= mark.CParam() != number;
       mark.SetCParam(number);
     }
     if (!changed) continue;

@@ -264,6 +264,13 @@ std::vector<std::vector<int>> LinesAndFootnotes(SmallPages& test) {
   return pages;
 }
 
+TEST(Footnotes, WithASignOfTheirOwnDoNotCount) {
+  SmallPages test(R"(a*{\footnote one}b{\footnote two})", 10);
+  test.Layout();
+  EXPECT_EQ(test.Par().GetObjectRef(1)->CParam(), 0);
+  EXPECT_EQ(test.Par().GetObjectRef(3)->CParam(), 1);
+}
+
 TEST(Footnotes, StayWithTheirLine) {
   const struct {
     const char* why;
