@@ -25,9 +25,13 @@ add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 if(VEXA_STRICT)
   add_compile_options(-Werror)
 endif()
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
-  # GCC 12 takes "literal" + std::string for an overlapping copy (its bug 105329).
-  add_compile_options(-Wno-restrict)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+    # GCC 12 takes "literal" + std::string for an overlapping copy (its bug 105329).
+    add_compile_options(-Wno-restrict)
+  else()
+    add_compile_options(-Wno-error=aggressive-loop-optimizations)
+  endif()
   # It also sees overruns in sums of wide strings, and unset values in empty optionals, as inlining happens to
   # fall. Those warnings stay to be read, but stop no build.
   add_compile_options(-Wno-error=array-bounds -Wno-error=stringop-overflow -Wno-error=stringop-overread

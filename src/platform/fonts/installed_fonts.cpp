@@ -121,10 +121,10 @@ class FontList {
 
   const std::vector<InstalledFace>& Faces() const { return faces_; }
   // Sorting takes long where thousands of fonts are installed, and most documents never need it.
-  const InstalledFaces& Sorted(const std::string& language) const {
+  const InstalledFaces& Sorted(std::string_view language) const {
     std::lock_guard lock(sortedLock_);
-    const auto [sorted, isNew] = sorted_.try_emplace(language);
-    if (isNew && !faces_.empty()) sorted->second = Sort(language);
+    const auto [sorted, isNew] = sorted_.try_emplace(std::string(language));
+    if (isNew && !faces_.empty()) sorted->second = Sort(sorted->first);
     return sorted->second;
   }
 
@@ -249,7 +249,7 @@ const std::vector<InstalledFace>& AllInstalledFaces() {
 const InstalledFaces& FacesNamed(std::u16string_view name) {
   return List().Named(name);
 }
-const InstalledFaces& FacesByPreference(const std::string& language) {
+const InstalledFaces& FacesByPreference(std::string_view language) {
   return List().Sorted(language);
 }
 FamilyAdvice AskAboutFamily(std::u16string_view name) {

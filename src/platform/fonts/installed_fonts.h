@@ -29,7 +29,7 @@ const std::vector<InstalledFace>& AllInstalledFaces();
 const InstalledFaces& FacesNamed(std::u16string_view name);
 // The faces that suit a text best, whatever its family: common families first, and of the many fonts for
 // ideographs the one whose forms the language uses ("ja", "zh-cn").
-const InstalledFaces& FacesByPreference(const std::string& language = "en");
+const InstalledFaces& FacesByPreference(std::string_view language = "en");
 
 enum class GenericFamily { Unknown, Serif, Sans, Monospaced };
 struct FamilyAdvice {

@@ -71,7 +71,9 @@ struct PngReader {
     if (setjmp(trap.back)) return false;
     png_set_read_fn(png, this, Take);
     png_set_benign_errors(png, 1);
+#ifdef PNG_IGNORE_ADLER32  // some systems build libpng without it
     png_set_option(png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+#endif
     png_set_crc_action(png, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
     // Texts and profiles can unfold to any size, and nobody asks for them.
     constexpr png_byte kUnread[] = "tEXt\0zTXt\0iTXt\0iCCP\0sPLT\0eXIf";

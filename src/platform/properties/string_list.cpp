@@ -89,7 +89,7 @@ void TStringList::Arrange() {
 }
 
 void TStringList::Delete(int index) {
-  lines_.at(static_cast<size_t>(index));
+  static_cast<void>(lines_.at(static_cast<size_t>(index)));  // throws for a line that is not there
   lines_.erase(lines_.begin() + index);
   Changed();
 }

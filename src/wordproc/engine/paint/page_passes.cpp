@@ -302,7 +302,8 @@ class PagePasses {
     const TQXRect area{at.x, at.y, at.x + frame.w, std::min(at.y + frame.h, state_.page->Height())};
     if (events_.BeforePaintLayer) RaiseBeforeLayer(block, area);
     if (IsHeaderOrFooter(&block))
-      (block.Kind() == qxIsHeader ? header_ : footer_) = {at.x, at.y, area.right, at.y + block.Height()};
+      (block.Kind() == qxIsHeader ? header_ : footer_) =
+          TQXRect{at.x, at.y, area.right, at.y + block.Height()};
 
     const Layer layer{*page, at, true};
     const auto paint = [&] {
