@@ -51,33 +51,6 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
   state.canvas.Pen().SetMode(kDrawCopy);
 }
 
-bool HasWideLine(const TParagraph* cell, TOneBorderType side) {
-  return HasBorderFlag(cell, side) &&
-         !QXBorderIsPenLine(cell->AGetBorderType(side), cell->AGetBorderWidth(side));
-}
-
-// Lines of some width lie inside their rectangle. Between two cells they are centred on the edge instead, so
-// that those of both cells are one line and not one of twice the width. Where only one of two rows has such a
-// line, as above a total, it stays in that row: it would cut the letters of the other.
-TQXRect BorderRectOfCell(const TQXPagePaintState& state, const PageLine& line, const TBorder& border) {
-  auto half = [&](TOneBorderType side, const TParagraph* neighbour) {
-    const int type = border.BorderType[side], width = border.BorderWidth[side];
-    if (!neighbour || !border.LineType.Has(side) || QXBorderIsPenLine(type, width)) return 0;
-    return state.TwipsToX(QXBorderMinWidth(type, width)) / 2;
-  };
-  const TParagraph& cell = *line.par;
-  const TParagraph* row = cell.ParentRow();
-  if (!row) return {line.x, line.y, line.x + line.w, line.Bottom()};
-  const TParagraph *right = cell.NextPar(), *lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
-  while (right && right->Has(paprColMerge)) right = right->NextPar();
-  int above = half(BlTop, row->PrevPar()),
-      below = half(BLBottom, (lowest ? lowest->ParentPar() : row)->NextPar());
-  if (above > 0 && !HasWideLine(cell.RowUpXLog(), BLBottom)) above = 0;
-  if (below > 0 && !HasWideLine((lowest ? lowest : &cell)->RowDownXLog(), BlTop)) below = 0;
-  return {line.x - half(BlLeft, cell.PrevPar()), line.y - above, line.x + line.w + half(BlRight, right),
-          line.Bottom() + below};
-}
-
 void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {
   state.marks.Decoration();
   QXDrawBorderLine(state.canvas, line.rect, line.side, line.style);
@@ -86,7 +59,7 @@ void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {
 // Draws the grid lines, and calls take(side) for each border.
 template <class Take>
 void ForEachBorder(TQXPagePaintState& state, const Layer& layer, const PageLine& line, const TBorder& border,
-                   bool cell, Take take) {
+                   bool cell, const TQXRect& rect, Take take) {
   TBorderTypes sides = border.LineType;
   if (!sides.Has(BlEnabled) || (line.par->Has(paprIsTable) && HidesTableBorders(state))) sides = {};
   if (const TParagraph* before = line.par->PrevPar(); before && before->ParagraphType() == qxIsTextBoxPar)
@@ -96,8 +69,6 @@ void ForEachBorder(TQXPagePaintState& state, const Layer& layer, const PageLine&
     DrawGridLines(state, line, cut ? sides | TBorderTypes{BLBottom} : sides);
   if (cut) sides.Remove(BLBottom);
 
-  const TQXRect rect =
-      cell ? BorderRectOfCell(state, line, border) : TQXRect{line.x, line.y, line.x + line.w, line.Bottom()};
   for (TOneBorderType side : {BlTop, BlLeft, BlRight, BLBottom}) {
     if (!sides.Has(side)) continue;
     TBorderTypes alike;  // their inner lines meet at the corners and do not cross
@@ -135,8 +106,44 @@ void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const Pa
   if (line.lineNr > 0 || ShareBox(line.par->PrevPar(), line.par)) border.LineType.Remove(BlTop);
   if (line.lineNr < line.par->LastLine() || ShareBox(line.par, line.par->NextPar()))
     border.LineType.Remove(BLBottom);
-  ForEachBorder(state, layer, line, border, false,
+  ForEachBorder(state, layer, line, border, false, {line.x, line.y, line.x + line.w, line.Bottom()},
                 [&](const CellBorders::Side& side) { DrawSide(state, side); });
+}
+
+TBorderTypes CellBorders::WideLinesOf(const TParagraph* row) {
+  const auto [known, isNew] = wideLines_.try_emplace(row);
+  for (const TParagraph* cell = isNew && row ? row->ChildPar() : nullptr; cell; cell = cell->NextPar())
+    for (const TOneBorderType side : {BlTop, BLBottom})
+      if (HasBorderFlag(cell, side) &&
+          !QXBorderIsPenLine(cell->AGetBorderType(side), cell->AGetBorderWidth(side)))
+        known->second.Add(side);
+  return known->second;
+}
+
+// Lines of some width lie inside their rectangle. Between two cells they are centred on the edge instead, so
+// that those of both cells are one line and not one of twice the width. Where only one of two rows has such
+// lines, as above a total, they stay in that row: they would cut the letters of the other.
+TQXRect CellBorders::RectOf(const PageLine& line, const TBorder& border) {
+  const auto half = [&](TOneBorderType side) {
+    const int type = border.BorderType[side], width = border.BorderWidth[side];
+    return !border.LineType.Has(side) || QXBorderIsPenLine(type, width)
+               ? 0
+               : state_.TwipsToX(QXBorderMinWidth(type, width)) / 2;
+  };
+  TQXRect rect{line.x, line.y, line.x + line.w, line.Bottom()};
+  const TParagraph& cell = *line.par;
+  const TParagraph* row = cell.ParentRow();
+  if (!row) return rect;
+  const TParagraph *right = cell.NextPar(), *lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
+  while (right && right->Has(paprColMerge)) right = right->NextPar();
+  if (cell.PrevPar()) rect.left -= half(BlLeft);
+  if (right) rect.right += half(BlRight);
+  if (const int above = half(BlTop); above > 0 && WideLinesOf(row->PrevPar()).Has(BLBottom))
+    rect.top -= above;
+  if (const int below = half(BLBottom);
+      below > 0 && WideLinesOf((lowest ? lowest->ParentPar() : row)->NextPar()).Has(BlTop))
+    rect.bottom += below;
+  return rect;
 }
 
 void CellBorders::Add(const PageLine& line, int lineIndex) {
@@ -154,7 +161,7 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
   if (cell.Has(paprColMergeFirst) && state_.data.settings.qxntRowFormatter &&
       HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
-  ForEachBorder(state_, layer_, line, border, true, [&](const Side& side) {
+  ForEachBorder(state_, layer_, line, border, true, RectOf(line, border), [&](const Side& side) {
     if (side.side != BLBottom || !sharesBottom) sides_.push_back(side);
   });
 }

@@ -1,6 +1,7 @@
 // What all steps of painting one page share. Lengths are pixels of the formatted page.
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -109,9 +110,13 @@ class CellBorders {
   void Draw();  // those that were added since the last call
 
  private:
+  TQXRect RectOf(const PageLine& line, const TBorder& border);
+  TBorderTypes WideLinesOf(const TParagraph* row);  // above and below its cells
+
   TQXPagePaintState& state_;
   const Layer& layer_;
   std::vector<Side> sides_;
+  std::unordered_map<const TParagraph*, TBorderTypes> wideLines_;
 };
 
 // ---- positioned_objects.cpp ----
