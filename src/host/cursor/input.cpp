@@ -72,6 +72,7 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
     Pin(nullptr);
     LeaveBareTable();
     TParagraph& par = *editor_.ActivePar();
+    RecordChange(par);
     if (clear) par.TabstopClear();
     if (const TTabFill leader = HostEnum(fill & 0xFF, tkArrow);
         position == IQXParInterface::kTabAtRightMargin)
@@ -88,6 +89,7 @@ Status TQXTextCursor::InputPagebreak() {
     LeaveBareTable();
     if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
+    RecordChange(par.ParentRow() ? *par.ParentRow() : par);
     par.SetIsNewPage(true);
     par.Include(paprCanRemoveInAppend);
   });
@@ -130,24 +132,27 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
   TParagraph& active = *editor_.ActivePar();
   TQXRTFDataBlock& block = *active.RTFData();
   Cursor().SetActivePosInPar(active.CharCount());
-  if (mode & kParAtEnd) return block.Empty() ? block.Clear() : block.AppendNewPar();
-  if (mode & kParAtStart) return block.Empty() ? block.AppendNewPar() : AddSibling(*block.FirstPar(), true);
+  if (mode & kParAtEnd) return block.Empty() ? block.Clear() : RecordNew(block.AppendNewPar());
+  if (mode & kParAtStart)
+    return block.Empty() ? RecordNew(block.AppendNewPar()) : AddSibling(*block.FirstPar(), true);
   if (mode & kParAtTopLevel)
     return mode & kParBefore ? AddSibling(*active.FirstLevelPar(), true)
-                             : active.FirstLevelPar()->AppendNewPar();
+                             : RecordNew(active.FirstLevelPar()->AppendNewPar());
   if (mode & kParBefore) {
     // Beside a row or a cell there is no room for text.
     const bool inGrid = active.Has(paprIsTable) || active.ParagraphType() == qxIsTableRow;
     return AddSibling(inGrid && active.ParentTable() ? *active.ParentTable() : active, true);
   }
   afterAddTable_ = false;
-  return mode & kParAfterTable && editor_.InTable() ? editor_.Table()->AppendNewPar() : ParagraphHere();
+  return mode & kParAfterTable && editor_.InTable() ? RecordNew(editor_.Table()->AppendNewPar())
+                                                    : ParagraphHere();
 }
 
 Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
   return Edit([&] {
     Pin(nullptr);
     TParagraph& par = *NewParagraph(mode);
+    RecordChange(par);
     lastMade_ = &par;
     if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
     if (mode & kParWithObject) Pin(par.AppendNewObject(qxobjTextObject, 0));
@@ -164,14 +169,16 @@ Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
     Pin(nullptr);
     if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
     RequireEditable();
+    const HostStep step(&Document(), Cursor().RTFData());
     if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
-      GoTo(editor_.Table()->AppendNewPar());
+      GoTo(RecordNew(editor_.Table()->AppendNewPar()));
     else if (mode & kSectionNewParagraph)
       ParagraphHere();
     afterAddTable_ = false;
     TParagraph& par = *editor_.ActivePar();
+    RecordChange(par);
     if (mode & kSectionNewPage) par.SetIsNewPage(true);
-    TQXRTFSectionProps* section = par.StartNewSection();
+    TQXRTFSectionProps* section = par.StartNewSection(RecordsHostEdits(Document()));
     NoteEdit(&Document());
     return section ? section->HostInterface() : nullptr;
   });
@@ -183,6 +190,7 @@ Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
     TParagraph& par = *editor_.ActivePar();
     if (mode >= kColumnBreakToggle || value > 0) {
       RequireEditable();
+      RecordChange(par);
       NoteEdit(&Document());
     }
     if (mode >= kColumnBreakToggle) {

@@ -238,6 +238,7 @@ Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool e
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
+      RecordChange(cell);
       if (mode == kCellMerge)
         cell.Put(paprColMerge, column > firstCol && cell.PrevPar());
       else
@@ -254,6 +255,7 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
     const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
     const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;
     return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
+      RecordChange(cell);
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
         return WriteIntoCell(cell, mode, WideView(styleName), number);
       cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,

@@ -166,9 +166,8 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
 }
 
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
-  TParagraph* copy = RequireIdle(row).Duplicate(
-      {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
-  return copy;
+  return RecordNew(RequireIdle(row).Duplicate(
+      {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before}));
 }
 
 Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
@@ -269,6 +268,7 @@ Status TQXTextCursor::ExitTable() {
 Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) {
   return Edit(done, [&] {
     auto set = [&](TParagraph& row) {
+      RecordChange(row);
       if (minHeight > 0) row.ASet(attr::BoxMinHeight, minHeight);
       if (exactHeight > 0) row.ASet(attr::BoxMaxHeight, exactHeight);
       return true;
@@ -286,6 +286,8 @@ Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent,
   return Edit(done, [&] {
     TParagraph* cell = editor_.TableCell();
     if (mode != 0 || !cell) return false;
+    for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
+      if (TParagraph* each = row->Children(cell->SiblingNr())) RecordChange(*each);
     cell->ASetColumn(percent ? attr::COLWIDTH_PC : attr::COLWIDTH, width);
     cell->ADelColumn(percent ? attr::COLWIDTH : attr::COLWIDTH_PC);
     return true;
@@ -297,6 +299,7 @@ Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t wid
   return Edit(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
+    RecordChange(*table);
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);
     if (right != -1) table->ASet(attr::BoxMarginRight, right);
     if (width > 0) {

@@ -325,11 +325,11 @@ Status TQXTextCursor::EnableUndo() {
 }
 
 Status TQXTextCursor::Undo(WordBool* done) {
-  return Edit(done, [&] { return editor_.Undo(); });
+  return HostObject::Edit(done, [&] { return editor_.Undo(); });
 }
 
 Status TQXTextCursor::Redo(WordBool* done) {
-  return Edit(done, [&] { return editor_.Redo(); });
+  return HostObject::Edit(done, [&] { return editor_.Redo(); });
 }
 
 Status TQXTextCursor::UndoClear() {

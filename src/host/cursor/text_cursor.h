@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "host/editor/host_editor.h"
+#include "host/references/host_step.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/text_cursor.h"
 #include "wordproc/core/interfaces/host_object.h"
@@ -193,6 +194,20 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXRTFDataCollectionBase& Document() const { return *editor_.RTFData(); }
   TQXRTFDataCollectionBase* EditedDocument() const override { return &Document(); }
   TQXRTFDataCursor& Cursor() const { return *editor_.TextCursor(); }
+  template <class Work>
+  Status Edit(Work&& work) const noexcept {
+    return HostObject::Edit([&] {
+      const HostStep step(&Document(), Cursor().RTFData());
+      return work();
+    });
+  }
+  template <class Result, class Work>
+  Status Edit(Result* result, Work&& work) const noexcept {
+    return HostObject::Edit(result, [&] {
+      const HostStep step(&Document(), Cursor().RTFData());
+      return work();
+    });
+  }
   // Reads, and first ends the selection, which the host's next text would else replace.
   template <class Body>
   Status Move(Body&& body) const noexcept {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "host/references/host_step.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -248,11 +249,15 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   int RunStrCommand(TParagraph& par, int command, int param, std::u16string_view text);
 
   TQXRTFDataCollectionBase* EditedDocument() const override;
+  TQXRTFDataBlock* EditedBlock() const {
+    const TParagraph* par = ProcessChars();
+    return par ? par->RTFData() : nullptr;
+  }
   // The handler of an event may change the paragraph that it was given. Styles are no text.
   void RequireEditable() const override;
 
   // With a value that is answered without a text paragraph.
-  using HostObject::Edit, HostObject::Read, HostObject::ReadLaidOut;
+  using HostObject::Read, HostObject::ReadLaidOut;
   template <class Result, class Value, class Work>
   Status Read(Result* result, Value without, Work work) const {
     return Read(result, [&] { return ForText(without, work); });
@@ -260,6 +265,20 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   template <class Result, class Value, class Work>
   Status ReadLaidOut(Result* result, Value without, Work work) const {
     return ReadLaidOut(result, [&] { return ForText(without, work); });
+  }
+  template <class Work>
+  Status Edit(Work&& work) const noexcept {
+    return HostObject::Edit([&] {
+      const HostStep step(EditedDocument(), EditedBlock());
+      return work();
+    });
+  }
+  template <class Result, class Work>
+  Status Edit(Result* result, Work&& work) const noexcept {
+    return HostObject::Edit(result, [&] {
+      const HostStep step(EditedDocument(), EditedBlock());
+      return work();
+    });
   }
   template <class Result, class Value, class Work>
   Status Edit(Result* result, Value without, Work work) const {

@@ -87,6 +87,7 @@ Status TQXParStyleInterface::Set_ParCSS(const char16_t* value) {
   return Edit([&] {
     TQXTextStyle* style = Dest() ? Dest() : ProcessChars();
     if (!style) return;
+    if (auto* par = dynamic_cast<TParagraph*>(style)) RecordChange(*par);
     style->ASetQXSS(WideView(value));
   });
 }
@@ -260,6 +261,7 @@ Status TQXParStyleInterface::Get_IsProtected(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsProtected(WordBool value) {
   return Edit([&] {
+    if (auto* par = dynamic_cast<TParagraph*>(Dest())) RecordChange(*par);
     if (Dest() && value) Dest()->ASet(attr::ParProtected, 1);
     if (Dest() && !value) Dest()->ADel(attr::ParProtected);
   });

@@ -166,9 +166,9 @@ Status TQXParStyleInterface::SetParType(int32_t type) {
 
 void TQXParStyleInterface::PutFlag(TParagraph* par, TParOneProp flag, bool on) {
   if (!par) return;
-  BeginChange(*ProcessChars());
+  BusyText::Refuse(par->Document(), ProcessChars());
+  BeginChange(*par);
   par->Put(flag, on);
-  par->MarkStale();
 }
 
 Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
@@ -176,7 +176,12 @@ Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsNewPage(WordBool value) {
-  return Edit([&] { ChangeText([&](TParagraph& par) { par.SetIsNewPage(value); }); });
+  return Edit([&] {
+    ChangeText([&](TParagraph& par) {
+      if (TParagraph* row = par.ParentRow()) RecordChange(*row);
+      par.SetIsNewPage(value);
+    });
+  });
 }
 
 Status TQXParStyleInterface::Get_IsHidden(WordBool* value) {

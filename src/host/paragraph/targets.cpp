@@ -99,7 +99,7 @@ void TQXParStyleInterface::ChangeText(const TextChange& change) {
 
 void TQXParStyleInterface::DoDuplicate() {
   if (TParagraph* par = ProcessChars()) {
-    SetParagraph(RequireIdle(*par).Duplicate(kWholeCopy));
+    SetParagraph(RecordNew(RequireIdle(*par).Duplicate(kWholeCopy)));
   } else if (const TQXRTFStyleElement* element = StyleElement()) {
     TQXRTFStyleCollection& styles = element->Collection();
     int number = 1;
@@ -112,7 +112,7 @@ void TQXParStyleInterface::DoDuplicate() {
 
 void TQXParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   ChangeText([&](TParagraph& par) {
-    TParagraph* copy = RequireIdle(par).Duplicate(options);
+    TParagraph* copy = RecordNew(RequireIdle(par).Duplicate(options));
     if (moveToCopy) Remember(copy);
   });
 }
@@ -207,12 +207,12 @@ void TQXCurrParStyleInterface::GoOnWith(TParagraph* par, bool remembered) {
 
 void TQXCurrParStyleInterface::DoDuplicate() {
   if (TParagraph* par = Remembered() ? Remembered() : ProcessChars())
-    GoOnWith(RequireIdle(*par).Duplicate(kWholeCopy), Remembered());
+    GoOnWith(RecordNew(RequireIdle(*par).Duplicate(kWholeCopy)), Remembered());
 }
 
 void TQXCurrParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   TParagraph* par = ProcessChars();
-  TParagraph* copy = par ? RequireIdle(*par).Duplicate(options) : nullptr;
+  TParagraph* copy = par ? RecordNew(RequireIdle(*par).Duplicate(options)) : nullptr;
   if (moveToCopy) GoOnWith(copy, Remembered());
 }
 
@@ -222,7 +222,7 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
   if (!par) return;
   TQXRTFDataBlock* block = par->RTFData();
   TParagraph* heir = RequireIdle(*par).DeleteParagraph();
-  GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);
+  GoOnWith(heir || remembered ? heir : RecordNew(block->FirstPar()), remembered);
 }
 
 // ---- The selected style ----

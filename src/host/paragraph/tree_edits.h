@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "host/references/host_step.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/host_object.h"
@@ -28,19 +29,26 @@ inline void RequireRoomBelow(const TParagraph& par, int levels = 1) {
   if (par.Depth() + levels > kMaxNesting) throw Error("The text is nested too deeply");
 }
 
+// Behind an insertion.
+inline TParagraph* RecordNew(TParagraph* par) {
+  if (par && par->Document() && RecordsHostEdits(*par->Document()))
+    par->Document()->UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
+  return par;
+}
+
 // An empty one without attributes: a row beside a row, a cell beside a cell, else a paragraph of text.
 inline TParagraph* AddSibling(TParagraph& par, bool before) {
   ParagraphPtr sibling = TParagraph::Create(RequireIdle(par).RTFData());
   if (par.ParagraphType() == qxIsTableRow) sibling->SetParagraphType(qxIsTableRow);
   sibling->Put(paprIsTable, par.Has(paprIsTable));
-  return before ? par.SetPrevPar(std::move(sibling)) : par.SetNextPar(std::move(sibling));
+  return RecordNew(before ? par.SetPrevPar(std::move(sibling)) : par.SetNextPar(std::move(sibling)));
 }
 
 // A row for a table, a cell for a row, else a paragraph of text.
 inline TParagraph* AddChild(TParagraph& par) {
   RequireRoomBelow(RequireIdle(par));
-  if (par.ParagraphType() == qxIsTable) return par.AppendNewRow(true);
-  return par.ParagraphType() == qxIsTableRow ? par.AppendNewCell(true) : par.AppendChild();
+  if (par.ParagraphType() == qxIsTable) return RecordNew(par.AppendNewRow(true));
+  return RecordNew(par.ParagraphType() == qxIsTableRow ? par.AppendNewCell(true) : par.AppendChild());
 }
 
 inline TParagraph* RowAt(TParagraph& par) {
@@ -58,9 +66,17 @@ inline void MarkChanged(TParagraph& par) {
   NoteEdit(par.Document());
 }
 
+// Before a change of its text or attributes, but not of its children. Changes that follow each other in one
+// paragraph make one record.
+inline void RecordChange(TParagraph& par) {
+  if (par.Document() && RecordsHostEdits(*par.Document()))
+    par.Document()->UndoBufferSaveTo(&par, qxuReplaceParText, qxutChangeAttributes);
+}
+
 // Before a change of its own text or attributes. The handler of an event may make it to what it was given.
 inline void BeginChange(TParagraph& par) {
   BusyText::Refuse(par.Document(), &par);
+  RecordChange(par);
   MarkChanged(par);
 }
 

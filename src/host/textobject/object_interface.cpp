@@ -37,6 +37,23 @@ TQXRTFDataCollectionBase* TQXCurrObjInterface::EditedDocument() const {
   return editor_ ? editor_->RTFData() : nullptr;
 }
 
+TQXRTFDataBlock* TQXCurrObjInterface::TextBlock() const {
+  const TQXTextObj* object = GetObj();
+  return object && object->ParentPar() ? object->ParentPar()->RTFData() : nullptr;
+}
+
+void TQXCurrObjInterface::RecordText() const {
+  if (!TextBlock()) return;
+  const TQXTextObj* object = GetObj();
+  TParagraph* par = object->ParentPar();
+  const TQXTextObj* other = object->IsStartTag() ? object->EndTag() : object->StartTag();
+  TParagraph* last = other ? other->ParentPar() : par;
+  if (last == par)
+    RecordChange(*par);
+  else if (last && RecordsHostEdits(*par->Document()))
+    par->Document()->UndoBufferSaveTo(par, qxuReplaceCompleteText, qxutChangeObject);
+}
+
 void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
   thisObj_ = object;
   if (object) lastDocument_ = object->DataCollection();

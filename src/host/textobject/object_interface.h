@@ -4,6 +4,7 @@
 #include <concepts>
 #include <string>
 
+#include "host/references/host_step.h"
 #include "host/references/references.h"
 #include "vexa/host/text_object.h"
 #include "wordproc/core/interfaces/host_object.h"
@@ -99,7 +100,7 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
   void RequireEditable() const override {}
 
   // What takes an object is not called without one, and the answer is then zero.
-  using HostObject::Edit, HostObject::Read, HostObject::ReadLaidOut;
+  using HostObject::Read, HostObject::ReadLaidOut;
   template <std::invocable<TQXTextObj&> Work>
   Status Read(Work&& work) const noexcept {
     return Read([&] {
@@ -114,18 +115,33 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
   Status ReadLaidOut(Result* result, Work&& work) const noexcept {
     return ReadLaidOut(result, [&] { return ForObject(work); });
   }
-  template <std::invocable<TQXTextObj&> Work>
+  template <class Work>
   Status Edit(Work&& work) const noexcept {
-    return Edit([&] {
-      TQXTextObj* object = GetObj();
-      if (object) work(*object);
-      return object != nullptr;
+    return HostObject::Edit([&] {
+      const HostStep step(EditedDocument(), TextBlock());
+      RecordText();
+      if constexpr (std::invocable<Work, TQXTextObj&>) {
+        TQXTextObj* object = GetObj();
+        if (object) work(*object);
+        return object != nullptr;
+      } else {
+        return work();
+      }
     });
   }
-  template <class Result, std::invocable<TQXTextObj&> Work>
+  template <class Result, class Work>
   Status Edit(Result* result, Work&& work) const noexcept {
-    return Edit(result, [&] { return ForObject(work); });
+    return HostObject::Edit(result, [&] {
+      const HostStep step(EditedDocument(), TextBlock());
+      RecordText();
+      if constexpr (std::invocable<Work, TQXTextObj&>)
+        return ForObject(work);
+      else
+        return work();
+    });
   }
+  TQXRTFDataBlock* TextBlock() const;
+  void RecordText() const;  // for undo, the paragraphs that hold the object and its other half
   template <class Work>
   auto ForObject(Work& work) const {
     TQXTextObj* object = GetObj();
