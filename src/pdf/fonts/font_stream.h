@@ -33,6 +33,7 @@ class TQXPDFFontStream : public TQXPDFStream {
   // Whether a text shows this font. For archives blanks count: all that is used must be in the file.
   bool IsUsed() const;
 
+  std::string FReferenceName;                 // its name and code page
   std::unique_ptr<TQX_TTF_CMAP> FTTFData;     // none: the font is not embedded
   std::bitset<65536> FUniFlag;                // used codes
   std::span<const uint8_t> FProcessFontData;  // the font's own file; the platform keeps it

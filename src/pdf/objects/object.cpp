@@ -109,10 +109,11 @@ void TQXCustomPDFType::WriteListResReferences(std::string_view name, std::string
     if (!list[i]) continue;
     if (i > 0) text += "\r\n";
     if (!itemnames.empty()) {
-      if (list[i]->FObjName.empty())
+      const std::u16string_view given = list[i]->ResourceName();
+      if (given.empty())
         text.append(itemnames).append(IntToStr(static_cast<int64_t>(i) + offset));
       else
-        text.append("/").append(MakeNamePDFConform(list[i]->FObjName));
+        text.append("/").append(MakeNamePDFConform(given));
       text += ' ';
     }
     text += list[i]->AsReferenceArrayString();

@@ -40,6 +40,7 @@ class TQXCustomPDFType {
   virtual std::string AsReferenceString();  // "7 0 R"
   virtual int32_t AsReferenceNr();
   virtual std::string AsReferenceArrayString();
+  virtual std::u16string_view ResourceName() const { return {}; }  // where it is not counted
   virtual void UpdateXRef();
   virtual void WriteIt();
 
@@ -68,8 +69,6 @@ class TQXCustomPDFType {
   bool FWasWritten = false;
   bool FNoStartEndCodes = false;  // the body is no dictionary
   bool FDoNotEncrypt = false;
-  std::u16string FObjName;  // resource name
-  std::string FReferenceName;
 };
 
 // The raw pointers of an owning list, for the list writers above.

@@ -23,10 +23,12 @@ void WritePending(List& list, size_t& done) {
 
 // The number of the object. Blank pages can come by the thousand: one object holds them all.
 int32_t WriteContents(TQXPDFStream& stream) {
-  constexpr size_t kLongestOfBlankPage = 200;
+  constexpr size_t kLongestOfBlankPage = 200, kMostKept = 1000;
   int32_t itsOwn = 0;
   const bool mayBeBlank = stream.FContents.size() <= kLongestOfBlankPage;
-  int32_t& number = mayBeBlank ? stream.Owner->Resource->FBlankPages[stream.FContents] : itsOwn;
+  auto& blankPages = stream.Owner->Resource->FBlankPages;
+  if (blankPages.size() >= kMostKept) blankPages.clear();  // short ones that all differ
+  int32_t& number = mayBeBlank ? blankPages[stream.FContents] : itsOwn;
   if (number == 0) {
     stream.WriteEnd();
     number = stream.AsReferenceNr();
@@ -46,8 +48,14 @@ TQXPDFStream* TQXPDFPage::AddContent(std::unique_ptr<TQXPDFStream> stream) {
 
 void TQXPDFPage::WritePageContents() {
   if (FContentsWritten) return;
-  contentNumbers.clear();  // of an attempt that failed
-  for (const auto& stream : FContents) contentNumbers.push_back(WriteContents(*stream));
+  constexpr int32_t kReferencesInLine = 8;
+  contentReferences_.clear();  // of an attempt that failed
+  contentCount_ = 0;
+  for (const auto& stream : FContents) {
+    if (contentCount_ > 0) contentReferences_ += contentCount_ % kReferencesInLine == 0 ? '\n' : ' ';
+    contentReferences_ += IntToStr(WriteContents(*stream)) + " 0 R";
+    ++contentCount_;
+  }
   std::vector<std::unique_ptr<TQXPDFStream>>().swap(FContents);
   TQXPDFResource& resource = *Owner->Resource;
   WritePending(resource.FXObject, resource.FDoneXObjects);
@@ -85,18 +93,10 @@ void TQXPDFPage::WriteIt() {
       if (annotation->FWriteInUpdateNr <= Owner->FIncUpd) list += annotation->AsReferenceString() + " ";
     Owner->RawWrite(list += "]\n");
   }
-  if (contentNumbers.size() == 1) {
-    Owner->RawWriteLN("/Contents " + IntToStr(contentNumbers.front()) + " 0 R");
-  } else if (contentNumbers.size() > 1) {
-    constexpr size_t kReferencesInLine = 8;
-    Owner->RawWriteLN("/Count " + IntToStr(static_cast<int64_t>(contentNumbers.size())));
-    std::string list = "/Contents [ ";
-    for (size_t i = 0; i < contentNumbers.size(); ++i) {
-      list += IntToStr(contentNumbers[i]) + " 0 R ";
-      if (i % kReferencesInLine == kReferencesInLine - 1) list += '\n';
-    }
-    Owner->RawWriteLN(list += "]");
-  }
+  if (contentCount_ > 1) Owner->RawWriteLN("/Count " + IntToStr(contentCount_));
+  if (contentCount_ > 0)
+    Owner->RawWriteLN(contentCount_ == 1 ? "/Contents " + contentReferences_
+                                         : "/Contents [ " + contentReferences_ + " ]");
   Owner->RawWriteLN(">>\r\nendobj");
 }
 

@@ -58,7 +58,9 @@ class TQXPDFPage : public TQXCustomPDFType {
   std::string FExtra;
 
  private:
-  std::vector<int32_t> contentNumbers;  // of the objects that hold them
+  // Thousands of pages wait for the end of the document, nearly all with one reference.
+  std::string contentReferences_;
+  int32_t contentCount_ = 0;
 };
 
 }  // namespace vexa

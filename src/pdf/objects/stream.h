@@ -15,6 +15,7 @@ class TQXPDFStream : public TQXCustomPDFType {
  public:
   TQXPDFStream(TQXPDFFile* owner, char typ) : TQXCustomPDFType(owner), FTypC(typ) {}
 
+  std::u16string_view ResourceName() const override { return FObjName; }
   void WriteIt() override;  // WriteStart and WriteEnd
 
   virtual void WriteStart();   // empties the data; nothing goes to the file yet
@@ -30,6 +31,7 @@ class TQXPDFStream : public TQXCustomPDFType {
   // Raises an Error for damaged data and for filters that it does not know.
   void DecodeInputFilters(int64_t limit = 1 << 28);  // of the decoded bytes: more than any page has to draw
 
+  std::u16string FObjName;
   std::string FContents;
   std::string FFilters;         // as written, the one applied last first: "/ASCII85Decode/FlateDecode"
   std::string FPresetFilter;    // taken over as it stands when FNoFilter is set

@@ -42,7 +42,7 @@ TEST(Pages, SayOnlyWhatTheyHave) {
   });
   EXPECT_EQ(test::CheckPdf(full), "");
   EXPECT_TRUE(Has(full, "/Rotate 90\r\n"));
-  EXPECT_TRUE(Has(full, " 0 R \n")) << "a line end behind the eighth of nine streams";
+  EXPECT_TRUE(Has(full, " 0 R\n")) << "a line end behind the eighth of nine streams";
   EXPECT_TRUE(Has(test::PdfInfo(full), "Page rot:        90"));
 
   pdf.BeginDoc(595, 842, 72);

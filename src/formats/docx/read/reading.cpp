@@ -38,8 +38,6 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
 }
 
 void Reading::Run() {
-  if (!reader_.load.bodyOnly)
-    document_.state.maxPages = static_cast<int>(std::min<int64_t>(piecesLeft_, document_.state.maxPages));
   const std::u16string& main = package_.PartOf(qxdocx_DocumentXML);
   relations_ = package_.RelationsOf(main);
   const auto parts = std::to_array(relations_.byKind);

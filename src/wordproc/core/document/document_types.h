@@ -54,8 +54,7 @@ struct DocumentState {
   bool textWasManuallyEdited = false;
   bool linksHaveOwnLook = false;  // the loaded text says where they are coloured and underlined
   Colour paper = kNoColour;       // of the pages, where the loaded text says it
-  // For a file that unfolds: a few kilobytes can hold millions of letters that fill a page each.
-  int maxPages = std::numeric_limits<int>::max();
+  int maxPages = std::numeric_limits<int>::max();  // that the size of its file makes credible
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
   bool noReformatterFound = false;

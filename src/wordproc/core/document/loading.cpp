@@ -77,6 +77,13 @@ void ReportReadingError(TQXCustomTextReader& reader) {
   document.StatusMsg(kLoadStatus, document.state.loadError);
 }
 
+// A page takes some 1500 bytes of memory until it is printed, and two bytes of a file can make one. No letter
+// or label is as short as that, so no honest file comes near the bound.
+int MostPagesOf(int64_t fileSize) {
+  constexpr int64_t kOfAnyFile = 150'000, kBytesPerPage = 8;
+  return static_cast<int>(std::min<int64_t>(kOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));
+}
+
 // Takes back what a reader has added to the document, unless it is told to keep it.
 class ReaderTraces {
  public:
@@ -450,6 +457,12 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   }
   ReportReadingError(reader);
   if (!parsed) return nullptr;
+  const int mostPages = MostPagesOf(reader.InputSize());
+  if (!onlyBody) {
+    state.maxPages = mostPages;
+  } else if (state.maxPages < INT32_MAX) {  // what is added to a text brings room of its own
+    state.maxPages = static_cast<int>(std::min(int64_t{state.maxPages} + mostPages, int64_t{INT32_MAX}));
+  }
   TQXRTFDataBlock* block = parsed;
   const int parsedID = parsed->ID();
   if (const auto& event = afterLoadEvent ? afterLoadEvent : AfterLoadFromStream)

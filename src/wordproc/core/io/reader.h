@@ -79,6 +79,7 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   std::string_view Rest() const { return {next_, static_cast<size_t>(end_ - next_)}; }
   void SkipBytes(size_t count) { next_ += std::min(count, static_cast<size_t>(end_ - next_)); }
   int64_t GetReadPosition() const { return beginPosition_ + (next_ - begin_); }
+  int64_t InputSize() const { return end_ - begin_; }
   void SyncStreamPosition();  // puts the stream where reading stands
   bool NowUTF8() const { return nowUtf8_; }
   void SetNowUTF8(bool utf8) { nowUtf8_ = utf8; }

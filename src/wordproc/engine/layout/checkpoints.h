@@ -5,6 +5,7 @@
 // change in the very same state, it has caught up: the rest of the pages holds as it is.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -24,7 +25,7 @@ struct Checkpoint {
 
 struct FormatterMemory {
   std::unordered_map<const TParagraph*, layout::Checkpoint> checkpoints;
-  std::vector<layout::PageOpening> openings;  // after a whole layout, for fingerprint.h
+  std::deque<layout::PageOpening> openings;  // after a whole layout, for fingerprint.h
   int pageCount = 0;
   bool showsParagraphNumbers = false;
 };

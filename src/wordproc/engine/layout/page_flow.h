@@ -2,6 +2,7 @@
 // would need without touching a page.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -109,7 +110,7 @@ class PageFlow {
   // The pages of the block that the run has written to.
   int FirstPage() const { return firstPage_; }
   int FurthestPage() const { return furthestPage_; }
-  std::vector<PageOpening> TakeOpenings() { return std::move(openings_); }  // by page
+  std::deque<PageOpening> TakeOpenings() { return std::move(openings_); }  // by page
 
   TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
   TQXVirtPage& Page(Slot slot) { return measuring_ ? scratch_ : *pages_[slot.page]; }
@@ -202,7 +203,7 @@ class PageFlow {
   const Settings& settings_;
   std::vector<TQXVirtPage*> pages_;      // those in use; the block may still hold more from the last run
   std::vector<RevisitedPage> revisits_;  // how full pages were when a further cell of a row came to them
-  std::vector<PageOpening> openings_;
+  std::deque<PageOpening> openings_;     // growing copies none of them
   std::vector<Bookmark> bookmarks_;
   std::vector<TParagraph*> tables_;
   TQXVirtPage scratch_{nullptr};
