@@ -106,6 +106,23 @@ TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
   }
 }
 
+TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {
+  const auto load = [](int count) {
+    ZipWriter zip;
+    zip.Add("word/document.xml",
+            "<w:document><w:body><w:p>" +
+                Repeated("<w:hyperlink r:id='L'><w:r><w:t>a</w:t></w:r></w:hyperlink>", count));
+    zip.Add("word/_rels/document.xml.rels",
+            "<Relationships><Relationship Id='L' Type='/hyperlink' TargetMode='External' Target='http://" +
+                std::string(30'000, 'a') + "'/>");
+    TMemoryStream package;
+    zip.Finish(package);
+    EmptyDocument()->SetANSIString(package.Bytes(), u"DOCX");
+  };
+  load(100);
+  EXPECT_THROW(load(1000), Error);
+}
+
 TEST(DocxReader, ASmallPackageCannotFillMillionsOfPages) {
   EXPECT_LT(LoadDocx(P(R("a")))->state.maxPages, 300'000);
 }

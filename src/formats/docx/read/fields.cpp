@@ -110,6 +110,7 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
 void Reading::ReadLink(const Tag& tag) {
   std::u16string target = relations_.Link(xml_->Relation(tag, "id"));
+  CountSharedText(target.size());
   const std::u16string mark = tag.Text("anchor");
   const bool toMark = target.empty() && !mark.empty();
   if (!mark.empty()) target += toMark ? mark : u'#' + mark;

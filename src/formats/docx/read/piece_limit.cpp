@@ -71,6 +71,11 @@ void Reading::CountPiece() {
   if (--piecesLeft_ < 0) RefusePackage();
 }
 
+void Reading::CountSharedText(size_t characters) {
+  piecesLeft_ -= static_cast<int64_t>(characters) / kTextBytesPerPiece;
+  if (piecesLeft_ < 0) RefusePackage();
+}
+
 // Files of other formats have a mark for each paragraph and object, and many more for how they look.
 void Reading::CountPiecesOfText(std::string_view bytes) {
   constexpr int kMarksPerPiece = 4;

@@ -225,6 +225,7 @@ class Reading {
 
   // ---- The limit of paragraphs and objects (piece_limit.cpp)
   void CountPiece();
+  void CountSharedText(size_t characters);  // that the package holds once, and the document each time
   void RefuseTooManyPieces(std::string_view xml) const;
   void CountPiecesOfText(std::string_view bytes);
 

@@ -32,7 +32,11 @@ int ColumnsOf(const TParagraph& par, int before) {
 }
 
 bool AreAlike(TQXRTFDataBlock* one, TQXRTFDataBlock* other) {
-  return one == other || (one && other && one->RtfText().AsString() == other->RtfText().AsString());
+  if (one == other) return true;
+  if (!one || !other || one->TextLength() != other->TextLength()) return false;
+  if (one->FirstPar()->CharItem() != other->FirstPar()->CharItem()) return false;  // the usual difference
+  constexpr std::u16string_view kOnlyText = u"QUORILE-nopageinfo,";
+  return one->RtfText().AsANSIString(kOnlyText) == other->RtfText().AsANSIString(kOnlyText);
 }
 
 }  // namespace

@@ -78,7 +78,8 @@ std::vector<TQXRTFDataBlock*> InnerTexts(const TQXRTFDataBlock& body) {
   for (int index = 0; index < body.PageCount(); ++index) {
     const TQXVirtPage& page = *body.GetAPage(index);
     for (int nr = 0; nr < page.RTFDataCount(); ++nr)
-      if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(nr); frame.txtobj && frame.rtfData)
+      if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(nr);
+          frame.txtobj && frame.rtfData && frame.selectedPage == 0)  // a long footnote stands on many pages
         texts.push_back(frame.rtfData);
   }
   return texts;

@@ -54,8 +54,9 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
 // The end of a page breaks any row. That of a column does so only where moving on could part the table from
 // its heading, or would leave much of the column empty.
 bool TableLayout::MayBreakInColumn(const TParagraph& row, const Position& top) {
+  int headings = 100;  // more than a page holds: they part anyway
   const TParagraph* above = row.PrevPar();
-  while (above && above->Has(paprIsHeader)) above = above->PrevPar();
+  while (above && above->Has(paprIsHeader) && --headings > 0) above = above->PrevPar();
   return !above || pages_.Bottom(top.slot, rows_) - top.y > pages_.HeightOfEmpty(top) / 4;
 }
 

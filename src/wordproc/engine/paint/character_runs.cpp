@@ -162,17 +162,18 @@ void LinePainter::CollectRuns() {
     if (!object->IsEndTag()) run.link = object;
     if (opening || object->IsEndTag()) link = opening ? object : nullptr;
   }
-  linkPar_ = par_, linkPos_ = end_, openLink_ = link;
+  if (auto& known = engine_.pdfStructure.lineInLink; link || known.par == par_) known = {par_, end_, link};
 }
 
 // Read from the text, so that it holds whichever pages and frames were painted before.
 const TQXTextObj* LinePainter::LinkAtLineStart() const {
   if (!line_.Has(lineflag::Hyperlink) || !state_.dc.IsRecording()) return nullptr;
+  const PdfStructure::LineInLink& line = engine_.pdfStructure.lineInLink;
   int before = first_;
   for (const TParagraph* par = par_; par; before = par ? par->CharCount() : 0) {
-    const bool known = par == linkPar_ && linkPos_ <= before;
-    if (const auto last = LastLinkObject(*par, known ? linkPos_ : 0, before)) return *last;
-    if (known) return openLink_;
+    const bool known = par == line.par && line.pos <= before;
+    if (const auto last = LastLinkObject(*par, known ? line.pos : 0, before)) return *last;
+    if (known) return line.link;
     par = par->Prev();
   }
   return nullptr;

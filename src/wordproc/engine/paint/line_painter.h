@@ -159,10 +159,6 @@ class LinePainter {
   std::u16string text_;
   std::vector<int32_t> advances_;
 
-  // Where the last line ended, and the hyperlink that was open there.
-  const TParagraph* linkPar_ = nullptr;
-  int linkPos_ = 0;
-  const TQXTextObj* openLink_ = nullptr;
   int nextImage_ = 0;  // of the page: lines show their images in the order in which they were laid out
 };
 

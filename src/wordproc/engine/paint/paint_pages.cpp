@@ -114,6 +114,7 @@ int TQXRTFEnginePaint::InitializePaintPages() {
   textSize = {};
   ClearPaintPages();
   desktopMarks.desktopImages.clear();
+  pdfStructure.lineInLink = {};
   for (const auto& ref : externPageRefs) ref->used = false;
 
   TQXRTFDataBlock* block = DisplayedText();
@@ -125,6 +126,7 @@ int TQXRTFEnginePaint::InitializePaintPages() {
                       paper.RightMargin(), paper.BottomMargin()});
   }
   const int most = displayOnlyOnePage ? 1 : SinglePageMode() ? std::max(desktop.pageColumns, 1) : INT32_MAX;
+  PaintPages().reserve(std::min(count, most));
   for (; params.paintPageNr < most; ++params.paintPageNr) {
     const int index = params.rtfPageNr;
     const TQXVirtPage* formatted = index < count ? block->GetPages(index) : nullptr;

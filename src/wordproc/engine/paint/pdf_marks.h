@@ -27,7 +27,15 @@ struct PdfStructure {
     bool bullet = false;
   };
 
+  // Where the last line inside a hyperlink ended. A link can go on for thousands of pages.
+  struct LineInLink {
+    const TParagraph* par = nullptr;
+    int pos = 0;
+    const TQXTextObj* link = nullptr;  // null when it was closed there
+  };
+
   void Clear() {
+    lineInLink = {};
     elements.clear();
     listItems.clear();
     repeated.clear();
@@ -40,7 +48,8 @@ struct PdfStructure {
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
   std::unordered_map<uint64_t, uint32_t> repeated;   // drawings that pages have in common, by what they show
-  int64_t repeatedCharacters = 0;                    // of headers, painted anew on each page
+  LineInLink lineInLink;
+  int64_t repeatedCharacters = 0;                               // of headers, painted anew on each page
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };
 
