@@ -56,7 +56,10 @@ bool TQXPdfCreator::PrintEditor(bool second) {
   } catch (const std::exception& error) {
     lastError_ = FromUtf8(error.what());
   }
-  return (!ownDocument || Close()) && printed;
+  if (!ownDocument) return printed;
+  const bool whole = Close() && printed;
+  if (!whole && !fileName_.empty()) RemoveFile(fileName_);
+  return whole;
 }
 
 int TQXPdfCreator::PrintAttachment(std::u16string name, bool second) {

@@ -317,7 +317,7 @@ struct IQXEditor : IDispatch {
   // colour, white is transparent. Resolution 0 is 200. Answers 1, or -1.
   virtual Status GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
                                  int32_t dotsPerInchY, int32_t options, int32_t* result) = 0;
-  // Saves the paragraph styles; as CSS when the extension is ".css".
+  // Saves the paragraph styles; as CSS when the extension is ".css". A failure is only logged.
   virtual Status SaveStyleSheet(const char16_t* fileName) = 0;
   // Loads them. Answers the number of CSS styles, else 1; -1 after an error.
   virtual Status LoadStyleSheet(const char16_t* fileName, int32_t* result) = 0;
@@ -325,7 +325,7 @@ struct IQXEditor : IDispatch {
   virtual Status PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) = 0;
   // An entry of that list, from 0.
   virtual Status GetAttachment(int32_t index, char16_t** fileName) = 0;
-  // Saves and loads the styles of numbers and bullets.
+  // Saves and loads the styles of numbers and bullets. A failure is only logged.
   virtual Status SaveNumberStyles(const char16_t* fileName) = 0;
   virtual Status LoadNumberStyles(const char16_t* fileName) = 0;
   // These two have no effect.

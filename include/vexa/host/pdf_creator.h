@@ -60,7 +60,7 @@ struct IQXPdfCreator : IDispatch {
   virtual Status Print(WordBool* done) = 0;
   virtual Status PrintSecond(WordBool* done) = 0;
   virtual Status BeginDoc(WordBool* done) = 0;  // calls nest
-  virtual Status EndDoc() = 0;
+  virtual Status EndDoc() = 0;                  // a failure is only logged; that of VEXA_EndDoc is answered
   virtual Status SetProp(int32_t id, const char16_t* value) = 0;  // see PdfCreatorProp
   // "info" adds an entry name=value to the PDF's information, "exclude" a font that is not embedded.
   virtual Status SetProperty(const char16_t* name, const char16_t* value) = 0;

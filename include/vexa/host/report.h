@@ -75,7 +75,7 @@ struct IQXReport : IDispatch {
   virtual Status AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
                          const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
                          int32_t mode) = 0;
-  virtual Status SaveToFile(const char16_t* fileName) = 0;  // the definition
+  virtual Status SaveToFile(const char16_t* fileName) = 0;  // the definition; a failure is only logged
   virtual Status LoadFromFile(const char16_t* fileName, int32_t unused) = 0;
   virtual Status InitGroup() = 0;  // only adds an error
   // Sets an attribute of the first element with that tag below the path; the empty path is the current

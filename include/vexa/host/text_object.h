@@ -147,7 +147,7 @@ struct IQXTextObj : IDispatch {
   virtual Status Contents_Height(int32_t* height) = 0;
   // Puts the cursor into a footnote, or lets what is embedded edit itself.
   virtual Status Contents_Edit(WordBool* done) = 0;
-  // Saves the embedded data; gives the name that it got.
+  // Saves the embedded data; gives the name that it got, or null when it could not.
   virtual Status Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) = 0;
   // The file that it came from.
   virtual Status Get_Contents_Filename(char16_t** value) = 0;

@@ -12,6 +12,7 @@
 
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/free_memory.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -32,6 +33,8 @@ FcConfig* LoadConfig() {
   // The library keeps distances in place of some addresses, and the leak check cannot follow these.
   __lsan::ScopedDisabler keepsItAll;
 #endif
+  constexpr size_t kForRulesAndFonts = 8 << 20;
+  RequireFreeMemory(kForRulesAndFonts);
   return FcInitLoadConfigAndFonts();
 }
 

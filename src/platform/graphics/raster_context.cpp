@@ -8,6 +8,7 @@
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/raster_surface.h"
 #include "platform/graphics/snapping.h"
+#include "platform/runtime/free_memory.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -28,7 +29,10 @@ std::vector<double> DashesOf(PenStyle style) {
 
 RasterContext::RasterContext(TBitmap& bitmap, int32_t dotsPerInch)
     : DeviceContext({bitmap.Width(), bitmap.Height()}, {dotsPerInch, dotsPerInch}),
-      surface_(std::make_unique<RasterSurface>(bitmap)) {}
+      surface_(std::make_unique<RasterSurface>(bitmap)) {
+  constexpr size_t kForOutlines = 1 << 20;
+  RequireFreeMemory(kForOutlines);
+}
 
 RasterContext::~RasterContext() {
   surface_->Flush();

@@ -52,6 +52,7 @@ class Reader {
 
   [[noreturn]] static void Fail(int code) {
     const char* text = GifErrorString(code);
+    if (text) ThrowIfOutOfMemory(text);
     throw Error(std::string("Cannot read the GIF picture: ") + (text ? text : "damaged data"));
   }
 

@@ -1,6 +1,7 @@
 #include "platform/images/input_checks.h"
 
 #include <algorithm>
+#include <new>
 
 #include "platform/images/dib.h"
 
@@ -21,6 +22,12 @@ std::span<const uint8_t> FindJpeg(std::span<const uint8_t> bytes) {
   const auto area = bytes.first(std::min(bytes.size(), kMostJunk + sizeof kStart));
   const auto at = std::search(area.begin(), area.end(), std::begin(kStart), std::end(kStart));
   return at == area.end() ? std::span<const uint8_t>() : bytes.subspan(at - area.begin());
+}
+
+void ThrowIfOutOfMemory(std::string_view reason) {
+  // libpng and zlib, libjpeg, and giflib.
+  for (const std::string_view known : {"ut of memory", "nsufficient memory", "Failed to allocate"})
+    if (reason.find(known) != reason.npos) throw std::bad_alloc();
 }
 
 }  // namespace vexa

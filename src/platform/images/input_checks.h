@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "platform/runtime/types.h"
 
@@ -18,5 +19,9 @@ TQXSize ReadGifSize(std::span<const uint8_t> bytes);
 
 // The JPEG file in the bytes, which may begin with a little junk of a mail; empty when there is none.
 std::span<const uint8_t> FindJpeg(std::span<const uint8_t> bytes);
+
+// The libraries tell of missing memory by their texts, as of damage. But a sound picture must not be left out
+// for that: this raises std::bad_alloc, which ends the whole work.
+void ThrowIfOutOfMemory(std::string_view reason);
 
 }  // namespace vexa

@@ -203,6 +203,7 @@ TBitmap ReadJpeg(std::span<const uint8_t> bytes) {
   JpegReader reader;
   const bool complete = reader.Run(bytes);
   if (!reader.soundSize) throw Error("The JPEG picture is too large");
+  if (!complete) ThrowIfOutOfMemory(reader.trap.text);
   if (!complete && reader.rows == 0)
     throw Error(std::string("Cannot read the JPEG picture: ") + reader.trap.text);
   if (const auto info = ReadJpegInfo(bytes)) reader.bitmap.dotsPerInch = info->dotsPerInch;
@@ -217,8 +218,10 @@ std::vector<uint8_t> WriteJpeg(const TBitmap& bitmap, int quality) {
     return WriteJpeg(colours, quality);
   }
   Writer writer;
-  if (!writer.Run(bitmap, std::clamp(quality, 1, 100)))
+  if (!writer.Run(bitmap, std::clamp(quality, 1, 100))) {
+    ThrowIfOutOfMemory(writer.trap.text);
     throw Error(std::string("Cannot write the JPEG picture: ") + writer.trap.text);
+  }
   return {writer.out, writer.out + writer.outSize};
 }
 

@@ -48,13 +48,14 @@ struct PngReader {
   bool soundSize = true;
 
   PngReader() {
-    if (!info) throw Error("Cannot read PNG pictures");
+    if (!info) throw std::bad_alloc();
   }
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
   void Read(std::span<const uint8_t> bytes) {
     const bool complete = Run(bytes);
     if (!soundSize) throw Error("The PNG picture is too large");
+    if (!complete) ThrowIfOutOfMemory(trap.text);
     if (!complete && rowsRead == 0) throw Error(std::string("Cannot read the PNG picture: ") + trap.text);
   }
 
@@ -261,8 +262,11 @@ TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
 std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options) {
   if (bitmap.Empty()) throw Error("Cannot write an empty picture");
   PngWriter writer;
-  if (!writer.Run(bitmap, options))
+  if (!writer.info) throw std::bad_alloc();
+  if (!writer.Run(bitmap, options)) {
+    ThrowIfOutOfMemory(writer.trap.text);
     throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
+  }
   return std::move(writer.out);
 }
 

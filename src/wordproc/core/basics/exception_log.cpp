@@ -23,7 +23,7 @@ Log& TheLog() {
 
 }  // namespace
 
-void QXLogException(std::string_view className, std::string_view message) {
+void QXLogException(std::string_view className, std::string_view message) try {
   std::string entry = "[";
   entry.append(className).append("] ").append(message);
   DebugOutput(entry);
@@ -31,6 +31,8 @@ void QXLogException(std::string_view className, std::string_view message) {
   std::lock_guard lock(log.lock);
   if (log.entries.size() == kMostEntries) log.entries.pop_front();
   log.entries.push_back(std::move(entry));
+} catch (...) {
+  // Mostly there is no memory left. This is called where errors end, and those of the log end here.
 }
 
 std::vector<std::string> QXExceptionLog() {
