@@ -266,7 +266,16 @@ void Reading::ReadRule(const Tag& tag) {
   flow_.roomAbove = std::max(flow_.roomAbove, look.AGetDefInherited(attr::SpaceBefore, kUsualRoom));
   TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
   flow_.text->ADel(attr::Alignment);
-  rule.SetWidth(LengthParam(tag, u"width", document_.Header()->TextAreaWidth(), 0).value_or(0));
+  const int whole = document_.Header()->TextAreaWidth();
+  const int share = look.AGetDefInherited(attr::COLWIDTH_PC, 0);
+  const int width =
+      share > 0 ? MulDiv(whole, share, kWholeWidthPC)
+                : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
+  rule.SetWidth(width);
+  // A short one stands in the middle, unless the page says otherwise. The width of a cell is not known yet.
+  const bool saysPlace = (look.GiverOf({attr::IndentLeft}) && !HasAutomaticMargins(InlineStyle(tag))) ||
+                         (tag.HasParam(u"align") && !tag.ParamEqual(u"align", u"center"));
+  if (width > 0 && width < whole && flow_.tables.empty() && !saysPlace) rule.SetCParam((whole - width) / 2);
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
                                   ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));

@@ -284,6 +284,9 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // Gives the style what a weaker rule of the same element says and it does not.
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style);
 
+// What centres a block: "margin: 0 auto".
+bool HasAutomaticMargins(const TQXCSSParserStyle& rule);
+
 // Lines that name no colour have that of the text, and those that name no width are of medium width.
 void FinishBorders(TQXTextStyle& style);
 

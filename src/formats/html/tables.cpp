@@ -33,12 +33,6 @@ void TakeWidthOfRule(TParagraph& table) {
   table.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
 }
 
-bool HasAutomaticMargins(const TQXCSSParserStyle& rule) {
-  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
-    return d.CSS() == qxcss_margin && d.AtomCount() > 0 && d.GetAtoms(d.AtomCount() > 1).Is(u"auto");
-  });
-}
-
 bool IsOfSpan(const TParagraph& cell) {
   return cell.Has(paprColMerge) || (cell.NextPar() && cell.NextPar()->Has(paprColMerge));
 }
@@ -116,6 +110,12 @@ void MoveBehindCaptions(TParagraph& table) {
 }
 
 }  // namespace
+
+bool HasAutomaticMargins(const TQXCSSParserStyle& rule) {
+  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
+    return d.CSS() == qxcss_margin && d.AtomCount() > 0 && d.GetAtoms(d.AtomCount() > 1).Is(u"auto");
+  });
+}
 
 bool Reading::OutsideTableStructure() const {
   return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell ||

@@ -191,10 +191,10 @@ void TQXHTMLWriter::WriteRule(const TQXTextObj& object) {
   if (object.Width() > 0)
     WriteParam("width", IntToStr(MulDiv(object.Width(), QXCSSPixelsPerInch, kTwipsPerInch)));
   if (object.Height() <= 0) WriteParam("color", colour);
-  if (!htmlOpt.dontWriteStyleParam)
-    WriteStyleParam(object.Height() > 0 ? "margin:0;border:0;border-top:solid " + CssLength(object.Height()) +
-                                              ' ' + colour + ';'
-                                        : "margin:0;");
+  std::string css = object.Width() > 0 && object.CParam() > 0 ? "margin:0 auto;" : "margin:0;";
+  if (object.Height() > 0)
+    css += "border:0;border-top:solid " + CssLength(object.Height()) + ' ' + colour + ';';
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteString("/>");
 }
 

@@ -200,6 +200,18 @@ TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
   for (const auto& [html, colour] : rules) EXPECT_EQ(Page(html).Object().IParam(), colour) << html;
 }
 
+TEST(HtmlReader, ShortRulesStandInTheMiddle) {
+  const std::pair<const char*, bool> rules[] = {{"<hr width=100>", true},
+                                                {"<hr style='width:75pt;margin:9pt auto'>", true},
+                                                {"<hr style='width:75pt;margin:9pt 0'>", false},
+                                                {"<hr width=100 align=left>", false}};
+  for (const auto& [html, isCentred] : rules) {
+    const Page page(html);
+    EXPECT_EQ(page.Object().Width(), 1500) << html;
+    EXPECT_EQ(page.Object().CParam() > 0, isCentred) << html;
+  }
+}
+
 TEST(HtmlReader, AButtonIsATableOfOneCell) {
   ExpectTrees(
       {{"a <a href=u style='display:inline-block;background:red'>b</a> c", "a <>b</> c"},

@@ -109,7 +109,7 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
   const std::string rules =
       Rewritten("<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>");
-  EXPECT_TRUE(Holds(rules, "<hr width=\"96\" style=\"margin:0;border:0;border-top:solid 0.10in red;\""))
+  EXPECT_TRUE(Holds(rules, "<hr width=\"96\" style=\"margin:0 auto;border:0;border-top:solid 0.10in red;\""))
       << rules;
   EXPECT_TRUE(Holds(rules, "<hr color=\"red\" style=\"margin:0;\"")) << rules;
   EXPECT_EQ(Rewritten(rules), rules);

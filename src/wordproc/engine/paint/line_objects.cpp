@@ -168,7 +168,9 @@ void LinePainter::PaintRule(const Object& object, const TQXRect& box) {
   constexpr int kHairlineTwips = 10;
   const TQXTextObj& rule = *object.textObj;
   const int inset = state_.TwipsToX(rule.CParam()), left = box.left + inset, top = line_.y + SpaceAbove();
-  const int right = rule.Width() > 0 ? left + state_.TwipsToX(rule.Width()) : box.right - inset;
+  // A share of the page's width can be more than a cell has.
+  const int right =
+      rule.Width() > 0 ? std::min(left + state_.TwipsToX(rule.Width()), box.right) : box.right - inset;
   if (rule.Height() > kHairlineTwips)
     return state_.Fill({left, top, right, top + object.measured.h}, object.brush);
   state_.UsePen(object.brush);
