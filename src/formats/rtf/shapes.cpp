@@ -220,6 +220,9 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
         down{0, inBox ? flow_.boxHeight : layout_.paperh};
     if (shape.horizontal == kFromMargin && !inBox) across = {layout_.margl, layout_.paperw - layout_.margr};
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
+    // In a cell, the margin is that of the cell.
+    if (shape.fromParagraph && shape.horizontal == kFromMargin && flow_.tables[TableDepth()].cell)
+      object.Include(qxobjPosHRelativeToLeftMargin);
     if (shape.fromParagraph && !shape.drawing && !shape.hasParts) {
       object.SetRelX(across.start + x);
       object.SetRelY(y);

@@ -23,6 +23,11 @@ std::string_view WrapWords(TTextObjWrap wrap) {
   return {};
 }
 
+bool CountsFromCell(const TQXTextObj& object) {
+  return object.Has(qxobjPosHRelativeToLeftMargin) && object.PositionMode() == qxotPar &&
+         object.ParentPar() && object.ParentPar()->Cell();
+}
+
 bool StandsInTextBox(const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
   return par && par->RTFData() && par->RTFData()->Kind() == qxIsOwnerSelected;
@@ -49,13 +54,15 @@ std::optional<int> StartOfColumns(const TQXTextObj& object) {
 void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) {
   const bool inLine = textObj.PositionMode() == qxotChar;
   const std::optional<int> columns = StartOfColumns(textObj);
-  const int64_t x = int64_t{textObj.RelX()} - columns.value_or(0), y = textObj.RelY();
+  const bool inCell = CountsFromCell(textObj);
+  const int64_t x = inCell ? textObj.RelXUntranslated() : int64_t{textObj.RelX()} - columns.value_or(0),
+                y = textObj.RelY();
   writer.WriteStringAndValue(R"({\shp{\*\shpinst\shpleft)", x);
   writer.WriteStringAndValue(R"(\shptop)", y);
   writer.WriteStringAndValue(R"(\shpright)", x + textObj.Width());
   writer.WriteStringAndValue(R"(\shpbottom)", y + textObj.Height());
   // A shape cannot stand between characters. The next best is a line of its own.
-  writer.WriteString(inLine || columns                  ? R"(\shpbypara\shpbxcolumn)"
+  writer.WriteString(inLine || inCell || columns        ? R"(\shpbypara\shpbxcolumn)"
                      : IsPlacedByProperties(textObj)    ? R"(\shpbxignore\shpbyignore)"
                      : textObj.Has(qxobjRelativeToPage) ? R"(\shpbxpage\shpbypage)"
                      : StandsInTextBox(textObj)         ? R"(\shpbypara\shpbxcolumn)"

@@ -233,6 +233,18 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+TEST(RtfShapes, StandInTheirCell) {
+  const auto document = LoadRtf(
+      R"(\trowd\cellx2000\cellx4000\pard\intbl a\cell{\shp{\*\shpinst\shpleft100\shpright300\shpbottom100)"
+      R"(\shpbxcolumn\shpbypara{\shptxt b}}}\cell\row\pard)");
+  const auto again = LoadBytes(document->AsANSIString(u"RTF"), u"RTF");
+  for (const auto& read : {document.get(), again.get()}) {
+    const TQXTextObj& box = ObjectAt(*Par(*read).GetCell(0, 1), 0);
+    EXPECT_EQ(std::pair(box.Has(qxobjPosHRelativeToLeftMargin), box.RelXUntranslated()),
+              std::pair(true, 100));
+  }
+}
+
 // On paper 12,240 wide with margins of 1,800.
 TEST(RtfShapes, TextGoesAroundAWholeDrawing) {
   const std::string part =

@@ -52,10 +52,10 @@ TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint 
   const bool followsColumn = run.settings.isBody && !object.Has(qxobjPositionInMargin);
   const int columnOffset = followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0;
   // In a cell, the left margin is that of the cell.
-  const bool atMargin = object.Has(qxobjPosHRelativeToLeftMargin) && object.RelXUntranslated() == 0 &&
-                        !object.Mode().HasAny({qxobjPositionAtCenter, qxobjPositionAtRight});
+  const bool fromMargin = object.Has(qxobjPosHRelativeToLeftMargin) &&
+                          !object.Mode().HasAny({qxobjPositionAtCenter, qxobjPositionAtRight});
   return page.AddImage(object, anchor,
-                       columnOffset + (atMargin && area.cell ? area.x + area.paddingLeft : 0));
+                       columnOffset + (fromMargin && area.cell ? area.x + area.paddingLeft : 0));
 }
 
 TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTextObj& object,

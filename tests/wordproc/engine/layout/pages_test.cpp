@@ -397,6 +397,18 @@ TEST(FloatingImages, MoveOnWithTheirParagraphWhenTheyPushItOffThePage) {
   EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
 }
 
+TEST(FloatingImages, CountFromTheMarginOfTheirCell) {
+  SmallPages test(Row({"a", "b"}));
+  for (int cell = 0; cell < 2; ++cell) {
+    TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, cell), 0, 1, 1);
+    image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+    image._SetRelXUntranslated(144);
+  }
+  test.Layout();
+  ASSERT_EQ(test.Page().ImageRefCount(), 2);
+  EXPECT_EQ(test.Page().ImageRef(1)->x - test.Page().ImageRef(0)->x, 300);  // as wide as the first cell
+}
+
 TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
   SmallPages test(Numbers(4));
   Float(test, 3, 0, qxwrNone, 3).Include(qxobjPositionAtCenter);
