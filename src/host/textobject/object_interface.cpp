@@ -43,14 +43,14 @@ TQXRTFDataBlock* TQXCurrObjInterface::TextBlock() const {
 }
 
 void TQXCurrObjInterface::RecordText() const {
-  if (!TextBlock()) return;
+  if (!TextBlock() || !RecordsHostEdits(*TextBlock()->DataCollection())) return;
   const TQXTextObj* object = GetObj();
   TParagraph* par = object->ParentPar();
   const TQXTextObj* other = object->IsStartTag() ? object->EndTag() : object->StartTag();
   TParagraph* last = other ? other->ParentPar() : par;
   if (last == par)
     RecordChange(*par);
-  else if (last && RecordsHostEdits(*par->Document()))
+  else if (last)
     par->Document()->UndoBufferSaveTo(par, qxuReplaceCompleteText, qxutChangeObject);
 }
 
