@@ -58,7 +58,7 @@ void CopyToFile(TStream& source, std::u16string_view path) {
     target.CopyFrom(source, 0);
     target.Close();
   } catch (...) {
-    if (IsRegularFile(path)) RemoveFile(path);
+    RemoveFile(path);
     throw;
   }
 }

@@ -95,7 +95,9 @@ bool MakeFolders(std::u16string_view path) {
 }
 
 bool RemoveFile(std::u16string_view path) {
-  return unlink(NativePath(path).c_str()) == 0;
+  const std::string name = NativePath(path);
+  struct stat status;
+  return lstat(name.c_str(), &status) == 0 && S_ISREG(status.st_mode) && unlink(name.c_str()) == 0;
 }
 
 bool RenameFile(std::u16string_view from, std::u16string_view to) {

@@ -17,9 +17,9 @@ bool IsRegularFile(std::u16string_view path);  // no device or pipe, whose readi
 bool FolderExists(std::u16string_view path);
 std::optional<DateTime> FileModified(std::u16string_view path);  // local time
 std::optional<int64_t> FileSize(std::u16string_view path);
-bool SameFile(std::u16string_view a, std::u16string_view b);  // the same file behind both names
-bool MakeFolders(std::u16string_view path);                   // with its parents
-bool RemoveFile(std::u16string_view path);
+bool SameFile(std::u16string_view a, std::u16string_view b);        // the same file behind both names
+bool MakeFolders(std::u16string_view path);                         // with its parents
+bool RemoveFile(std::u16string_view path);                          // leaves devices, pipes and links alone
 bool RenameFile(std::u16string_view from, std::u16string_view to);  // in place of one that is there
 std::string ReadWholeFile(std::u16string_view path);                // raises a StreamError
 // All of the bytes, or a StreamError and the file as it was. Devices, pipes and files in a folder that takes

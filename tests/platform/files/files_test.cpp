@@ -55,6 +55,11 @@ TEST(Files, WhatTheSystemSays) {
   EXPECT_FALSE(SameFile(file, base));
   EXPECT_FALSE(MakeFolders(file + u"/below"));
 
+  const std::string pipe = folder.Path("one/pipe");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_FALSE(RemoveFile(FromUtf8(pipe)));
+  EXPECT_TRUE(std::filesystem::exists(pipe));
+
   EXPECT_TRUE(RemoveFile(file));
   EXPECT_FALSE(RemoveFile(file));
   EXPECT_FALSE(ReadWholeFile(u"/proc/self/status").empty());  // tells a size of 0

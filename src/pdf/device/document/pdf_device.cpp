@@ -162,7 +162,7 @@ void TQXPDFDevice::EndDoc() {
 // Half a document cannot be opened, and would look like a whole one in its folder.
 void TQXPDFDevice::RemoveUnfinishedFile() {
   const std::u16string& file = FDraftFile.empty() ? FOutputFile : FDraftFile;
-  if (IsRegularFile(file)) RemoveFile(file);
+  RemoveFile(file);
   FDraftFile.clear();
 }
 
