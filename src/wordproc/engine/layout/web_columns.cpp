@@ -124,7 +124,10 @@ class WebColumns {
     Widths text = columns.Text();
     if (const int twips = table.AGetDef(attr::BoxWidth, 0); twips > 0)
       text.least = text.most = std::max<double>(run_.settings.X(twips), text.least);
-    return text;
+    double beside = 0;
+    for (const uint8_t margin : {attr::BoxMarginLeft, attr::BoxMarginRight})
+      beside += std::max(run_.settings.X(table.AGetDef(margin, 0)), 0);
+    return {text.least + beside, text.most + beside};
   }
 
   void Read(TParagraph& row, std::vector<Cell>& spanning) {

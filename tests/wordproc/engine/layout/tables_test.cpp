@@ -317,17 +317,18 @@ TEST(Tables, FromHtmlAreAsWideAsTheirText) {
   }
 }
 
-TEST(Tables, FromHtmlHaveRoomForThePaddingsOfThoseInTheirCells) {
+TEST(Tables, FromHtmlHaveRoomForThePaddingsAndMarginsOfThoseInTheirCells) {
   SmallPages pages(Row({"a"}));
   TParagraph& cell = *pages.Par().GetCell(0, 0);
   TParagraph& inner = *cell.AppendNewTable();
   for (TParagraph* table : {&pages.Par(), &inner}) table->Include(paprReadFromHTML);
   inner.ASet(attr::PaddingAll, 144);
+  inner.ASet(attr::BoxMarginLeft, 144);
   inner.AppendNewRow(true)->AppendNewCell(true)->SetText(u"word");
   for (TParagraph* par = &pages.Par(); par; par = par->Next())
     par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
   pages.Layout();
-  EXPECT_EQ(cell.layout.isWidth, 4 * 60 + 2 * 60 + 2 * 14);
+  EXPECT_EQ(cell.layout.isWidth, 4 * 60 + 3 * 60 + 2 * 14);
 }
 
 TEST(Tables, LeaveALineToTheirCellWhenTheyGo) {
