@@ -97,6 +97,7 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<p>a<br>b<br></p>", R"(<w:br w:type="textWrapping"/><w:t>b</w:t><qx:br/></w:r>)"},
       {"<table><tr><td>a<td></td></table>", R"(</qx:cell><w:p qx:between="1">)"},
       {"<table><tr><td><table><tr><td>b</table></table>", R"(</w:tbl><w:p qx:between="1">)"},
+      {"<table><tr><td><div style='padding:9pt'><table><tr><td>b</table></div></table>", R"(<qx:cell qx:box="1">)"},
       {"<table style='padding-bottom:9pt'><tr><td>a<tr><td>b</table>",
        R"(<w:tcMar><w:bottom w:w="180" w:type="dxa"/></w:tcMar>)"},
       {"<div style='border:1px solid'>a</div><div style='border:1px solid'>b</div>",

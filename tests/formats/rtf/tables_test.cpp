@@ -20,6 +20,10 @@ TEST(RtfTables, CellsAndRowsBecomeATree) {
       {R"(\trowd\cellx900\intbl a\par\itap2 b{\nestcell\pard}{\*\nesttableprops\trowd\cellx400\nestrow})"
        R"({\nonesttables\par}\pard\intbl c\cell\row)",
        "[[a[[[b]]|c]]]|"},
+      // An empty paragraph above the inner table is seen.
+      {R"(\trowd\cellx900\pard\intbl\par\itap2 b\nestcell{\*\nesttableprops\trowd\cellx400\nestrow})"
+       R"(\pard\intbl c\cell\row)",
+       "[[[|[[b]]|c]]]|"},
       // The text of a number says nothing of where its paragraph lies.
       {R"(\trowd\cellx900\pard\intbl\itap2{\listtext\pard 1.}b\nestcell{\*\nesttableprops\trowd\cellx400\nestrow})"
        R"(\pard\intbl c\cell\row)",

@@ -307,7 +307,11 @@ void Reading::ReadPaddings(const Tag& parent, TQXTextStyle& target) {
 TParagraph& Reading::AppendCell() {
   TableInMaking& making = *at_.table;
   if (!making.table) {
-    at_.cellIsFresh = false;
+    // A cell that begins with a table has no line of its own. An empty paragraph above the table keeps its line.
+    const bool isFirst = std::exchange(at_.cellIsFresh, false);
+    if (at_.cell && !isFirst && !at_.cell->HasChildren() && at_.cell->CharCount() == 0 &&
+        !origin_.StatesTablesAsTheyAre())
+      SetTextApart(*at_.cell);
     making.table = &AppendParagraph(at_.cell, qxIsTable);
     TakeBreaks(*making.table);
   }
@@ -366,6 +370,7 @@ void Reading::ReadCell(const Tag& tag) {
 }
 
 void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
+  at_.cellIsFresh = false;
   ParagraphExtras extras;
   TQXCharAttr own;
   ReadParagraphFlags(parent, cell);

@@ -212,7 +212,7 @@ void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
   cell.AGetCharProps(own, {.useInherited = false});
   text_.paragraphLook = {};
   WAttributes flags = FlagsOf(cell);
-  if (!cell.HasChildren()) flags.Own("box", 1);
+  if (!cell.HasChildren() || !cell.ChildPar()->IsTable()) flags.Own("box", 1);
   out.WriteString("<qx:cell" + std::string(flags) + ">");
   out.WriteIfFilled(qxdocx_pPr, [&] {
     WriteParProps(cell, &cell);

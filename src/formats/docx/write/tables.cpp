@@ -104,10 +104,11 @@ WAttributes ShareOf(int hundredths) {
   return WAttributes("w", hundredths / 2)("type", "pct").Exact("exact", hundredths, hundredths / 2 * 2);
 }
 
-// It begins with a table, or is an empty one of a web page. Names become bookmarks, which need a paragraph.
+// It begins with a table, or is an empty one of a web page, or only holds the blocks of one. Names become
+// bookmarks, which need a paragraph.
 bool HasNoLine(const TParagraph& cell) {
   if (cell.CharCount() > 0) return false;
-  if (cell.HasChildren()) return cell.ChildPar()->ParagraphType() == qxIsTable;
+  if (cell.HasChildren()) return cell.ChildPar()->ParagraphType() == qxIsTable || cell.Hidden();
   return cell.Hidden() && std::ranges::none_of(QXDOCXNameKeys, [&](const QXDOCXNameKey& key) {
            return key.code == 0 ? !cell.Name().empty() : cell.AHasAttrib(key.code);
          });
