@@ -24,6 +24,7 @@
 #include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/io/link_look.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -84,7 +85,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<int> openLinks, openContents;  // those of them that are links and tables of contents
     int boxWidth = 0;                          // twips, of the text box that holds it
     bool endsWithParagraph = false, endsWithTable = false;
-    bool widerFrame = false;                 // by which the open paragraph differs from the one above it
+    FramesInTurn frames;
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say
     TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say

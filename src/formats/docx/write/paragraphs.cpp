@@ -178,7 +178,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   if (first && first->ObjType() == qxobjHorizontalLine) out.WriteString(kDocxBareParagraph);
   const bool isBand = kBandTypes.Has(par.ParagraphType());
   text_.endsWithTable = false;
-  text_.widerFrame = !text_.widerFrame && SeemToShareBox(par.PrevPar(), &par);
+  text_.frames.Next(par);
   text_.paragraphLook = {};
   par.AGetCharProps(text_.paragraphLook, {.useInherited = false});
   text_.spans = TQXCharAttrStack(&RTFDataCollection());
@@ -188,8 +188,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
   if (hidden) flags.Own("hidden", 1);
-  if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
-    flags.Own("box", 1);
+  if (HasFrameOfItsOwn(par)) flags.Own("box", 1);
   if (par.AGetDef(attr::BorderFlags, 0) & kLastOfBorderRun) flags.Own("lastOfBox", 1);
   out.OpenWTag(qxdocx_p, flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {
@@ -373,7 +372,7 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style,
   const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
-      Out().WriteProperty(element, BorderParams(*giver, side, distance, ofText && text_.widerFrame));
+      Out().WriteProperty(element, BorderParams(*giver, side, distance, ofText && text_.frames.IsWider()));
     else if (ground > 0 && distance > 0)
       Out().WriteProperty(element, GroundParams(RTFProps().GetColorTable(ground), distance));
     else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)

@@ -191,9 +191,9 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     return words;
   }();
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
-  bool& widerFrame = flows_.back().widerFrame;
-  widerFrame = !widerFrame && SeemToShareBox(par.PrevPar(), &par);
-  if (widerFrame) format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
+  flows_.back().frames.Next(par);
+  if (flows_.back().frames.IsWider())
+    format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
   if (par.Has(paprRightToLeft)) {
@@ -220,8 +220,7 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
                                                              {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
   if (par.Has(paprHidden) || IsHiddenLine(par)) Put("\\qxparhide1");
-  if (par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0)
-    Put("\\qxparbox1");
+  if (HasFrameOfItsOwn(par)) Put("\\qxparbox1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
   Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));

@@ -16,6 +16,7 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/io/link_look.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -105,7 +106,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
     int mergeFields = 0, links = 0, contents = 0;  // those that are open, also around it
-    bool widerFrame = false;  // by which the last paragraph differs from the one above it
+    FramesInTurn frames;
   };
   // Where a list starts anew. That is a list of its own, numbered behind the others.
   struct ListRestart {
