@@ -117,8 +117,10 @@ void Reading::EnterCell() {
 void Reading::OpenTable(int depth) {
   TParagraph* cell = depth > 0 ? flow_.tables[depth - 1].cell : nullptr;
   if (cell) par_ = cell->HasChildren() ? cell->LastChild() : cell;
-  // A cell that begins with a table has no line of its own. An empty paragraph above the table keeps its line.
-  if (cell && par_ == cell->ChildPar() && cell->CharCount() == 0 && par_->CharCount() == 0) SetTextApart(*cell);
+  // A cell that begins with a table has no line of its own. An empty paragraph above the table keeps its
+  // line.
+  if (cell && par_ == cell->ChildPar() && cell->CharCount() == 0 && par_->CharCount() == 0)
+    SetTextApart(*cell);
   if (cell && par_ == cell)
     reader_.NewChildParagraph();
   else if (!TextParagraph() || par_->CharCount() > 0)

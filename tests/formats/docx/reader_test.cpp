@@ -38,8 +38,8 @@ TEST(DocxReader, BuildsTheText) {
       {"<w:tbl><w:tr><w:trPr><w:del/></w:trPr>" + Cell("<w:p/>") + "</w:tr><w:tr>" +
            Cell(P(R("a")) + P("", "<w:rPr><w:moveFrom/></w:rPr>")) + "</w:tr></w:tbl>",
        "[[a]]"},
-      {"<w:tbl><w:tr>" +
-           Cell("<w:p/><w:tbl><w:tr>" + Cell(P(R("b"))) + "</w:tr></w:tbl>" + P(R("c"))) + "</w:tr></w:tbl>",
+      {"<w:tbl><w:tr>" + Cell("<w:p/><w:tbl><w:tr>" + Cell(P(R("b"))) + "</w:tr></w:tbl>" + P(R("c"))) +
+           "</w:tr></w:tbl>",
        "[[[|[[b]]|c]]]"},
       {P("<mc:AlternateContent><mc:Choice Requires='x'>" + R("a") + "</mc:Choice><mc:Fallback>" + R("b") +
          "</mc:Fallback></mc:AlternateContent>"),

@@ -307,7 +307,8 @@ void Reading::ReadPaddings(const Tag& parent, TQXTextStyle& target) {
 TParagraph& Reading::AppendCell() {
   TableInMaking& making = *at_.table;
   if (!making.table) {
-    // A cell that begins with a table has no line of its own. An empty paragraph above the table keeps its line.
+    // A cell that begins with a table has no line of its own. An empty paragraph above the table keeps its
+    // line.
     const bool isFirst = std::exchange(at_.cellIsFresh, false);
     if (at_.cell && !isFirst && !at_.cell->HasChildren() && at_.cell->CharCount() == 0 &&
         !origin_.StatesTablesAsTheyAre())

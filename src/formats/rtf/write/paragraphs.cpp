@@ -300,7 +300,7 @@ std::string TQXRTFWriterEx::BuildPNText(const TQXRTFNumberingStyle& style) const
 // It looks like the first character, but for the font and size that its style has.
 void TQXRTFWriterEx::WriteNumberText(const TParagraph& par) {
   const NumberText number = par.GetNumberText();
-  if (!number.style) return;
+  if (!number.style || (number.text.empty() && par.Number() < 1)) return;  // not even room for one
   Put("{");
   if (!(*state_.paragraph)[kNumbering].empty()) Put(Stores(soSaveOldPNNumbering) ? "\\pntext" : "\\listtext");
   par.AGetBaseAndSpan(base_, 0);
