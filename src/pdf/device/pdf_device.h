@@ -170,7 +170,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   // Thumbnails.
   void InitThumbnail();
   void PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t h, Colour color) override;
-  bool MayInvert() override;
+  bool PrepareInversion() override;
 
   // Settings.
   std::u16string Filename;  // empty: the file is made in memory

@@ -114,7 +114,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   virtual void PSBinCommand(const TQXRect& /*R*/, int32_t /*command*/, std::span<const uint8_t> /*Data*/,
                             bool& /*handled*/) {}
   virtual void PSThumbnailFillRect(int32_t, int32_t, int32_t, int32_t, Colour) {}
-  virtual bool MayInvert() { return false; }  // whether colours can be turned round, by /Paper and /Invert
+  // Whether colours can be turned round: the file then gets the blend modes /Paper and /Invert.
+  virtual bool PrepareInversion() { return false; }
   virtual void PSCreateHyperLink(int32_t /*x*/, int32_t /*y*/, int32_t /*w*/, int32_t /*h*/,
                                  std::u16string_view /*url*/, std::u16string_view /*custom_action*/) {}
   virtual void PSUsedChars(std::string_view, std::span<const uint16_t>) {}

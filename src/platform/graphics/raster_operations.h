@@ -6,6 +6,8 @@
 
 namespace vexa {
 
+constexpr uint32_t kRasterBrushInvert = 0x005A0049;  // the brush inverts what is there
+
 // An operation is a table of eight bits: its bit p * 4 + s * 2 + d is the result for the bits p, s and d. In
 // the codes of bitmap transfers it stands in bits 16 to 23.
 constexpr uint8_t TableOf(uint32_t rasterCode) {

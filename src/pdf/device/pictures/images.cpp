@@ -354,7 +354,7 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   PutBeforePath(from);
 }
 
-bool TQXPDFDevice::MayInvert() {
+bool TQXPDFDevice::PrepareInversion() {
   if (MasksAreForbidden(*this)) return false;
   return Resource->FInverts = true;
 }
@@ -362,7 +362,7 @@ bool TQXPDFDevice::MayInvert() {
 void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, Colour color, int32_t id) {
   if (Mode == kPlainBrush) return aBuffer.Append("/DeviceRGB cs ");
   // Drawings in fine units have the hatches of the screen. With smaller ones readers would take long.
-  constexpr float kSmallest = 0.8F;
+  constexpr float kSmallest = 0.9F;
   const TQXXFORM& world = FStack->World();
   float scale = std::max(std::hypot(world.eM11, world.eM12) * 1.1F, kSmallest);
   std::string name = Mode == kImageBrush

@@ -19,7 +19,6 @@ constexpr uint32_t kPatternAnd = 0x00A000C9;
 constexpr uint32_t kSrcPaint = 0x00EE0086;
 constexpr uint32_t kSrcAnd = 0x008800C6;
 constexpr uint32_t kMergePaint = 0x00BB0226;
-constexpr uint32_t kPatternInvert = 0x005A0049;
 
 // Kinds of points; bit 0 closes the figure.
 constexpr uint8_t kClose = 1;
@@ -271,8 +270,8 @@ void TQXGenericPSDevice::BitBlt(int32_t X, int32_t Y, int32_t W, int32_t H, uint
   bool withBrush = !fine;
   switch (rop) {
     case kRasterFlip:
-    case kPatternInvert:
-      if (!MayInvert()) return;
+    case kRasterBrushInvert:
+      if (!PrepareInversion()) return;
       // Paper has no colour that could be turned round.
       FillArea(X, Y, W, H, 0xFFFFFF, false, "/Paper gs ");
       return FillArea(X, Y, W, H, rop == kRasterFlip ? 0xFFFFFF : colour, false, "/Invert gs ");

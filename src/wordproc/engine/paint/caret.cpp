@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/graphics/raster_operations.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/units.h"
@@ -44,14 +45,13 @@ std::optional<TQXRect> CaretRectInCell(TQXRTFEnginePaint& engine, TextPlace plac
 
 void InvertCaret(TCanvas& canvas, const TQXRect& rect, TQXPaintCursorMode mode) {
   constexpr Colour kDotColour = 0x9FFF0F;
-  constexpr uint32_t kBrushXor = 0x005A0049;
   constexpr int kDotDistance = 3;
   DeviceContext& context = canvas.Context();
   if (mode != qxDottedLine) return context.InvertRegion({&rect, 1});
   canvas.Brush().SetColour(kDotColour);
   canvas.FillRect({});  // selects the brush
   for (int y = rect.top; y < rect.bottom; y += kDotDistance)
-    context.PatternFill({rect.left, y, rect.left + 1, y + 1}, kBrushXor);
+    context.PatternFill({rect.left, y, rect.left + 1, y + 1}, kRasterBrushInvert);
 }
 
 bool MayEnterByClick(const TQXRTFEnginePaint& engine, TQXPagePropertyKind kind) {
