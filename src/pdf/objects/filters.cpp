@@ -72,6 +72,45 @@ std::string ZCompress(std::string_view data, int32_t level) {
   return std::string(out.get(), size);
 }
 
+struct ZCompressor::State : z_stream {
+  State() : z_stream{} {
+    // As good as the level of ZCompress.
+    constexpr int kLevel = 4, kLargestWindow = 15, kMostMemory = 9;
+    const int code = deflateInit2(this, kLevel, Z_DEFLATED, kLargestWindow, kMostMemory, Z_DEFAULT_STRATEGY);
+    if (code == Z_MEM_ERROR) throw std::bad_alloc();
+    if (code != Z_OK) RaiseCompressionError(code);
+  }
+  ~State() { deflateEnd(this); }
+
+  void Run(int flush) {
+    do {
+      next_out = reinterpret_cast<Bytef*>(piece.data());
+      avail_out = static_cast<uInt>(piece.size());
+      deflate(this, flush);
+      out.append(piece.data(), piece.size() - avail_out);
+    } while (avail_out == 0);
+  }
+
+  std::array<char, 1 << 16> piece;
+  std::string out;
+};
+
+ZCompressor::ZCompressor() : state_(std::make_unique<State>()) {}
+ZCompressor::~ZCompressor() = default;
+
+void ZCompressor::Add(std::string_view piece) {
+  size_t fed = 0;
+  while (fed < piece.size()) {
+    Feed(*state_, piece, fed);
+    state_->Run(Z_NO_FLUSH);
+  }
+}
+
+std::string ZCompressor::Finish() {
+  state_->Run(Z_FINISH);
+  return std::move(state_->out);
+}
+
 std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {
   if (damaged) *damaged = true;
   Inflater stream;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,18 @@ class EZCompressionError : public EZLibError {
 
 // Level: 0 none, 1 fastest, 2 default, 3 best.
 std::string ZCompress(std::string_view data, int32_t level);
+// Compresses what comes piece by piece, at the default level. ZCompress is quicker, but needs all of it.
+class ZCompressor {
+ public:
+  ZCompressor();
+  ~ZCompressor();
+  void Add(std::string_view piece);
+  std::string Finish();
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
 // Damaged data give what came before the damage. Raises an EZLibError behind the limit, against bombs.
 std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 

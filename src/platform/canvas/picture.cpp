@@ -2,6 +2,7 @@
 
 #include "platform/images/dib.h"
 #include "platform/images/input_checks.h"
+#include "platform/images/picture_rows.h"
 #include "platform/playback/metafile.h"
 #include "platform/runtime/error.h"
 
@@ -58,6 +59,10 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
       break;
     }
     case ImageKind::Bmp: {
+      if (const auto rows = OpenBmp(bytes)) {
+        size = {rows->width, rows->height};
+        break;
+      }
       TBitmap bitmap = ReadBmp(bytes);
       size = {bitmap.Width(), bitmap.Height()};
       // Most pictures go from file to file: large ones are decoded again where their pixels are wanted.

@@ -1,8 +1,12 @@
 // BMP files:
 //   0 "BM"  2 size of the file (u32)  6 zeros  10 start of the rows (u32)
 //   14 a bitmap description with its colours
+#include <algorithm>
+
 #include "platform/images/dib.h"
 #include "platform/images/formats.h"
+#include "platform/images/input_checks.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/record_view.h"
@@ -12,9 +16,12 @@ namespace {
 
 constexpr uint32_t kFileHeaderSize = 14;
 
-}  // namespace
+struct BmpParts {
+  DibInfo dib;
+  std::span<const uint8_t> info, bits;
+};
 
-TBitmap ReadBmp(std::span<const uint8_t> bytes) {
+BmpParts ReadParts(std::span<const uint8_t> bytes) {
   const RecordView file(bytes);
   const auto info =
       bytes.size() > kFileHeaderSize ? bytes.subspan(kFileHeaderSize) : std::span<const uint8_t>();
@@ -23,8 +30,58 @@ TBitmap ReadBmp(std::span<const uint8_t> bytes) {
   uint64_t bitsAt = file.U32(10);
   if (bitsAt <= kFileHeaderSize || bitsAt >= bytes.size()) bitsAt = kFileHeaderSize + PackedDibBitsAt(*dib);
   if (bitsAt >= bytes.size()) throw Error("The bitmap picture has no pixels");
-  auto bitmap =
-      TBitmap::FromDib(bytes.subspan(kFileHeaderSize, bitsAt - kFileHeaderSize), bytes.subspan(bitsAt));
+  return {*dib, bytes.subspan(kFileHeaderSize, bitsAt - kFileHeaderSize), bytes.subspan(bitsAt)};
+}
+
+// The rows of a file that is not compressed.
+class BmpPicture : public PictureRows {
+ public:
+  explicit BmpPicture(const BmpParts& parts) : dib_(parts.dib), bits_(parts.bits) {
+    width = static_cast<int32_t>(dib_.width);
+    height = static_cast<int32_t>(dib_.height);
+    dotsPerInch = dib_.dotsPerInch;
+    if (dib_.bitCount > 8) return;
+    channels = 1;
+    palette = ReadDibColours(dib_, parts.info);
+    palette.resize(256, Colour{palette.front()});
+  }
+
+  // Their order is blue, green and red.
+  void Next(uint8_t* pixels, uint8_t* /*alpha*/) override {
+    const int64_t y = y_++, stride = DibStride(dib_.width, dib_.bitCount);
+    const int64_t at = (dib_.topDown ? y : dib_.height - 1 - y) * stride;
+    const uint8_t* from = bits_.data() + at;
+    if (channels == 1) {
+      std::copy_n(from, width, pixels);
+      return;
+    }
+    const int step = dib_.bitCount / 8;
+    for (int32_t x = 0; x < width; ++x, from += step, pixels += 3) std::reverse_copy(from, from + 3, pixels);
+  }
+
+ private:
+  DibInfo dib_;
+  std::span<const uint8_t> bits_;
+  int64_t y_ = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes) {
+  const BmpParts parts = ReadParts(bytes);
+  const DibInfo& dib = parts.dib;
+  const bool isPlain =
+      dib.compression == 0 && (dib.bitCount == 8 || dib.bitCount == 24 || dib.bitCount == 32);
+  const bool lacksColours = dib.bitCount == 8 && ReadDibColours(dib, parts.info).empty();
+  if (!isPlain || lacksColours || !DibFits(parts.info, parts.bits) ||
+      !IsSizeSound(dib.width, dib.height, dib.bitCount, bytes.size(), 1))
+    return nullptr;
+  return std::make_unique<BmpPicture>(parts);
+}
+
+TBitmap ReadBmp(std::span<const uint8_t> bytes) {
+  const BmpParts parts = ReadParts(bytes);
+  auto bitmap = TBitmap::FromDib(parts.info, parts.bits);
   if (!bitmap) throw Error("The bitmap picture is damaged or too large");
   return *std::move(bitmap);
 }

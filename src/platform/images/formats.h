@@ -28,20 +28,8 @@ std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes);
 TBitmap ReadJpeg(std::span<const uint8_t> bytes);
 std::vector<uint8_t> WriteJpeg(const TBitmap& bitmap, int quality);
 
-// Transparency as the file holds it: none, one colour, or an alpha value a pixel.
-enum class PngTransparency { None, Colour, Alpha };
-struct PngImage {
-  int32_t width = 0, height = 0;
-  int colourType = 0;  // 0 gray, 2 truecolour, 3 palette, 4 gray with alpha, 6 truecolour with alpha
-  int bitDepth = 8;
-  PngTransparency transparency = PngTransparency::None;
-  Colour transparentColour = kNoColour;
-  int32_t dotsPerInch = 0;
-  std::vector<uint8_t> pixels;  // blue, green, red, rows from the top, not padded
-  std::vector<uint8_t> alpha;   // one byte a pixel; empty without alpha
-};
-PngImage ReadPng(std::span<const uint8_t> bytes);
-void CheckPng(std::span<const uint8_t> bytes);  // raises the Error that ReadPng would
+// Raises an Error for a file that cannot be shown. Only its first row is decoded.
+void CheckPng(std::span<const uint8_t> bytes);
 TBitmap ReadPngBitmap(std::span<const uint8_t> bytes);
 struct PngOptions {
   bool interlaced = false;

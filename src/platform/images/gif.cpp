@@ -2,40 +2,50 @@
 #include <gif_lib.h>
 
 #include <algorithm>
+#include <array>
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
 namespace {
 
-class Reader {
+struct CloseGif {
+  void operator()(GifFileType* gif) const { DGifCloseFile(gif, nullptr); }
+};
+
+class GifPicture : public PictureRows {
  public:
-  explicit Reader(std::span<const uint8_t> bytes) : bytes_(bytes), gif_(DGifOpen(&rest_, Read, &error_)) {
+  explicit GifPicture(std::span<const uint8_t> bytes) : bytes_(bytes), gif_(DGifOpen(&rest_, Read, &error_)) {
     if (!gif_) Fail(error_);
-  }
-  ~Reader() { DGifCloseFile(gif_, nullptr); }
-  Reader(const Reader&) = delete;
-  Reader& operator=(const Reader&) = delete;
-
-  TQXSize Size() {
     FindPicture();
-    std::vector<GifPixelType> line(gif_->Image.Width);
-    if (DGifGetLine(gif_, line.data(), gif_->Image.Width) == GIF_ERROR) Fail(gif_->Error);
-    return {screen_.right, screen_.bottom};
+    ReadPalette();
   }
+  GifPicture(const GifPicture&) = delete;  // giflib knows its address
+  GifPicture& operator=(const GifPicture&) = delete;
 
-  TBitmap FirstPicture() {
-    FindPicture();
-    return ReadPicture();
+  void CheckFirstLine() { NextLine(); }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    std::fill_n(pixels, width, blank_);
+    if (hasAlpha) std::fill_n(alpha, width, uint8_t{0});
+    const int32_t y = y_++ - top_;
+    if (y < 0 || y >= gif_->Image.Height) return;
+    const GifPixelType* row = gif_->Image.Interlace ? InterlacedRow(y) : NextLine();
+    if (!row) return;
+    for (int32_t x = 0; x < gif_->Image.Width; ++x) {
+      pixels[left_ + x] = row[x];
+      if (hasAlpha) alpha[left_ + x] = alphas_[row[x]];
+    }
   }
 
  private:
   void FindPicture() {
     for (;;) {
       GifRecordType type = UNDEFINED_RECORD_TYPE;
-      if (DGifGetRecordType(gif_, &type) == GIF_ERROR) Fail(gif_->Error);
+      if (DGifGetRecordType(gif_.get(), &type) == GIF_ERROR) Fail(gif_->Error);
       if (type == TERMINATE_RECORD_TYPE) throw Error("The GIF file has no picture");
       if (type == EXTENSION_RECORD_TYPE) ReadExtension();
       if (type == IMAGE_DESC_RECORD_TYPE) return PlacePicture();
@@ -59,17 +69,17 @@ class Reader {
   void ReadExtension() {
     int code = 0;
     GifByteType* data = nullptr;
-    if (DGifGetExtension(gif_, &code, &data) == GIF_ERROR) Fail(gif_->Error);
+    if (DGifGetExtension(gif_.get(), &code, &data) == GIF_ERROR) Fail(gif_->Error);
     while (data) {
       GraphicsControlBlock control;
       if (code == GRAPHICS_EXT_FUNC_CODE && DGifExtensionToGCB(data[0], data + 1, &control) == GIF_OK)
         transparent_ = control.TransparentColor;
-      if (DGifGetExtensionNext(gif_, &data) == GIF_ERROR) Fail(gif_->Error);
+      if (DGifGetExtensionNext(gif_.get(), &data) == GIF_ERROR) Fail(gif_->Error);
     }
   }
 
   void PlacePicture() {
-    if (DGifGetImageDesc(gif_) == GIF_ERROR) Fail(gif_->Error);
+    if (DGifGetImageDesc(gif_.get()) == GIF_ERROR) Fail(gif_->Error);
     const GifImageDesc& picture = gif_->Image;
     // A string of 4096 pixels takes 12 bits.
     constexpr uint32_t kPixelsPerByte = 2731;
@@ -91,77 +101,77 @@ class Reader {
     return gif_->Image.ColorMap ? gif_->Image.ColorMap : gif_->SColorMap;
   }
 
-  TBitmap ReadPicture() {
+  // What nothing is painted on is white, whatever its number.
+  void ReadPalette() {
+    const ColorMapObject& colours = *Colours();
     const GifImageDesc& picture = gif_->Image;
-    const ColorMapObject* colours = Colours();
-    const int32_t width = screen_.right, height = screen_.bottom;
-    const bool opaque =
-        transparent_ == NO_TRANSPARENT_COLOR && picture.Width == width && picture.Height == height;
-    const size_t pixel = opaque ? 3 : 4;
-    TBitmap bitmap(width, height, opaque ? PixelFormat::Bit24 : PixelFormat::Bit32);
-    if (!opaque) {
-      for (int32_t y = 0; y < height; ++y)
-        for (int32_t x = 0; x < width; ++x) bitmap.Row(y)[pixel * size_t(x) + 3] = 0;
-      bitmap.SetHasAlpha(true);
+    width = screen_.right;
+    height = screen_.bottom;
+    channels = 1;
+    hasAlpha = transparent_ != NO_TRANSPARENT_COLOR || picture.Width != width || picture.Height != height;
+    palette.assign(256, 0xFFFFFF);
+    for (int i = 0; i < std::min(colours.ColorCount, 256); ++i) {
+      if (i == transparent_) continue;
+      const GifColorType& colour = colours.Colors[i];
+      palette[i] = Rgb(colour.Red, colour.Green, colour.Blue);
+      alphas_[i] = 255;
     }
-
-    std::vector<GifPixelType> line(picture.Width);
-    int64_t transparentPixels = int64_t(width) * height;
-    const auto readRow = [&](int32_t y) {
-      if (DGifGetLine(gif_, line.data(), picture.Width) == GIF_ERROR) return false;
-      uint8_t* to = bitmap.Row(top_ + y) + pixel * size_t(left_);
-      for (const GifPixelType index : line) {
-        if (index != transparent_ && index < colours->ColorCount) {
-          const GifColorType& colour = colours->Colors[index];
-          to[0] = colour.Blue;
-          to[1] = colour.Green;
-          to[2] = colour.Red;
-          if (!opaque) to[3] = 255;
-          --transparentPixels;
-        }
-        to += pixel;
-      }
-      return true;
-    };
-    if (!ReadRows(picture, readRow)) Fail(gif_->Error);
-    if (transparentPixels == 0 && !opaque) bitmap.SetFormat(PixelFormat::Bit24);
-    return bitmap;
+    const auto unpainted = std::ranges::find(alphas_, 0);
+    blank_ = hasAlpha && unpainted != alphas_.end() ? static_cast<uint8_t>(unpainted - alphas_.begin())
+                                                    : LightestOf(palette);
+    line_.resize(picture.Width);
   }
 
-  // False when not even one row could be read.
-  template <class ReadRow>
-  static bool ReadRows(const GifImageDesc& picture, const ReadRow& readRow) {
-    struct Pass {
-      int32_t start, step;
-    };
-    constexpr Pass kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}}, kPlain[] = {{0, 1}};
-    bool any = false;
-    for (const Pass pass :
-         picture.Interlace ? std::span<const Pass>(kInterlaced) : std::span<const Pass>(kPlain)) {
-      for (int32_t y = pass.start; y < picture.Height; y += pass.step) {
-        if (!readRow(y)) return any;
-        any = true;
-      }
+  // Nothing once the data have ended.
+  const GifPixelType* NextLine() {
+    if (!ended_ && DGifGetLine(gif_.get(), line_.data(), gif_->Image.Width) == GIF_ERROR) ended_ = true;
+    if (!ended_) hasRows_ = true;
+    if (!hasRows_) Fail(gif_->Error);
+    return ended_ ? nullptr : line_.data();
+  }
+  // These rows come in an order of their own, so they are kept.
+  const GifPixelType* InterlacedRow(int32_t y) {
+    const size_t size = line_.size();
+    if (numbers_.empty()) {
+      numbers_.assign(size * gif_->Image.Height, blank_);
+      struct Pass {
+        int32_t start, step;
+      };
+      for (const Pass pass : {Pass{0, 8}, Pass{4, 8}, Pass{2, 4}, Pass{1, 2}})
+        for (int32_t at = pass.start; at < gif_->Image.Height; at += pass.step)
+          if (const GifPixelType* row = NextLine()) std::copy_n(row, size, &numbers_[size * at]);
     }
-    return any;
+    return &numbers_[size * y];
   }
 
   std::span<const uint8_t> bytes_, rest_ = bytes_;
   int error_ = 0;
-  GifFileType* gif_;
+  std::unique_ptr<GifFileType, CloseGif> gif_;
   int transparent_ = NO_TRANSPARENT_COLOR;
   TQXRect screen_;  // with the picture on it at this place:
   int32_t left_ = 0, top_ = 0;
+  std::array<uint8_t, 256> alphas_{};  // of the colours
+  uint8_t blank_ = 0;
+  std::vector<GifPixelType> line_, numbers_;
+  int32_t y_ = 0;
+  bool ended_ = false, hasRows_ = false;
 };
 
 }  // namespace
 
 TQXSize ReadGifSize(std::span<const uint8_t> bytes) {
-  return Reader(bytes).Size();
+  GifPicture picture(bytes);
+  picture.CheckFirstLine();
+  return {picture.width, picture.height};
+}
+
+std::unique_ptr<PictureRows> OpenGif(std::span<const uint8_t> bytes) {
+  return std::make_unique<GifPicture>(bytes);
 }
 
 TBitmap ReadGif(std::span<const uint8_t> bytes) {
-  return Reader(bytes).FirstPicture();
+  GifPicture picture(bytes);
+  return ReadBitmap(picture);
 }
 
 }  // namespace vexa

@@ -2,18 +2,21 @@
 #include <png.h>
 
 #include <algorithm>
+#include <array>
 #include <csetjmp>
 #include <cstring>
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"
+#include "platform/images/picture_rows.h"
+#include "platform/images/png_rows.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
 namespace {
 
-// Takes the place of libpng's own handling, which prints and exits. A failure jumps back into Run.
+// Takes the place of libpng's own handling, which prints and exits. A failure jumps back to the call.
 struct PngErrorTrap {
   std::jmp_buf back;
   char text[128] = {};
@@ -26,37 +29,25 @@ struct PngErrorTrap {
   static void Ignore(png_structp, png_const_charp) {}
 };
 
-// The alpha values are not wanted everywhere.
-void SplitAlpha(const std::vector<uint8_t>& rows, uint8_t* pixels, uint8_t* alpha) {
-  for (size_t i = 0; i < rows.size(); i += 4, pixels += 3) {
-    std::copy_n(&rows[i], 3, pixels);
-    if (alpha) *alpha++ = rows[i + 3];
-  }
-}
-
+// Hands out the rows of a file as they come, with 8 bits for each channel or number of a colour.
 struct PngReader {
   PngErrorTrap trap;
   png_structp png =
       png_create_read_struct(PNG_LIBPNG_VER_STRING, &trap, PngErrorTrap::Fail, PngErrorTrap::Ignore);
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   std::span<const uint8_t> rest;
-  PngImage image;
-  size_t rowBytes = 0;
-  std::vector<uint8_t> rows;  // blue, green, red and perhaps alpha; only one where they are split at once
-  uint32_t rowsRead = 0;
-  bool onlyFirstRow = false;
-  bool soundSize = true;
+  uint32_t storedBits = 0;  // of a pixel
 
   PngReader() {
     if (!info) throw std::bad_alloc();
   }
   ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
-  void Read(std::span<const uint8_t> bytes) {
-    const bool complete = Run(bytes);
-    if (!soundSize) throw Error("The PNG picture is too large");
-    if (!complete) ThrowIfOutOfMemory(trap.text);
-    if (!complete && rowsRead == 0) throw Error(std::string("Cannot read the PNG picture: ") + trap.text);
+  // After a failure, which leaves the rows so far.
+  void ThrowIfOutOfMemory() const { vexa::ThrowIfOutOfMemory(trap.text); }
+  [[noreturn]] void Throw() const {
+    ThrowIfOutOfMemory();
+    throw Error(std::string("Cannot read the PNG picture: ") + trap.text);
   }
 
   static void Take(png_structp png, png_bytep to, size_t count) {
@@ -66,8 +57,8 @@ struct PngReader {
     rest = rest.subspan(count);
   }
 
-  // False after an error of the library; what was read until then is in the rows.
-  bool Run(std::span<const uint8_t> bytes) {
+  // These answer false after an error of the library.
+  bool Start(std::span<const uint8_t> bytes) {
     rest = bytes;
     if (setjmp(trap.back)) return false;
     png_set_read_fn(png, this, Take);
@@ -81,70 +72,138 @@ struct PngReader {
     png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, kUnread, sizeof kUnread / 5);
     png_set_compression_buffer_size(png, 512);  // so much may be lost where the data end early
     png_read_info(png, info);
-    png_set_expand(png);
+    storedBits = uint32_t{png_get_bit_depth(png, info)} * png_get_channels(png, info);
+    if (png_get_color_type(png, info) == PNG_COLOR_TYPE_PALETTE)
+      png_set_packing(png);
+    else
+      png_set_expand(png);
     png_set_scale_16(png);
-    png_set_gray_to_rgb(png);
-    png_set_bgr(png);
-    const int passes = png_set_interlace_handling(png);
-    Prepare(bytes.size());
-    if (!soundSize) return false;
     png_read_update_info(png, info);
-    rowBytes = png_get_rowbytes(png, info);
-    MakeRows(passes > 1);
-    for (int pass = 0; pass < passes; ++pass) {
-      for (int32_t y = 0; y < image.height; ++y) {
-        png_read_row(png, rows.data() + (rows.size() == rowBytes ? 0 : rowBytes * y), nullptr);
-        ++rowsRead;
-        if (onlyFirstRow) return true;
-        if (!image.alpha.empty()) SplitRow(y);
-      }
-    }
+    return true;
+  }
+  bool Read(uint8_t* row, int64_t times = 1) {
+    if (setjmp(trap.back)) return false;
+    while (times-- > 0) png_read_row(png, row, nullptr);
     return true;
   }
 
-  void Prepare(size_t dataBytes) {
-    image.width = static_cast<int32_t>(png_get_image_width(png, info));
-    image.height = static_cast<int32_t>(png_get_image_height(png, info));
-    image.colourType = png_get_color_type(png, info);
-    image.bitDepth = png_get_bit_depth(png, info);
-    image.dotsPerInch = Round(png_get_pixels_per_meter(png, info) * 0.0254);
-    // Deflate makes at most 1032 bytes of one. Pixels of one bit could be eight times as many, but only
-    // in a picture that shows nothing.
-    soundSize = IsSizeSound(image.width, image.height, 32, dataBytes, 1032);
-  }
-  // Large pictures should not be in memory twice.
-  void MakeRows(bool interlaced) {
-    const bool splits = !interlaced && (image.colourType & PNG_COLOR_MASK_ALPHA) != 0;
-    rows.assign(rowBytes * (splits || onlyFirstRow ? 1 : image.height), 0xFF);
-    if (!splits || onlyFirstRow) return;
-    const size_t count = size_t(image.width) * image.height;
-    image.transparency = PngTransparency::Alpha;
-    image.pixels.assign(count * 3, 0xFF);
-    image.alpha.assign(count, 0xFF);
-  }
-  void SplitRow(int32_t y) {
-    const size_t start = size_t(image.width) * y;
-    SplitAlpha(rows, &image.pixels[start * 3], &image.alpha[start]);
+  bool HasSoundSize(std::span<const uint8_t> bytes) const {
+    constexpr uint32_t kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
+    return IsSizeSound(png_get_image_width(png, info), png_get_image_height(png, info), 32, bytes.size(),
+                       kMostBitsPerByte / storedBits);
   }
 };
 
-// A transparent colour of the file reaches us as alpha values. It is one again when all its pixels have one
-// colour that no opaque pixel has; a palette can hold such a colour as well.
-PngTransparency FindTransparency(const std::vector<uint8_t>& rows, Colour& transparent) {
-  transparent = kNoColour;
-  for (size_t i = 0; i < rows.size(); i += 4) {
-    if (rows[i + 3] == 255) continue;
-    const Colour colour = Rgb(rows[i + 2], rows[i + 1], rows[i]);
-    if (rows[i + 3] != 0 || (transparent != kNoColour && transparent != colour))
-      return PngTransparency::Alpha;
-    transparent = colour;
+// Every how many pixels the rows of a pass have one, and where they begin.
+struct PngPass {
+  int32_t x, y, stepX, stepY;
+};
+constexpr PngPass kOnePass[] = {{0, 0, 1, 1}};
+constexpr PngPass kInterlaced[] = {{0, 0, 8, 8}, {4, 0, 8, 8}, {0, 4, 4, 8}, {2, 0, 4, 4},
+                                   {0, 2, 2, 4}, {1, 0, 2, 2}, {0, 1, 1, 2}};
+
+// The passes of an interlaced picture lie one after the other, each like a picture of its own. A reader for
+// each costs twice the time of one, but no memory.
+class PngPicture : public PictureRows {
+ public:
+  explicit PngPicture(std::span<const uint8_t> bytes) : bytes_(bytes) {
+    auto reader = std::make_unique<PngReader>();
+    if (!reader->Start(bytes)) reader->Throw();
+    if (!reader->HasSoundSize(bytes)) throw Error("The PNG picture is too large");
+    png_structp png = reader->png;
+    png_infop info = reader->info;
+    width = static_cast<int32_t>(png_get_image_width(png, info));
+    height = static_cast<int32_t>(png_get_image_height(png, info));
+    dotsPerInch = Round(png_get_pixels_per_meter(png, info) * 0.0254);
+    stored_ = png_get_channels(png, info);
+    channels = stored_ > 2 ? 3 : 1;
+    hasAlpha = stored_ % 2 == 0;
+    if (png_get_color_type(png, info) == PNG_COLOR_TYPE_PALETTE) ReadPalette(png, info);
+    if (png_get_interlace_type(png, info) != PNG_INTERLACE_NONE) passes_ = kInterlaced;
+    row_.resize(size_t(width) * stored_);
+    if (passes_.size() > 1) passRow_.resize(row_.size());
+    readers_.resize(passes_.size());
+    readers_[0] = std::move(reader);
   }
-  if (transparent == kNoColour) return PngTransparency::None;
-  for (size_t i = 0; i < rows.size(); i += 4)
-    if (rows[i + 3] == 255 && Rgb(rows[i + 2], rows[i + 1], rows[i]) == transparent)
-      return PngTransparency::Alpha;
-  return PngTransparency::Colour;
-}
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    std::ranges::fill(row_, blank_);
+    for (size_t i = 0; i < passes_.size(); ++i)
+      if (y_ % passes_[i].stepY == passes_[i].y && width > passes_[i].x) ReadPass(i);
+    ++y_;
+    Split(pixels, alpha);
+  }
+
+ private:
+  void ReadPalette(png_structp png, png_infop info) {
+    png_colorp colours = nullptr;
+    png_bytep alphas = nullptr;
+    int count = 0;
+    png_get_PLTE(png, info, &colours, &count);
+    for (int i = 0; i < count; ++i) palette.push_back(Rgb(colours[i].red, colours[i].green, colours[i].blue));
+    palette.resize(256);
+    if (count < 256) palette[count] = 0xFFFFFF;
+    blank_ = LightestOf(palette);
+    count = 0;
+    png_get_tRNS(png, info, &alphas, &count, nullptr);
+    hasAlpha = count > 0;
+    alphas_.assign(alphas, alphas + count);
+    alphas_.resize(256, 255);
+  }
+
+  // Adds the next row of the pass to what the others gave.
+  void ReadPass(size_t i) {
+    if (!readers_[i]) readers_[i] = ReaderAt(i);
+    PngReader& reader = *readers_[i];
+    const bool isWhole = passes_.size() == 1;
+    uint8_t* row = isWhole ? row_.data() : passRow_.data();
+    if (!ended_[i] && !reader.Read(row)) ended_[i] = true;
+    if (ended_[i]) reader.ThrowIfOutOfMemory();
+    if (ended_[i] && i == 0 && y_ == 0) reader.Throw();
+    if (ended_[i] || isWhole) return;
+    const PngPass& pass = passes_[i];
+    for (size_t x = pass.x; x < size_t(width); x += pass.stepX, row += stored_)
+      std::copy_n(row, stored_, &row_[x * stored_]);
+  }
+  std::unique_ptr<PngReader> ReaderAt(size_t pass) {
+    auto reader = std::make_unique<PngReader>();
+    int64_t rowsBefore = 0;
+    for (const PngPass& before : passes_.first(pass))
+      if (width > before.x && height > before.y)
+        rowsBefore += (height - before.y + before.stepY - 1) / before.stepY;
+    ended_[pass] = !reader->Start(bytes_) || !reader->Read(passRow_.data(), rowsBefore);
+    return reader;
+  }
+
+  void Split(uint8_t* pixels, uint8_t* alpha) const {
+    const uint8_t* from = row_.data();
+    const size_t count = static_cast<size_t>(width);
+    if (stored_ == 4) {
+      for (size_t x = 0; x < count; ++x, from += 4, pixels += 3) {
+        std::copy_n(from, 3, pixels);
+        alpha[x] = from[3];
+      }
+    } else if (stored_ == 2) {
+      for (size_t x = 0; x < count; ++x, from += 2) {
+        pixels[x] = from[0];
+        alpha[x] = from[1];
+      }
+    } else {
+      std::ranges::copy(row_, pixels);
+      for (size_t x = 0; hasAlpha && x < count; ++x) alpha[x] = alphas_[from[x]];
+    }
+  }
+
+  std::span<const uint8_t> bytes_;
+  std::span<const PngPass> passes_ = kOnePass;
+  std::vector<std::unique_ptr<PngReader>> readers_;  // one for each pass
+  std::array<bool, std::size(kInterlaced)> ended_{};
+  size_t stored_ = 0;  // channels with alpha
+  std::vector<uint8_t> row_, passRow_;
+  std::vector<uint8_t> alphas_;  // of the colours that have numbers
+  uint8_t blank_ = 255;
+  int32_t y_ = 0;
+};
 
 void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const PngOptions& options) {
   const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
@@ -211,52 +270,19 @@ struct PngWriter {
 
 void CheckPng(std::span<const uint8_t> bytes) {
   PngReader reader;
-  reader.onlyFirstRow = true;
-  reader.Read(bytes);
+  if (!reader.Start(bytes)) reader.Throw();
+  std::vector<uint8_t> row(png_get_rowbytes(reader.png, reader.info));
+  if (reader.HasSoundSize(bytes) ? reader.Read(row.data()) : ReadPngRows(bytes).has_value()) return;
+  reader.Throw();
 }
 
-PngImage ReadPng(std::span<const uint8_t> bytes) {
-  PngReader reader;
-  reader.Read(bytes);
-  PngImage image = std::move(reader.image);
-  if (!image.alpha.empty()) return image;
-  if (reader.rowBytes == size_t(image.width) * 3) {
-    image.pixels = std::move(reader.rows);
-    return image;
-  }
-  image.transparency = PngTransparency::Alpha;
-  if ((image.colourType & PNG_COLOR_MASK_ALPHA) == 0)
-    image.transparency = FindTransparency(reader.rows, image.transparentColour);
-  if (image.transparency != PngTransparency::Colour) image.transparentColour = kNoColour;
-  const size_t count = size_t(image.width) * image.height;
-  image.pixels.resize(count * 3);
-  if (image.transparency == PngTransparency::Alpha) image.alpha.resize(count);
-  SplitAlpha(reader.rows, image.pixels.data(), image.alpha.empty() ? nullptr : image.alpha.data());
-  return image;
+std::unique_ptr<PictureRows> OpenPng(std::span<const uint8_t> bytes) {
+  return std::make_unique<PngPicture>(bytes);
 }
 
 TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
-  const PngImage image = ReadPng(bytes);
-  const bool hasAlpha = image.transparency != PngTransparency::None;
-  TBitmap bitmap(image.width, image.height, hasAlpha ? PixelFormat::Bit32 : PixelFormat::Bit24);
-  bitmap.dotsPerInch = image.dotsPerInch;
-  bitmap.SetHasAlpha(hasAlpha);
-  const uint8_t* from = image.pixels.data();
-  for (int32_t y = 0; y < image.height; ++y) {
-    uint8_t* to = bitmap.Row(y);
-    if (!hasAlpha) {
-      std::copy_n(from, size_t(image.width) * 3, to);
-      from += size_t(image.width) * 3;
-      continue;
-    }
-    for (int32_t x = 0; x < image.width; ++x, from += 3, to += 4) {
-      std::copy_n(from, 3, to);
-      to[3] = image.transparency == PngTransparency::Alpha ? image.alpha[size_t(y) * image.width + x]
-              : Rgb(from[2], from[1], from[0]) == image.transparentColour ? 0
-                                                                          : 255;
-    }
-  }
-  return bitmap;
+  PngPicture picture(bytes);
+  return ReadBitmap(picture);
 }
 
 std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options) {

@@ -128,9 +128,8 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
                   : TPicture::FromBytes(ByteSpan(bytes));
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
-    // Its header alone does not tell whether a PNG can be shown. Most go into a PDF as they are, however
-    // large.
-    if (picture.Kind() == ImageKind::Png && !ReadPngRows(picture.Bytes())) CheckPng(picture.Bytes());
+    // Its header alone does not tell whether a PNG can be shown.
+    if (picture.Kind() == ImageKind::Png) CheckPng(picture.Bytes());
   } catch (const Error&) {
     return false;
   }

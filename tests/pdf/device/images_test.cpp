@@ -106,7 +106,12 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
   glass.SetHasAlpha(true);
   for (int32_t y = 0; y < 16; ++y)
     for (int32_t x = 0; x < 8; ++x) glass.Row(y)[4 * x + 3] = 0;
-  std::vector<uint8_t> png = WritePng(glass), opaquePng = WritePng(Halves(kRedPixel, kBluePixel));
+  std::vector<uint8_t> png = WritePng(glass), opaquePng = WritePng(Halves(kRedPixel, kBluePixel)),
+                       wovenPng = WritePng(glass, {.interlaced = true});
+  // Four pixels across, two of them transparent.
+  const std::string gif =
+      Hex("474946383961040001008100000909090000ff00000000000021f90401000000002c000000000400010000080700010008"
+          "102020003b");
   auto data = [&](std::string_view bytes, int32_t kind, int32_t w, int32_t h) {
     return pdf.AddXBitmapData(nullptr, bytes, kind, w, h);
   };
@@ -125,6 +130,10 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
       {"ink JPEG", data(inkJpeg, 6, 8, 8), 0xED1C24, 0xED1C24},
       {"PNG", pdf.AddBitmapPNGFile(u"", opaquePng), 0xFF0000, 0x0000FF},
       {"PNG with alpha", pdf.AddBitmapPNGFile(u"", png), 0x00FF00, 0x0000FF},
+      {"interlaced PNG with alpha", pdf.AddBitmapPNGFile(u"", wovenPng), 0x00FF00, 0x0000FF},
+      {"GIF with alpha", data(gif, 11, 4, 1), 0x00FF00, 0x0000FF},
+      {"BMP", data(Chars(WriteBmp(Halves(kRedPixel, kBluePixel, PixelFormat::Bit8))), 11, 16, 16), 0xFF0000,
+       0x0000FF},
       {"RGB", data(Hex("ff00000000ff"), 8, 2, 1), 0xFF0000, 0x0000FF},
       {"CMYK", data(Hex("0000ff0000000000"), 9, 2, 1), 0xFFF200, 0xFFFFFF},
       {"gray", data(Hex("40c0"), 10, 2, 1), 0x404040, 0xC0C0C0},
@@ -139,19 +148,28 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
   };
   pdf.FillRect(0, 0, 400, 400, 0x00FF00);
   for (size_t i = 0; i < std::size(cases); ++i)
-    pdf.DrawXObject(cases[i].number, static_cast<float>(i) * 24, 0, 20, 20, false);
+    pdf.DrawXObject(cases[i].number, static_cast<float>(i) * 21, 0, 20, 20, false);
   std::string file = Finish();
   EXPECT_EQ(test::CheckPdf(file), "");
   EXPECT_TRUE(errors.empty());
   EXPECT_NE(file.find(Chars(colourJpeg)), std::string::npos) << "JPEG bytes stay as they are";
   test::RenderedPage page = test::RenderPdf(file);
   for (size_t i = 0; i < std::size(cases); ++i) {
-    int x = static_cast<int>(i) * 24;
+    int x = static_cast<int>(i) * 21;
     EXPECT_TRUE(Near(page.At(x + 3, 10), cases[i].left, 10))
         << cases[i].name << std::hex << page.At(x + 3, 10);
     EXPECT_TRUE(Near(page.At(x + 17, 10), cases[i].right, 10))
         << cases[i].name << std::hex << page.At(x + 17, 10);
   }
+}
+
+TEST_F(Images, OpaqueOnesHaveNoMask) {
+  TBitmap bitmap = Halves(kRedPixel, kBluePixel, PixelFormat::Bit32);
+  for (int32_t y = 0; y < bitmap.Height(); ++y)
+    for (int32_t x = 0; x < bitmap.Width(); ++x) bitmap.Row(y)[4 * x + 3] = 255;
+  bitmap.SetHasAlpha(true);
+  EXPECT_EQ(pdf.AddBitmapPNGFile(u"", WritePng(bitmap)), 1);
+  EXPECT_EQ(Finish().find("/SMask"), std::string::npos);
 }
 
 TEST_F(Images, TheSameOneIsStoredOnce) {

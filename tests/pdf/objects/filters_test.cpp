@@ -33,6 +33,9 @@ TEST(Filters, DataComeBack) {
     std::string packed = RunLengthEncode(data);
     EXPECT_EQ(packed.empty() ? data : RunLengthDecode(packed), data);
     for (int32_t level : {0, 1, 2, 3}) EXPECT_EQ(ZDecompress(ZCompress(data, level)), data);
+    ZCompressor pieces;
+    for (size_t i = 0; i < data.size(); i += 1000) pieces.Add(std::string_view(data).substr(i, 1000));
+    EXPECT_EQ(ZDecompress(pieces.Finish()), data);
   }
 }
 

@@ -66,54 +66,23 @@ const Bytes kGray =
         "1100ffc4001500010100000000000000000000000000000008ffc40014100100000000000000000000000000000000ffda00"
         "08010100003f00b007ffd9");
 
-TEST(Png, TellsTransparencyAsTheFileHoldsIt) {
+TEST(Png, ReadsColoursAndTransparency) {
   const struct {
     const char* name;
     const Bytes& file;
-    int colourType, bitDepth;
-    PngTransparency transparency;
-    Colour transparentColour;
-    Bytes pixels, alpha;
+    Bytes pixels;  // blue, green, red, alpha
   } cases[] = {
-      {"palette, one colour",
-       kPaletteWithKey,
-       3,
-       8,
-       PngTransparency::Colour,
-       0x00FF00,
-       {0, 0, 255, 0, 255, 0, 255, 0, 0},
-       {}},
-      {"palette, alpha",
-       kPaletteWithAlpha,
-       3,
-       8,
-       PngTransparency::Alpha,
-       kNoColour,
-       {0, 0, 255, 0, 255, 0, 255, 0, 0},
-       {255, 128, 255}},
-      {"one colour", kColoursWithKey, 2, 8, PngTransparency::Colour, Rgb(4, 5, 6), {3, 2, 1, 6, 5, 4}, {}},
-      {"gray of 16 bits",
-       kGray16WithKey,
-       0,
-       16,
-       PngTransparency::Colour,
-       Rgb(18, 18, 18),
-       {18, 18, 18, 255, 255, 255},
-       {}},
-      {"alpha", kColoursWithAlpha, 6, 8, PngTransparency::Alpha, kNoColour, {3, 2, 1, 7, 6, 5}, {4, 255}},
+      {"palette, one colour", kPaletteWithKey, {0, 0, 255, 255, 0, 255, 0, 0, 255, 0, 0, 255}},
+      {"palette, alpha", kPaletteWithAlpha, {0, 0, 255, 255, 0, 255, 0, 128, 255, 0, 0, 255}},
+      {"one colour", kColoursWithKey, {3, 2, 1, 255, 6, 5, 4, 0}},
+      {"gray of 16 bits", kGray16WithKey, {18, 18, 18, 0, 255, 255, 255, 255}},
+      {"alpha", kColoursWithAlpha, {3, 2, 1, 4, 7, 6, 5, 255}},
   };
   for (const auto& c : cases) {
-    const PngImage image = ReadPng(c.file);
-    EXPECT_EQ(image.colourType, c.colourType) << c.name;
-    EXPECT_EQ(image.bitDepth, c.bitDepth) << c.name;
-    EXPECT_EQ(image.transparency, c.transparency) << c.name;
-    EXPECT_EQ(image.transparentColour, c.transparentColour) << c.name;
-    EXPECT_EQ(image.pixels, c.pixels) << c.name;
-    EXPECT_EQ(image.alpha, c.alpha) << c.name;
+    const TBitmap bitmap = ReadPngBitmap(c.file);
+    ASSERT_TRUE(bitmap.HasAlpha()) << c.name;
+    EXPECT_EQ(Bytes(bitmap.Row(0), bitmap.Row(0) + c.pixels.size()), c.pixels) << c.name;
   }
-  const TBitmap bitmap = ReadPngBitmap(kPaletteWithKey);
-  EXPECT_TRUE(bitmap.HasAlpha());
-  EXPECT_EQ(Bytes(bitmap.Row(0), bitmap.Row(0) + 12), (Bytes{0, 0, 255, 255, 0, 255, 0, 0, 255, 0, 0, 255}));
 }
 
 TBitmap Noise() {
@@ -124,6 +93,17 @@ TBitmap Noise() {
   return bitmap;
 }
 
+// Small ones lack some of the seven passes.
+TEST(Png, InterlacedPicturesAreWhole) {
+  const TBitmap noise = Noise();
+  for (const int32_t side : {1, 2, 3, 5, 9, 64}) {
+    TBitmap bitmap(side, side);
+    for (int32_t y = 0; y < side; ++y) std::copy_n(noise.Row(y), side * 3, bitmap.Row(y));
+    const TBitmap read = ReadPngBitmap(WritePng(bitmap, {.interlaced = true}));
+    EXPECT_EQ(read.RowsBottomUp(PixelFormat::Bit24), bitmap.RowsBottomUp(PixelFormat::Bit24)) << side;
+  }
+}
+
 TEST(Formats, KeepTheRowsBeforeDamage) {
   const TBitmap noise = Noise();
   const Bytes png = WritePng(noise);
@@ -131,7 +111,7 @@ TEST(Formats, KeepTheRowsBeforeDamage) {
   ASSERT_EQ(half.Height(), 64);
   EXPECT_EQ(half.Pixel(63, 25), noise.Pixel(63, 25));
   EXPECT_EQ(half.Pixel(63, 63), 0xFFFFFFu);
-  EXPECT_THROW(ReadPng(std::span(png).first(40)), Error);
+  EXPECT_THROW(ReadPngBitmap(std::span(png).first(40)), Error);
 
   const Bytes jpeg = WriteJpeg(noise, 90);
   EXPECT_EQ(ReadJpeg(std::span(jpeg).first(jpeg.size() / 2)).Pixel(9, 9), ReadJpeg(jpeg).Pixel(9, 9));
@@ -217,7 +197,7 @@ TEST(Formats, ClaimsWithoutDataTakeNoMemory) {
   // 60000 x 60000 pixels in a few bytes.
   const Bytes png =
       Hex("89504e470d0a1a0a0000000d494844520000ea600000ea6008020000000fb0e21500000008494441547801");
-  EXPECT_THROW(ReadPng(png), Error);
+  EXPECT_THROW(ReadPngBitmap(png), Error);
   Bytes jpeg = kGray;
   const Bytes frame = {0xFF, 0xC0};
   const auto at = std::search(jpeg.begin(), jpeg.end(), frame.begin(), frame.end());
@@ -255,7 +235,7 @@ TEST(Formats, ThreadsReadAtTheSameTime) {
         right += ReadJpeg(kCmyk).Pixel(0, 0) == 0x0000FF && ReadPngBitmap(kColoursWithAlpha).HasAlpha() &&
                  ReadGif(kGif).Width() == 3 && !SrgbProfile().empty();
         try {
-          ReadPng(std::span(kColoursWithKey).first(50));
+          ReadPngBitmap(std::span(kColoursWithKey).first(50));
         } catch (const Error&) {
           ++right;
         }

@@ -120,9 +120,11 @@ TQXPDFStream* NewPicture::Mask(std::span<const uint8_t> alpha, int32_t width, in
 
 int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, int32_t h) {
   if (w <= 0 || h <= 0) return -1;
-  if (buftype == kPictureFile && !device.FJPEGCompress && DetectImage(DataBytes(data)) == ImageKind::Png)
-    return FromFile(DataBytes(data));
   if (buftype == kPictureFile) {
+    const ImageKind file = DetectImage(DataBytes(data));
+    if (!device.FJPEGCompress && !device.TransparentColour() &&
+        (file == ImageKind::Png || file == ImageKind::Gif || file == ImageKind::Bmp))
+      return FromFile(DataBytes(data));
     Restored quality(device.FJPEGCompressQuality, std::min(device.FJPEGCompressQuality, kBestQuality));
     return FromBitmap(TPicture::FromBytes(DataBytes(data)).Bitmap());
   }
@@ -190,70 +192,6 @@ int32_t NewPicture::FromRaster(std::span<const uint8_t> pixels, int32_t stride, 
       picture->FContents += static_cast<char>(GrayOf(Rgb(row[0], row[1], row[2])));
   }
   picture->Compressed = true;
-  return Add(std::move(picture), key);
-}
-
-int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
-  // By what the data are, whatever the file is called.
-  if (auto jpeg = ReadJpegInfo(data); jpeg && DetectImage(data) == ImageKind::Jpeg) {
-    int32_t kind = jpeg->components == 1 ? kJpegGray : jpeg->components == 4 ? kJpegCmyk : kJpegRgb;
-    return FromData(DataChars(data), kind, jpeg->width, jpeg->height);
-  }
-
-  const TSHA256Digest key = PictureKey(*this).AddBytes(data).Digest();
-  if (int32_t known = Find(key)) return known;
-  const bool changesColours = device.TransparentColour() || WhiteIsTransparent(device) || with.isMask;
-  if (const auto rows = changesColours ? std::nullopt : ReadPngRows(data)) return FromPngRows(*rows, key);
-  PngImage png = ReadPng(data);
-  if (png.width <= 0 || png.height <= 0) return -1;
-  std::vector<uint8_t>& pixels = png.pixels;
-  if (png.transparency == PngTransparency::Colour) {
-    png.alpha.resize(pixels.size() / 3);
-    for (size_t i = 0; i < png.alpha.size(); ++i)
-      png.alpha[i] =
-          Rgb(pixels[3 * i + 2], pixels[3 * i + 1], pixels[3 * i]) == png.transparentColour ? 0 : 255;
-  }
-  if (!png.alpha.empty() && MasksAreForbidden(device)) {
-    for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = OverWhite(pixels[i], png.alpha[i / 3]);
-  } else if (!png.alpha.empty() && !with.isMask) {
-    with.mask = Mask(png.alpha, png.width, png.height);
-    std::vector<uint8_t>().swap(png.alpha);
-  }
-  constexpr int kGray = 0, kGrayWithAlpha = 4;
-  if (png.colourType == kGray || png.colourType == kGrayWithAlpha) {
-    for (size_t i = 0; i < pixels.size() / 3; ++i) pixels[i] = pixels[3 * i];
-    pixels.resize(pixels.size() / 3);
-    return FromRaster(pixels, png.width, png.width, png.height, 8);
-  }
-  for (size_t i = 0; i + 2 < pixels.size(); i += 3)
-    std::swap(pixels[i], pixels[i + 2]);  // to red, green, blue
-  return FromRaster(pixels, 3 * png.width, png.width, png.height, 24);
-}
-
-int32_t NewPicture::FromPngRows(const PngRows& png, const TSHA256Digest& key) {
-  constexpr int kTrueColour = 2, kPalette = 3;
-  const std::string depth = IntToStr(png.bitDepth);
-  auto picture = Start(png.width, png.height, "/BitsPerComponent " + depth);
-  std::string& entries = picture->AnyStreamParams;
-  if (png.colourType == kPalette) {
-    std::string table;
-    for (Colour colour : png.palette)
-      for (uint8_t value : {RedOf(colour), GreenOf(colour), BlueOf(colour)})
-        table += static_cast<char>(value);
-    picture->AsReferenceNr();  // strings are enciphered by the number of their object
-    entries += "/ColorSpace[/Indexed/DeviceRGB " +
-               IntToStr(std::min<int64_t>(std::ssize(png.palette), int64_t{1} << png.bitDepth) - 1) + " " +
-               BinToHexString(picture->EncryptStr(table)) + "]";
-  } else {
-    entries += png.colourType == kTrueColour ? "/ColorSpace/DeviceRGB" : "/ColorSpace/DeviceGray";
-  }
-  entries += "/DecodeParms [";
-  if (device.FEncodeStreamMethod != qxEncodeNone) entries += "null ";
-  entries += "<</Predictor 15/Colors " + std::string(png.colourType == kTrueColour ? "3" : "1") +
-             "/BitsPerComponent " + depth + "/Columns " + IntToStr(png.width) + ">>]\n";
-  picture->FContents = png.data;
-  picture->IsBinary = true;
-  picture->AddFlateDecodeFilter();
   return Add(std::move(picture), key);
 }
 

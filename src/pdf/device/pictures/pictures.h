@@ -8,6 +8,7 @@
 #include "pdf/crypto/digests.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/stream.h"
+#include "platform/images/picture_rows.h"
 #include "platform/images/png_rows.h"
 
 namespace vexa {
@@ -68,8 +69,9 @@ struct NewPicture {
 
   std::optional<int32_t> Known() const;              // by its key
   int32_t Keep(int32_t number) const;                // under its key; answers the number
-  int32_t FromFile(std::span<const uint8_t> bytes);  // of any kind that has pixels
-  int32_t FromPngRows(const PngRows& png, const TSHA256Digest& key);
+  int32_t FromFile(std::span<const uint8_t> bytes);  // JPEG, PNG, GIF or BMP
+  int32_t FromPngRows(PngRows png, const TSHA256Digest& key);
+  int32_t FromRows(PictureRows& rows, const TSHA256Digest& key);
   int32_t FromData(std::string_view data, int32_t kind, int32_t width, int32_t height);
   // Of 8 or 24 bits a pixel.
   int32_t FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,
@@ -83,6 +85,7 @@ struct NewPicture {
   // The masks that a picture can have: of its own alpha values, and one that is the same everywhere.
   TQXPDFStream* AlphaMask(const TBitmap& bitmap, const TQXRect& part, uint8_t constant) const;
   TQXPDFStream* Mask(std::span<const uint8_t> alpha, int32_t width, int32_t height) const;
+  TQXPDFStream* PackedMask(std::string alpha, int32_t width, int32_t height) const;
 
   int32_t Find(const TSHA256Digest& key) const;  // 0 when there is none
   int32_t Add(std::unique_ptr<TQXPDFStream> picture, const TSHA256Digest& key) const;

@@ -1,0 +1,40 @@
+// Picture files that are decoded a row at a time, so that a large picture never lies in memory as a whole.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "platform/images/bitmap.h"
+
+namespace vexa {
+
+class PictureRows {
+ public:
+  virtual ~PictureRows() = default;
+
+  int32_t width = 0, height = 0;
+  int32_t channels = 3;         // red, green and blue; or 1, a gray or the number of a colour
+  std::vector<Colour> palette;  // the 256 colours that have numbers
+  bool hasAlpha = false;
+  int32_t dotsPerInch = 0;  // 0 unknown
+
+  // The next row from the top: a byte for each channel, and one for each pixel if there is alpha. Rows that
+  // damaged data do not hold are white, or as light as a colour is; a picture without any raises an Error.
+  virtual void Next(uint8_t* pixels, uint8_t* alpha) = 0;
+};
+
+// They raise an Error for what is no such file, or claims more pixels than its data can hold.
+std::unique_ptr<PictureRows> OpenPng(std::span<const uint8_t> bytes);
+std::unique_ptr<PictureRows> OpenGif(std::span<const uint8_t> bytes);  // the first picture
+// Nothing for one that is compressed, damaged or of other than 8, 24 or 32 bits: it is decoded as a whole.
+std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
+
+// The number of the lightest colour.
+uint8_t LightestOf(std::span<const Colour> palette);
+
+// All rows, with alpha only where the picture is not opaque.
+TBitmap ReadBitmap(PictureRows& rows);
+
+}  // namespace vexa
