@@ -269,6 +269,11 @@ TEST(RtfWriter, NumbersAreListsOrText) {
   EXPECT_EQ(document->AsANSIString(u"RTF").find("\\ls"), std::string::npos);
   EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "01)\ta|02)\tb");
 
+  const int none = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_none});
+  document->FirstBodyPar()->SetNumbering(none, 0, false);
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "a|01)\tb");
+  document->FirstBodyPar()->SetNumbering(id, 0, false);
+
   // Other programs count on until another list begins.
   document->FirstBodyPar()->NextPar()->ASet(attr::NumberStart, 7);
   const std::string lists = document->AsANSIString(u"RTF-usenumstyles,");
