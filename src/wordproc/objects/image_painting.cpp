@@ -1,4 +1,5 @@
 // How an image is painted, and how its file reaches a PDF: once, and without being decoded here.
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -87,10 +88,14 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   // The few units of a tiny metafile would be scaled too coarsely.
   constexpr TQXSize kTiny{20, 17};
   constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
-  if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap) ||
-      (picture.Width() < kTiny.cx && picture.Height() < kTiny.cy)) {
-    canvas.StretchDraw(bounds,
-                       QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
+  const bool tiny = picture.Width() < kTiny.cx && picture.Height() < kTiny.cy;
+  if (tiny || (pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap)) {
+    TQXSize pixels = PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch);
+    // Shown many times as large, a few hundred bytes would take millions of pixels.
+    constexpr int kLongestOfTiny = 600;
+    if (tiny && std::max(pixels.cx, pixels.cy) > kLongestOfTiny)
+      QXFitSizeAspect(pixels.cx, pixels.cy, kLongestOfTiny, kLongestOfTiny);
+    canvas.StretchDraw(bounds, QXMetafilePixels(picture, pixels));
   } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
     canvas.StretchDraw(bounds, picture);
   }
