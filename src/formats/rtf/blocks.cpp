@@ -23,6 +23,8 @@ bool IsRaised(const TQXCharAttr& characters) {
 void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   constexpr std::u16string_view kTextBoxShape = u"202", kRectangleShape = u"1";
   if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") box.SetMinHeight(object.Height());
+  // Programs name a colour also where they do not fill.
+  if (box.GetShapeParamValue(u"fFilled") == u"0") box.SetShapeParamValue(u"fillColor", u"0");
   // For other programs a line stands beside our own frame. A white one is not meant to be seen.
   constexpr std::u16string_view kWhite = u"16777215";
   if (!object.Frame().Empty() || box.GetShapeParamValue(u"lineColor") == kWhite)

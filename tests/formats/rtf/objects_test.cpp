@@ -233,6 +233,14 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
+  for (const bool filled : {false, true}) {
+    const auto document = LoadRtf(R"({\shp{\*\shpinst{\sp{\sn fillColor}{\sv 255}}{\sp{\sn fFilled}{\sv )" +
+                                  std::to_string(filled) + R"(}}{\shptxt a}}})");
+    EXPECT_EQ(ObjectAt(Par(*document), 0).ObjRef()->GetShapeParamValue(u"fillColor"), filled ? u"255" : u"0");
+  }
+}
+
 TEST(RtfShapes, StandInTheirCell) {
   const auto document = LoadRtf(
       R"(\trowd\cellx2000\cellx4000\pard\intbl a\cell{\shp{\*\shpinst\shpleft100\shpright300\shpbottom100)"
