@@ -4,6 +4,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/pages/footnote_space.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -30,16 +31,15 @@ PageFrame* FindNestedFrame(const TQXVirtPage& page, const TQXRTFDataBlock* block
   return nullptr;
 }
 
-// What a footnote leaves free if another follows: the space after its last paragraph.
-int SpaceBelow(const PageFrame& footnote) {
+}  // namespace
+
+int SpaceBelowFootnote(const PageFrame& footnote) {
   const TQXRTFDataBlock* text = footnote.rtfData;
   const TQXVirtPage* page = text && footnote.selectedPage + 1 == text->PageCount()
                                 ? text->GetAPage(footnote.selectedPage)
                                 : nullptr;
   return page && page->LineCount() > 0 ? std::max(page->Lines().back().Bottom() - footnote.h, 0) : 0;
 }
-
-}  // namespace
 
 TQXVirtPage* TQXVirtPageRTFDataFrame::FirstPage() const {
   if (rtfData && sectionID) rtfData->FitToSection(*sectionID);
@@ -154,8 +154,8 @@ int TQXVirtPage::FootnoteRoom() const {
 
 int TQXVirtPage::RoomForFootnote(int height) const {
   for (int index = RTFDataCount(); index-- > 0;)
-    if (frames_[index]->atBottom) return height + SpaceBelow(*frames_[index]);
-  return height + yPixelsPerInch_ / 30;
+    if (frames_[index]->atBottom) return height + SpaceBelowFootnote(*frames_[index]);
+  return height + FootnoteRuleRoom(yPixelsPerInch_);
 }
 
 TQXVirtPage::Frame TQXVirtPage::CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark,
@@ -202,7 +202,7 @@ void TQXVirtPage::StackFootnotes() {
   Frame* topmost = nullptr;
   for (int index = RTFDataCount(); index-- > 0;) {
     if (!frames_[index]->atBottom) continue;
-    if (topmost) y -= SpaceBelow(*frames_[index]);
+    if (topmost) y -= SpaceBelowFootnote(*frames_[index]);
     topmost = frames_[index].get();
     topmost->y = y -= topmost->h;
     topmost->flags &= ~Frame::kSeparator;

@@ -10,6 +10,7 @@
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/objects.h"
 #include "wordproc/objects/text_box.h"
 
@@ -102,6 +103,14 @@ bool CoversText(const TQXVirtPage& page, const TQXVirtPageImage& image) {
   return false;
 }
 
+bool FootnotesCoverText(const TQXVirtPage& page) {
+  int top = page.Height();
+  for (int index = 0; index < page.RTFDataCount(); ++index)
+    if (page.GetRTFData(index)->atBottom) top = std::min(top, page.GetRTFData(index)->y);
+  return std::ranges::any_of(
+      page.Lines(), [&](const TQXVirtPageImageLineRef& record) { return record.y + record.h > top; });
+}
+
 }  // namespace
 
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
@@ -148,8 +157,13 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
       }
       continue;
     }
-    if (image.Wraps() && !area.table && run.pages.MayWish(at.slot.page) && CoversText(page, image))
-      run.pages.WishForObject(at, image);
+    const bool movesFootnotes = image.Wraps() && page.BottomLineCount() > 0 && !run.pages.Measuring();
+    if (movesFootnotes) KeepFootnotesOffImages(page);
+    const bool hidesText =
+        (!area.table && image.Wraps() && CoversText(page, image)) ||
+        (movesFootnotes && onPage &&
+         (!run.pages.Fits(at, area, par.layout.defaultHeight) || FootnotesCoverText(page)));
+    if (hidesText && run.pages.MayWish(at.slot.page)) run.pages.WishForObject(at, image);
     if (!onPage && object->Wrap() == qxwrUseWholeLine &&
         settings.Y(BoundedTw(object->RelY())) < par.CharPos()[pos].height)
       pushed += std::clamp(ReachOf(settings, *object), 0, page.Height());

@@ -36,9 +36,23 @@ TQXVirtPageRTFDataFrame FirstPart(TQXVirtPage& page, const WaitingFootnote& note
   return page.CalculateFootnoteDataRef(*note.text, note.mark, 0);
 }
 
+// How much higher the footnotes of the page become with this one. Images can drive them apart.
+int RoomNeeded(TQXVirtPage& page, const TQXVirtPageRTFDataFrame& frame) {
+  if (frame.h == 0 || !page.HasWrappingImages()) return frame.h;
+  const PageMark before = page.Mark();
+  const int taken = page.FootnoteRoom() + page.RoomForFootnote(0);
+  page.InsertAtBottom(frame);
+  KeepFootnotesOffImages(page);
+  const int needed = page.FootnoteRoom() - taken;
+  page.TakeBack(before);
+  KeepFootnotesOffImages(page);
+  return needed;
+}
+
 // Returns whether that was the last part.
 bool InsertPart(TQXVirtPage& page, const TQXVirtPageRTFDataFrame& frame, WaitingFootnote& note) {
   if (frame.h > 0) page.InsertAtBottom(frame);
+  if (page.HasWrappingImages()) KeepFootnotesOffImages(page);
   page.info.noFurtherFootnote = ++note.part < note.text->PageCount();
   return !page.info.noFurtherFootnote;
 }
@@ -65,29 +79,35 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
   const bool isWhole = note.text->PageCount() == 1;
   const bool staysWhole =
       isWhole && (settings.Has(qxfKeepFootnotesOnPage) || frame.h < page.Device().TextHeight() / 4);
+  const int needed = RoomNeeded(page, frame);
   const bool othersWish = run.pages.running.wish.page == at.slot.page && !waiting.empty();
   if (page.ColumnCount() > 1 && run.pages.MayWish(at.slot.page) &&
-      (othersWish || (waiting.empty() && room < frame.h))) {
-    const int wanted = staysWhole ? frame.h : std::min(frame.h, page.Device().TextHeight() / 4);
+      (othersWish || (waiting.empty() && room < needed))) {
+    const int wanted = staysWhole ? needed : std::min(needed, page.Device().TextHeight() / 4);
     if (run.pages.WishForFootnoteRoom(at, wanted, lineBottom)) {
       waiting.push_back(note);
       return true;
     }
     if (!at.fresh) return false;
   }
-  if (area.cell && room < roomBelowLine && (room < frame.h || !waiting.empty()))
-    run.pages.AskForFootnoteRoom(at, frame.h, roomBelowLine);
+  if (area.cell && room < roomBelowLine && (room < needed || !waiting.empty()))
+    run.pages.AskForFootnoteRoom(at, needed, roomBelowLine);
   if (!waiting.empty()) {
     waiting.push_back(note);
     return true;
   }
-  if (isWhole && frame.h <= room) return InsertPart(page, frame, note);
+  if (isWhole && needed <= room) return InsertPart(page, frame, note);
 
   const int leastPart = settings.Y(kLeastTopOffsetTw);
-  if (!at.fresh && roomBelowLine < (staysWhole ? frame.h : leastPart)) return false;
-  if (!staysWhole && room >= leastPart) {
-    frame = FirstPart(page, note, page.Twips().TextHeight() - settings.YInTwips(room));
-    if (InsertPart(page, frame, note)) return true;
+  if (!at.fresh && roomBelowLine < (staysWhole ? needed : leastPart)) return false;
+  for (int part = staysWhole ? 0 : room; part >= leastPart;) {
+    frame = FirstPart(page, note, page.Twips().TextHeight() - settings.YInTwips(part));
+    const int missing = RoomNeeded(page, frame) - room;
+    if (missing <= 0 || !page.HasWrappingImages()) {
+      if (InsertPart(page, frame, note)) return true;
+      break;
+    }
+    part -= std::max(missing, leastPart);
   }
   waiting.push_back(note);
   return true;
@@ -157,7 +177,7 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
     if (!text) continue;
     mark->SetParentRTFPage(at.slot.page);
     if (!PlaceFootnote(run, {text, mark}, asked, area, lineBottom)) {
-      page.TakeBack(before);
+      TakeBackPage(page, before);
       waiting.resize(waitingBefore);
       return false;
     }
@@ -172,7 +192,9 @@ void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& wait
     const TQXVirtPageRTFDataFrame frame =
         note->part == 0 ? FirstPart(page, *note, 0)
                         : page.CalculateFootnoteDataRef(*note->text, note->mark, note->part);
-    if (note != waiting.begin() && frame.h > page.FreeRects()[0].maxh) break;
+    const int needed = RoomNeeded(page, frame);
+    const bool isFirst = note == waiting.begin() && needed <= frame.h;
+    if (!isFirst && needed > page.FreeRects()[0].maxh) break;
     if (!InsertPart(page, frame, *note)) break;
   }
   waiting.erase(waiting.begin(), note);

@@ -1,5 +1,5 @@
 // Footnotes go to the bottom of the page that their mark is on. A short one takes its line along when it does
-// not fit; a long one goes on at the bottom of the following pages.
+// not fit; a long one goes on at the bottom of the following pages. They share no room with images.
 #pragma once
 
 #include <vector>
@@ -26,5 +26,12 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
 
 // On a page that has just been opened.
 void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& waiting);
+
+// ---- footnotes_beside_images.cpp
+
+// Moves the footnotes of a page beside the images that text goes round, or above them.
+void KeepFootnotesOffImages(TQXVirtPage& page);
+// Also the footnotes that remain stand as they did.
+void TakeBackPage(TQXVirtPage& page, const PageMark& mark);
 
 }  // namespace vexa::layout

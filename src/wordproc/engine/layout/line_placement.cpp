@@ -197,7 +197,9 @@ class LinePlacer {
       FittedLine line = BreakHere();
       const int needed = Needed(line);
       PageBreakReason reason = PageBreakReason::Full;
-      if (needed > 0 && at_.fresh && !pages_.Fits(at_, area_, needed)) pages_.GiveUpWishedRoom(at_.slot.page);
+      while (needed > 0 && at_.fresh && !pages_.Fits(at_, area_, needed) &&
+             pages_.GiveUpWishedRoom(at_.slot.page)) {
+      }
       if (needed == 0 || pages_.Fits(at_, area_, needed) || (at_.fresh && Squeeze(line))) {
         if (!par_.HasObjects() ||
             PlaceFootnotes(run_, par_, start_, line.text.end, at_, area_, at_.y + Needed(line)))

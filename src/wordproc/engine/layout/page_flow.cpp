@@ -328,7 +328,10 @@ void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area)
   const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
   // What has been laid out relies on the wish, so the page is done again also where it has no more.
   if (!isNew && wish.columns.tries == 0) granted.retries = kMostWishesOfPage;
-  if (isNew) ++granted.retries;
+  if (isNew) {
+    ++granted.retries;
+    granted.columns.clear();  // they were as high as the page had them before
+  }
   pagesAgain_ += static_cast<int>(pages_.size()) - attempt.at.slot.page;
   wishesOver_ |= pagesAgain_ > kMostPagesAgain + 8 * std::ssize(pages_);
   granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
@@ -357,8 +360,12 @@ void PageFlow::RefuseWish() {
 bool PageFlow::GiveUpWishedRoom(int page) {
   const auto granted = granted_.find(page);
   if (granted == granted_.end()) return false;
-  for (ColumnEnd& columns : granted->second.columns)
+  bool hadEnds = false;
+  for (ColumnEnd& columns : granted->second.columns) {
+    hadEnds |= columns.height > 0;
     columns = {.first = columns.first, .tries = kMostTriesOfColumns};
+  }
+  if (hadEnds) return true;
   if (granted->second.footnoteRoom == 0) return false;
   granted->second.footnoteRoom = 0;
   granted->second.retries = kMostWishesOfPage;
@@ -406,10 +413,10 @@ Attempt PageFlow::Begin(const Position& at) {
 
 void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) {
   for (; revisits_.size() > attempt.revisits; revisits_.pop_back())
-    pages_[revisits_.back().page]->TakeBack(revisits_.back().mark);
+    TakeBackPage(*pages_[revisits_.back().page], revisits_.back().mark);
   pages_.resize(attempt.pageCount);
   at = attempt.at;
-  Page(at).TakeBack(attempt.page);
+  TakeBackPage(Page(at), attempt.page);
   Page(at).TakeBackColumns(attempt.columns);
   if (at.lastRecord >= 0) {
     TQXVirtPageImageLineRef& last = Page(at).Lines()[at.lastRecord];

@@ -55,13 +55,15 @@ void PageRetries::NoteStart(TParagraph& par, const Position& at, bool inChain, b
   const TQXVirtPage& page = run_.pages.Page(at);
   Start now{.page = at.slot.page, .par = &par, .attempt = run_.pages.Begin(at), .inChain = inChain};
   if (run_.checkpoints) now.progress = run_.checkpoints->Now();
-  if (starts_.empty() || changedRectangles || starts_.back().page != at.slot.page) {
-    // A page that began within the paragraph before goes back to the start of that one.
-    const bool isTop = changedRectangles || starts_.empty() || page.LineCount() == 0;
-    starts_.push_back(isTop ? now : latest_);
+  const bool isNewPage = starts_.empty() || starts_.back().page != at.slot.page;
+  // A page that began within the paragraph before goes back to the start of that one.
+  const bool beganBefore = isNewPage && !starts_.empty() && page.LineCount() > 0;
+  if (beganBefore) {
+    starts_.push_back(latest_);
     starts_.back().page = at.slot.page;
-    if (starts_.size() > kMostStarts) starts_.pop_front();
   }
+  if (changedRectangles || (isNewPage && !beganBefore)) starts_.push_back(now);
+  while (starts_.size() > kMostStarts) starts_.pop_front();
   latest_ = std::move(now);
 }
 

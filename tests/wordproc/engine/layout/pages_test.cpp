@@ -379,6 +379,40 @@ TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   EXPECT_EQ(test.Page().ImageRefCount(), 1);
 }
 
+TEST(FloatingImages, ShareNoRoomWithFootnotes) {
+  const struct {
+    const char* why;
+    int column;
+    TTextObjWrap wrap;
+    std::string words;  // of the footnote
+    TQXRect footnote;
+  } cases[] = {
+      {"beside the image", 0, qxwrBoth, "xxxxx xxxxx xxxxx", {564, 860, 1260, 1060}},
+      {"on its left", 12, qxwrBoth, "xxxxx xxxxx xxxxx", {60, 860, 756, 1060}},
+      {"as wide as the text where nothing is in the way",
+       0,
+       qxwrNone,
+       "xxxxx xxxxx xxxxx",
+       {60, 960, 1260, 1060}},
+      {"above an image that leaves no room beside it", 0, qxwrUseWholeLine, "xxxxx", {60, 760, 1260, 860}},
+  };
+  for (const bool isAnchoredBefore : {false, true}) {
+    for (const auto& test : cases) {
+      const std::string marked = R"(a{\chftn}{\footnote)" + kPar + test.words + "}";
+      SmallPages pages(isAnchoredBefore ? R"(b\par )" + marked : marked + R"(\par b)", 10);
+      TQXTextObj& image = Float(pages, isAnchoredBefore ? 0 : 1, test.column, test.wrap, 2);
+      image.Exclude(qxobjRelativeToParagraph);
+      image.Include(qxobjRelativeToPage);
+      image.SetRelY(144 + 8 * 240);
+      pages.Layout();
+      ASSERT_EQ(pages.Page().RTFDataCount(), 1);
+      const TQXVirtPageRTFDataFrame& frame = *pages.Page().GetRTFData(0);
+      EXPECT_EQ((TQXRect{frame.x, frame.y, frame.x + frame.w, frame.y + frame.h}), test.footnote)
+          << test.why << isAnchoredBefore;
+    }
+  }
+}
+
 TEST(FloatingImages, StandInColumnsThatAreBalancedNevertheless) {
   SmallPages test(Numbers(10) + R"(\par end)", 12);
   StartColumns(test.Par(0), 2);
