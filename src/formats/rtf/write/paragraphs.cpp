@@ -108,7 +108,10 @@ bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
     const bool newPage = par.Has(paprNewPage) && !opt.noPageBreaks, newSection = StartsSection(par);
     if (newSection) WriteSectionBreak(par, newPage);
     WriteColumnBreaks(par);
-    if (newPage && !newSection && &par != range_.startPar && !BeginsPageByWord(par)) Put("\\page");
+    if (newPage && !newSection && &par != range_.startPar && !BeginsPageByWord(par)) {
+      WritePard();  // other programs give the tab stops before the break to the paragraph behind it
+      Put("\\page");
+    }
   }
   if (type >= qxIsReportGroup && type <= qxIsReportFooterBand) WriteBandStart(par);
   // Some programs draw half of a rule directly behind a table.

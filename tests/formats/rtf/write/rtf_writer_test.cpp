@@ -51,6 +51,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\shp{\*\shpinst\shpright900\shpbottom900{\shptxt a{\shp{\*\shpinst\shpright90\shpbottom90\shpbypara{\sp{\sn pib}{\sv{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6 7b7d5c000000}}}}}}}}b)",
        R"(\shpbottom90\shpbypara\shpbxcolumn)"},
       {R"(\li100 a\par b)", "a\\par\r\n\\plain"},
+      {R"(\tqr\tx900 a\par\page\pard b)", "a\\par\r\n\\pard\\page"},
       {R"(\sl360\slmult1 a\par\sl300\slmult0 b)", "\\par\r\n\\slmult0\\sl300\\plain"},
       {R"(\tqr\tldot\tx900\tb50 a\par\pard b)", R"(\tqr\tldot\tx900\tb50)"},
       {R"(a)", R"({\f0\fnil\fcharset0 Arial;})"},
