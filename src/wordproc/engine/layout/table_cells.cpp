@@ -30,6 +30,16 @@ int LeastPadding(const Settings& settings, const TParagraph& cell) {
   return settings.Has(qxNoMinimumCellPadding) || seamless ? 0 : settings.pixelStep;
 }
 
+// Of those that float and that text goes around. The rows below would lie under them.
+int BottomOfObjects(const TQXVirtPage& page, int from, int to) {
+  int bottom = 0;
+  for (int index = from; index < to; ++index)
+    if (const TQXVirtPageImage& image = *page.ImageRef(index);
+        image.Wraps() && !image.textobj->Has(qxobjRelativeToPage))
+      bottom = std::max(bottom, image.y + image.h);
+  return bottom;
+}
+
 }  // namespace
 
 int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int32_t ParagraphLayout::*side) {
@@ -178,6 +188,9 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
     LayOutTextAndChildren(run_, cell, at, area);
   }
   open.to = pages_.Page(start).Mark();
+  if (at.slot == start)
+    at.Advance(std::clamp(BottomOfObjects(pages_.Page(start), open.from.images, open.to.images) - at.y, 0,
+                          at.heightLeft));
   at.Advance(std::min({paddingBottom, room / 4, at.heightLeft}));
   open.end = at;
   open.alignable = at.slot == start && !followsOn;

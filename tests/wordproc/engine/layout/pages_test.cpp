@@ -443,6 +443,18 @@ TEST(FloatingImages, CountFromTheMarginOfTheirCell) {
   EXPECT_EQ(test.Page().ImageRef(1)->x - test.Page().ImageRef(0)->x, 300);  // as wide as the first cell
 }
 
+TEST(FloatingImages, MakeTheirRowAsHighAsTheyAreWhenTextGoesAroundThem) {
+  for (const auto& [wrap, height] : {std::pair(qxwrBoth, 300), {qxwrNone, 100}}) {
+    SmallPages test(Row({"a", "b"}) + Row({"c", "d"}));
+    TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, 1), 0, 1, 3);
+    image.SetMode({qxobjRelativeToParagraph});
+    image.SetWrap(wrap);
+    test.Layout();
+    const auto lines = test.Page().Lines();
+    EXPECT_EQ(lines.back().y - lines.front().y, height);
+  }
+}
+
 TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
   SmallPages test(Numbers(4));
   Float(test, 3, 0, qxwrNone, 3).Include(qxobjPositionAtCenter);
