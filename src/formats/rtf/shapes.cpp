@@ -105,7 +105,11 @@ void Reading::BeginShape(const Shape& shape) {
 
 void Reading::ApplyShapeWord(const ControlWord& word, int value) {
   switch (word.As<ShapeWord>()) {
-    case ShapeWord::Group: return BeginShape(group_->shape ? PartOf(*group_->shape) : Shape{});
+    case ShapeWord::Group: {
+      // Said twice in a group, the shape begins anew. It is no part of itself.
+      Shape* drawing = group_->ends.shape ? shapes_.back().drawing : group_->shape;
+      return BeginShape(drawing ? PartOf(*drawing) : Shape{});
+    }
     case ShapeWord::LineWidth: drawing_.dplinew = value; return;
     case ShapeWord::FrameParameter: objectParameters_.frame = value; return;
     case ShapeWord::ModeParameter: objectParameters_.mode = value; return;

@@ -233,6 +233,13 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+TEST(RtfShapes, AreNoPartOfThemselvesWhenSaidTwice) {
+  const auto document = LoadRtf(R"({\shp\shp{\*\shpinst\shpright900\shpbottom500{\shptxt a}}})");
+  const TQXTextObj& box = ObjectAt(Par(*document), 0);
+  EXPECT_EQ(PrintBlock(*box.ObjRef()->GetRTFDataBlock()), "a");
+  EXPECT_EQ(box.Width(), 900);
+}
+
 TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
   for (const bool filled : {false, true}) {
     const auto document = LoadRtf(R"({\shp{\*\shpinst{\sp{\sn fillColor}{\sv 255}}{\sp{\sn fFilled}{\sv )" +
