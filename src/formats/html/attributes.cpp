@@ -427,10 +427,11 @@ void Reading::ApplyBodyToBlocks() {
   constexpr uint8_t kCodes[] = {attr::BGColor,    attr::FGColor,      attr::ShadingValue,
                                 attr::LineHeight, attr::SpaceBetween, attr::Alignment};
   const auto has = [this](uint8_t code) { return bodyLook_.AHasAttrib(code); };
-  if (std::ranges::none_of(kCodes, has) || !flow_.tables.empty()) return;
-  if (!hasBodyBlock_ && !flow_.blockStyles.empty()) return;
-  if (!std::exchange(hasBodyBlock_, true))
-    flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_), false});
+  if (std::ranges::none_of(kCodes, has) || !flow_.tables.empty() || !outerFlows_.empty()) return;
+  if (flow_.blockStyles.empty())
+    flow_.blockStyles.push_back(
+        {.style = std::make_unique<TQXTextStyle>(&props_), .plain = false, .ofBody = true});
+  if (!flow_.blockStyles.front().ofBody) return;
   TQXTextStyle& blocks = *flow_.blockStyles.front().style;
   blocks.ADelAllIn(kCodes);
   for (uint8_t code : kCodes)

@@ -49,6 +49,7 @@ struct BlockStyle {
   bool plain = true;  // it says nothing that the cell around it does not
   bool centresTables = false;
   int roomBelow = 0;  // twips
+  bool ofBody = false;
 };
 
 struct TQXHTMLReaderTableDef {
@@ -252,7 +253,6 @@ class Reading {
   double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
-  bool hasBodyBlock_ = false;       // the first block style is that of the body
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;

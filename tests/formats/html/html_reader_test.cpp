@@ -156,6 +156,10 @@ TEST(HtmlReader, ABodySpeaksForAllThatIsInIt) {
   EXPECT_EQ(LineSpacingOf(page['a']).percent, 150);
   EXPECT_EQ(page['b'].AGetInherited(attr::LineHeight), 150);
   EXPECT_EQ(LineSpacingOf(page['c']).percent, 100);
+
+  const Page withBox(
+      "<style>body{line-height:1.725}</style><textbox><style>body{line-height:2.3}</style>a</textbox><p>b");
+  EXPECT_EQ(LineSpacingOf(withBox['b']).percent, 150);
 }
 
 TEST(HtmlReader, EachSideOfABoxHasItsLine) {
