@@ -1,5 +1,6 @@
 // The attributes of a paragraph or style itself, by code and by name.
 #include "host/paragraph/par_interface.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/properties/number_styles.h"
