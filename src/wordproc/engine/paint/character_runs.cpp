@@ -190,6 +190,7 @@ void LinePainter::MarkLinkEndingAt(size_t last) {
     area.right = std::max(area.right, box.right);
   }
   if (area.Width() <= 2) return;  // a mark alone is at most one pixel wide
+  state_.CountLinks(1);
   state_.marks.Text(*par_, runs_[last].from, link);
   QXGdiCommentTextW(state_.dc, record::Link, area, TargetOf(*link));
 }

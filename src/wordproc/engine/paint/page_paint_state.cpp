@@ -105,6 +105,12 @@ void TQXPagePaintState::CountRepeated(int64_t characters) {
     throw Error("The headers have too many fields for so many pages");
 }
 
+void TQXPagePaintState::CountLinks(int64_t count) {
+  constexpr int64_t kLink = 600;  // it stays in memory until the PDF ends
+  engine.pdfStructure.links += count;
+  CountRepeated(kLink * count);
+}
+
 Colour TQXPagePaintState::FontColour(Colour wanted) const {
   return Has(qxpAllFontsAreBlack) && wanted != kPaintWhite ? kPaintBlack : wanted;
 }

@@ -55,6 +55,7 @@ struct TQXPagePaintState {
   // What headers say anew on each page, in characters. A few bytes can ask for hours of that: throws an Error
   // when it is more than any letterhead needs.
   void CountRepeated(int64_t characters);
+  void CountLinks(int64_t count);
 
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;

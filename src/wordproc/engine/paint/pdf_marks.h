@@ -36,6 +36,7 @@ struct PdfStructure {
 
   void Clear() {
     lineInLink = {};
+    linksOfRepeated.clear();
     elements.clear();
     listItems.clear();
     repeated.clear();
@@ -48,6 +49,8 @@ struct PdfStructure {
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
   std::unordered_map<uint64_t, uint32_t> repeated;   // drawings that pages have in common, by what they show
+  std::unordered_map<uint64_t, int64_t> linksOfRepeated;  // by the same
+  int64_t links = 0;                                      // painted so far
   LineInLink lineInLink;
   int64_t repeatedCharacters = 0;                               // of headers, painted anew on each page
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name

@@ -99,9 +99,12 @@ void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   const auto [known, isNew] = state_.engine.pdfStructure.repeated.try_emplace(key_, 0);
   if (isNew) known->second = 1 + numbers++ % INT32_MAX;
   QXGdiCommentText(state_.dc, record::RepeatedDrawing, {}, IntToStr(known->second));
-  if (!isNew) return;
+  PdfStructure& structure = state_.engine.pdfStructure;
+  if (!isNew) return state_.CountLinks(structure.linksOfRepeated[key_]);
   const Restored inDrawing(state_.inRepeatedDrawing, true);
+  const int64_t before = structure.links;
   paint();
+  structure.linksOfRepeated[key_] = structure.links - before;
   QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
 }
 
