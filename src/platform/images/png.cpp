@@ -81,9 +81,9 @@ struct PngReader {
     png_read_update_info(png, info);
     return true;
   }
-  bool Read(uint8_t* row, int64_t times = 1) {
+  bool Read(uint8_t* row) {
     if (setjmp(trap.back)) return false;
-    while (times-- > 0) png_read_row(png, row, nullptr);
+    png_read_row(png, row, nullptr);
     return true;
   }
 
@@ -171,7 +171,8 @@ class PngPicture : public PictureRows {
     for (const PngPass& before : passes_.first(pass))
       if (width > before.x && height > before.y)
         rowsBefore += (height - before.y + before.stepY - 1) / before.stepY;
-    ended_[pass] = !reader->Start(bytes_) || !reader->Read(passRow_.data(), rowsBefore);
+    ended_[pass] = !reader->Start(bytes_);
+    while (!ended_[pass] && rowsBefore-- > 0) ended_[pass] = !reader->Read(passRow_.data());
     return reader;
   }
 
