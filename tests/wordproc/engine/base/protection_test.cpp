@@ -5,13 +5,18 @@
 namespace vexa {
 namespace {
 
-// The bits of the answer at every position and at the end.
-std::vector<int> Refusals(TestEngine& test, TParagraph& par, TProtectProp settings) {
+// What is refused at every position and at the end: to overwrite, split, insert, join and delete.
+std::string Refusals(TestEngine& test, TParagraph& par, TProtectProp settings) {
   test.engine.SetProtectedProp(settings);
-  std::vector<int> bits;
-  for (int pos = 0; pos <= par.CharCount(); ++pos)
-    bits.push_back(static_cast<int>(test.engine.IsProtected(&par, pos, false).ToBits()));
-  return bits;
+  std::string text;
+  for (int pos = 0; pos <= par.CharCount(); ++pos) {
+    const TQXProtectedMode refused = test.engine.IsProtected(&par, pos, false);
+    if (pos > 0) text += ' ';
+    if (refused == TQXProtectedMode{}) text += '-';
+    for (int flag = qxNoOverwrite; flag <= qxNoDeleteChar; ++flag)
+      if (refused.Has(static_cast<TQXProtectedModeFlag>(flag))) text += "osijd"[flag];
+  }
+  return text;
 }
 
 TEST(Protection, OfCharacters) {
@@ -19,12 +24,12 @@ TEST(Protection, OfCharacters) {
   const uint32_t locked = test.Attr(u"Arial", 12, {afsProtected});
   test.Par(0).Append(u"bc", locked);
   test.Par(1).Append(u"d", locked);
-  EXPECT_EQ(Refusals(test, test.Par(0), {}), (std::vector{0, 0, 0, 0}));
-  EXPECT_EQ(Refusals(test, test.Par(0), {ppProtected}), (std::vector{0, 17, 23, 0}));
-  EXPECT_EQ(Refusals(test, test.Par(1), {ppProtected}), (std::vector{21, 0}));
+  EXPECT_EQ(Refusals(test, test.Par(0), {}), "- - - -");
+  EXPECT_EQ(Refusals(test, test.Par(0), {ppProtected}), "- od osid -");
+  EXPECT_EQ(Refusals(test, test.Par(1), {ppProtected}), "oid -");
 
   test.engine.DisableProtection();
-  EXPECT_EQ(Refusals(test, test.Par(1), {ppProtected}), (std::vector{0, 0}));
+  EXPECT_EQ(Refusals(test, test.Par(1), {ppProtected}), "- -");
 }
 
 TEST(Protection, LooksBackOneParagraphOnly) {
@@ -33,7 +38,7 @@ TEST(Protection, LooksBackOneParagraphOnly) {
   for (int i = 0; i < 100; ++i) test.Body().AppendNewPar()->Append(u"x", locked);
   int asked = 0;
   test.engine.OnCheckProtection = [&](TParagraph&, int, TQXProtectedMode&, bool) { ++asked; };
-  EXPECT_EQ(Refusals(test, *test.Body().LastPar(), {ppProtected}), (std::vector{21, 0}));
+  EXPECT_EQ(Refusals(test, *test.Body().LastPar(), {ppProtected}), "oid -");
   EXPECT_EQ(asked, 2);
 }
 
@@ -41,26 +46,26 @@ TEST(Protection, OfFields) {
   TestEngine test(u"a");
   TParagraph& par = test.Par();
   TQXTextObj* opening = par.AppendNewObjectPair(qxobjMergeField, u"b", 0);
-  EXPECT_EQ(Refusals(test, par, {ppIsInsertpoint}), (std::vector{0, 17, 0, 17, 0}));
-  EXPECT_EQ(Refusals(test, par, {ppIsMergedText}), (std::vector{0, 0, 31, 15, 0}));
-  EXPECT_EQ(Refusals(test, par, {ppAllExceptForEditFields}), (std::vector{31, 31, 31, 31, 31}));
+  EXPECT_EQ(Refusals(test, par, {ppIsInsertpoint}), "- od - od -");
+  EXPECT_EQ(Refusals(test, par, {ppIsMergedText}), "- - osijd osij -");
+  EXPECT_EQ(Refusals(test, par, {ppAllExceptForEditFields}), "osijd osijd osijd osijd osijd");
 
   opening->Include(qxobjWithinEditable);
   opening->EndTag()->Include(qxobjWithinEditable);
-  EXPECT_EQ(Refusals(test, par, {ppAllExceptForEditFields}), (std::vector{31, 31, 0, 25, 31}));
+  EXPECT_EQ(Refusals(test, par, {ppAllExceptForEditFields}), "osijd osijd - ojd osijd");
   EXPECT_EQ(
       Refusals(test, par, {ppAllExceptForEditFields, ppNoNewParagraphsInEditFields, ppAllowEditAtTextEnd}),
-      (std::vector{31, 31, 10, 27, 25}));
+      "osijd osijd sj osjd ojd");
 }
 
 TEST(Protection, OfSingleObjects) {
   TestEngine test;
   test.Par().AppendTextObject(u"page", 0);
   TQXTextObj* custom = test.Par().AppendTextObject(u"other", 0);
-  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppNoEditBeforeProtection}), (std::vector{21, 17, 0}));
-  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppIsTextObjectCustom}), (std::vector{0, 17, 0}));
+  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppNoEditBeforeProtection}), "oid od -");
+  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject, ppIsTextObjectCustom}), "- od -");
   custom->NeedEvents().OnCheckProtection = [](EngineLink&, TQXTextObj&) { return false; };
-  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject}), (std::vector{17, 0, 0}));
+  EXPECT_EQ(Refusals(test, test.Par(), {ppIsTextObject}), "od - -");
 }
 
 TEST(Protection, OfARowReachesItsCellsWithoutAsking) {
@@ -71,7 +76,7 @@ TEST(Protection, OfARowReachesItsCellsWithoutAsking) {
   EXPECT_FALSE(test.engine.IsProtectedRow(row, false));
   row->SetParProtected(true);
   test.engine.OnCheckProtection = [](TParagraph&, int, TQXProtectedMode& mode, bool) { mode = {}; };
-  EXPECT_EQ(Refusals(test, *cell, {ppParProtected}), std::vector{31});
+  EXPECT_EQ(Refusals(test, *cell, {ppParProtected}), "osijd");
   EXPECT_TRUE(test.engine.IsProtectedRow(row, false));
   EXPECT_FALSE(test.engine.IsProtectedRow(row, true));
 }

@@ -250,8 +250,30 @@ TEST(AnyDocument, OpensOnlyThePagesThatAChangeReaches) {
   EXPECT_EQ(test.Body().LastPar()->layout.startLineNr, 99);
 }
 
+using Change = std::function<void(SmallPages&)>;
+
+// With the other texts on the first page.
+std::string PrintedTexts(SmallPages& test) {
+  std::string text = test.Printed();
+  for (int nr = 0; nr < test.Page().RTFDataCount(); ++nr)
+    text += PrintLayout(*test.Page().GetRTFData(nr)->rtfData);
+  return text;
+}
+
+// Of two equal documents one is laid out before the change too. What is left alone keeps a page number that
+// no layout gives.
+void ExpectSameLayoutAfter(const Change& change, SmallPages& again, SmallPages& once, bool leftAlone) {
+  again.Layout();
+  constexpr int kUntouched = -7;
+  again.Par().layout.lastPageNr = kUntouched;
+  change(again);
+  change(once);
+  EXPECT_EQ(PrintedTexts(again), PrintedTexts(once));
+  EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, leftAlone);
+}
+
 TEST(UnchangedTables, AreLeftAloneUntilAnythingAboutThemChanges) {
-  const std::function<void(SmallPages&)> changes[] = {
+  const Change changes[] = {
       [](SmallPages&) {},
       [](SmallPages& test) { test.Par().Rows(1)->ASet(attr::BoxMinHeight, 480); },
       [](SmallPages& test) { test.Par().Rows(1)->Include(paprNewPage); },
@@ -263,18 +285,13 @@ TEST(UnchangedTables, AreLeftAloneUntilAnythingAboutThemChanges) {
       [](SmallPages& test) { test.document->Get(qxIsFooter, qxraOnAllPages)->FirstPar()->SetText(u"f"); },
       [](SmallPages& test) { test.Body().ClearVirtPages(); },
   };
-  for (const auto& change : changes) {
+  for (const Change& change : changes) {
+    SCOPED_TRACE(&change - changes);
     const std::string rtf = Row({"a"}) + Row({"b"}) + Row({Numbers(4)});
     SmallPages again(rtf), once(rtf);
     for (SmallPages* test : {&again, &once})
       test->Par().GetCell(0, 0)->SetStyle(test->Props().ParStyles().Add(u"Own")->ID());
-    again.Layout();
-    constexpr int kUntouched = -7;
-    again.Par().layout.lastPageNr = kUntouched;
-    change(again);
-    change(once);
-    EXPECT_EQ(again.Printed(), once.Printed()) << &change - changes;
-    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
+    ExpectSameLayoutAfter(change, again, once, &change == changes);
   }
 }
 
@@ -289,7 +306,7 @@ TQXRTFDataBlock& FirstText(SmallPages& test, TQXPagePropertyKind kind) {
 }
 
 TEST(UnchangedObjects, AreLeftAloneUntilAnythingAboutThemChanges) {
-  const std::function<void(SmallPages&)> changes[] = {
+  const Change changes[] = {
       [](SmallPages&) {},
       [](SmallPages& test) { FirstObject(test, qxobjImage).SetHeight(700); },
       [](SmallPages& test) { FirstObject(test, qxobjImage).Include(qxobjRelativeToParagraph); },
@@ -304,22 +321,11 @@ TEST(UnchangedObjects, AreLeftAloneUntilAnythingAboutThemChanges) {
                           R"(note{\chftn}{\footnote{\chftn} some words that wrap round}\par )"
                           R"({\shp{\*\shpinst\shpleft0\shptop0\shpright900\shpbottom300\shpbypara\shpwr2)"
                           R"({\sp{\sn shapeType}{\sv 202}}{\shptxt box words\par}}}z)";
-  auto printed = [](SmallPages& test) {
-    std::string text = test.Printed();
-    for (int nr = 0; nr < test.Page().RTFDataCount(); ++nr)
-      text += PrintLayout(*test.Page().GetRTFData(nr)->rtfData);
-    return text;
-  };
-  for (const auto& change : changes) {
+  for (const Change& change : changes) {
+    SCOPED_TRACE(&change - changes);
     SmallPages again(rtf, 20), once(rtf, 20);
     for (SmallPages* test : {&again, &once}) test->InsertImage(*test->Par().GetCell(0, 1), 0, 1, 1);
-    again.Layout();
-    constexpr int kUntouched = -7;
-    again.Par().layout.lastPageNr = kUntouched;
-    change(again);
-    change(once);
-    EXPECT_EQ(printed(again), printed(once)) << &change - changes;
-    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
+    ExpectSameLayoutAfter(change, again, once, &change == changes);
   }
 }
 
@@ -331,7 +337,7 @@ TEST(UnchangedColumns, AreLeftAloneUntilAnythingAboutThemChanges) {
       page.changed = true;
     };
   };
-  const std::function<void(SmallPages&)> changes[] = {
+  const Change changes[] = {
       [](SmallPages&) {},
       [](SmallPages& test) { test.Par().ASet(attr::COLUMNS, 3); },
       [](SmallPages& test) { test.Par().ASet(attr::COLUMN_X, 288); },
@@ -341,19 +347,14 @@ TEST(UnchangedColumns, AreLeftAloneUntilAnythingAboutThemChanges) {
       [](SmallPages& test) { test.engine.OnCalcPageNr = [](auto&, int, int, int& number) { number = 100; }; },
   };
   const std::string rtf = Numbers(24) + R"(\par\qr{\field{\*\fldinst PAGE}{\fldrslt 1}})";
-  for (const auto& change : changes) {
+  for (const Change& change : changes) {
+    SCOPED_TRACE(&change - changes);
     SmallPages again(rtf), once(rtf);
     for (SmallPages* test : {&again, &once}) {
       test->Par().ASet(attr::COLUMNS, 2);
       test->Par().ASet(attr::COLUMN_X, 144);
     }
-    again.Layout();
-    constexpr int kUntouched = -7;
-    again.Par().layout.lastPageNr = kUntouched;
-    change(again);
-    change(once);
-    EXPECT_EQ(again.Printed(), once.Printed()) << &change - changes;
-    EXPECT_EQ(again.Par().layout.lastPageNr == kUntouched, &change == changes) << &change - changes;
+    ExpectSameLayoutAfter(change, again, once, &change == changes);
   }
 }
 
