@@ -14,10 +14,7 @@ namespace {
 // Ternary raster operations that reduce to a fill, or to nothing.
 constexpr uint32_t kBlackness = 0x00000042;
 constexpr uint32_t kWhiteness = 0x00FF0062;
-constexpr uint32_t kPatCopy = 0x00F00021;
 constexpr uint32_t kPatternAnd = 0x00A000C9;
-constexpr uint32_t kSrcPaint = 0x00EE0086;
-constexpr uint32_t kSrcAnd = 0x008800C6;
 constexpr uint32_t kMergePaint = 0x00BB0226;
 
 // Kinds of points; bit 0 closes the figure.
@@ -280,7 +277,7 @@ void TQXGenericPSDevice::BitBlt(int32_t X, int32_t Y, int32_t W, int32_t H, uint
       colour = rop == kBlackness ? 0x000000 : 0xFFFFFF;
       withBrush = false;
       break;
-    case kPatCopy:
+    case kRasterBrush:
       if (FDeviceModes.Has(qxNoBITBLTFillRect) || brush.lbStyle == qxbs_Null) return;
       break;
     case kPatternAnd:
@@ -296,13 +293,13 @@ void TQXGenericPSDevice::BitBlt(int32_t X, int32_t Y, int32_t W, int32_t H, uint
 int32_t TQXGenericPSDevice::StretchDIBits(int32_t X, int32_t Y, int32_t W, int32_t H, int32_t SrcX,
                                           int32_t SrcY, int32_t SrcW, int32_t SrcH, const TQXDibSource& dib,
                                           uint32_t /*iUsage*/, uint32_t rop, bool IsAlpha) {
-  if (rop == kSrcPaint) return 0;
+  if (rop == kRasterPaint) return 0;
   if (!IsAlpha && !UsesSource(TableOf(rop))) {
     BitBlt(X, Y, W, H, rop);
     return 0;
   }
   Restored transparent(FTransparentBIT);
-  if (!IsAlpha && (rop == kMergePaint || rop == kSrcAnd)) FTransparentBIT = true;
+  if (!IsAlpha && (rop == kMergePaint || rop == kRasterAnd)) FTransparentBIT = true;
   auto y = static_cast<float>(Y);
   return PSStretchDIBits(true, static_cast<float>(X), FStack->fBottomUpY ? -y : y, static_cast<float>(W),
                          static_cast<float>(H), SrcX, SrcY, SrcW, SrcH, !FDeviceModes.Has(qxDontCropBitmaps),
