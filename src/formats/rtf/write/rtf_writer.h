@@ -204,6 +204,10 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
 
   // ---- Tables (tables.cpp)
   bool MarksTable(const TParagraph& table) const;
+  void OpenTable(const TParagraph& table);
+  void CloseTable(const TParagraph& table);
+  void OpenRow(const TParagraph& row);
+  void CloseRow(const TParagraph& row);
   void WriteRowBreak(const TParagraph& row);
   void WriteBareParagraph(int tableLevel);
   void WriteRowDefinition(const TParagraph& row);

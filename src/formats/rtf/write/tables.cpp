@@ -85,7 +85,13 @@ bool TQXRTFWriterEx::MarksTable(const TParagraph& table) const {
 }
 
 bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
-  if (start && tableLevel_ == 1) {
+  start ? OpenTable(table) : CloseTable(table);
+  state_ = {};
+  return true;
+}
+
+void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
+  if (tableLevel_ == 1) {
     const TParagraph* row = table.ChildPar();
     const bool newPage = !opt.noPageBreaks && (table.Has(paprNewPage) || (row && row->HasProp(paprNewPage)));
     const TParagraph* section = StartsSection(table) ? &table : row && StartsSection(*row) ? row : nullptr;
@@ -95,17 +101,19 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
     Put("\\pard");
   }
   // Other programs join tables that follow each other, and lose the widths of the first.
-  if (start && table.Has(paprReadFromHTML) && table.PrevPar() && table.PrevPar()->IsTable())
+  if (table.Has(paprReadFromHTML) && table.PrevPar() && table.PrevPar()->IsTable())
     WriteBareParagraph(tableLevel_ - 1);
-  if (start && !table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
-  if (MarksTable(table)) Put(start ? "\\tblstart" : "\\tblend", tableLevel_);
+  if (!table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
+  if (MarksTable(table)) Put("\\tblstart", tableLevel_);
+}
+
+void TQXRTFWriterEx::CloseTable(const TParagraph& table) {
+  if (MarksTable(table)) Put("\\tblend", tableLevel_);
   // The cell around it needs a paragraph to end with.
-  if (!start && tableLevel_ > 1 && !table.NextPar()) {
+  if (tableLevel_ > 1 && !table.NextPar()) {
     Put("\\pard\\intbl\\itap", tableLevel_ - 1);
     Put(kSmallestLine);
   }
-  state_ = {};
-  return true;
 }
 
 // For other programs. It takes no room.
@@ -127,14 +135,26 @@ void TQXRTFWriterEx::WriteRowBreak(const TParagraph& row) {
 }
 
 bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {
-  const bool nested = tableLevel_ > 1;
-  if (start && !nested) WriteRowBreak(row);
-  if (start) Put("{");
-  if (!start && nested) Put("{\\*\\nesttableprops");
-  if (start != nested) WriteRowDefinition(row);
-  if (!start) Put(nested ? "\\nestrow}}" : "\\row}\r\n");
+  start ? OpenRow(row) : CloseRow(row);
   state_ = {};
   return true;
+}
+
+// The definition of a row stands before its cells, and that of a nested one behind them.
+void TQXRTFWriterEx::OpenRow(const TParagraph& row) {
+  const bool nested = tableLevel_ > 1;
+  if (!nested) WriteRowBreak(row);
+  Put("{");
+  if (!nested) WriteRowDefinition(row);
+}
+
+void TQXRTFWriterEx::CloseRow(const TParagraph& row) {
+  const bool nested = tableLevel_ > 1;
+  if (nested) {
+    Put("{\\*\\nesttableprops");
+    WriteRowDefinition(row);
+  }
+  Put(nested ? "\\nestrow}}" : "\\row}\r\n");
 }
 
 void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
