@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "wordproc/core/document/insertion_undo.h"
+#include "wordproc/core/document/page_bound.h"
 
 namespace vexa {
 
@@ -13,7 +14,9 @@ TQXRTFSectionProps* EditorText::AppendAsSection(EditorText& source, TQXAppendAsS
 bool EditorText::MayAppendFrom(EditorText* source) {
   if (source == this) throw Error("Cannot use FastAppendText with same Object!");
   SaveChanging();
-  return source && source->ActiveText() && CheckHasBody();
+  if (!source || !source->ActiveText() || !CheckHasBody()) return false;
+  AddRoomOf(source->RTFData()->state, RTFData()->state);
+  return true;
 }
 
 // Both editors may show one text, so the last paragraph to copy is fixed before the first copy is made.

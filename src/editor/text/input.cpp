@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -17,6 +18,7 @@ void EditorText::InputStringW(std::u16string_view text) {
   const bool mendLayout = text.size() == 1 && (!IsDynamic() || unreadLayouts_ < kMostUnreadLayouts);
   if (!CheckHasBody()) return;
   if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  AddRoomForPages(RTFData()->state, 1 + std::ssize(text) / kBytesPerPage);
   do {
     const size_t run = std::min(text.find_first_of(kKeys), text.size());
     if (run > 0 || text.empty()) {

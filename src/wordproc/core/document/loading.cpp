@@ -14,6 +14,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -75,13 +76,6 @@ void ReportReadingError(TQXCustomTextReader& reader) {
   document.state.loadError = problems.Count() > 0 ? problems.Line(problems.Count() - 1) : u"Read error";
   QXLogException("TQXRTFDataCollectionBase", ToUtf8(document.state.loadError));
   document.StatusMsg(kLoadStatus, document.state.loadError);
-}
-
-// A page takes some 1500 bytes of memory until it is printed, and two bytes of a file can make one. No letter
-// or label is as short as that, so no honest file comes near the bound.
-int MostPagesOf(int64_t fileSize) {
-  constexpr int64_t kOfAnyFile = 150'000, kBytesPerPage = 8;
-  return static_cast<int>(std::min<int64_t>(kOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));
 }
 
 // Takes back what a reader has added to the document, unless it is told to keep it.
@@ -458,11 +452,10 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   ReportReadingError(reader);
   if (!parsed) return nullptr;
   const int mostPages = MostPagesOf(reader.InputSize());
-  if (!onlyBody) {
+  if (onlyBody)
+    AddRoomForPages(state, mostPages);
+  else
     state.maxPages = mostPages;
-  } else if (state.maxPages < INT32_MAX) {  // what is added to a text brings room of its own
-    state.maxPages = static_cast<int>(std::min(int64_t{state.maxPages} + mostPages, int64_t{INT32_MAX}));
-  }
   TQXRTFDataBlock* block = parsed;
   const int parsedID = parsed->ID();
   if (const auto& event = afterLoadEvent ? afterLoadEvent : AfterLoadFromStream)

@@ -1,6 +1,7 @@
 #include "wordproc/core/interfaces/host_object.h"
 
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/engine_link.h"
 
 namespace vexa {
@@ -8,6 +9,7 @@ namespace vexa {
 void NoteEdit(TQXRTFDataCollectionBase* document) {
   if (!document || BusyText::Holds(document)) return;
   document->SetModified(true);
+  AddRoomForPages(document->state, 1);
   document->NeedReformat();
 }
 
