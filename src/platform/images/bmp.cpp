@@ -43,7 +43,7 @@ class BmpPicture : public PictureRows {
     if (dib_.bitCount > 8) return;
     channels = 1;
     palette = ReadDibColours(dib_, parts.info);
-    palette.resize(256, Colour{palette.front()});
+    palette.resize(size_t{1} << dib_.bitCount, Colour{palette.front()});
   }
 
   // Their order is blue, green and red.
@@ -51,10 +51,7 @@ class BmpPicture : public PictureRows {
     const int64_t y = y_++, stride = DibStride(dib_.width, dib_.bitCount);
     const int64_t at = (dib_.topDown ? y : dib_.height - 1 - y) * stride;
     const uint8_t* from = bits_.data() + at;
-    if (channels == 1) {
-      std::copy_n(from, width, pixels);
-      return;
-    }
+    if (channels == 1) return SplitNumbers(from, dib_.bitCount, width, pixels);
     const int step = dib_.bitCount / 8;
     for (int32_t x = 0; x < width; ++x, from += step, pixels += 3) std::reverse_copy(from, from + 3, pixels);
   }
@@ -70,9 +67,8 @@ class BmpPicture : public PictureRows {
 std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes) {
   const BmpParts parts = ReadParts(bytes);
   const DibInfo& dib = parts.dib;
-  const bool isPlain =
-      dib.compression == 0 && (dib.bitCount == 8 || dib.bitCount == 24 || dib.bitCount == 32);
-  const bool lacksColours = dib.bitCount == 8 && ReadDibColours(dib, parts.info).empty();
+  const bool isPlain = dib.compression == 0 && dib.bitCount != 16;
+  const bool lacksColours = dib.bitCount <= 8 && ReadDibColours(dib, parts.info).empty();
   if (!isPlain || lacksColours || !DibFits(parts.info, parts.bits) ||
       !IsSizeSound(dib.width, dib.height, dib.bitCount, bytes.size(), 1))
     return nullptr;

@@ -1,8 +1,52 @@
 #include "platform/images/picture_rows.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vexa {
+namespace {
+
+class BitmapRows : public PictureRows {
+ public:
+  explicit BitmapRows(TBitmap bitmap) : bitmap_(std::move(bitmap)) {
+    width = bitmap_.Width();
+    height = bitmap_.Height();
+    hasAlpha = bitmap_.HasAlpha();
+    dotsPerInch = bitmap_.dotsPerInch;
+    palette = bitmap_.Palette();
+    if (!palette.empty()) channels = 1;
+  }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    const uint8_t* from = bitmap_.Row(y_++);
+    const int bits = static_cast<int>(bitmap_.Format());
+    if (channels == 1) return SplitNumbers(from, bits, width, pixels);
+    for (int32_t x = 0; x < width; ++x, from += bits / 8, pixels += 3) {
+      std::reverse_copy(from, from + 3, pixels);
+      if (hasAlpha) alpha[x] = from[3];
+    }
+  }
+
+ private:
+  TBitmap bitmap_;
+  int32_t y_ = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap) {
+  return std::make_unique<BitmapRows>(std::move(bitmap));
+}
+
+void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers) {
+  if (bits == 8) {
+    std::copy_n(packed, count, numbers);
+    return;
+  }
+  const int perByte = 8 / bits, mask = (1 << bits) - 1;
+  for (int32_t i = 0; i < count; ++i)
+    numbers[i] = static_cast<uint8_t>(packed[i / perByte] >> (8 - bits - i % perByte * bits) & mask);
+}
 
 uint8_t LightestOf(std::span<const Colour> palette) {
   const auto light = [](Colour colour) { return RedOf(colour) + GreenOf(colour) + BlueOf(colour); };

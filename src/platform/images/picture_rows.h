@@ -16,7 +16,7 @@ class PictureRows {
 
   int32_t width = 0, height = 0;
   int32_t channels = 3;         // red, green and blue; or 1, a gray or the number of a colour
-  std::vector<Colour> palette;  // the 256 colours that have numbers
+  std::vector<Colour> palette;  // the colours that have numbers, up to 256
   bool hasAlpha = false;
   int32_t dotsPerInch = 0;  // 0 unknown
 
@@ -28,11 +28,15 @@ class PictureRows {
 // They raise an Error for what is no such file, or claims more pixels than its data can hold.
 std::unique_ptr<PictureRows> OpenPng(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> OpenGif(std::span<const uint8_t> bytes);  // the first picture
-// Nothing for one that is compressed, damaged or of other than 8, 24 or 32 bits: it is decoded as a whole.
+// Nothing for one that is compressed, damaged or of 16 bits: it is decoded as a whole.
 std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
+std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap);
 
 // The number of the lightest colour.
 uint8_t LightestOf(std::span<const Colour> palette);
+
+// Numbers of 1, 2, 4 or 8 bits, the first one in the highest bits, as a byte each.
+void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers);
 
 // All rows, with alpha only where the picture is not opaque.
 TBitmap ReadBitmap(PictureRows& rows);

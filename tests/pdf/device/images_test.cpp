@@ -163,6 +163,44 @@ TEST_F(Images, EveryKindOfDataShowsItsColours) {
   }
 }
 
+// However many their files have a table for.
+TEST_F(Images, FewColoursTakeFewBits) {
+  const struct {
+    PixelFormat format;
+    Colour corner;
+    std::string_view entry;
+  } cases[] = {{PixelFormat::Bit4, 0, "/BitsPerComponent 1\n"},
+               {PixelFormat::Bit8, kRedPixel, "/BitsPerComponent 2\n"}};
+  float x = 0;
+  for (const auto& [format, corner, entry] : cases) {
+    TBitmap bitmap = Halves(0, kWhitePixel, PixelFormat::Bit24, 18);
+    bitmap.SetPixel(0, 0, corner);
+    bitmap.SetFormat(format);
+    const std::vector<uint8_t> bmp = WriteBmp(bitmap);
+    pdf.DrawXObject(pdf.AddXBitmapData(nullptr, Chars(bmp), kPictureFile, 18, 18), x, 0, 20, 20, false);
+    x += 30;
+  }
+  std::string file = Finish();
+  EXPECT_EQ(test::CheckPdf(file), "");
+  for (const auto& each : cases) EXPECT_NE(file.find(each.entry), std::string::npos) << each.entry;
+  test::RenderedPage page = test::RenderPdf(file);
+  for (int left : {0, 30}) {
+    EXPECT_EQ(page.At(left + 5, 10), 0u) << left;
+    EXPECT_EQ(page.At(left + 15, 10), 0xFFFFFFu) << left;
+  }
+}
+
+TEST_F(Images, WhiteOfTwoColoursMayBeClear) {
+  pdf.FDeviceModes.Add(qxWhiteBrushIsTransparent);
+  pdf.FDeviceModes.Add(qxAllowTransparentBit);
+  pdf.FillRect(0, 0, 400, 400, 0x00FF00);
+  const std::vector<uint8_t> bmp = WriteBmp(Halves(0, kWhitePixel, PixelFormat::Bit1));
+  pdf.DrawXObject(pdf.AddXBitmapData(nullptr, Chars(bmp), kPictureFile, 16, 16), 0, 0, 20, 20, false);
+  test::RenderedPage page = test::RenderPdf(Finish());
+  EXPECT_EQ(page.At(5, 10), 0u);
+  EXPECT_EQ(page.At(15, 10), 0x00FF00u);
+}
+
 TEST_F(Images, OpaqueOnesHaveNoMask) {
   TBitmap bitmap = Halves(kRedPixel, kBluePixel, PixelFormat::Bit32);
   for (int32_t y = 0; y < bitmap.Height(); ++y)

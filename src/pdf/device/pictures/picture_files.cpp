@@ -1,6 +1,7 @@
 // Picture files as image objects. A JPEG and most PNG files enter the document as they were compressed; all
 // others are decoded and compressed row by row, so that large ones take little memory.
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "pdf/device/pictures/pictures.h"
@@ -58,6 +59,33 @@ struct RowChanges {
 
 }  // namespace
 
+ColoursInUse::ColoursInUse(PictureRows& rows) {
+  std::vector<uint8_t> row(static_cast<size_t>(rows.width)), alpha(rows.hasAlpha ? row.size() : 0);
+  std::array<bool, 256> inUse{};
+  for (int32_t y = 0; y < rows.height; ++y) {
+    rows.Next(row.data(), alpha.data());
+    for (const uint8_t number : row) inUse[number] = true;
+  }
+  for (size_t number = 0; number < rows.palette.size(); ++number) {
+    if (!inUse[number]) continue;
+    newNumbers[number] = static_cast<uint8_t>(palette.size());
+    palette.push_back(rows.palette[number]);
+  }
+  bits = 1;
+  while (bits < 8 && size_t{1} << bits < palette.size()) bits *= 2;
+}
+
+void ColoursInUse::Pack(std::vector<uint8_t>& row) const {
+  const size_t perByte = 8 / static_cast<size_t>(bits);
+  row.resize((row.size() + perByte - 1) / perByte * perByte);
+  for (size_t to = 0; to < row.size() / perByte; ++to) {
+    unsigned byte = 0;
+    for (size_t i = 0; i < perByte; ++i) byte = byte << bits | newNumbers[row[to * perByte + i]];
+    row[to] = static_cast<uint8_t>(byte);
+  }
+  row.resize(row.size() / perByte);
+}
+
 int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   // By what the data are, whatever the file is called.
   const ImageKind kind = DetectImage(data);
@@ -67,13 +95,30 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   }
   const TSHA256Digest key = PictureKey(*this).AddBytes(data).Digest();
   if (int32_t known = Find(key)) return known;
-  if (kind == ImageKind::Gif) return FromRows(*OpenGif(data), key);
-  if (kind == ImageKind::Bmp) {
-    const auto rows = OpenBmp(data);
-    return rows ? FromRows(*rows, key) : FromBitmap(ReadBmp(data));
+  if (kind == ImageKind::Png && !with.isMask)
+    if (auto rows = ReadPngRows(data)) return FromPngRows(*std::move(rows), key);
+  const auto open = [&]() -> std::unique_ptr<PictureRows> {
+    if (kind == ImageKind::Gif) return OpenGif(data);
+    if (kind != ImageKind::Bmp) return OpenPng(data);
+    auto rows = OpenBmp(data);
+    return rows ? std::move(rows) : RowsOf(ReadBmp(data));
+  };
+  auto rows = open();
+  // The white of two colours may stand for nothing.
+  if (kind == ImageKind::Bmp && rows->palette.size() == 2 && WhiteIsTransparent(device))
+    return FromBitmap(ReadBmp(data));
+  ColoursInUse colours;
+  if (!rows->palette.empty() && !with.isMask && !(rows->hasAlpha && MasksAreForbidden(device))) {
+    colours = ColoursInUse(*rows);
+    rows.reset();
+    rows = open();
+    // The table of many colours would take more room than few pixels.
+    constexpr size_t kFewColours = 16;
+    constexpr int64_t kFewPixels = 4096;
+    if (colours.palette.size() > kFewColours && int64_t{rows->width} * rows->height <= kFewPixels)
+      colours = {};
   }
-  if (auto rows = with.isMask ? std::nullopt : ReadPngRows(data)) return FromPngRows(*std::move(rows), key);
-  return FromRows(*OpenPng(data), key);
+  return FromRows(*rows, colours, key);
 }
 
 int32_t NewPicture::FromPngRows(PngRows png, const TSHA256Digest& key) {
@@ -95,26 +140,25 @@ int32_t NewPicture::FromPngRows(PngRows png, const TSHA256Digest& key) {
   return Add(std::move(picture), key);
 }
 
-int32_t NewPicture::FromRows(PictureRows& rows, const TSHA256Digest& key) {
-  constexpr int64_t kFewPixels = 4096;  // the table of their colours would take more room than they
-  const bool hasTable = !rows.palette.empty(), onWhite = rows.hasAlpha && MasksAreForbidden(device);
-  const bool keepsTable =
-      hasTable && !onWhite && !with.isMask && int64_t{rows.width} * rows.height > kFewPixels;
-  const bool isColoured = hasTable || rows.channels == 3;
+int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, const TSHA256Digest& key) {
+  const bool onWhite = rows.hasAlpha && MasksAreForbidden(device);
+  const bool isColoured = !rows.palette.empty() || rows.channels == 3;
+  const bool keepsNumbers = !colours.palette.empty();
   RowChanges changes{
-      keepsTable ? std::span<const Colour>() : rows.palette, onWhite, with.isMask && isColoured, {}};
+      keepsNumbers ? std::span<const Colour>() : rows.palette, onWhite, with.isMask && isColoured, {}};
 
   ZCompressor pixels, mask;
   const auto width = static_cast<size_t>(rows.width);
   std::vector<uint8_t> row, alpha(rows.hasAlpha ? width : 0);
   const bool mayHaveMask = rows.hasAlpha && !onWhite && !with.isMask;
   bool isOpaque = true;
-  uint8_t lastNumber = 0;
   for (int32_t y = 0; y < rows.height; ++y) {
     row.resize(width * static_cast<size_t>(rows.channels));
     rows.Next(row.data(), alpha.data());
-    if (keepsTable) lastNumber = std::max(lastNumber, *std::ranges::max_element(row));
-    changes.Apply(row, alpha);
+    if (keepsNumbers)
+      colours.Pack(row);
+    else
+      changes.Apply(row, alpha);
     pixels.Add(DataChars(row));
     if (!mayHaveMask) continue;
     mask.Add(DataChars(alpha));
@@ -122,10 +166,9 @@ int32_t NewPicture::FromRows(PictureRows& rows, const TSHA256Digest& key) {
   }
 
   if (!isOpaque) with.mask = PackedMask(mask.Finish(), rows.width, rows.height);
-  auto picture = Start(rows.width, rows.height, "/BitsPerComponent 8");
-  if (keepsTable)
-    picture->AnyStreamParams +=
-        IndexedColours(*picture, std::span(rows.palette).first(size_t{lastNumber} + 1));
+  auto picture = Start(rows.width, rows.height, "/BitsPerComponent " + IntToStr(colours.bits));
+  if (keepsNumbers)
+    picture->AnyStreamParams += IndexedColours(*picture, colours.palette);
   else
     picture->AnyStreamParams +=
         isColoured && !with.isMask ? "/ColorSpace/DeviceRGB" : "/ColorSpace/DeviceGray";

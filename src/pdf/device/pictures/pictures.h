@@ -1,6 +1,7 @@
 // What the makers of image objects share.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -60,6 +61,19 @@ inline uint8_t OverWhite(uint8_t value, int alpha) {
   return static_cast<uint8_t>(255 - (255 - value) * alpha / 255);
 }
 
+// What a picture really shows of a table of colours. Many programs write 256 for black and white.
+struct ColoursInUse {
+  ColoursInUse() = default;
+  explicit ColoursInUse(PictureRows& rows);
+  void Pack(std::vector<uint8_t>& row) const;  // a byte for each pixel becomes its bits
+
+  std::vector<Colour> palette;
+  int bits = 8;
+
+ private:
+  std::array<uint8_t, 256> newNumbers{};
+};
+
 // A picture on its way into the device's list, with what was said about it. The makers answer its number, or
 // -1 when there is nothing to show.
 struct NewPicture {
@@ -71,7 +85,7 @@ struct NewPicture {
   int32_t Keep(int32_t number) const;                // under its key; answers the number
   int32_t FromFile(std::span<const uint8_t> bytes);  // JPEG, PNG, GIF or BMP
   int32_t FromPngRows(PngRows png, const TSHA256Digest& key);
-  int32_t FromRows(PictureRows& rows, const TSHA256Digest& key);
+  int32_t FromRows(PictureRows& rows, const ColoursInUse& colours, const TSHA256Digest& key);
   int32_t FromData(std::string_view data, int32_t kind, int32_t width, int32_t height);
   // Of 8 or 24 bits a pixel.
   int32_t FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,
