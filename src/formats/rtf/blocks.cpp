@@ -4,6 +4,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/objects/text_box.h"
 
@@ -63,6 +64,9 @@ void Reading::LeaveBlock() {
   FinishFlow();
   if (origin_.EndsTextsWithParagraph() && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
   if (block.Kind() == qxIsFootnote) NumberFootnote(block);
+  if ((block.Kind() == qxIsHeader || block.Kind() == qxIsFooter) && block.Empty() &&
+      origin_.LeavesRoomForEmptyHeaders())
+    block.FirstPar()->ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
 
   OuterText& outer = outerTexts_.back();
   reader_.SetDestination(outer.block);

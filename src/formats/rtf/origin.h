@@ -25,6 +25,8 @@ class Origin {
   bool BeginsLineWithLastBreak() const { return isForeign_; }
   // Behind a table, the end of a section, header, footnote or text box is an empty paragraph.
   bool EndsTextsWithParagraph() const { return isForeign_; }
+  // The empty paragraph of a header or footer takes its room all the same.
+  bool LeavesRoomForEmptyHeaders() const { return isForeign_; }
   // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
   bool DrawsLinesOnce() const { return isForeign_; }
   // Between two paragraphs, only the larger of the spaces after and before them counts.

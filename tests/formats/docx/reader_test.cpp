@@ -4,6 +4,7 @@
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
@@ -365,6 +366,13 @@ TEST(DocxReader, EndsEachSectionWithItsProperties) {
   EXPECT_EQ(document->Find(qxIsHeader, qxraOnFirstPage), nullptr);
   EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnFirstPage, {}, last.SectionID())), "first");
   EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnAllPages, {}, last.SectionID())), "all");
+}
+
+TEST(DocxReader, EmptyHeadersTakeRoom) {
+  const auto document = LoadDocx(P(R("a")) + "<w:sectPr><w:headerReference r:id='h'/></w:sectPr>",
+                                 {{"h", "<w:hdr><w:p/></w:hdr>"}});
+  const TParagraph& par = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+  EXPECT_EQ(par.AGet(attr::ParFlags), kTakesRoomWhenEmpty);
 }
 
 TEST(DocxReader, ReadsTheSizesOfTables) {

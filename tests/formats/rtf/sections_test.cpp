@@ -1,4 +1,5 @@
 #include "formats/rtf/support.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
@@ -53,6 +54,14 @@ TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
   ASSERT_EQ(PrintBody(*document), "a|b|c|d|e");
   for (int i = 0; i < 5; ++i) EXPECT_EQ(Par(*document, i).Has(paprNewPage), i >= 1 && i <= 3) << i;
   ExpectBodies({{R"(a\page b)", "ab", u"RTF-nopagebreaks,"}});
+}
+
+TEST(RtfSections, EmptyHeadersOfOtherProgramsTakeRoom) {
+  for (const auto& [head, takesRoom] : {std::pair("", false), {R"({\stylesheet{\s0 a;}})", true}}) {
+    auto document = LoadRtf(R"({\rtf1)" + std::string(head) + R"({\header\pard\par}a})");
+    TParagraph& par = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+    EXPECT_EQ(par.AGetDef(attr::ParFlags, 0), takesRoom ? kTakesRoomWhenEmpty : 0) << head;
+  }
 }
 
 TEST(RtfSections, HeadersShowOnThePagesThatTheDocumentTellsApart) {

@@ -17,6 +17,8 @@ class Origin {
   bool EndsTablesWithParagraph() const { return isOurs_; }
   // Headers for first and even pages hold without the switches, which our older files lack.
   bool ShowsAllHeaders() const { return isOurs_; }
+  // The empty paragraph of a header or footer takes its room all the same. Ours say so by themselves.
+  bool LeavesRoomForEmptyHeaders() const { return !isOurs_; }
   // <w:caps w:val="false"/> means lower case; elsewhere it only switches capitals off.
   bool HasLowerCase() const { return isOurs_; }
   // The id of a style is its name, letter for letter.

@@ -9,6 +9,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
@@ -123,7 +124,9 @@ void Reading::ReadHeaders() {
       flow_.block = block;
       ReadPart(part, &Reading::ReadHeader);
     }
-    block->FirstPar();
+    TParagraph& first = *block->FirstPar();
+    if (!part.empty() && block->Empty() && origin_.LeavesRoomForEmptyHeaders())
+      first.ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -47,6 +48,11 @@ void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, Pag
                          : !previous ? std::max(document.settings.pageStartNumber, 1)
                                      : previous->pagenrAsDefined + 1;
   page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
+}
+
+bool TakesRoom(const TQXRTFDataBlock& text) {
+  return !text.Empty() ||
+         (text._FirstPar() && text._FirstPar()->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
 }
 
 class PageFurnishing {
@@ -176,7 +182,7 @@ class PageFurnishing {
     AddFrame(header, Down(section_.MarginHeader()), height);
     const int top = std::max(TwipsDown(height) + section_.MarginHeader(), section_.TopMargin());
     pushedDown_ = Down(top - section_.TopMargin());
-    return header.Empty() && !document_.Has(qxfDontIgnoreEmptyHeader) ? section_.TopMargin() : top;
+    return TakesRoom(header) || document_.Has(qxfDontIgnoreEmptyHeader) ? top : section_.TopMargin();
   }
 
   int PlaceFooter(TQXRTFDataBlock& footer) {
@@ -187,7 +193,7 @@ class PageFurnishing {
     const bool closeToText = document_.Has(qxFooterMinimumDistanceToText);
     if (closeToText) bottom = std::max(bottom, section_.BottomMargin());
     AddFrame(footer, Down(section_.PageHeight() - bottom), Down(bottom));
-    if (footer.Empty()) return section_.BottomMargin();
+    if (!TakesRoom(footer)) return section_.BottomMargin();
     return bottom > 0 && !closeToText ? std::max(bottom + kGapAboveFooter, section_.BottomMargin()) : bottom;
   }
 

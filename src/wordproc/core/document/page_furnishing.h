@@ -5,6 +5,10 @@
 
 namespace vexa {
 
+// A bit of attr::ParFlags. A header or footer of one empty paragraph leaves the margins alone, unless the
+// paragraph says this: files of other programs count on its room.
+constexpr int kTakesRoomWhenEmpty = 0x80;
+
 // Chooses the two, puts their frames on the page, and sets it up with the margins that they leave to the
 // text. The number counts from 1.
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start);

@@ -86,6 +86,16 @@ page 2 1320x720
 )");
 }
 
+TEST(Pages, LeaveRoomForAnEmptyHeaderThatAsksForIt) {
+  for (const auto& [flags, lines] : {std::pair("", 5), {"\\qxparflg128 ", 2}}) {
+    const std::string empty = kPar + flags + R"(\par})";
+    SmallPages test(R"({\header)" + empty + R"({\footer)" + empty + Numbers(5));
+    test.document->Header()->SetMarginHeader(144);
+    test.document->Header()->SetMarginFooter(144);
+    EXPECT_EQ(test.Lines()[0].size(), lines) << flags;
+  }
+}
+
 TEST(Pages, ShowAFooterAtTheWidthOfTheirSection) {
   SmallPages test(R"({\footer)" + kPar + R"(\qr end}a\par\pagebb b)", 8);
   test.Par(1).StartNewSection()->SetPageWidth(288 + 6 * 144);
