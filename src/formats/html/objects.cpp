@@ -272,10 +272,17 @@ void Reading::ReadRule(const Tag& tag) {
       share > 0 ? MulDiv(whole, share, kWholeWidthPC)
                 : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
   rule.SetWidth(width);
-  // A short one stands in the middle, unless the page says otherwise. The width of a cell is not known yet.
-  const bool saysPlace = (look.GiverOf({attr::IndentLeft}) && !HasAutomaticMargins(InlineStyle(tag))) ||
-                         (tag.HasParam(u"align") && !tag.ParamEqual(u"align", u"center"));
-  if (width > 0 && width < whole && flow_.tables.empty() && !saysPlace) rule.SetCParam((whole - width) / 2);
+  // A short one stands in the middle, unless the page says otherwise.
+  const bool centred = HasAutomaticMargins(InlineStyle(tag)),
+             fromLeft = !centred && (look.GiverOf({attr::IndentLeft}) || tag.ParamEqual(u"align", u"left")),
+             fromRight =
+                 !centred && (look.GiverOf({attr::IndentRight}) || tag.ParamEqual(u"align", u"right"));
+  if (width > 0 && width < whole && !fromLeft) {
+    if (flow_.tables.empty())
+      rule.SetCParam(fromRight ? whole - width : (whole - width) / 2);
+    else  // the width of a cell is not known yet
+      rule.Include(fromRight ? qxobjPositionAtRight : qxobjPositionAtCenter);
+  }
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
                                   ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));

@@ -204,16 +204,21 @@ TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
   for (const auto& [html, colour] : rules) EXPECT_EQ(Page(html).Object().IParam(), colour) << html;
 }
 
-TEST(HtmlReader, ShortRulesStandInTheMiddle) {
-  const std::pair<const char*, bool> rules[] = {{"<hr width=100>", true},
-                                                {"<hr style='width:75pt;margin:9pt auto'>", true},
-                                                {"<hr style='width:75pt;margin:9pt 0'>", false},
-                                                {"<hr width=100 align=left>", false}};
-  for (const auto& [html, isCentred] : rules) {
+TEST(HtmlReader, ShortRulesStandInTheMiddleUnlessThePageSaysOtherwise) {
+  const std::pair<const char*, int> rules[] = {{"<hr width=100>", 1},
+                                               {"<hr style='width:75pt;margin:9pt auto'>", 1},
+                                               {"<hr style='width:75pt;margin:9pt 0'>", 0},
+                                               {"<hr width=100 align=left>", 0},
+                                               {"<hr width=100 align=right>", 2},
+                                               {"<hr style='width:75pt;margin:9pt 0 9pt auto'>", 2}};
+  for (const auto& [html, halvesBefore] : rules) {
     const Page page(html);
+    const int free = page.document->Header()->TextAreaWidth() - 1500;
     EXPECT_EQ(page.Object().Width(), 1500) << html;
-    EXPECT_EQ(page.Object().CParam() > 0, isCentred) << html;
+    EXPECT_EQ(page.Object().CParam(), free * halvesBefore / 2) << html;
   }
+  const Page cell("<table><td>a<hr width=100 align=right></table>");
+  EXPECT_TRUE(cell['a'].Next()->GetObjectRef(0)->Has(qxobjPositionAtRight));
 }
 
 TEST(HtmlReader, AButtonIsATableOfOneCell) {

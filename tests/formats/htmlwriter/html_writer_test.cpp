@@ -107,11 +107,13 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   EXPECT_TRUE(Holds(html, "<table align=\"center\"")) << html;
   EXPECT_TRUE(Holds(html, "margin:0.00in;margin-left:auto;margin-right:auto;")) << html;
   EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
-  const std::string rules =
-      Rewritten("<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>");
+  const std::string rules = Rewritten(
+      "<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>"
+      "<hr width=96 align=right>");
   EXPECT_TRUE(Holds(rules, "<hr width=\"96\" style=\"margin:0 auto;border:0;border-top:solid 0.10in red;\""))
       << rules;
   EXPECT_TRUE(Holds(rules, "<hr color=\"red\" style=\"margin:0;\"")) << rules;
+  EXPECT_TRUE(Holds(rules, "margin:0 0 0 auto;")) << rules;
   EXPECT_EQ(Rewritten(rules), rules);
 }
 

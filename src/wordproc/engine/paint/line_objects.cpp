@@ -167,10 +167,15 @@ TQXVirtPageImage& LinePainter::ImageOnPage(TQXTextObj& object, int x) {
 void LinePainter::PaintRule(const Object& object, const TQXRect& box) {
   constexpr int kHairlineTwips = 10;
   const TQXTextObj& rule = *object.textObj;
-  const int inset = state_.TwipsToX(rule.CParam()), left = box.left + inset, top = line_.y + SpaceAbove();
-  // A share of the page's width can be more than a cell has.
-  const int right =
-      rule.Width() > 0 ? std::min(left + state_.TwipsToX(rule.Width()), box.right) : box.right - inset;
+  const int inset = state_.TwipsToX(rule.CParam()), top = line_.y + SpaceAbove();
+  int left = box.left + inset, right = box.right - inset;
+  if (rule.Width() > 0) {
+    // A share of the page's width can be more than a cell has.
+    const int free = std::max(box.right - left - state_.TwipsToX(rule.Width()), 0);
+    if (rule.Has(qxobjPositionAtRight)) left += free;
+    if (rule.Has(qxobjPositionAtCenter)) left += free / 2;
+    right = std::min(left + state_.TwipsToX(rule.Width()), box.right);
+  }
   if (rule.Height() > kHairlineTwips)
     return state_.Fill({left, top, right, top + object.measured.h}, object.brush);
   state_.UsePen(object.brush);
