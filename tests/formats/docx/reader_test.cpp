@@ -713,6 +713,22 @@ TEST(DocxReader, OldShapesStandInTheirPlace) {
   EXPECT_EQ(Par(*document).GetObjectRef(1)->ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"914400");
 }
 
+TEST(DocxReader, GroupsAreAlignedInTheirColumnOrCell) {
+  const std::string group =
+      "<w:r><wp:anchor><wp:positionH relativeFrom='column'><wp:align>center</wp:align></wp:positionH>"
+      "<wp:extent cx='635000' cy='635000'/><wpg:wgp><wps:wsp><wps:spPr><a:xfrm><a:off x='127000' y='0'/>"
+      "<a:ext cx='127000' cy='127000'/></a:xfrm></wps:spPr><wps:txbx><w:txbxContent>" +
+      P(R("box")) + "</w:txbxContent></wps:txbx></wps:wsp></wpg:wgp></wp:anchor></w:r>";
+  const auto document = LoadDocx(P(group) + Table(Cell(P(group), "<w:tcW w:w='3216' w:type='dxa'/>")) +
+                                 "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/><w:pgMar w:left='1000' "
+                                 "w:right='2000'/><w:cols w:num='2' w:space='1000'/></w:sectPr>");
+  const TQXTextObj& inColumn = *Par(*document).GetObjectRef(0);
+  EXPECT_EQ(inColumn.RelX(), 1000 + (3000 - 1000) / 2 + 200);
+  const TQXTextObj& inCell = *Par(*document, 1).ChildPar()->ChildPar()->GetObjectRef(0);
+  EXPECT_EQ(inCell.RelXUntranslated(), (3216 - 2 * 108 - 1000) / 2 + 200);
+  EXPECT_TRUE(inCell.Has(qxobjPosHRelativeToLeftMargin));
+}
+
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxReader, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",

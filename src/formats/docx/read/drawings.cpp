@@ -8,6 +8,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/text_box.h"
@@ -32,7 +33,7 @@ PageAlignment::Area AreaNamed(std::string_view origin) {
     return PageAlignment::StartMargin;
   if (origin == "rightMargin" || origin == "outsideMargin" || origin == "bottomMargin")
     return PageAlignment::EndMargin;
-  return PageAlignment::BetweenMargins;
+  return origin == "column" ? PageAlignment::Column : PageAlignment::BetweenMargins;
 }
 
 std::optional<int> HalvesBefore(std::u16string_view alignment) {
@@ -45,11 +46,26 @@ std::optional<int> HalvesBefore(std::u16string_view alignment) {
 int StartOf(const PageAlignment& alignment, int size, int paper, int startMargin, int endMargin) {
   const bool inStart = alignment.area == PageAlignment::StartMargin,
              inEnd = alignment.area == PageAlignment::EndMargin,
-             between = alignment.area == PageAlignment::BetweenMargins;
+             between =
+                 alignment.area == PageAlignment::BetweenMargins || alignment.area == PageAlignment::Column;
   const int start = inEnd ? paper - endMargin : between ? startMargin : 0;
   const int end = inStart ? startMargin : between ? paper - endMargin : paper;
   if (alignment.thousandthsBefore) return start + MulDiv(end - start, *alignment.thousandthsBefore, 1000);
   return start + (end - start - size) * alignment.halvesBefore.value_or(0) / 2;
+}
+
+// Between the paddings of the cell that the paragraph stands in; 0 outside tables and where it is not known.
+int WidthOfCellText(const TParagraph& par) {
+  const TParagraph* cell = par.Cell();
+  if (!cell) return 0;
+  const int paddings = PaddingOfCell(*cell, attr::PaddingLeft).value_or(0) +
+                       PaddingOfCell(*cell, attr::PaddingRight).value_or(0);
+  return std::max(cell->AGetDef(attr::COLWIDTH, 0) - paddings, 0);
+}
+
+// What stands behind the first column. The layout moves drawings on to theirs.
+int OtherColumns(const TQXRTFSectionProps& page, const Columns& columns) {
+  return MulDiv(page.TextAreaWidth() + columns.gap, columns.count - 1, columns.count);
 }
 
 void ReadWrapping(const Tag& tag, Drawing& drawing) {
@@ -111,14 +127,21 @@ void Reading::AlignOnPage(TQXTextObj& object, const Drawing& whole, int x, int y
 
 // The layout aligns only what is tied to a paragraph, and stands alone.
 void Reading::PlaceAlignedDrawings() {
-  for (const auto& [object, across, down, width, height, x, y] : alignedDrawings_) {
+  for (const auto& [object, across, down, width, height, x, y, columns] : alignedDrawings_) {
     const TQXRTFSectionProps* section = object->ParentPar()->CurrentSection();
     const TQXRTFSectionProps& page = section ? *section : *document_.Header();
     if (across.IsGiven()) {
+      const bool inColumn = across.area == PageAlignment::Column && object->Has(qxobjRelativeToParagraph);
+      const int ofCell = inColumn ? WidthOfCellText(*object->ParentPar()) : 0;
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionAtRight,
                                                        qxobjPositionAtCenter});
-      object->_SetRelXUntranslated(
-          x + StartOf(across, width, page.PageWidth(), page.LeftMargin(), page.RightMargin()));
+      if (ofCell > 0) {
+        object->Include(qxobjPosHRelativeToLeftMargin);
+        object->_SetRelXUntranslated(x + StartOf(across, width, ofCell, 0, 0));
+      } else {
+        const int behind = page.RightMargin() + (inColumn ? OtherColumns(page, columns) : 0);
+        object->_SetRelXUntranslated(x + StartOf(across, width, page.PageWidth(), page.LeftMargin(), behind));
+      }
     }
     if (down.IsGiven()) {
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosVRelativeToTopMargin});
@@ -167,6 +190,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     }
     ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
+    drawing.modes.Remove(qxobjDisableAutoSize);
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
   } else if (tag.Is(qxdoc_prefix_a, "blip")) {
     if (const std::u16string source = tag.Text("missing"); !source.empty() && !drawing.object) {

@@ -153,17 +153,22 @@ struct Section {
 // Where a drawing stands on its page when it is not at a distance: how many halves of the free room lie
 // before it, or which share of the whole room. The outer areas are the margins at the start and at the end.
 struct PageAlignment {
-  enum Area : uint8_t { WholePage, BetweenMargins, StartMargin, EndMargin } area = WholePage;
+  enum Area : uint8_t { WholePage, BetweenMargins, StartMargin, EndMargin, Column } area = WholePage;
   std::optional<int> halvesBefore = {}, thousandthsBefore = {};
   bool IsGiven() const { return halvesBefore || thousandthsBefore; }
+};
+
+struct Columns {
+  int count = 1, gap = 0;  // twips
 };
 
 // The size and margins of a page are known only at the end.
 struct AlignedDrawing {
   TQXTextObj* object;
   PageAlignment across, down;
-  int width, height;  // of the whole that is aligned
-  int x, y;           // of the object in it
+  int width, height;     // of the whole that is aligned
+  int x, y;              // of the object in it
+  Columns columns = {};  // of its section
 };
 
 struct UnitBox {
@@ -401,6 +406,7 @@ class Reading {
   bool inDiagram_ = false;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
   std::vector<AlignedDrawing> alignedDrawings_;
+  size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
   Section section_;
   bool hasReportGroups_ = false;
 

@@ -59,6 +59,9 @@ void Reading::ReadSection(const Tag& parent) {
     }
   });
 
+  for (size_t& next = drawingsOfEarlierSections_; next < alignedDrawings_.size(); ++next)
+    alignedDrawings_[next].columns = {columns, gap};
+
   TParagraph& start = *section_.start;
   if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
   if (columns > 1) start.ASet(attr::COLUMN_X, gap);
