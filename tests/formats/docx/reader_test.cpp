@@ -646,6 +646,7 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(PrintBlock(*QXTextObjGetDataBlock(&box)), "box");
   EXPECT_EQ(box.RelX(), 1440 + document->Header()->LeftMargin());
   EXPECT_TRUE(box.Has(qxobjObjectUnderText));
+  EXPECT_TRUE(box.Has(qxobjDisableAutoSize));
   EXPECT_EQ(box.Wrap(), qxwrNone);
   EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");

@@ -271,6 +271,7 @@ TQXRTFDataBlock& Reading::AddTextBox() {
   drawing_->object = &PrintObject(qxobjImage);
   drawing_->object->SetObjRef(std::move(box));
   drawing_->modes.Add(qxobjCreateAutoName);
+  drawing_->modes.Add(qxobjDisableAutoSize);
   return block;
 }
 

@@ -163,6 +163,8 @@ void Reading::ReadOldTextBox(const Tag& tag) {
   ReadContents(tag);
   TQXObject* box = isFirst ? ObjRefOf(drawing_->object) : nullptr;
   if (!box) return;
+  if (ValueInStyle(tag.Word("style"), "mso-fit-shape-to-text") == "t")
+    drawing_->modes.Remove(qxobjDisableAutoSize);
   std::string_view insets = tag.Word("inset");  // "0,0,2mm,2mm"
   for (size_t side = 0; side < std::size(kBoxInsets); ++side) {
     const NameValue<char> first = SplitNameValue(insets, ',');

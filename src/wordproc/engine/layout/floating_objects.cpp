@@ -188,12 +188,14 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   for (size_t side = 0; side < insets.size(); ++side)
     insets[side] = std::clamp(QXEMUToTwips(InsetOfBox(*box.ObjRef(), kBoxInsets[side])), 0, widthTw / 4);
   const auto [left, above, right, below] = insets;
+  // One that keeps its size grows so that no text is lost, but not for empty paragraphs at the end.
+  const bool keepsSize = box.Has(qxobjDisableAutoSize);
   const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           left, above, right, below}) -
+                                           left, above, right, below},
+                                          keepsSize) -
                      settings.Y(above);
 
-  if (locked || (box.Has(qxobjDisableAutoSize) && needed < ownHeight) ||
-      needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
+  if (locked || (keepsSize && needed < ownHeight) || needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
     return ownHeight;
   const bool saysInsets = !box.ObjRef()->GetShapeParamValue(u"dyTextBottom").empty();
   const int height = needed + (saysInsets ? settings.Y(above + below) : settings.yResolution / 10);

@@ -580,5 +580,16 @@ TEST(TextBoxes, GrowWithTheirTextAndGetOneFrame) {
   EXPECT_EQ(std::pair(first.x, first.y), std::pair(60, 30));  // a tenth of an inch, and half of it
 }
 
+TEST(TextBoxes, ThatKeepTheirSizeDoNotGrowForEmptyParagraphsAtTheEnd) {
+  for (const auto& [fits, height] : {std::pair("0", 400), {"1", 660}}) {
+    SmallPages test(R"({\shp{\*\shpinst\shpleft0\shptop0\shpright1000\shpbottom960\shpwr3)"
+                    R"({\sp{\sn shapeType}{\sv 202}}{\sp{\sn fFitShapeToText}{\sv )" +
+                        std::string(fits) + R"(}}{\shptxt)" + kPar + R"(a\par b\par\par\par\par\par}}}one)",
+                    10);
+    test.Layout();
+    EXPECT_EQ(test.Page().GetRTFData(0)->h, height) << fits;
+  }
+}
+
 }  // namespace
 }  // namespace vexa
