@@ -8,6 +8,7 @@
 #include "support/growth.h"
 #include "support/painting.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/document/check.h"
 
 namespace vexa {
 namespace {
@@ -167,6 +168,24 @@ TEST(MailMerge, AValueLooksLikeItsFieldInAllTexts) {
   EXPECT_TRUE(editor->FirstPar()->IsCharStyle(5, {afsBold}));
   editor->UpdateLayout();
   EXPECT_NE(test::PdfText(PaintedPdf(*editor->Memo())).find("Żółć Παπαδόπουλος"), std::string::npos);
+}
+
+// What reaches into a field holds the whole value then.
+TEST(MailMerge, BookmarksThatReachOutOfAFieldStayWhole) {
+  constexpr std::pair<std::string_view, const char*> kCases[] = {
+      {R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old{\*\bkmkstart b}old}} x{\*\bkmkend b} y)",
+       "<a><b>v</a> x</b> y"},
+      {R"({\*\bkmkstart b}x {\field{\*\fldinst MERGEFIELD a}{\fldrslt old{\*\bkmkend b}old}} y)",
+       "<b>x <a>v</b></a> y"},
+      {R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old\par{\*\bkmkstart b}old}} x{\*\bkmkend b} y)",
+       "<a><b>v</a> x</b> y"}};
+  for (const auto& [text, after] : kCases) {
+    const auto editor = EditorWith(text);
+    editor->OnMailMergeGetText = [](auto, FieldContents& contents) { contents.SetWideStringValue(u"v"); };
+    editor->MergeText();
+    EXPECT_EQ(CheckDocument(*editor->RTFData(), true), "");
+    EXPECT_EQ(BodyOf(*editor), after);
+  }
 }
 
 TEST(MailMerge, AHandlerThatThrowsLeavesNothingLocked) {

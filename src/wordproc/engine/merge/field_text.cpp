@@ -1,14 +1,54 @@
 #include "wordproc/engine/merge/field_text.h"
 
+#include <vector>
+
+#include "wordproc/core/basics/characters.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 
 namespace vexa {
+
+namespace {
+
+// The half of a link, bookmark or the like whose other half stands outside of the field.
+struct KeptHalf {
+  std::unique_ptr<TQXTextObj> object;
+  uint32_t attr;
+};
+
+std::vector<KeptHalf> TakeLoneHalves(TextSpan text) {
+  std::vector<KeptHalf> halves;
+  for (TQXTextObj* half : LoneHalves(text)) {
+    const TextPlace at = PlaceOfObject(half);
+    const uint32_t attr = CharAttrIndex(at.par->CharAttr(at.pos));
+    halves.push_back({half->Unlink(), attr});
+  }
+  return halves;
+}
+
+// They hold the whole value: what began in the old text begins before it, and what ended there ends behind.
+void PutHalvesBack(std::vector<KeptHalf> halves, TQXRTFDataCursor& cursor) {
+  TextPlace value = cursor.Place();
+  if (!value) return;
+  int behind = value.pos;
+  for (const bool opening : {true, false}) {
+    for (KeptHalf& half : halves)
+      if (half.object && half.object->IsStartTag() == opening)
+        behind = value.par->Insert(behind, std::move(half.object), half.attr,
+                                   opening ? kOpeningObjectChar : kClosingObjectChar);
+    if (opening) value.pos = behind;
+  }
+  cursor.SetPlace(value);
+}
+
+}  // namespace
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
   const auto [start, end] = cursor.Selection();
   if (!start || !end) return;
+  std::vector<KeptHalf> halves = TakeLoneHalves({start, end});
   cursor.HideSelection();
   contents.field.currentTxtObject = nullptr;
   contents.field.currentObject = nullptr;
@@ -17,6 +57,7 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
     start.par->DeleteChars(start.pos, end.pos - start.pos);
   else
     cursor.ClearTextInbetween(start.par, start.pos, end.par, end.pos, {.overrideProtection = true});
+  PutHalvesBack(std::move(halves), cursor);
 }
 
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
