@@ -113,7 +113,7 @@ void Reading::BeginListGroup(const ControlWord& word) {
       // It looks like the text behind it. What follows \plain says all of its look itself.
       numberLook_.reset();
       if (!PlainFollowsNumber()) numberLook_ = attr_.CA();
-      if (opt_.noNumStyles && !oldNumbering_ && InText()) {
+      if (numbersAreText_ && !oldNumbering_ && InText()) {
         // It takes the place of a number that this paragraph or an earlier one has asked for.
         for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) {
           DeleteFormat(code);
@@ -210,7 +210,7 @@ void Reading::SelectList(int number) {
     parWords_.list = number;
     parWords_.indentBeforeList = group_->paragraph.AGetDef(attr::IndentLeft, 0);
   }
-  if (number == 0) return DeleteFormat(attr::NumberStyle);
+  if (number == 0) return SetFormatUnlessNeutral(attr::NumberStyle, 0);
   // Where numbers are text, a style says no more than what its paragraphs repeat.
   if (numberTexts_.Has(number) || (style_ && numberTexts_.Any())) return;
   const int id = lists_.Get(number);
@@ -269,7 +269,7 @@ void Reading::EndNumberAffix(bool before) {
 
 void Reading::EndOldNumbering() {
   const std::optional<OldNumbering> numbering = std::exchange(oldNumbering_, std::nullopt);
-  if (!numbering || (opt_.noNumStyles && paragraphHasNumber_)) return;
+  if (!numbering || (numbersAreText_ && paragraphHasNumber_)) return;
 
   const std::u16string font =
       numbering->font > 0 ? props_.GetFontName(fonts_.Find(numbering->font).index) : u"";

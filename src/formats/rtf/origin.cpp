@@ -52,6 +52,7 @@ Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
     isOurs_ |= IsOurWord(word);
     if (word.Is(ParWord::Version4)) version_ = 4;
     isForeign_ |= IsWordOfPrograms(word);
+    hasLists_ |= word.Is(GroupWord::ListTable);
     if (word.Is(PageWord::LargerSpace)) takesLargerSpace_ = token.value != 0;
     if (word.Is(GroupWord::InfoItem) && word.detail == kGeneratorItem)
       TakeGenerator(ReadGroupText(scanner));

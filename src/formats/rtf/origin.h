@@ -16,6 +16,9 @@ class Origin {
   // The results of fields are texts of any length. Ours belong to objects, which show one line.
   bool SavesLongResults() const { return !isOurs_; }
 
+  // Lists are lists, though their numbers stand there as text too.
+  bool KeepsLists() const { return isOurs_ && hasLists_; }
+
   // ---- Files that show that another program wrote them
   // Text without a size has the one that the format names.
   bool LeavesOutUsualSize() const { return isForeign_; }
@@ -68,7 +71,7 @@ class Origin {
 
   double version_;
   bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false,
-                takesLargerSpace_ = false, hasFormatMark_ = false;
+                takesLargerSpace_ = false, hasFormatMark_ = false, hasLists_ = false;
 };
 
 }  // namespace vexa::rtf

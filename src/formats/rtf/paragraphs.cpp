@@ -44,8 +44,8 @@ void Reading::ApplyRequests(TParagraph& par) {
   }
   if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
   if (flow_.outlineLevel > 0) par.ASet(attr::ParIsOutline, std::exchange(flow_.outlineLevel, 0));
-  if (flow_.startNumber > 0) {
-    par.ASet(attr::NumberStart, std::exchange(flow_.startNumber, 0));
+  if (const auto start = std::exchange(flow_.startNumber, std::nullopt); start >= 0) {
+    par.ASet(attr::NumberStart, *start);
     hasOwnValues_ = true;
   }
   if (!flow_.waitingObjects.empty()) PlaceWaitingObjects(par);

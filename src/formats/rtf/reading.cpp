@@ -36,7 +36,8 @@ Reading::Reading(TQXRTFReaderEx& reader)
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
       styles_(props_, loadOptions_),
       lists_(props_),
-      numberTexts_(opt_.noNumStyles ? NumberTexts(reader.Rest()) : NumberTexts()),
+      numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists()),
+      numberTexts_(numbersAreText_ ? NumberTexts(reader.Rest()) : NumberTexts()),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   fonts_.defaultFont.index = attr_.GetFont().value_or(plainText.GetFont().value_or(0));

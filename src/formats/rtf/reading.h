@@ -260,6 +260,7 @@ class Reading {
   ListTable lists_;
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
+  const bool numbersAreText_;  // where the file has them as text
   const NumberTexts numberTexts_;
   std::optional<TQXCharAttr> numberLook_;  // after \plain in the text of a number, if not the usual one
   bool numberHasBegun_ = false;

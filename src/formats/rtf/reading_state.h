@@ -124,7 +124,8 @@ struct Flow {
   // For the next paragraph that gets text.
   bool takeGroupFormat = false;
   bool newPage = false, newColumn = false;
-  int outlineLevel = 0, startNumber = 0;
+  int outlineLevel = 0;
+  std::optional<int> startNumber;
   std::vector<std::unique_ptr<TQXTextObj>> waitingObjects;
 
   Columns columns;

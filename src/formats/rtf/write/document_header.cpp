@@ -134,8 +134,7 @@ int TQXRTFWriterEx::StyleNumber(const TQXRTFStyleElement* style) const {
 
 // Only lists that will be in the table get a number.
 void TQXRTFWriterEx::NumberList(const TQXTextStyle& style) {
-  if (opt.noNumStyles || rtfOpt.noNumberProps || Stores(soDontSaveListStyle) || Stores(soSaveOldPNNumbering))
-    return;
+  if (rtfOpt.noNumberProps || Stores(soDontSaveListStyle) || Stores(soSaveOldPNNumbering)) return;
   const TQXRTFNumberingStyle* numbering = style.GetNumberStyleEx().element;
   if (!numbering || file_.listNumbers.contains(numbering->ID())) return;
   std::vector<const TQXRTFNumberingStyle*>& levels = file_.lists.emplace_back(1, numbering);
@@ -153,7 +152,7 @@ void TQXRTFWriterEx::NumberList(const TQXTextStyle& style) {
 }
 
 int LevelInList(const TQXRTFNumberingStyle& style) {
-  return style.Group() > 0 ? std::max(style.LevelInGroup(), 1) - 1 : 0;
+  return style.Group() > 0 ? std::clamp(style.LevelInGroup(), 1, kOutlineLevels) - 1 : 0;
 }
 
 // Other programs count a list on through all texts of the file. Where the document's number is another one, a
@@ -161,7 +160,14 @@ int LevelInList(const TQXRTFNumberingStyle& style) {
 void TQXRTFWriterEx::FindRestarts() {
   struct Counting {
     int number = 0;
-    std::array<int, kOutlineLevels> reached{};
+    LevelStarts reached;
+  };
+  const auto firstNumber = [&](int list, int counting, int level) {
+    if (counting > std::ssize(file_.lists))
+      if (const auto start = file_.restarts[counting - file_.lists.size() - 1].starts[level]) return *start;
+    const auto& levels = file_.lists[list - 1];
+    return std::max(
+        levels[std::min<size_t>(level, levels.size() - 1)]->TextStyle().AGetDef(attr::Number_STARTAT, 1), 1);
   };
   std::unordered_set<int> startedLists;
   for (const auto& block : RTFDataCollection().Blocks()) {
@@ -170,22 +176,25 @@ void TQXRTFWriterEx::FindRestarts() {
     for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
       const NumberingInfo numbering = par->GetNumberStyleEx();
       const auto known = file_.listNumbers.find(numbering.element ? numbering.element->ID() : 0);
-      if (known == file_.listNumbers.end() || numbering.skipNumber || par->Number() < 1) continue;
-      if (IsSymbolNumberMode(numbering.style->AGetDef(attr::NumberMode, 0))) continue;
+      if (known == file_.listNumbers.end() || numbering.skipNumber) continue;
+      if (par->Number() < 1 && par->AGet(attr::NumberStart) != par->Number()) continue;
       const int list = known->second, level = LevelInList(*numbering.element);
       Counting& counting = lists[list];
-      int& reached = counting.reached[level];
-      const int next =
-          reached > 0 ? reached + 1 : std::max(numbering.style->AGetDef(attr::Number_STARTAT, 1), 1);
+      // An item uses up the first numbers of the levels above it.
+      for (int above = 0; above < level; ++above)
+        if (!counting.reached[above]) counting.reached[above] = firstNumber(list, counting.number, above);
+      std::optional<int>& reached = counting.reached[level];
+      const int next = reached ? *reached + 1 : firstNumber(list, counting.number, level);
       const bool isNew = counting.number == 0;
       if (isNew) counting.number = list;
-      if ((isNew && !startedLists.insert(list).second) || par->Number() != next) {
-        file_.restarts.push_back({list, level, par->Number(), par});
+      reached = par->Number();
+      std::fill(counting.reached.begin() + level + 1, counting.reached.end(), std::nullopt);
+      if (!IsSymbolNumberMode(numbering.style->AGetDef(attr::NumberMode, 0)) &&
+          ((isNew && !startedLists.insert(list).second) || par->Number() != next)) {
+        file_.restarts.push_back({list, level, counting.reached, par});
         counting.number = static_cast<int>(file_.lists.size() + file_.restarts.size());
       }
       if (counting.number != list) file_.restartedItems[par] = counting.number;
-      reached = par->Number();
-      std::fill(counting.reached.begin() + level + 1, counting.reached.end(), 0);
     }
   }
 }
@@ -195,7 +204,7 @@ std::optional<int> TQXRTFWriterEx::StartOf(const TParagraph& item) const {
   const auto restarted = file_.restartedItems.find(&item);
   if (restarted == file_.restartedItems.end()) return item.AGet(attr::NumberStart);
   const ListRestart& restart = file_.restarts[restarted->second - file_.lists.size() - 1];
-  return restart.firstItem == &item ? restart.number : item.AGet(attr::NumberStart);
+  return restart.firstItem == &item ? restart.starts[restart.level] : item.AGet(attr::NumberStart);
 }
 
 bool TQXRTFWriterEx::WriteHeader() {
@@ -301,16 +310,17 @@ void TQXRTFWriterEx::WriteList(int list, int number, const ListRestart* restart)
   const auto& levels = file_.lists[list];
   Put("{\\list\\listtemplateid", number);
   if (levels.front()->Group() < 1) Put("\\listsimple");
-  for (int level = 0; level < std::ssize(levels); ++level)
-    WriteListLevel(*levels[level], level + 1,
-                   restart && restart->level == level
-                       ? restart->number
-                       : levels[level]->TextStyle().AGetDef(attr::Number_STARTAT, 0));
+  for (int level = 0; level < std::ssize(levels); ++level) {
+    std::optional<int> start = restart ? restart->starts[level] : std::nullopt;
+    if (const int usual = levels[level]->TextStyle().AGetDef(attr::Number_STARTAT, 0); !start && usual > 0)
+      start = usual;
+    WriteListLevel(*levels[level], level + 1, start);
+  }
   Put("\\listid", number);
   Put("}");
 }
 
-void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level, int start) {
+void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level, std::optional<int> start) {
   constexpr int kBulletFormat = 23;
   const TQXTextStyle& values = style.TextStyle();
   Put("{\\listlevel\\leveljc0\\levelfollow0\\levelstartat1\\levelindent", style.Indent());
@@ -321,7 +331,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
     Put("\\fi", style.IndentFirst());
     Put("\\li", style.IndentLeft());
   }
-  if (start > 0) Put("\\levelstartat", start);
+  if (start) Put("\\levelstartat", *start);
 
   const std::u16string text = LevelTextOf(style, level);
   PutText("{\\leveltext\\'" + IntToHex(text.size(), 2), text, ";}{\\levelnumbers");

@@ -138,6 +138,10 @@ bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool n
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
   if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
+  // At the very end of the file, some programs move an item to the first level of its list.
+  if (InMainText() && tableLevel_ == 0 && !par.Next() && !opt.clipboardOperation && par.IsNumbered() &&
+      par.NumberingLevel() > 1)
+    WriteBareParagraph(0);
   return Put("\r\n");
 }
 
@@ -154,9 +158,7 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   ParFormat format;
   const NumberingInfo numbering = style.GetNumberStyleEx();
   format[kNumbering] = NumberingWords(style, numbering);
-  // A number that becomes text leaves the indents of its list to the paragraph.
-  const TQXTextStyle* list = format[kNumbering].empty() ? numbering.style : nullptr;
-  const Indents indents = IndentsOf(style, list);
+  const Indents indents = IndentsOf(style, numbering.style);
   format[kLeft] = WordIfSet("\\li", indents.left);
   format[kFirstLine] = WordIfSet("\\fi", indents.first);
   format[kRight] = WordIfSet("\\ri", indents.right);
@@ -265,9 +267,17 @@ bool TQXRTFWriterEx::WriteLevelEnd(TParagraph& par) {
 
 // ---- Numbering ----
 
+// Whether the paragraph has left the list of its style.
+bool TQXRTFWriterEx::NumbersStyleOf(const TQXTextStyle& style) const {
+  const TQXTextStyle* base = style.ABaseStyle();
+  const TQXRTFNumberingStyle* list = base ? base->GetNumberStyleEx().element : nullptr;
+  return list && file_.listNumbers.contains(list->ID());
+}
+
 // Empty when the number is to be plain text.
 std::string TQXRTFWriterEx::NumberingWords(const TQXTextStyle& style, const NumberingInfo& numbering) const {
-  if (!numbering.element || rtfOpt.noNumberProps) return {};
+  if (rtfOpt.noNumberProps) return {};
+  if (!numbering.element) return NumbersStyleOf(style) ? "\\ls0" : "";
   const std::string continues = numbering.skipNumber ? "\\pnlvlcont" : "";
   if (Stores(soSaveOldPNNumbering))
     return "{\\*\\pn\\pnlvlbody" + BuildPNText(*numbering.element) + '}' + continues;

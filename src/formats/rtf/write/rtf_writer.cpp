@@ -19,7 +19,7 @@ void TQXRTFWriterEx::SetOptions(std::u16string_view format) {
   if (format.find(u'-') != std::u16string_view::npos) {
     const QXOptionWords words(format);
     rtfOpt = {
-        .noNumberProps = words.Has(u"-nonumberprops,"),
+        .noNumberProps = words.Has(u"-nonumberprops,") || words.Has(u"-nonumstyles,"),
         .writeHighlight = words.Has(u"-writehighlight,"),
         .cellMaxWidth = words.Has(u"-cellmaxwidth,"),
         .onlyStandardHeadFoot = words.Has(u"-onlystandardheadfoot,"),

@@ -18,6 +18,7 @@
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
 
@@ -108,9 +109,11 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     int mergeFields = 0, links = 0, contents = 0;  // those that are open, also around it
     FramesInTurn frames;
   };
+  using LevelStarts = std::array<std::optional<int>, kOutlineLevels>;
   // Where a list starts anew. That is a list of its own, numbered behind the others.
   struct ListRestart {
-    int list, level, number;  // the level counts from 0
+    int list, level;     // the level counts from 0
+    LevelStarts starts;  // those of the levels above it go on
     const TQXTextStyle* firstItem;
   };
   // What one file has numbered, and where it stands.
@@ -161,7 +164,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteVariables();
   void WriteListTables();
   void WriteList(int list, int number, const ListRestart* restart);
-  void WriteListLevel(const TQXRTFNumberingStyle& style, int level, int start);
+  void WriteListLevel(const TQXRTFNumberingStyle& style, int level, std::optional<int> start);
   std::optional<int> StartOf(const TParagraph& item) const;
   void WriteStyleSheet();
   int StyleNumber(const TQXRTFStyleElement* style) const;
@@ -194,6 +197,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteOwnValues(const TParagraph& par);
   void WriteSelectionMarks(const TParagraph& par);
   void WriteBandStart(const TParagraph& par);
+  bool NumbersStyleOf(const TQXTextStyle& style) const;
   std::string NumberingWords(const TQXTextStyle& style, const NumberingInfo& numbering) const;
   std::string BuildPNText(const TQXRTFNumberingStyle& style) const;
   void WriteNumberText(const TParagraph& par);

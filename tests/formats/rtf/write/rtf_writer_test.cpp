@@ -267,25 +267,58 @@ TEST(RtfWriter, NumbersAreListsOrText) {
   const auto document = DocumentWithText(u"a\nb");
   const int id = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_01, .textA = u")"});
   for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next()) par->SetNumbering(id, 0, false);
-  EXPECT_EQ(document->AsANSIString(u"RTF").find("\\ls"), std::string::npos);
-  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "01)\ta|02)\tb");
+  constexpr std::u16string_view kAsText = u"RTF-nonumstyles,";
+  EXPECT_EQ(document->AsANSIString(kAsText).find("\\ls"), std::string::npos);
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document, kAsText)), "01)\ta|02)\tb");
 
   const int none = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_none});
   document->FirstBodyPar()->SetNumbering(none, 0, false);
-  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), "a|01)\tb");
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document, kAsText)), "a|01)\tb");
   document->FirstBodyPar()->SetNumbering(id, 0, false);
 
   // Other programs count on until another list begins.
   document->FirstBodyPar()->NextPar()->ASet(attr::NumberStart, 7);
-  const std::string lists = document->AsANSIString(u"RTF-usenumstyles,");
+  const std::string lists = document->AsANSIString(u"RTF");
   EXPECT_NE(lists.find("\\levelstartat7"), std::string::npos);
   EXPECT_NE(lists.find("\\ls2\\ilvl0"), std::string::npos);
   document->FirstBodyPar()->NextPar()->ADel(attr::NumberStart);
 
-  const auto copy = SavedAndLoaded(*document, u"RTF-usenumstyles,");
+  const auto copy = SavedAndLoaded(*document);
   copy->Body()->RenumberText();
   EXPECT_EQ(PrintBody(*copy), "a|b");
   EXPECT_EQ(copy->FirstBodyPar()->NextPar()->GetNumberText().text, u"02)");
+}
+
+TEST(RtfWriter, ListsOfSeveralLevelsShowTheSameNumbersAgain) {
+  const auto document = DocumentWithText(u"a\nb\nc\nd\ne");
+  TQXRTFNumberStyleCollection& styles = document->RTFProps()->NumberStyles();
+  OutlineLevels levels{};
+  const int group = styles.NewOutlineGroup(true, levels, 360);
+  constexpr int kLevels[] = {1, 2, 2, 1, 2};
+  int item = 0;
+  for (TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar(), ++item)
+    par->SetNumbering(styles.FindLevel(group, kLevels[item])->ID(), kLevels[item], false);
+  document->FirstBodyPar()->ASet(attr::NumberStart, 3);
+  document->FirstBodyPar()->NextPar()->NextPar()->ASet(attr::NumberStart, 5);
+
+  const auto copy = SavedAndLoaded(*document);
+  for (TQXRTFDataCollectionBase* each : {document.get(), copy.get()}) {
+    each->Body()->RenumberText();
+    std::u16string numbers;
+    for (const TParagraph* par = each->FirstBodyPar(); par; par = par->NextPar())
+      numbers += par->GetNumberText().text + u"|";
+    EXPECT_EQ(numbers, u"3.|3.1.|3.5.|4.|4.1.|");
+  }
+}
+
+TEST(RtfWriter, AParagraphStaysOutOfTheListOfItsStyle) {
+  const auto document =
+      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+              R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{\s1\ls1 L;}})"
+              R"(\pard\s1\ls1 a\par\pard\s1\ls0 b)");
+  const auto copy = SavedAndLoaded(*document);
+  EXPECT_TRUE(copy->FirstBodyPar()->IsNumbered());
+  EXPECT_FALSE(copy->FirstBodyPar()->NextPar()->IsNumbered());
 }
 
 TEST(RtfWriter, NamesAreEscaped) {
