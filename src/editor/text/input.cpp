@@ -39,7 +39,11 @@ void EditorText::InputStringInt(int value) {
 }
 
 TParagraph* EditorText::NewParagraphAtCursor() {
-  if (IsEmpty() || !CheckHasBody()) return CheckActiveText(true)->AppendNewPar();
+  if (IsEmpty() || !CheckHasBody()) {
+    TParagraph* par = CheckActiveText(true)->AppendNewPar();
+    if (Has(qxActivateUndo) && par->PrevPar()) RTFData()->UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
+    return par;
+  }
   const TextPlace place = TextCursor()->Place();
   if (place.par->IsTable()) {
     TParagraph* table = place.par->ParagraphType() == qxIsTable ? place.par : place.par->ParentTable();

@@ -29,6 +29,13 @@ auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
                     cursor.IsSelected());
 }
 
+// In a table its row starts the page.
+void StartPageAt(TParagraph& par) {
+  if (TParagraph* row = par.ParentRow()) RecordChange(*row);
+  RecordChange(par);
+  par.SetIsNewPage(true);
+}
+
 }  // namespace
 
 // ---- Text ----
@@ -89,8 +96,7 @@ Status TQXTextCursor::InputPagebreak() {
     LeaveBareTable();
     if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
-    RecordChange(par.ParentRow() ? *par.ParentRow() : par);
-    par.SetIsNewPage(true);
+    StartPageAt(par);
     par.Include(paprCanRemoveInAppend);
   });
 }
@@ -132,7 +138,11 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
   TParagraph& active = *editor_.ActivePar();
   TQXRTFDataBlock& block = *active.RTFData();
   Cursor().SetActivePosInPar(active.CharCount());
-  if (mode & kParAtEnd) return block.Empty() ? block.Clear() : RecordNew(block.AppendNewPar());
+  if (mode & kParAtEnd && block.Empty()) {
+    const ReplacementUndo undo(block);
+    return block.Clear();
+  }
+  if (mode & kParAtEnd) return RecordNew(block.AppendNewPar());
   if (mode & kParAtStart)
     return block.Empty() ? RecordNew(block.AppendNewPar()) : AddSibling(*block.FirstPar(), true);
   if (mode & kParAtTopLevel)
@@ -176,8 +186,10 @@ Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
       ParagraphHere();
     afterAddTable_ = false;
     TParagraph& par = *editor_.ActivePar();
-    RecordChange(par);
-    if (mode & kSectionNewPage) par.SetIsNewPage(true);
+    if (mode & kSectionNewPage)
+      StartPageAt(par);
+    else
+      RecordChange(par);
     TQXRTFSectionProps* section = par.StartNewSection(RecordsHostEdits(Document()));
     NoteEdit(&Document());
     return section ? section->HostInterface() : nullptr;

@@ -3,6 +3,7 @@
 
 #include "host/cursor/text_cursor.h"
 #include "host/link/log.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
@@ -49,8 +50,10 @@ class WholeWord {
   }
 
   void ChangeAll(TQXCustomRtfEdit& editor, uint32_t keptBits, uint32_t newBits) const {
+    const bool highlights = keptBits == ~kCharHot;  // which is no change of the text
     for (TParagraph* par = First(editor); par; par = After(*par))
       for (int pos = Find(*par, 0); pos >= 0 && par->NeedAttr(); pos = Find(*par, pos + Length() + 1)) {
+        if (!highlights) RecordChange(*par);
         for (uint32_t& word : par->CharAttr().subspan(pos, word_.size())) word = (word & keptBits) | newBits;
         par->MarkStale();
       }

@@ -122,7 +122,7 @@ void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
       break;
     case HostCursor::kCellDelete: cell.ADel(HostAttrCode(code)); break;
     case HostCursor::kCellClearAttributes: cell.AClear(); break;
-    case HostCursor::kCellClearCharacters: cell.ClearCharAttr(); break;
+    case HostCursor::kCellClearCharacters: ClearCharacterLooks(cell); break;
   }
 }
 
@@ -260,7 +260,7 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
         return WriteIntoCell(cell, mode, WideView(styleName), number);
       cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,
                             .charAttr = (mode & kStyleClearsCharacters) != 0});
-      if (mode & kStyleClearsText) cell.ClearCharAttr();
+      if (mode & kStyleClearsText) ClearCharacterLooks(cell);
     });
   });
 }

@@ -77,6 +77,7 @@ Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
     open_ = {};
     if (const TParagraph* par = editor_.ActiveParagraph()) RequireRoomBelow(*par, kTableLevels);
     TParagraph& table = *ParagraphHere();
+    RecordChange(table);
     table.SetParagraphType(qxIsTable);
     table.SetName(WideView(name));
     if (width > 0)
@@ -94,7 +95,10 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
     TParagraph* table = open_.table.Get();
     if (!InThisText(table)) return;
     // A layout makes an empty paragraph of a table that has no row yet.
-    if (table->IsEmpty() && table->ParagraphType() == qxIsSTDPar) table->SetParagraphType(qxIsTable);
+    if (table->IsEmpty() && table->ParagraphType() == qxIsSTDPar) {
+      RecordChange(*table);
+      table->SetParagraphType(qxIsTable);
+    }
     if (!IsTableItself(table)) return;
     TParagraph* last = open_.row.Get();
     open_.row = last && last->ParentPar() == table ? AddSibling(*last, false) : AddChild(*table);
@@ -335,6 +339,7 @@ Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* d
   return Edit(done, [&] {
     TParagraph* par = ParagraphToName(what);
     if (!par) return false;
+    RecordChange(*par);
     if (const uint8_t code = CodeOfName(what))
       par->ASetStringOrDelete(code, WideView(name));
     else

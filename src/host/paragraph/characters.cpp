@@ -207,7 +207,7 @@ Status TQXParStyleInterface::ReplaceCharAttr(int32_t pos, int32_t count, int32_t
 Status TQXParStyleInterface::ClearCharAttr() {
   return Edit([&] {
     if (ProcessChars())
-      ChangeTexts(&TParagraph::ClearCharAttr);
+      ChangeTexts(ClearCharacterLooks);
     else
       ChangeStyles([](TQXTextStyle& style) { style.ClearCharAttributes(true); });
   });

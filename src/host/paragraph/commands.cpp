@@ -49,6 +49,7 @@ int MeasureRows(TParagraph& par, int measure) {
 
 int SetHeightOfRow(TParagraph& row, int64_t height, int flags) {
   if (flags & Par::kHeightAdded) height += RowTwips(row, row.HeightTotal());
+  RecordChange(row);
   MarkChanged(row);
   if (flags & Par::kHeightExact) row.ASet(attr::BoxMaxHeight, static_cast<int>(height));
   if (!(flags & Par::kHeightNoMinimum)) row.ASet(attr::BoxMinHeight, static_cast<int>(height));
@@ -59,6 +60,7 @@ int SetHeightOfRows(TParagraph& par, int height, int flags) {
   if (!(flags & Par::kHeightOfAllRows)) return RowAt(par) ? SetHeightOfRow(*RowAt(par), height, flags) : -1;
   const TParagraph* table = TableAt(par);
   if (!table) return -1;
+  const HostStep step(par.Document(), nullptr);
   for (TParagraph* row = table->ChildPar(); row; row = row->NextPar()) SetHeightOfRow(*row, height, flags);
   return table->ChildrenCount();
 }
@@ -99,6 +101,7 @@ void ChangeRun(TParagraph& par, RunAttribute change, uint32_t startAndCount) {
   const int start = static_cast<int>(startAndCount >> 16);
   const int end = std::min(start + static_cast<int>(startAndCount & 0xFFFF), par.CharCount());
   if (!par.NeedAttr()) return;
+  RecordChange(par);
   TQXAttrCache& table = par.RTFProps()->Attributes();
   for (int pos = start; pos < end; ++pos) {
     uint32_t& word = par.CharAttr()[pos];
@@ -233,14 +236,19 @@ int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param,
   if (command < kFindNameForText) NoteEdit(par.Document());
   switch (command) {
     case kSetName:
-    case kSetParagraphName: par.SetName(text); return 1;
+    case kSetParagraphName:
+      RecordChange(par);
+      par.SetName(text);
+      return 1;
     case kSetCellName:
     case kSetCellCommand:
       if (!par.Cell()) return -1;
+      RecordChange(*par.Cell());
       par.Cell()->ASetStringProp(command == kSetCellName ? attr::PAR_NAME : attr::PAR_COMMAND, text);
       return 1;
     case kSetTableName:
       if (!par.ParentTable()) return -1;
+      RecordChange(*par.ParentTable());
       par.ParentTable()->SetName(text);
       return 1;
     case kFindNameForText:

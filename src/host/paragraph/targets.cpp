@@ -124,7 +124,7 @@ void TQXParStyleInterface::DeleteStyle() {
 
 void TQXParStyleInterface::DoDeleteParagraph() {
   if (TParagraph* par = ProcessChars())
-    SetParagraph(RequireIdle(*par).DeleteParagraph());
+    SetParagraph(RemoveParagraph(*par));
   else
     DeleteStyle();
 }
@@ -221,8 +221,9 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
   TParagraph* par = remembered ? Remembered() : ProcessChars();
   if (!par) return;
   TQXRTFDataBlock* block = par->RTFData();
-  TParagraph* heir = RequireIdle(*par).DeleteParagraph();
-  GoOnWith(heir || remembered ? heir : RecordNew(block->FirstPar()), remembered);
+  const HostStep step(par->Document(), block);  // a remembered one may be in another text than the cursor
+  TParagraph* heir = RemoveParagraph(*par);
+  GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);
 }
 
 // ---- The selected style ----

@@ -6,6 +6,7 @@
 #include "host/references/host_step.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/nesting.h"
 
@@ -55,6 +56,14 @@ inline TParagraph* RowAt(TParagraph& par) {
   return par.ParagraphType() == qxIsTableRow ? &par : par.ParentRow();
 }
 
+// Returns the one that takes its place, if any. A text that has none gets another one as soon as it is used,
+// which must go again when the old one comes back.
+inline TParagraph* RemoveParagraph(TParagraph& par) {
+  if (RequireIdle(par).ParentPar() || par.PrevPar() || par.NextPar()) return par.DeleteParagraph();
+  const ReplacementUndo undo(*par.RTFData());
+  return par.DeleteParagraph();
+}
+
 // Tables and rows hold no characters.
 inline TParagraph& RequireText(TParagraph& par) {
   if (par.IsTable()) throw Error("A table or row cannot hold text");
@@ -71,6 +80,12 @@ inline void MarkChanged(TParagraph& par) {
 inline void RecordChange(TParagraph& par) {
   if (par.Document() && RecordsHostEdits(*par.Document()))
     par.Document()->UndoBufferSaveTo(&par, qxuReplaceParText, qxutChangeAttributes);
+}
+
+// The attributes of its characters go, and those of all below it.
+inline void ClearCharacterLooks(TParagraph& par) {
+  for (TParagraph* each = &par; each; each = each->NextWithin(&par)) RecordChange(*each);
+  par.ClearCharAttr();
 }
 
 // Before a change of its own text or attributes. The handler of an event may make it to what it was given.

@@ -1,5 +1,8 @@
+#include <set>
+
 #include "platform/runtime/numbers.h"
 #include "support/hosts.h"
+#include "support/text_methods.h"
 
 namespace vexa {
 namespace {
@@ -8,15 +11,40 @@ constexpr std::string_view kLetter =
     R"({\stylesheet{\s1 Quote;}}{\header top}Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt you}},\par\qc two words\par)"
     R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trowd\cellx900\cellx1800\intbl c\cell d\cell\row\pard end\par)";
 
-// The texts of the document with the attributes of their paragraphs and characters.
+// What the layout works out, and what belongs to the cursor.
+constexpr TParProp kPassing{paprMustInit,
+                            paprMustReformat,
+                            paprIsSelected,
+                            paprCellIsSelected,
+                            paprColMergeFirst,
+                            paprRowMergeFirst,
+                            paprHasDroppedMarker,
+                            paprHasGraphics,
+                            paprHasHyphenation,
+                            paprHasCharSpacing,
+                            paprHasMarkedChar,
+                            paprNeedPreparePaintEvent,
+                            paprNeedSpellCheckBeforePaint,
+                            paprIsClippedCell};
+
+// The texts of the document with the attributes of their paragraphs, characters and objects.
 std::string StateOf(TQXRTFDataCollectionBase& document) {
   std::string state;
   for (const auto& block : document.Blocks()) {
-    if (block->Empty()) continue;
+    // The text of a footnote outlives its mark, for redo.
+    const bool lost =
+        block->Kind() == qxIsFootnote && state.find('<' + ToUtf8(block->Name()) + "/>") == state.npos;
+    if (lost || (block->Empty() && block->Kind() != qxIsBody)) continue;
+    block->FirstPar();
     state += PrintBlock(*block) + '\n';
     for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
-      state += IntToStr(par->Style()) + (par->Has(paprNewPage) ? " page " : " ") + par->AGetQXSS();
-      for (const uint32_t word : par->CharAttr()) state += ' ' + IntToStr(CharAttrIndex(word));
+      state += "  " + ToUtf8(par->Name()) + par->AGetQXSS();
+      for (const int number : {int{par->ParagraphType()}, par->Style(), par->SectionID()})
+        state += ' ' + IntToStr(number);
+      state += ' ' + IntToStr((par->Prop() - kPassing).ToBits()) + ':';
+      for (const uint32_t word : par->CharAttr()) state += ' ' + IntToStr(word & ~kCharHot);
+      for (int pos = 0; pos < par->CharCount(); ++pos)
+        if (par->IsCharObject(pos)) state += ' ' + ToUtf8(par->GetObjectRef(pos)->StoredSource());
       state += '\n';
     }
   }
@@ -80,6 +108,50 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
     EXPECT_TRUE(Ask(host.Cursor(), &IQXTextCursor::Redo));
     EXPECT_EQ(StateOf(*editor.RTFData()), after);
     EXPECT_EQ(CheckDocument(*editor.RTFData(), true), "");
+  }
+}
+
+// Also in texts that are empty, or one paragraph or table.
+TEST(HostUndo, TakesBackEveryRandomCall) {
+  const std::string_view texts[] = {kLetter, "", R"(only {\i one})",
+                                    R"(\trowd\cellx900\cellx1800\intbl a\cell 2\cell\row\pard)"};
+  // These end the history, or are about it or about colours. Cleared headers do not come back.
+  const std::set<std::string> unrecorded = {"Undo",
+                                            "Redo",
+                                            "UndoClear",
+                                            "DisableUndo",
+                                            "EnableUndo",
+                                            "ReportConvertText",
+                                            "ClearAllHeaders",
+                                            "ConvertColorToIndex",
+                                            "ClearAllFooters"};
+  for (const int seed : RandomCalls::Seeds(100)) {
+    RandomCalls calls(seed);
+    TestHost host(texts[calls.Below(std::size(texts))]);
+    TQXDllRichText& editor = host.Editor();
+    editor.SetEditOptions(editor.EditOptions() | TQXEditOptions{qxActivateUndo, qxActivateRedo});
+    editor.CheckHasBody();
+    editor.SetCPPosition(static_cast<int>(calls.Below(30)));
+    AddCursorMethods(calls, [&] { return &host.Objects().textCursor; });
+    AddParagraphMethods(calls, [&] { return &host.Objects().currPar; });
+    AddTextObjectMethods(calls, [&] { return &host.Objects().currObj; });
+    const auto state = [&] {
+      editor.PageCount();
+      return StateOf(*editor.RTFData());
+    };
+    std::string before = state();
+    bool recorded = true;
+    calls.afterCall = [&](const std::string& method) {
+      recorded = recorded && !unrecorded.contains(method);
+      const std::string after = state();
+      if (!recorded || after == before) return;
+      editor.Undo();
+      EXPECT_EQ(state(), before) << "seed " << seed;
+      editor.Redo();
+      EXPECT_EQ(state(), after) << "seed " << seed;
+      before = after;
+    };
+    for (int call = 0; call < 40 && recorded; ++call) calls.Run(1);
   }
 }
 

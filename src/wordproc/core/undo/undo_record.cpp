@@ -94,6 +94,14 @@ void HandOverMarkers(TQXRTFDataCursor& cursor, TParagraph* leaving, TParagraph* 
   }
 }
 
+// A move would give an empty text box its first paragraph, which another record may bring.
+void PutCaret(TQXRTFDataCursor& cursor, TextPlace place) {
+  if (place && place.par->ParagraphType() == qxIsTextBoxPar && !place.par->HasChildren())
+    cursor.SetPlace({place.par, std::clamp(place.pos, 0, place.par->CharCount())});
+  else
+    cursor.MoveTo(place, {.updateScreen = false});
+}
+
 std::unique_ptr<TQXTextObj> CopyOfSettings(const TQXTextObj& object) {
   std::unique_ptr<TQXTextObj> copy = object.CreateCopy(object.ParentPar());
   if (copy->Events().OnDestroy) copy->NeedEvents().OnDestroy = nullptr;
@@ -306,7 +314,7 @@ void TQuorileUndoObject::Apply() {
   TParagraph* par = nullptr;
   if (type_ == qxuStoreCursorPosAbsoluteIndex) {
     cursor.SetRTFData(block);
-    if (cursor.RTFData() == block) cursor.MoveTo(block->SetPosition(cpPos_), {.updateScreen = false});
+    if (cursor.RTFData() == block) PutCaret(cursor, block->SetPosition(cpPos_));
   } else if (type_ == qxuReplaceCompleteText) {
     RestoreBlock(*block);
   } else if (type_ == qxuInsertPar) {
@@ -343,7 +351,7 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
   if (!OnlyPositions() && document_.settings.activateRedo)
     SaveOpposite(OfParagraph(par, type_ == qxuDeletePar ? qxuInsertPar : type_, cpPos_));
   switch (type_) {
-    case qxuStoreCursorPos: cursor.MoveTo(&par, cpPos_, {.updateScreen = false}); return;
+    case qxuStoreCursorPos: PutCaret(cursor, {&par, cpPos_}); return;
     case qxuDeletePar:
       if (TParagraph* before = par.Prev(); before && cursor.ActiveParagraph() == &par)
         cursor.MoveTo(before, before->CharCount(), {.updateScreen = false});
@@ -355,7 +363,7 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
       RestoreText(cursor, *saved, par);
       properties_->RestoreAll(par);
       if (type_ == qxuReplaceParTotal) RestoreChildren(par, saved->UnlinkChildren());
-      if (cpPos_ >= 0) cursor.MoveTo(&par, cpPos_, {.updateScreen = false});
+      if (cpPos_ >= 0) PutCaret(cursor, {&par, cpPos_});
       break;
     }
     case qxuUpdateAttr: properties_->RestoreAttributes(par); break;
