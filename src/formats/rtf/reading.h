@@ -224,6 +224,7 @@ class Reading {
   void ApplyShapeWord(const ControlWord& word, int value);
   void EndShapeProperty();
   void SetOnLine(Shape& shape, bool isTextBox) const;
+  Room RoomForText(const Shape& shape) const;
   void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
   void EndShape();

@@ -253,6 +253,11 @@ struct Bookmarks {
 };
 
 // A drawing of several shapes is one too. They count in units that it defines.
+// Twips from the edge of the paper.
+struct Room {
+  int start, end;
+};
+
 struct Shape {
   Shape* drawing = nullptr;                 // that this one is part of
   bool hasParts = false;                    // that are shown
@@ -264,6 +269,7 @@ struct Shape {
   bool saysPlace = false;            // by words such as \shpbxpage; else properties say it
   bool ignoresOldPlace = false;      // properties say it in any case
   bool fromCharacter = false;
+  bool fromColumn = false;  // not from the margin
   bool isWatermark = false, isRule = false;
   bool isPicture = false;  // then its text is the object that the picture stands for
   int ruleHeight = 0;

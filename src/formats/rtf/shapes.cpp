@@ -20,10 +20,6 @@ constexpr int kLargestShape = 1 << 18;
 // Where a shape lies in the room that it counts from, if it has no distance.
 enum Side { kNoSide = 0, kInMiddle = 2, kAtEnd = 3 };
 
-struct Room {
-  int start, end;
-};
-
 int PlaceIn(Room room, int side, int distance, int size) {
   const int free = room.end - room.start - size;
   return room.start + (side == kInMiddle ? free / 2 : side == kAtEnd ? free : distance);
@@ -78,7 +74,8 @@ int EdgeInDrawing(const Shape& drawing, size_t side, int value) {
 // The newer way to say from where a shape counts.
 void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
   if (name == u"posrelh") {
-    constexpr int kPage = 1, kCharacter = 3;
+    constexpr int kPage = 1, kColumn = 2, kCharacter = 3;
+    shape.fromColumn = value == kColumn;
     shape.fromCharacter = value == kCharacter;
     shape.horizontal = value == kPage ? 0 : kFromMargin;
   } else if (name == u"posrelv") {
@@ -150,10 +147,12 @@ void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) co
     case ShapeWord::FromLeftMargin:
       if (value != kFromMargin) return;
       shape.horizontal = kFromMargin;
-      shape.fromParagraph = false;
+      shape.fromParagraph = shape.fromColumn = false;
       return;
     case ShapeWord::Horizontal:
-      if (!origin_.MistakesShapeColumns()) shape.horizontal = value;
+      if (origin_.MistakesShapeColumns()) return;
+      shape.horizontal = value;
+      shape.fromColumn = value == kFromMargin;
       return;
     case ShapeWord::IgnoreOldPlace: shape.ignoresOldPlace = true; return;
     case ShapeWord::Wrap: shape.wrap = value; return;
@@ -201,6 +200,25 @@ void Reading::SetOnLine(Shape& shape, bool isTextBox) const {
   if (isTextBox) shape.wrap = kWholeLine;
 }
 
+// Between the margins, or as much as the column or cell has: the layout adds where these begin. A cell that
+// is described behind its text is not known yet.
+Room Reading::RoomForText(const Shape& shape) const {
+  const Room page{layout_.margl, layout_.paperw - layout_.margr};
+  int width = page.end - page.start;
+  if (!shape.fromParagraph || width <= 0) return page;
+  if (const TableLevel& level = flow_.tables[TableDepth()]; level.cell) {
+    const RowDefinition* row = level.definition.get();
+    const auto index = static_cast<size_t>(level.cell->SiblingNr());
+    if (row && index < row->cellCount && row->cells[index].width > 0)
+      width = std::min(row->cells[index].width, width) - 2 * std::clamp(row->halfGap, 0, width / 2);
+  } else if (shape.fromColumn && flow_.activeColumns > 1 && !flow_.columnStarts.empty()) {
+    const int said = flow_.columnStarts.back().second.gap,
+              gap = said > 0 ? std::min(said, width) : kDefaultColumnGap;
+    width = (width + gap) / flow_.activeColumns - gap;
+  }
+  return {page.start, page.start + width};
+}
+
 void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
   const auto [left, top, right, bottom] = shape.edges;
   // What is aligned: the shape, or the drawing that it is part of.
@@ -222,7 +240,7 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
     const bool inBox = flow_.boxWidth > 0;  // which is a page without margins
     Room across{0, inBox ? flow_.boxWidth : layout_.paperw},
         down{0, inBox ? flow_.boxHeight : layout_.paperh};
-    if (shape.horizontal == kFromMargin && !inBox) across = {layout_.margl, layout_.paperw - layout_.margr};
+    if (shape.horizontal == kFromMargin && !inBox) across = RoomForText(shape);
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
     // In a cell, the margin is that of the cell.
     if (shape.fromParagraph && shape.horizontal == kFromMargin && flow_.tables[TableDepth()].cell)

@@ -279,6 +279,17 @@ TEST(RtfShapes, TextGoesAroundAWholeDrawing) {
   }
 }
 
+TEST(RtfShapes, DrawingsAreAlignedInTheirColumnOrCell) {
+  const std::string page = R"(\paperw12240\margl1800\margr1800)",
+                    drawing =
+                        R"({\shpgrp{\*\shpinst\shpright2000\shpbottom500\shpbxcolumn\shpbxignore\shpwr3)"
+                        R"({\sp{\sn posh}{\sv 2}}{\sp{\sn posrelh}{\sv 2}}{\shp{\*\shpinst{\shptxt a}}}}})";
+  const auto inColumn = LoadRtf(page + R"(\cols2\colsx640 )" + drawing),
+             inCell = LoadRtf(page + R"(\trowd\trgaph100\cellx4000\intbl )" + drawing + R"(\cell\row)");
+  EXPECT_EQ(ObjectAt(Par(*inColumn), 0).RelX(), 1800 + (4000 - 2000) / 2);
+  EXPECT_EQ(ObjectAt(*Par(*inCell).GetCell(0, 0), 0).RelXUntranslated(), (3800 - 2000) / 2);
+}
+
 TEST(RtfReports, MarksOfBandsBecomeGroups) {
   auto document = LoadRtf(R"({\*\qxmergepar 0;g}\qxmergestart\par{\*\qxmergepar 3;h}\qxmergestart\par a\par)"
                           R"({\*\qxmergepar 0;g}\qxmergeend\par b)");
