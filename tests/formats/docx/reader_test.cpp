@@ -213,6 +213,15 @@ TEST(DocxReader, LaysStylesOverTheDefaults) {
   EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 9);
 }
 
+TEST(DocxReader, ALineThatIsTakenFromAStyleTakesItsDistanceAlong) {
+  const auto document = LoadDocx(
+      P(R("a"), "<w:pStyle w:val='Boxed'/><w:pBdr><w:left w:val='nil'/></w:pBdr>"),
+      {{"styles",
+        "<w:styles><w:style w:type='paragraph' w:styleId='Boxed'><w:pPr><w:pBdr><w:top w:val='single' "
+        "w:space='9'/><w:left w:val='single' w:space='9'/></w:pBdr></w:pPr></w:style></w:styles>"}});
+  EXPECT_EQ(PaddingOf(Par(*document)), (SideValues{0, 180, 0, 0}));
+}
+
 TEST(DocxReader, RightToLeftTextTakesItsDirectionAndItsFont) {
   const std::string font = "<w:rFonts w:cs='C'/>";
   const auto document = LoadDocx(

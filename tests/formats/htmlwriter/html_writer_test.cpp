@@ -117,6 +117,14 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   EXPECT_EQ(Rewritten(rules), rules);
 }
 
+TEST(HtmlWriter, ParagraphsSayThatTheyLackTheFrameOfTheirStyle) {
+  const std::string html =
+      Written(*LoadRtf(R"({\stylesheet{\s1\brdrt\brdrs\brdrb\brdrs Boxed;}}\pard\s1\brdrt\brdrs a)"),
+              u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "border-top-style:solid;")) << html;
+  EXPECT_TRUE(Holds(html, "border-bottom-style:none;")) << html;
+}
+
 // A browser counts the heights of lines in sizes of the font.
 TEST(HtmlWriter, HeightsOfLinesComeBack) {
   const std::string html = Written(*LoadRtf(R"(\sl480\slmult1 a)"), u"HTML-onlybody,");

@@ -3,6 +3,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa::docx {
 namespace {
@@ -67,9 +68,13 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     if (!side) return;
     const QXBorderCodes codes = QXBorderCodesOf(*side);
     if (line == "none" || line == "nil") {
-      // This keeps away the line of the row, of the table or of the base style.
+      // This keeps away the line of the row, of the table or of the base style, and its distance from the
+      // text.
       if (parent.kind != qxdocx_pBdr || ofText) target.ASet(codes.type, kLineNone);
-      if (ofText) target.ASetAdd(attr::BorderFlags, 0);
+      if (!ofText) return;
+      target.ASetAdd(attr::BorderFlags, 0);
+      if (const QXDOCXSide* outer = QXDOCXSideOf(tag.kind); outer && PaddingOf(target, outer->padding))
+        target.ASet(outer->padding, 0);
       return;
     }
     if (!tag.IsTrue("ground")) {

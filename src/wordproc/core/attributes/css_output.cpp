@@ -12,6 +12,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -116,7 +117,10 @@ class CssDeclarations {
       case attr::PaddingRight: paddings_[BlRight] = value; break;
       case attr::PaddingTop: paddings_[BlTop] = value; break;
       case attr::PaddingBottom: paddings_[BLBottom] = value; break;
-      case attr::BorderFlags: borderFlags_ = value & kBoxBorderFlag ? kOuterBorderFlags : value; break;
+      case attr::BorderFlags:
+        borderFlags_ = value & kBoxBorderFlag ? kOuterBorderFlags : value;
+        if (const TQXTextStyle* base = style_.ABaseStyle()) baseBorderFlags_ = BorderFlagsOf(*base);
+        break;
       case attr::IndentFirst:
         if (!options_.ignoreMargins && !options_.ignoreIndentFirst) Declare("text-indent", Length(value));
         break;
@@ -161,7 +165,10 @@ class CssDeclarations {
     });
     if (alike) return WriteBorder("border", BlTop);
     for (TOneBorderType side : kCssOuterSides)
-      if (IsDrawn(side)) WriteBorder("border" + std::string(kCssSideNames[side]), side);
+      if (IsDrawn(side))
+        WriteBorder("border" + std::string(kCssSideNames[side]), side);
+      else if (baseBorderFlags_ & QXBorderCodesOf(side).flag)
+        Declare("border" + std::string(kCssSideNames[side]) + "-style", "none");
   }
 
   void WriteBorder(const std::string& name, TOneBorderType side) {
@@ -181,6 +188,7 @@ class CssDeclarations {
   std::string css_;
   CssSides margins_, paddings_;
   int borderFlags_ = 0;
+  int baseBorderFlags_ = 0;  // of the sides that the own flags decide anew
   bool hasBackground_ = false;
 };
 
