@@ -19,10 +19,16 @@ constexpr uint32_t kNotInOwnFile[] = {FontTag("DSIG"), FontTag("fvar"), FontTag(
 FT_Library FreeType() {
   static const FT_Library library = [] {
     FT_Library made = nullptr;
-    FT_Init_FreeType(&made);
+    if (FT_Init_FreeType(&made) != 0) throw std::bad_alloc();
     return made;
   }();
   return library;
+}
+
+// A font or a letter that memory is too short for is not damaged: nothing may take its place.
+bool Fails(FT_Error error) {
+  if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc();
+  return error != 0;
 }
 
 // How often each letter, and at the end the blank, occurs in a thousand characters of English.
@@ -69,8 +75,8 @@ std::mutex& Face::FreeTypeLock() {
 std::unique_ptr<Face> Face::Open(FontBytes file, uint32_t index) {
   auto face = std::make_unique<Face>();
   std::lock_guard lock(FreeTypeLock());
-  if (file.empty() || FT_New_Memory_Face(FreeType(), file.data(), static_cast<FT_Long>(file.size()),
-                                         static_cast<FT_Long>(index), &face->handle_) != 0)
+  if (file.empty() || Fails(FT_New_Memory_Face(FreeType(), file.data(), static_cast<FT_Long>(file.size()),
+                                               static_cast<FT_Long>(index), &face->handle_)))
     return nullptr;
   const FT_Face handle = face->handle_;
   if (!FT_IS_SFNT(handle) || !FT_IS_SCALABLE(handle) || handle->units_per_EM == 0 ||
@@ -180,7 +186,7 @@ void Face::ReadMetrics() {
 
 FT_Outline_* Face::LoadOutline(uint16_t glyph) const {
   if (!handle_ || glyph >= advances_.size()) return nullptr;
-  if (FT_Load_Glyph(handle_, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0)
+  if (Fails(FT_Load_Glyph(handle_, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP)))
     return nullptr;
   if (handle_->glyph->format != FT_GLYPH_FORMAT_OUTLINE || handle_->glyph->outline.n_points == 0)
     return nullptr;

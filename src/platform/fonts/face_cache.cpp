@@ -19,13 +19,18 @@ FontBytes MapFile(const std::string& path) {
   if (file < 0) return {};
   struct stat status;
   void* bytes = MAP_FAILED;
-  if (fstat(file, &status) == 0 && status.st_size > 0)
+  bool isTooLarge = false;
+  if (fstat(file, &status) == 0 && status.st_size > 0) {
     bytes = mmap(nullptr, static_cast<size_t>(status.st_size), PROT_READ, MAP_PRIVATE, file, 0);
+    isTooLarge = bytes == MAP_FAILED && errno == ENOMEM;
+  }
   close(file);
+  if (isTooLarge) throw std::bad_alloc();
   if (bytes == MAP_FAILED) return {};
   return {static_cast<const uint8_t*>(bytes), static_cast<size_t>(status.st_size)};
 }
 
+// Only answers are kept: what fails for lack of memory is tried again for the next document.
 struct Cache {
   std::mutex lock;
   std::map<std::string, FontBytes> files;
@@ -44,13 +49,12 @@ Cache& TheCache() {
 const Face* OpenFace(const InstalledFace& installed) {
   Cache& cache = TheCache();
   std::lock_guard lock(cache.lock);
-  const auto [face, isNew] = cache.faces.try_emplace(&installed);
-  if (isNew) {
-    const auto [file, isNewFile] = cache.files.try_emplace(installed.file);
-    if (isNewFile) file->second = MapFile(installed.file);
-    face->second = Face::Open(file->second, installed.index);
-  }
-  return face->second.get();
+  const auto found = cache.faces.find(&installed);
+  if (found != cache.faces.end()) return found->second.get();
+  auto file = cache.files.find(installed.file);
+  if (file == cache.files.end()) file = cache.files.emplace(installed.file, MapFile(installed.file)).first;
+  std::unique_ptr<Face> face = Face::Open(file->second, installed.index);
+  return cache.faces.emplace(&installed, std::move(face)).first->second.get();
 }
 
 const Face* OpenSymbolFace(const SymbolFont& font) {
@@ -63,12 +67,11 @@ const Face* OpenSymbolFace(const SymbolFont& font) {
   // Opens the faces that its signs come from, so the lock is free meanwhile.
   std::vector<uint8_t> file = MakeSymbolFont(font);
   std::lock_guard lock(cache.lock);
-  const auto [face, isNew] = cache.faces.try_emplace(&font);
-  if (isNew) {
-    cache.madeFiles.push_back(std::move(file));
-    face->second = Face::Open(cache.madeFiles.back(), 0);
-  }
-  return face->second.get();
+  const auto found = cache.faces.find(&font);
+  if (found != cache.faces.end()) return found->second.get();
+  cache.madeFiles.push_back(std::move(file));
+  std::unique_ptr<Face> face = Face::Open(cache.madeFiles.back(), 0);
+  return cache.faces.emplace(&font, std::move(face)).first->second.get();
 }
 
 const Face& EmptyFace() {

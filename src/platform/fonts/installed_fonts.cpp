@@ -126,9 +126,10 @@ class FontList {
   // Sorting takes long where thousands of fonts are installed, and most documents never need it.
   const InstalledFaces& Sorted(std::string_view language) const {
     std::lock_guard lock(sortedLock_);
-    const auto [sorted, isNew] = sorted_.try_emplace(std::string(language));
-    if (isNew && !faces_.empty()) sorted->second = Sort(sorted->first);
-    return sorted->second;
+    const std::string key(language);
+    const auto found = sorted_.find(key);
+    if (found != sorted_.end()) return found->second;
+    return sorted_.emplace(key, faces_.empty() ? InstalledFaces() : Sort(key)).first->second;
   }
 
   const InstalledFaces& Named(std::u16string_view name) const {

@@ -67,12 +67,11 @@ int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
 }
 
 int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
-  const auto [found, isNew] = others_.try_emplace(character, 0);
-  if (isNew && !IsThaiMark(character)) {
-    found->second = Fine(OutlineAdvance(outlines_, character));
-    if (character == kThaiSaraAm) found->second /= 2;
-  }
-  return found->second;
+  const auto found = others_.find(character);
+  if (found != others_.end()) return found->second;
+  int32_t width = IsThaiMark(character) ? 0 : Fine(OutlineAdvance(outlines_, character));
+  if (character == kThaiSaraAm) width /= 2;
+  return others_.emplace(character, width).first->second;
 }
 
 void TQXFontCacheObject::JoinedWidths(std::u16string_view word, int32_t* widths) const {
