@@ -172,7 +172,7 @@ bool PrintReport(int32_t pdf, OrderSource& source, std::u16string fileName) {
   report->CreateReport(&failed);
   if (failed || !VEXA_BeginDoc(pdf, fileName.data(), VEXA_TO_FILE)) return false;
   const int32_t pages = VEXA_ExecCommand(pdf, VEXA_CMD_PRINT_SECOND, 0, nullptr, 0);
-  return VEXA_EndDoc(pdf) && pages > 0;
+  return pages > 0 && VEXA_EndDoc(pdf);
 }
 
 }  // namespace

@@ -166,7 +166,7 @@ VEXA_API void vexa_SetLog(VEXA_LogCallback callback, void* context);
 /* Mail merge and reports. Each field is offered to the text callback of vexa.h, then to OnFieldGetText of
  * host/events.h; those of a report only to the event. */
 #define VEXA_CMD_TOKENS_TO_FIELDS 1004 /* each <name> in any text becomes a merge field */
-#define VEXA_CMD_MERGE 1005            /* fills the fields of all texts; they stay, for the next record */
+#define VEXA_CMD_MERGE 1005            /* fills all fields, which stay for the next record; -1: failed */
 #define VEXA_CMD_GET_REPORT 1304       /* the IQXReport of host/report.h */
 /* Prints the first editor's template into the second. value: 0 with its page layout, 1 behind what is there,
  * 2 with its headers and footers. Answers 0; 1 when aborted, -3 after an error. */

@@ -126,8 +126,8 @@ VEXA_API int32_t VEXA_IsUnicodeDLL(void);
 /* Begins a document and answers 1. A document that is still open is ended first. */
 VEXA_API int32_t VEXA_BeginDoc(int32_t environment, const VEXA_Char* name, int32_t output);
 VEXA_API int32_t VEXA_BeginDocW(int32_t environment, const VEXA_Char* name, int32_t output);
-/* Ends it, with a page that is still open, and answers 1; 0 when the file is not whole, or was never begun.
- */
+/* Ends it, with a page that is still open, and answers 1; 0 when there is none, or when something is missing
+ * in it, because memory was short or the disk is full: then no file stays. */
 VEXA_API int32_t VEXA_EndDoc(int32_t environment);
 /* Start a page of the environment's size, or of another one. The rotation is 0, 90, 180 or 270. */
 VEXA_API void VEXA_StartPage(int32_t environment);

@@ -13,7 +13,12 @@ intptr_t TokensToFields(const CommandCall& call) {
 }
 
 intptr_t MergeFields(const CommandCall& call) {
-  call.Editor().MergeText({}, true);
+  try {
+    call.Editor().MergeText({}, true);
+  } catch (...) {
+    call.environment.Incomplete = true;  // a letter that is printed now may hold what is another's
+    throw;
+  }
   call.Editor().RTFData()->SelectBody();
   return 0;
 }
@@ -33,7 +38,7 @@ std::span<const WordCommand> MergeCommands() {
   using enum EngineUse;
   static constexpr WordCommand kCommands[] = {
       {VEXA_CMD_TOKENS_TO_FIELDS, Needed, TokensToFields},
-      {VEXA_CMD_MERGE, Needed, MergeFields},
+      {VEXA_CMD_MERGE, Needed, MergeFields, -1},
       {VEXA_CMD_GET_REPORT, Needed, GetReport},
       {VEXA_CMD_CREATE_REPORT, Needed, CreateReport, -3, -2},
   };

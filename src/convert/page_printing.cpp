@@ -75,6 +75,7 @@ class SheetPrinter {
         if (column == columns_ - 1) EndOpenPage(environment_);
       }
     } catch (...) {
+      environment_.Incomplete = true;  // some of these pages are there, and some are not
       EndOpenPage(environment_);
       throw;
     }
@@ -205,6 +206,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
 
 bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
   if (environment.State == kClosed) throw Error("PDF not started with BeginDoc.");
+  environment.TakesTexts = true;
   if (request.sheets.pageColumns <= 1 || !request.sheets.smallColumns)
     return LayOutAndPrint(editor, environment, request);
 

@@ -334,6 +334,43 @@ TEST_F(Commands, FailuresAreAnsweredToldAndLogged) {
   EXPECT_EQ(Run(VEXA_CMD_PRINT_FIRST), 1);
 }
 
+TEST_F(Commands, ADocumentIsInThePdfWholeOrNotAtAll) {
+  const auto print = [&](VEXA_Callback message) {
+    VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, message);
+    VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+    Load("whole");
+    EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
+    Load(R"(\fs200 one\page two\page three)");
+  };
+  // One that is refused leaves the others as they are.
+  print(nullptr);
+  const intptr_t margin = Run(VEXA_CMD_TOP_MARGIN, 14000);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), -1);
+  EXPECT_EQ(VEXA_EndDoc(pdf), 1);
+  EXPECT_EQ(PdfText(Result()), "whole\n\f");
+  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), -1);
+  EXPECT_EQ(VEXA_EndDoc(pdf), 0) << "no pages at all";
+  Run(VEXA_CMD_TOP_MARGIN, margin);
+  // One that breaks off would leave some of its pages.
+  print([](intptr_t, int32_t number, const void*, int32_t page) {
+    if (number == VEXA_MSG_PRINTING_PAGE && page == 2) throw Error("no more");
+  });
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), -1);
+  EXPECT_EQ(VEXA_EndDoc(pdf), 0);
+}
+
+TEST_F(Commands, ALetterThatMayHoldWhatIsAnothersIsInNoPdf) {
+  Load("Dear <Name>");
+  Run(VEXA_CMD_TOKENS_TO_FIELDS);
+  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+  VEXA_SetCallback(pdf, VEXA_ON_GET_TEXT,
+                   [](intptr_t, int32_t, const void*, int32_t) { throw std::bad_alloc(); });
+  EXPECT_EQ(Run(VEXA_CMD_MERGE), -1);
+  EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
+  EXPECT_EQ(VEXA_EndDoc(pdf), 0);
+}
+
 TEST_F(Commands, ALoadFailsWhenTheDamageComesBeforeAnyText) {
   char half[] = R"({\rtf1 half)", nothing[] = R"({\rtf1{\fonttbl)";
   EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, half, 0), 1);

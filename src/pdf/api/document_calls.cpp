@@ -1,6 +1,8 @@
 #include "pdf/api/document_calls.h"
 
 #include "pdf/api/picture_calls.h"
+#include "pdf/objects/catalog.h"
+#include "pdf/objects/page.h"
 #include "platform/files/debug_output.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -50,6 +52,7 @@ void ForgetPictures(TVEXA_Enviroment& e) {
 // False when the device cannot write the document.
 bool StartDocument(TVEXA_Enviroment& e) {
   e.PageNo = 0;
+  e.Incomplete = e.TakesTexts = false;
   ForgetPictures(e);
   e.env->FTestFile = true;
   bool begun = false;
@@ -70,7 +73,7 @@ bool Attempt(TVEXA_Enviroment& e, Step step) {
     step();
     return true;
   } catch (const std::exception& problem) {
-    e.env->Error(qxeText, FromUtf8(problem.what()));
+    e.Report(problem);
     return false;
   }
 }
@@ -137,22 +140,27 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
 
 bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   if (e.State == kClosed) return true;
-  const bool pageEnded = Attempt(e, [&] { EndOpenPage(e); });
+  if (!Attempt(e, [&] { EndOpenPage(e); })) e.Incomplete = true;
+  // Of a text that was refused nothing is there, and a PDF without pages cannot be opened.
+  if (e.TakesTexts && e.env->FInputFilePageCount == 0 && e.env->OpenCatalog().FPages->PageCount() == 0)
+    e.Incomplete = true;
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
   e.State = kClosed;
-  bool written = false;
+  if (e.Incomplete) Attempt(e, [&] { e.env->FailOutput(u"Parts of the document are missing"); });
+  bool whole = false;
   Attempt(e, [&] {
     e.env->EndDoc();
-    written = !e.env->OutputFailed();
+    whole = !e.env->OutputFailed();
   });
   if (name.empty()) {  // files are closed by the device
     e.Tell(e.OnStreamClose, 0, name);
     e.env->SetOutStream(nullptr);
+    if (!whole) e.OutStream.reset();
   }
   e.SetReferenceDC(0);
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDED, name);
-  return written && pageEnded;
+  return whole;
 }
 
 void EndOpenPage(TVEXA_Enviroment& e) {

@@ -113,6 +113,16 @@ void TVEXA_Enviroment::SetReferenceDC(Handle dc) {
   if (old != 0 && old != dc) vexa_DcFree(old);  // refuses those of pages
 }
 
+void TVEXA_Enviroment::Report(const std::exception& problem) {
+  if (dynamic_cast<const std::bad_alloc*>(&problem)) Incomplete = true;
+  try {
+    env->Error(qxeText, FromUtf8(problem.what()));
+  } catch (const std::bad_alloc&) {  // there is none for a message either
+    constexpr std::u16string_view kReason = u"Out of memory";
+    if (OnError) OnError(Number, VEXA_ERROR_TEXT, kReason.data(), static_cast<int32_t>(kReason.size()));
+  }
+}
+
 void TVEXA_Enviroment::HandCallbacksToDevice() {
   auto forward = [this](VEXA_Callback callback) -> TVEXADLLMessage {
     if (!callback) return {};

@@ -28,6 +28,9 @@ struct TVEXA_Enviroment {
   TVEXA_State State = kClosed;
   int32_t Number = 0;
   int32_t PageNo = 0;
+  // Of the open document. Its end tells when something is missing in it, and leaves no file.
+  bool Incomplete = false;
+  bool TakesTexts = false;             // a converter has printed into it, or has tried to
   std::unique_ptr<TStream> OutStream;  // of documents that go to memory or to the callback
   std::unique_ptr<TQXPDFDeviceEX> env;
 
@@ -63,6 +66,8 @@ struct TVEXA_Enviroment {
     Tell(callback, number, text, static_cast<int32_t>(text.size()));
   }
   void Tell(VEXA_Callback callback, int32_t number, std::u16string_view text, int32_t length) const;
+  // For what ends a host's call. What there was no memory for is missing in the open document.
+  void Report(const std::exception& problem);
   void HandCallbacksToDevice();
   void SetReferenceDC(Handle dc);  // frees the one before
 };

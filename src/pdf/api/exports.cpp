@@ -31,7 +31,7 @@ auto WithEnvironment(int32_t number, Function function) noexcept {
     try {
       return function(*environment);
     } catch (const std::exception& error) {
-      environment->env->Error(qxeText, FromUtf8(error.what()));
+      environment->Report(error);
       return Result();
     }
   });
@@ -453,8 +453,7 @@ intptr_t VEXA_ExecCommandIntPtr(int32_t environment, int32_t command, intptr_t v
       try {
         return hook(environment, command, value, pointer, length);
       } catch (const std::exception& error) {
-        WithEnvironment(environment,
-                        [&](TVEXA_Enviroment& e) { e.env->Error(qxeText, FromUtf8(error.what())); });
+        WithEnvironment(environment, [&](TVEXA_Enviroment& e) { e.Report(error); });
         return 0;
       }
     });

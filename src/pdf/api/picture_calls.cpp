@@ -117,6 +117,8 @@ void VEXA_StampAutoLink(TVEXA_Enviroment& e) {
         PlayMetafileFile(e, stamp.VarBuf, stamp.DrawX, stamp.DrawY, stamp.DrawW, stamp.DrawH);
       else
         stamp.BitmapCloneNr = EmbedBitmapFile(e, stamp.VarBuf);
+    } catch (const std::bad_alloc&) {
+      throw;
     } catch (const std::exception&) {
       e.Tell(e.OnError, VEXA_ERROR_STAMP_FILE, stamp.VarBuf, 8);
       stamp.VarBuf = nullptr;
@@ -149,7 +151,7 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
     try {
       e.env->EndPage();
     } catch (const std::exception& problem) {
-      e.env->Error(qxeText, FromUtf8(problem.what()));
+      e.Report(problem);
     }
   });
   int32_t stripe = std::max(height / 10, 1);

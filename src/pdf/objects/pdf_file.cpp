@@ -105,6 +105,12 @@ void TQXPDFFile::HandOver(const std::function<void()>& step) {
   throw StreamError(reason);
 }
 
+void TQXPDFFile::FailOutput(std::u16string_view reason) {
+  if (std::exchange(FOutputFailed, true)) return;
+  FOutputPending = {};  // its memory may be the last that there is, and a message needs some
+  Error(qxeCannotOpenFile, FOutputFile + u". " + std::u16string(reason));
+}
+
 void TQXPDFFile::SendPending() {
   if (!FOutStream) return;
   HandOver([this] { FOutStream->WriteText(FOutputPending); });

@@ -64,6 +64,7 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   // Numbers of objects: the sections of the cross-reference table, one for each update of the file.
   std::vector<XRefEntry>& XRef() { return FXRef[FIncUpd]; }
   bool OutputFailed() const { return FOutputFailed; }
+  void FailOutput(std::u16string_view reason);  // as a stream that refuses bytes: EndDoc leaves no file
 
   // Names, outlines, signatures, attachments and pictures. Places are in points from the top of the page.
   // Without a document all raise an Error "Device is not open!".

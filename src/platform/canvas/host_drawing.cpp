@@ -2,6 +2,7 @@
 #include "platform/canvas/host_calls.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/device_context.h"
+#include "platform/graphics/recording_context.h"
 #include "platform/playback/metafile.h"
 #include "platform/text/code_pages.h"
 #include "vexa/canvas.h"
@@ -10,15 +11,21 @@ using namespace vexa;
 
 namespace {
 
-// Runs an operation of the context that the number names. The answer is 1 when it was done.
+// Runs an operation of the context that the number names. The answer is 1 when it was done. A page or a
+// recording for which there was not enough memory fails as a whole, since few hosts look at each answer.
 template <class Operation>
 int32_t Draw(intptr_t dc, Operation operation) noexcept {
   return WithObject<DeviceContext>(HandleKind::DeviceContext, dc, [&](DeviceContext& context) {
-    if constexpr (std::is_same_v<decltype(operation(context)), void>) {
-      operation(context);
-      return int32_t{1};
-    } else {
-      return static_cast<int32_t>(operation(context));
+    try {
+      if constexpr (std::is_same_v<decltype(operation(context)), void>) {
+        operation(context);
+        return int32_t{1};
+      } else {
+        return static_cast<int32_t>(operation(context));
+      }
+    } catch (const std::bad_alloc&) {
+      if (auto* recording = dynamic_cast<RecordingContext*>(&context)) recording->NoteLoss();
+      throw;
     }
   });
 }

@@ -147,9 +147,9 @@ intptr_t vexa_DcEndRecording(intptr_t dc) {
     auto context = FindHandle<DeviceContext>(HandleKind::DeviceContext, dc);
     auto* recording = dynamic_cast<HostRecording*>(context.get());
     if (!recording) return 0;
+    ReleaseHandle(HandleKind::DeviceContext, dc);
     auto metafile = std::make_shared<Metafile>(recording->TakeBytes());
     metafile->trust = CommandTrust::All;
-    ReleaseHandle(HandleKind::DeviceContext, dc);
     return RegisterHandle(HandleKind::Metafile, metafile);
   });
 }

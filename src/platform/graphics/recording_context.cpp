@@ -45,6 +45,11 @@ std::span<const uint8_t> RecordingContext::Finish() {
   return recorder_.Finish();
 }
 
+std::vector<uint8_t> RecordingContext::TakeBytes() {
+  if (std::exchange(lost_, false)) throw std::bad_alloc();
+  return recorder_.TakeBytes();
+}
+
 void RecordingContext::Saving() {
   recorder_.Add(EMR_SAVEDC, {});
   savedWritten_.push_back(written_);

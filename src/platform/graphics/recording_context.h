@@ -21,7 +21,8 @@ class RecordingContext : public DeviceContext {
   void Restart(int32_t widthMM100, int32_t heightMM100);
   // The file; it stays until Restart. What is drawn afterwards raises an Error.
   std::span<const uint8_t> Finish();
-  std::vector<uint8_t> TakeBytes() { return recorder_.TakeBytes(); }
+  std::vector<uint8_t> TakeBytes();
+  void NoteLoss() { lost_ = true; }  // a drawing is missing for lack of memory: these two will fail, too
 
   bool IsRecording() const override { return true; }
 

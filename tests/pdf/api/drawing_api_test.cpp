@@ -126,6 +126,30 @@ TEST_F(DrawingApi, TheEndTellsWhetherTheFileIsWhole) {
   EXPECT_EQ(Errors(), std::vector{VEXA_ERROR_FILE});
 }
 
+TEST_F(DrawingApi, APageThatMemoryWasTooShortForLeavesNoDocument) {
+  TestFolder folder;
+  const std::string path = folder.Path("a.pdf");
+  const auto draw = [&](VEXA_Callback message, int32_t output) {
+    VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, message);
+    VEXA_BeginDoc(pdf, std::u16string(path.begin(), path.end()).c_str(), output);
+    for (int page = 0; page < 2; ++page) {
+      VEXA_StartPage(pdf);
+      VEXA_EndPage(pdf);
+    }
+    return VEXA_EndDoc(pdf);
+  };
+  const auto fail = [](intptr_t, int32_t number, const void*, int32_t page) {
+    if (number == VEXA_MSG_PAGE_ENDING && page == 1) throw std::bad_alloc();
+  };
+  EXPECT_EQ(draw(fail, VEXA_TO_FILE), 0);
+  EXPECT_FALSE(std::filesystem::exists(path));
+  EXPECT_EQ(Errors().back(), VEXA_ERROR_FILE);
+  EXPECT_EQ(draw(fail, VEXA_TO_MEMORY), 0);
+  EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_RESULT_SIZE, 0, nullptr, 0), -1);
+  EXPECT_EQ(draw(nullptr, VEXA_TO_FILE), 1) << "the next document is another";
+  EXPECT_EQ(CheckPdf(ReadFile(path)), "");
+}
+
 // Named fields of every kind, which another program can fill in.
 TEST_F(DrawingApi, FormsAreMadeByCommands) {
   Begin();

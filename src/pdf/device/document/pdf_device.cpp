@@ -125,6 +125,8 @@ bool TQXPDFDevice::ReadInputFile() {
   try {
     ReadPDFFile(InputFile);
     if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, kMessageInputRead, InputFile.c_str(), FInputFilePageCount);
+  } catch (const std::bad_alloc&) {
+    throw;
   } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
     Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
