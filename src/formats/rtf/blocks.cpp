@@ -64,7 +64,7 @@ void Reading::LeaveBlock() {
   FinishFlow();
   if (origin_.EndsTextsWithParagraph() && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
   if (block.Kind() == qxIsFootnote) NumberFootnote(block);
-  if ((block.Kind() == qxIsHeader || block.Kind() == qxIsFooter) && block.Empty() &&
+  if ((block.Kind() == qxIsHeader || block.Kind() == qxIsFooter) && block.Empty() && !hasFixedMargins_ &&
       origin_.LeavesRoomForEmptyHeaders())
     block.FirstPar()->ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
 

@@ -275,7 +275,7 @@ class Reading {
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;
-  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false,
+  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false, hasFixedMargins_ = false,
        textStatesLookOfLinks_ = false;
   TextPlace footnoteMark_;  // that was printed last
   TQXLayout defaultLayout_, layout_;

@@ -110,8 +110,10 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
     case PageWord::MarginLeft: return set(&TQXLayout::margl, value);
     case PageWord::MarginRight: return set(&TQXLayout::margr, value);
     // A negative one says that headers and footers do not push the text.
-    case PageWord::MarginTop: return set(&TQXLayout::margt, std::abs(value));
-    case PageWord::MarginBottom: return set(&TQXLayout::margb, std::abs(value));
+    case PageWord::MarginTop:
+    case PageWord::MarginBottom:
+      hasFixedMargins_ |= value < 0;
+      return set(word.Is(PageWord::MarginTop) ? &TQXLayout::margt : &TQXLayout::margb, std::abs(value));
     case PageWord::Landscape: return set(&TQXLayout::landscape, true);
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);

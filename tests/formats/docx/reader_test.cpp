@@ -378,10 +378,13 @@ TEST(DocxReader, EndsEachSectionWithItsProperties) {
 }
 
 TEST(DocxReader, EmptyHeadersTakeRoom) {
-  const auto document = LoadDocx(P(R("a")) + "<w:sectPr><w:headerReference r:id='h'/></w:sectPr>",
-                                 {{"h", "<w:hdr><w:p/></w:hdr>"}});
-  const TParagraph& par = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
-  EXPECT_EQ(par.AGet(attr::ParFlags), kTakesRoomWhenEmpty);
+  for (const auto& [margin, takesRoom] : {std::pair("99", true), {"-99", false}}) {  // fixed where negative
+    const auto document = LoadDocx(
+        P(R("a")) + "<w:sectPr><w:headerReference r:id='h'/><w:pgMar w:top='" + margin + "'/></w:sectPr>",
+        {{"h", "<w:hdr><w:p/></w:hdr>"}});
+    const TParagraph& par = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+    EXPECT_EQ(par.AGetDef(attr::ParFlags, 0), takesRoom ? kTakesRoomWhenEmpty : 0) << margin;
+  }
 }
 
 TEST(DocxReader, ReadsTheSizesOfTables) {

@@ -57,7 +57,9 @@ TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
 }
 
 TEST(RtfSections, EmptyHeadersOfOtherProgramsTakeRoom) {
-  for (const auto& [head, takesRoom] : {std::pair("", false), {R"({\stylesheet{\s0 a;}})", true}}) {
+  for (const auto& [head, takesRoom] : {std::pair("", false),
+                                        {R"({\stylesheet{\s0 a;}})", true},
+                                        {R"({\stylesheet{\s0 a;}}\margt-99)", false}}) {
     auto document = LoadRtf(R"({\rtf1)" + std::string(head) + R"({\header\pard\par}a})");
     TParagraph& par = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
     EXPECT_EQ(par.AGetDef(attr::ParFlags, 0), takesRoom ? kTakesRoomWhenEmpty : 0) << head;

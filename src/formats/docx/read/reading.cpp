@@ -118,14 +118,14 @@ void Reading::ReadSettings(const Tag& root) {
 }
 
 void Reading::ReadHeaders() {
-  for (const auto& [block, part] : std::exchange(headers_, {})) {
+  for (const auto& [block, part, fixedMargins] : std::exchange(headers_, {})) {
     if (!part.empty()) {
       relations_ = package_.RelationsOf(part);
       flow_.block = block;
       ReadPart(part, &Reading::ReadHeader);
     }
     TParagraph& first = *block->FirstPar();
-    if (!part.empty() && block->Empty() && origin_.LeavesRoomForEmptyHeaders())
+    if (!part.empty() && !fixedMargins && block->Empty() && origin_.LeavesRoomForEmptyHeaders())
       first.ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
   }
 }

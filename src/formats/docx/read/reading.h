@@ -146,6 +146,7 @@ struct Section {
   TParagraph* start = nullptr;  // nullptr until its first paragraph is read
   bool ended = false;           // the next paragraph starts another
   int columns = 1;              // of the section before
+  bool fixedMargins = false;    // which headers and footers do not push
   // The parts of headers and footers, which hold until a later section names others.
   std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
 };
@@ -420,7 +421,12 @@ class Reading {
   std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part; nullptr for one that cannot be read
 
   // Blocks that wait for their parts.
-  std::vector<std::pair<TQXRTFDataBlock*, std::u16string>> headers_;
+  struct Header {
+    TQXRTFDataBlock* block;
+    std::u16string part;  // empty for none
+    bool fixedMargins;
+  };
+  std::vector<Header> headers_;
   Notes footnotes_, endnotes_;
   Notes* openNotes_ = nullptr;  // those whose texts are being read
 };

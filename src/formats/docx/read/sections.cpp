@@ -95,6 +95,7 @@ void Reading::ReadPageSetup(const Tag& tag) {
   } else if (tag.kind == qxdocx_pgMar && !Loads(loIgnorePageMargins)) {
     select(qxsec_Margins);
     // A negative margin says that headers and footers do not push the text.
+    section_.fixedMargins = tag.Twips("top").value_or(0) < 0 || tag.Twips("bottom").value_or(0) < 0;
     for (const auto& [name, margin] :
          {std::pair("top", &layout.margt), std::pair("bottom", &layout.margb),
           std::pair("left", &layout.margl), std::pair("right", &layout.margr),
@@ -119,7 +120,9 @@ void Reading::AddHeaders(bool titlePage) {
   section.SetSelect(section.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   const auto add = [&](TQXPagePropertyKind kind, TQXPagePropertyRange range, const std::u16string& part) {
     TQXRTFDataBlock* block = document_.Find(kind, range, {}, section.SectionID());
-    if (!block) headers_.emplace_back(document_.Append(kind, range, {}, section.SectionID()), part);
+    if (!block)
+      headers_.push_back(
+          {document_.Append(kind, range, {}, section.SectionID()), part, section_.fixedMargins});
   };
   const bool evenPages = evenAndOddHeaders_ || origin_.ShowsAllHeaders();
   for (const auto& [use, part] : section_.headers) {
