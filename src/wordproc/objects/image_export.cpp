@@ -132,9 +132,12 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
     return fileName;
   }
   if (!file.folder.empty()) MakeFolders(file.folder);
+  std::u16string answer = fileName;
+  LastSave saved{file.folder, file.name, fileName};
   ReplaceFile(fileName, bytes);
-  lastSave_ = {file.folder, file.name, fileName};
-  return fileName;
+  lastSave_ =
+      std::move(saved);  // from here on nothing can fail, so whoever takes pictures back finds this one
+  return answer;
 }
 
 }  // namespace vexa

@@ -57,17 +57,17 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   if (!OpenOutput()) return false;
   FStreamIsOpen = true;
   FPageIsOpen = false;
-  FFileIdBuf = CreateGuid();
   if (Resolution <= 0) Resolution = 72;
   PageXResolution = PageYResolution = Resolution;
   InitialPageSize72 = {static_cast<float>(MulDiv(PageWidth, 72, Resolution)),
                        static_cast<float>(MulDiv(PageHeight, 72, Resolution))};
   CurrentPageSize72 = InitialPageSize72;
-  InitDC();
-  FXRef.assign(1, {{.state = XRefEntry::Free}});
   FIncUpd = 0;
 
   try {
+    FFileIdBuf = CreateGuid();
+    InitDC();
+    FXRef.assign(1, {{.state = XRefEntry::Free}});
     FCatalog = FQXPDFCatalogClass ? FQXPDFCatalogClass(*this) : std::make_unique<TQXPDFCatalog>(this);
     Fonts = std::make_unique<DocumentFonts>(this);
     Resource = std::make_unique<TQXPDFResource>(this, *Fonts);
@@ -100,15 +100,16 @@ bool TQXPDFDevice::OpenOutput() {
     } else {
       if (SameFile(InputFile, Filename))
         FDraftFile = Filename + u"." + FromUtf8(IntToHex(RecordView(CreateGuid()).U32(0), 8));
+      FOutputFile = Filename;
       try {
         FOwnOutStream =
             std::make_unique<TFileStream>(FDraftFile.empty() ? Filename : FDraftFile, FileMode::Create);
       } catch (const StreamError&) {
+        FOutputFile.clear();
         FDraftFile.clear();
         if (!std::exchange(FTestFile, false)) Error(qxeCannotOpenFile, Filename);
         return false;
       }
-      FOutputFile = Filename;
     }
     FOutStream = FOwnOutStream.get();
   }

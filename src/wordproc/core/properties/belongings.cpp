@@ -116,19 +116,22 @@ void TextArrival::Remember(TQXRTFStyleCollection& styles) {
 TextArrival::~TextArrival() {
   props_.arrival_ = outer_;
   props_.Attributes().SetReading(outer_ != nullptr);
-  for (Before& before : looks_) {
-    TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
-    if (!style || style->UsedBy() != kAllDocuments) continue;
-    StyleLook now = style->Look();
-    if (now == before.look) continue;
-    std::unique_ptr<ChangeByText>& change = style->changeByText_;
-    // What a host has made of it meanwhile is the environment's look.
-    if (!change || change->after != before.look)
-      change =
-          std::make_unique<ChangeByText>(ChangeByText{.before = std::move(before.look), .ofGuest = ofGuest_});
-    change->after = std::move(now);
-    change->documents |= document_;
-  }
+  for (Before& before : looks_) try {
+      TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
+      if (!style || style->UsedBy() != kAllDocuments) continue;
+      StyleLook now = style->Look();
+      if (now == before.look) continue;
+      std::unique_ptr<ChangeByText>& change = style->changeByText_;
+      // What a host has made of it meanwhile is the environment's look.
+      if (!change || change->after != before.look)
+        change = std::make_unique<ChangeByText>(
+            ChangeByText{.before = std::move(before.look), .ofGuest = ofGuest_});
+      change->after = std::move(now);
+      change->documents |= document_;
+    } catch (const std::bad_alloc&) {
+      // The style stays as this text has made it. Mostly the text was too large, and goes with this very
+      // error.
+    }
 }
 
 // ---- A text goes
