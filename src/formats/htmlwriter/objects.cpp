@@ -215,9 +215,16 @@ void TQXHTMLWriter::WriteField(const TQXTextObj& object) {
     const bool dash = object.CParam() == 2013 || object.CParam() == 2014;
     return WriteEscaped(dash ? u"-" : QXCodePointToString(object.CParam()));
   }
+  // A browser shows a check box of its own, whose tag our reader skips, in place of the word that ours holds.
+  const bool isCheckBox = object.IsFORMCHECKBOX();
+  if (isCheckBox) {
+    WriteString("<textcode><input type=\"checkbox\"");
+    WriteString(QXGetFormCheckboxValue(&object) ? " checked=\"checked\"/></textcode>" : "/></textcode>");
+  }
   WriteString("<textobj");
   WriteParam("name", object.Name());
   WriteParam("source", object.Source());
+  if (isCheckBox) WriteStyleParam("display:none");
   if (object.IParam() > 0) WriteParam("iparam", IntToStr(object.IParam()));
   WriteString(object.Params().empty() ? "/>" : ">");
   if (object.Params().empty()) return;
