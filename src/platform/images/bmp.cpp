@@ -75,6 +75,11 @@ std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes) {
   return std::make_unique<BmpPicture>(parts);
 }
 
+std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes) {
+  auto rows = OpenBmp(bytes);
+  return rows ? std::move(rows) : RowsOf(ReadBmp(bytes));
+}
+
 TBitmap ReadBmp(std::span<const uint8_t> bytes) {
   const BmpParts parts = ReadParts(bytes);
   auto bitmap = TBitmap::FromDib(parts.info, parts.bits);

@@ -48,6 +48,33 @@ void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbe
     numbers[i] = static_cast<uint8_t>(packed[i / perByte] >> (8 - bits - i % perByte * bits) & mask);
 }
 
+ColoursInUse::ColoursInUse(PictureRows& rows) {
+  std::vector<uint8_t> row(static_cast<size_t>(rows.width)), alpha(rows.hasAlpha ? row.size() : 0);
+  std::array<bool, 256> inUse{};
+  for (int32_t y = 0; y < rows.height; ++y) {
+    rows.Next(row.data(), alpha.data());
+    for (const uint8_t number : row) inUse[number] = true;
+  }
+  for (size_t number = 0; number < rows.palette.size(); ++number) {
+    if (!inUse[number]) continue;
+    newNumbers[number] = static_cast<uint8_t>(palette.size());
+    palette.push_back(rows.palette[number]);
+  }
+  bits = 1;
+  while (bits < 8 && size_t{1} << bits < palette.size()) bits *= 2;
+}
+
+void ColoursInUse::Pack(std::vector<uint8_t>& row) const {
+  const size_t perByte = 8 / static_cast<size_t>(bits);
+  row.resize((row.size() + perByte - 1) / perByte * perByte);
+  for (size_t to = 0; to < row.size() / perByte; ++to) {
+    unsigned byte = 0;
+    for (size_t i = 0; i < perByte; ++i) byte = byte << bits | newNumbers[row[to * perByte + i]];
+    row[to] = static_cast<uint8_t>(byte);
+  }
+  row.resize(row.size() / perByte);
+}
+
 uint8_t LightestOf(std::span<const Colour> palette) {
   const auto light = [](Colour colour) { return RedOf(colour) + GreenOf(colour) + BlueOf(colour); };
   return static_cast<uint8_t>(std::ranges::max_element(palette, {}, light) - palette.begin());

@@ -1,6 +1,7 @@
 // Picture files that are decoded a row at a time, so that a large picture never lies in memory as a whole.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -30,6 +31,8 @@ std::unique_ptr<PictureRows> OpenPng(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> OpenGif(std::span<const uint8_t> bytes);  // the first picture
 // Nothing for one that is compressed, damaged or of 16 bits: it is decoded as a whole.
 std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
+// Any of them, decoded as a whole where it must be.
+std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap);
 
 // The number of the lightest colour.
@@ -37,6 +40,22 @@ uint8_t LightestOf(std::span<const Colour> palette);
 
 // Numbers of 1, 2, 4 or 8 bits, the first one in the highest bits, as a byte each.
 void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers);
+
+// What a picture really shows of a table of colours. Many programs write 256 for black and white.
+struct ColoursInUse {
+  ColoursInUse() = default;
+  explicit ColoursInUse(PictureRows& rows);
+  void Pack(std::vector<uint8_t>& row) const;  // a byte for each pixel becomes its bits
+
+  std::vector<Colour> palette;
+  int bits = 8;
+
+ private:
+  std::array<uint8_t, 256> newNumbers{};
+};
+
+// A PNG of what a BMP file shows. Making it takes little time and memory.
+std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes);
 
 // All rows, with alpha only where the picture is not opaque.
 TBitmap ReadBitmap(PictureRows& rows);

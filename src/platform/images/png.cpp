@@ -247,6 +247,40 @@ void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const P
   png_write_end(png, info);
 }
 
+void WriteRows(png_structp png, png_infop info, PictureRows& rows, const ColoursInUse& colours,
+               std::vector<uint8_t>& row, std::vector<uint8_t>& alpha) {
+  constexpr int kFast = 4;
+  const bool hasTable = !colours.palette.empty();
+  const int colourType = hasTable        ? PNG_COLOR_TYPE_PALETTE
+                         : rows.hasAlpha ? PNG_COLOR_TYPE_RGB_ALPHA
+                                         : PNG_COLOR_TYPE_RGB;
+  png_set_IHDR(png, info, rows.width, rows.height, colours.bits, colourType, PNG_INTERLACE_NONE,
+               PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+  if (hasTable) {
+    png_color palette[256];
+    for (size_t i = 0; i < colours.palette.size(); ++i) {
+      const Colour colour = colours.palette[i];
+      palette[i] = {RedOf(colour), GreenOf(colour), BlueOf(colour)};
+    }
+    png_set_PLTE(png, info, palette, static_cast<int>(colours.palette.size()));
+  }
+  png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_NONE);
+  png_set_compression_level(png, kFast);
+  png_write_info(png, info);
+  const auto width = static_cast<size_t>(rows.width);
+  for (int32_t y = 0; y < rows.height; ++y) {
+    row.resize(width * (hasTable ? 1 : 4));
+    rows.Next(row.data(), alpha.data());
+    if (hasTable) colours.Pack(row);
+    for (size_t x = width; rows.hasAlpha && x-- > 0;) {
+      row[4 * x + 3] = alpha[x];
+      for (size_t i = 3; i-- > 0;) row[4 * x + i] = row[3 * x + i];
+    }
+    png_write_row(png, row.data());
+  }
+  png_write_end(png, info);
+}
+
 struct PngWriter {
   PngErrorTrap trap;
   png_structp png =
@@ -259,10 +293,20 @@ struct PngWriter {
     auto& out = static_cast<PngWriter*>(png_get_io_ptr(png))->out;
     out.insert(out.end(), from, from + count);
   }
-  bool Run(const TBitmap& bitmap, const PngOptions& options) {
-    if (!info || setjmp(trap.back)) return false;
+  template <class WriteAll>
+  std::vector<uint8_t> Run(const WriteAll& writeAll) {
+    if (!info) throw std::bad_alloc();
+    if (!Succeeds(writeAll)) {
+      ThrowIfOutOfMemory(trap.text);
+      throw Error(std::string("Cannot write the PNG picture: ") + trap.text);
+    }
+    return std::move(out);
+  }
+  template <class WriteAll>
+  bool Succeeds(const WriteAll& writeAll) {
+    if (setjmp(trap.back)) return false;
     png_set_write_fn(png, this, Write, nullptr);
-    WritePixels(png, info, bitmap, options);
+    writeAll(png, info);
     return true;
   }
 };
@@ -288,13 +332,20 @@ TBitmap ReadPngBitmap(std::span<const uint8_t> bytes) {
 
 std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options) {
   if (bitmap.Empty()) throw Error("Cannot write an empty picture");
-  PngWriter writer;
-  if (!writer.info) throw std::bad_alloc();
-  if (!writer.Run(bitmap, options)) {
-    ThrowIfOutOfMemory(writer.trap.text);
-    throw Error(std::string("Cannot write the PNG picture: ") + writer.trap.text);
+  return PngWriter().Run([&](png_structp png, png_infop info) { WritePixels(png, info, bitmap, options); });
+}
+
+std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes) {
+  auto rows = OpenAnyBmp(bytes);
+  ColoursInUse colours;
+  if (!rows->palette.empty()) {
+    colours = ColoursInUse(*rows);
+    rows.reset();
+    rows = OpenAnyBmp(bytes);
   }
-  return std::move(writer.out);
+  std::vector<uint8_t> row, alpha(rows->hasAlpha ? static_cast<size_t>(rows->width) : 0);
+  return PngWriter().Run(
+      [&](png_structp png, png_infop info) { WriteRows(png, info, *rows, colours, row, alpha); });
 }
 
 }  // namespace vexa

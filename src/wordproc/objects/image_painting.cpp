@@ -7,6 +7,7 @@
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/matrix.h"
 #include "platform/graphics/saved_state.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
@@ -30,6 +31,13 @@ TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPer
   const double scale =
       std::hypot(to.x - from.x, to.y - from.y) / diagonal * pixelsPerInch / std::max(dc.DotsPerInch().x, 1);
   return {Round(box.Width() * scale), Round(box.Height() * scale)};
+}
+
+// They would lie in the recording of the page as well, several times. In two colours they are small, and the
+// white may stand for nothing.
+bool IsLargeBmp(std::span<const uint8_t> data) {
+  constexpr size_t kLarge = 1 << 20, kBitCountAt = 28;
+  return data.size() > kLarge && DetectImage(data) == ImageKind::Bmp && data[kBitCountAt] != 1;
 }
 
 }  // namespace
@@ -114,8 +122,11 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
     pdfNr_ = ++state.imageEmbedNr;
     const int kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kGrayJpeg : kColourJpeg;
     const std::string pixels = Data().empty() ? EncodedBytes() : std::string();
+    std::span<const uint8_t> data = ByteSpan(Data().empty() ? std::string_view(pixels) : Data());
+    const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
+    if (!packed.empty()) data = packed;
     QXGdiCommentData(dc, record::RegisterImage, {pdfNr_, kind, Graphic()->Width(), Graphic()->Height()},
-                     ByteSpan(Data().empty() ? std::string_view(pixels) : Data()));
+                     data);
   }
   QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kNamePrefix) + IntToStr(pdfNr_));
   return true;

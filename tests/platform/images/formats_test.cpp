@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/canvas/picture.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -91,6 +92,24 @@ TBitmap Noise() {
   for (int y = 0; y < 64; ++y)
     for (int x = 0; x < 64; ++x) bitmap.SetPixel(x, y, (state = state * 1103515245 + 12345) >> 8);
   return bitmap;
+}
+
+TEST(Png, HoldsWhatABmpShows) {
+  TBitmap glass = Noise();
+  glass.SetFormat(PixelFormat::Bit32);
+  glass.SetHasAlpha(true);
+  for (int32_t x = 0; x < glass.Width(); ++x) glass.Row(0)[4 * x + 3] = 100;
+  for (const PixelFormat format : {PixelFormat::Bit4, PixelFormat::Bit8, PixelFormat::Bit24}) {
+    TBitmap bitmap = Noise();
+    bitmap.SetFormat(format);
+    EXPECT_EQ(ReadPngBitmap(PackBmp(WriteBmp(bitmap))).RowsBottomUp(PixelFormat::Bit24),
+              bitmap.RowsBottomUp(PixelFormat::Bit24))
+        << int(format);
+  }
+  const TBitmap read = ReadPngBitmap(PackBmp(WriteBmp(glass)));
+  ASSERT_TRUE(read.HasAlpha());
+  for (const int32_t y : {0, 9})
+    EXPECT_TRUE(std::equal(read.Row(y), read.Row(y) + 4 * read.Width(), glass.Row(y))) << y;
 }
 
 // Small ones lack some of the seven passes.

@@ -59,33 +59,6 @@ struct RowChanges {
 
 }  // namespace
 
-ColoursInUse::ColoursInUse(PictureRows& rows) {
-  std::vector<uint8_t> row(static_cast<size_t>(rows.width)), alpha(rows.hasAlpha ? row.size() : 0);
-  std::array<bool, 256> inUse{};
-  for (int32_t y = 0; y < rows.height; ++y) {
-    rows.Next(row.data(), alpha.data());
-    for (const uint8_t number : row) inUse[number] = true;
-  }
-  for (size_t number = 0; number < rows.palette.size(); ++number) {
-    if (!inUse[number]) continue;
-    newNumbers[number] = static_cast<uint8_t>(palette.size());
-    palette.push_back(rows.palette[number]);
-  }
-  bits = 1;
-  while (bits < 8 && size_t{1} << bits < palette.size()) bits *= 2;
-}
-
-void ColoursInUse::Pack(std::vector<uint8_t>& row) const {
-  const size_t perByte = 8 / static_cast<size_t>(bits);
-  row.resize((row.size() + perByte - 1) / perByte * perByte);
-  for (size_t to = 0; to < row.size() / perByte; ++to) {
-    unsigned byte = 0;
-    for (size_t i = 0; i < perByte; ++i) byte = byte << bits | newNumbers[row[to * perByte + i]];
-    row[to] = static_cast<uint8_t>(byte);
-  }
-  row.resize(row.size() / perByte);
-}
-
 int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   // By what the data are, whatever the file is called.
   const ImageKind kind = DetectImage(data);
@@ -99,9 +72,7 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
     if (auto rows = ReadPngRows(data)) return FromPngRows(*std::move(rows), key);
   const auto open = [&]() -> std::unique_ptr<PictureRows> {
     if (kind == ImageKind::Gif) return OpenGif(data);
-    if (kind != ImageKind::Bmp) return OpenPng(data);
-    auto rows = OpenBmp(data);
-    return rows ? std::move(rows) : RowsOf(ReadBmp(data));
+    return kind == ImageKind::Bmp ? OpenAnyBmp(data) : OpenPng(data);
   };
   auto rows = open();
   // The white of two colours may stand for nothing.

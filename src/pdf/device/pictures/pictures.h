@@ -1,7 +1,6 @@
 // What the makers of image objects share.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -60,19 +59,6 @@ inline uint8_t GrayOf(Colour colour) {
 inline uint8_t OverWhite(uint8_t value, int alpha) {
   return static_cast<uint8_t>(255 - (255 - value) * alpha / 255);
 }
-
-// What a picture really shows of a table of colours. Many programs write 256 for black and white.
-struct ColoursInUse {
-  ColoursInUse() = default;
-  explicit ColoursInUse(PictureRows& rows);
-  void Pack(std::vector<uint8_t>& row) const;  // a byte for each pixel becomes its bits
-
-  std::vector<Colour> palette;
-  int bits = 8;
-
- private:
-  std::array<uint8_t, 256> newNumbers{};
-};
 
 // A picture on its way into the device's list, with what was said about it. The makers answer its number, or
 // -1 when there is nothing to show.
