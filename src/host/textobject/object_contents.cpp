@@ -74,10 +74,12 @@ Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
 Status TQXCurrObjInterface::Clear() {
   return Edit([](TQXTextObj& object) {
     BusyText::Refuse(object.DataCollection());
-    if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType()))
+    if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType())) {
       object.SetEmbeddedText({});
-    else if (TQXRTFDataBlock* block = OwnTextOf(object))
+    } else if (TQXRTFDataBlock* block = OwnTextOf(object)) {
+      const ReplacementUndo undo(*block);
       block->Clear();
+    }
   });
 }
 

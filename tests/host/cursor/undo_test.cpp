@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::string_view kLetter =
     R"({\stylesheet{\s1 Quote;}}{\header top}Dear {\field{\*\fldinst MERGEFIELD name}{\fldrslt you}},\par\qc two words\par)"
-    R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trowd\cellx900\cellx1800\intbl c\cell d\cell\row\pard end\par)";
+    R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trowd\cellx900\cellx1800\intbl c\cell d\cell\row\pard end{\footnote note}\par)";
 
 // What the layout works out, and what belongs to the cursor.
 constexpr TParProp kPassing{paprMustInit,
@@ -88,6 +88,11 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
          host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().SetColWidth(0, 700, 0, &done);
        }},
       {"table", [&](auto& host) { host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().TableDelete(); }},
+      {"cleared note",
+       [&](auto& host) {
+         host.Cursor().CPMoveNextObject(IQXTextObj::kFootnote, 0, &done);
+         host.Cursor().Get_CPObjPtr(&made), host.Object().Clear();
+       }},
       {"field",
        [&](auto& host) {
          host.Cursor().MoveToField(Wide("name"), 0, 0, &done), host.Object().Set_EmbeddedText(Wide("them"));
