@@ -26,11 +26,15 @@ void FileBlock(Map& lists, const typename Map::key_type& key, TQXRTFDataBlock& b
   list.insert(PlaceOfBlock(list, block), &block);
 }
 
+// A block may be missing in a list: memory may have been too short for all of them.
 template <class Map>
 void UnfileBlock(Map& lists, const typename Map::key_type& key, const TQXRTFDataBlock& block) {
-  auto& list = lists.at(key);
-  list.erase(PlaceOfBlock(list, block));
-  if (list.empty()) lists.erase(key);
+  const auto found = lists.find(key);
+  if (found == lists.end()) return;
+  auto& list = found->second;
+  if (const auto place = PlaceOfBlock(list, block); place != list.end() && *place == &block)
+    list.erase(place);
+  if (list.empty()) lists.erase(found);
 }
 
 template <class Map>
