@@ -121,6 +121,7 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
   ZCompressor pixels, mask;
   const auto width = static_cast<size_t>(rows.width);
   std::vector<uint8_t> row, alpha(rows.hasAlpha ? width : 0);
+  const std::vector<uint8_t> opaque(alpha.size(), 255);
   const bool mayHaveMask = rows.hasAlpha && !onWhite && !with.isMask;
   bool isOpaque = true;
   for (int32_t y = 0; y < rows.height; ++y) {
@@ -131,9 +132,11 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
     else
       changes.Apply(row, alpha);
     pixels.Add(DataChars(row));
-    if (!mayHaveMask) continue;
+    if (!mayHaveMask || (isOpaque && alpha == opaque)) continue;
+    // Only now is a mask needed, also for the rows so far.
+    for (int32_t before = 0; isOpaque && before < y; ++before) mask.Add(DataChars(opaque));
+    isOpaque = false;
     mask.Add(DataChars(alpha));
-    isOpaque = isOpaque && std::ranges::all_of(alpha, [](uint8_t value) { return value == 255; });
   }
 
   if (!isOpaque) with.mask = PackedMask(mask.Finish(), rows.width, rows.height);
