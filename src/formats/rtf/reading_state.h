@@ -252,12 +252,12 @@ struct Bookmarks {
   BookmarkPart reading = BookmarkPart::Start;
 };
 
-// A drawing of several shapes is one too. They count in units that it defines.
 // Twips from the edge of the paper.
 struct Room {
   int start, end;
 };
 
+// A drawing of several shapes is one too. They count in units that it defines.
 struct Shape {
   Shape* drawing = nullptr;                 // that this one is part of
   bool hasParts = false;                    // that are shown

@@ -98,17 +98,15 @@ void TQXPDFFile::HandOver(const std::function<void()>& step) {
     reason = problem.what();
   } catch (...) {
   }
-  FOutputFailed = true;
-  FOutputPending.clear();
-  std::u16string name = FOutputFile.empty() ? u"output stream" : FOutputFile;
-  Error(qxeCannotOpenFile, name + u". " + FromUtf8(reason));
+  FailOutput(FromUtf8(reason));
   throw StreamError(reason);
 }
 
 void TQXPDFFile::FailOutput(std::u16string_view reason) {
   if (std::exchange(FOutputFailed, true)) return;
   FOutputPending = {};  // its memory may be the last that there is, and a message needs some
-  Error(qxeCannotOpenFile, FOutputFile + u". " + std::u16string(reason));
+  const std::u16string name = FOutputFile.empty() ? u"output stream" : FOutputFile;
+  Error(qxeCannotOpenFile, name + u". " + std::u16string(reason));
 }
 
 void TQXPDFFile::SendPending() {

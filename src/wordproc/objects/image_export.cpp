@@ -135,8 +135,8 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
   std::u16string answer = fileName;
   LastSave saved{file.folder, file.name, fileName};
   ReplaceFile(fileName, bytes);
-  lastSave_ =
-      std::move(saved);  // from here on nothing can fail, so whoever takes pictures back finds this one
+  // From here on nothing can fail, so whoever takes pictures back finds this one.
+  lastSave_ = std::move(saved);
   return answer;
 }
 

@@ -170,7 +170,6 @@ TEST(HostCursor, PagesCanBeCountedWhileATableIsBuilt) {
   EXPECT_EQ(host.Body(), "t|[[a]|[b]]");
 }
 
-// The record of the typing is for the first paragraph, and a table has taken that place without a record.
 TEST(HostCursor, WhatIsTypedIntoAFileHasRoomForItsPages) {
   TestHost host("a");
   host.Editor().RTFData()->state.maxPages = 1;  // as if it had filled all that its size makes credible
@@ -180,6 +179,7 @@ TEST(HostCursor, WhatIsTypedIntoAFileHasRoomForItsPages) {
   EXPECT_EQ(Ask(host.Cursor(), &C::Get_PageCount), 11);
 }
 
+// The record of the typing is for the first paragraph, and a table has taken that place without a record.
 TEST(HostCursor, UndoLeavesRowsInTheirTable) {
   TestHost host(R"(a\par\trowd\cellx900\intbl c\cell\row)");
   host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});

@@ -116,7 +116,8 @@ void TextArrival::Remember(TQXRTFStyleCollection& styles) {
 TextArrival::~TextArrival() {
   props_.arrival_ = outer_;
   props_.Attributes().SetReading(outer_ != nullptr);
-  for (Before& before : looks_) try {
+  for (Before& before : looks_) {
+    try {
       TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
       if (!style || style->UsedBy() != kAllDocuments) continue;
       StyleLook now = style->Look();
@@ -129,9 +130,9 @@ TextArrival::~TextArrival() {
       change->after = std::move(now);
       change->documents |= document_;
     } catch (const std::bad_alloc&) {
-      // The style stays as this text has made it. Mostly the text was too large, and goes with this very
-      // error.
+      // The style stays as this text has made it. Mostly the text was too large, and goes with this error.
     }
+  }
 }
 
 // ---- A text goes
