@@ -183,11 +183,15 @@ TEST(EditorSaving, PicturesStandOnlyBesideTheirPage) {
 
 TEST(EditorStrings, UnicodeComesBackWhole) {
   auto editor = TQXCustomRtfEdit::CreateDynamic();
-  editor->SetTextLoadFormat(u"UNICODE");
-  editor->SetTextSaveFormat(u"UNICODE");
-  editor->SetAsString(u"Łódź €");
-  EXPECT_EQ(editor->AsString(), u"Łódź €");
-  EXPECT_EQ(editor->GetUNICODE(), u"Łódź €");
+  for (const char16_t* format : {u"UNICODE", u"UNI"}) {
+    EXPECT_TRUE(editor->LoadFromString(std::u16string_view(u"Grün"), format));
+    EXPECT_EQ(editor->SaveToString(format), u"Grün");
+    editor->SetTextLoadFormat(format);
+    editor->SetTextSaveFormat(format);
+    editor->SetAsString(u"Łódź €");
+    EXPECT_EQ(editor->AsString(), u"Łódź €");
+    EXPECT_EQ(editor->GetUNICODE(), u"Łódź €");
+  }
   EXPECT_EQ(editor->Text(), u"?ód? €");
   editor->SetText(u"é€");
   EXPECT_EQ(BodyOf(*editor), "é€");

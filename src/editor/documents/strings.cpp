@@ -23,18 +23,18 @@ std::u16string Utf16OfBytes(std::string_view bytes) {
 }
 
 bool MentionsUnicode(std::u16string_view format) {
-  return UpperAscii(format).find(kUnicodeFormat) != std::u16string::npos;
+  return IsUtf16Format(format) || UpperAscii(format).find(kUnicodeFormat) != std::u16string::npos;
 }
 
 std::string EncodedFor(std::u16string_view format, std::u16string_view text) {
-  if (StartsWithText(format, kUnicodeFormat)) return std::string(BytesOfUtf16(text));
+  if (IsUtf16Format(format)) return std::string(BytesOfUtf16(text));
   bool lost = false;
   std::string bytes = ToSystem(text, &lost);
   return lost ? BytesForReader(text) : bytes;
 }
 
 std::u16string DecodedFrom(std::u16string_view format, std::string_view bytes) {
-  return StartsWithText(format, kUnicodeFormat) ? Utf16OfBytes(bytes) : FromSystem(bytes);
+  return IsUtf16Format(format) ? Utf16OfBytes(bytes) : FromSystem(bytes);
 }
 
 std::u16string PlainTextFormat(int codePage) {
@@ -83,7 +83,7 @@ std::u16string EditorFiles::SelectionAsString() {
 
 void EditorFiles::SetSelectionAsString(std::u16string_view text) {
   // Nothing in UTF-16 without its mark would tell the readers what it is.
-  std::u16string format(StartsWithText(TextLoadFormat(), kUnicodeFormat) ? kUnicodeFormat : u"AUTO");
+  std::u16string format(IsUtf16Format(TextLoadFormat()) ? kUnicodeFormat : u"AUTO");
   format += u"-nodefaultfont,";
   if (Has(qxAttrChangeOperateOnParAttr)) format += u"-ignorefonts,-ignorefontsize";
   LoadFromString(EncodedFor(TextLoadFormat(), text), format, false);

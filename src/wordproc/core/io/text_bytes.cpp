@@ -30,11 +30,11 @@ std::u16string_view NameIn(std::u16string_view format) {
   return format.substr(0, format.find_first_of(u"-,"));
 }
 
-bool IsUtf16(std::u16string_view format) {
+}  // namespace
+
+bool IsUtf16Format(std::u16string_view format) {
   return SameText(NameIn(format), kUtf16Format) || SameText(NameIn(format), u"UNI");
 }
-
-}  // namespace
 
 std::string BytesForReader(std::u16string_view text) {
   if (text.starts_with(u"{\\rtf")) return RtfBytes(text);
@@ -43,7 +43,7 @@ std::string BytesForReader(std::u16string_view text) {
 }
 
 std::string BytesForReader(std::u16string_view text, std::u16string_view format) {
-  if (!IsUtf16(format)) return BytesForReader(text);
+  if (!IsUtf16Format(format)) return BytesForReader(text);
   return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
 }
 
@@ -54,7 +54,7 @@ std::u16string FormatForText(std::u16string_view format) {
 }
 
 std::u16string TextOfWriter(std::string_view bytes, std::u16string_view format) {
-  if (!IsUtf16(format)) return FromSystem(bytes);
+  if (!IsUtf16Format(format)) return FromSystem(bytes);
   std::u16string text(bytes.size() / sizeof(char16_t), u'\0');
   std::memcpy(text.data(), bytes.data(), text.size() * sizeof(char16_t));
   return text;

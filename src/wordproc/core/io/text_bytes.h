@@ -13,6 +13,9 @@ std::string BytesForReader(std::u16string_view text);
 // In the system code page where all of the text fits, else UTF-8 behind its byte-order mark.
 std::string BytesForTextFile(std::u16string_view text);
 
+// Whether a format's bytes are UTF-16.
+bool IsUtf16Format(std::u16string_view format);
+
 // A host's texts are UTF-16 in every format. For the reader of a format:
 std::string BytesForReader(std::u16string_view text, std::u16string_view format);
 // For a writer: what to have written in place of a plain format, so that no letter is lost, and its text.
