@@ -41,18 +41,27 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
   PutMode(device, qxHebrewAlwaysAsOutline, value != 0);
 }
 
+void TellTooLate(TVEXA_Enviroment& e, std::u16string_view what) {
+  e.env->Error(qxeText, std::u16string(what) +
+                            u" come too late for the open document: set them before VEXA_BeginDoc");
+}
+
 // These are taken when a document begins, so they hold for the next one.
 template <class Setting>
 void SetBeforeDocument(TVEXA_Enviroment& e, Setting& setting, Setting value, std::u16string_view what) {
   const bool late = e.State != kClosed && setting != value;
   setting = std::move(value);
-  if (late)
-    e.env->Error(qxeText, std::u16string(what) +
-                              u" come too late for the open document: set them before VEXA_BeginDoc");
+  if (late) TellTooLate(e, what);
 }
 template <class Setting>
 void SetProtection(TVEXA_Enviroment& e, Setting& setting, Setting value) {
   SetBeforeDocument(e, setting, std::move(value), u"Passwords and permissions");
+}
+
+void SetSecurity(TVEXA_Enviroment& e, intptr_t value) {
+  const TVEXASecurity before = e.env->FSecurity;
+  e.env->SetSecurity(static_cast<uint8_t>(value));
+  if (e.State != kClosed && e.env->FSecurity != before && e.env->Enciphers()) TellTooLate(e, u"Ciphers");
 }
 
 }  // namespace
@@ -177,7 +186,7 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_DEVICE_OPTIONS: device.FOptions = TVEXAOptions::FromBits(bits & 0xFFF); break;
     case VEXA_I_THUMBNAILS: ApplyThumbnails(e, number); break;
     case VEXA_I_SECURITY:
-      if (!e.FLockedSecurity) device.SetSecurity(static_cast<uint8_t>(value));
+      if (!e.FLockedSecurity) SetSecurity(e, value);
       break;
     case VEXA_I_OUTLINE_CODE_PAGE: device.OutlineCharset = number; break;
     case VEXA_I_USE_FOR_ALL: e.UseForAllSubsequent = flag; break;
@@ -216,7 +225,7 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_HEIGHTS_BY_STEPS: TextGlobals.HeightsBySteps = flag; break;
     case VEXA_I_LOCK_SECURITY:
       e.FLockedSecurity = true;
-      device.SetSecurity(static_cast<uint8_t>(value));
+      SetSecurity(e, value);
       break;
     default: return false;
   }

@@ -5,6 +5,7 @@
 #include "pdf/objects/attachments.h"
 #include "pdf/objects/colour_space.h"
 #include "pdf/objects/destinations.h"
+#include "pdf/objects/encryption.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
@@ -45,8 +46,8 @@ std::string_view PageModeLine(TQXPDFPageModes mode) {
 
 // The AES-256 ciphers came after version 1.7, as extensions of it.
 void WriteExtensionLevel(TQXPDFFile& device) {
-  if (!device.FEncryptInfo || device.FSecurity < qxpAES256) return;
-  std::string_view level = device.FSecurity == qxpAES256 ? "3" : "8";
+  if (!device.FEncryptInfo || device.FEncryptInfo->Level() < qxpAES256) return;
+  std::string_view level = device.FEncryptInfo->Level() == qxpAES256 ? "3" : "8";
   device.RawWrite("/Extensions<</ADBE<</BaseVersion/1.7/ExtensionLevel ");
   device.RawWrite(level);
   device.RawWriteLN(">>>>");

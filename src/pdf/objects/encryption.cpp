@@ -166,11 +166,13 @@ bool PasswordWouldLoseLetters(const TQXPDFFile& device) {
   return lost;
 }
 
+TVEXAEncryptInfo::TVEXAEncryptInfo(TQXPDFFile* owner) : TQXCustomPDFType(owner), level_(owner->FSecurity) {}
+
 int32_t TVEXAEncryptInfo::PValue() const {
   if (Owner->CalculatedPValue != -1) return Owner->CalculatedPValue;
   constexpr int32_t kNothingAllowed = -3904;
   const TVEXAPermission& allowed = Owner->Permission;
-  bool fine = Owner->FSecurity != qxp40bit;  // the later levels tell more rights apart
+  bool fine = level_ != qxp40bit;  // the later levels tell more rights apart
   auto bit = [&](TVEXAPermissionFlag flag, int32_t value) { return allowed.Has(flag) ? value : 0; };
   int32_t value = kNothingAllowed + bit(qxpEnablePrinting, 4) + bit(qxpEnableChanging, 8) +
                   bit(qxpEnableCopying, 16) + bit(qxpEnableForms, 32);
@@ -183,9 +185,9 @@ int32_t TVEXAEncryptInfo::PValue() const {
 }
 
 std::string TVEXAEncryptInfo::AsString() {
-  if (Owner->FSecurity > qxpAES256V2) throw Error("Illegal security setting");
+  if (level_ > qxpAES256V2) throw Error("Illegal security setting");
   int32_t permissions = PValue();
-  bool aes = Owner->FSecurity >= qxpAES256;
+  bool aes = level_ >= qxpAES256;
   Entries entries = aes ? MakeAesEntries(*Owner, permissions) : MakeRC4Entries(*Owner, permissions);
   // Readers of the older levels decipher the metadata whatever is said here.
   bool clearMetadata = aes && Owner->Permission.Has(qxpDoNotEncryptMetadata);
@@ -198,7 +200,7 @@ std::string TVEXAEncryptInfo::AsString() {
 void TQXCustomPDFType::Encrypt(std::string& bytes) {
   if (FDoNotEncrypt || !Owner->FEncryptInfo || bytes.empty()) return;
   const std::string& fileKey = Owner->FEncryptKey;
-  if (Owner->FSecurity >= qxpAES256) {
+  if (Owner->FEncryptInfo->Level() >= qxpAES256) {
     bytes = AesCbcEncrypt(fileKey, bytes, RandomText(16), true);
     return;
   }

@@ -102,8 +102,9 @@ TEST_F(DrawingApi, AProtectionThatComesTooLateIsTold) {
   VEXA_SetIProp(pdf, VEXA_I_PERMISSIONS, VEXA_PERMIT_ENCRYPT);  // which it has
   EXPECT_TRUE(told.empty());
   EXPECT_EQ(VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"late"), 1);
-  EXPECT_EQ(Errors(), std::vector<int32_t>{VEXA_ERROR_TEXT});
-  VEXA_EndDoc(pdf);
+  EXPECT_EQ(VEXA_SetIProp(pdf, VEXA_I_SECURITY, VEXA_SECURITY_AES_256), 1);
+  EXPECT_EQ(Errors(), (std::vector<int32_t>{VEXA_ERROR_TEXT, VEXA_ERROR_TEXT}));
+  EXPECT_EQ(VEXA_EndDoc(pdf), 1);
   EXPECT_EQ(CheckPdf(Result(), "early"), "");
   Begin();
   VEXA_EndDoc(pdf);

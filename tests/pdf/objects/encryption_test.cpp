@@ -66,7 +66,6 @@ TEST(Encryption, LongPasswords) {
 
 TEST(Encryption, PermissionValues) {
   TQXPDFDevice pdf;
-  TVEXAEncryptInfo info(&pdf);
   struct {
     int32_t security;
     TVEXAPermission rights;
@@ -82,11 +81,11 @@ TEST(Encryption, PermissionValues) {
   for (const auto& c : cases) {
     pdf.SetSecurity(c.security);
     pdf.Permission = c.rights;
-    EXPECT_EQ(info.PValue(), c.value);
+    EXPECT_EQ(TVEXAEncryptInfo(&pdf).PValue(), c.value);
   }
   EXPECT_EQ(pdf.FSecurity, qxp128bit) << "for a number that names no level";
   pdf.CalculatedPValue = 0;
-  EXPECT_EQ(info.PValue(), 0);
+  EXPECT_EQ(TVEXAEncryptInfo(&pdf).PValue(), 0);
 }
 
 TEST(Encryption, OnlyWhenAskedFor) {
