@@ -42,8 +42,8 @@ void ApplyOutlineScripts(TQXPDFDevice& device, intptr_t value) {
 }
 
 void TellTooLate(TVEXA_Enviroment& e, std::u16string_view what) {
-  e.env->Error(qxeText, std::u16string(what) +
-                            u" come too late for the open document: set them before VEXA_BeginDoc");
+  e.env->Error(qxeText,
+               std::u16string(what) + u" come too late for the open document: set them before VEXA_BeginDoc");
 }
 
 // These are taken when a document begins, so they hold for the next one.

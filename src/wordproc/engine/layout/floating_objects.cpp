@@ -127,6 +127,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
                          const Area& area) {
   const Settings& settings = run.settings;
   TQXVirtPage& page = run.pages.Page(at);
+  std::optional<bool> hasFootnotes;
   int pushed = 0;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* object = par.GetObjectRef(pos);
@@ -157,7 +158,8 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
       }
       continue;
     }
-    const bool movesFootnotes = image.Wraps() && page.BottomLineCount() > 0 && !run.pages.Measuring();
+    if (!hasFootnotes) hasFootnotes = !run.pages.Measuring() && page.BottomLineCount() > 0;
+    const bool movesFootnotes = *hasFootnotes && image.Wraps();
     if (movesFootnotes) KeepFootnotesOffImages(page);
     const bool hidesText =
         (!area.table && image.Wraps() && CoversText(page, image)) ||

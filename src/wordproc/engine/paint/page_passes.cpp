@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <unordered_map>
 #include <utility>
 
 #include "platform/graphics/command_records.h"
@@ -257,6 +258,7 @@ class PagePasses {
   // ---- Frames ----
 
   void PaintFrames(const Layer& on, const Frame* parent, Depth depth) {
+    BoxesByObject boxes;
     for (int i = 0; const Frame* found = on.page.GetRTFData(i); ++i) {
       const Frame frame = *found;
       // A text box can name the block that it stands in.
@@ -271,7 +273,7 @@ class PagePasses {
                         (GraysInactiveText() && state_.activeBlock != frame.rtfData &&
                          (IsHeaderOrFooter(state_.activeBlock) || IsHeaderOrFooter(frame.rtfData))));
       if (IsShown(*frame.rtfData))
-        PaintFrame(frame, PlaceOf(frame, on));
+        PaintFrame(frame, PlaceOf(frame, on, boxes));
       else if (frame.rtfData->Kind() == qxIsHeader && state_.engine.Has(qxShowImagesLinkedByHeader))
         PaintObjectsOfHeader(frame);
     }
@@ -285,10 +287,20 @@ class PagePasses {
     return !state_.Has(qxpNoHeaderFooter) && !state_.request.rtfPage && IsMainText(shown);
   }
 
+  // Those of the layer, once its first text box has asked.
+  using BoxesByObject = std::unordered_map<const TQXTextObj*, const TQXVirtPageImage*>;
+  static const TQXVirtPageImage* BoxOf(const Frame& frame, const Layer& on, BoxesByObject& boxes) {
+    if (frame.rtfData->Kind() != qxIsOwnerSelected) return nullptr;
+    if (boxes.empty())
+      for (int i = 0; i < on.page.ImageRefCount(); ++i)
+        boxes.emplace(on.page.ImageRef(i)->textobj, on.page.ImageRef(i));
+    const auto found = boxes.find(frame.txtobj);
+    return found == boxes.end() ? nullptr : found->second;
+  }
+
   // The text of a box lies where the box was painted.
-  static TQXPoint PlaceOf(const Frame& frame, const Layer& on) {
-    const TQXVirtPageImage* box =
-        frame.rtfData->Kind() == qxIsOwnerSelected ? on.page.FindImage(frame.txtobj) : nullptr;
+  static TQXPoint PlaceOf(const Frame& frame, const Layer& on, BoxesByObject& boxes) {
+    const TQXVirtPageImage* box = BoxOf(frame, on, boxes);
     if (!box) return {frame.x + on.offset.x, frame.y + on.offset.y};
     const TQXPoint shift = ImageOffset(on, *box);
     if (frame.txtobj->PositionMode() == qxotChar) return {box->x + shift.x, box->y + shift.y};
