@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -86,8 +87,17 @@ class TableFlattener {
     for (size_t i = 0; i < cell.parts.size(); ++i) {
       if (Multiline() && i != pass) continue;
       if (!Multiline() && i > 0) line_->Append(u" ");
-      cell.parts[i]->MoveChar(0, cell.parts[i]->CharCount(), *line_, line_->CharCount());
+      TParagraph& part = *cell.parts[i];
+      LookLike(part);
+      part.MoveChar(0, part.CharCount(), *line_, line_->CharCount());
     }
+  }
+
+  // A line looks like its first cell, and the text of the others as it did in theirs.
+  void LookLike(TParagraph& part) {
+    if (line_->CharCount() > 0) return KeepCharacterLook(part, *line_, true);
+    line_->TakeLook(part, LookPart::Layout);
+    line_->TabstopClear();
   }
 
   void Separate() {

@@ -63,6 +63,33 @@ std::string SpansOf(const TParagraph& table) {
   return spans;
 }
 
+TEST(TableCommands, TablesBecomeTextThatLooksAsItsCells) {
+  EditedInEditor text(u"[[a^|b]|[c|d]]");
+  TQXRTFProps& props = *text.document.RTFProps();
+  props.ParStyles().SetQXCSS(u"Big=CharFontSize:2000;Alignment:1;", false);
+  for (const auto cell : {u"a", u"d"}) text.Par(cell)->SetStyleNr(props.ParStyles().FindStyle(u"Big")->ID());
+  const auto sizeOf = [&](const TParagraph& line, int pos) {
+    return props.Attributes().GetCharAttr(line.CharAttr(pos)).Get(attr::CharFontSize).value_or(0);
+  };
+  text.document.ANSITextAttr()->SetFontSize(9);
+  text.editor.ConvertTablesToText(qxconTabs);
+  const TParagraph &first = *text.Par(u"a"), &second = *text.Par(u"c");
+  EXPECT_EQ(first.AGetDefInherited(attr::Alignment, 0), 1);
+  EXPECT_EQ(first.AGetDefInherited(attr::CharFontSize, 0), 2000);
+  EXPECT_EQ(sizeOf(first, 2), 900);  // the plain cell's own
+  EXPECT_EQ(second.Style(), 0);
+  EXPECT_EQ(sizeOf(second, 2), 2000);
+}
+
+TEST(TableCommands, BothPartsOfASplitWebTableAreAsWideAsTheirText) {
+  EditedInEditor text(u"[[a^]|[b]]");
+  text.editor.Table()->Include(paprReadFromHTML);
+  text.editor.SplitTable(true);
+  text.editor.ReformatAll();
+  EXPECT_LT(text.Par(u"a")->CellWidthTwips(), 1000);
+  EXPECT_LT(text.Par(u"b")->CellWidthTwips(), 1000);
+}
+
 TEST(TableCommands, KeepMergedCellsWhole) {
   const struct {
     int row, col;

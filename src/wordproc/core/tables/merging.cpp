@@ -275,6 +275,9 @@ TParagraph* TParagraph::SplitTable(bool beforeRow) {
   ParagraphPtr created = NewParagraphFor(*this, qxIsTable);
   TParagraph& other = *created;
   other.TakeLook(*table);
+  // What says how wide it is where no width is stated.
+  for (const auto flag : {paprReadFromHTML, paprDisableAutoFit})
+    if (table->Has(flag)) other.Include(flag);
   TParagraph* lastKept = beforeRow ? prev_ : this;
   other.AppendChild(
       lastKept && lastKept->next_
