@@ -223,8 +223,6 @@ void TQXDOCXWriter::WriteRowProps(const TParagraph& row) {
       out.WriteProperty(qxdocx_trHeight, WAttributes("hRule", exact ? "exact" : "atLeast")(
                                              "val", std::min(exact ? most : least, kDocxLongestLength)));
     if (row.Has(paprIsHeader)) out.WriteString("<w:tblHeader/>");
-    if (const int alignment = row.AGetDef(attr::Alignment, 0); alignment == 1 || alignment == 2)
-      out.WriteValue(qxdocx_jc, QXDOCXAlignments[alignment]);
   });
 }
 
