@@ -34,17 +34,6 @@ std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<s
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
 }
 
-std::string WithoutPercentEscapes(std::string_view text) {
-  std::string bytes;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const bool room = text[i] == '%' && i + 2 < text.size();
-    const int high = room ? QXHexDigit(text[i + 1]) : -1, low = room ? QXHexDigit(text[i + 2]) : -1;
-    bytes += high < 0 || low < 0 ? text[i] : static_cast<char>(high << 4 | low);
-    if (high >= 0 && low >= 0) i += 2;
-  }
-  return bytes;
-}
-
 // Without what a paragraph takes from its parents.
 std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
   const TQXTextStyle* giver = style.GiverOf({code});
@@ -156,12 +145,23 @@ std::u16string Reading::Param(const Tag& tag, std::u16string_view name) const {
   return quoted.NormalizedParamString(name, {}, true);
 }
 
+std::u16string WithoutPercentEscapes(std::u16string_view url) {
+  std::string bytes;
+  const std::string text = ToUtf8(url);
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool room = text[i] == '%' && i + 2 < text.size();
+    const int high = room ? QXHexDigit(text[i + 1]) : -1, low = room ? QXHexDigit(text[i + 2]) : -1;
+    bytes += high < 0 || low < 0 ? text[i] : static_cast<char>(high << 4 | low);
+    if (high >= 0 && low >= 0) i += 2;
+  }
+  return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromSystem(bytes);
+}
+
 // An address on the web keeps its escapes: "%26" in a query is not "&".
 std::u16string Reading::GetURLParam(const Tag& tag, std::u16string_view name) const {
   std::u16string url(Trim(std::u16string_view(Param(tag, name))));
   if (url.find(u'%') == url.npos || IsWebAddress(url) || StartsWithText(url, u"mailto:")) return url;
-  const std::string bytes = WithoutPercentEscapes(ToUtf8(url));
-  return IsValidUtf8(bytes) ? FromUtf8(bytes) : FromSystem(bytes);
+  return WithoutPercentEscapes(url);
 }
 
 // What "em" means in a rule for such an element, or in its style attribute. The size around it is in points

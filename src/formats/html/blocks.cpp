@@ -260,6 +260,8 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     style = WithoutBox(*style);
     roomBelow = 0;
   }
+  if (element == Element::List)  // its room is not that of text between its items
+    for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
   flow_.blockStyles.push_back({std::move(style), plain, centresTables, roomBelow});
 }
 

@@ -74,15 +74,18 @@ void Reading::Begin() {
 
 // A bookmark for each id would be too many.
 void Reading::FindTargets() {
-  constexpr std::string_view kLink = "href=";
+  constexpr std::string_view kLink = "href";
   std::string_view rest = reader_.Rest();
-  for (size_t at; (at = rest.find(kLink)) != rest.npos;) {
-    rest.remove_prefix(at + kLink.size());
+  for (size_t at; (at = rest.find('=')) != rest.npos;) {
+    const bool isLink = at >= kLink.size() && SameText(rest.substr(at - kLink.size(), kLink.size()), kLink);
+    rest.remove_prefix(at + 1);
+    if (!isLink) continue;
     std::string_view target = rest.substr(0, rest.find_first_of(" >\r\n"));
     if (target.starts_with('"') || target.starts_with('\'')) {
       target = rest.substr(1, rest.find(rest[0], 1) - 1);
     }
-    if (target.starts_with('#') && target.size() > 1) targets_.insert(Decoded(target.substr(1)));
+    if (target.starts_with('#') && target.size() > 1)
+      targets_.insert(WithoutPercentEscapes(Decoded(target.substr(1))));
   }
 }
 

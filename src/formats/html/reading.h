@@ -273,6 +273,8 @@ class Reading {
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
 };
 
+std::u16string WithoutPercentEscapes(std::u16string_view url);
+
 // Gives the style what it does not say itself and takes from the element around it.
 enum class Inherit : uint8_t {
   Text,   // its characters and the height of its lines

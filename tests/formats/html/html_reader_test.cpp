@@ -436,7 +436,7 @@ TEST(HtmlReader, Objects) {
   EXPECT_EQ(link.Object().Source(), u"http://h/?a=%26&b");
   EXPECT_EQ(link.Object().GetExtraProp(u"target"), u"_top");
 
-  const Page contents("<a href='#x'>a</a><h2 id=x>b</h2><p id=y>c");
+  const Page contents("<a HREF='#%78'>a</a><h2 id=x>b</h2><p id=y>c");
   EXPECT_EQ(contents['b'].GetObjectRef(0)->ObjType(), qxobjBookmark);
   EXPECT_EQ(contents['b'].GetObjectRef(0)->Name(), u"x");
   EXPECT_FALSE(contents['c'].HasObjects());
