@@ -13,6 +13,8 @@ class Origin {
   // ---- Word processors. A few words without a head, as a host puts them together, may mean the same.
   // \clpadl is the top padding of a cell, and \clpadt the left one.
   bool SwapsCellPaddings() const { return !isOurs_ || hasFormatMark_; }
+  // The largest paddings above and below the text of a row's cells are those of all of them.
+  bool SharesPaddingsInRows() const { return !isOurs_; }
   // The results of fields are texts of any length. Ours belong to objects, which show one line.
   bool SavesLongResults() const { return !isOurs_; }
 

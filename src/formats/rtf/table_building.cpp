@@ -8,6 +8,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/tables/row_paddings.h"
 
 namespace vexa::rtf {
 namespace {
@@ -223,6 +224,7 @@ void Reading::EndRow(TableLevel& level) {
       const CellDefinition& described = definition.cells[index++];
       FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
+    if (origin_.SharesPaddingsInRows()) ShareRowPaddings(*row);
 
     if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));
     if (definition.left != 0) table.ASet(attr::BoxMarginLeft, definition.left);

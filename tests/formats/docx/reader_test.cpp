@@ -497,6 +497,15 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
   EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
 }
 
+TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {
+  const std::string cell = "<w:tc><w:tcPr><w:tcMar><w:top w:w='300'/></w:tcMar></w:tcPr><w:p/></w:tc>";
+  const auto document =
+      LoadDocx("<w:tbl><w:tblPr><w:tblCellMar><w:top w:w='50'/></w:tblCellMar></w:tblPr><w:tr>" + cell +
+               Cell("<w:p/>") + "</w:tr><w:tr>" + Cell("<w:p/>") + Cell("<w:p/>") + "</w:tr></w:tbl>");
+  EXPECT_EQ(PaddingOfCell(*Par(*document).GetCell(0, 1), attr::PaddingTop), 300);
+  EXPECT_EQ(PaddingOfCell(*Par(*document).GetCell(1, 1), attr::PaddingTop), 50);
+}
+
 TEST(DocxReader, TheFirstParagraphKeepsItsGroundAndFrameFromItsCell) {
   const auto ground = [](const std::string& colour) {
     return "<w:shd w:val='clear' w:fill='" + colour + "'/>";

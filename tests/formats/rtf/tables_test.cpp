@@ -1,4 +1,5 @@
 #include "formats/rtf/support.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 namespace {
@@ -82,6 +83,20 @@ TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
   EXPECT_EQ(Par(*LoadRtf(row), 2).AGet(attr::PaddingLeft), 90);
   EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1;})" + row), 2).AGet(attr::PaddingLeft), 10);
   EXPECT_EQ(Par(*LoadRtf(R"({\*\generator Vexa 1-TLV#c2;})" + row), 2).AGet(attr::PaddingLeft), 90);
+}
+
+TEST(RtfTables, TheLargestPaddingsOfARowHoldForAllItsCells) {
+  const std::string row =
+      R"(\trowd\trpaddft3\trpaddt50\clpadl300\cellx900\clpadb70\cellx1800 a\cell b\cell\row)";
+  const auto paddings = [](TQXRTFDataCollectionBase& document) {
+    std::vector<int> values;
+    for (const int cell : {2, 3})
+      for (const uint8_t side : {attr::PaddingTop, attr::PaddingBottom})
+        values.push_back(PaddingOfCell(Par(document, cell), side).value_or(0));
+    return values;
+  };
+  EXPECT_EQ(paddings(*LoadRtf(row)), (std::vector{300, 70, 300, 70}));
+  EXPECT_EQ(paddings(*LoadRtf(R"({\*\generator Vexa 1-TLV#c2;})" + row)), (std::vector{300, 0, 50, 70}));
 }
 
 TEST(RtfTables, CellsInUnusualPlacesKeepTheirText) {

@@ -12,6 +12,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/tables/row_paddings.h"
 
 namespace vexa::docx {
 namespace {
@@ -198,6 +199,7 @@ void Reading::ReadTable(const Tag& tag) {
   table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
   TakeTableStyle(table, style);
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) ShareRowPaddings(*row);
   if (making.fitsText && making.statedWidth == 0 && !table.AHasAttrib(attr::BoxWidth_PC) &&
       IsEven(making.grid))
     SettleColumns(making);
