@@ -1,8 +1,13 @@
 // What is left to do when a text, and when the whole input, has been read.
+#include <bitset>
+#include <map>
+
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/neighbours.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -27,6 +32,23 @@ void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ADeleteEqualSettings(&style);
 }
 
+// The first number of a level is at least 1 for the formatter, so the items of lists that begin with 0 say
+// it.
+void BeginListsWithZero(TParagraph* par) {
+  std::map<int, std::bitset<kOutlineLevels + 1>> begun;  // the levels of each list that have had an item
+  for (; par; par = par->Next()) {
+    const NumberingInfo item = par->GetNumberStyleEx();
+    if (!item.element || item.skipNumber || item.level < 0 || item.level > kOutlineLevels) continue;
+    const int group = item.element->Group();
+    auto& levels = begun[group > 0 ? group : -item.element->ID()];
+    if (!levels[item.level] && item.style->AGet(attr::Number_STARTAT) == 0 &&
+        !IsSymbolNumberMode(item.style->AGetDef(attr::NumberMode, 0)) && !par->AHasAttrib(attr::NumberStart))
+      par->ASet(attr::NumberStart, 0);
+    for (int deeper = item.level + 1; deeper <= kOutlineLevels; ++deeper) levels.reset(deeper);
+    for (int reached = 0; reached <= item.level; ++reached) levels.set(reached);
+  }
+}
+
 }  // namespace
 
 void Reading::Finish() {
@@ -41,6 +63,7 @@ void Reading::Finish() {
   styles_.Link();
   TidyAttributes();
   for (TQXRTFDataBlock* block : blocks_) {
+    BeginListsWithZero(block->_FirstPar());
     if (origin_.DrawsLinesOnce()) ShareLines(block->_FirstPar());
     if (origin_.TakesLargerSpace()) ShareSpaces(block->_FirstPar());
   }

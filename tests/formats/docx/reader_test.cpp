@@ -6,6 +6,7 @@
 #include "support/engines.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
@@ -253,7 +254,7 @@ std::string ListNumbers(TestEngine& test) {
   test.Layout();
   std::string all;
   for (const TParagraph* par = &test.Par(); par; par = par->NextPar())
-    all += (par->Number() ? ToUtf8(par->GetNumberText().text) : "") + "|";
+    all += (ShowsNumber(*par) ? ToUtf8(par->GetNumberText().text) : "") + "|";
   return all;
 }
 
@@ -301,9 +302,9 @@ TEST(DocxReader, CountsEachListByItself) {
             "</w:lvlOverride></w:num><w:num w:numId='5'><w:abstractNumId w:val='7'/></w:num><w:abstractNum "
             "w:abstractNumId='7'>" +
             hybrid + "<w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl></w:abstractNum></w:numbering>"}}));
-  EXPECT_EQ(ListNumbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
+  EXPECT_EQ(ListNumbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
   TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
-  EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th||1|");
+  EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
 }
 
 TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
@@ -341,6 +342,16 @@ TEST(DocxReader, NumbersOfNestedAndAlternatingListsComeBack) {
               test.document->RTFProps()->NumberStyles().AddNumberStyle({.kind = index == 2 ? qx_a : qx_1}));
   EXPECT_EQ(ListNumbers(test), "1|2|a|1|");
   EXPECT_EQ(numbersAfterSaving(*test.document), "1|2|a|1|");
+}
+
+TEST(DocxReader, ListsThatBeginWithZeroComeBack) {
+  const std::string begin = "{\\listlevel\\levelnfc0\\levelstartat";
+  const auto document =
+      LoadRtf("{\\*\\listtable{\\list" + begin + "0{\\leveltext\\'02\\'00.;}}" + begin +
+              "1{\\leveltext\\'03\\'00.\\'01;}}\\listid7}}{\\*\\listoverridetable{\\listoverride"
+              "\\listid7\\ls1}}\\ls1 a\\par\\ilvl1 b\\par c\\par\\ilvl0 d\\par\\ilvl1 e\\par");
+  TestEngine saved(LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX"));
+  EXPECT_EQ(ListNumbers(saved), "0.|0.1|0.2|1.|1.1|");
 }
 
 TEST(DocxReader, ReportsFootnotesThatEndBeforeTheirFirstTagDoes) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -9,6 +10,7 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
@@ -17,7 +19,7 @@ using namespace paragraph_tools;
 
 namespace {
 
-using LevelNumbers = std::array<int, kOutlineLevels>;  // level 1 first; 0 where none was found
+using LevelNumbers = std::array<std::optional<int>, kOutlineLevels>;  // level 1 first
 
 NumberingInfo NumberingOf(const TParagraph& par) {
   if (par.ParagraphType() == qxIsHTML_LI && !par.AHasAttrib(attr::NumberMode)) {
@@ -42,7 +44,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
                            const std::u16string& ownNumber, std::span<const OuterLevel> outerLevels) {
   const int group = GroupOf(info);
   const int ownLevel = OwnLevel(info);
-  LevelNumbers numbers{};
+  LevelNumbers numbers;
   for (const OuterLevel& outer : outerLevels) numbers[outer.level - 1] = outer.par->Number();
   numbers[ownLevel - 1] = par.Number();
 
@@ -53,8 +55,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     if (!element || level > ownLevel) return {};
     const TQXTextStyle& style = element->TextStyle();
     // A level that the text has skipped stands at its first number.
-    const int number = numbers[level - 1] != 0 || level == ownLevel ? numbers[level - 1]
-                                                                    : style.AGetDef(attr::Number_STARTAT, 1);
+    const int number = numbers[level - 1].value_or(style.AGetDef(attr::Number_STARTAT, 1));
     return QXNumberText(number, style.AGetDef(attr::NumberMode, kNumberDecimal));
   };
   std::u16string text;
@@ -113,7 +114,7 @@ std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
     reached = outer.level;
   };
   for (const TParagraph* par = Prev(); par && reached > 1; par = par->Prev()) {
-    if (par->Number() == 0) continue;
+    if (par->Number() == 0 && !ShowsNumber(*par)) continue;
     const NumberingInfo info = NumberingOf(*par);
     if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
     meet({par, std::max(info.level, 1)});

@@ -10,21 +10,22 @@ int OutlineCounters::Count(const TQXRTFNumberStyleCollection& styles, const Numb
   if (id != current_.id) ChangeTo(id);
   const int level = item.level;
   auto& numbers = current_.numbers;
-  if (level == current_.lastLevel && item.style != current_.lastStyle) numbers[level] = 0;
-  if (level < current_.lastLevel) std::fill(numbers.begin() + level + 1, numbers.end(), 0);
+  if (level == current_.lastLevel && item.style != current_.lastStyle) numbers[level].reset();
+  if (level < current_.lastLevel) std::fill(numbers.begin() + level + 1, numbers.end(), std::nullopt);
   current_.lastLevel = level;
   current_.lastStyle = item.style;
 
-  const auto first = [](const TQXTextStyle* style) {
-    return std::max(style ? style->AGetDef(attr::Number_STARTAT, 1) : 1, 1);
+  const auto first = [](const TQXTextStyle* style, int least) {
+    return std::max(style ? style->AGetDef(attr::Number_STARTAT, 1) : 1, least);
   };
   // An item shows the first numbers of the levels above it that have had none, and so uses them up.
   for (int above = 1; above < level && id > 0; ++above)
-    if (numbers[above] == 0) {
+    if (!numbers[above]) {
       const TQXRTFNumberingStyle* style = styles.FindLevel(id, above);
-      numbers[above] = first(style ? &style->TextStyle() : nullptr);
+      numbers[above] = first(style ? &style->TextStyle() : nullptr, 0);
     }
-  return numbers[level] = start.value_or(numbers[level] == 0 ? first(item.style) : numbers[level] + 1);
+  numbers[level] = start.value_or(numbers[level] ? *numbers[level] + 1 : first(item.style, 1));
+  return *numbers[level];
 }
 
 void OutlineCounters::ChangeTo(int id) {

@@ -21,7 +21,8 @@ class OutlineCounters {
     int id = 0;
     int lastLevel = 0;
     const TQXTextStyle* lastStyle = nullptr;
-    std::array<int, kOutlineLevels + 1> numbers{};  // by level, from 1; 0 before its first item
+    std::array<std::optional<int>, kOutlineLevels + 1>
+        numbers;  // by level, from 1; none before its first item
     bool operator==(const Group&) const = default;
   };
   using Groups = std::vector<Group>;

@@ -3,7 +3,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/pages/page.h"
-#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 
 namespace vexa {
 namespace {
@@ -74,7 +74,7 @@ std::string LineText(const PrintedLine& line) {
   const bool hasText =
       own && own->charPLen > 0 && own->charStart < static_cast<int>(line.par->CharPos().size());
   const int x = line.x + line.txoff + (hasText ? line.par->CharPos()[own->charStart].xoff : 0);
-  const bool isNumbered = line.lineNr == 0 && line.par->Number() > 0;
+  const bool isNumbered = line.lineNr == 0 && ShowsNumber(*line.par);
   return PlaceOf(x, line.y) + " h" + std::to_string(line.h) + " " +
          (isNumbered ? "#" + std::to_string(line.par->Number()) + " " : "") + '"' + TextOf(line) + '"';
 }

@@ -11,6 +11,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -504,7 +505,7 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
 }
 
 NumberSize TQXRTFEnginePaint::MeasureNumber(TParagraph& par) {
-  TCanvas* canvas = par.Number() != 0 ? CanvasForMeasuring() : nullptr;
+  TCanvas* canvas = par.Number() != 0 || ShowsNumber(par) ? CanvasForMeasuring() : nullptr;
   return canvas ? ParagraphMeasurer(*this, par).MeasureNumber(*canvas) : NumberSize{};
 }
 

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/shown_alignment.h"
@@ -178,7 +179,7 @@ void LinePainter::PaintTextLine() {
   PaintRunGrounds();
   PaintSelection();
   PaintUnderlines(qxDrawBackground);
-  if (line_.lineNr == 0 && par_->Number() > 0) PaintNumber();
+  if (line_.lineNr == 0 && ShowsNumber(*par_)) PaintNumber();
   for (size_t i = 0; i < runs_.size(); ++i) {
     Run& run = runs_[i];
     if (run.object >= 0)
@@ -232,7 +233,7 @@ void LinePainter::PaintNumber() {
 }
 
 int LinePainter::NumberRoom() const {
-  if (line_.lineNr > 0 || par_->Number() <= 0) return 0;
+  if (line_.lineNr > 0 || !ShowsNumber(*par_)) return 0;
   return line_.txoff - line_.numberOff;
 }
 

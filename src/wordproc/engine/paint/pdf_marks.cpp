@@ -8,7 +8,7 @@
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -157,8 +157,8 @@ PdfMarks::Kind PdfMarks::KindOf(const TParagraph& par) const {
     for (int level :
          {HeadingLevel(style), HeadingLevel(par.AClass()), par.AGetDefInherited(attr::ParIsOutline, 0)})
       if (level > 0) return {u"H" + IntToStr16(std::min(level, kDeepestHeading))};
-  const int labelEnd = par.Number() > 0 ? 0 : LengthOfTypedLabel(par);
-  if (kind.tag.empty()) kind = par.Number() > 0 || labelEnd > 0 ? Kind{u"L", true} : Kind{u"P"};
+  const int labelEnd = ShowsNumber(par) ? 0 : LengthOfTypedLabel(par);
+  if (kind.tag.empty()) kind = ShowsNumber(par) || labelEnd > 0 ? Kind{u"L", true} : Kind{u"P"};
   if (kind.listItem) kind.labelEnd = labelEnd;
   return kind;
 }
@@ -221,7 +221,7 @@ const PdfStructure::ListItem& PdfMarks::Item(const TParagraph& par, const Kind& 
                   ? open->list
                   : Define(owner, Role::List, u"L", item.outer ? item.outer->body : Container(par));
   const uint32_t element = Define(owner, Role::Item, u"LI", item.list);
-  if (par.Number() > 0 || kind.labelEnd > 0) item.label = Define(owner, Role::Label, u"Lbl", element);
+  if (ShowsNumber(par) || kind.labelEnd > 0) item.label = Define(owner, Role::Label, u"Lbl", element);
   item.body = Define(owner, Role::Text, u"LBody", element);
   return structure_.listItems[owner] = std::move(item);
 }

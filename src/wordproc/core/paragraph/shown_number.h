@@ -1,0 +1,12 @@
+// Numbers of list items begin at 1, and 0 stands for none, unless the item itself says that it starts there.
+#pragma once
+
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+
+inline bool ShowsNumber(const TParagraph& par) {
+  return par.Number() > 0 || (par.Number() == 0 && par.AGet(attr::NumberStart) == 0 && par.IsNumbered());
+}
+
+}  // namespace vexa
