@@ -192,7 +192,9 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_USE_FOR_ALL: e.UseForAllSubsequent = flag; break;
     case VEXA_I_MANAGED_METAFILES: device.MetaIsDOTNETEMF = flag; break;
     case VEXA_I_CID_FONTS: device.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;
-    case VEXA_I_PDFA: device.FPDFAMode = MemberOf(value, vexaaLevel2B); break;
+    case VEXA_I_PDFA:
+      SetBeforeDocument(e, device.FPDFAMode, MemberOf(value, vexaaLevel2B), u"The rules of archives");
+      break;
     case VEXA_I_REPORT_LEAKS: break;  // leaks are the business of sanitizers
     case VEXA_I_ABORT: device.FAbortTask = flag; break;
     case VEXA_I_REFERENCE_DC: e.SetReferenceDC(value); break;

@@ -51,6 +51,11 @@ TEST_F(DrawingApi, WhatAnArchiveForbidsIsTold) {
     EXPECT_EQ(End().find("/EmbeddedFile") != std::string::npos, mode == VEXA_PDFA_3B);
     EXPECT_EQ(Errors().size(), errors);
   }
+  told.clear();
+  Begin();
+  VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1B);
+  EXPECT_EQ(Errors().size(), 2u) << "the password, and a mode that comes too late";
+  End();
 }
 
 TEST_F(DrawingApi, BorrowedLettersStayWords) {
