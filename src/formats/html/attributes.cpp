@@ -91,17 +91,39 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   if (what == Inherit::Text) return;
   take({attr::Alignment});
   if (what == Inherit::Lines) return;
-  // A line beside a block, such as that of a quotation, runs along all that is in it.
-  if (const int sides = bits(outer, attr::BorderFlags);
-      sides != 0 && (sides & ~(QXBorderCodesOf(BlLeft).flag | QXBorderCodesOf(BlRight).flag)) == 0 &&
-      !style.GiverOf({attr::BorderFlags, attr::IndentLeft})) {
-    style.AMerge(outer.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
-    take({attr::PaddingLeft});
-    take({attr::PaddingRight});
-  }
   take({attr::IndentLeft});
   take({attr::IndentRight});
   take({attr::BGColor, attr::FGColor, attr::ShadingValue});
+}
+
+void StandInside(const TQXTextStyle& outer, TQXTextStyle& block) {
+  constexpr int kLargestIndent = 31'680;  // twips
+  if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
+  InheritFrom(outer, block, Inherit::Lines);
+  TakeUnlessSet(outer, block, {attr::BGColor, attr::FGColor, attr::ShadingValue});
+  const auto said = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const int first = std::min(said(block, attr::IndentFirst), 0);
+  int left = said(block, attr::IndentLeft), right = said(block, attr::IndentRight);
+  const int lines = said(outer, attr::BorderFlags);
+  const int besides = QXBorderCodesOf(BlLeft).flag | QXBorderCodesOf(BlRight).flag;
+  const bool hasLine = lines != 0 && (lines & ~besides) == 0;
+  // Other programs draw the line of an item between its number and its text.
+  if (hasLine && first == 0 && !block.GiverOf({attr::BorderFlags})) {
+    block.AMerge(outer.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
+    const int behindLine = std::max(left, 0);
+    left -= behindLine;
+    block.ASet(attr::PaddingLeft,
+               said(outer, attr::PaddingLeft) + said(block, attr::PaddingLeft) + behindLine);
+    TakeUnlessSet(outer, block, {attr::PaddingRight});
+  } else if (hasLine) {
+    left += said(outer, attr::PaddingLeft);
+    right += said(outer, attr::PaddingRight);
+  }
+  const int around = said(outer, attr::IndentLeft);
+  left += first < 0 ? std::max(around, 0) : around;
+  right += said(outer, attr::IndentRight);
+  for (const auto& [code, indent] : {std::pair{attr::IndentLeft, left}, {attr::IndentRight, right}})
+    if (indent != said(block, code)) block.ASet(code, std::clamp(indent, -kLargestIndent, kLargestIndent));
 }
 
 void FinishBorders(TQXTextStyle& style) {

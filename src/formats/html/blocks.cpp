@@ -52,6 +52,16 @@ std::unique_ptr<TQXTextStyle> WithoutBox(const TQXTextStyle& style) {
   return inside;
 }
 
+bool HasLineBeside(const TQXTextStyle& style) {
+  return (BorderFlagsOf(style) & QXBorderCodesOf(BlLeft).flag) != 0;
+}
+
+// In twips from the margin; the line of a quotation stands before it.
+int StartOfText(const TQXTextStyle& style) {
+  return style.AGetDefInherited(attr::IndentLeft, 0) +
+         (HasLineBeside(style) ? style.AGetDefInherited(attr::PaddingLeft, 0) : 0);
+}
+
 bool HasRoomBelow(const TParagraph& par) {
   return par.Depth() < kMaxNesting - 1;
 }
@@ -161,9 +171,12 @@ bool Reading::InEmptyItem() const {
 
 // What follows in an item behind its first paragraph or a list of its own stands below its text.
 void Reading::IndentInItem(TQXTextStyle& par) const {
-  if (flow_.lists.empty() || flow_.lists.back().itemTables != flow_.tables.size()) return;
-  const int indent = flow_.lists.back().itemIndent;
-  if (indent > 0 && par.AGetDefInherited(attr::IndentLeft, 0) <= 0) par.ASet(attr::IndentLeft, indent);
+  if (flow_.lists.empty() || flow_.lists.back().itemTables != flow_.tables.size() ||
+      flow_.lists.back().itemIndent <= 0)
+    return;
+  const int missing = flow_.lists.back().itemIndent - StartOfText(par);
+  const uint8_t code = HasLineBeside(par) ? attr::PaddingLeft : attr::IndentLeft;
+  if (missing > 0) par.ASet(code, par.AGetDefInherited(code, 0) + missing);
 }
 
 // A frame or ground around paragraphs, lists or tables, or one with a width. Any other around text alone is
@@ -206,10 +219,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
   if (tag.NameEqual(u"blockquote"))
     for (const uint8_t side : {attr::IndentLeft, attr::IndentRight})
-      if (!style->GiverOf({side})) {
-        const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
-        style->ASet(side, kQuoteIndent + (around ? around->style->AGetDefInherited(side, 0) : 0));
-      }
+      if (!style->GiverOf({side})) style->ASet(side, kQuoteIndent);
 
   // They are as far from the text around them as paragraphs are from each other.
   const Element element = open.info.element;
@@ -235,17 +245,17 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
                         !style->GiverOf({attr::BGColor}) && BeginsWithBlock();
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
   bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
-  if (!flow_.blockStyles.empty()) {
-    centresTables |= flow_.blockStyles.back().centresTables && !style->AGetInherited(attr::Alignment);
-    InheritFrom(*flow_.blockStyles.back().style, *style, Inherit::All);
-    plain = plain && flow_.blockStyles.back().plain;
-  }
-  FinishBorders(*style);
   if (isPadded) {
     for (uint8_t code = attr::PaddingLeft; code <= attr::PaddingBottom; ++code) style->ASet(code, 0);
     style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
     style->ASet(attr::IndentRight, style->AGetDefInherited(attr::IndentRight, 0) + padding[BlRight]);
   }
+  if (!flow_.blockStyles.empty()) {
+    centresTables |= flow_.blockStyles.back().centresTables && !style->AGetInherited(attr::Alignment);
+    StandInside(*flow_.blockStyles.back().style, *style);
+    plain = plain && flow_.blockStyles.back().plain;
+  }
+  FinishBorders(*style);
   if (InEmptyItem()) {
     InheritFrom(*style, *flow_.text, Inherit::Lines);
   } else {
@@ -295,7 +305,8 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kAlignedCentre);
   if (element == Element::Item) MakeItem(par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
-    InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
+    StandInside(*flow_.blockStyles.back().style, par);
+  if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
   FinishBorders(par);
   open.saysRoomBelow = IsHeading(open.name) && Says(tag, attr::SpaceAfter);
   const TParagraph* cell = par.ParentPar();
@@ -321,17 +332,13 @@ void Reading::CloseParagraph(const OpenTag& open) {
 
 void Reading::MakeItem(TParagraph& par) {
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents);
-  const int around =
-      flow_.blockStyles.empty() ? 0 : flow_.blockStyles.back().style->AGetDefInherited(attr::IndentLeft, 0);
-  if (par.AGetDef(attr::IndentLeft, 0) == 0)
-    par.ASet(attr::IndentLeft, std::max(around, 0) + depth * kListIndent);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0) par.ASet(attr::IndentLeft, depth * kListIndent);
   par.ASet(attr::IndentFirst, -kListIndent);
   if (flow_.lists.empty()) {  // no tag opened a list around it
     par.ASet(attr::NumberStyle, NewList(qx_bullet).numberStyle);
     return;
   }
   OpenList& list = flow_.lists.back();
-  list.itemIndent = par.AGetDef(attr::IndentLeft, 0);
   list.itemTables = flow_.tables.size();
   par.ASet(attr::NumberStyle, list.numberStyle);
   if (list.level == 0) return;
@@ -396,7 +403,7 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   }
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
-  if (!flow_.blockStyles.empty()) InheritFrom(*flow_.blockStyles.back().style, par, Inherit::All);
+  if (!flow_.blockStyles.empty()) StandInside(*flow_.blockStyles.back().style, par);
   Enter(par, open);
   return true;
 }

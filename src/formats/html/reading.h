@@ -282,6 +282,9 @@ enum class Inherit : uint8_t {
   All,    // and indents and background
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
+// A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs
+// along the paragraphs in it.
+void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 
 // Gives the style what a weaker rule of the same element says and it does not.
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style);

@@ -242,12 +242,22 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   std::vector<int> indents;
   for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
   EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
+  EXPECT_EQ(page['c'].AGetDefInherited(attr::SpaceBefore, 0), 0);
   const Page indented("<blockquote><h2>a</h2><ul><li>b");
   EXPECT_EQ(indented['a'].AGetInherited(attr::IndentLeft), 600);
   EXPECT_EQ(indented['b'].AGetInherited(attr::IndentLeft), 960);
   const Page reply("<blockquote style='border-left:solid'><div>a<p style='border:none'>b");
   EXPECT_EQ(reply['a'].AGetDef(attr::BorderFlags, 0), QXBorderCodesOf(BlLeft).flag);
   EXPECT_EQ(reply['b'].AGetDef(attr::BorderFlags, 0), 0);
+
+  // The line stays where it is, and the text behind it moves.
+  const Page mail(
+      "<blockquote style='margin-left:10pt;border-left:1pt solid;padding-left:5pt'><p style='margin:0'>a<ul>"
+      "<li>b</ul><div style='margin-left:10pt'>c</div><blockquote style='margin-left:10pt;border:none'>d");
+  std::vector<std::pair<int, int>> places;
+  for (const char16_t c : u"abcd"sv)
+    places.emplace_back(mail[c].AGetDef(attr::IndentLeft, 0), mail[c].AGetDef(attr::PaddingLeft, 0));
+  EXPECT_EQ(places, (std::vector<std::pair<int, int>>{{200, 100}, {660, 0}, {200, 300}, {500, 0}}));
 }
 
 TEST(HtmlReader, StyleSheets) {
