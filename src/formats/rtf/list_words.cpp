@@ -203,6 +203,10 @@ void Reading::EndListLevel() {
   const std::u16string text = style_->AGetDefStringProp(attr::NumberTEXT, {});
   if (style_->AGetDef(attr::CharCharset, 0) == kSymbolCharset && !std::ranges::all_of(text, isSign))
     style_->ADelAllIn({attr::CharFont, attr::CharCharset});
+  // It shows nothing at all.
+  if (style_->AGetDef(attr::NumberMode, 0) == kNoNumberFormat + 1 &&
+      style_->AGetFlag(attr::NumberFLAGS, kNothingAfterNumber) == tsTRUE)
+    style_->ADel(attr::NumberMode);
 }
 
 void Reading::SelectList(int number) {

@@ -321,12 +321,14 @@ void TQXRTFWriterEx::WriteList(int list, int number, const ListRestart* restart)
 }
 
 void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level, std::optional<int> start) {
-  constexpr int kBulletFormat = 23;
   const TQXTextStyle& values = style.TextStyle();
-  Put("{\\listlevel\\leveljc0\\levelfollow0\\levelstartat1\\levelindent", style.Indent());
-  if (const auto space = values.AGet(attr::Number_SPACE)) Put("\\levelspace", *space);
   const int mode = values.AGetDef(attr::NumberMode, 0);
-  Put("\\levelnfc", mode > 0 ? mode - 1 : kBulletFormat);
+  Put("{\\listlevel\\leveljc0");
+  // A level without a mode shows nothing, not even the tab behind a number.
+  Put(mode > 0 ? "\\levelfollow0" : "\\levelfollow2");
+  Put("\\levelstartat1\\levelindent", style.Indent());
+  if (const auto space = values.AGet(attr::Number_SPACE)) Put("\\levelspace", *space);
+  Put("\\levelnfc", mode > 0 ? mode - 1 : rtf::kNoNumberFormat);
   if (style.IndentFirst() != 0 || style.IndentLeft() != 0) {
     Put("\\fi", style.IndentFirst());
     Put("\\li", style.IndentLeft());

@@ -287,6 +287,12 @@ TEST(RtfWriter, NumbersAreListsOrText) {
   copy->Body()->RenumberText();
   EXPECT_EQ(PrintBody(*copy), "a|b");
   EXPECT_EQ(copy->FirstBodyPar()->NextPar()->GetNumberText().text, u"02)");
+
+  // A list that shows nothing has no tab either.
+  document->FirstBodyPar()->SetNumbering(none, 0, false);
+  const auto bare = SavedAndLoaded(*document);
+  bare->Body()->RenumberText();
+  EXPECT_EQ(bare->FirstBodyPar()->Number(), 0);
 }
 
 TEST(RtfWriter, ListsOfSeveralLevelsShowTheSameNumbersAgain) {
