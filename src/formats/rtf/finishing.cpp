@@ -32,17 +32,16 @@ void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ADeleteEqualSettings(&style);
 }
 
-// The first number of a level is at least 1 for the formatter, so the items of lists that begin with 0 say
-// it.
+// The first number of a level is at least 1 for the formatter, so items of lists that begin with 0 say it.
 void BeginListsWithZero(TParagraph* par) {
   std::map<int, std::bitset<kOutlineLevels + 1>> begun;  // the levels of each list that have had an item
   for (; par; par = par->Next()) {
     const NumberingInfo item = par->GetNumberStyleEx();
     if (!item.element || item.skipNumber || item.level < 0 || item.level > kOutlineLevels) continue;
-    const int group = item.element->Group();
+    const int group = item.element->Group(), mode = item.style->AGetDef(attr::NumberMode, 0);
     auto& levels = begun[group > 0 ? group : -item.element->ID()];
-    if (!levels[item.level] && item.style->AGet(attr::Number_STARTAT) == 0 &&
-        !IsSymbolNumberMode(item.style->AGetDef(attr::NumberMode, 0)) && !par->AHasAttrib(attr::NumberStart))
+    if (!levels[item.level] && item.style->AGet(attr::Number_STARTAT) == 0 && mode > 0 &&
+        !IsSymbolNumberMode(mode) && !par->AHasAttrib(attr::NumberStart))
       par->ASet(attr::NumberStart, 0);
     for (int deeper = item.level + 1; deeper <= kOutlineLevels; ++deeper) levels.reset(deeper);
     for (int reached = 0; reached <= item.level; ++reached) levels.set(reached);

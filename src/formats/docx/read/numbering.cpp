@@ -176,7 +176,7 @@ std::optional<int> Reading::TakeRestart(std::optional<int> listNumber, int level
 
 // Here every list counts by itself, while the formatter has one counter for each level, and one for all lists
 // of a single level. An item that follows those of another list is therefore told its number. So is one with
-// the number 0, which shows none, so that those behind it are right.
+// the number 0, which the formatter takes from no list.
 void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   if (listDefinitions_.empty()) return;
   const NumberingInfo numbering = par.GetNumberStyleEx();
