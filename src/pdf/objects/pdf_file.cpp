@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "pdf/objects/encryption.h"
 #include "pdf/objects/outline.h"
