@@ -42,7 +42,7 @@ TBitmap Decode(ImageKind kind, std::span<const uint8_t> bytes) {
 
 }  // namespace
 
-TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
+TPicture TPicture::FromBytes(std::span<const uint8_t> bytes, std::shared_ptr<const void> owner) {
   TPicture picture;
   picture.kind_ = DetectImage(bytes);
   Size size;
@@ -71,10 +71,14 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
     }
     case ImageKind::Emf:
     case ImageKind::Wmf: {
-      const auto metafile = Metafile::FromBytes(bytes);
-      picture.bytes_.assign(metafile->Bytes().begin(), metafile->Bytes().end());
+      if (picture.kind_ == ImageKind::Wmf) {
+        const auto metafile = Metafile::FromBytes(bytes);
+        bytes = metafile->Bytes();
+        owner = metafile;
+      }
       // One that is smaller than a pixel still has something to show.
-      size = {std::max(metafile->WidthPixels(), 1), std::max(metafile->HeightPixels(), 1)};
+      const TQXSize pixels = PixelSize(ReadEmfHeader(bytes).value_or(EmfHeader()));
+      size = {std::max(pixels.cx, 1), std::max(pixels.cy, 1)};
       break;
     }
   }
@@ -83,7 +87,13 @@ TPicture TPicture::FromBytes(std::span<const uint8_t> bytes) {
     throw Error("The picture has no valid size");
   picture.width_ = static_cast<int32_t>(size.width);
   picture.height_ = static_cast<int32_t>(size.height);
-  if (picture.bytes_.empty()) picture.bytes_.assign(bytes.begin(), bytes.end());
+  if (!owner) {
+    const auto copy = std::make_shared<const std::vector<uint8_t>>(bytes.begin(), bytes.end());
+    bytes = *copy;
+    owner = copy;
+  }
+  picture.bytes_ = {owner, bytes.data()};
+  picture.size_ = bytes.size();
   return picture;
 }
 
@@ -104,7 +114,7 @@ const TBitmap& TPicture::Bitmap() const {
   std::call_once(pixels_->decoded, [this] {
     if (Empty()) return;
     const bool drawn = kind_ == ImageKind::Emf || kind_ == ImageKind::Wmf;
-    pixels_->bitmap = drawn ? DrawMetafile(bytes_, width_, height_) : Decode(kind_, bytes_);
+    pixels_->bitmap = drawn ? DrawMetafile(Bytes(), width_, height_) : Decode(kind_, Bytes());
   });
   return pixels_->bitmap;
 }

@@ -5,7 +5,6 @@
 #include <mutex>
 #include <span>
 #include <string_view>
-#include <vector>
 
 #include "platform/images/formats.h"
 
@@ -15,8 +14,9 @@ ImageKind DetectImage(std::span<const uint8_t> bytes);
 
 class TPicture {
  public:
-  // By content, not by name. Raises an Error for what it cannot read.
-  static TPicture FromBytes(std::span<const uint8_t> bytes);
+  // By content, not by name. Raises an Error for what it cannot read. Bytes that come with their owner are
+  // kept, not copied, and must not change from then on.
+  static TPicture FromBytes(std::span<const uint8_t> bytes, std::shared_ptr<const void> owner = nullptr);
   static TPicture FromBitmap(TBitmap bitmap);
 
   ImageKind Kind() const { return kind_; }
@@ -25,7 +25,7 @@ class TPicture {
   int32_t Height() const { return height_; }
   // The file as it came: a JPEG passes into a PDF unchanged. Metafiles of both kinds give enhanced records,
   // ready to be played. Empty for a picture made from a bitmap.
-  std::span<const uint8_t> Bytes() const { return bytes_; }
+  std::span<const uint8_t> Bytes() const { return {bytes_.get(), bytes_ ? size_ : 0}; }
   // Decoded on first use, by whichever thread comes first; a metafile is drawn at its own size.
   const TBitmap& Bitmap() const;
 
@@ -34,12 +34,13 @@ class TPicture {
 
   ImageKind kind_ = ImageKind::Unknown;
   int32_t width_ = 0, height_ = 0;
-  std::vector<uint8_t> bytes_;
+  std::shared_ptr<const uint8_t[]> bytes_;  // copies share them, and the pixels
+  size_t size_ = 0;
   struct Pixels {
     std::once_flag decoded;
     TBitmap bitmap;
   };
-  std::shared_ptr<Pixels> pixels_ = std::make_shared<Pixels>();  // copies share them
+  std::shared_ptr<Pixels> pixels_ = std::make_shared<Pixels>();
 };
 
 }  // namespace vexa

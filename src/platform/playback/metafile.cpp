@@ -17,7 +17,18 @@ int32_t SideOf(int32_t from, int32_t to, int32_t boundsFrom, int32_t boundsTo, i
   return Round((length(boundsFrom, boundsTo) + 1) * unit);
 }
 
+int32_t WidthOf(const EmfHeader& h) {
+  return SideOf(h.frame.left, h.frame.right, h.bounds.left, h.bounds.right, h.device.cx, h.millimeters.cx);
+}
+int32_t HeightOf(const EmfHeader& h) {
+  return SideOf(h.frame.top, h.frame.bottom, h.bounds.top, h.bounds.bottom, h.device.cy, h.millimeters.cy);
+}
+
 }  // namespace
+
+TQXSize PixelSize(const EmfHeader& header) {
+  return {MulDiv(WidthOf(header), 96, 2540), MulDiv(HeightOf(header), 96, 2540)};
+}
 
 std::shared_ptr<Metafile> Metafile::FromBytes(std::span<const uint8_t> file) {
   if (ReadEmfHeader(file)) return std::make_shared<Metafile>(std::vector<uint8_t>(file.begin(), file.end()));
@@ -37,20 +48,16 @@ EmfHeader Metafile::Header() const {
 }
 
 int32_t Metafile::WidthMM100() const {
-  const EmfHeader h = Header();
-  return SideOf(h.frame.left, h.frame.right, h.bounds.left, h.bounds.right, h.device.cx, h.millimeters.cx);
+  return WidthOf(Header());
 }
-
 int32_t Metafile::HeightMM100() const {
-  const EmfHeader h = Header();
-  return SideOf(h.frame.top, h.frame.bottom, h.bounds.top, h.bounds.bottom, h.device.cy, h.millimeters.cy);
+  return HeightOf(Header());
 }
-
 int32_t Metafile::WidthPixels() const {
-  return MulDiv(WidthMM100(), 96, 2540);
+  return PixelSize(Header()).cx;
 }
 int32_t Metafile::HeightPixels() const {
-  return MulDiv(HeightMM100(), 96, 2540);
+  return PixelSize(Header()).cy;
 }
 
 }  // namespace vexa

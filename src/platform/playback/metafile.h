@@ -38,6 +38,8 @@ class Metafile {
   bool wasOldStyle_ = false;
 };
 
+TQXSize PixelSize(const EmfHeader& header);  // at 96 dots an inch
+
 // Old-style records as enhanced ones, for a picture of the given size in 0.01 mm (0: as the file says).
 std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t widthMM100, int32_t heightMM100);
 // With the placeable header, the first 22 bytes.

@@ -73,6 +73,8 @@ int64_t ZipReader::Extract(int index, TStream& out) {
   if (!file) Fail(zip_strerror(archive_));
   std::string chunk(kChunkSize, '\0');
   uint64_t size = 0;
+  if (auto* memory = dynamic_cast<TMemoryStream*>(&out))
+    memory->Reserve(memory->Position() + static_cast<int64_t>(stated.size));
   // The checksum is compared by the read that meets the end.
   while (const zip_int64_t count = zip_fread(file.get(), chunk.data(), chunk.size())) {
     if (count < 0) Fail(zip_file_strerror(file.get()));

@@ -118,14 +118,14 @@ std::string_view TQXOCustomImage::Data() const {
   return kept_.empty() && Graphic() ? ByteText(Graphic()->Bytes()) : kept_;
 }
 
-bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
+bool TQXOCustomImage::LoadBytes(std::string_view bytes, std::shared_ptr<const void> owner) {
   const bool isOldStyle = DetectImage(ByteSpan(bytes)) == ImageKind::Wmf;
   const TQXSize frame = std::exchange(storedFrame_, {});
   TPicture picture;
   try {
     picture = isOldStyle && frame.cx > 0 && ReadEmbeddedEmf(ByteSpan(bytes)).empty()
                   ? TPicture::FromBytes(ConvertWmfToEmf(ByteSpan(bytes), frame.cx, frame.cy))
-                  : TPicture::FromBytes(ByteSpan(bytes));
+                  : TPicture::FromBytes(ByteSpan(bytes), std::move(owner));
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Its header alone does not tell whether a PNG can be shown.
@@ -143,6 +143,10 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes) {
 bool TQXOCustomImage::LoadFromStream(TStream& source) {
   std::string storage;
   return LoadBytes(RestOfStream(source, storage));
+}
+
+bool TQXOCustomImage::LoadFromMemory(std::shared_ptr<const TMemoryStream> bytes) {
+  return LoadBytes(bytes->Bytes(), bytes);
 }
 
 // A metafile is worth more than pixels that were made of it.

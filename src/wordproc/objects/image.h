@@ -32,6 +32,7 @@ class TQXOCustomImage : public TQXObject {
 
   // PNG, JPEG, GIF, BMP, EMF and WMF, known by their contents; the extension becomes the true one.
   bool LoadFromStream(TStream& source) override;
+  bool LoadFromMemory(std::shared_ptr<const TMemoryStream> bytes);  // all of them; keeps them, no copy
   bool LoadHTTPFromThread(std::u16string_view url) override;
   bool SaveToStream(TStream& destination) const override;
   using TQXObject::SaveToFile;
@@ -74,7 +75,7 @@ class TQXOCustomImage : public TQXObject {
     std::u16string folder, name, fileName;
   };
 
-  bool LoadBytes(std::string_view bytes);
+  bool LoadBytes(std::string_view bytes, std::shared_ptr<const void> owner = nullptr);
   bool LoadDownload(std::string_view bytes);
   void Keep(QXCompressedImage compressed);
   std::string EncodedBytes() const;

@@ -49,6 +49,13 @@ TEST_F(Image, EveryFormatKeepsItsBytesAlsoInTheSaveFormAndInCopies) {
   }
 }
 
+TEST_F(Image, CopiesShareTheMemoryThatAPictureWasLoadedFrom) {
+  const auto file = std::make_shared<TMemoryStream>(PictureFile(u"BMP"));
+  ASSERT_TRUE(image.LoadFromMemory(file));
+  EXPECT_EQ(image.Data().data(), file->Bytes().data());
+  EXPECT_EQ(image.CreateCopy(document.get())->Data().data(), file->Bytes().data());
+}
+
 TEST_F(Image, EveryFormatComesBackFromRtf) {
   for (std::u16string_view format : kFormats) {
     for (bool binaryAndFloating : {false, true}) {

@@ -279,14 +279,14 @@ TQXRTFDataBlock& Reading::AddTextBox() {
 TQXObject* Reading::LoadPicture(const std::u16string& part) {
   if (opt_.noImages || Loads(loIgnoreGraphics)) return nullptr;
   const auto [known, isNew] = pictures_.try_emplace(part);
-  TMemoryStream bytes;
-  if (!isNew || !package_.Extract(part, bytes)) return known->second;
+  const auto bytes = std::make_shared<TMemoryStream>();
+  if (!isNew || !package_.Extract(part, *bytes)) return known->second;
   // By its contents, so that the name of a part cannot choose another class of objects.
-  const std::u16string extension = QXImageExtensionOf(bytes.Bytes());
+  const std::u16string extension = QXImageExtensionOf(bytes->Bytes());
   std::unique_ptr<TQXObject> picture =
       extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
-  bytes.SetPosition(0);
-  if (picture && picture->LoadFromStream(bytes)) known->second = document_.AdoptQXObject(std::move(picture));
+  auto* image = As<TQXOCustomImage>(picture.get());
+  if (image && image->LoadFromMemory(bytes)) known->second = document_.AdoptQXObject(std::move(picture));
   return known->second;
 }
 
