@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -14,6 +15,16 @@
 namespace vexa {
 
 // ---- Headers and footers ----
+
+namespace {
+
+bool IsClear(const TQXRTFDataBlock& block) {
+  const TParagraph* first = block._FirstPar();
+  return block.Empty() && block.Name().empty() &&
+         !(first && first->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
+}
+
+}  // namespace
 
 void TQXRTFWriterEx::FindHeaders() {
   bool twoSided = false;
@@ -49,8 +60,12 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
   std::vector<TQXRTFDataBlock*> blocks = found->second;
   std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
   const bool titlePage = HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
+  // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
+  const bool staysClear =
+      sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
   for (TQXRTFDataBlock* block : blocks) {
     if (save.dontSaveElements.Has(block->Kind())) continue;
+    if (staysClear && block->Range() == qxraOnFirstPage && IsClear(*block)) continue;
     // Other programs take one for all pages as one for those behind the title page.
     if (titlePage && block->Range() == qxraOnAllPages &&
         std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {

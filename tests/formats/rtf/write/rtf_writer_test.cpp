@@ -353,6 +353,15 @@ TEST(RtfWriter, ATitlePageShowsWhatAllPagesDo) {
     EXPECT_NE(saved.find(group), std::string::npos) << group;
 }
 
+TEST(RtfWriter, AClearTitlePageStaysClear) {
+  const auto document = LoadRtf(R"(\titlepg{\header all}{\footerf foot}a)");
+  ASSERT_TRUE(document->Find(qxIsHeader, qxraOnFirstPage));
+  const std::string saved = document->AsANSIString(u"RTF");
+  EXPECT_EQ(saved.find("{\\headerf"), std::string::npos);
+  EXPECT_NE(saved.find("{\\footerf"), std::string::npos);
+  EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
+}
+
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
   const auto original = LoadRtf(
       R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000})");
