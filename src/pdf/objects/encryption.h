@@ -4,6 +4,7 @@
 #include <string>
 
 #include "pdf/objects/object.h"
+#include "pdf/settings/modes.h"
 
 namespace vexa {
 
