@@ -61,6 +61,7 @@ std::optional<TBitmap> PaintPageImage(TQXCustomRtfEdit& editor, int page, PageIm
     canvas.Rectangle({0, 0, size->cx, MulDiv(size->cy, request.res, request.resY)});
     editor.PaintPageOnCanvas(
         &canvas, {.paintPageNr = page, .paintMode = modes, .destXRes = request.res, .destYRes = request.res});
+    context.RequireWhole();
   }
   if (request.monochrome) bitmap.SetFormat(PixelFormat::Bit1);
   if (request.res == request.resY) bitmap.dotsPerInch = request.res;

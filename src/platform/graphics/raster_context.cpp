@@ -42,6 +42,10 @@ void RasterContext::Flush() {
   surface_->Flush();
 }
 
+void RasterContext::RequireWhole() const {
+  surface_->RequireWhole();
+}
+
 bool RasterContext::Exhausted() const {
   return surface_->Exhausted();
 }

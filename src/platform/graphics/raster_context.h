@@ -19,6 +19,8 @@ class RasterContext : public DeviceContext {
   explicit RasterContext(TBitmap& bitmap, int32_t dotsPerInch = 96);
   ~RasterContext() override;
   void Flush();
+  // Throws when memory was too short for a part of what was drawn. A picture that goes out asks this first.
+  void RequireWhole() const;
 
   void IntersectClipRect(const TQXRect& rect) override;
   void ExcludeClipRect(const TQXRect& rect) override;

@@ -11,9 +11,15 @@ constexpr size_t kMaxClipShapes = 8;  // more of them are turned into pixels
 
 CairoPtr<cairo_surface_t> MakeSurface(cairo_format_t format, int32_t width, int32_t height) {
   CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
+  if (cairo_surface_status(surface.get()) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
   if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
-    throw Error("Not enough memory for a picture");
+    throw Error("The picture is too large to draw on");
   return surface;
+}
+
+// Other errors come from drawings that are impossible, of which nothing is to be seen.
+void RequireMemory(cairo_t* cairo) {
+  if (cairo_status(cairo) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
 }
 
 uint32_t* PixelRow(cairo_surface_t* surface, int32_t y) {
@@ -110,6 +116,11 @@ RasterSurface::RasterSurface(TBitmap& bitmap) : bitmap_(bitmap) {
   budget_ = 4e9 + 500.0 * width * height;
 }
 
+void RasterSurface::RequireWhole() const {
+  if (lacksDrawing_) throw std::bad_alloc();
+  RequireMemory(cairo_.get());
+}
+
 void RasterSurface::Flush() {
   cairo_surface_flush(surface_.get());
   if (pixels_.empty()) return;
@@ -140,7 +151,8 @@ void RasterSurface::Flush() {
 
 cairo_t* RasterSurface::Cairo() {
   // A context that was given something impossible, such as a matrix without an inverse, draws no more.
-  if (cairo_status(cairo_.get()) != CAIRO_STATUS_SUCCESS) {
+  if (const cairo_status_t status = cairo_status(cairo_.get()); status != CAIRO_STATUS_SUCCESS) {
+    lacksDrawing_ = lacksDrawing_ || status == CAIRO_STATUS_NO_MEMORY;
     cairo_.reset(cairo_create(surface_.get()));
     clipApplied_ = false;
   }
@@ -239,6 +251,7 @@ Region RasterSurface::Rasterize(const TQXRect& bounds, const Painter& shape) {
   CairoPtr<cairo_t> cairo(cairo_create(mask.get()));
   cairo_translate(cairo.get(), -bounds.left, -bounds.top);
   shape(cairo.get());
+  RequireMemory(cairo.get());
   cairo_surface_flush(mask.get());
   const uint8_t* row = cairo_image_surface_get_data(mask.get());
   std::vector<TQXRect> rects;
@@ -283,6 +296,7 @@ void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Pain
     cairo_translate(cairo.get(), -bounds.left, -bounds.top);
     if (clipped) ApplyClip(cairo.get());
     if (painter) painter(cairo.get());
+    RequireMemory(cairo.get());
     cairo_surface_flush(surface.get());
     return surface;
   };

@@ -51,6 +51,8 @@ class RasterSurface {
  public:
   explicit RasterSurface(TBitmap& bitmap);
   void Flush();
+  // Throws when memory was too short for a part of what was drawn.
+  void RequireWhole() const;
 
   // With the clip in place.
   cairo_t* Cairo();
@@ -108,6 +110,7 @@ class RasterSurface {
   Clip clip_, limit_;
   std::vector<Kept> saved_;
   bool clipApplied_ = false;
+  bool lacksDrawing_ = false;  // for want of memory
   double work_ = 0, budget_ = 0, clipWork_ = 0;
 };
 

@@ -118,7 +118,9 @@ bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect&
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {
   if (bitmap.Empty()) return false;
   RasterContext context(bitmap);
-  return PlayOn(context, emf, target);
+  const bool played = PlayOn(context, emf, target);
+  context.RequireWhole();
+  return played;
 }
 
 }  // namespace vexa

@@ -273,6 +273,7 @@ void LinePainter::PaintTurnedText(const Run& run, const Object& object) {
       onBitmap.Font().Assign(&canvas_.Font());
       onBitmap.Brush().SetStyle(TBrushStyle::Clear);
       onBitmap.TextOut(at.x, at.y, text);
+      raster.RequireWhole();
     }
     canvas_.Draw(box.left, box.top, bitmap);
   } else {
