@@ -16,6 +16,7 @@
 #include "editor/base/update_kinds.h"
 #include "editor/base/window_behaviour.h"
 #include "platform/runtime/component.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/windows/window.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -289,12 +290,15 @@ class EditorBase : public TQXCustomRTFControl, private WindowClient {
 class EditorUpdate {
  public:
   explicit EditorUpdate(EditorBase& editor) : editor_(editor) { editor.BeginUpdate(); }
-  ~EditorUpdate() noexcept(false) { editor_.EndUpdate(); }
+  ~EditorUpdate() noexcept(false) {
+    end_.Do([&] { editor_.EndUpdate(); });
+  }
   EditorUpdate(const EditorUpdate&) = delete;
   EditorUpdate& operator=(const EditorUpdate&) = delete;
 
  private:
   EditorBase& editor_;
+  BlockEnd end_;
 };
 
 }  // namespace vexa

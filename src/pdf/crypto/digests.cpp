@@ -4,6 +4,7 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
+#include <new>
 
 #include "platform/runtime/error.h"
 
@@ -110,6 +111,9 @@ void TQXHash::UpdateStream(TStream& stream, int64_t size) {
 
 struct TQXSHA256::Context {
   EVP_MD_CTX* state = EVP_MD_CTX_new();
+  Context() {
+    if (!state) throw std::bad_alloc();
+  }
   ~Context() { EVP_MD_CTX_free(state); }
 };
 

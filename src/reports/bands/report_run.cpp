@@ -1,5 +1,6 @@
 // A run of a report from its beginning to its end, and the stack that it works on.
 #include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -46,12 +47,12 @@ class TQXSuperMerge::RunScope {
   RunScope(const RunScope&) = delete;
   RunScope& operator=(const RunScope&) = delete;
 
-  ~RunScope() {
+  ~RunScope() noexcept(false) {
     engine_.ClearStack();
     engine_.running_ = engine_.templateChanged_ = false;
     result_.state.reportDestination = false;
     result_.UndoEnable();
-    result_.EndUpdateData();
+    end_.Do([&] { result_.EndUpdateData(); });
   }
 
  private:
@@ -66,6 +67,7 @@ class TQXSuperMerge::RunScope {
   TQXSuperMerge& engine_;
   Document& result_;
   const Restored<std::function<void(TParagraph*)>> sourceWatcher_, resultWatcher_;
+  BlockEnd end_;
 };
 
 bool TQXSuperMerge::Execute(bool initPage) {
@@ -105,9 +107,10 @@ void TQXSuperMerge::PrepareResultPages() {
 void TQXSuperMerge::ExportParagraph(TParagraph* start, TQXExportParagraphModes modes) {
   if (!start) return;
   if (!GetSource() || !GetDestination()) throw Error("Source or Destination has not been assigned");
-  std::optional<RunScope> ownRun;
-  if (!running_) ownRun.emplace(*this, *GetSource(), *GetDestination());
-  BandExpansion(*this, modes).Run(*start);
+  const auto expand = [&] { BandExpansion(*this, modes).Run(*start); };
+  if (running_) return expand();
+  const RunScope ownRun(*this, *GetSource(), *GetDestination());
+  expand();
 }
 
 void TQXSuperMerge::ExportChildPars(TParagraph* parent) {

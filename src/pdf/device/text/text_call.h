@@ -13,6 +13,7 @@
 
 #include "pdf/device/ps_device.h"
 #include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
 
 namespace vexa {
 
@@ -36,7 +37,7 @@ struct TQXShownCodes {
 
 struct TQXTextCall {
   TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const TQXRect& rect);
-  ~TQXTextCall();
+  ~TQXTextCall() noexcept(false);
   void Draw(TQXPoint at, std::u16string_view text16, std::string_view text8, std::span<const int32_t> dx);
   // Puts words on the page that only readers find.
   void Hide(std::u16string_view words);
@@ -138,6 +139,7 @@ struct TQXTextCall {
   double pen = 0;        // where the next letter starts in the frame
   double tolerance = 0;  // how far from its measured place a letter may stand
   bool clipped = false;
+  BlockEnd end;
 };
 
 }  // namespace vexa

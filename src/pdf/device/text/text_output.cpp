@@ -19,8 +19,8 @@ TQXTextCall::TQXTextCall(TQXGenericPSDevice& target, uint32_t textOptions, const
       charset(state.fFontData.lfCharSet),
       type3Fonts(target.FUseType3Fonts) {}
 
-TQXTextCall::~TQXTextCall() {
-  if (clipped) device.PSRestoreState();
+TQXTextCall::~TQXTextCall() noexcept(false) {
+  if (clipped) end.Do([&] { device.PSRestoreState(); });
 }
 
 void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view text8,

@@ -61,7 +61,11 @@ void BlockIndex::Add(TQXRTFDataBlock& block) {
 bool BlockIndex::Remove(TQXRTFDataBlock& block) {
   if (members_.erase(&block) == 0) return false;
   UnfileBlock(byUse_, BlockUseKey(block.Kind(), block.UsedForSectionID()), block);
-  UnfileBlock(byName_, FoldAscii(block.Name()), block);
+  try {
+    UnfileBlock(byName_, FoldAscii(block.Name()), block);
+  } catch (const std::bad_alloc&) {  // without the key
+    for (auto& [name, blocks] : byName_) std::erase(blocks, &block);
+  }
   std::erase_if(series_, [&](const Series& series) {
     return series.highest > 0 && series.NumberOf(block) == series.highest;
   });

@@ -21,9 +21,11 @@ void TQXRTFDataCollectionBase::RefileBlock(TQXRTFDataBlock& block, const std::fu
 }
 
 int TQXRTFDataCollectionBase::IndexOf(const TQXRTFDataBlock* block) const {
-  if (!Verify(block)) return -1;
-  return static_cast<int>(std::ranges::lower_bound(blocks_, block->ID(), {}, &TQXRTFDataBlock::ID) -
-                          blocks_.begin());
+  // One that memory was too short to file is found among them all.
+  const auto place = Verify(block)
+                         ? std::ranges::lower_bound(blocks_, block->ID(), {}, &TQXRTFDataBlock::ID)
+                         : std::ranges::find(blocks_, block, &std::unique_ptr<TQXRTFDataBlock>::get);
+  return place == blocks_.end() ? -1 : static_cast<int>(place - blocks_.begin());
 }
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::Find(TQXPagePropertyKind kind, TQXPagePropertyRange range,
@@ -82,7 +84,12 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::Append(TQXPagePropertyKind kind, TQXP
   block->name_ = name;
   block->usedForSectionID_ = sectionID;
   block->transactionID_ = openTransactionID_;
-  blockIndex_.Add(*block);
+  try {
+    blockIndex_.Add(*block);
+  } catch (...) {
+    DeleteBlock(Count() - 1);
+    throw;
+  }
   BroadcastToEngines(EngineMessage::BlockCreated, block);
   return block;
 }

@@ -1,5 +1,7 @@
 // What a document tells its engines and other onlookers, and what it keeps for the formatter and the painter.
 #include <algorithm>
+#include <array>
+#include <memory_resource>
 
 #include "platform/runtime/dates.h"
 #include "platform/runtime/restored.h"
@@ -43,8 +45,11 @@ void TQXRTFDataCollectionBase::BroadcastToEngines(EngineMessage code, EnginePara
   if (engines_.empty() || (repaint && inRepaintBroadcast_)) return;
   if (updateLocks_ > 0 && (repaint || code == EngineMessage::Reformat)) return;
   const Restored guard(inRepaintBroadcast_, inRepaintBroadcast_ || repaint);
-  // A receiver may detach itself or another engine.
-  for (EngineLink* engine : std::vector(engines_))
+  // A receiver may detach itself or another engine. It must hear of an end also when memory is short, so a
+  // copy of this size takes none.
+  std::array<std::byte, 32 * sizeof(EngineLink*)> room;
+  std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
+  for (EngineLink* engine : std::pmr::vector<EngineLink*>(engines_.begin(), engines_.end(), &memory))
     if (engine != exceptFor && std::ranges::find(engines_, engine) != engines_.end())
       engine->BroadcastMsg(this, code, param);
 }

@@ -40,11 +40,17 @@ InsertionUndo::InsertionUndo(TParagraph& par)
 InsertionUndo::~InsertionUndo() {
   if (!wanted_) return;
   document_.UndoEnable();
-  TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
-  for (; !wholeText_ && par != after_; par = par->NextPar()) {
-    if (par != &par_) document_.UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
+  bool recorded = true;
+  try {
+    TParagraph* par = before_ ? before_->NextPar() : par_.FirstSibling();
+    for (; !wholeText_ && par != after_; par = par->NextPar()) {
+      if (par != &par_) document_.UndoBufferSaveTo(par, qxuDeletePar, qxutInput);
+    }
+  } catch (const std::bad_alloc&) {
+    recorded = false;
   }
   document_.EndUndolevel();
+  if (!recorded) document_.UndoClear();  // it would take back a part
 }
 
 ReplacementUndo::ReplacementUndo(TQXRTFDataBlock& text)

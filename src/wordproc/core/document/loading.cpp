@@ -87,9 +87,16 @@ class ReaderTraces {
         lastBlockID_(document.Count() > 0 ? document.Blocks().back()->ID() : 0),
         sectionCount_(document.SectionPropertyCount()),
         layout_(document.Header()->Layout()) {}
-  ~ReaderTraces() {
-    reader_.SettleReplacedBlocks(kept_);
-    if (kept_) return;
+  ~ReaderTraces() noexcept(false) {
+    end_.Do([&] {
+      reader_.SettleReplacedBlocks(kept_);
+      if (!kept_) TakeBack();
+    });
+  }
+  void Keep() { kept_ = true; }
+
+ private:
+  void TakeBack() {
     while (document_.Count() > 0 && document_.Blocks().back()->ID() > lastBlockID_)
       document_.DeleteRTFData(document_.Blocks().back().get());
     for (int index = document_.SectionPropertyCount() - 1; index >= sectionCount_; --index)
@@ -97,28 +104,32 @@ class ReaderTraces {
     if (std::exchange(document_.Header()->Layout(), layout_) != layout_)
       document_.Header()->RecalcLayout(true);
   }
-  void Keep() { kept_ = true; }
 
- private:
   TQXRTFDataCollectionBase& document_;
   TQXCustomTextReader& reader_;
   const int lastBlockID_, sectionCount_;
   const TQXLayout layout_;
   bool kept_ = false;
+  BlockEnd end_;
 };
 
 // A reader empties the header or footer that it finds in place of making one. While it works the old ones are
 // therefore out of its sight; afterwards they return, but for those that it has read anew.
 class HeadersSetAside {
  public:
-  explicit HeadersSetAside(TQXRTFDataCollectionBase& document) : document_(document) {
+  HeadersSetAside(TQXRTFDataCollectionBase& document, bool wanted) : document_(document) {
     for (const auto& block : document.Blocks()) {
-      if (!IsHeaderOrFooter(*block)) continue;
+      if (!wanted || !IsHeaderOrFooter(*block)) continue;
       kinds_.emplace_back(block->ID(), block->Kind());
       block->SetKind(qxIsDeleted);
     }
   }
-  ~HeadersSetAside() {
+  ~HeadersSetAside() noexcept(false) {
+    end_.Do([&] { BringBack(); });
+  }
+
+ private:
+  void BringBack() {
     std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> returning;
     for (const auto& [id, kind] : kinds_) {
       TQXRTFDataBlock* old = document_.FindItemID(id);
@@ -130,9 +141,9 @@ class HeadersSetAside {
     for (const auto& [block, kind] : returning) block->SetKind(kind);
   }
 
- private:
   TQXRTFDataCollectionBase& document_;
   std::vector<std::pair<int, TQXPagePropertyKind>> kinds_;
+  BlockEnd end_;
 };
 
 // Undo finds a text by its block. So when a paste replaces the document, the old blocks stay and take the new
@@ -433,8 +444,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   if (BeforeLoadFromStream) BeforeLoadFromStream(*this, stream, reader, onlyBody, abort);
   if (abort) return nullptr;
 
-  std::optional<HeadersSetAside> oldHeaders;
-  if (!onlyBody) oldHeaders.emplace(*this);
+  const HeadersSetAside oldHeaders(*this, !onlyBody);
   ReaderTraces traces(*this, reader);
   TQXRTFDataBlock* parsed = nullptr;
   {

@@ -59,7 +59,12 @@ void PageReferences::BuildIndex() {
 template <class Visit>
 void PageReferences::ForHoldersOf(const void* target, Visit visit) {
   if (formatting_ > 0 || (!indexed_ && ++searches_ <= kSearchesBeforeIndex)) return ForEachHolder(visit);
-  if (!indexed_) BuildIndex();
+  if (!indexed_) try {
+      BuildIndex();
+    } catch (const std::bad_alloc&) {
+      searches_ = 0;  // the index has to wait
+      return ForEachHolder(visit);
+    }
   if (holders_.empty()) return;
   const auto entry = holders_.extract(target);
   if (!entry) return;

@@ -143,7 +143,11 @@ uint32_t TQXRTFProps::AttachRTFData(TQXRTFDataCollectionBase* document) {
 }
 
 void TQXRTFProps::DetachRTFData(TQXRTFDataCollectionBase* document) {
-  if (!destroying_ && document->Count() == 0) TextGoes(*document, StylesFate::TextsGo);
+  if (!destroying_ && document->Count() == 0) try {
+      TextGoes(*document, StylesFate::TextsGo);
+    } catch (const std::bad_alloc&) {
+      // Its styles stay. The document itself must not, for it may be about to end.
+    }
   std::erase(documents_, document);
   std::ranges::replace(slots_, document, nullptr);
   if (undoDocument_ == document) undoDocument_ = nullptr;
