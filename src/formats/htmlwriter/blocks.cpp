@@ -225,7 +225,7 @@ void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
     WriteStyleParam("font-family:" + CssString(font));
     WriteString('>');
   }
-  WriteEscaped(number.text + u'\t');
+  WriteSigns(number.text + u'\t', SymbolCharacters(font));
   if (!font.empty()) WriteString("</span>");
 }
 

@@ -1,4 +1,6 @@
 // Text, and the tags around a run of it: those of styles outermost, then a span, then a font tag.
+#include "wordproc/core/basics/characters.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -44,9 +46,17 @@ bool TQXHTMLWriter::WriteChar(char16_t c) {
   else if (c == u'\t' && writingPosInPar_ == 0)
     writeFixedBlanks(kBlanksOfLeadingTab);
   else
-    WriteEscaped(c);
+    WriteSigns({&c, 1}, signs_);
   lastChar_ = c;
   return !error_;
+}
+
+// Most readers of a page have no font of signs, and would see the letters of their codes.
+void TQXHTMLWriter::WriteSigns(std::u16string_view text, const SymbolCharacters& signs) {
+  for (char16_t c : text) {
+    const char32_t sign = signs.Of(c);
+    sign == c ? WriteEscaped(c) : WriteEscaped(QXCodePointToString(sign));
+  }
 }
 
 bool TQXHTMLWriter::WriteHyphen() {
@@ -71,6 +81,9 @@ void TQXHTMLWriter::OpenCharAttrTags() {
   if (runIsOpen_) return;
   ResumePairs();
   const TQXCharAttr attributes = CompletedAttributes();
+  std::optional<int> font = attributes.Get(attr::CharFont);
+  if (!font && runPar_) font = runPar_->AGetInherited(attr::CharFont);
+  signs_ = SymbolCharacters(font ? RTFProps().GetFontName(*font) : u"");
   CloseFontTags();
   SwitchStyleTags(attributes.StylesOn());
   if (!htmlOpt.dontWriteFontParams) OpenFontTags(attributes);

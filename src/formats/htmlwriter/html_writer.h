@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/fonts/symbol_characters.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/io/abstract_interfaces.h"
@@ -114,6 +115,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   TQXCharAttr CompletedAttributes() const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
+  void WriteSigns(std::u16string_view text, const SymbolCharacters& signs);
   void OpenFontTags(const TQXCharAttr& attributes);
 
   // ---- Objects (objects.cpp)
@@ -141,6 +143,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   uint32_t runAttr_ = 0;
   const TParagraph* runPar_ = nullptr;
   bool runIsOpen_ = false;
+  SymbolCharacters signs_{u""};  // of its font
   std::vector<TOneWrtStyle> styleTags_;
   bool spanOpen_ = false, fontOpen_ = false;
   char16_t lastChar_ = 0;

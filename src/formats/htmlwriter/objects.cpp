@@ -253,7 +253,7 @@ void TQXHTMLWriter::WriteSymbol(const TQXTextObj& object) {
     WriteStyleParam("font-family:" + CssString(font));
     WriteString('>');
   }
-  WriteEscaped(words.GetSymbol());
+  WriteSigns(words.GetSymbol(), SymbolCharacters(font));
   if (words.GetNumber() >= 0xFFFF) {
     std::u16string modifier = TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
     if (!font.empty() && !modifier.ends_with(u'\uFE0F')) modifier += u'\uFE0F';

@@ -11,7 +11,7 @@
 
 #include "pdf/fonts/joined_letters.h"
 #include "pdf/fonts/pdf_font.h"
-#include "pdf/fonts/symbol_characters.h"
+#include "platform/fonts/symbol_characters.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 

@@ -6,8 +6,8 @@
 
 #include "pdf/fonts/file_with_fonts.h"
 #include "pdf/fonts/joined_letters.h"
-#include "pdf/fonts/symbol_characters.h"
 #include "platform/fonts/char_map.h"
+#include "platform/fonts/symbol_characters.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 

@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+#include "platform/fonts/symbol_characters.h"
+
 namespace vexa {
 namespace {
 
@@ -65,6 +67,19 @@ uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
   return 0;
 }
 
+// Some programs write a tick of Wingdings as the tick that Unicode has.
+void AddSigns(const char* family, CharMap& characters) {
+  const std::string_view name = family ? family : "";
+  const SymbolCharacters signs(std::u16string(name.begin(), name.end()));
+  // The best character of one code may be the second best of another.
+  for (size_t rank : {0, 1})
+    for (uint32_t code = 0x21; code <= 0xFF; ++code) {
+      const std::u32string_view shown = signs.Showing(static_cast<uint8_t>(code));
+      if (rank < shown.size() && shown[rank] != 0xFFFD && characters.Glyph(shown[rank]) == 0)
+        characters.Add(shown[rank], characters.Glyph(0xF000 + code));
+    }
+}
+
 }  // namespace
 
 std::mutex& Face::FreeTypeLock() {
@@ -110,7 +125,10 @@ void Face::ReadCharacters() {
   for (FT_ULong character = FT_Get_First_Char(handle_, &glyph); glyph != 0;
        character = FT_Get_Next_Char(handle_, character, &glyph))
     characters_.Add(static_cast<char32_t>(character), static_cast<uint16_t>(glyph));
-  if (symbol_) characters_.AddSymbolCodes();
+  if (symbol_) {
+    characters_.AddSymbolCodes();
+    AddSigns(handle_->family_name, characters_);
+  }
   characters_.FillGaps();
 }
 

@@ -49,6 +49,15 @@ TEST(HtmlWriter, Text) {
   EXPECT_TRUE(Holds(Written(*document, u"HTML-utf8,"), "£\U0001F600"));
 }
 
+// As most readers of a page have no such fonts.
+TEST(HtmlWriter, SignsAreCharactersOfUnicode) {
+  auto document =
+      LoadRtf(R"({\rtf1{\fonttbl{\f1\fcharset2 Wingdings;}{\f2\fcharset2 Symbol;}}\f1\'fc\u-3844?\f2  ab)"
+              R"({\field{\*\fldinst SYMBOL 74 \\f "Wingdings"}{\fldrslt}}})");
+  EXPECT_EQ(Written(*document),
+            "<div>&#10003;&#10003; &#945;&#946;<span style=\"font-family:'Wingdings'\">&#9786;</span></div>");
+}
+
 TEST(HtmlWriter, CharacterTagsNest) {
   auto document = LoadRtf(R"(\b a\i b\b0 c)");
   EXPECT_EQ(Written(*document), "<div><b>a<i>b</i></b><i>c</i></div>");

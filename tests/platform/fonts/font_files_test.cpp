@@ -109,17 +109,17 @@ TEST(FontFiles, SymbolFontsAreMadeOfInstalledSigns) {
     char16_t sign;
   };
   const Case cases[] = {
-      {u"Wingdings", {0xFC, 0xF0FC}, u"OpenSymbol", 0xE4C2},  // a check mark
+      {u"Wingdings", {0xFC, 0xF0FC, 0x2713}, u"OpenSymbol", 0xE4C2},  // a check mark
       {u"Wingdings",
        {0x95, 0xF095, 0x2022},
        u"OpenSymbol",
        0xE45D},                                                 // a black 10; 1252 makes a bullet of its code
       {u"Wingdings", {0x78}, u"DejaVu Sans", 0x2327},           // a crossed box
       {u"Symbol", {0x61, 0xF061}, u"Liberation Serif", 0x3B1},  // alpha
-      {u"Symbol", {0xB7, 0xF0B7}, u"Liberation Serif", 0x2022},  // a bullet
-      {u"Wingdings 2", {0x50}, u"OpenSymbol", 0xE52F},           // a check mark
-      {u"Webdings", {0x61}, u"OpenSymbol", 0xE330},              // a check mark
-      {u"ZapfDingbats", {0x34}, u"OpenSymbol", 0x2714},          // a heavy check mark
+      {u"Symbol", {0xB7, 0xF0B7, 0x2022}, u"Liberation Serif", 0x2022},  // a bullet
+      {u"Wingdings 2", {0x50}, u"OpenSymbol", 0xE52F},                   // a check mark
+      {u"Webdings", {0x61}, u"OpenSymbol", 0xE330},                      // a check mark
+      {u"ZapfDingbats", {0x34}, u"OpenSymbol", 0x2714},                  // a heavy check mark
   };
   for (const Case& c : cases) {
     const auto font = MakeFont({c.font});

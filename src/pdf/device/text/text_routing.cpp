@@ -4,6 +4,7 @@
 // letter from another script.
 
 #include <algorithm>
+#include <numeric>
 
 #include "pdf/device/text/text_call.h"
 #include "pdf/objects/text_strings.h"
@@ -88,12 +89,29 @@ bool IsAccent(char16_t c) {
   return (c >= 0x300 && c <= 0x36F) || c == 0x3099 || c == 0x309A;
 }
 
-// The code of a sign, which may come as a private character or as text of the Western code page.
-char16_t SignCode(char16_t character) {
-  if (character >= 0xF000 && character <= 0xF0FF) return character & 0xFF;
-  if (character <= 0xFF) return character;
-  const std::string byte = EncodeText({&character, 1}, 1252);
-  return byte.size() == 1 ? static_cast<uint8_t>(byte[0]) : u' ';
+// The codes of signs, which may come as private characters, as text of the Western code page or as what they
+// show.
+std::u16string SignCodes(std::u16string_view text, const Font& font) {
+  constexpr char16_t kSigns = 0xF000, kBox = 0x7F;
+  std::u16string codes(text);
+  for (char16_t& code : codes)
+    if (code >= kSigns && code <= kSigns + 0xFF) code -= kSigns;
+  if (std::ranges::all_of(codes, [](char16_t code) { return code <= 0xFF; })) return codes;
+
+  std::u16string signs(0x100, u'\0');
+  std::iota(signs.begin(), signs.end(), kSigns);
+  std::vector<uint16_t> ofSigns(signs.size()), ofText(text.size());
+  font.GlyphIndexes(signs, ofSigns.data());
+  font.GlyphIndexes(text, ofText.data());
+  for (size_t i = 0; i < codes.size(); ++i) {
+    if (codes[i] <= 0xFF) continue;
+    const auto found = std::ranges::find(ofSigns, ofText[i]);
+    const bool missing = ofText[i] == kMissingGlyph || found == ofSigns.end();
+    codes[i] = IsLowSurrogate(codes[i]) ? u' '
+               : missing                ? kBox
+                                        : static_cast<char16_t>(found - ofSigns.begin());
+  }
+  return codes;
 }
 
 }  // namespace
@@ -113,9 +131,7 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
   advances = advances.size() < text.size() ? std::span<const int32_t>() : advances.first(text.size());
   if (set == kSymbol && !(options & kTextGlyphIndex) &&
       std::any_of(text.begin(), text.end(), [](char16_t c) { return c > 0xFF; })) {
-    std::u16string codes(text.size(), u' ');
-    std::transform(text.begin(), text.end(), codes.begin(), SignCode);
-    room.decoded = std::move(codes);
+    room.decoded = SignCodes(text, *font);
     text = room.decoded;
   }
   if (set != kSymbol && !(options & kTextGlyphIndex)) ReadPrivateCodes();

@@ -1,4 +1,4 @@
-#include "pdf/fonts/symbol_characters.h"
+#include "platform/fonts/symbol_characters.h"
 
 #include <algorithm>
 #include <string>
@@ -12,10 +12,10 @@ SymbolCharacters::SymbolCharacters(std::u16string_view face) {
   const SymbolFont* font = FindSymbolFont(face);
   if (!font) return;
   known = true;
-  std::u32string_view words = font->signs;
-  for (size_t code = 0x21; code < signs.size() && !words.empty(); ++code) {
-    const std::u32string_view word = words.substr(0, words.find(U' '));
-    words.remove_prefix(std::min(words.size(), word.size() + 1));
+  std::u32string_view rest = font->signs;
+  for (size_t code = 0x21; code < signs.size() && !rest.empty(); ++code) {
+    const std::u32string_view word = words[code] = rest.substr(0, rest.find(U' '));
+    rest.remove_prefix(std::min(rest.size(), word.size() + 1));
     if (word.empty()) continue;
     // Of several characters for a sign the one that most programs can show.
     const auto common = std::find_if(word.begin(), word.end(), [](char32_t c) { return c <= 0xFFFF; });
