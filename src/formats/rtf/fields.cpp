@@ -241,6 +241,10 @@ TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
   if (target.size() == 2 && target[0] == u'\\') {
     parameter = kLinkSwitchBase + target[1];
     target = field.instruction.GetSecondParam();
+  } else if (!target.empty()) {  // "address" \l "mark"
+    std::u16string word;
+    while (!(word = field.instruction.GetNext()).empty() && word != u"\\l") continue;
+    if (const std::u16string mark = field.instruction.GetNext(); !mark.empty()) target += u'#' + mark;
   }
   TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, target, part);
   link->SetCParam(parameter);

@@ -29,6 +29,9 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
 }
 
 TEST(RtfFields, KeepTheirArgumentsAndResults) {
+  EXPECT_EQ(
+      ObjectAt(Par(*LoadRtf(FieldOf(R"(HYPERLINK "http://a.org" \\l "b" \\o "tip")", "a"))), 0).Source(),
+      u"http://a.org#b");
   auto document =
       LoadRtf(FieldOf(R"(HYPERLINK \\l "mark")", "a") + FieldOf(R"(DATE \\@ "d")", "\\'e9") +
               FieldOf("IF " + FieldOf("MERGEFIELD x", "1") + " = 1", "y" + FieldOf("PAGE", "2")) +
