@@ -38,6 +38,10 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
   const int ofStyle = text_.withStyles.Value(attr::UnderlineMode);
   if (ofStyle > 0 && look.StylesOn().Has(afsUnderline) && !look.Has(attr::UnderlineMode))
     look.Set(attr::UnderlineMode, ofStyle);
+  // One property of a run says both: to take one of them back must not take back the other.
+  const WrtStyle undecided = WrtStyle{afsSuper, afsSub} - look.StyleMask();
+  if (look.StyleMask().HasAny({afsSuper, afsSub}) && !look.StylesOn().HasAny({afsSuper, afsSub}))
+    look.DecideStyles(undecided, text_.withStyles.StylesOn());
   return look;
 }
 
