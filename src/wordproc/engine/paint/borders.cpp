@@ -96,6 +96,22 @@ bool SharesBottomWithCellBelow(const TParagraph& cell, const TBorder& border) {
          cell.AGetBorderColor(BLBottom) == below->AGetBorderColor(BlTop);
 }
 
+// The line between two rows may stand at either of them alone. A page break between them would leave the
+// frame open on one of its pages.
+void CloseFrame(const TParagraph& cell, TBorder& border, TOneBorderType side, const TParagraph* neighbour) {
+  if (!neighbour || border.LineType.Has(side)) return;
+  if (!border.LineType.Has(BlLeft) && !HasBorderFlag(cell.PrevPar(), BlRight)) return;
+  if (!border.LineType.Has(BlRight) && !HasBorderFlag(cell.NextPar(), BlLeft)) return;
+  const TOneBorderType opposite = side == BlTop ? BLBottom : BlTop;
+  TBorder beyond;
+  neighbour->AGetBorder(beyond);
+  if (!beyond.LineType.Has(opposite)) return;
+  border.LineType.Add(side);
+  border.BorderType[side] = beyond.BorderType[opposite];
+  border.BorderColor[side] = beyond.BorderColor[opposite];
+  border.BorderWidth[side] = beyond.BorderWidth[opposite];
+}
+
 }  // namespace
 
 void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line) {
@@ -161,6 +177,8 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
   if (cell.Has(paprColMergeFirst) && state_.data.settings.qxntRowFormatter &&
       HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
+  if (line.Has(lineflag::FirstOnPage)) CloseFrame(cell, border, BlTop, cell.RowUpXLog());
+  if (lastOnPage) CloseFrame(cell, border, BLBottom, cell.RowDownXLog());
   ForEachBorder(state_, layer_, line, border, true, RectOf(line, border), [&](const Side& side) {
     if (side.side != BLBottom || !sharesBottom) sides_.push_back(side);
   });

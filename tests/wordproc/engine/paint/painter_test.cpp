@@ -234,6 +234,27 @@ TEST(Painter, NeighboursShareTheirBorders) {
             stretches(R"(\brdrb\brdrs\brdrw15 a\par\pard b\par)", {200, 0}, {0, 1}));
 }
 
+TEST(Painter, AFrameIsClosedWhereAPageEndsBetweenRows) {
+  // Horizontal lines on each of the first two pages, which hold two rows each.
+  auto lines = [](const std::string& sides) {
+    LaidOut test(R"(\paperw4000\paperh1800\margl400\margr400\margt400\margb200)" +
+                 Repeated("\\trowd\\trrh-500" + sides + R"(\cellx3000\pard\intbl\cell\row)", 4));
+    std::vector<int> counts;
+    for (int page = 0; page < 2; ++page) {
+      const TBitmap bitmap = PaintedBitmap(test.engine, page, 144);
+      const auto isBlack = [&](int y) { return (bitmap.Pixel(150, y) & 0xFF) < 128; };
+      counts.push_back(0);
+      for (int y = 1; y < bitmap.Height(); ++y) counts.back() += isBlack(y) && !isBlack(y - 1);
+    }
+    return counts;
+  };
+  const std::string frame = R"(\clbrdrl\brdrs\brdrw20\clbrdrr\brdrs\brdrw20)",
+                    above = R"(\clbrdrt\brdrs\brdrw20)", below = R"(\clbrdrb\brdrs\brdrw20)";
+  EXPECT_EQ(lines(frame + above), (std::vector{3, 2}));
+  EXPECT_EQ(lines(frame + below), (std::vector{2, 3}));
+  EXPECT_EQ(lines(above), (std::vector{2, 2}));  // no frame
+}
+
 TEST(Painter, AWideBorderCoversTheThinOnesOfItsNeighbours) {
   auto cell = [](const std::string& line, int edge) {
     std::string words;
