@@ -3,6 +3,7 @@
 #include "host/cursor/text_cursor.h"
 #include "host/link/host_streams.h"
 #include "host/references/host_values.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/textobjects/markup_box.h"
@@ -50,6 +51,11 @@ std::u16string_view CanonicalFieldName(std::u16string_view name) {
        {u"PAGE", u"NEXTPAGE", u"PRIORPAGE", u"NUMPAGES", u"DATE", u"TIME", u"SECTIONPAGES", u"FORMCHECKBOX"})
     if (SameText(name, known)) return known;
   return name;
+}
+
+// The host is not answered that a file is missing or damaged.
+void LogFile(std::u16string_view what, std::u16string_view name) {
+  DebugOutput(std::u16string(what).append(name));
 }
 
 }  // namespace
@@ -168,11 +174,14 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
   return Edit(object, [&] {
     Pin(nullptr);
     if (FileExists(WideView(fileName))) {
-      TQXTextObj* image =
-          InsertSized(CreateImageObjectFromFile(editor_, WideView(fileName), mode & kImageLinked), 0, 0);
+      std::unique_ptr<TQXObject> loaded =
+          CreateImageObjectFromFile(editor_, WideView(fileName), mode & kImageLinked);
+      if (!loaded || loaded->IsEmpty()) LogFile(u"Not a picture that can be read: ", WideView(fileName));
+      TQXTextObj* image = InsertSized(std::move(loaded), 0, 0);
       if (image) PlaceImage(*image, mode);
       return Pin(image);
     }
+    LogFile(u"Picture not found: ", WideView(fileName));
     if (!(mode & kImageMarkMissing)) return 0;
     LeaveBareTable();
     if (TQXTextObj* mark = editor_.InputCode(qxobjTextObject, u"ERROR", WideView(fileName)))
@@ -216,7 +225,10 @@ Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t m
     if (container->Icon() == qxemNone && FileExists(WideView(iconOrPicture)) &&
         container->LoadFromFile(WideView(iconOrPicture)))
       size = {container->ContentsWidth(), container->ContentsHeight()};
-    if (FileExists(WideView(dataFile))) container->AddDataFile(WideView(dataFile), qxembDefault);
+    if (FileExists(WideView(dataFile)))
+      container->AddDataFile(WideView(dataFile), qxembDefault);
+    else if (!WideView(dataFile).empty())
+      LogFile(u"File to attach not found: ", WideView(dataFile));
     container->Params().SetCommaText(WideView(params));
     TQXTextObj* shown = InsertSized(std::move(container), size.cx, size.cy);
     if (shown) PlaceImage(*shown, mode);

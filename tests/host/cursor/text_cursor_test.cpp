@@ -1,6 +1,7 @@
 #include <ctime>
 
 #include "host/link/host_streams.h"
+#include "platform/files/debug_output.h"
 #include "platform/images/formats.h"
 #include "support/growth.h"
 #include "support/hosts.h"
@@ -260,6 +261,16 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Width), 72);
   picture.type = 10;
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
+}
+
+TEST(HostCursor, LogsWhichFilesAreMissing) {
+  TestHost host;
+  std::string log;
+  SetDebugOutputHook([&](std::u16string_view text) { log += ToUtf8(text) + ';'; });
+  EXPECT_EQ(Ask(host.Cursor(), &C::InputImage, Wide("a.png"), 0), 0);
+  Ask(host.Cursor(), &C::InputEmbeddedData, Wide("PIN"), 0, Wide("b.xml"), nullptr, 0);
+  SetDebugOutputHook(nullptr);
+  EXPECT_EQ(log, "Picture not found: a.png;File to attach not found: b.xml;");
 }
 
 TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
