@@ -51,6 +51,14 @@ const Drawing kOnGround[] = {
          Put(dc, place, Disc(kRed, kBlack), place == kLeft ? kRasterPaint : kRasterInvert);
        }
      }},
+    {"more than a hundred square icons",
+     [](DeviceContext& dc) {
+       for (int32_t at = 0; at < 121; ++at) {
+         const int32_t x = at % 11 * 16, y = at / 11 * 16;
+         Put(dc, {x, y, x + 16, y + 16}, Disc(kBlack, kBlack), kRasterAnd);
+         Put(dc, {x, y, x + 16, y + 16}, Disc(kRed, kRed), kRasterPaint);
+       }
+     }},
     {"icons whose masks come first",
      [](DeviceContext& dc) {
        for (const TQXRect& place : {kLeft, kRight}) Put(dc, place, Disc(kBlack, kWhite), kRasterAnd);

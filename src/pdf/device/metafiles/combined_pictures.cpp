@@ -38,14 +38,14 @@ bool LeavesPicturesWaiting(uint32_t type) {
 
 bool MetafilePlay::Combine(const Place& place, uint32_t operation, const Transfer* picture) {
   const uint8_t table = TableOf(operation);
-  const auto known = std::ranges::find(waiting_, place, &Combined::place);
-  if (known == waiting_.end()) {
+  auto combined = std::ranges::find(waiting_, place, &Combined::place);
+  if (combined == waiting_.end()) {
     const bool mixes = picture && UsesSource(table) && UsesPattern(table);
     if (!mixes && !UsesGround(table)) return false;
     if (waiting_.size() == kMostWaiting) DrawCombined();
+    combined = waiting_.insert(waiting_.end(), {place});
   }
-  Combined& combined = known == waiting_.end() ? waiting_.emplace_back(place) : *known;
-  combined.layers.push_back(
+  combined->layers.push_back(
       {operation, device_.DCData().fBrushData, picture ? std::optional(*picture) : std::nullopt});
   return true;
 }
