@@ -75,6 +75,21 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
   EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "https://example.org/"));
 }
 
+TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise) {
+  for (const char16_t* value : {u"<html><p>one</p><ul><li>two</ul><span style='font-size:11pt'>small</span>",
+                                uR"({\rtf1 one\par {\b two} \fs22 small})"}) {
+    Load(R"(\fs22 Dear \fs48 <f>)");
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
+    Command(VEXA_CMD_MERGE);
+    const std::string pdf = Pdf(VEXA_CMD_PRINT);
+    const double small = PlaceOf(pdf, "Dear").height;
+    EXPECT_NEAR(PlaceOf(pdf, "one").height, small * 24 / 11, 1);
+    EXPECT_NEAR(PlaceOf(pdf, "two").height, small * 24 / 11, 1);
+    EXPECT_NEAR(PlaceOf(pdf, "small").height, small, 1);
+  }
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -61,6 +61,7 @@ void Reading::Begin() {
       document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
     attr_.Clear();
   }
+  bodyHasFontSize_ = reader_.load.paramObj != nullptr;  // the value of a field is as large as that
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
   // Until the page names its character set. Text in a code page is hardly ever valid UTF-8.

@@ -85,6 +85,21 @@ void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInser
   }
 }
 
+// Where a value names no font or size, it has those of its field, whose paragraph the first one joins.
+void TakeFieldFont(TParagraph& first, const TParagraph& dest, const TQXCharAttr& field) {
+  for (const uint8_t code : {attr::CharFont, attr::CharFontSize}) {
+    const std::optional<int> own = field.Get(code), value = own ? own : dest.AGetInherited(code);
+    for (TParagraph* par = own ? &first : first.Next(); par && value; par = par->Next()) {
+      if (par->IsTable() || par->AGetInherited(code) || !par->NeedAttr()) continue;
+      const auto says = [&](int pos) { return par->GetCharAttrAt(pos, {}, true).Has(code); };
+      for (int pos = 0, end; pos < par->CharCount(); pos = end + 1) {
+        for (end = pos; end < par->CharCount() && !says(end);) ++end;
+        par->CharAttrModify(code, *value, qxSetValue, pos, end - pos);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document, TStream&,
@@ -96,6 +111,7 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   TParagraph* dest = contents->field.mergePar;
   TParagraph* first = FirstParOf(loadedText);
   if (!dest || !first) return;
+  TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   ImposeFieldLook(*first, *dest, *contents);
 }
@@ -197,14 +213,15 @@ std::u16string FieldValue::WithOptionWords(std::u16string_view format) const {
 void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   if (text.Size() == 0) return;
   TQXRTFDataBlock* block = contents_.field.dataBlock;
-  LoadRequest request{.formatName = WithOptionWords(format),
-                      .insertText = true,
-                      .loadOptions = {loIgnorePageSize, loIgnoreHeaderFooter, loDontLoadRTFVariables,
-                                      loIgnorePageMargins, loDontOverwriteExistingStyles},
-                      .loadHTMLOptions = {loDoNotCreateSPANObjects},
-                      .displayedText = block,
-                      .afterLoadEvent = std::bind_front(&TQXRTFDataBlock::DoMergeAfterLoadText, block),
-                      .paramObj = &contents_};
+  LoadRequest request{
+      .formatName = WithOptionWords(format),
+      .insertText = true,
+      .loadOptions = {loIgnorePageSize, loIgnoreHeaderFooter, loDontLoadRTFVariables, loIgnorePageMargins,
+                      loDontOverwriteExistingStyles, loDontDeleteAttrEqualToParStyle},
+      .loadHTMLOptions = {loDoNotCreateSPANObjects},
+      .displayedText = block,
+      .afterLoadEvent = std::bind_front(&TQXRTFDataBlock::DoMergeAfterLoadText, block),
+      .paramObj = &contents_};
   request.loadOptions.Put(loAlwaysAppendTextInTopLevel, atEnd);
   const Restored during(contents_.field.mergePar, contents_.field.startInspObject->ParentPar());
   const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
