@@ -70,14 +70,15 @@ TParagraph* Checkpoints::Resume(TParagraph& changed, Position& at) {
 
 bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevious) {
   if (!previous_ && !resumed_) *memory_ = {};
-  if (!lookedAt_.empty()) lookedAt_.erase(previous_);
-  // Tables that are kept together are placed at one go, so the changed one need not come here itself.
-  for (const TParagraph* done = previous_; changed_ && done && done != &par; done = done->NextPar())
+  // Tables that are kept together are placed at one go, so not each of them comes here itself.
+  for (const TParagraph* done = previous_; done && done != &par; done = done->NextPar()) {
+    if (!lookedAt_.empty()) lookedAt_.erase(done);
     if (done == changed_) changed_ = nullptr;
+  }
   previous_ = &par;
 
   const bool isFree = !keptWithPrevious && lookedAt_.empty();
-  if (caughtUpOn_ >= 0 && isFree && at.slot.page > caughtUpOn_) {
+  if (caughtUpOn_ >= 0 && isFree && at.slot.page > caughtUpOn_ && HoldsAsItWas(at)) {
     ShiftLineNumbers(par);
     return true;
   }
@@ -91,7 +92,7 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
   if (old && !changed_ && caughtUpOn_ < 0 && IsInStep(old.mapped(), at)) {
     caughtUpOn_ = at.slot.page;
     addedLines_ = at.lineNr - old.mapped().attempt.at.lineNr;
-    pages_.SpareLaterPages();
+    pages_.SpareLaterPages(true);
   }
   if (std::exchange(lastPage_, at.slot.page) != at.slot.page) {
     memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh};
@@ -100,11 +101,14 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
   return false;
 }
 
-void Checkpoints::GoBackTo(const Progress& progress) {
-  lookedAt_ = progress.lookedAt;
+void Checkpoints::GoBackTo(const Progress& progress, const TParagraph* next) {
+  lookedAt_.insert(progress.lookedAt.begin(), progress.lookedAt.end());
+  if (next) lookedAt_.insert(next->PrevPar());  // it knows places that do not hold any more
   previous_ = progress.previous;
   changed_ = progress.changed;
   lastPage_ = progress.lastPage;
+  caughtUpOn_ = progress.caughtUpOn;
+  pages_.SpareLaterPages(caughtUpOn_ >= 0);
   for (; made_.size() > progress.made; made_.pop_back()) memory_->checkpoints.erase(made_.back());
 }
 
@@ -114,6 +118,27 @@ bool Checkpoints::IsInStep(const Checkpoint& old, const Position& at) {
   return StateOf(now) == StateOf(old.attempt) && pages_.Rect(at.slot).maxh == old.freeHeight &&
          page.sectionID == old.page.sectionID && page.pagenrAsDefined == old.page.pagenrAsDefined &&
          page.rtfPageNrInSection == old.page.rtfPageNrInSection && pages_.FurthestPage() == at.slot.page;
+}
+
+// What comes later on a page can move the text before it, above a footnote or round a picture. The run must
+// then go on that far: paragraphs and footnotes know their places on the page that is spared.
+bool Checkpoints::HoldsAsItWas(const Position& at) {
+  if (pages_.running.wish.page >= 0 || at.slot.page >= settings_.block.PageCount()) return false;
+  const TQXVirtPage& now = pages_.Page(at);
+  const TQXVirtPage& spared = *settings_.block.GetPages(at.slot.page);
+  if (now.LineCount() > spared.LineCount() || now.RTFDataCount() > spared.RTFDataCount() ||
+      (now.ImageRefCount() != spared.ImageRefCount() && spared.HasWrappingImages()))
+    return false;
+  for (int nr = 0; nr < now.RTFDataCount(); ++nr) {
+    const TQXVirtPageRTFDataFrame &frame = *now.GetRTFData(nr), &before = *spared.GetRTFData(nr);
+    if (std::tie(frame.rtfData, frame.selectedPage, frame.h) !=
+        std::tie(before.rtfData, before.selectedPage, before.h))
+      return false;
+  }
+  const auto place = [](const TQXVirtPageImageLineRef& line) {
+    return std::tuple(line.par, line.lineNr, line.x, line.y, line.h);
+  };
+  return std::ranges::equal(now.Lines(), spared.Lines().first(now.LineCount()), {}, place, place);
 }
 
 void Checkpoints::ShiftLineNumbers(TParagraph& first) {

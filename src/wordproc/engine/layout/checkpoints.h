@@ -55,12 +55,14 @@ class Checkpoints {
     const TParagraph* changed = nullptr;
     int lastPage = -1;
     size_t made = 0;
+    int caughtUpOn = -1;
   };
-  Progress Now() const { return {lookedAt_, previous_, changed_, lastPage_, made_.size()}; }
-  void GoBackTo(const Progress& progress);
+  Progress Now() const { return {lookedAt_, previous_, changed_, lastPage_, made_.size(), caughtUpOn_}; }
+  void GoBackTo(const Progress& progress, const TParagraph* next);  // next: after what has been laid out
 
  private:
   bool IsInStep(const Checkpoint& old, const Position& at);
+  bool HoldsAsItWas(const Position& at);
   void ShiftLineNumbers(TParagraph& first);
 
   const Settings& settings_;

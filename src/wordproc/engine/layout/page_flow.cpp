@@ -252,7 +252,7 @@ void PageFlow::Revisit(Slot slot) {
 }
 
 bool PageFlow::MayLayOutAgain(int page) const {
-  return CanBreak() && settings_.isBody && !settings_.onLabels && !sparing_ && !wishesOver_ &&
+  return CanBreak() && settings_.isBody && !settings_.onLabels && !wishesOver_ &&
          (running.wish.page < 0 || running.wish.page == page);  // one page after the other
 }
 

@@ -106,7 +106,7 @@ class PageFlow {
   bool Resumed() const { return resumed_; }
   bool BookmarksMoved() const { return bookmarksMoved_; }  // in a resumed run, which publishes none
   // The block's pages behind the current one stay as they are; the flow goes on on sheets that nobody sees.
-  void SpareLaterPages() { sparing_ = true; }
+  void SpareLaterPages(bool spare) { sparing_ = spare; }
   // The pages of the block that the run has written to.
   int FirstPage() const { return firstPage_; }
   int FurthestPage() const { return furthestPage_; }

@@ -20,7 +20,7 @@ bool PageRetries::MustGoBack(const TParagraph* next, const Position& at) const {
   return wish.page >= 0 && (ends || at.slot.page != wish.page);
 }
 
-TParagraph* PageRetries::GoBack(Position& at, const Area& area, bool& inChain) {
+TParagraph* PageRetries::GoBack(const TParagraph* next, Position& at, const Area& area, bool& inChain) {
   PageFlow& pages = run_.pages;
   const PageWish& wish = pages.running.wish;
   const int page = wish.page;
@@ -46,7 +46,7 @@ TParagraph* PageRetries::GoBack(Position& at, const Area& area, bool& inChain) {
     pages.RefuseWish();
     pages.TakeBack(latest_.attempt, at, area);  // it stopped for the wish
   }
-  if (latest_.progress) run_.checkpoints->GoBackTo(*latest_.progress);
+  if (latest_.progress) run_.checkpoints->GoBackTo(*latest_.progress, next);
   inChain = latest_.inChain;
   return latest_.par;
 }

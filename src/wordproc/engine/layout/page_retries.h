@@ -22,7 +22,7 @@ class PageRetries {
   // Before a paragraph, and with null behind the last one.
   bool MustGoBack(const TParagraph* next, const Position& at) const;
   // Returns the paragraph to go on with, which StartParagraph has dealt with already.
-  TParagraph* GoBack(Position& at, const Area& area, bool& inChain);
+  TParagraph* GoBack(const TParagraph* next, Position& at, const Area& area, bool& inChain);
   // Before the lines of a paragraph that StartParagraph has dealt with. It may have changed the rectangles.
   void NoteStart(TParagraph& par, const Position& at, bool inChain, bool changedRectangles);
 

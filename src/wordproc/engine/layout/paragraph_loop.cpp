@@ -46,7 +46,7 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
   if (run.settings.isBody && first && !first->ParentPar() && run.pages.CanBreak()) retries.emplace(run);
   for (TParagraph* par = first;; par = par->NextPar()) {
     TParagraph* again =
-        retries && retries->MustGoBack(par, at) ? retries->GoBack(at, area, inChain) : nullptr;
+        retries && retries->MustGoBack(par, at) ? retries->GoBack(par, at, area, inChain) : nullptr;
     if (again) par = again;
     if (!par || at.stopped) return;
     if (!again && run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;

@@ -236,6 +236,22 @@ TEST(AnyDocument, IsLaidOutFromAChangedParagraphAsFromItsStart) {
   EXPECT_GT(resumed, 50);
 }
 
+TEST(AnyDocument, KeepsTextRoundAPictureThatComesLaterWhenAnEarlierPageChanges) {
+  const std::string words = "aaa bbb ccc ddd eee fff ggg hhh iii jjj kkk lll mmm nnn ooo ppp qqq rrr sss";
+  SmallPages test(Numbers(7) + R"(\par )" + words + R"(\par f\par g)");
+  TQXTextObj& image = test.InsertImage(test.Par(8), 0, 8, 1.5);
+  image.Include(qxobjRelativeToParagraph);
+  image.SetRelX(144 * 13);
+  image.SetRelY(-240);
+  image.SetWrap(qxwrAutomatic);
+  const PageTexts before = test.Lines();
+  EXPECT_EQ(before[2], (std::vector<std::string>{"ppp qqq rrr ", "sss", "@f", "g"}));
+  test.Par(0).Append(u"1");
+  test.engine.ReformatAll({.onlyChanged = &test.Par(0)});
+  EXPECT_TRUE(test.document->state.lastReformatWasSpeedReformat);
+  EXPECT_EQ(LayoutLines(test.Body())[2], before[2]);
+}
+
 TEST(AnyDocument, OpensOnlyThePagesThatAChangeReaches) {
   SmallPages test(Numbers(50, R"(\par a\page )"));
   test.Layout();
