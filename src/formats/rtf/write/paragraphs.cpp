@@ -137,6 +137,7 @@ bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool n
   if (!needEnd || IsHiddenStart(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
+  EndSuperscript();
   if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
   // At the very end of the file, some programs move an item to the first level of its list.
   if (InMainText() && tableLevel_ == 0 && !par.Next() && !opt.clipboardOperation && par.IsNumbered() &&

@@ -148,6 +148,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void BeginCharacters(const TParagraph& par);
   TQXCharAttr LookOf(uint32_t index);
   void WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& before);
+  void EndSuperscript();
   void WriteComplexLook(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteCharValues(const TQXCharAttr& look, const TQXCharAttr& before);
   void WriteCharStyles(const TQXCharAttr& look, const TQXCharAttr& before);

@@ -210,6 +210,7 @@ bool TQXRTFWriterEx::UpdateCharAttr(uint32_t index, TParagraph*, int) {
   if (Stores(soNoCharacterAttributes)) return true;
   const TQXCharAttr look = LookOf(index);
   if (!state_.characters || NeedsPlain(look, *state_.characters)) {
+    EndSuperscript();
     Put("\\plain");
     state_.characters.emplace();
   }
@@ -220,6 +221,13 @@ bool TQXRTFWriterEx::UpdateCharAttr(uint32_t index, TParagraph*, int) {
   if (complexText_) WriteComplexLook(look, *state_.characters);
   state_.characters = look;
   return true;
+}
+
+// Some programs hold back all that follows \super, ends of paragraphs too, until this word.
+void TQXRTFWriterEx::EndSuperscript() {
+  if (!state_.characters || !state_.characters->StylesOn().Has(afsSuper)) return;
+  Put("\\nosupersub1");
+  state_.characters.reset();
 }
 
 // Other programs show text in such scripts in this look.

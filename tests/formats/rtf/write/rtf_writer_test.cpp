@@ -36,6 +36,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\'e9)", R"(\u233 ?)", u"RTF-asciimode,"},
       {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
       {R"(\uld a\b b)", R"(\uld a\b b)"},
+      {R"(m\super 2\par b)", R"(\super1 2\nosupersub1\par)"},
+      {R"(m{\cb1\super 2}b)", R"(\super1 2\nosupersub1\plain)"},
       {R"(\cb1 a)", R"(\highlight1 a)", u"RTF-writehighlight,"},
       {R"(\cb1 a)", R"(\chcbpat1\cb1 a)"},
       {R"({\stylesheet{\s1\pagebb A;}}a\par\s1 b)", R"(\s1\ql\pagebb\plain)"},
