@@ -70,6 +70,12 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
   constexpr std::string_view kSecond = R"(<w:numId w:val="2"/>)";
   EXPECT_LT(body.find(kSecond), body.rfind(kSecond));
   EXPECT_NE(PartOf(package, "word/numbering.xml").find(R"(<w:startOverride w:val="1"/>)"), body.npos);
+
+  const auto bare =
+      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow2{\leveltext\'00;}}\listid1}})"
+              R"({\listoverridetable{\listoverride\listid1\ls1}}\ls1 a)");
+  const std::string lists = PartOf(bare->AsANSIString(u"DOCX"), "word/numbering.xml");
+  EXPECT_NE(lists.find(R"(<w:numFmt w:val="none"/><w:suff w:val="nothing"/>)"), lists.npos) << lists;
 }
 
 // Other programs would make one table of two.

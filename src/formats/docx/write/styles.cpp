@@ -177,6 +177,7 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
   out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
   out.WriteValue(qxdocx_numFmt, format);
+  if (format == "none") out.WriteString(R"(<w:suff w:val="nothing"/>)");  // not even a tab
   out.WriteValue(qxdocx_lvlText, text);
   out.WriteValue(qxdocx_lvlJc, "left");
 
