@@ -25,6 +25,8 @@ TQXTextFinder& FinderFrom(TQXCustomRtfEdit& editor, std::optional<int> position,
   return finder;
 }
 
+enum class UndoRecord { Written, None };
+
 class WholeWord {
  public:
   WholeWord(std::u16string_view word, bool caseSensitive, bool displayedOnly)
@@ -49,11 +51,10 @@ class WholeWord {
     return -1;
   }
 
-  void ChangeAll(TQXCustomRtfEdit& editor, uint32_t keptBits, uint32_t newBits) const {
-    const bool highlights = keptBits == ~kCharHot;  // which is no change of the text
+  void ChangeAll(TQXCustomRtfEdit& editor, uint32_t keptBits, uint32_t newBits, UndoRecord undo) const {
     for (TParagraph* par = First(editor); par; par = After(*par))
       for (int pos = Find(*par, 0); pos >= 0 && par->NeedAttr(); pos = Find(*par, pos + Length() + 1)) {
-        if (!highlights) RecordChange(*par);
+        if (undo == UndoRecord::Written) RecordChange(*par);
         for (uint32_t& word : par->CharAttr().subspan(pos, word_.size())) word = (word & keptBits) | newBits;
         par->MarkStale();
       }
@@ -138,7 +139,8 @@ Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive,
   return Edit([&] {
     if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
-        .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex));
+        .ChangeAll(editor_, kCharFlagsMask, HostAttrIndex(*editor_.RTFProps(), charAttrIndex),
+                   UndoRecord::Written);
   });
 }
 
@@ -146,7 +148,7 @@ Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive
                                     WordBool remove) {
   return Read([&] {
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
-        .ChangeAll(editor_, ~kCharHot, remove ? 0 : kCharHot);
+        .ChangeAll(editor_, ~kCharHot, remove ? 0 : kCharHot, UndoRecord::None);
     editor_.Repaint();
   });
 }
