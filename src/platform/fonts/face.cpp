@@ -67,7 +67,7 @@ uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
   return 0;
 }
 
-// Some programs write a tick of Wingdings as the tick that Unicode has.
+// Some programs write a tick of Wingdings as the tick that Unicode has. Characters up to U+00FF are codes.
 void AddSigns(const char* family, CharMap& characters) {
   const std::string_view name = family ? family : "";
   const SymbolCharacters signs(std::u16string(name.begin(), name.end()));
@@ -75,7 +75,8 @@ void AddSigns(const char* family, CharMap& characters) {
   for (size_t rank : {0, 1})
     for (uint32_t code = 0x21; code <= 0xFF; ++code) {
       const std::u32string_view shown = signs.Showing(static_cast<uint8_t>(code));
-      if (rank < shown.size() && shown[rank] != 0xFFFD && characters.Glyph(shown[rank]) == 0)
+      if (rank < shown.size() && shown[rank] > 0xFF && shown[rank] != 0xFFFD &&
+          characters.Glyph(shown[rank]) == 0)
         characters.Add(shown[rank], characters.Glyph(0xF000 + code));
     }
 }

@@ -65,6 +65,11 @@ TEST(TextReading, LettersThatNoFontHasAreFound) {
     page.Show(50, 50, kText);
     EXPECT_TRUE(PdfText(page.File()).starts_with(ToUtf8(kText))) << int(settings.fonts);
   }
+  // The clock that this code means: the dot of the code takes its place.
+  TextPage page(kUnicode);
+  page.UseFont(u"Wingdings", 12);
+  page.Show(50, 50, u"\u00B7");
+  EXPECT_TRUE(PdfText(page.File()).starts_with(ToUtf8(u"\u00B7")));
 }
 
 TEST(TextReading, OutlinedScriptsAreFound) {

@@ -168,7 +168,7 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
   }
   const double start = pen;
   DrawOutlines(from, next);
-  if (!font->IsSymbol()) KeepSearchable(from, next, start);
+  KeepSearchable(from, next, start);
   return next;
 }
 
