@@ -144,7 +144,7 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
   std::string css;
   if (attributes.Value(attr::CharBGColor) > 0) css = "background-color:" + colourOf(attr::CharBGColor) + ';';
   constexpr std::pair<TOneWrtStyle, std::string_view> kStylesWithoutTag[] = {
-      {afsHidden, "visibility:hidden;"},
+      {afsHidden, "visibility:hidden;display:none;"},  // the first alone keeps its room on the page
       {afsUppercaseStyle, "text-transform:uppercase;"},
       {afsLowercaseStyle, "text-transform:lowercase;"},
       {afsSmallCaps, "font-variant:small-caps;"}};

@@ -91,7 +91,7 @@ TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
   const std::string html =
       Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(html, "href=\"#m\"")) << html;
-  EXPECT_TRUE(Holds(html, "visibility:hidden;")) << html;
+  EXPECT_TRUE(Holds(html, "visibility:hidden;display:none;")) << html;
 }
 
 TEST(HtmlWriter, Tables) {
