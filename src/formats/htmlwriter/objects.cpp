@@ -21,6 +21,7 @@
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/engine/base/text_object_classes.h"
 
 namespace vexa {
@@ -191,12 +192,10 @@ void TQXHTMLWriter::WriteRule(const TQXTextObj& object) {
   if (object.Width() > 0)
     WriteParam("width", IntToStr(MulDiv(object.Width(), QXCSSPixelsPerInch, kTwipsPerInch)));
   if (object.Height() <= 0) WriteParam("color", colour);
-  const int before = object.Width() > 0 ? object.CParam() : 0,
-            behind = RTFDataCollection().Header()->TextAreaWidth() - before - object.Width();
-  const bool atRight = object.Has(qxobjPositionAtRight) || (before > 0 && behind < before / 2);
-  std::string css = atRight                                           ? "margin:0 0 0 auto;"
-                    : before > 0 || object.Has(qxobjPositionAtCenter) ? "margin:0 auto;"
-                                                                      : "margin:0;";
+  const RulePlace place = PlaceOfRule(object, RTFDataCollection().Header()->TextAreaWidth());
+  std::string css = place == RulePlace::AtRight   ? "margin:0 0 0 auto;"
+                    : place == RulePlace::Centred ? "margin:0 auto;"
+                                                  : "margin:0;";
   if (object.Height() > 0)
     css += "border:0;border-top:solid " + CssLength(object.Height()) + ' ' + colour + ';';
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);

@@ -115,6 +115,8 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<div style='background:red;padding:5pt'>a</div>", R"(<w:ind w:left="100" qx:insetLeft="100")"},
       {"<table width=200><tr><td width=200 style='padding:0'><hr width=96>b</table>",
        R"(<v:rect style="width:72pt;)"},
+      {"<hr width=96 align=left>", R"(o:hralign="left")"},
+      {"<hr width=96 align=right>", R"(o:hralign="right")"},
       {"<table><tr align=right><td>a</table>", R"(</w:tblPrEx><w:tc>)"},  // the text, not the row
   };
   for (const auto& [html, xml] : cases) {

@@ -117,7 +117,15 @@ void Reading::ReadOldShape(const Tag& tag) {
     TQXTextObj& line = PrintObject(qxobjHorizontalLine);
     line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
     line.SetHeight(std::clamp(LengthInStyle(tag.Word("style"), "height"), 0, kHighestRule));
-    line.SetWidth(std::clamp(tag.Number("ruleWidth").value_or(0), 0, kDocxLongestLength));
+    const auto own = [&](std::string_view name) {
+      return std::clamp(tag.Number(name).value_or(0), 0, kDocxLongestLength);
+    };
+    line.SetWidth(own("ruleWidth"));
+    line.SetCParam(own("ruleStart"));
+    if (line.Width() > 0 && line.CParam() == 0) {
+      if (SameText(tag.Word("hralign"), "center")) line.Include(qxobjPositionAtCenter);
+      if (SameText(tag.Word("hralign"), "right")) line.Include(qxobjPositionAtRight);
+    }
     return ReadContents(tag);
   }
   if (tag.name == "group") return ReadOldGroup(tag);

@@ -10,7 +10,9 @@
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
+#include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/rtf_shape.h"
 #include "wordproc/objects/text_box.h"
@@ -103,14 +105,20 @@ void TQXDOCXWriter::WriteRule(const TQXTextObj& object, const TQXCharAttr& look)
   // In a cell some programs take a rule without a width for one as wide as the page.
   const int ofCell = text_.tables.empty() ? 0 : std::max(text_.tables.back().textWidth, 0);
   const int width = object.Width() > 0 ? object.Width() : ofCell;
+  std::string_view place = "center";
   WAttributes own;
-  if (object.Width() > 0) own.Own("ruleWidth", object.Width());
+  if (object.Width() > 0) {
+    constexpr std::string_view kPlaces[] = {"left", "center", "right"};
+    place = kPlaces[static_cast<int>(PlaceOfRule(object, RTFDataCollection().Header()->TextAreaWidth()))];
+    own.Own("ruleWidth", object.Width());
+    if (object.CParam() > 0) own.Own("ruleStart", object.CParam());
+  }
   OpenRun(look);
-  Out().WriteString(R"(<w:pict><v:rect style="width:)" + IntToStr(width / kTwipsPerPoint) +
-                    "pt;height:" + IntToStr(height / 100) + '.' + IntToStr(100 + height % 100).substr(1) +
-                    R"(pt" o:hralign="center" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
-                    QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f")" + std::string(own) +
-                    "/></w:pict>");
+  Out().WriteString(
+      R"(<w:pict><v:rect style="width:)" + IntToStr(width / kTwipsPerPoint) +
+      "pt;height:" + IntToStr(height / 100) + '.' + IntToStr(100 + height % 100).substr(1) +
+      R"(pt" o:hralign=")" + std::string(place) + R"(" o:hrstd="t" o:hrnoshade="t" o:hr="t" fillcolor=")" +
+      QXColorToString(object.IParam() & 0xFFFFFF) + R"(" stroked="f")" + std::string(own) + "/></w:pict>");
   Out().CloseWTag(qxdocx_r);
 }
 

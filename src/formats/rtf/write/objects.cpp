@@ -13,7 +13,9 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -226,7 +228,10 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
   property("fillColor", rule.IParam() & 0xFFFFFF);
   property("fFilled", 1);
   property("fLine", 0);
-  if (rule.Width() > 0) property("dxWidthHR", rule.Width());
+  if (rule.Width() > 0) {
+    property("dxWidthHR", rule.Width());
+    property("alignHR", static_cast<int>(PlaceOfRule(rule, RTFDataCollection().Header()->TextAreaWidth())));
+  }
   property("dxHeightHR", rule.Height() > 0 ? rule.Height() : kUsualHeight);
   property("fStandardHR", 1);
   property("fHorizRule", 1);

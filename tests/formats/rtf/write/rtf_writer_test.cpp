@@ -236,6 +236,7 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<style>th{background:red}</style><table><tr><th>a</table>", R"(\clcbpat1)"},
       {"<div style='background:red;padding:5pt'>a</div>", R"(\brdrl\qxbrdrno1\brdrs\brdrw5\brdrcf1\brsp100)"},
       {"<table><tr><td>a</table><table><tr><td>b</table><hr>", R"(\pard\sl-20\slmult0\qxignpar\par)"},
+      {"<hr width=96 align=right>", R"({\sp{\sn alignHR}{\sv 2}})"},
   };
   for (const auto& [html, words] : cases) {
     const auto page = LoadBytes(std::string(html) + "<p>z", u"HTML");
