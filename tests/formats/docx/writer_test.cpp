@@ -356,6 +356,7 @@ TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
       LoadDocx(P(picture + "<wp:anchor><wp:extent cx='635000' cy='635000'/><w:txbxContent>" + P(picture) +
                  "</w:txbxContent></wp:anchor>"),
                {{"image", kOnePixelGif}});
+  Par(*document).GetObjectRef(0)->SetFrame({qxframe1pt});
   const std::string package = document->AsANSIString(u"DOCX");
   EXPECT_EQ(PartOf(package, "word/img/img_id0.gif"), kOnePixelGif);
   EXPECT_EQ(PartOf(package, "word/img/img_id1.gif"), "");
@@ -365,6 +366,8 @@ TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
   const TQXTextObj* inBox = QXTextObjGetDataBlock(Par(*again).GetObjectRef(1))->FirstPar()->GetObjectRef(0);
   EXPECT_EQ(inBox->ObjRef(), Par(*again).GetObjectRef(0)->ObjRef());
   EXPECT_EQ(inBox->Width(), 100);
+  EXPECT_TRUE(inBox->Frame().Empty());
+  EXPECT_EQ(Par(*again).GetObjectRef(0)->Frame(), TQXTextObjFrames{qxframe1pt});
 }
 
 TEST(DocxWriter, ReportsAStreamThatRefusesBytes) {

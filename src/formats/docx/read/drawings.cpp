@@ -181,6 +181,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
           if (colour.name == "srgbClr") drawing.fill = ColourOf(colour, "val");
         });
     });
+  } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {
+    ReadFrameOfPicture(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
     constexpr int kMeaningless = 20000;
     TQXObject* box = ObjRefOf(drawing.object);
@@ -245,6 +247,18 @@ void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
   drawing.frame = FrameOfLine(tag.Long("w").value_or(0));
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.Is(qxdoc_prefix_a, "noFill")) drawing.frame = {};
+  });
+}
+
+// A frame is black, so lines of other colours are left out.
+void Reading::ReadFrameOfPicture(const Tag& tag, Drawing& drawing) {
+  constexpr int kUsualWidth = 9525;
+  xml_->ForChildren(tag, [&](const Tag& fill) {
+    if (!fill.Is(qxdoc_prefix_a, "solidFill")) return;
+    xml_->ForChildren(fill, [&](const Tag& colour) {
+      if (colour.name == "srgbClr" && ColourOf(colour, "val") == Rgb(0, 0, 0))
+        drawing.frame = FrameOfLine(tag.Long("w").value_or(kUsualWidth));
+    });
   });
 }
 

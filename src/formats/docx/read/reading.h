@@ -345,6 +345,7 @@ class Reading {
   void ReadDrawingPosition(const Tag& tag, Drawing& drawing);
   void PlaceAlignedDrawings();
   void ReadOutline(const Tag& tag, Drawing& drawing);
+  void ReadFrameOfPicture(const Tag& tag, Drawing& drawing);
   void FillDrawing(const Tag& tag, Drawing& drawing);
   void AlignOnPage(TQXTextObj& object, const Drawing& whole, int x = 0, int y = 0);
   void ReadOldShape(const Tag& tag);

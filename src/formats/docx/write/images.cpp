@@ -79,22 +79,30 @@ std::string FillOf(const TQXObject& box) {
   return colour > 0 ? SolidFill(colour & 0xFFFFFF) : "<a:noFill/>";
 }
 
+// In steps of the thinnest line.
+int WidthOfFrame(TQXTextObjFrames frame) {
+  return frame.HasAny({qxframe1pt, qxframe2pt}) ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
+                                                : frame.Has(qxframeFine);
+}
+
+std::string Outline(int steps, const WAttributes& own = {}) {
+  return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + '"' + std::string(own) + ">" +
+         (steps == 0 ? "<a:noFill/>" : SolidFill(Rgb(0, 0, 0))) +
+         R"(<a:miter lim="800000"/><a:headEnd/><a:tailEnd/></a:ln>)";
+}
+
 // The frame of the text object or, where it has none, the line that the box draws itself.
-std::string OutlineOf(const TQXTextObj& object) {
+std::string OutlineOfBox(const TQXTextObj& object) {
   constexpr int kRectangle = 1, kRounded = 2;
-  const TQXTextObjFrames frame = object.Frame();
   const TQXObject& box = *object.ObjRef();
-  int steps = frame.HasAny({qxframe1pt, qxframe2pt}) ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
-                                                     : frame.Has(qxframeFine);
+  int steps = WidthOfFrame(object.Frame());
   const int shape = StrToIntDef(box.GetShapeParamValue(u"shapeType"), 0);
   WAttributes own;
   if (steps == 0 && (shape == kRectangle || shape == kRounded) && box.GetShapeParamValue(u"fLine") != u"0") {
     own.Own("shape", shape);
     steps = 1;
   }
-  return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + '"' + std::string(own) + ">" +
-         (steps == 0 ? "<a:noFill/>" : SolidFill(Rgb(0, 0, 0))) +
-         R"(<a:miter lim="800000"/><a:headEnd/><a:tailEnd/></a:ln>)";
+  return Outline(steps, own);
 }
 
 }  // namespace
@@ -183,6 +191,7 @@ void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& lo
   const TQXObject* picture = object.ObjRef();
   const Image& image = StoreImage(picture);
   if (image.id.empty()) return;
+  const int frame = WidthOfFrame(object.Frame());
   part_->Relate(image.id, QXDOCXImageRelationType, image.target);
   OpenDrawing(object, look, qxdoc_prefix_pic);
   Out().WriteString("<pic:pic><pic:nvPicPr><pic:cNvPr id=\"" + IntToStr(saving_->drawings) +
@@ -191,7 +200,7 @@ void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& lo
                     "\"/><pic:cNvPicPr/></pic:nvPicPr>" + "<pic:blipFill><a:blip r:embed=\"" + image.id +
                     '"' + (picture ? "" : " qx:missing=\"" + QXDOCXXMLEncode(object.Source()) + '"') +
                     "/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr>" + RectangleOf(object) +
-                    "</pic:spPr></pic:pic>");
+                    (frame > 0 ? Outline(frame) : "") + "</pic:spPr></pic:pic>");
   CloseDrawing(object);
 }
 
@@ -202,7 +211,7 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
   OpenDrawing(object, look, qxdoc_prefix_wps);
   out.WriteString(
       R"(<wps:wsp><wps:cNvSpPr txBox="1"><a:spLocks noChangeArrowheads="1"/></wps:cNvSpPr><wps:spPr bwMode="auto">)" +
-      RectangleOf(object) + FillOf(*object.ObjRef()) + OutlineOf(object) + "</wps:spPr><wps:txbx>");
+      RectangleOf(object) + FillOf(*object.ObjRef()) + OutlineOfBox(object) + "</wps:spPr><wps:txbx>");
   out.OpenWTag(qxdocx_txbxContent);
   WriteSubText(block, object.Width());
   out.CloseWTag(qxdocx_txbxContent);
