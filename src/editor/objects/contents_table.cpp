@@ -39,7 +39,9 @@ class ContentsWriter {
       line_ = line_->InsertEx(line_->CharCount(), request_.titleText, charAttr_).par;
     bool written = !request_.titleText.empty();
     for (const Entry& entry : entries_) {
+      const int style = line_->Style();
       if (std::exchange(written, true)) line_ = line_->SplitAt(line_->CharCount());
+      if (&entry != &entries_.front()) line_->SetStyleNr(style);  // all entries look alike
       Write(entry);
     }
     if (!written) Rejoin();

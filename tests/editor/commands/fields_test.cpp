@@ -90,6 +90,16 @@ TEST(TableOfContents, HasThePagesOfItsHeadingsAndLinksToThem) {
     EXPECT_NE(links.find(link), links.npos) << links;
 }
 
+TEST(TableOfContents, HasEntriesOfOneStyle) {
+  const auto editor = EditorWith(R"({\stylesheet{\s1\li100 A;}}\s1 \par\pard\plain Alpha\par Beta\par)");
+  for (const auto* heading : {u"Alpha", u"Beta"})
+    editor->FindParWithText(heading)->ASet(attr::ParIsOutline, 1);
+  const TParagraph& first = *editor->FirstPar();
+  EXPECT_EQ(editor->CreateTableOfContents({.mode = {qxtocUseParIsOutline, qxtocCreateOutlineBookmarks}}), 2);
+  EXPECT_GT(first.Style(), 0);
+  EXPECT_EQ(first.NextPar()->Style(), first.Style());
+}
+
 TEST(MailMerge, LoadsOnlyFilesThatTheHostNames) {
   const test::TestFolder folder;
   const std::string file = folder.Path("secret.txt");
