@@ -110,6 +110,8 @@ class EventHandler : public IQXDLLIntEvents {
   virtual void OnEnumTextObj(int32_t /*type*/, std::u16string_view /*name*/, std::u16string_view /*source*/,
                              IQXTextObj*, int32_t /*param*/, WordBool& /*abort*/) {}
   virtual void OnEnumDataBlocks(IQXDataBlock*, int32_t /*param*/) {}
+  // Columns and rows count from 1; the header is row -1, the footer -2. With abort no row follows this one
+  // but the footer.
   virtual void OnCreateNewCell(int32_t /*column*/, int32_t /*row*/, IQXParInterface*, IQXAttrInterface*,
                                int32_t /*param*/, WordBool& /*abort*/) {}
 

@@ -244,7 +244,7 @@ struct IQXParInterface : IDispatch {
   // The level of outline numbering, 1 to 9; 0 ends all numbering. (L)
   virtual Status Get_NumberLevel(int32_t* value) = 0;
   virtual Status Set_NumberLevel(int32_t value) = 0;
-  // The level in the table of contents and the PDF's bookmarks; 0 for none. (L)
+  // The level in the table of contents and the PDF's bookmarks; 0 leaves it to the style. (L)
   virtual Status Get_TOCOutlineLevel(int32_t* value) = 0;
   virtual Status Set_TOCOutlineLevel(int32_t value) = 0;
   // The reference of the paragraph.

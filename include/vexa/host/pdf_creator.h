@@ -1,5 +1,6 @@
 // Makes a PDF of what the editors hold. Get it with VEXA_CMD_GET_PDF_CREATOR (convert.h). Settings count from
-// the next document on; the numbers of the modes are those of vexa.h.
+// the next document on; the numbers of the modes are those of vexa.h. Its title is VEXA_S_TITLE, which only
+// VEXA_CMD_LOAD_FILE and VEXA_CMD_LOAD_MEMORY take from a document.
 //
 //   creator->Set_PDFFile(WideString(u"letter.pdf").Get());
 //   creator->Print(&done);

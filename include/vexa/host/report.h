@@ -69,9 +69,10 @@ struct IQXReport : IDispatch {
   virtual Status ShowResult() = 0;
   // 0, or 1 when it failed or was aborted. The result gets the template's page layout.
   virtual Status CreateReport(int32_t* result) = 0;
-  // A table row with the fields, between commas, or with all of the group; a negative count of columns makes
-  // a paragraph of each line. The low 16 bits of radioAndSibling are the radio number, the high ones the
-  // sibling's.
+  // A table row with all fields of the group, or with those that are named between commas: then the count of
+  // columns says how many cells there are, and with 0 there is no row. Cells of a footer are empty. A
+  // negative count makes a paragraph of each line. The low 16 bits of radioAndSibling are the radio number,
+  // the high ones the sibling's.
   virtual Status AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
                          const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
                          int32_t mode) = 0;

@@ -146,7 +146,8 @@ struct IQXTextCursor : IDispatch {
     kStyleIsLetterFormat,  // "%s" stands for its letter
   };
 
-  // Types the text. CR, FF, TAB, BS and DEL act as their keys do.
+  // Types the text. CR, FF, TAB, BS and DEL act as their keys do: a CR at the end of a paragraph begins one
+  // in the default style, or in that which the style names as the next.
   virtual Status InputText(const char16_t* text) = 0;
   // A new paragraph with that style, by default behind the cursor's. See ParagraphMode.
   virtual Status InputParagraph(int32_t mode, const char16_t* styleName) = 0;
