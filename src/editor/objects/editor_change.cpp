@@ -93,7 +93,11 @@ KeptSelection::KeptSelection(TQXRTFDataCursor& cursor)
   cursor.HideSelection();
 }
 
-KeptSelection::~KeptSelection() {
+KeptSelection::~KeptSelection() noexcept(false) {
+  atEnd_.Do([&] { BringBack(); });
+}
+
+void KeptSelection::BringBack() const {
   cursor_.HideSelection();
   const TextPlace caret = caret_.Place();
   if (!caret) return;

@@ -6,6 +6,7 @@
 #include "editor/base/editor_options.h"
 #include "editor/commands/command_types.h"
 #include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -58,11 +59,14 @@ class UndoOff {
 class KeptSelection {
  public:
   explicit KeptSelection(TQXRTFDataCursor& cursor);
-  ~KeptSelection();
+  ~KeptSelection() noexcept(false);
 
  private:
+  void BringBack() const;
+
   TQXRTFDataCursor& cursor_;
   const TextMarker caret_, start_, end_;
+  BlockEnd atEnd_;
 };
 
 // Exactly this text, without the caret. False when the editor allows no selection.

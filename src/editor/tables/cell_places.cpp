@@ -129,8 +129,10 @@ SpreadColumns::SpreadColumns(const TParagraph& table, const TParagraph* cell) {
   }
 }
 
-SpreadColumns::~SpreadColumns() {
-  for (const TParagraph* row : rowsToFold_) FoldRow(*row);
+SpreadColumns::~SpreadColumns() noexcept(false) {
+  end_.Do([&] {
+    for (const TParagraph* row : rowsToFold_) FoldRow(*row);
+  });
 }
 
 }  // namespace vexa

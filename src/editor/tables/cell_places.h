@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "platform/runtime/scope_exit.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
@@ -27,12 +28,13 @@ class SpreadColumns {
  public:
   // With a cell, only in the rows that have one in line with it.
   explicit SpreadColumns(const TParagraph& table, const TParagraph* cell = nullptr);
-  ~SpreadColumns();
+  ~SpreadColumns() noexcept(false);
   SpreadColumns(const SpreadColumns&) = delete;
   SpreadColumns& operator=(const SpreadColumns&) = delete;
 
  private:
   std::vector<TParagraph*> rowsToFold_;
+  BlockEnd end_;
 };
 
 }  // namespace vexa

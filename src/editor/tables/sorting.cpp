@@ -1,5 +1,4 @@
 // Sorting and filtering the rows of a table.
-#include <optional>
 
 #include "editor/editor.h"
 #include "editor/tables/cell_places.h"
@@ -62,11 +61,14 @@ void EditorTables::TableFilterSort(SortRequest request, const TParagraph* cell) 
   change.Keep(table);
   const ScopeExit done([&] { change.Done(); });
   request.templatePar = cell->ParentPar()->SourceTemplate();
-  // Behind a wide cell the column has another number. Rows that come from one template are alike.
-  std::optional<SpreadColumns> spread;
-  if (!request.templatePar) spread.emplace(table, cell);
-  request.column = cell->SiblingNr();
-  SortAndFilterRows(&table, request, change);
+  const auto sort = [&] {
+    request.column = cell->SiblingNr();
+    SortAndFilterRows(&table, request, change);
+  };
+  if (request.templatePar) return sort();  // such rows are alike
+  // Behind a wide cell the column has another number.
+  const SpreadColumns spread(table, cell);
+  sort();
 }
 
 int EditorTables::BasisRowCompare(const TParagraph& first, const TParagraph& second, int column,

@@ -12,6 +12,7 @@
 
 #include "platform/fonts/font_style.h"
 #include "platform/images/bitmap.h"
+#include "platform/runtime/scope_exit.h"
 #include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/fwd.h"
@@ -201,12 +202,15 @@ class AttrUpdate {
   explicit AttrUpdate(TQXAbstractCharAttrInterface& attributes) : attributes_(attributes) {
     attributes.BeginUpdate();
   }
-  ~AttrUpdate() noexcept(false) { attributes_.EndUpdate(); }
+  ~AttrUpdate() noexcept(false) {
+    end_.Do([&] { attributes_.EndUpdate(); });
+  }
   AttrUpdate(const AttrUpdate&) = delete;
   AttrUpdate& operator=(const AttrUpdate&) = delete;
 
  private:
   TQXAbstractCharAttrInterface& attributes_;
+  BlockEnd end_;
 };
 
 enum TQXOneActiveNumbering : uint8_t { qxHasNumbers, qxHasOutlines };
