@@ -254,8 +254,9 @@ Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
   return Edit([&] {
     const auto id = static_cast<int32_t>(value);
     if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
-    editor_.ActivePar()->SetStyleNr(id);
-    MarkChanged(*editor_.ActivePar());
+    TParagraph& par = *editor_.ActivePar();
+    BeginChange(par);
+    par.SetStyleNr(id);
   });
 }
 

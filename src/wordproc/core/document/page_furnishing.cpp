@@ -12,6 +12,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
 namespace {
@@ -218,6 +219,7 @@ void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageS
 }
 
 void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
+  const MarginTextsUndo undo(document, kind);
   const TQXPagePropertyKind other = kind == qxIsHeader ? qxIsFooter : qxIsHeader;
   std::set<int> sectionsWithOther;
   for (const auto& block : document.Blocks())
@@ -232,8 +234,7 @@ void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind k
     section.SetSelect(section.Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   }
   for (int index = document.Count(); index-- > 0;)
-    if (index < document.Count() && document.Items(index)->Kind() == kind)
-      document.DeleteRTFData(document.Items(index));
+    if (index < document.Count() && document.Items(index)->Kind() == kind) undo.Remove(*document.Items(index));
 }
 
 SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props) {

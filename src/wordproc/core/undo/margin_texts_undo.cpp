@@ -1,0 +1,78 @@
+#include "wordproc/core/undo/margin_texts_undo.h"
+
+#include <algorithm>
+#include <map>
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/undo/undo_stack.h"
+
+namespace vexa {
+namespace {
+
+constexpr TQXPagePropertyKinds kMarginKinds{qxIsHeader, qxIsFooter};
+
+// Which texts stand at the margins, and which sections choose their own. The texts themselves are in other
+// records.
+class MarginTextsRecord : public TQXUndoObject {
+ public:
+  explicit MarginTextsRecord(TQXRTFDataCollectionBase& document) : document_(document) {
+    origin.source = &document;
+    for (const auto& block : document.Blocks())
+      if (kMarginKinds.Has(block->Kind()) || block->Kind() == qxIsDeleted)
+        kinds_.emplace(block->ID(), block->Kind());
+    for (int index = 0; index < document.SectionPropertyCount(); ++index) {
+      const TQXRTFSectionProps& section = *document.SectionProperty(index);
+      chooses_.emplace(section.SectionID(), section.Select().Has(qxsec_SelectHeaderFooter));
+    }
+  }
+
+  void Apply() override {
+    const DocumentUndo::Restoring restoring(document_.UndoState(), true);
+    if (document_.settings.activateRedo)
+      Owner()->InternSave(!IsRedo(), std::make_unique<MarginTextsRecord>(document_));
+    for (const auto& block : document_.Blocks()) {
+      const auto known = kinds_.find(block->ID());
+      if (known != kinds_.end())
+        block->SetKind(known->second);
+      else if (kMarginKinds.Has(block->Kind()) && block->Empty())
+        block->SetKind(qxIsDeleted);  // made later, for a text that undo has taken back
+    }
+    for (int index = 0; index < document_.SectionPropertyCount(); ++index) {
+      TQXRTFSectionProps& section = *document_.SectionProperty(index);
+      const auto known = chooses_.find(section.SectionID());
+      if (known == chooses_.end()) continue;
+      TQXRTFSectionPropsSelect select = section.Select();
+      select.Put(qxsec_SelectHeaderFooter, known->second);
+      section.SetSelect(select);
+    }
+  }
+  bool CanCombine(const TQXUndoObject&) const override { return false; }
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  std::map<int, TQXPagePropertyKind> kinds_;  // by the number of the block
+  std::map<int, bool> chooses_;               // by that of the section
+};
+
+}  // namespace
+
+MarginTextsUndo::MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKind removed)
+    : document_(document) {
+  if (!document.Cursor()->RecordsUndo() || !document.UndoState().Recording()) return;
+  const auto goes = [&](const auto& block) { return block->Kind() == removed; };
+  if (std::ranges::none_of(document.Blocks(), goes)) return;
+  step_.emplace(document);
+  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutDeleteText);
+  document.UndoStack()->Save(false, std::make_unique<MarginTextsRecord>(document));
+}
+
+void MarginTextsUndo::Remove(TQXRTFDataBlock& text) const {
+  if (!step_) return document_.DeleteRTFData(&text);
+  if (text.WorkOnText()) document_.SelectBody();
+  document_.UndoBufferSaveTo(text._FirstPar(), qxuReplaceCompleteTextDontCopy, qxutDeleteText);
+  text.SetKind(qxIsDeleted);
+}
+
+}  // namespace vexa

@@ -1,0 +1,25 @@
+// Takes headers and footers out of a document so that undo brings them back.
+#pragma once
+
+#include <optional>
+
+#include "wordproc/core/fwd.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+
+// Round a change of which texts a document has at its margins, and which sections have their own. Where the
+// editor records undo, all of it is one step: a removed text stays as an empty block of the kind qxIsDeleted,
+// since records find their text by its block.
+class MarginTextsUndo {
+ public:
+  MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKind removed);
+
+  void Remove(TQXRTFDataBlock& text) const;
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  std::optional<UndoStep> step_;  // none where nothing is recorded
+};
+
+}  // namespace vexa
