@@ -65,6 +65,8 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
       {"page break", [](auto& host) { host.Cursor().InputPagebreak(); }},
       {"header", [](auto& host) { host.Cursor().InputHeader(0, Wide(""), Wide("other")); }},
       {"footer", [](auto& host) { host.Cursor().InputFooter(0, Wide(""), Wide("new")); }},
+      {"no headers", [](auto& host) { host.Cursor().ClearAllHeaders(); }},
+      {"empty box", [](auto& host) { host.Cursor().GotoEnd(), host.Cursor().InputText(Wide("in it")); }},
       {"paragraph",
        [](auto& host) { host.Cursor().InputParagraph(IQXTextCursor::kParAtEnd, Wide("Quote")); }},
       {"paragraph's text", [](auto& host) { host.Par().SetText(Wide("new"), 0); }},
@@ -102,6 +104,9 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
     SCOPED_TRACE(name);
     TestHost host(kLetter);
     TQXDllRichText& editor = host.Editor();
+    host.Cursor().InputParagraph(IQXTextCursor::kParAtEnd | IQXTextCursor::kParTextBox, Wide(""));
+    host.Cursor().GotoStart();
+    editor.UndoClear();
     editor.SetEditOptions(editor.EditOptions() | TQXEditOptions{qxActivateUndo, qxActivateRedo});
     const std::string before = StateOf(*editor.RTFData());
     call(host);
@@ -120,16 +125,9 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
 TEST(HostUndo, TakesBackEveryRandomCall) {
   const std::string_view texts[] = {kLetter, "", R"(only {\i one})",
                                     R"(\trowd\cellx900\cellx1800\intbl a\cell 2\cell\row\pard)"};
-  // These end the history, or are about it or about colours. Cleared headers do not come back.
-  const std::set<std::string> unrecorded = {"Undo",
-                                            "Redo",
-                                            "UndoClear",
-                                            "DisableUndo",
-                                            "EnableUndo",
-                                            "ReportConvertText",
-                                            "ClearAllHeaders",
-                                            "ConvertColorToIndex",
-                                            "ClearAllFooters"};
+  // These end the history, or are about it or about colours.
+  const std::set<std::string> unrecorded = {
+      "Undo", "Redo", "UndoClear", "DisableUndo", "EnableUndo", "ReportConvertText", "ConvertColorToIndex"};
   for (const int seed : RandomCalls::Seeds(100)) {
     RandomCalls calls(seed);
     TestHost host(texts[calls.Below(std::size(texts))]);

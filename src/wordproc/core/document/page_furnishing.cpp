@@ -234,7 +234,8 @@ void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind k
     section.SetSelect(section.Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   }
   for (int index = document.Count(); index-- > 0;)
-    if (index < document.Count() && document.Items(index)->Kind() == kind) undo.Remove(*document.Items(index));
+    if (index < document.Count() && document.Items(index)->Kind() == kind)
+      undo.Remove(*document.Items(index));
 }
 
 SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props) {
