@@ -42,6 +42,8 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"({\*\bkmkstart _my-mark}a{\*\bkmkend _my-mark})",
        R"(<w:bookmarkStart w:id="0" w:name="_my-mark"/>)"},
       {R"({\rtf1{\stylesheet{\s1\super x;}}\s1\super a})", R"(<w:vertAlign w:val="superscript"/>)"},
+      {R"(\strike a)", R"(<w:strike/></w:rPr>)"},
+      {R"(\scaps0\caps a)", R"(<w:caps/></w:rPr>)"},
       {R"(\expndtw-10\dn4 a)", R"(<w:spacing w:val="-10"/><w:position w:val="-4"/>)"},
       {R"(\nowidctlpar a)", R"(<w:p><w:pPr><w:widowControl w:val="0"/>)"},
       {R"(\cols2\linebetcol a)", R"(w:sep="1")"},

@@ -195,10 +195,14 @@ void TQXDOCXWriter::WriteCharStyles(const TQXCharAttr& look) {
                                                                     {afsDoubleStrikeOut, qxdocx_dstrike},
                                                                     {afsNoProof, qxdocx_noProof},
                                                                     {afsHidden, qxdocx_vanish}};
-  const WrtStyle decided = look.StyleMask();
-  WrtStyle on = look.StylesOn() & decided;
+  // Some programs know one property for both, which the second decides.
+  constexpr std::pair<TOneWrtStyle, TOneWrtStyle> kOneForOthers[] = {{afsUppercaseStyle, afsSmallCaps},
+                                                                     {afsStrikeOut, afsDoubleStrikeOut}};
+  WrtStyle decided = look.StyleMask(), on = look.StylesOn() & decided;
   if (on.Has(afsSmallCaps)) on.Remove(afsUppercaseStyle);
   if (on.Has(afsStrikeOut)) on.Remove(afsDoubleStrikeOut);
+  for (const auto& [first, second] : kOneForOthers)
+    if (on.Has(first) && !text_.withStyles.StylesOn().Has(second)) decided.Remove(second);
   for (const auto& [style, tag] : kSwitches) {
     if (tag == qxdocx_Caps && on.Has(afsLowercaseStyle) && !on.HasAny({afsUppercaseStyle, afsSmallCaps}))
       Out().WriteValue(tag, "false");  // which our reader takes for lower case
