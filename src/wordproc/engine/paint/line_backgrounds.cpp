@@ -27,6 +27,19 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
   if (par.Has(paprIsSelected) && !cursor.BlockE()) par.ExcludeProp(paprIsSelected);
 }
 
+// Such a block stands within the paddings of its cell, and so do its frame and ground.
+bool IsWebBlockInCell(const TParagraph& par) {
+  return (par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML)) && par.Cell() && par.Cell() != &par &&
+         !par.IsTable() && (BorderFlagsOf(par) != 0 || ShadingOf(par));
+}
+
+BorderIndents EdgesInCell(const TParagraph& par) {
+  BorderIndents edges = TextEdgesOf(par);
+  edges.left += PaddingOfCell(*par.Cell(), attr::PaddingLeft).value_or(0);
+  edges.right += PaddingOfCell(*par.Cell(), attr::PaddingRight).value_or(0);
+  return edges;
+}
+
 }  // namespace
 
 bool LinePainter::InvertsSelection() const {
@@ -37,7 +50,7 @@ void LinePainter::PaintBand() {
   borderLine_ = line_;
   const TParagraph* before = std::exchange(state_.borderIndentsOf, par_);
   if (before != par_ && !(before && par_->SharesBorderIndentsWith(*before)))
-    state_.borderIndents = par_->CalcBorderLeftRightIndent();
+    state_.borderIndents = IsWebBlockInCell(*par_) ? EdgesInCell(*par_) : par_->CalcBorderLeftRightIndent();
   if (const std::optional<BorderIndents> indents = state_.borderIndents) {
     const int left = state_.TwipsToX(indents->left);
     const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(indents->right);

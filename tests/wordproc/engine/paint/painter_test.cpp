@@ -203,6 +203,21 @@ TEST(Painter, AShadingWithoutAColourIsGrey) {
   EXPECT_EQ(PaintedBitmap(test.engine, 0, 72).Pixel(100, 5) & 0xFFFFFF, 0xCCCCCCu);
 }
 
+TEST(Painter, ABlockOfAWebPageStaysWithinThePaddingsOfItsCell) {
+  LaidOut test(
+      R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\trowd\trgaph0\trleft0)"
+      R"(\clpadfl3\clpadl400\clpadft3\clpadt400\clpadfr3\clpadr400\cellx3000\pard\intbl a\par\cbpat1 b\cell\row)");
+  test.Body()._FirstPar()->ChildPar()->ChildPar()->LastChild()->Include(qxstLoadedFromHTML);
+  const TBitmap bitmap = PaintedBitmap(test.engine, 0, 144);
+  int widest = 0;
+  for (int y = 0; y < bitmap.Height(); ++y) {
+    int red = 0;
+    for (int x = 0; x < bitmap.Width(); ++x) red += (bitmap.Pixel(x, y) & 0xFFFFFF) == 0xFF;
+    widest = std::max(widest, red);
+  }
+  EXPECT_NEAR(widest, 220, 2);
+}
+
 TEST(Painter, NeighboursShareTheirBorders) {
   // The lengths of the black stretches on a line through the page, in pixels of ten twips.
   auto stretches = [](const std::string& rtf, TQXPoint from, TQXPoint step) {
