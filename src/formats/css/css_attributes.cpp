@@ -247,7 +247,8 @@ class StyleFilling {
       case qxcss_line_height: return LineHeight(d.GetAtoms(0));
       case qxcss_text_align: return Set(attr::Alignment, KeywordIn(d, kAlignments));
       case qxcss_text_indent: return Length(d, attr::IndentFirst);
-      case qxcss_list_style: return Set(attr::NumberMode, KeywordIn(d, QXCSSListStyleNames));
+      case qxcss_list_style:
+      case qxcss_list_style_type: return Set(attr::NumberMode, KeywordIn(d, QXCSSListStyleNames));
 
       case qxcss_margin:
         return Box(d, {attr::SpaceBefore, attr::IndentRight, attr::SpaceAfter, attr::IndentLeft});

@@ -29,6 +29,25 @@ bool IsShownAsBox(const TQXCSSParserStyle& rule) {
   return rule.HasValue(u"display", {u"inline-block", u"block"});
 }
 
+// Where automatic margins put a box, as "margin: 0 auto" does in the middle. 0 for a rule that says nothing
+// of these margins.
+int PlaceOfMargins(const TQXCSSParserStyle& rule) {
+  std::optional<bool> left, right;  // whether they are automatic
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    const auto isAutomatic = [&d](int value) { return d.GetAtoms(value).Is(u"auto"); };
+    const int count = d.AtomCount();
+    if (count == 0) continue;
+    if (d.CSS() == qxcss_margin) {
+      right = isAutomatic(count > 1);
+      left = isAutomatic(count > 3 ? 3 : count > 1);
+    }
+    if (d.CSS() == qxcss_margin_left) left = isAutomatic(0);
+    if (d.CSS() == qxcss_margin_right) right = isAutomatic(0);
+  }
+  if (!left && !right) return 0;
+  return !left.value_or(false) ? kBoxLeft : right.value_or(false) ? kBoxCentred : kBoxRight;
+}
+
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
@@ -49,11 +68,16 @@ void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializ
 
 }  // namespace
 
+int PlaceOfTablesIn(const Tag& tag) {
+  const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right"});
+  return tag.NameEqual(u"center") ? kBoxCentred : align ? BoxAligned(*align) : 0;
+}
+
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
   InheritFrom(weaker, style, Inherit::All);
   for (uint8_t code :
        {attr::IndentFirst, attr::SpaceBefore, attr::SpaceAfter, attr::PaddingLeft, attr::PaddingRight,
-        attr::PaddingTop, attr::PaddingBottom, attr::VertAlignment, attr::ParFlags})
+        attr::PaddingTop, attr::PaddingBottom, attr::VertAlignment, attr::ParFlags, attr::NumberMode})
     TakeUnlessSet(weaker, style, {code});
   TakeUnlessSet(weaker, style, {attr::COLWIDTH, attr::COLWIDTH_PC});
   // No sides at all is what "border: none" leaves.
@@ -305,7 +329,9 @@ std::vector<const TQXRTFStyleElement*> Reading::StylesOf(const Tag& tag) {
 // The strongest style becomes the base style. False when there is none.
 bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
-  if (styles.empty()) return false;
+  const bool hasRuleForAll = tag.NameEqual(u"table") && tableLook_.ACountAttr() > 0;
+  if (hasRuleForAll && styles.empty()) Underlay(tableLook_, style);
+  if (styles.empty()) return hasRuleForAll;
   const TQXTextStyle& base = styles[0]->TextStyle();
   style.ASetBaseStyle(styles[0]->ID());
   if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
@@ -315,6 +341,7 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
       element == Element::Cell || element == Element::Table)
     style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);
   for (size_t i = 1; i < styles.size(); ++i) Underlay(styles[i]->TextStyle(), style);
+  if (hasRuleForAll) Underlay(tableLook_, style);
   return true;
 }
 
@@ -323,6 +350,25 @@ bool Reading::IsShownAsBox(const Tag& tag) {
          std::ranges::any_of(StylesOf(tag), [this](const TQXRTFStyleElement* style) {
            return boxes_.contains(&style->TextStyle());
          });
+}
+
+int Reading::PlaceByMargins(const Tag& tag) {
+  int place = PlaceOfMargins(InlineStyle(tag));
+  const auto look = [&](const TQXTextStyle& rule) {
+    const auto known = placesByMargins_.find(&rule);
+    if (place == 0 && known != placesByMargins_.end()) place = known->second;
+  };
+  for (const TQXRTFStyleElement* style : StylesOf(tag)) look(style->TextStyle());
+  if (tag.NameEqual(u"table")) look(tableLook_);
+  return place;
+}
+
+// Of a table, or a division that is one. 0 at the left.
+int Reading::PlaceOfBox(const Tag& tag) {
+  int place = PlaceByMargins(tag);
+  if (place != kBoxCentred && place != kBoxRight)
+    place = flow_.blockStyles.empty() ? 0 : flow_.blockStyles.back().tablesAt;
+  return place == kBoxLeft ? 0 : place;
 }
 
 bool Reading::Says(const Tag& tag, uint8_t code) {
@@ -374,13 +420,18 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     std::u16string_view name = rule.Name;
     while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
     if (name.empty()) continue;
-    if (SameText(name, u"table") || SameText(name, u"html") || SameText(name, u"body")) continue;
-    const TQXRTFStyleElement* known = props_.ParStyles().FindStyle(name);
+    if (SameText(name, u"html") || SameText(name, u"body")) continue;
+    // The rule for all tables is no style of the document, which may get tables of its own.
+    const bool isForTables = SameText(name, u"table");
+    const TQXRTFStyleElement* known = isForTables ? nullptr : props_.ParStyles().FindStyle(name);
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
     rule.MakeAbsolute(FontSizesFor(FoldAscii(rule.selector.aClass), std::nullopt));
-    TQXTextStyle& style = known ? known->TextStyle() : *props_.ParStyles().AddStyle(name);
+    TQXTextStyle& style = isForTables ? tableLook_
+                          : known     ? known->TextStyle()
+                                      : *props_.ParStyles().AddStyle(name);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
     if (html::IsShownAsBox(rule)) boxes_.insert(&style);
+    if (const int place = PlaceOfMargins(rule)) placesByMargins_[&style] = place;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -56,10 +57,10 @@ bool HasLineBeside(const TQXTextStyle& style) {
   return (BorderFlagsOf(style) & QXBorderCodesOf(BlLeft).flag) != 0;
 }
 
-// In twips from the margin; the line of a quotation stands before it.
-int StartOfText(const TQXTextStyle& style) {
-  return style.AGetDefInherited(attr::IndentLeft, 0) +
-         (HasLineBeside(style) ? style.AGetDefInherited(attr::PaddingLeft, 0) : 0);
+// What a rule says with "list-style", for a list or an item.
+std::optional<int> NumberModeSaid(const TQXTextStyle& style) {
+  const TQXTextStyle* giver = style.GiverOf({attr::NumberMode});
+  return giver ? giver->AGet(attr::NumberMode) : std::nullopt;
 }
 
 bool HasRoomBelow(const TParagraph& par) {
@@ -67,6 +68,11 @@ bool HasRoomBelow(const TParagraph& par) {
 }
 
 }  // namespace
+
+int StartOfText(const TQXTextStyle& style) {
+  return style.AGetDefInherited(attr::IndentLeft, 0) +
+         (HasLineBeside(style) ? style.AGetDefInherited(attr::PaddingLeft, 0) : 0);
+}
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent) {
   reader_.currentParagraph_ = parent;
@@ -244,14 +250,14 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&
                         !style->GiverOf({attr::BGColor}) && BeginsWithBlock();
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
-  bool centresTables = tag.NameEqual(u"center") || tag.ParamEqual(u"align", u"center");
+  int tablesAt = PlaceOfTablesIn(tag);
   if (isPadded) {
     for (uint8_t code = attr::PaddingLeft; code <= attr::PaddingBottom; ++code) style->ASet(code, 0);
     style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
     style->ASet(attr::IndentRight, style->AGetDefInherited(attr::IndentRight, 0) + padding[BlRight]);
   }
   if (!flow_.blockStyles.empty()) {
-    centresTables |= flow_.blockStyles.back().centresTables && !style->AGetInherited(attr::Alignment);
+    if (!style->AGetInherited(attr::Alignment)) tablesAt = flow_.blockStyles.back().tablesAt;
     StandInside(*flow_.blockStyles.back().style, *style);
     plain = plain && flow_.blockStyles.back().plain;
   }
@@ -272,7 +278,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   }
   if (element == Element::List)  // its room is not that of text between its items
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
-  flow_.blockStyles.push_back({std::move(style), plain, centresTables, roomBelow});
+  flow_.blockStyles.push_back({std::move(style), plain, tablesAt, roomBelow});
 }
 
 void Reading::CloseDivision(const OpenTag& open) {
@@ -331,8 +337,16 @@ void Reading::CloseParagraph(const OpenTag& open) {
 }
 
 void Reading::MakeItem(TParagraph& par) {
-  const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents);
-  if (par.AGetDef(attr::IndentLeft, 0) == 0) par.ASet(attr::IndentLeft, depth * kListIndent);
+  const OpenList* around = flow_.lists.empty() ? nullptr : &flow_.lists.back();
+  const bool isPlain = !divTree_ && (NumberModeSaid(par) == 0 || (around && around->numberStyle == 0));
+  const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
+                    (isPlain && around && around->startsAtMargin);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
+  if (isPlain) {
+    par.SetAClass(u"div");  // saved as an item, it would get a mark
+    if (around) flow_.lists.back().itemTables = flow_.tables.size();
+    return;
+  }
   par.ASet(attr::IndentFirst, -kListIndent);
   if (flow_.lists.empty()) {  // no tag opened a list around it
     par.ASet(attr::NumberStyle, NewList(qx_bullet).numberStyle);
@@ -357,7 +371,14 @@ OpenList Reading::NewList(TQXNumberStyle kind) {
 
 void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   const bool numbered = tag.NameEqual(u"ol");
-  OpenList list = NewList(numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet);
+  TQXTextStyle look(&props_);
+  ApplyRules(tag, look);
+  ApplyInlineStyle(tag, look);
+  TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
+  const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
+  if (said && !IsSymbolNumberMode(*said)) kind = NumberStyleOfMode(*said);
+  OpenList list = said == 0 ? OpenList{} : NewList(kind);
+  list.startsAtMargin = PaddingOf(look, attr::PaddingLeft) == 0;
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
   list.start = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);

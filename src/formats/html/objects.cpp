@@ -273,7 +273,7 @@ void Reading::ReadRule(const Tag& tag) {
                 : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
   rule.SetWidth(width);
   // A short one stands in the middle, unless the page says otherwise.
-  const bool centred = HasAutomaticMargins(InlineStyle(tag)),
+  const bool centred = PlaceByMargins(tag) == kBoxCentred,
              fromLeft = !centred && (look.GiverOf({attr::IndentLeft}) || tag.ParamEqual(u"align", u"left")),
              fromRight =
                  !centred && (look.GiverOf({attr::IndentRight}) || tag.ParamEqual(u"align", u"right"));

@@ -47,7 +47,7 @@ Extent ExtentOf(std::u16string_view text);
 struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
   bool plain = true;  // it says nothing that the cell around it does not
-  bool centresTables = false;
+  int tablesAt = 0;   // attr::Box_Align of the tables in it; 0 where it says none
   int roomBelow = 0;  // twips
   bool ofBody = false;
 };
@@ -66,11 +66,12 @@ struct TQXHTMLReaderTableDef {
 };
 
 struct OpenList {
-  int numberStyle = 0;
-  int level = 0;  // among the numbered lists; 0 for bullets
+  int numberStyle = 0;  // 0 for one whose items have no mark
+  int level = 0;        // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
   int start = 1;
   bool hasItems = false;
+  bool startsAtMargin = false;
   // Of the open item, for what else it holds: its indent, and how many tables it stands in.
   int itemIndent = 0;
   size_t itemTables = 0;
@@ -204,6 +205,8 @@ class Reading {
   std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   bool IsShownAsBox(const Tag& tag);
+  int PlaceByMargins(const Tag& tag);
+  int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
@@ -252,7 +255,8 @@ class Reading {
   bool bodyHasFontSize_ = false;
   double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
-  TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
+  TQXTextStyle bodyLook_{&props_};   // what all rules for the body say
+  TQXTextStyle tableLook_{&props_};  // and those for the tag "table"
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
@@ -268,6 +272,7 @@ class Reading {
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
   std::unordered_set<const TQXTextStyle*> boxes_;  // the styles of rules that make a box of a link
+  std::unordered_map<const TQXTextStyle*, int> placesByMargins_;  // of the boxes that a rule is for
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
@@ -286,11 +291,14 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // along the paragraphs in it.
 void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 
+// In twips from the margin; the line of a quotation stands before it.
+int StartOfText(const TQXTextStyle& style);
+
 // Gives the style what a weaker rule of the same element says and it does not.
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style);
 
-// What centres a block: "margin: 0 auto".
-bool HasAutomaticMargins(const TQXCSSParserStyle& rule);
+// The parameter "align" is for the tables in an element, too, as a rule is not. A value of attr::Box_Align.
+int PlaceOfTablesIn(const Tag& tag);
 
 // Lines that name no colour have that of the text, and those that name no width are of medium width.
 void FinishBorders(TQXTextStyle& style);

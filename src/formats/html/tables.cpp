@@ -111,12 +111,6 @@ void MoveBehindCaptions(TParagraph& table) {
 
 }  // namespace
 
-bool HasAutomaticMargins(const TQXCSSParserStyle& rule) {
-  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
-    return d.CSS() == qxcss_margin && d.AtomCount() > 0 && d.GetAtoms(d.AtomCount() > 1).Is(u"auto");
-  });
-}
-
 bool Reading::OutsideTableStructure() const {
   return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell ||
          flow_.tables.back().inCaption;
@@ -166,27 +160,31 @@ void Reading::LeaveRoomForTable(int margin) {
   EndBlock();
 }
 
-// It stands between the indents of the block that holds it.
+// It stands where the text of the block or item that holds it does.
 void Reading::KeepMargins(TParagraph& table) const {
-  if (flow_.blockStyles.empty()) return;
-  const TQXTextStyle& around = *flow_.blockStyles.back().style;
-  for (const auto& [margin, indent] :
-       {std::pair(attr::BoxMarginLeft, attr::IndentLeft), std::pair(attr::BoxMarginRight, attr::IndentRight)})
-    if (const int twips = around.AGetDefInherited(indent, 0); twips > 0) table.ASet(margin, twips);
+  int left = 0, right = 0;
+  if (!flow_.blockStyles.empty()) {
+    const TQXTextStyle& around = *flow_.blockStyles.back().style;
+    left = StartOfText(around);
+    right = around.AGetDefInherited(attr::IndentRight, 0);
+  }
+  if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
+    left = std::max(left, flow_.lists.back().itemIndent);
+  if (left > 0) table.ASet(attr::BoxMarginLeft, left);
+  if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
 
 void Reading::OpenTable(const Tag& tag) {
-  TQXTextStyle margins(&props_);
-  ApplyRules(tag, margins);
-  ApplyInlineStyle(tag, margins);
-  LeaveRoomForTable(margins.AGetDefInherited(attr::SpaceBefore, 0));
+  TQXTextStyle look(&props_);
+  ApplyRules(tag, look);
+  ApplyInlineStyle(tag, look);
+  LeaveRoomForTable(look.AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
   ApplyNamedStyle(tag, *def.table);
   TakeWidthOfRule(*def.table);
   const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
-  if ((around && around->centresTables) || HasAutomaticMargins(InlineStyle(tag)))
-    def.table->ASet(attr::Box_Align, kBoxCentred);
+  if (const int place = PlaceOfBox(tag)) def.table->ASet(attr::Box_Align, place);
   ReadTableParameters(tag, def);
   const auto widths = [&] {
     return std::pair(def.table->AGet(attr::BoxWidth), def.table->AGet(attr::BoxWidth_PC));
@@ -196,6 +194,7 @@ void Reading::OpenTable(const Tag& tag) {
   ReadStdAttributes(tag, *def.table);
   if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
+  if (const std::optional<int> ofText = look.AGet(attr::Alignment)) def.table->ASet(attr::Alignment, *ofText);
   if (around) {
     InheritFrom(*around->style, *def.table, Inherit::Text);
     // Light text needs the dark ground of the block around the table.
@@ -304,7 +303,7 @@ void Reading::OpenRow(const Tag& tag) {
   TParagraph& row = *Table()->row;
   ApplyNamedStyle(tag, row);
   ReadStdAttributes(tag, row);
-  InheritFrom(*Table()->table, row, Inherit::Text);
+  InheritFrom(*Table()->table, row, Inherit::Lines);
   FinishBorders(row);
 }
 
@@ -373,7 +372,7 @@ void Reading::OpenCell(const Tag& tag) {
     if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);
   }
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
-  flow_.blockStyles.back().centresTables = tag.ParamEqual(u"align", u"center");
+  flow_.blockStyles.back().tablesAt = PlaceOfTablesIn(tag);
 }
 
 void Reading::EndCell() {
@@ -463,7 +462,7 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   TakeWidthOfRule(*table);
   if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
     table->ASet(attr::BoxWidth_PC, 100 * 100);
-  if (HasAutomaticMargins(InlineStyle(tag))) table->ASet(attr::Box_Align, kBoxCentred);
+  if (const int place = PlaceOfBox(tag)) table->ASet(attr::Box_Align, place);
   KeepMargins(*table);
 
   TParagraph& cell = StartCell();
@@ -471,6 +470,7 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
   const SideValues padding = PaddingOf(*all);
   for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
+  InheritFrom(*all, cell, Inherit::Lines);
   return true;
 }
 

@@ -393,6 +393,9 @@ TEST(HtmlReader, ABoxAroundBlocksIsATableOfOneCell) {
   EXPECT_EQ(narrow['a'].ParentTable()->AGet(attr::BoxWidth), 4500);
   EXPECT_FALSE(narrow['b'].ParentTable() || narrow['c'].ParentTable());
   EXPECT_TRUE(narrow['d'].ParentTable());
+  const Page dark("<div style='width:9px;background:navy;color:white;text-align:center'>a</div>");
+  EXPECT_EQ(dark['a'].AGetColor(attr::CharColor), 0xFFFFFFu);
+  EXPECT_EQ(dark['a'].AGet(attr::Alignment), kAlignedCentre);
 }
 
 // As in a browser, where the wider of two margins that meet counts for both.
@@ -513,6 +516,46 @@ TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
 TEST(HtmlReader, RulesAreStrongerThanTheParametersOfATable) {
   const Page page("<style>.a{padding:20px}</style><table class=a cellpadding=0><tr><td>x</td></tr></table>");
   EXPECT_EQ(PaddingOf(*page['x'].ParentTable()), (SideValues{300, 300, 300, 300}));
+}
+
+TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {
+  const Page page(
+      "<style>table{width:100%;color:red;text-align:right} .x{width:50%;margin:0 auto}</style>"
+      "<table><tr><td>a<th>b</table><table class=x style='text-align:center'><tr><td>c</table>");
+  const TParagraph &all = *page['a'].ParentTable(), &one = *page['c'].ParentTable();
+  EXPECT_EQ(all.AGet(attr::BoxWidth_PC), 10000);
+  EXPECT_EQ(one.AGet(attr::BoxWidth_PC), 5000);
+  EXPECT_EQ(all.AGetDef(attr::Box_Align, 0), 0);
+  EXPECT_EQ(one.AGet(attr::Box_Align), kBoxCentred);
+  for (char16_t c : {'a', 'b', 'c'}) {
+    EXPECT_EQ(page[c].AGetInherited(attr::Alignment), c == 'c' ? kAlignedCentre : kAlignedRight);
+    EXPECT_EQ(page[c].AGetColor(attr::CharColor), 0xFFu);
+  }
+  EXPECT_EQ(page.document->RTFProps()->ParStyles().FindStyle(u"table"), nullptr);
+}
+
+TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
+  const std::pair<const char*, int> cases[] = {
+      {"<table style='margin-left:auto;margin-right:auto'><td>a</table>", kBoxCentred},
+      {"<table style='margin:0 0 0 auto'><td>a</table>", kBoxRight},
+      {"<table><td align=right><table><td>a</table></table>", kBoxRight},
+      {"<div align=right><table><td>a</table></div>", kBoxRight},
+      {"<center><div align=left><table><td>a</table></div></center>", 0},
+      {"<style>.x{margin:auto}</style><table class=x style='margin:0'><td>a</table>", 0},
+      {"<style>.x{width:50%;border:solid;margin:auto}</style><div class=x>a</div>", kBoxCentred}};
+  for (const auto& [html, place] : cases)
+    EXPECT_EQ(Page(html)['a'].ParentTable()->AGetDef(attr::Box_Align, 0), place) << html;
+}
+
+TEST(HtmlReader, ListsHaveTheMarksThatTheirStyleNames) {
+  const Page page(
+      "<ul style='list-style:none'><li>a</ul><ul style='list-style:none;padding:0'><li>b</ul>"
+      "<ol style='list-style-type:lower-alpha'><li>c</ol><ul style='list-style-type:disc'><li>d</ul>");
+  EXPECT_FALSE(page['a'].IsNumbered() || page['b'].IsNumbered());
+  EXPECT_EQ(page['a'].AGet(attr::IndentLeft), 360);
+  EXPECT_EQ(page['b'].AGetDef(attr::IndentLeft, 0), 0);
+  EXPECT_EQ(page['c'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_a));
+  EXPECT_EQ(page['d'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_bullet));
 }
 
 // Slow, because only this depth shows a recursion or a cost that grows by the square.
