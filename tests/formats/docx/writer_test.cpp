@@ -302,6 +302,15 @@ TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
 }
 
+TEST(DocxWriter, AClearTitlePageStaysClear) {
+  const std::string rtf = R"(\titlepg{\header all}{\footerf foot}a\sect\sectd\titlepg b)";
+  const std::string body = BodyXml(rtf);
+  EXPECT_EQ(body.find(R"(<w:headerReference w:type="first")"), std::string::npos);
+  EXPECT_NE(body.find(R"(<w:footerReference w:type="first")"), std::string::npos);
+  EXPECT_NE(body.find("<w:titlePg/>", body.find(">b<")), std::string::npos);
+  EXPECT_TRUE(SavedAndLoaded(*LoadRtf(rtf))->Find(qxIsHeader, qxraOnFirstPage)->Empty());
+}
+
 TEST(DocxWriter, TitlePagesOfLaterSectionsKeepTheHeaderThatTheyInherit) {
   const auto again =
       SavedAndLoaded(*LoadRtf(R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}b)"));

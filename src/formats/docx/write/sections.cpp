@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -155,6 +156,9 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
       TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, type}];
       // Other programs show the header of a section that goes on with the page beside the one before.
       if (inherits && AreAlike(before, block)) return;
+      // The first title page is clear by itself. For an empty paragraph, other programs would make room
+      // there.
+      if (type == qxraOnFirstPage && !before && block && !TakesRoom(*block)) return;
       before = block;
       const std::string relation = block                ? "eId" + IntToStr(block->ID())
                                    : kind == qxIsHeader ? "noHeader"

@@ -16,16 +16,6 @@ namespace vexa {
 
 // ---- Headers and footers ----
 
-namespace {
-
-bool IsClear(const TQXRTFDataBlock& block) {
-  const TParagraph* first = block._FirstPar();
-  return block.Empty() && block.Name().empty() &&
-         !(first && first->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
-}
-
-}  // namespace
-
 void TQXRTFWriterEx::FindHeaders() {
   bool twoSided = false;
   for (const auto& block : RTFDataCollection().Blocks()) {
@@ -65,7 +55,8 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
   for (TQXRTFDataBlock* block : blocks) {
     if (save.dontSaveElements.Has(block->Kind())) continue;
-    if (staysClear && block->Range() == qxraOnFirstPage && IsClear(*block)) continue;
+    if (staysClear && block->Range() == qxraOnFirstPage && !TakesRoom(*block) && block->Name().empty())
+      continue;
     // Other programs take one for all pages as one for those behind the title page.
     if (titlePage && block->Range() == qxraOnAllPages &&
         std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {

@@ -51,11 +51,6 @@ void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, Pag
   page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
 }
 
-bool TakesRoom(const TQXRTFDataBlock& text) {
-  return !text.Empty() ||
-         (text._FirstPar() && text._FirstPar()->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
-}
-
 class PageFurnishing {
  public:
   PageFurnishing(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start)
@@ -212,6 +207,11 @@ class PageFurnishing {
 };
 
 }  // namespace
+
+bool TakesRoom(const TQXRTFDataBlock& text) {
+  return !text.Empty() ||
+         (text._FirstPar() && text._FirstPar()->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
+}
 
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start) {
   NumberPage(body, page.info, pageNumber, start);

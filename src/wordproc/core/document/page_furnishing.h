@@ -8,6 +8,7 @@ namespace vexa {
 // A bit of attr::ParFlags. A header or footer of one empty paragraph leaves the margins alone, unless the
 // paragraph says this: files of other programs count on its room.
 constexpr int kTakesRoomWhenEmpty = 0x80;
+bool TakesRoom(const TQXRTFDataBlock& text);
 
 // Chooses the two, puts their frames on the page, and sets it up with the margins that they leave to the
 // text. The number counts from 1.
