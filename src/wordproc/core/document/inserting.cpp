@@ -1,5 +1,7 @@
 // Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
 // and which paragraphs are split and joined.
+#include <algorithm>
+
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
@@ -179,6 +181,20 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
   return at;
 }
 
+// A section without a header shows that of the section before it, which may be another letter's. Only one
+// that the whole document has is meant for all.
+void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, int sectionID) {
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    const auto isOfKind = [&](const auto& block) { return block->Kind() == kind; };
+    const auto isForSection = [&](const auto& block) {
+      return isOfKind(block) && (block->UsedForSectionID() == 0 || block->UsedForSectionID() == sectionID);
+    };
+    if (std::ranges::any_of(document.Blocks(), isOfKind) &&
+        std::ranges::none_of(document.Blocks(), isForSection))
+      document.Append(kind, qxraOnAllPages, {}, sectionID)->FirstPar();
+  }
+}
+
 }  // namespace
 
 TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest,
@@ -224,6 +240,7 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
     if (block.Kind() == qxIsHeader || block.Kind() == qxIsFooter)
       Append(block.Kind(), block.Range(), block.Name(), section->SectionID())->RtfText().Assign(&block);
   }
+  KeepMarginTextsApart(*this, section->SectionID());
 
   cursor_->SetRTFData(body);
   if (cursor_->RTFData() != body) return nullptr;

@@ -200,6 +200,13 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   TParagraph* cell = document.FindParWithText(u"x");
   EXPECT_TRUE(cell->IsNewPage());
   EXPECT_EQ(cell->CurrentSection(), section);
+
+  letter.SetANSIString("z", u"AUTO");  // has no header, and takes none from the section before
+  const int id = document.AppendAsSection(letter)->SectionID();
+  EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", id));
+  EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
+  document.Append(qxIsHeader, qxraOnAllPages);
+  EXPECT_FALSE(document.Find(qxIsHeader, qxraOnAllPages, u"", document.AppendAsSection(letter)->SectionID()));
 }
 
 TEST_F(Loading, LinkedTextComesFromHooksBeforeFiles) {
