@@ -21,7 +21,11 @@ struct DibInfo {
   uint64_t tableAt = 0;  // the colour table and the size of its entries
   uint32_t colours = 0;
   int entrySize = 4;
+
+  bool HasPlainRows() const { return compression == 0 || compression == 3 || compression == 6; }
 };
+// The bits are a file of their own.
+constexpr uint32_t kDibIsJpeg = 4, kDibIsPng = 5;
 // Nothing when the header is none, or names a kind of pixels that does not exist.
 std::optional<DibInfo> ReadDibInfo(std::span<const uint8_t> info);
 // The colours that are there, at most 256.

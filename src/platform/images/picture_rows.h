@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -34,6 +35,8 @@ std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
 // Any of them, decoded as a whole where it must be.
 std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap);
+// A bitmap as records hold it. All of 32 bits have alpha, whether it means something or not.
+std::unique_ptr<PictureRows> OpenDib(std::span<const uint8_t> info, std::span<const uint8_t> bits);
 
 // The number of the lightest colour.
 uint8_t LightestOf(std::span<const Colour> palette);
@@ -56,6 +59,8 @@ struct ColoursInUse {
 
 // A PNG of what a BMP file shows. Making it takes little time and memory.
 std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes);
+// Of any picture, which may be opened twice.
+std::vector<uint8_t> PackPicture(const std::function<std::unique_ptr<PictureRows>()>& open);
 
 // All rows, with alpha only where the picture is not opaque.
 TBitmap ReadBitmap(PictureRows& rows);

@@ -181,7 +181,9 @@ class PngPicture : public PictureRows {
     const size_t count = static_cast<size_t>(width);
     if (stored_ == 4) {
       for (size_t x = 0; x < count; ++x, from += 4, pixels += 3) {
-        std::copy_n(from, 3, pixels);
+        pixels[0] = from[0];
+        pixels[1] = from[1];
+        pixels[2] = from[2];
         alpha[x] = from[3];
       }
     } else if (stored_ == 2) {
@@ -336,12 +338,16 @@ std::vector<uint8_t> WritePng(const TBitmap& bitmap, const PngOptions& options) 
 }
 
 std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes) {
-  auto rows = OpenAnyBmp(bytes);
+  return PackPicture([&] { return OpenAnyBmp(bytes); });
+}
+
+std::vector<uint8_t> PackPicture(const std::function<std::unique_ptr<PictureRows>()>& open) {
+  auto rows = open();
   ColoursInUse colours;
   if (!rows->palette.empty()) {
     colours = ColoursInUse(*rows);
     rows.reset();
-    rows = OpenAnyBmp(bytes);
+    rows = open();
   }
   std::vector<uint8_t> row, alpha(rows->hasAlpha ? static_cast<size_t>(rows->width) : 0);
   return PngWriter().Run(

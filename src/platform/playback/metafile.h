@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -45,10 +46,16 @@ std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t width
 // With the placeable header, the first 22 bytes.
 std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
 
+// Takes over a large picture of a metafile: where it lies, in the logical units that hold there; the number
+// of its record; and how to make a PNG or JPEG file of it, which is empty for a damaged one.
+using TakeLargePicture = std::function<void(const TQXRect& target, int64_t record,
+                                            const std::function<std::vector<uint8_t>()>& pack)>;
+
 // Enhanced records, stretched from their frame to the rectangle. False when they are damaged; what came
 // before the damage is drawn. The metafile's own comments reach a recording as far as they are trusted.
+// Large pictures are drawn as well, unless someone takes them over.
 bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target,
-            CommandTrust trust = CommandTrust::None);
+            CommandTrust trust = CommandTrust::None, const TakeLargePicture& take = {});
 // Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target);
 

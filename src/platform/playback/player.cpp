@@ -34,6 +34,7 @@ bool RecordPlayer::Play(std::span<const uint8_t> emf) {
   while (std::optional<RecordView> record = reader.Next()) {
     if (record->Type() == EMR_EOF) return true;
     if (dc_.Exhausted()) return false;
+    ++number_;
     PlayState(*record) || PlayMapping(*record) || PlayObject(*record) || PlayShape(*record) ||
         PlayPath(*record) || PlayRegion(*record) || PlayText(*record) || PlayBitmap(*record);
   }
@@ -89,7 +90,8 @@ bool RecordPlayer::PlayMapping(const RecordView& record) {
   }
 }
 
-bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust) {
+bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target, CommandTrust trust,
+            const TakeLargePicture& take) {
   std::optional<EmfHeader> header = ReadEmfHeader(emf);
   if (!header) return false;
   RectF frame = FrameInPixels(*header);
@@ -112,7 +114,7 @@ bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect&
   };
   context.BeginPlay(ownToTarget, ReferenceDots(*header));
   Playing playing{context};
-  return RecordPlayer(context, trust).Play(emf);
+  return RecordPlayer(context, trust, take).Play(emf);
 }
 
 bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {

@@ -9,13 +9,16 @@
 
 #include "platform/graphics/command_trust.h"
 #include "platform/graphics/device_context.h"
+#include "platform/images/dib.h"
 #include "platform/metafile/records.h"
+#include "platform/playback/metafile.h"
 
 namespace vexa {
 
 class RecordPlayer {
  public:
-  RecordPlayer(DeviceContext& target, CommandTrust trust) : dc_(target), trust_(trust) {}
+  RecordPlayer(DeviceContext& target, CommandTrust trust, const TakeLargePicture& take)
+      : dc_(target), trust_(trust), take_(take) {}
   bool Play(std::span<const uint8_t> emf);
 
  private:
@@ -52,6 +55,14 @@ class RecordPlayer {
   // 8-bit texts in the character set of the font. The advances of characters of two bytes are added up.
   std::u16string Decode(std::span<const uint8_t> bytes, std::vector<int32_t>& advances) const;
 
+  void TakePalette(std::vector<Colour>& colours, const RecordBitmap& bitmap, const DibInfo& info,
+                   uint32_t colourUse) const;
+  bool CanAfford(const DibInfo& info, size_t bytes);
+  // Whether a large picture was taken over (large_pictures.cpp). What is shown of it depends on its size.
+  using PartOf = std::function<TQXRect(int64_t width, int64_t height)>;
+  static constexpr uint32_t kOpaque = 255 << 16;  // as a way to blend
+  bool HandOver(const RecordView& record, uint64_t referenceAt, uint32_t colourUse, const TQXRect& target,
+                const PartOf& partOf, uint32_t blend);
   std::optional<TBitmap> Bitmap(const RecordView& record, uint64_t referenceAt, uint32_t colourUse);
   void PlayTransfer(const RecordView& record);
   void PlayStretched(const RecordView& record);
@@ -63,6 +74,8 @@ class RecordPlayer {
 
   DeviceContext& dc_;
   CommandTrust trust_;
+  const TakeLargePicture& take_;
+  int64_t number_ = 0;    // of the record in play
   bool widened_ = false;  // the path is that of a line's outline
   std::vector<Object> objects_;
   std::vector<TQXPoint> points_;

@@ -138,29 +138,36 @@ bool RecordPlayer::PlayText(const RecordView& record) {
   }
 }
 
+bool RecordPlayer::CanAfford(const DibInfo& info, size_t bytes) {
+  // Pictures that are made of next to no bytes count many times.
+  const int64_t pixels = info.width * info.height;
+  if (pixels > pixelBudget_) return false;
+  pixelBudget_ -= pixels / 1024 > static_cast<int64_t>(bytes) ? 64 * pixels : pixels;
+  return pixelBudget_ >= 0;
+}
+
 std::optional<TBitmap> RecordPlayer::Bitmap(const RecordView& record, uint64_t referenceAt,
                                             uint32_t colourUse) {
   std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   if (!found) return std::nullopt;
   std::optional<DibInfo> info = ReadDibInfo(found->info);
   if (!info) return std::nullopt;
-  // Pictures that are made of next to no bytes count many times.
-  const int64_t pixels = info->width * info->height;
-  if (pixels > pixelBudget_) return std::nullopt;
-  if ((pixelBudget_ -= pixels / 1024 > std::ssize(found->bits) ? 64 * pixels : pixels) < 0)
-    return std::nullopt;
+  if (!CanAfford(*info, found->bits.size())) return std::nullopt;
   std::optional<TBitmap> bitmap = TBitmap::FromDib(found->info, found->bits);
-  const Palette& palette = dc_.State().palette;
-  if (bitmap && colourUse == 1 && palette && !bitmap->Palette().empty()) {
-    // The colour table holds places in the selected palette, 16 bits each.
-    RecordView table(found->info);
-    std::vector<Colour>& colours = bitmap->Palette();
-    for (size_t i = 0; i < colours.size(); ++i) {
-      uint16_t place = table.U16(info->tableAt + 2 * i);
-      colours[i] = place < palette->size() ? (*palette)[place] : 0;
-    }
-  }
+  if (bitmap) TakePalette(bitmap->Palette(), *found, *info, colourUse);
   return bitmap;
+}
+
+void RecordPlayer::TakePalette(std::vector<Colour>& colours, const RecordBitmap& bitmap, const DibInfo& info,
+                               uint32_t colourUse) const {
+  const Palette& palette = dc_.State().palette;
+  if (colourUse != 1 || !palette) return;
+  // The colour table holds places in the selected palette, 16 bits each.
+  const RecordView table(bitmap.info);
+  for (size_t i = 0; i < colours.size(); ++i) {
+    const uint16_t place = table.U16(info.tableAt + 2 * i);
+    colours[i] = place < palette->size() ? (*palette)[place] : 0;
+  }
 }
 
 void RecordPlayer::PlayTransfer(const RecordView& record) {
@@ -170,17 +177,24 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
     if (type == EMR_BITBLT || type == EMR_STRETCHBLT) dc_.PatternFill(target, operation);
     return;
   }
-  std::optional<TBitmap> bitmap = Bitmap(record, 84, record.U32(80));
-  if (!bitmap) return;
   bool stretched = type != EMR_BITBLT;
   int32_t width = stretched ? record.I32(100) : record.I32(32),
           height = stretched ? record.I32(104) : record.I32(36);
-  TQXRect part = BoxAt(record.I32(44), record.I32(48), width, height);
-  // Some writers keep only the part that is drawn, but leave the place that it had.
-  if (part.left >= bitmap->Width() || part.top >= bitmap->Height() || part.right <= part.left ||
-      part.bottom <= part.top ||
-      (!stretched && (part.right > bitmap->Width() || part.bottom > bitmap->Height())))
-    part = bitmap->Bounds();
+  const auto partOf = [&](int64_t wholeWidth, int64_t wholeHeight) {
+    const TQXRect part = BoxAt(record.I32(44), record.I32(48), width, height);
+    // Some writers keep only the part that is drawn, but leave the place that it had.
+    const bool isWhole = part.left >= wholeWidth || part.top >= wholeHeight || part.right <= part.left ||
+                         part.bottom <= part.top ||
+                         (!stretched && (part.right > wholeWidth || part.bottom > wholeHeight));
+    return isWhole ? TQXRect{0, 0, int32_t(wholeWidth), int32_t(wholeHeight)} : part;
+  };
+  const bool blends = type == EMR_ALPHABLEND;
+  if ((blends || (operation == kRasterCopy && type != EMR_TRANSPARENTBLT)) &&
+      HandOver(record, 84, record.U32(80), target, partOf, blends ? operation : kOpaque))
+    return;
+  std::optional<TBitmap> bitmap = Bitmap(record, 84, record.U32(80));
+  if (!bitmap) return;
+  const TQXRect part = partOf(bitmap->Width(), bitmap->Height());
 
   if (type == EMR_ALPHABLEND) {
     bool perPixel = operation >> 24 & 1;
@@ -199,29 +213,34 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
 // 24 x  28 y  32 part: x  36 y  40 width  44 height  48 bitmap  64 colour use  68 operation
 // 72 width  76 height
 void RecordPlayer::PlayStretched(const RecordView& record) {
-  std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
   TQXRect target = BoxAt(record.I32(24), record.I32(28), record.I32(72), record.I32(76));
+  // Rows are counted from the first one that is stored, which is mostly the lowest.
+  const auto partOf = [&](int64_t, int64_t wholeHeight) {
+    const TQXRect part = BoxAt(record.I32(32), record.I32(36), record.I32(40), record.I32(44));
+    if (record.I32(record.U32(48) + uint64_t{8}) <= 0) return part;
+    return BoxAt(part.left, Round(double(wholeHeight) - part.bottom), part.Width(), part.Height());
+  };
+  if (record.U32(68) == kRasterCopy && HandOver(record, 48, record.U32(64), target, partOf, kOpaque)) return;
+  std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
   if (!bitmap) {
     if (record.U32(60) == 0) dc_.PatternFill(target, record.U32(68));
     return;
   }
-  TQXRect part = BoxAt(record.I32(32), record.I32(36), record.I32(40), record.I32(44));
-  // Rows are counted from the first one that is stored, which is mostly the lowest.
-  if (record.I32(record.U32(48) + uint64_t{8}) > 0)
-    part = BoxAt(part.left, Round(double(bitmap->Height()) - part.bottom), part.Width(), part.Height());
-  dc_.TransferBitmap(target, *bitmap, part, record.U32(68));
+  dc_.TransferBitmap(target, *bitmap, partOf(bitmap->Width(), bitmap->Height()), record.U32(68));
 }
 
 // As above up to the colour use; then 68 first row  72 rows that are there. A pixel is one of the device.
 void RecordPlayer::PlayUnstretched(const RecordView& record) {
-  std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
-  if (!bitmap) return;
   int32_t height = record.I32(44), width = record.I32(40);
-  TQXRect part =
-      BoxAt(record.I32(32), Round(double(bitmap->Height()) - record.I32(36) - height), width, height);
+  const auto partOf = [&](int64_t, int64_t wholeHeight) {
+    return BoxAt(record.I32(32), Round(double(wholeHeight) - record.I32(36) - height), width, height);
+  };
   Matrix page = dc_.PageTransform();
-  dc_.TransferBitmap(BoxAt(record.I32(24), record.I32(28), Round(width / page.m11), Round(height / page.m22)),
-                     *bitmap, part, kRasterCopy);
+  const TQXRect target =
+      BoxAt(record.I32(24), record.I32(28), Round(width / page.m11), Round(height / page.m22));
+  if (HandOver(record, 48, record.U32(64), target, partOf, kOpaque)) return;
+  std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
+  if (bitmap) dc_.TransferBitmap(target, *bitmap, partOf(bitmap->Width(), bitmap->Height()), kRasterCopy);
 }
 
 namespace {

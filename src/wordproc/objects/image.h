@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "wordproc/core/textobjects/object.h"
 
@@ -88,6 +89,7 @@ class TQXOCustomImage : public TQXObject {
   TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;
   bool IsMetafile() const;
   TQXSize MetafileFrame() const;  // in 0.01 mm
+  void PlayForPDF(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
   bool PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
 
   // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
@@ -95,7 +97,8 @@ class TQXOCustomImage : public TQXObject {
   TQXSize storedFrame_;  // of the old-style metafile that follows the stored properties
   LastSave lastSave_;
   Colour transparentColor_ = 0;
-  int pdfRun_ = 0, pdfNr_ = 0;  // the PDF that has the picture already, and their number there
+  int pdfRun_ = 0, pdfNr_ = 0;                // the PDF that has the picture already, and their number there
+  std::unordered_map<int64_t, int> partNrs_;  // the same for large pictures of a metafile, by their records
   std::shared_ptr<TQXOImageThread> loadThread_;  // shared with its thread
 };
 

@@ -8,6 +8,7 @@
 #include "platform/graphics/matrix.h"
 #include "platform/graphics/saved_state.h"
 #include "platform/images/picture_rows.h"
+#include "platform/playback/metafile.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
@@ -38,6 +39,20 @@ TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPer
 bool IsLargeBmp(std::span<const uint8_t> data) {
   constexpr size_t kLarge = 1 << 20, kBitCountAt = 28;
   return data.size() > kLarge && DetectImage(data) == ImageKind::Bmp && data[kBitCountAt] != 1;
+}
+
+// Hands a picture file to the PDF. Answers its number there.
+int RegisterImage(DeviceContext& dc, DocumentState& state, std::span<const uint8_t> file, bool recodesJpeg) {
+  const std::optional<JpegInfo> jpeg =
+      !recodesJpeg && DetectImage(file) == ImageKind::Jpeg ? ReadJpegInfo(file) : std::nullopt;
+  const int kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kGrayJpeg : kColourJpeg;
+  constexpr int kSizeOfFile = 1;  // it says itself how large it is
+  QXGdiCommentData(dc, record::RegisterImage, {++state.imageEmbedNr, kind, kSizeOfFile, kSizeOfFile}, file);
+  return state.imageEmbedNr;
+}
+
+void PlaceRegistered(DeviceContext& dc, const TQXRect& bounds, int number) {
+  QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kNamePrefix) + IntToStr(number));
 }
 
 }  // namespace
@@ -105,8 +120,32 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
       QXFitSizeAspect(pixels.cx, pixels.cy, kLongestOfTiny, kLongestOfTiny);
     canvas.StretchDraw(bounds, QXMetafilePixels(picture, pixels));
   } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
-    canvas.StretchDraw(bounds, picture);
+    if (pdf)
+      PlayForPDF(canvas.Context(), bounds, textObj);
+    else
+      canvas.StretchDraw(bounds, picture);
   }
+}
+
+// A metafile whose large pictures enter the PDF as files, once each.
+void TQXOCustomImage::PlayForPDF(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
+  TQXRTFDataCollectionBase* document = textObj ? textObj->DataCollection() : ParentDataCollection();
+  if (!document) {
+    PlayOn(dc, Graphic()->Bytes(), bounds);
+    return;
+  }
+  DocumentState& state = document->state;
+  if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) partNrs_.clear();
+  pdfRun_ = state.pdfRun;
+  PlayOn(dc, Graphic()->Bytes(), bounds, CommandTrust::None,
+         [&](const TQXRect& target, int64_t record, const std::function<std::vector<uint8_t>()>& pack) {
+           const auto [known, isNew] = partNrs_.try_emplace(record, 0);
+           if (isNew) {
+             const std::vector<uint8_t> file = pack();
+             if (!file.empty()) known->second = RegisterImage(dc, state, file, document->settings.recodeJPEG);
+           }
+           if (known->second > 0) PlaceRegistered(dc, target, known->second);
+         });
 }
 
 bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
@@ -119,16 +158,13 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
   DocumentState& state = document->state;
   if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) {
     pdfRun_ = state.pdfRun;
-    pdfNr_ = ++state.imageEmbedNr;
-    const int kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kGrayJpeg : kColourJpeg;
     const std::string pixels = Data().empty() ? EncodedBytes() : std::string();
     std::span<const uint8_t> data = ByteSpan(Data().empty() ? std::string_view(pixels) : Data());
     const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
     if (!packed.empty()) data = packed;
-    QXGdiCommentData(dc, record::RegisterImage, {pdfNr_, kind, Graphic()->Width(), Graphic()->Height()},
-                     data);
+    pdfNr_ = RegisterImage(dc, state, data, false);
   }
-  QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kNamePrefix) + IntToStr(pdfNr_));
+  PlaceRegistered(dc, bounds, pdfNr_);
   return true;
 }
 

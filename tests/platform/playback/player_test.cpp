@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/graphics/recording_context.h"
+#include "platform/images/formats.h"
 #include "platform/metafile/recorder.h"
 #include "platform/playback/metafile.h"
 
@@ -180,6 +181,76 @@ TEST(Player, DamagedFilesEnd) {
       std::vector<uint8_t> damaged = page;
       std::memcpy(damaged.data() + at, &value, 4);
       PlayIntoBitmap(damaged, bitmap, all);
+    }
+  }
+}
+
+// Red grows to the right and green downwards. The lower half of the alpha is half clear.
+std::vector<uint8_t> MetafileWithPicture(bool blends, TQXSize size, const TQXRect& part) {
+  MetafileRecorder out;
+  out.Start(kMM100, kMM100);
+  out.Open(blends ? EMR_ALPHABLEND : EMR_STRETCHDIBITS);
+  out.PutZeros(16);
+  if (blends) {
+    for (int32_t value : {1, 2, 3, 3, 0x01FF0000, part.left, part.top}) out.Put(value);
+    out.PutZeros(48);
+    out.Put(TQXSize{part.Width(), part.Height()});
+  } else {
+    for (int32_t value : {1, 2, part.left, size.cy - part.bottom, part.Width(), part.Height()})
+      out.Put(value);
+    out.PutZeros(20);
+    for (uint32_t value : {kRasterCopy, 3u, 3u}) out.Put(value);
+  }
+  const uint32_t at = out.Offset(), pixel = blends ? 4 : 3, bits = uint32_t(size.cx * size.cy) * pixel;
+  BitmapInfoHeader header;
+  header.biWidth = size.cx;
+  header.biHeight = size.cy;
+  header.biBitCount = static_cast<uint16_t>(pixel * 8);
+  out.Put(header);
+  for (int32_t y = size.cy; y-- > 0;) {
+    const int alpha = blends && y >= size.cy / 2 ? 128 : 255;
+    for (int32_t x = 0; x < size.cx; ++x) {
+      const std::array<uint8_t, 4> colour{0, uint8_t(y / 4 * alpha / 255), uint8_t(x / 4 * alpha / 255),
+                                          uint8_t(alpha)};
+      out.PutBytes(colour.data(), pixel);
+    }
+  }
+  uint32_t referenceAt = blends ? 84 : 48;
+  for (uint32_t value : {at, uint32_t{sizeof header}, at + uint32_t{sizeof header}, bits}) {
+    out.Patch(referenceAt, value);
+    referenceAt += 4;
+  }
+  out.Close();
+  out.Finish();
+  return out.TakeBytes();
+}
+
+TEST(Player, LargePicturesCanBeTakenOverAsFiles) {
+  constexpr TQXSize kSize{800, 600};
+  for (const bool blends : {false, true}) {
+    for (const TQXRect part : {TQXRect{0, 0, 800, 600}, TQXRect{40, 100, 440, 500}}) {
+      RecordingContext page(kMM100, kMM100);
+      int taken = 0;
+      PlayOn(page, MetafileWithPicture(blends, kSize, part), {0, 0, 10, 10}, CommandTrust::None,
+             [&](const TQXRect& target, int64_t, const std::function<std::vector<uint8_t>()>& pack) {
+               ++taken;
+               EXPECT_EQ((TQXRect{1, 2, 4, 5}), target);
+               const TBitmap shown = ReadPngBitmap(pack());
+               ASSERT_EQ(part.Width(), shown.Width());
+               ASSERT_EQ(part.Height(), shown.Height());
+               EXPECT_EQ(blends, shown.HasAlpha());
+               for (const TQXPoint at : {TQXPoint{0, 0}, TQXPoint{part.Width() - 1, 8}}) {
+                 const Colour colour = shown.Pixel(at.x, at.y);
+                 EXPECT_EQ((part.left + at.x) / 4, RedOf(colour));
+                 EXPECT_EQ((part.top + at.y) / 4, GreenOf(colour));
+               }
+               if (blends) {
+                 EXPECT_EQ(128, shown.Row(part.Height() - 1)[3]);
+               }
+             });
+      EXPECT_EQ(1, taken);
+      constexpr size_t kNoPixels = 2000;
+      EXPECT_GT(kNoPixels, page.Finish().size());
     }
   }
 }

@@ -1,0 +1,106 @@
+// Large pictures of a metafile reach a PDF as small files that are made row by row. Drawn like the others,
+// each would lie in memory several times: as a bitmap, in the recording of the page and in the PDF.
+#include <algorithm>
+
+#include "platform/images/picture_rows.h"
+#include "platform/playback/player.h"
+#include "platform/runtime/error.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kSolid = 255;
+
+// How a picture covers what lies below it.
+struct Cover {
+  explicit Cover(uint32_t blend) : constant(blend >> 16 & 255), perPixel(blend >> 24 & 1) {
+    // Some programs leave the value empty.
+    if (constant == 0) constant = kSolid;
+  }
+  uint32_t constant;
+  bool perPixel;  // colours are darkened by their alpha
+};
+
+class PartOfPicture : public PictureRows {
+ public:
+  PartOfPicture(std::unique_ptr<PictureRows> whole, const TQXRect& part, const Cover& cover)
+      : whole_(std::move(whole)),
+        cover_(cover),
+        left_(static_cast<size_t>(part.left)),
+        row_(size_t(whole_->width) * size_t(whole_->channels)),
+        alpha_(whole_->hasAlpha ? size_t(whole_->width) : 0) {
+    cover_.perPixel = cover_.perPixel && whole_->hasAlpha;
+    width = part.Width();
+    height = part.Height();
+    dotsPerInch = whole_->dotsPerInch;
+    hasAlpha = cover_.perPixel || cover_.constant != kSolid;
+    channels = hasAlpha ? 3 : whole_->channels;
+    if (!hasAlpha) palette = whole_->palette;
+    for (int32_t y = 0; y < part.top; ++y) whole_->Next(row_.data(), alpha_.data());
+  }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    whole_->Next(row_.data(), alpha_.data());
+    const size_t count = static_cast<size_t>(width), step = static_cast<size_t>(whole_->channels);
+    const uint8_t* from = &row_[left_ * step];
+    if (!hasAlpha) {
+      std::copy_n(from, count * step, pixels);
+      return;
+    }
+    for (size_t x = 0; x < count; ++x, from += step, pixels += 3) {
+      const int own = cover_.perPixel ? alpha_[left_ + x] : kSolid;
+      const Colour colour = step == 3                 ? Rgb(from[0], from[1], from[2])
+                            : whole_->palette.empty() ? Rgb(*from, *from, *from)
+                                                      : whole_->palette[*from];
+      const auto brightened = [&](int value) {
+        return static_cast<uint8_t>(own == 0 ? value : std::min(kSolid, (value * kSolid + own / 2) / own));
+      };
+      pixels[0] = brightened(RedOf(colour));
+      pixels[1] = brightened(GreenOf(colour));
+      pixels[2] = brightened(BlueOf(colour));
+      alpha[x] = static_cast<uint8_t>(own * cover_.constant / kSolid);
+    }
+  }
+
+ private:
+  std::unique_ptr<PictureRows> whole_;
+  Cover cover_;
+  size_t left_;
+  std::vector<uint8_t> row_, alpha_;
+};
+
+}  // namespace
+
+bool RecordPlayer::HandOver(const RecordView& record, uint64_t referenceAt, uint32_t colourUse,
+                            const TQXRect& target, const PartOf& partOf, uint32_t blend) {
+  constexpr int64_t kManyPixels = 1 << 18;
+  if (!take_) return false;
+  const std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
+  const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
+  // Those of two colours are small.
+  if (!dib || dib->bitCount == 1 || dib->width * dib->height < kManyPixels) return false;
+  if (!CanAfford(*dib, found->bits.size())) return true;
+
+  const auto open = [&]() -> std::unique_ptr<PictureRows> {
+    auto whole = OpenDib(found->info, found->bits);
+    TakePalette(whole->palette, *found, *dib, colourUse);
+    const TQXRect part = partOf(whole->width, whole->height);
+    const TQXRect within{std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, whole->width),
+                         std::min(part.bottom, whole->height)};
+    if (within.left >= within.right || within.top >= within.bottom) throw Error("Nothing of it is shown");
+    return std::make_unique<PartOfPicture>(std::move(whole), within, Cover(blend));
+  };
+  take_(target, number_, [&]() -> std::vector<uint8_t> {
+    try {
+      const TQXRect whole{0, 0, int32_t(dib->width), int32_t(dib->height)};
+      if (dib->compression == kDibIsJpeg && blend == kOpaque && partOf(dib->width, dib->height) == whole)
+        return {found->bits.begin(), found->bits.end()};
+      return PackPicture(open);
+    } catch (const Error&) {
+      return {};
+    }
+  });
+  return true;
+}
+
+}  // namespace vexa
