@@ -146,7 +146,13 @@ TBitmap ReadRunLength(const DibInfo& dib, std::span<const uint8_t> bits) {
     const uint8_t count = bits[at], value = bits[at + 1];
     at += 2;
     if (count > 0) {
-      for (int i = 0; i < count; ++i) put(pixelOf(value, i));
+      const int64_t inRow = std::clamp<int64_t>(dib.width - x, 0, count);
+      if (halves) {
+        for (int i = 0; i < count; ++i) put(pixelOf(value, i));
+      } else if (inRow > 0) {
+        std::fill_n(bitmap.Row(int32_t(dib.topDown ? line : dib.height - 1 - line)) + x, inRow, value);
+        x += inRow;
+      }
     } else if (value == 0) {
       x = 0;
       ++line;

@@ -111,6 +111,27 @@ TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
   }
 }
 
+// A file says at its start what it unfolds to.
+TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
+  const auto load = [](int count, bool differ) {
+    Parts parts;
+    std::string body;
+    for (int i = 0; i < count; ++i) {
+      std::string png("\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\x0F\xA0\0\0\x0F\xA0\x08\x06\0\0\0", 29);
+      png.resize(63'000);
+      if (differ) png.back() = static_cast<char>(i);
+      const std::string name = std::to_string(i) + ".png";
+      parts[name] = png;
+      body += "<w:p><w:r><w:drawing><wp:inline><a:blip r:embed='" + name +
+              "'/></wp:inline></w:drawing></w:r></w:p>";
+    }
+    LoadDocx(body, parts);
+  };
+  load(10, true);
+  load(30, false);
+  EXPECT_THROW(load(30, true), Error);
+}
+
 TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {
   const auto load = [](int count) {
     ZipWriter zip;

@@ -28,7 +28,9 @@ class TQXDOCXReader : public TQXCustomTextReader {
 
  private:
   friend class docx::Reading;
-  int64_t* piecesLeft_ = nullptr;  // of the package that this one is inserted in
+  // Of the package that this one is inserted in.
+  int64_t* piecesLeft_ = nullptr;
+  int64_t* pictureWorkLeft_ = nullptr;
 };
 
 void StartDocxReader();

@@ -295,13 +295,17 @@ TQXObject* Reading::LoadPicture(const std::u16string& part) {
   const auto [known, isNew] = pictures_.try_emplace(part);
   const auto bytes = std::make_shared<TMemoryStream>();
   if (!isNew || !package_.Extract(part, *bytes)) return known->second;
+  CountPicture(bytes->Bytes());
+  RefuseTooManyPictures();
   // By its contents, so that the name of a part cannot choose another class of objects.
   const std::u16string extension = QXImageExtensionOf(bytes->Bytes());
   std::unique_ptr<TQXObject> picture =
       extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
   auto* image = As<TQXOCustomImage>(picture.get());
-  if (image && image->LoadFromMemory(bytes)) known->second = document_.AdoptQXObject(std::move(picture));
-  return known->second;
+  if (!image || !image->LoadFromMemory(bytes)) return nullptr;
+  CountOldMetafile(*image, bytes->Size());
+  RefuseTooManyPictures();
+  return known->second = document_.AdoptQXObject(std::move(picture));
 }
 
 TQXTextObj& Reading::PrintPicture(TQXObject& picture) {

@@ -29,7 +29,7 @@ void Reading::ReadInsertedFile(const Tag& tag) {
     // The text around it is still whole.
   }
   const int level = at_.cell ? at_.cell->Depth() + 1 : 0;
-  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting) {
+  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0) {
     document_.DeleteRTFData(loaded);
     return ReportLoss(u"an inserted file is not read");
   }
@@ -55,13 +55,17 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part) {
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(document_);
   reader->SetOptions(u"AUTO");
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
-  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) package->piecesLeft_ = &piecesLeft_;
+  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) {
+    package->piecesLeft_ = &piecesLeft_;
+    package->pictureWorkLeft_ = &pictureWorkLeft_;
+  }
   // A package comes with all that belongs to it.
   const Restored noStyleSheets(document_.OnRequestHTTPString,
                                {[](auto&, auto, auto, auto, auto&, bool& ok) { ok = true; }});
   const Restored noPictures(document_.OnRequestHTTPImage,
                             {[](auto&, auto, auto, auto, auto, bool& ok) { ok = true; }});
   TQXRTFDataBlock* loaded = document_.LoadFromStreamWithReader(bytes, *reader, true);
+  if (loaded && !dynamic_cast<TQXDOCXReader*>(reader.get())) CountPicturesIn(*loaded);
   if (reader->ReadingError()) ReportLoss(u"an inserted file is read only in part");
   return loaded;
 }

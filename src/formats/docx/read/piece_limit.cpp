@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/canvas/picture_work.h"
 #include "platform/runtime/error.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa::docx {
 namespace {
@@ -65,6 +67,36 @@ void CountPiecesIn(std::string_view part, TQXDOCXReadState& xml, const Tag& pare
 
 int64_t MostPiecesOf(int64_t packageSize) {
   return kPiecesOfAny + packageSize / kBytesPerPiece;
+}
+
+// Deflate makes at most 1032 bytes of one, and a picture that is worth showing shrinks only once: as a file,
+// not again in the package. What is free are the blank pages of a scan and the like.
+int64_t MostPictureWorkOf(int64_t packageSize) {
+  constexpr int64_t kWorkOfAny = int64_t{1} << 30, kWorkPerByte = 1032;
+  return kWorkOfAny + kWorkPerByte * packageSize;
+}
+
+void Reading::CountPicture(std::string_view file) {
+  if (countedPictures_.insert(std::hash<std::string_view>()(file)).second)
+    pictureWorkLeft_ -= PictureWork({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+}
+
+// Its records are kept in today's form, in which pictures are not packed.
+void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
+  constexpr int64_t kWorkPerByteKept = 8;
+  const int64_t kept = picture.Graphic() ? std::ssize(picture.Graphic()->Bytes()) : 0;
+  pictureWorkLeft_ -= kWorkPerByteKept * std::max(kept - fileSize, int64_t{0});
+}
+
+void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {
+  for (const TParagraph* par = block._FirstPar(); par; par = par->Next())
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
+      if (const auto* image = dynamic_cast<const TQXOCustomImage*>(ObjRefOf(par->GetQXTextObj(slot))))
+        CountPicture(image->Data());
+}
+
+void Reading::RefuseTooManyPictures() const {
+  if (pictureWorkLeft_ < 0) throw Error("The pictures of the package unfold to too much data");
 }
 
 void Reading::CountPiece() {

@@ -33,6 +33,8 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       origin_(package_.WrittenByUs()),
       ownPieces_(MostPiecesOf(package.Size())),
       piecesLeft_(reader.piecesLeft_ ? *reader.piecesLeft_ : ownPieces_),
+      ownPictureWork_(MostPictureWorkOf(package.Size())),
+      pictureWorkLeft_(reader.pictureWorkLeft_ ? *reader.pictureWorkLeft_ : ownPictureWork_),
       defaultParAttr_(&props_),
       takesLargerSpace_(origin_.TakesLargerSpace()) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();

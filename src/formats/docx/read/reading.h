@@ -229,11 +229,15 @@ class Reading {
   bool ReadsFontSizes() const { return !opt_.ignoreFontSize && !Loads(loIgnoreFontSize); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
-  // ---- The limit of paragraphs and objects (piece_limit.cpp)
+  // ---- The limits of paragraphs, objects and pictures (piece_limit.cpp)
   void CountPiece();
   void CountSharedText(size_t characters);  // that the package holds once, and the document each time
   void RefuseTooManyPieces(std::string_view xml) const;
   void CountPiecesOfText(std::string_view bytes);
+  void CountPicture(std::string_view file);
+  void CountPicturesIn(const TQXRTFDataBlock& block);
+  void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
+  void RefuseTooManyPictures() const;
 
   // ---- Inserted files (inserted_files.cpp)
   void ReadInsertedFile(const Tag& tag);
@@ -375,6 +379,9 @@ class Reading {
   // shares its number.
   int64_t ownPieces_;
   int64_t& piecesLeft_;
+  int64_t ownPictureWork_;  // the same for what its pictures unfold to
+  int64_t& pictureWorkLeft_;
+  std::unordered_set<size_t> countedPictures_;  // by a hash of their bytes
 
   // Of the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;
@@ -440,6 +447,7 @@ void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 int64_t MostPiecesOf(int64_t packageSize);
+int64_t MostPictureWorkOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);

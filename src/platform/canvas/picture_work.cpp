@@ -1,0 +1,88 @@
+#include "platform/canvas/picture_work.h"
+
+#include <algorithm>
+
+#include "platform/canvas/picture.h"
+#include "platform/images/dib.h"
+#include "platform/images/png_rows.h"
+#include "platform/metafile/records.h"
+#include "platform/runtime/record_view.h"
+
+namespace vexa {
+namespace {
+
+// Measured beside a PNG with alpha.
+constexpr int64_t kGifWork = 4, kRunLengthWork = 4;
+
+// 16 width (u32, big-endian)  20 height  24 bits  25 colours  28 interlacing (u8 each)
+int64_t WorkOfPng(std::span<const uint8_t> file) {
+  constexpr size_t kHead = 29;
+  constexpr int64_t kMostPerByte = 1032;  // that Deflate unfolds
+  constexpr int64_t kWorkOfPacked = 4;    // such a file is only checked, which takes a quarter of the time
+  if (file.size() < kHead) return 0;
+  const auto big32 = [&](size_t at) {
+    return int64_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
+  };
+  const int depth = file[24], colours = file[25];
+  const int channels = (colours == 2 || colours == 6 ? 3 : 1) + (colours & 4 ? 1 : 0);
+  const double size = double(big32(16)) * double(big32(20)) * channels * depth / 8;
+  const auto bytes = static_cast<int64_t>(std::min(size, double(kMostPerByte * std::ssize(file))));
+  const bool isTakenAsItIs = depth <= 8 && file[28] == 0 && !IsPngTransparent(file);
+  return isTakenAsItIs ? bytes / kWorkOfPacked : bytes;
+}
+
+// 6 width (u16)  8 height of the screen, which is left out when the file is far too short for it
+int64_t WorkOfGif(std::span<const uint8_t> file) {
+  constexpr int64_t kMostPerByte = 2731, kFreePixels = 1'000'000;
+  const RecordView view(file);
+  const int64_t pixels = int64_t{view.U16(6)} * view.U16(8);
+  return kGifWork * std::min(pixels, kMostPerByte * std::ssize(file) + kFreePixels);
+}
+
+int64_t WorkOfDib(std::span<const uint8_t> info) {
+  const std::optional<DibInfo> dib = ReadDibInfo(info);
+  // Rows that are not packed have their own size.
+  return !dib || dib->HasPlainRows() ? 0 : kRunLengthWork * dib->width * dib->height;
+}
+
+int64_t WorkOfMetafile(std::span<const uint8_t> file) {
+  constexpr int64_t kMostPixels = int64_t{256} << 20;  // that the player draws of one
+  int64_t work = 0;
+  RecordReader reader(file);
+  while (const std::optional<RecordView> record = reader.Next()) {
+    switch (record->Type()) {
+      case EMR_BITBLT:
+      case EMR_STRETCHBLT:
+      case EMR_MASKBLT:
+      case EMR_ALPHABLEND:
+      case EMR_TRANSPARENTBLT:
+        if (const auto bitmap = BitmapInRecord(*record, 84)) work += WorkOfDib(bitmap->info);
+        break;
+      case EMR_PLGBLT:
+        if (const auto bitmap = BitmapInRecord(*record, 96)) work += WorkOfDib(bitmap->info);
+        break;
+      case EMR_STRETCHDIBITS:
+      case EMR_SETDIBITSTODEVICE:
+        if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info);
+        break;
+      default: break;
+    }
+    if (work > kRunLengthWork * kMostPixels) return kRunLengthWork * kMostPixels;
+  }
+  return work;
+}
+
+}  // namespace
+
+int64_t PictureWork(std::span<const uint8_t> file) {
+  constexpr size_t kBmpHead = 14;
+  switch (DetectImage(file)) {
+    case ImageKind::Png: return WorkOfPng(file);
+    case ImageKind::Gif: return WorkOfGif(file);
+    case ImageKind::Bmp: return file.size() < kBmpHead ? 0 : WorkOfDib(file.subspan(kBmpHead));
+    case ImageKind::Emf: return WorkOfMetafile(file);
+    default: return 0;
+  }
+}
+
+}  // namespace vexa
