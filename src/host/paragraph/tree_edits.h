@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "host/references/host_step.h"
+#include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
@@ -56,9 +57,22 @@ inline TParagraph* RowAt(TParagraph& par) {
   return par.ParagraphType() == qxIsTableRow ? &par : par.ParentRow();
 }
 
+// The next layout makes a paragraph of text of the table, which undo turns back.
+inline TParagraph* RemoveOnlyRow(TParagraph& row) {
+  TQXRTFDataCollectionBase& document = *row.Document();
+  document.UndoBufferSaveTo(row.ParentPar(), qxuReplaceParTotal, qxutDeleteText);
+  document.UndoDisable();
+  const ScopeExit recording([&] { document.UndoEnable(); });
+  return row.DeleteParagraph();
+}
+
 // Returns the one that takes its place, if any. A text that has none gets another one as soon as it is used,
 // which must go again when the old one comes back.
 inline TParagraph* RemoveParagraph(TParagraph& par) {
+  const TParagraph* table = par.ParagraphType() == qxIsTableRow ? par.ParentPar() : nullptr;
+  if (table && table->ParagraphType() == qxIsTable && table->ChildrenCount() == 1 &&
+      RecordsHostEdits(*RequireIdle(par).Document()))
+    return RemoveOnlyRow(par);
   if (RequireIdle(par).ParentPar() || par.PrevPar() || par.NextPar()) return par.DeleteParagraph();
   const ReplacementUndo undo(*par.RTFData());
   return par.DeleteParagraph();

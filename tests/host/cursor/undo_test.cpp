@@ -128,7 +128,9 @@ TEST(HostUndo, TakesBackEveryRandomCall) {
   // These end the history, or are about it or about colours.
   const std::set<std::string> unrecorded = {
       "Undo", "Redo", "UndoClear", "DisableUndo", "EnableUndo", "ReportConvertText", "ConvertColorToIndex"};
-  for (const int seed : RandomCalls::Seeds(100)) {
+  std::vector<int> seeds = RandomCalls::Seeds(100);
+  seeds.push_back(19669);  // deletes the only row of a table
+  for (const int seed : seeds) {
     RandomCalls calls(seed);
     TestHost host(texts[calls.Below(std::size(texts))]);
     TQXDllRichText& editor = host.Editor();
