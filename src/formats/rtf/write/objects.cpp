@@ -186,11 +186,11 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
     Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
     PutText("{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
     // Other programs show both the symbol or box and any text that stands in its result.
-    const bool isChecked = field.IsFORMCHECKBOX() && field.Params() == u"true";
-    if (isChecked) Put("{\\*\\formfield{\\fftype1\\ffres1}}");
+    const bool isCheckBox = field.IsFORMCHECKBOX();
+    if (QXGetFormCheckboxValue(&field, true)) Put("{\\*\\formfield{\\fftype1\\ffres1}}");
     if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
     Put("}{\\*\\fldrslt{");
-    if (!isSymbol && !isChecked) WriteTranslatedString(field.Params());
+    if (!isSymbol && !isCheckBox) WriteTranslatedString(field.Params());
     Put("}}}");
   }
 }

@@ -99,6 +99,10 @@ TEST(RtfWriter, WritesTheWords) {
     const std::string rtf = LoadRtf(c.source)->AsANSIString(c.format);
     EXPECT_EQ(rtf.find(c.words) != rtf.npos, c.present) << c.words << "\n" << rtf;
   }
+  // The state of a check box has several words, which other programs would show behind it.
+  const auto form = LoadRtf(R"({\field{\*\fldinst FORMCHECKBOX}{\fldrslt}})");
+  form->FirstBodyPar()->GetObjectRef(0)->SetParams(u"1");
+  EXPECT_NE(form->AsANSIString(u"RTF").find(R"(\ffres1}}}{\*\fldrslt{}}})"), std::string::npos);
 }
 
 TEST(RtfWriter, TheTextComesBack) {
