@@ -87,6 +87,10 @@ void TQXHTMLWriter::OpenCharAttrTags() {
   CloseFontTags();
   SwitchStyleTags(attributes.StylesOn());
   if (!htmlOpt.dontWriteFontParams) OpenFontTags(attributes);
+  // The size of the run takes back that raised and lowered signs are small. Our reader passes over this tag.
+  smallOpen_ = (fontOpen_ || spanOpen_) && attributes.Has(attr::CharFontSize) &&
+               attributes.StylesOn().HasAny({afsSuper, afsSub});
+  if (smallOpen_) WriteString("<small>");
   runIsOpen_ = true;
 }
 
@@ -127,6 +131,7 @@ void TQXHTMLWriter::SwitchStyleTags(WrtStyle styles) {
 }
 
 void TQXHTMLWriter::CloseFontTags() {
+  if (std::exchange(smallOpen_, false)) WriteString("</small>");
   if (std::exchange(fontOpen_, false)) WriteString("</font>");
   if (std::exchange(spanOpen_, false)) WriteString("</span>");
 }

@@ -145,7 +145,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool runIsOpen_ = false;
   SymbolCharacters signs_{u""};  // of its font
   std::vector<TOneWrtStyle> styleTags_;
-  bool spanOpen_ = false, fontOpen_ = false;
+  bool spanOpen_ = false, fontOpen_ = false, smallOpen_ = false;
   char16_t lastChar_ = 0;
 };
 

@@ -69,6 +69,9 @@ TEST(HtmlWriter, CharacterTagsNest) {
             "<div>" + span + "a</span><a href=\"x\">" + span + "b</span></a></div>");
   EXPECT_TRUE(
       Holds(Rewritten(kRed, u"HTML-writefont,"), "<font face=\"A\" size=\"3\" color=\"red\">a</font>"));
+  const std::string raised = Written(*LoadRtf(R"(m\fs20\super 2)"), u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(raised, "<small>2</small></span></sup>")) << raised;
+  EXPECT_EQ(Rewritten(raised, u"HTML-onlybody,"), raised);
 }
 
 TEST(HtmlWriter, ALinkOverParagraphsIsWrittenInEach) {
