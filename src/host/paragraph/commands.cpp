@@ -208,7 +208,11 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
       const TextPlace place = editor_->DisplayedText()->SetPosition(value);
       return Select(place.par) ? place.pos : -1;
     }
-    case kTrim: RequireIdle(par.Cell() ? *par.Cell() : par).Trim(); return -1;
+    case kTrim: {
+      const HostStep step(par.Document(), par.RTFData());
+      RequireIdle(par.Cell() ? *par.Cell() : par).Trim();
+      return -1;
+    }
     case kFindRun: return FindRun(par, RunAttribute(value), value2);
     case kChangeRun: ChangeRun(par, RunAttribute(value), value2); return -1;
     case kWindowPoint: return inEvent ? WindowCoordinate(*editor_, par, value, value2) : kNoWindowPoint;
