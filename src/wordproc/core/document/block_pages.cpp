@@ -7,6 +7,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/page_references.h"
+#include "wordproc/core/document/section_pages.h"
 #include "wordproc/core/hooks.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -111,6 +112,7 @@ void TQXRTFDataBlock::FitToSection(int sectionID) {
 
 void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber, PageStart& start) {
   document_->pageReferences_->PagesMayChange();
+  if (sectionPages_) sectionPages_->PageMayChange(pageNumber - 1);
   page.ClearAllRTFData();
   page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
   page.info.sectionStart = start.sectionStart;
@@ -144,6 +146,7 @@ TQXVirtPage& TQXRTFDataBlock::AppendPage(PageStart& start) {
 
 TQXVirtPage* TQXRTFDataBlock::GetPages(int index) {
   document_->pageReferences_->PagesMayChange();
+  if (sectionPages_) sectionPages_->PageMayChange(index);
   if (HasPageList()) {
     index = std::max(index, 0);
     PageStart start;
@@ -195,6 +198,11 @@ void TQXRTFDataBlock::DeletePagesFrom(int index) {
     pages_.pop_back();
     document_->pageReferences_->PageDies(page.get());
   }
+}
+
+int TQXRTFDataBlock::PagesOfSection(int sectionID) const {
+  if (!sectionPages_) sectionPages_ = std::make_unique<SectionPages>();
+  return sectionPages_->Count(*this, sectionID);
 }
 
 int TQXRTFDataBlock::TextHeightOnPage(int index) const {

@@ -71,6 +71,7 @@ class ListCounters {
 }  // namespace
 
 void TQXRTFDataBlock::RenumberText(TParagraph* startPar) {
+  ForgetListItems();
   ListCounters counters(*document_);
   for (TParagraph* par = startPar ? startPar->FirstLevelPar() : _FirstPar(); par;) {
     if (!par->IsTable()) counters.Count(*par);

@@ -8,6 +8,7 @@
 #include "wordproc/core/document/block_lines.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/section_pages.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"

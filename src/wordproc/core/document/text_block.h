@@ -23,6 +23,7 @@
 namespace vexa {
 
 struct PageStart;
+class SectionPages;
 class TQXRTFDataContents;
 class TQXRtfStrings;
 
@@ -200,6 +201,10 @@ class TQXRTFDataBlock : public TPersistent {
   // ---- Rewriting ----
 
   void RenumberText(TParagraph* startPar = nullptr);
+  void ForgetListItems() {  // before paragraphs are counted anew
+    listItems_.clear();
+    listIndex_ = {};
+  }
   // Hides or deletes the branches of IF, ELSE and END objects whose condition does not hold.
   void ApplyConditionals(TQXApplyConditionalsMode mode, const TQXApplyConditionalEval& callback);
   // Gives the characters the attributes of the SPAN objects round them. Returns whether objects were removed.
@@ -236,6 +241,7 @@ class TQXRTFDataBlock : public TPersistent {
   TQXVirtPage& StandardPage();
   int _PageListCount() const { return static_cast<int>(pages_.size()); }
   int PageCount() const { return HasPageList() ? _PageListCount() : 1; }
+  int PagesOfSection(int sectionID) const;
   int LastPageCount() const { return layout.lastPageCount; }
   int DisplayOrder() const { return layout.displayOrder; }
   int TextHeightOnPage(int index) const;  // device units, as Height
@@ -277,19 +283,29 @@ class TQXRTFDataBlock : public TPersistent {
     const TParagraph* par = nullptr;
     int value = 0;
   } lastNumber_, lastSection_;
-  // The list items that have asked for their outer levels. Counting that goes on behind them leaves those
-  // true.
+  // The list items that have asked for their outer levels, from one layout or counting to the next.
   struct ListItem {
     int group = 0, level = 0;
     std::vector<OuterLevel> outerLevels;
   };
   std::map<const TParagraph*, ListItem> listItems_;
-  const TParagraph* countedUpTo_ = nullptr;  // only compared
-  ParagraphChain paragraphs_{*this};         // behind those, which it clears to its very end
+  // The items of each list in the order of the text, as far as those that have asked needed them.
+  struct ListIndex {
+    struct Item {
+      int place;
+      const TParagraph* par;
+    };
+    const TParagraph* last = nullptr;
+    std::unordered_map<const TParagraph*, int> places;  // of all paragraphs up to the last
+    std::unordered_map<int, std::vector<Item>> ofGroup;
+  } listIndex_;
+  std::span<const ListIndex::Item> ListItemsUpTo(const TParagraph& par, int group);
+  ParagraphChain paragraphs_{*this};  // behind those, which it clears to its very end
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 
   std::vector<std::unique_ptr<TQXVirtPage>> pages_;
+  mutable std::unique_ptr<SectionPages> sectionPages_;  // made when first asked for
   // Made when first asked for: a document may have thousands of footnotes.
   std::unique_ptr<TQXVirtPage> standardPage_;
   std::unique_ptr<TQXRTFDataContents> contents_;

@@ -1,7 +1,6 @@
 // The number or bullet in front of a paragraph. Numbering has counted already; this writes what it found.
 #include <algorithm>
 #include <array>
-#include <map>
 #include <optional>
 #include <span>
 #include <utility>
@@ -90,22 +89,31 @@ NumberingInfo TParagraph::GetNumberStyleEx() const {
 
 void TParagraph::SetNumber(int number) {
   number_ = number;
-  TQXRTFDataBlock* block = RTFData();
-  if (!block) return;
-  const TParagraph* counted = std::exchange(block->countedUpTo_, this);
-  if (block->listItems_.empty()) return;
-  if (Prev() == counted)
-    block->listItems_.erase(this);
-  else
-    block->listItems_.clear();
+  if (TQXRTFDataBlock* block = RTFData(); block && !block->listItems_.empty()) block->listItems_.erase(this);
+}
+
+std::span<const TQXRTFDataBlock::ListIndex::Item> TQXRTFDataBlock::ListItemsUpTo(const TParagraph& par,
+                                                                                 int group) {
+  auto& [last, places, ofGroup] = listIndex_;
+  while (!places.contains(&par)) {
+    const TParagraph* next = last ? last->Next() : _FirstPar();
+    if (!next) return {};
+    last = next;
+    const int place = static_cast<int>(places.size());
+    places.emplace(last, place);
+    if (const NumberingInfo info = NumberingOf(*last); info.style)
+      ofGroup[GroupOf(info)].push_back({place, last});
+  }
+  const auto& items = ofGroup[group];
+  return {items.begin(), std::ranges::upper_bound(items, places[&par], {}, &ListIndex::Item::place)};
 }
 
 // Going outwards; paragraphs of other lists do not count. Asking for one item after the other takes one walk
-// in all.
+// in all: an item that has asked knows what lies before it, and items far away are found through their list.
 std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
   if (level <= 1) return {};
-  std::map<const TParagraph*, TQXRTFDataBlock::ListItem> none;
-  auto& asked = RTFData() && InBlockTree() ? RTFData()->listItems_ : none;
+  constexpr int kNear = 32;
+  TQXRTFDataBlock* block = RTFData() && InBlockTree() ? RTFData() : nullptr;
   std::vector<OuterLevel> levels;
   int reached = level;
   const auto meet = [&](OuterLevel outer) {
@@ -113,18 +121,31 @@ std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
     levels.push_back(outer);
     reached = outer.level;
   };
-  for (const TParagraph* par = Prev(); par && reached > 1; par = par->Prev()) {
-    if (par->Number() == 0 && !ShowsNumber(*par)) continue;
-    const NumberingInfo info = NumberingOf(*par);
-    if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) continue;
-    meet({par, std::max(info.level, 1)});
-    const auto known = asked.find(par);
-    if (known != asked.end() && group == known->second.group && reached <= known->second.level) {
-      std::ranges::for_each(known->second.outerLevels, meet);
-      break;
+  // Returns whether all are found.
+  const auto pass = [&](const TParagraph& par) {
+    if (par.Number() == 0 && !ShowsNumber(par)) return false;
+    const NumberingInfo info = NumberingOf(par);
+    if (!info.style || GroupOf(info) != group || (group == 0 && info.level < 1)) return false;
+    meet({&par, std::max(info.level, 1)});
+    if (block) {
+      const auto known = block->listItems_.find(&par);
+      if (known != block->listItems_.end() && group == known->second.group &&
+          reached <= known->second.level) {
+        std::ranges::for_each(known->second.outerLevels, meet);
+        return true;
+      }
     }
+    return reached == 1;
+  };
+  const TParagraph* par = Prev();
+  bool found = false;
+  for (int passed = 0; par && !found && (passed < kNear || !block); ++passed, par = par->Prev())
+    found = pass(*par);
+  if (par && !found) {
+    const auto items = block->ListItemsUpTo(*par, group);
+    std::ranges::any_of(items.rbegin(), items.rend(), [&](const auto& item) { return pass(*item.par); });
   }
-  asked[this] = {group, level, levels};
+  if (block) block->listItems_[this] = {group, level, levels};
   return levels;
 }
 

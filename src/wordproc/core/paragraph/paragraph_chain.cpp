@@ -82,7 +82,7 @@ void ParagraphChain::NumberNext() const {
 void ParagraphChain::ForgetNumbersBehind(const TParagraph* member) {
   if (TQXRTFDataBlock* block = Block()) {
     block->lastNumber_ = block->lastSection_ = {};
-    block->listItems_.clear();
+    block->ForgetListItems();
   }
   if (!member)
     numbered_.reset();

@@ -221,8 +221,7 @@ void TQXRTFStyleElement::SetLook(const StyleLook& look) {
   textStyle_.SetWords(look.words);
   textStyle_.SetTabWords(look.tabs);
   textStyle_.SetStyleNr(look.base);
-  group_ = look.group;
-  levelInGroup_ = look.levelInGroup;
+  SetPlaceInGroup(look.group, look.levelInGroup);
 }
 
 bool TQXRTFStyleCollection::HasStylesOf(uint32_t document) const {

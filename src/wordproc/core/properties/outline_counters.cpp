@@ -29,20 +29,40 @@ int OutlineCounters::Count(const TQXRTFNumberStyleCollection& styles, const Numb
 }
 
 void OutlineCounters::ChangeTo(int id) {
-  auto groups = others_ ? std::make_shared<Groups>(*others_) : std::make_shared<Groups>();
-  const auto placeOf = [&](int wanted) { return std::ranges::lower_bound(*groups, wanted, {}, &Group::id); };
-  if (const auto at = placeOf(current_.id); at != groups->end() && at->id == current_.id)
-    *at = current_;
-  else if (current_.lastLevel > 0)
-    groups->insert(at, current_);
-  const auto next = placeOf(id);
-  current_ = next != groups->end() && next->id == id ? *next : Group{.id = id};
-  others_ = std::move(groups);
+  constexpr int kGroupsOfShelf = 32;
+  auto shelves = others_ ? std::make_shared<Shelves>(*others_) : std::make_shared<Shelves>();
+  const auto shelfOf = [&](int wanted) {
+    return std::ranges::lower_bound(*shelves, wanted / kGroupsOfShelf, {}, &Shelf::number);
+  };
+  const auto placeIn = [](auto& groups, int wanted) {
+    return std::ranges::lower_bound(groups, wanted, {}, &Group::id);
+  };
+  if (current_.lastLevel > 0) {
+    auto shelf = shelfOf(current_.id);
+    const int number = current_.id / kGroupsOfShelf;
+    if (shelf == shelves->end() || shelf->number != number)
+      shelf = shelves->insert(shelf, {number, std::make_shared<Groups>()});
+    const auto groups = std::make_shared<Groups>(*shelf->groups);
+    if (const auto at = placeIn(*groups, current_.id); at != groups->end() && at->id == current_.id)
+      *at = current_;
+    else
+      groups->insert(at, current_);
+    shelf->groups = groups;
+  }
+  current_ = {.id = id};
+  if (const auto shelf = shelfOf(id); shelf != shelves->end() && shelf->number == id / kGroupsOfShelf)
+    if (const auto at = placeIn(*shelf->groups, id); at != shelf->groups->end() && at->id == id)
+      current_ = *at;
+  others_ = std::move(shelves);
+}
+
+bool OutlineCounters::Shelf::operator==(const Shelf& other) const {
+  return number == other.number && (groups == other.groups || *groups == *other.groups);
 }
 
 bool OutlineCounters::operator==(const OutlineCounters& other) const {
   if (current_ != other.current_ || others_ == other.others_) return current_ == other.current_;
-  static const Groups kNone;
+  static const Shelves kNone;
   return (others_ ? *others_ : kNone) == (other.others_ ? *other.others_ : kNone);
 }
 

@@ -25,12 +25,19 @@ class OutlineCounters {
         numbers;  // by level, from 1; none before its first item
     bool operator==(const Group&) const = default;
   };
+  // Those of neighbouring ids, in their order.
   using Groups = std::vector<Group>;
+  struct Shelf {
+    int number = 0;
+    std::shared_ptr<const Groups> groups;
+    bool operator==(const Shelf& other) const;
+  };
+  using Shelves = std::vector<Shelf>;
   void ChangeTo(int id);
 
   Group current_;
-  std::shared_ptr<const Groups>
-      others_;  // by id. The formatter copies counters often, and seldom changes these
+  // The formatter copies counters often, and seldom changes these. A change copies one shelf.
+  std::shared_ptr<const Shelves> others_;
 };
 
 }  // namespace vexa

@@ -363,10 +363,7 @@ TParagraph* TQXRTFSectionProps::UsedByPar() const {
 
 int TQXRTFSectionProps::PageCount() const {
   const TQXRTFDataBlock* body = document_ ? document_->Find(qxIsBody, qxraOnAllPages, u"*") : nullptr;
-  if (body && body->PageCount() == 0) return lastPageCount_;
-  lastPageCount_ = 0;
-  for (int index = 0; body && index < body->PageCount(); ++index)
-    if (body->GetAPage(index)->SectionID() == sectionId_) ++lastPageCount_;
+  if (!body || body->PageCount() > 0) lastPageCount_ = body ? body->PagesOfSection(sectionId_) : 0;
   return lastPageCount_;
 }
 

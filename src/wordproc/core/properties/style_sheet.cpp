@@ -40,8 +40,22 @@ void TQXRTFStyleElement::Assign(const TQXRTFStyleElement* source) {
 void TQXRTFStyleElement::CopySettings(const TQXRTFStyleElement& source) {
   locked_ = source.locked_;
   kind_ = source.kind_;
-  group_ = source.group_;
-  levelInGroup_ = source.levelInGroup_;
+  SetPlaceInGroup(source.group_, source.levelInGroup_);
+}
+
+// As with names, a new style gets its place at once, and others seldom change it.
+void TQXRTFStyleElement::SetPlaceInGroup(int group, int level) {
+  if (group == group_ && level == levelInGroup_) return;
+  auto& places = collection_.byLevel_;
+  if (collection_.items_.empty() || collection_.items_.back().get() != this)
+    collection_.levelsAreStale_ = true;
+  if (!collection_.levelsAreStale_) {
+    const auto before = places.find(TQXRTFStyleCollection::LevelKey(group_, levelInGroup_));
+    if (before != places.end() && before->second == this) places.erase(before);
+    if (group != 0) places.try_emplace(TQXRTFStyleCollection::LevelKey(group, level), this);
+  }
+  group_ = group;
+  levelInGroup_ = level;
 }
 
 void TQXRTFStyleElement::SetName(std::u16string_view name) {
@@ -214,7 +228,7 @@ void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement
     if (GetStyle(element->ID()) == element.get()) byId_.erase(element->ID());
     return true;
   });
-  indexIsStale_ = true;
+  indexIsStale_ = levelsAreStale_ = true;
 }
 
 void TQXRTFStyleCollection::DeleteItem(const TQXRTFStyleElement* element) {
@@ -226,7 +240,7 @@ void TQXRTFStyleCollection::Clear() {
   byId_.clear();
   selected_ = nullptr;
   items_.clear();
-  indexIsStale_ = true;
+  indexIsStale_ = levelsAreStale_ = true;
   missing_.clear();
   lastId_ = kLastReservedId;
   AnnounceCleared();
@@ -318,9 +332,14 @@ TQXTextStyle* TQXRTFStyleCollection::GetTextStyleGroup(int id, int level) const 
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindInGroup(int group, int level) const {
   if (group == 0) return nullptr;
-  for (const auto& element : items_)
-    if (element->Group() == group && element->LevelInGroup() == level) return element.get();
-  return nullptr;
+  if (std::exchange(levelsAreStale_, false)) {
+    byLevel_.clear();
+    for (const auto& element : items_)
+      if (element->group_ != 0)
+        byLevel_.try_emplace(LevelKey(element->group_, element->levelInGroup_), element.get());
+  }
+  const auto found = byLevel_.find(LevelKey(group, level));
+  return found == byLevel_.end() ? nullptr : found->second;
 }
 
 std::u16string TQXRTFStyleCollection::GetStyleName(int id) const {

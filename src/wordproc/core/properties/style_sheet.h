@@ -61,9 +61,9 @@ class TQXRTFStyleElement : public TObject {
   TQXRTFStyleElementKind Kind() const { return kind_; }
   void SetKind(TQXRTFStyleElementKind kind) { kind_ = kind; }
   int Group() const { return group_; }  // the outline group of a number style; 0 for none
-  void SetGroup(int group) { group_ = group; }
+  void SetGroup(int group) { SetPlaceInGroup(group, levelInGroup_); }
   int LevelInGroup() const { return levelInGroup_; }  // 1 to 9
-  void SetLevelInGroup(int level) { levelInGroup_ = level; }
+  void SetLevelInGroup(int level) { SetPlaceInGroup(group_, level); }
   uint32_t UsedBy() const { return usedBy_; }
 
   // Notes of readers, writers and editors; nothing here reads them.
@@ -81,6 +81,7 @@ class TQXRTFStyleElement : public TObject {
   friend class TQXRTFNumberStyleCollection;
   friend class TextArrival;
   void CopySettings(const TQXRTFStyleElement& source);
+  void SetPlaceInGroup(int group, int level);
   StyleLook Look() const;
   void SetLook(const StyleLook& look);
 
@@ -199,6 +200,9 @@ class TQXRTFStyleCollection : public TObject {
   void ResolveOpenBaseStyles();
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);
   const std::vector<TQXRTFStyleElement*>& WithSearchName(const std::u16string& searchName) const;
+  static int64_t LevelKey(int group, int level) {
+    return int64_t{group} << 32 | static_cast<uint32_t>(level);
+  }
   void AnnounceCleared();
 
   TQXRTFProps& props_;
@@ -207,6 +211,9 @@ class TQXRTFStyleCollection : public TObject {
   // In the order of the items. Made anew after styles were deleted or renamed.
   mutable std::unordered_map<std::u16string, std::vector<TQXRTFStyleElement*>> byName_;
   mutable bool indexIsStale_ = false;
+  // The first style for each level of each group, by LevelKey. Made anew likewise.
+  mutable std::unordered_map<int64_t, TQXRTFStyleElement*> byLevel_;
+  mutable bool levelsAreStale_ = false;
   int lastId_ = kLastReservedId;
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;

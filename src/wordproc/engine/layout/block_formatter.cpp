@@ -114,6 +114,7 @@ bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
   FormatRun run(block);
   const Settings& settings = run.settings;
   block.layout.fingerprint = 0;
+  block.ForgetListItems();
   if (settings.isBody) run.checkpoints.emplace(settings, run.pages);
   {
     const Pass pass(run);

@@ -3,6 +3,7 @@
 #include "outline_format.h"
 #include "support/growth.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
@@ -43,7 +44,7 @@ TEST_F(Size, LaidOutParagraphsAreDeletedOneByOne) {
   });
 }
 
-TEST_F(Size, EachOfManySectionsFindsItsHeader) {
+TEST_F(Size, EachOfManySectionsFindsItsHeaderAndCountsItsPages) {
   ExpectTimeInStep(8000, [&](int count) {
     TQXRTFDataBlock& body = *document.Body();
     for (int i = 0; i < count; ++i)
@@ -51,7 +52,13 @@ TEST_F(Size, EachOfManySectionsFindsItsHeader) {
     for (int i = 0; i < count; ++i) {
       document.SetNewSectionIDInReformat(i + 1);
       ASSERT_EQ(body.GetPages(i)->FindRTFData(qxIsHeader)->rtfData, document.Items(i + 1));
+      ASSERT_EQ(document.GetSectionProps(i + 1)->PageCount(), 1);
     }
+    body.GetPages(count - 2)->info.sectionID = count;  // as a layout does when it opens the page again
+    EXPECT_EQ(document.GetSectionProps(count)->PageCount(), 2);
+    EXPECT_EQ(document.GetSectionProps(count - 1)->PageCount(), 0);
+    body.DeletePagesFrom(count - 1);
+    EXPECT_EQ(document.GetSectionProps(count)->PageCount(), 1);
   });
 }
 

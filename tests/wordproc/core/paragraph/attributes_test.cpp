@@ -134,7 +134,9 @@ TEST(ParagraphNumbers, ListsThatAlternateKeepTheirOwnOuterLevels) {
   EXPECT_EQ(outline.Number(u"d", 2, 1, other), u"7.1");
   EXPECT_EQ(outline.Number(u"e", 2, 2), u"3.2");
 
-  outline.Number(u"b", 1, 4);  // joins the first list, behind what was remembered of it
+  // It joins the first list, behind what was remembered of that until the text is counted anew.
+  outline.Number(u"b", 1, 4);
+  outline.tree[u"b"].RTFData()->ForgetListItems();
   EXPECT_EQ(outline.tree[u"e"].GetNumberText().text, u"4.2");
 }
 

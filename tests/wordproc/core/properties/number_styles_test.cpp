@@ -73,6 +73,23 @@ TEST_F(Numbering, ItemsOfALongRunFollowTheirOuterLevel) {
   EXPECT_EQ(last->GetNumberText().text, u"1.5001.");
 }
 
+// The first item of each list is its only outer one, and far from the later ones.
+TEST_F(Numbering, ItemsOfManyListsInTurnFindTheirOuterLevels) {
+  constexpr int kLists = 50, kItems = 500;
+  std::vector<int> ids;
+  for (OutlineLevels levels; std::ssize(ids) < kLists; ids.push_back(levels[0]->ID()))
+    styles.NewOutlineGroup(true, levels, 360);
+  TQXRTFDataBlock& body = *document->Body();
+  body.Clear(true);
+  for (int i = 0; i < kItems; ++i)
+    body.AppendNewPar(true)->SetNumbering(ids[i % kLists], i < kLists ? 1 : 3, true);
+  body.RenumberText();
+  int i = 0;
+  for (const TParagraph* item = body.FirstPar(); item; item = item->Next(), ++i)
+    ASSERT_EQ(ToUtf8(item->GetNumberText().text),
+              i < kLists ? "1." : "1.1." + std::to_string(i / kLists) + ".");
+}
+
 TEST_F(Numbering, SimpleListsStartAgainAfterPlainText) {
   EXPECT_EQ(NumbersOf(qx_i, {0, 0, 0, 0, -1, 0}), "i. ii. iii. iv.  i. ");
   EXPECT_EQ(NumbersOf(styles.FindBulletStyle()->ID(), {0, 0}), "• • ");
