@@ -8,6 +8,8 @@
 #include <thread>
 
 #include "convert/conversion.h"
+#include "platform/graphics/recording_context.h"
+#include "platform/runtime/numbers.h"
 
 namespace vexa::test {
 namespace {
@@ -205,6 +207,30 @@ TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
     const std::string links = PdfInfo(pdf, "-url");
     EXPECT_EQ(std::ranges::count(links, '\n'), 6) << links;
     EXPECT_LT(Converted(document(23), options).size() - pdf.size(), 20 * 1000u);
+  }
+}
+
+TEST(Conversion, AMetafileStandsInManyPlacesAndInTheFileOnce) {
+  RecordingContext drawing(2540, 2540);
+  drawing.SelectBrush({.colour = 0x0000FF});
+  for (int32_t i = 0; i < 300; ++i) drawing.Rectangle({i * 7919 % 90, i * 104729 % 90, 96, 96});
+  drawing.Rectangle({0, 0, 96, 96});
+  std::string picture = R"({\pict\emfblip\picw2540\pich2540\picwgoal1440\pichgoal1440 )";
+  for (const uint8_t byte : drawing.Finish()) picture += IntToHex(byte, 2);
+  picture += "}";
+  const std::string text = picture + R"(\par\pard\li2000 )" + picture + R"(\page\pard )" + picture;
+  for (const char16_t* options : {u"CidFontMode=1", u"CidFontMode=1;PDFAMode=2"}) {
+    const std::string pdf = Converted(Rtf(text), options);
+    EXPECT_EQ(CheckPdf(pdf), "");
+    const RenderedPage first = RenderPdf(pdf, 1, 72), second = RenderPdf(pdf, 2, 72);
+    EXPECT_EQ(first.At(100, 100), 0xFF0000u);
+    EXPECT_EQ(first.At(200, 190), 0xFF0000u);
+    EXPECT_EQ(first.At(200, 100), 0xFFFFFFu);
+    EXPECT_EQ(first.At(100, 190), 0xFFFFFFu);
+    EXPECT_EQ(second.At(100, 100), 0xFF0000u);
+    std::string more = text;
+    for (int i = 0; i < 20; ++i) more += picture;
+    EXPECT_LT(Converted(Rtf(more), options).size() - pdf.size(), 6000u);
   }
 }
 

@@ -219,6 +219,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
     int32_t from = 0;                       // where its content begins
     std::vector<TQXWriterStackVar> levels;  // of the page
     int32_t form = 0;                       // once it is complete
+    PointF corner;                          // where it stood, in points
     std::vector<DrawnLink> links;           // which each page needs for itself
   };
   std::unordered_map<int32_t, RepeatedDrawing> FRepeated;  // by their numbers
@@ -235,9 +236,9 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
  private:
   LinkTarget* TargetOfRecord(std::u16string_view text);
   void AddLink(const DrawnLink& link);
-  void BeginRepeated(int32_t number);
+  void BeginRepeated(int32_t number, const TQXRect& place);
   void EndRepeated();
-  void PlaceOnPage(int32_t form);
+  void PlaceOnPage(int32_t form, PointF moved = {});
   bool OpenOutput();
   bool ReadInputFile();
   int64_t WriteSignatureSection(int64_t previousStart);

@@ -40,7 +40,7 @@ enum Command : int32_t {
   NextImageAlpha = 2004,
   NextImageIsMask = 2005,
   PlaceImageFile = 2006,
-  RepeatedDrawing = 2007,  // its number: what follows, up to the end, is kept, or drawn again when it was
+  RepeatedDrawing = 2007,  // its number: what follows is kept, or drawn again; a rectangle moves it
   EndRepeatedDrawing = 2008,
   UnmappedLink = 2501,   // also swallows the Link that follows it for older readers
   RegisterImage = 3001,  // left: its number, top: the kind of data, right and bottom: its size

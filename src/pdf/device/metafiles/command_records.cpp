@@ -220,7 +220,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
     case record::NonAsianText:
     case record::DetectExactText: break;  // the font of each text decides these
     case record::PlaceImageFile: PlaceImageFile(*this, R, s, {}); break;
-    case record::RepeatedDrawing: BeginRepeated(StrToIntDef(s, 0)); break;
+    case record::RepeatedDrawing: BeginRepeated(StrToIntDef(s, 0), R); break;
     case record::EndRepeatedDrawing: EndRepeated(); break;
     default: break;
   }

@@ -109,15 +109,21 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
 
 // A header of many words would otherwise be in the file once for each page. It is written in the space of the
 // page, on as many levels as the page has open, and relies on nothing that was set before.
-void TQXPDFDevice::BeginRepeated(int32_t number) {
+void TQXPDFDevice::BeginRepeated(int32_t number, const TQXRect& place) {
   if (!PSCheckOutput()) return;
+  PointF corner;
+  if (place.Width() > 0) {
+    const int32_t top = FStack->fBottomUpY ? -place.top : place.top;  // a record's rectangle was turned
+    corner = Matrix::From(FStack->World()).Map(place.left, ToPDFY(top));
+  }
   const auto [known, isNew] = FRepeated.try_emplace(number);
   RepeatedDrawing& drawing = known->second;
   if (!isNew) {
     if (drawing.form == 0) return;  // it would hold itself
     for (const DrawnLink& link : drawing.links) AddLink(link);
-    return PlaceOnPage(drawing.form);
+    return PlaceOnPage(drawing.form, {corner.x - drawing.corner.x, corner.y - drawing.corner.y});
   }
+  drawing.corner = corner;
   FOpenRepeated.push_back(number);
   PSFlushPending();
   const size_t depth = FWrittenData.size();
@@ -142,19 +148,18 @@ void TQXPDFDevice::EndRepeated() {
   form->AnyStreamParams = "/Type/XObject/Subtype/Form/BBox[-10000 -10000 20000 20000]/Resources " +
                           (archive ? Resource->BeginFormResources() : *Resource).AsReferenceString();
   form->WriteStart();
-  form->FContents = FBuffer->Since(drawing.from);
-  FBuffer->SetPos(drawing.from);
+  form->FContents = FBuffer->TakeSince(drawing.from);
   form->WriteEnd();
   drawing.form = Resource->AddXObject({}, std::move(form));
   if (archive) Resource->EndFormResources();
   PlaceOnPage(drawing.form);
 }
 
-void TQXPDFDevice::PlaceOnPage(int32_t form) {
+void TQXPDFDevice::PlaceOnPage(int32_t form, PointF moved) {
   PSStartGraphic(false);
   const Matrix inForce = Matrix::From(WrittenData().cmWorld);
   if (!inForce.Invertible()) return;
-  const Matrix back = inForce.Inverse();
+  const Matrix back = Matrix::Translation(moved.x, moved.y).Then(inForce.Inverse());
   const int32_t from = FBuffer->Pos();
   FBuffer->Append("q ");
   FBuffer->AppendFloats({back.m11, back.m12, back.m21, back.m22, back.dx, back.dy}, 7);

@@ -176,6 +176,22 @@ void TQXPDFDeviceWorkBuffer::SetContents(std::string_view text) {
   data = text;
 }
 
+// As in Write, much is not copied.
+std::string TQXPDFDeviceWorkBuffer::TakeSince(int32_t from) {
+  const auto start = static_cast<size_t>(from);
+  std::string taken;
+  if (data.size() - start > kKeptCapacity) {
+    std::string before = data.substr(0, start);
+    taken.swap(data);
+    taken.erase(0, start);
+    data = std::move(before);
+  } else {
+    taken = data.substr(start);
+    data.erase(start);
+  }
+  return taken;
+}
+
 void TQXPDFDeviceWorkBuffer::SetPos(int32_t newLength) {
   if (newLength >= 1 && static_cast<size_t>(newLength) < data.size())
     data.erase(static_cast<size_t>(newLength));

@@ -48,6 +48,7 @@ class TQXPDFDeviceWorkBuffer {
   void SetContents(std::string_view text);
   int32_t Pos() const { return static_cast<int32_t>(data.size()); }
   std::string_view Since(int32_t from) const { return std::string_view(data).substr(size_t(from)); }
+  std::string TakeSince(int32_t from);
   void SetPos(int32_t newLength);  // cuts back
   void Replace(int32_t at, int32_t length, std::string_view with) {
     data.replace(size_t(at), size_t(length), with);

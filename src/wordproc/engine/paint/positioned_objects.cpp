@@ -127,8 +127,7 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
                              state.resolution.y, &engine);
   };
   RepeatedDrawing drawing(state);
-  for (int value : {placed.rect.left, placed.rect.top}) drawing.Add(static_cast<uint32_t>(value));
-  const bool isRepeated = state.marks.repeated && RepeatedDrawing::IsAllowed(state) && drawing.Add(image);
+  const bool isRepeated = RepeatedDrawing::IsAllowed(state) && drawing.AddMetafile(object, placed.rect);
   isRepeated ? drawing.Paint(paint) : paint();
   state.dc.SetTextAlign(kAlignBaseline);
 }

@@ -48,7 +48,9 @@ bool RepeatedDrawing::IsAllowed(const TQXPagePaintState& state) {
   const bool watched = events.BeforePaintLayer || events.OnInternPaintPar || events.OnCustomLinePaintBefore ||
                        events.OnCustomLinePaintAfter || events.OnDrawUnderline || events.OnTextObjectPaint ||
                        engine.OnMeasureObjectEvent || engine.textObjectClasses || QXWebPageLinePaintHook;
-  return state.ForPdf() && !state.inRepeatedDrawing && !watched && !state.gray && !state.Clipped();
+  // Only a recording is played by one who has kept the drawings; a bitmap needs them all.
+  return state.ForPdf() && state.dc.IsRecording() && !state.inRepeatedDrawing && !watched && !state.gray &&
+         !state.Clipped();
 }
 
 // A paragraph with such fields is laid out anew for each page.
@@ -90,15 +92,26 @@ bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
   return true;
 }
 
+bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place) {
+  if (!IsPlainPicture(object) || object.ObjRef()->IsBitmap()) return false;
+  const TQXObject& picture = *object.ObjRef();
+  Add(std::hash<std::string_view>()(picture.Data()));
+  for (int value : {place.Width(), place.Height(), picture.Rotation()}) Add(static_cast<uint32_t>(value));
+  length_ = std::ssize(picture.Data()) / kBytesACharacter;
+  place_ = place;
+  return true;
+}
+
 void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   if (length_ < kLong) return paint();
   Add(state_.textModeOpen);
-  state_.marks.Decoration();
+  const bool isMetafile = place_.Width() > 0;
+  if (!isMetafile) state_.marks.Decoration();
   // The numbers of one run, in which nothing changes. No other document in the same PDF has them.
   static std::atomic<uint32_t> numbers = 0;
   const auto [known, isNew] = state_.engine.pdfStructure.repeated.try_emplace(key_, 0);
   if (isNew) known->second = 1 + numbers++ % INT32_MAX;
-  QXGdiCommentText(state_.dc, record::RepeatedDrawing, {}, IntToStr(known->second));
+  QXGdiCommentText(state_.dc, record::RepeatedDrawing, place_, IntToStr(known->second));
   PdfStructure& structure = state_.engine.pdfStructure;
   if (!isNew) return state_.CountLinks(structure.linksOfRepeated[key_]);
   const Restored inDrawing(state_.inRepeatedDrawing, true);

@@ -1,4 +1,4 @@
-// What pages have in common. A long header, its metafiles and the rows that a table repeats are painted once,
+// What pages have in common. A long header, metafiles and the rows that a table repeats are painted once,
 // and the PDF draws them again by their number:
 //
 //   RepeatedDrawing drawing(state);
@@ -24,6 +24,9 @@ class RepeatedDrawing {
            bool withPictures = false);  // when the drawing has all pictures of the layer
   bool Add(const TQXVirtPageImage& image);
 
+  // False for bitmaps, which a PDF holds once anyway.
+  bool AddMetafile(const TQXTextObj& object, const TQXRect& place);
+
   // Runs the function, unless an earlier page has the same drawing. Short ones are painted each time.
   void Paint(const std::function<void()>& paint);
 
@@ -35,6 +38,7 @@ class RepeatedDrawing {
   int64_t length_ = 0;  // in characters
   const TParagraph* par_ = nullptr;
   bool parDiffers_ = false;
+  TQXRect place_;  // of a metafile, which may stand anywhere
 };
 
 }  // namespace vexa
