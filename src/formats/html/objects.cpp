@@ -197,12 +197,16 @@ void Reading::CloseTextBox() {
 // ---- Images
 
 void Reading::ReadImage(const Tag& tag) {
+  // In a browser "center" is a height in the line. A picture in the middle would push the text around it
+  // away, and lie over that of the next cell.
+  const bool standsAlone = !flow_.lineHasText && flow_.tables.empty();
   TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
   if (!image) return;
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
   SizeImage(tag, *image);
-  const bool right = tag.ParamEqual(u"align", u"right"), centre = tag.ParamEqual(u"align", u"center");
+  const bool right = tag.ParamEqual(u"align", u"right"),
+             centre = standsAlone && tag.ParamEqual(u"align", u"center");
   const bool left = tag.ParamEqual(u"align", u"left");
   if (right || centre || left) image->Include(qxobjRelativeToParagraph);
   if (left) image->Include(qxobjPosHRelativeToLeftMargin);

@@ -469,6 +469,17 @@ TEST(HtmlReader, Objects) {
   EXPECT_EQ(section['b'].CurrentSection()->PageWidth(), 7200);
 }
 
+TEST(HtmlReader, OnlyAPictureThatStandsAloneIsCentredByItself) {
+  for (const auto& [html, centred] : {std::pair("<p><img align=center>", true),
+                                      {"<p>a <img align=center> b", false},
+                                      {"<table><td><img align=center></table>", false}}) {
+    const Page page(html);
+    TParagraph* par = page.document->FirstBodyPar();
+    while (par->CharCount() == 0) par = par->Next();
+    EXPECT_EQ(par->GetObjectRef(par->CharCount() > 1 ? 2 : 0)->Has(qxobjPositionAtCenter), centred) << html;
+  }
+}
+
 TEST(HtmlReader, ImageSizes) {
   // Two pixels wide and one high.
   const std::string gif = " src='data:image/gif;base64, R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
