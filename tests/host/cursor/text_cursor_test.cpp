@@ -263,6 +263,18 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
 }
 
+TEST(HostCursor, FillsAnEmptyTextBoxAlsoWhereUndoIsRecorded) {
+  for (const bool html : {false, true}) {
+    TestHost host("a");
+    host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});
+    host.Cursor().InputParagraph(IQXTextCursor::kParAtEnd | IQXTextCursor::kParTextBox, Wide(""));
+    host.Cursor().GotoStart();
+    host.Cursor().GotoEnd();
+    html ? host.Cursor().InputHTML(Wide("<p>x</p>")) : host.Cursor().InputText(Wide("x"));
+    EXPECT_EQ(host.Body(), "a|[x]");
+  }
+}
+
 TEST(HostCursor, LogsWhichFilesAreMissing) {
   TestHost host;
   std::string log;

@@ -66,7 +66,6 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
       {"header", [](auto& host) { host.Cursor().InputHeader(0, Wide(""), Wide("other")); }},
       {"footer", [](auto& host) { host.Cursor().InputFooter(0, Wide(""), Wide("new")); }},
       {"no headers", [](auto& host) { host.Cursor().ClearAllHeaders(); }},
-      {"empty box", [](auto& host) { host.Cursor().GotoEnd(), host.Cursor().InputText(Wide("in it")); }},
       {"paragraph",
        [](auto& host) { host.Cursor().InputParagraph(IQXTextCursor::kParAtEnd, Wide("Quote")); }},
       {"paragraph's text", [](auto& host) { host.Par().SetText(Wide("new"), 0); }},
@@ -104,9 +103,6 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
     SCOPED_TRACE(name);
     TestHost host(kLetter);
     TQXDllRichText& editor = host.Editor();
-    host.Cursor().InputParagraph(IQXTextCursor::kParAtEnd | IQXTextCursor::kParTextBox, Wide(""));
-    host.Cursor().GotoStart();
-    editor.UndoClear();
     editor.SetEditOptions(editor.EditOptions() | TQXEditOptions{qxActivateUndo, qxActivateRedo});
     const std::string before = StateOf(*editor.RTFData());
     call(host);

@@ -35,9 +35,7 @@ bool TQXRTFDataCursor::MoveTo(TParagraph* par, int pos, CursorMove how) {
   switches.maxPosInLine = switches.maxPosInLineX = 0;
   if (!par || switches.noManualChange || switches.lockedByCode) return false;
   TextPlace target{par, pos};
-  // In an editor that records undo an empty one stays so until something is typed: a move is no step.
-  if (par->ParagraphType() == qxIsTextBoxPar && (par->HasChildren() || !EngineHas(qxActivateUndo)))
-    target = {par->ChildParagraph(), 0};
+  if (par->ParagraphType() == qxIsTextBoxPar) target = {par->ChildParagraph(), 0};
   const bool inActiveBlock = target.par->RTFData() == block_;
   if (target == caret_ && inActiveBlock) return true;
 

@@ -119,11 +119,7 @@ bool Typist::ClearSelection() {
 
 void Typist::Key(std::u16string_view key) {
   if (!cursor_.Place()) return;
-  if (Par().ParagraphType() == qxIsTextBoxPar) {
-    const bool wasEmpty = !Par().HasChildren();
-    cursor_.SetPlace({Par().ChildParagraph(), 0});
-    if (wasEmpty) Save(Par(), qxuDeletePar, qxutInput);
-  }
+  if (Par().ParagraphType() == qxIsTextBoxPar) cursor_.SetPlace({Par().ChildParagraph(), 0});
   if (engine_.EditOptions().Has(qxNoEditOutsideTable) && !Par().ParentTable()) return;
   const bool deletes = key[0] == kBackspaceKey || key[0] == kDeleteKey;
   if ((ClearSelection() && deletes) || !cursor_.Place()) return;

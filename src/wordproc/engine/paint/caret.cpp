@@ -27,8 +27,7 @@ int Zoomed(const TQXRTFEnginePaint& engine, int length, int resolution) {
 TextPlace ShownCaretPlace(TQXRTFEnginePaint& engine) {
   const TextPlace caret = engine.Cursor()->Place();
   if (!caret) return caret;
-  if (caret.par->ParagraphType() == qxIsTextBoxPar && caret.par->HasChildren())
-    return {caret.par->ChildPar(), 0};
+  if (caret.par->ParagraphType() == qxIsTextBoxPar) return {caret.par->ChildPar(), 0};
   if (caret.par->ParagraphType() == qxIsTableRow && engine.EditOptionsEx().Has(qxAllowCursorInRow))
     return {caret.par, 0};
   return caret.par->IsTable() ? TextPlace{caret.par->ColFirst(), 0} : caret;

@@ -145,9 +145,7 @@ TEST(Movement, EntersATextBoxWhereASelectionThenStays) {
   box->ClearText();
   box->SetParagraphType(qxIsTextBoxPar);
   EXPECT_TRUE(text.cursor.MoveTo(box, 0));
-  EXPECT_FALSE(box->HasChildren());  // undo could not take it back
-  box->AppendChild()->Insert(0, u"in", 0);
-  EXPECT_TRUE(text.cursor.MoveTo(box, 0));
+  text.cursor.ActiveParagraph()->Insert(0, u"in", 0);
   text.cursor.SelectToHere(text.Par(u"c"), 1);
   EXPECT_EQ(text.Print(), "a|[‹in›]|c");
 }
