@@ -9,8 +9,8 @@
 namespace vexa {
 namespace {
 
-constexpr size_t kMaxSaved =
-    4000;  // levels, each with the clips of all before; a damaged file could ask for millions
+// Levels, each with the clips of all before. A damaged file could ask for millions.
+constexpr size_t kMaxSaved = 4000;
 
 TQXRect Around(const TQXRect& a, const TQXRect& b) {
   if (a == TQXRect{}) return b;
