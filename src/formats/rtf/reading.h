@@ -225,6 +225,8 @@ class Reading {
   void EndShapeProperty();
   void SetOnLine(Shape& shape, bool isTextBox) const;
   Room RoomForText(const Shape& shape) const;
+  int RoomInCell(const RowDefinition& row, const TParagraph& cell) const;
+  void AlignInCells(TableLevel& level) const;
   void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
   void EndShape();

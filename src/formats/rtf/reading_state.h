@@ -98,12 +98,19 @@ struct RowDefinition {
   TBorderTypes sidesInTwips;
 };
 
+// How a part of a drawing was aligned in a cell. The row may say only behind the text how wide that is.
+struct AlignedInCell {
+  int side;
+  int room;  // in twips
+};
+
 // One depth of nested tables: what is open there, or nullptr.
 struct TableLevel {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
   TParagraph* cell = nullptr;
   std::unique_ptr<RowDefinition> definition;
+  std::unordered_map<const TQXTextObj*, AlignedInCell> aligned;  // in the row
 };
 
 struct Columns {

@@ -200,17 +200,38 @@ void Reading::SetOnLine(Shape& shape, bool isTextBox) const {
   if (isTextBox) shape.wrap = kWholeLine;
 }
 
-// Between the margins, or as much as the column or cell has: the layout adds where these begin. A cell that
-// is described behind its text is not known yet.
+int Reading::RoomInCell(const RowDefinition& row, const TParagraph& cell) const {
+  const int width = layout_.paperw - layout_.margl - layout_.margr;
+  const auto index = static_cast<size_t>(cell.SiblingNr());
+  if (width <= 0 || index >= row.cellCount || row.cells[index].width <= 0) return width;
+  return std::min(row.cells[index].width, width) - 2 * std::clamp(row.halfGap, 0, width / 2);
+}
+
+// At the end of the row.
+void Reading::AlignInCells(TableLevel& level) const {
+  const auto aligned = std::exchange(level.aligned, {});
+  if (aligned.empty()) return;
+  for (const TParagraph* cell = level.row->ChildPar(); cell; cell = cell->NextPar()) {
+    const int room = RoomInCell(*level.definition, *cell);
+    for (const TParagraph* par = cell; par; par = par->NextWithin(cell))
+      for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
+        TQXTextObj* object = par->GetQXTextObj(slot);
+        const auto found = aligned.find(object);
+        if (found == aligned.end()) continue;
+        const auto [side, roomBefore] = found->second;
+        const int more = room - roomBefore;
+        object->_SetRelXUntranslated(object->RelXUntranslated() + (side == kInMiddle ? more / 2 : more));
+      }
+  }
+}
+
+// Between the margins, or as much as the column or cell has: the layout adds where these begin.
 Room Reading::RoomForText(const Shape& shape) const {
   const Room page{layout_.margl, layout_.paperw - layout_.margr};
   int width = page.end - page.start;
   if (!shape.fromParagraph || width <= 0) return page;
   if (const TableLevel& level = flow_.tables[TableDepth()]; level.cell) {
-    const RowDefinition* row = level.definition.get();
-    const auto index = static_cast<size_t>(level.cell->SiblingNr());
-    if (row && index < row->cellCount && row->cells[index].width > 0)
-      width = std::min(row->cells[index].width, width) - 2 * std::clamp(row->halfGap, 0, width / 2);
+    if (level.definition) width = RoomInCell(*level.definition, *level.cell);
   } else if (shape.fromColumn && flow_.activeColumns > 1 && !flow_.columnStarts.empty()) {
     const int said = flow_.columnStarts.back().second.gap,
               gap = said > 0 ? std::min(said, width) : kDefaultColumnGap;
@@ -243,8 +264,9 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
     if (shape.horizontal == kFromMargin && !inBox) across = RoomForText(shape);
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
     // In a cell, the margin is that of the cell.
-    if (shape.fromParagraph && shape.horizontal == kFromMargin && flow_.tables[TableDepth()].cell)
-      object.Include(qxobjPosHRelativeToLeftMargin);
+    TableLevel& level = flow_.tables[TableDepth()];
+    const bool countsFromCell = shape.fromParagraph && shape.horizontal == kFromMargin && level.cell;
+    if (countsFromCell) object.Include(qxobjPosHRelativeToLeftMargin);
     if (shape.fromParagraph && !shape.drawing && !shape.hasParts) {
       object.SetRelX(across.start + x);
       object.SetRelY(y);
@@ -252,6 +274,8 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
     } else {
       // On a page and in a drawing of several parts, only a distance tells where an object stands.
       object.SetRelX(PlaceIn(across, shape.sideAcross, x, width) + ownX - x);
+      if (countsFromCell && !inBox && shape.sideAcross != kNoSide)
+        level.aligned.insert_or_assign(&object, AlignedInCell{shape.sideAcross, across.end - across.start});
       object.SetRelY(shape.fromParagraph ? ownY : PlaceIn(down, shape.sideDown, y, height) + ownY - y);
       if (shape.sideDown == kNoSide && shape.fromTopMargin && flow_.inHeader)
         object.SetRelY(object.RelY() - layout_.marg_header);

@@ -210,6 +210,7 @@ void Reading::EndRow(TableLevel& level) {
     if (definition.repeatedFrom > 0) definition.cellCount = definition.repeatedFrom;
     if (flow_.tableBrackets == 0) DropCellsWithoutRoom(*row, definition.cellCount);
     FormatRow(*row, definition);
+    AlignInCells(level);
     DropWishesThatDoNotFit(definition, row->ChildrenCount());
 
     TParagraph& table = *level.table;

@@ -288,9 +288,12 @@ TEST(RtfShapes, DrawingsAreAlignedInTheirColumnOrCell) {
                         R"({\shpgrp{\*\shpinst\shpright2000\shpbottom500\shpbxcolumn\shpbxignore\shpwr3)"
                         R"({\sp{\sn posh}{\sv 2}}{\sp{\sn posrelh}{\sv 2}}{\shp{\*\shpinst{\shptxt a}}}}})";
   const auto inColumn = LoadRtf(page + R"(\cols2\colsx640 )" + drawing),
-             inCell = LoadRtf(page + R"(\trowd\trgaph100\cellx4000\intbl )" + drawing + R"(\cell\row)");
+             inCell = LoadRtf(page + R"(\trowd\trgaph100\cellx4000\intbl )" + drawing + R"(\cell\row)"),
+             inCellDescribedLater =
+                 LoadRtf(page + R"(\intbl )" + drawing + R"(\cell\trowd\trgaph100\cellx4000\row)");
   EXPECT_EQ(ObjectAt(Par(*inColumn), 0).RelX(), 1800 + (4000 - 2000) / 2);
-  EXPECT_EQ(ObjectAt(*Par(*inCell).GetCell(0, 0), 0).RelXUntranslated(), (3800 - 2000) / 2);
+  for (const auto& document : {&inCell, &inCellDescribedLater})
+    EXPECT_EQ(ObjectAt(*Par(**document).GetCell(0, 0), 0).RelXUntranslated(), (3800 - 2000) / 2);
 }
 
 TEST(RtfReports, MarksOfBandsBecomeGroups) {
