@@ -14,6 +14,8 @@
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/recording_context.h"
 #include "platform/graphics/text_layout.h"
+#include "platform/images/dib.h"
+#include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -85,22 +87,31 @@ void RecordingContext::PutBitmap(const TBitmap& bitmap, uint32_t referenceAt) {
   header.biHeight = bitmap.Height();
   header.biBitCount = static_cast<uint16_t>(format);
 
-  recorder_.Pad();
-  uint32_t headerAt = recorder_.Offset();
   std::array<Colour, 2> colours{};
   const std::vector<uint8_t> rows =
       bitmap.HasAlpha() ? RowsWithAlpha(bitmap) : bitmap.RowsBottomUp(format, &colours);
   header.biSizeImage = static_cast<uint32_t>(rows.size());
-  recorder_.Put(header);
+  std::string info;
+  AppendLittleEndian(info, header);
   if (format == PixelFormat::Bit1)
-    for (Colour colour : colours) recorder_.Put(Rgb(BlueOf(colour), GreenOf(colour), RedOf(colour)));
-  uint32_t rowsAt = recorder_.Offset();
-  recorder_.PutBytes(rows.data(), rows.size());
+    for (Colour colour : colours)
+      AppendLittleEndian(info, Rgb(BlueOf(colour), GreenOf(colour), RedOf(colour)));
+  PutDib(ByteSpan(info), rows, referenceAt);
+}
 
-  recorder_.Patch(referenceAt, headerAt);
-  recorder_.Patch(referenceAt + 4, rowsAt - headerAt);
-  recorder_.Patch(referenceAt + 8, rowsAt);
-  recorder_.Patch(referenceAt + 12, static_cast<uint32_t>(rows.size()));
+void RecordingContext::PutDib(std::span<const uint8_t> info, std::span<const uint8_t> bits,
+                              uint32_t referenceAt) {
+  recorder_.Pad();
+  const uint32_t infoAt = recorder_.Offset();
+  recorder_.PutBytes(info.data(), info.size());
+  recorder_.Pad();
+  const uint32_t bitsAt = recorder_.Offset();
+  recorder_.PutBytes(bits.data(), bits.size());
+
+  recorder_.Patch(referenceAt, infoAt);
+  recorder_.Patch(referenceAt + 4, static_cast<uint32_t>(info.size()));
+  recorder_.Patch(referenceAt + 8, bitsAt);
+  recorder_.Patch(referenceAt + 12, static_cast<uint32_t>(bits.size()));
 }
 
 void RecordingContext::PutTransfer(uint32_t type, const TQXRect& target, const TBitmap* bitmap,
@@ -138,17 +149,35 @@ void RecordingContext::TransferBitmap(const TQXRect& target, const TBitmap& bitm
     solid.SetHasAlpha(false);
     return TransferBitmap(target, solid, part, operation);
   }
+  OpenStretched(target, {0, 0}, {bitmap.Width(), bitmap.Height()}, operation);
+  PutBitmap(bitmap, 48);
+  recorder_.Close();
+}
+
+void RecordingContext::TransferDib(const TQXRect& target, std::span<const uint8_t> info,
+                                   std::span<const uint8_t> bits, const TQXRect& part, uint32_t operation) {
+  const std::optional<DibInfo> dib = ReadDibInfo(info);
+  if (!dib) return;
+  // Counted from the row that is stored first.
+  const int32_t top = dib->topDown ? part.top : static_cast<int32_t>(dib->height) - part.bottom;
+  OpenStretched(target, {part.left, top}, {part.Width(), part.Height()}, operation);
+  PutDib(info, bits, 48);
+  recorder_.Close();
+}
+
+// Up to the place of the bitmap.
+void RecordingContext::OpenStretched(const TQXRect& target, TQXPoint from, TQXSize size, uint32_t operation) {
   NeedWorld();
   if (UsesPattern(TableOf(operation))) NeedBrush();
   Set(EMR_SETSTRETCHBLTMODE, written_.stretchMode, State().stretchMode);
   recorder_.Open(EMR_STRETCHDIBITS);
   recorder_.Put(DeviceBox(target));
-  for (int32_t field : {target.left, target.top, 0, 0, bitmap.Width(), bitmap.Height()}) recorder_.Put(field);
+  recorder_.Put(TQXPoint{target.left, target.top});
+  recorder_.Put(from);
+  recorder_.Put(size);
   recorder_.PutZeros(20);
   recorder_.Put(operation);
   recorder_.Put(TQXSize{target.Width(), target.Height()});
-  PutBitmap(bitmap, 48);
-  recorder_.Close();
 }
 
 void RecordingContext::AlphaBlend(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,

@@ -69,6 +69,9 @@ class RecordingContext : public DeviceContext {
                   std::span<const int32_t> advances) override;
   void TransferBitmap(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                       uint32_t operation) override;
+  // A bitmap as a file describes it, which stays packed if it is. It must be sound (see DibFits).
+  void TransferDib(const TQXRect& target, std::span<const uint8_t> info, std::span<const uint8_t> bits,
+                   const TQXRect& part, uint32_t operation);
   void AlphaBlend(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part, uint8_t alpha) override;
   void TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                            Colour transparent) override;
@@ -119,6 +122,8 @@ class RecordingContext : public DeviceContext {
   void PutParts(uint32_t type, std::span<const TQXPoint> points, std::span<const uint32_t> counts);
   void PutRegion(std::span<const TQXRect> rects, ClipMode mode);
   void PutBitmap(const TBitmap& bitmap, uint32_t referenceAt);
+  void PutDib(std::span<const uint8_t> info, std::span<const uint8_t> bits, uint32_t referenceAt);
+  void OpenStretched(const TQXRect& target, TQXPoint from, TQXSize size, uint32_t operation);
   void PutTransfer(uint32_t type, const TQXRect& target, const TBitmap* bitmap, uint32_t operation);
   void PutArc(uint32_t type, const TQXRect& box, TQXPoint start, TQXPoint end);
 

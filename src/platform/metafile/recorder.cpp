@@ -87,7 +87,9 @@ void MetafileRecorder::PutBytes(const void* bytes, size_t count) {
 
 void MetafileRecorder::Grow(size_t count) {
   constexpr size_t kFirst = 4096;
-  bytes_.resize(std::max({size_ + count, bytes_.size() * 2, kFirst}));
+  // Behind a large picture there is room for what mostly ends the recording. Else all would be copied again.
+  const size_t behind = count / 64;
+  bytes_.resize(std::max({size_ + count + behind, bytes_.size() * 2, kFirst}));
 }
 
 void MetafileRecorder::PutZeros(size_t count) {

@@ -33,6 +33,8 @@ class WmfPlayer {
   enum class BitmapKind { Device, Packed, PackedWithNumbers };  // the numbers are those of palette colours
   std::optional<TBitmap> ReadBitmap(BitmapKind kind, std::span<const uint8_t> bytes, size_t rowsAt = 10);
   WmfObject ReadPatternBrush(uint16_t function, const RecordView& parameters);
+  bool TransferPacked(const TQXRect& target, std::span<const uint8_t> bytes, TQXRect part, bool fromBottom,
+                      uint32_t operation);
   void Transfer(const TQXRect& target, BitmapKind kind, std::span<const uint8_t> bytes, TQXRect part,
                 bool fromBottom, uint32_t operation);
 

@@ -1,5 +1,7 @@
 // Texts and pictures of old-style metafiles.
-#include "platform/graphics/device_context.h"
+#include "platform/graphics/recording_context.h"
+#include "platform/images/dib.h"
+#include "platform/images/input_checks.h"
 #include "platform/playback/wmf_player.h"
 #include "platform/text/code_pages.h"
 
@@ -48,6 +50,16 @@ Text ReadText(std::string_view bytes, const RecordView& advances, int codePage) 
     at += size;
   }
   return text;
+}
+
+// Rows of packed bitmaps are counted from the bottom when the record stretches one directly.
+TQXRect PartOf(TQXSize whole, TQXRect part, bool fromBottom) {
+  if (fromBottom) part = {part.left, whole.cy - part.bottom, part.right, whole.cy - part.top};
+  // Programs give sizes in other units than pixels here; then the whole picture is meant.
+  if (part.left < 0 || part.top < 0 || part.right > whole.cx || part.bottom > whole.cy ||
+      part.left >= part.right || part.top >= part.bottom)
+    return {0, 0, whole.cx, whole.cy};
+  return part;
 }
 
 }  // namespace
@@ -164,17 +176,31 @@ bool WmfPlayer::PlayBitmap(uint16_t function, const RecordView& p) {
   }
 }
 
-// Rows of packed bitmaps are counted from the bottom when the record stretches one directly.
+// A recording takes bitmaps as they are. Decoded, a run-length one could be hundreds of times as large.
+bool WmfPlayer::TransferPacked(const TQXRect& target, std::span<const uint8_t> bytes, TQXRect part,
+                               bool fromBottom, uint32_t operation) {
+  auto* recording = dynamic_cast<RecordingContext*>(&context_);
+  const auto dib = recording ? ReadDibInfo(bytes) : std::nullopt;
+  // These transfers know no alpha, which such a bitmap would keep.
+  if (!dib || dib->masks[3] != 0 || dib->compression == kDibIsPng) return false;
+  const uint64_t bitsAt = PackedDibBitsAt(*dib);
+  if (bitsAt >= bytes.size()) return false;
+  const auto info = bytes.first(bitsAt), bits = bytes.subspan(bitsAt);
+  constexpr uint32_t kMostPixelsPerByte = 128;  // of run-length codes
+  if (!IsSizeSound(dib->width, dib->height, dib->bitCount, bits.size(), kMostPixelsPerByte) ||
+      !DibFits(info, bits))
+    return false;
+  const TQXSize size{static_cast<int32_t>(dib->width), static_cast<int32_t>(dib->height)};
+  recording->TransferDib(target, info, bits, PartOf(size, part, fromBottom), operation);
+  return true;
+}
+
 void WmfPlayer::Transfer(const TQXRect& target, BitmapKind kind, std::span<const uint8_t> bytes, TQXRect part,
                          bool fromBottom, uint32_t operation) {
-  const auto bitmap = ReadBitmap(kind, bytes);
-  if (!bitmap) return;
-  if (fromBottom) part = {part.left, bitmap->Height() - part.bottom, part.right, bitmap->Height() - part.top};
-  // Programs give sizes in other units than pixels here; then the whole picture is meant.
-  if (part.left < 0 || part.top < 0 || part.right > bitmap->Width() || part.bottom > bitmap->Height() ||
-      part.left >= part.right || part.top >= part.bottom)
-    part = {0, 0, bitmap->Width(), bitmap->Height()};
-  context_.TransferBitmap(target, *bitmap, part, operation);
+  if (kind == BitmapKind::Packed && TransferPacked(target, bytes, part, fromBottom, operation)) return;
+  if (const auto bitmap = ReadBitmap(kind, bytes))
+    context_.TransferBitmap(target, *bitmap, PartOf({bitmap->Width(), bitmap->Height()}, part, fromBottom),
+                            operation);
 }
 
 }  // namespace vexa

@@ -71,6 +71,7 @@ void TQXOCustomImage::Assign(const TPersistent* source) {
   SetGraphic(other->Graphic());
   SetFileExtension(other->FileExtension());
   kept_ = other->kept_;
+  keptOwner_ = other->keptOwner_;
   exportAsBitmap = other->exportAsBitmap;
 }
 
@@ -81,10 +82,17 @@ std::u16string TQXOCustomImage::CurrentExt() const {
 
 void TQXOCustomImage::SetGraphic(const TPicture* graphic) {
   TQXObject::SetGraphic(graphic);
-  kept_.clear();
+  kept_ = {};
+  keptOwner_.reset();
   lastSave_ = {};
   pdfRun_ = 0;
   if (graphic) SetFileExtension(CurrentExt());
+}
+
+void TQXOCustomImage::KeepBytes(std::string bytes) {
+  const auto own = std::make_shared<const std::string>(std::move(bytes));
+  kept_ = *own;
+  keptOwner_ = own;
 }
 
 void TQXOCustomImage::AssignBitmap(const TPicture* source) {
@@ -125,7 +133,7 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes, std::shared_ptr<const vo
   try {
     picture = isOldStyle && frame.cx > 0 && ReadEmbeddedEmf(ByteSpan(bytes)).empty()
                   ? TPicture::FromBytes(ConvertWmfToEmf(ByteSpan(bytes), frame.cx, frame.cy))
-                  : TPicture::FromBytes(ByteSpan(bytes), std::move(owner));
+                  : TPicture::FromBytes(ByteSpan(bytes), owner);
     // Part of a picture is better than none, but not better than the one that is here.
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Its header alone does not tell whether a PNG can be shown.
@@ -133,9 +141,16 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes, std::shared_ptr<const vo
   } catch (const Error&) {
     return false;
   }
-  std::string oldStyle(isOldStyle ? bytes : std::string_view());
+  if (isOldStyle && !owner) {
+    const auto copy = std::make_shared<const std::string>(bytes);
+    bytes = *copy;
+    owner = copy;
+  }
   SetGraphic(&picture);
-  kept_ = std::move(oldStyle);
+  if (isOldStyle) {
+    kept_ = bytes;
+    keptOwner_ = std::move(owner);
+  }
   SetFileExtension(CurrentExt());
   return true;
 }

@@ -79,6 +79,7 @@ class TQXOCustomImage : public TQXObject {
   bool LoadBytes(std::string_view bytes, std::shared_ptr<const void> owner = nullptr);
   bool LoadDownload(std::string_view bytes);
   void Keep(QXCompressedImage compressed);
+  void KeepBytes(std::string bytes);
   std::string EncodedBytes() const;
   bool ReadRTFPicture(const TQXReadPictData& picture);
   bool ReadOldMetafile(const TQXReadPictData& picture);
@@ -93,7 +94,9 @@ class TQXOCustomImage : public TQXObject {
   bool PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj);
 
   // Encoded bytes that the picture does not hold itself: a compressed form, or an old-style metafile.
-  std::string kept_;
+  // Copies share them.
+  std::string_view kept_;
+  std::shared_ptr<const void> keptOwner_;
   TQXSize storedFrame_;  // of the old-style metafile that follows the stored properties
   LastSave lastSave_;
   Colour transparentColor_ = 0;

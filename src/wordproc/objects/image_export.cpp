@@ -89,7 +89,7 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
 }
 
 void TQXOCustomImage::Keep(QXCompressedImage compressed) {
-  kept_ = std::move(compressed.bytes);
+  KeepBytes(std::move(compressed.bytes));
   SetFileExtension(compressed.extension);
   lastSave_ = {};
   pdfRun_ = 0;

@@ -192,7 +192,7 @@ bool TQXOCustomImage::ReadOldMetafile(const TQXReadPictData& picture) {
             height = MulDiv(twips.cy, kMM100PerInch, kTwipsPerInch);
   const TPicture converted = TPicture::FromBytes(ConvertWmfToEmf(bytes, width, height));
   SetGraphic(&converted);
-  kept_ = picture.pData;
+  KeepBytes(picture.pData);
   SetFileExtension(u"WMF");
   return true;
 }

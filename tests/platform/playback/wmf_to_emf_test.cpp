@@ -282,6 +282,64 @@ TEST(WmfToEmf, Pictures) {
   EXPECT_NEAR(Metafile::FromBytes(bare)->WidthMM100(), 2540, 27);
 }
 
+TEST(WmfToEmf, PicturesStayPacked) {
+  // Rows of 200 pixels in blue, green, red and white, the lowest first. Two of them are drawn.
+  const Words dib = {40,
+                     0,
+                     200,
+                     0,
+                     4,
+                     0,
+                     1,
+                     8,
+                     1,
+                     0,
+                     0,
+                     0,
+                     0,
+                     0,
+                     0,
+                     0,
+                     4,
+                     0,
+                     0,
+                     0,
+                     255,
+                     0,
+                     0xFF00,
+                     0,
+                     0,
+                     255,
+                     0xFFFF,
+                     255,
+                     200,
+                     0,
+                     200 | 1 << 8,
+                     0,
+                     200 | 2 << 8,
+                     0,
+                     200 | 3 << 8,
+                     1 << 8};
+  const struct {
+    uint16_t function;
+    Words start;
+    Colour upper, lower;
+  } cases[] = {
+      {META_STRETCHDIB, {0x20, 0xCC, 0, 2, 200, 0, 0, 500, 1000, 0, 0}, Rgb(0, 255, 0), Rgb(0, 0, 255)},
+      {META_DIBSTRETCHBLT, {0x20, 0xCC, 2, 200, 0, 0, 500, 1000, 0, 0}, Rgb(255, 255, 255), Rgb(255, 0, 0)},
+  };
+  for (const auto& c : cases) {
+    Words stretch = c.start;
+    stretch.insert(stretch.end(), dib.begin(), dib.end());
+    const Bytes emf = ConvertWmfToEmf(Wmf({{c.function, stretch}}), 0, 0);
+    EXPECT_LT(emf.size(), 800u) << c.function;
+    TBitmap bitmap(96, 48, PixelFormat::Bit24);
+    ASSERT_TRUE(PlayIntoBitmap(emf, bitmap, {0, 0, 96, 48}));
+    EXPECT_EQ(bitmap.Pixel(48, 10), c.upper) << c.function;
+    EXPECT_EQ(bitmap.Pixel(48, 40), c.lower) << c.function;
+  }
+}
+
 TEST(WmfToEmf, PrefersTheMetafileThatItWasMadeFrom) {
   const Bytes original = ConvertWmfToEmf(Wmf({{META_RECTANGLE, {4, 3, 2, 1}}}), 0, 0);
   const auto size = static_cast<int32_t>(original.size());

@@ -303,7 +303,7 @@ TQXObject* Reading::LoadPicture(const std::u16string& part) {
       extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
-  CountOldMetafile(*image, bytes->Size());
+  if (extension == u"WMF") CountOldMetafile(*image, bytes->Size());
   RefuseTooManyPictures();
   return known->second = document_.AdoptQXObject(std::move(picture));
 }

@@ -81,11 +81,12 @@ void Reading::CountPicture(std::string_view file) {
     pictureWorkLeft_ -= PictureWork({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
 }
 
-// Its records are kept in today's form, in which pictures are not packed.
+// Its records are kept in today's form, in which some pictures are no longer packed.
 void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
   constexpr int64_t kWorkPerByteKept = 8;
-  const int64_t kept = picture.Graphic() ? std::ssize(picture.Graphic()->Bytes()) : 0;
-  pictureWorkLeft_ -= kWorkPerByteKept * std::max(kept - fileSize, int64_t{0});
+  const std::span<const uint8_t> kept = picture.Graphic()->Bytes();
+  pictureWorkLeft_ -=
+      PictureWork(kept) + kWorkPerByteKept * std::max(std::ssize(kept) - fileSize, int64_t{0});
 }
 
 void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {
