@@ -32,10 +32,63 @@ class BitmapRows : public PictureRows {
   int32_t y_ = 0;
 };
 
+class KeptRows : public PictureRows {
+ public:
+  explicit KeptRows(std::unique_ptr<PictureRows> source)
+      : PictureRows(*source),
+        source_(std::move(source)),
+        pixelBytes_(size_t(width) * size_t(channels)),
+        row_(pixelBytes_ + (hasAlpha ? size_t(width) : 0)) {}
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    if (source_) {
+      source_->Next(row_.data(), row_.data() + pixelBytes_);
+      Keep();
+    } else {
+      row_ = *places_[y_++];
+    }
+    std::copy_n(row_.data(), pixelBytes_, pixels);
+    if (hasAlpha) std::copy_n(row_.data() + pixelBytes_, width, alpha);
+  }
+
+  bool Rewind() override {
+    y_ = 0;
+    if (std::ssize(places_) == height) source_.reset();
+    return !source_;
+  }
+
+ private:
+  // Rows that are like the one above, as in flat pictures and margins, are kept once.
+  void Keep() {
+    constexpr size_t kMostKept = 192 << 20;
+    if (isTooLarge_) return;
+    if (places_.empty() || *places_.back() != row_) {
+      kept_ += row_.size();
+      isTooLarge_ = kept_ > kMostKept;
+      if (isTooLarge_) return places_.clear();
+      places_.push_back(std::make_shared<const std::vector<uint8_t>>(row_));
+    } else {
+      places_.push_back(places_.back());
+    }
+  }
+
+  std::unique_ptr<PictureRows> source_;  // until all rows are kept
+  size_t pixelBytes_;
+  std::vector<uint8_t> row_;  // with its alpha
+  std::vector<std::shared_ptr<const std::vector<uint8_t>>> places_;
+  size_t kept_ = 0;
+  bool isTooLarge_ = false;
+  size_t y_ = 0;
+};
+
 }  // namespace
 
 std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap) {
   return std::make_unique<BitmapRows>(std::move(bitmap));
+}
+
+std::unique_ptr<PictureRows> KeepRows(std::unique_ptr<PictureRows> rows) {
+  return std::make_unique<KeptRows>(std::move(rows));
 }
 
 void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers) {

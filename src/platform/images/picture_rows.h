@@ -25,6 +25,8 @@ class PictureRows {
   // The next row from the top: a byte for each channel, and one for each pixel if there is alpha. Rows that
   // damaged data do not hold are white, or as light as a colour is; a picture without any raises an Error.
   virtual void Next(uint8_t* pixels, uint8_t* alpha) = 0;
+  // Back to the top, unless the rows have to be opened again for that.
+  virtual bool Rewind() { return false; }
 };
 
 // They raise an Error for what is no such file, or claims more pixels than its data can hold.
@@ -35,6 +37,8 @@ std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
 // Any of them, decoded as a whole where it must be.
 std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap);
+// The same rows, which can be read a second time without being decoded, unless they take very much memory.
+std::unique_ptr<PictureRows> KeepRows(std::unique_ptr<PictureRows> rows);
 // A bitmap as records hold it. All of 32 bits have alpha, whether it means something or not.
 std::unique_ptr<PictureRows> OpenDib(std::span<const uint8_t> info, std::span<const uint8_t> bits);
 

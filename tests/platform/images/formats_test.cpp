@@ -151,6 +151,17 @@ TEST(Gif, InterlacedWithATransparentColour) {
   EXPECT_THROW(ReadGif(std::span(kGif).first(40)), Error);
 }
 
+TEST(Gif, KeptRowsAreReadTwice) {
+  const auto rows = KeepRows(OpenGif(kGif));
+  const TBitmap first = ReadBitmap(*rows);
+  ASSERT_TRUE(rows->Rewind());
+  const TBitmap second = ReadBitmap(*rows);
+  EXPECT_TRUE(first.HasAlpha());
+  ASSERT_EQ(first.Height(), second.Height());
+  for (int32_t y = 0; y < first.Height(); ++y)
+    EXPECT_TRUE(std::equal(first.Row(y), first.Row(y) + first.Stride(), second.Row(y)));
+}
+
 TEST(Jpeg, InfoFromTheHeadersAlone) {
   const Bytes start = Hex("ffd8");
   const Bytes centimetres = Hex("ffe000104a46494600010202003b003b0000");

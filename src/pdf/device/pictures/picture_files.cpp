@@ -80,9 +80,13 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
     return FromBitmap(ReadBmp(data));
   ColoursInUse colours;
   if (!rows->palette.empty() && !with.isMask && !(rows->hasAlpha && MasksAreForbidden(device))) {
+    // A GIF of a few bytes can take long to decode.
+    if (kind == ImageKind::Gif) rows = KeepRows(std::move(rows));
     colours = ColoursInUse(*rows);
-    rows.reset();
-    rows = open();
+    if (!rows->Rewind()) {
+      rows.reset();
+      rows = open();
+    }
     // The table of many colours would take more room than few pixels.
     constexpr size_t kFewColours = 16;
     constexpr int64_t kFewPixels = 4096;
