@@ -69,7 +69,71 @@ class PartOfPicture : public PictureRows {
   std::vector<uint8_t> row_, alpha_;
 };
 
+// Each of them stands for a square of pixels.
+class SomePixels : public PictureRows {
+ public:
+  SomePixels(std::unique_ptr<PictureRows> all, int32_t side)
+      : PictureRows(*all),
+        all_(std::move(all)),
+        side_(side),
+        row_(static_cast<size_t>(width) * static_cast<size_t>(channels)) {
+    width = std::max(width / side, 1);
+    height = std::max(height / side, 1);
+  }
+
+  void Next(uint8_t* pixels, uint8_t*) override {
+    for (int32_t i = 0; i < (y_ == 0 ? 1 : side_); ++i) all_->Next(row_.data(), nullptr);
+    ++y_;
+    const auto size = static_cast<size_t>(channels), step = size * static_cast<size_t>(side_);
+    for (size_t x = 0; x < static_cast<size_t>(width); ++x)
+      std::copy_n(&row_[x * step], size, pixels + x * size);
+  }
+
+ private:
+  std::unique_ptr<PictureRows> all_;
+  int32_t side_, y_ = 0;
+  std::vector<uint8_t> row_;
+};
+
 }  // namespace
+
+std::unique_ptr<PictureRows> RecordPlayer::OpenPart(const RecordBitmap& bitmap, const DibInfo& dib,
+                                                    uint32_t colourUse, const PartOf& partOf,
+                                                    uint32_t blend) const {
+  auto whole = OpenDib(bitmap.info, bitmap.bits);
+  TakePalette(whole->palette, bitmap, dib, colourUse);
+  const TQXRect part = partOf(whole->width, whole->height);
+  const TQXRect within{std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, whole->width),
+                       std::min(part.bottom, whole->height)};
+  if (within.left >= within.right || within.top >= within.bottom) throw Error("Nothing of it is shown");
+  return std::make_unique<PartOfPicture>(std::move(whole), within, Cover(blend));
+}
+
+// What is combined with the page lies in its recording as pixels, so of very many only some are taken.
+std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, uint64_t referenceAt,
+                                                     uint32_t colourUse, const PartOf& partOf,
+                                                     TQXRect& part) {
+  constexpr int64_t kVeryMany = 1 << 24, kEnough = 1 << 23;
+  const std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
+  const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
+  if (!take_ || !dib || dib->bitCount == 1 || dib->width * dib->height <= kVeryMany) {
+    std::optional<TBitmap> bitmap = Bitmap(record, referenceAt, colourUse);
+    if (bitmap) part = partOf(bitmap->Width(), bitmap->Height());
+    return bitmap;
+  }
+  if (!CanAfford(*dib, found->bits.size())) return std::nullopt;
+  try {
+    auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque);
+    int32_t side = 1;
+    while (int64_t{rows->width} * rows->height / side / side > kEnough) ++side;
+    SomePixels some(std::move(rows), side);
+    TBitmap bitmap = ReadBitmap(some);
+    part = bitmap.Bounds();
+    return bitmap;
+  } catch (const Error&) {
+    return std::nullopt;
+  }
+}
 
 bool RecordPlayer::HandOver(const RecordView& record, uint64_t referenceAt, uint32_t colourUse,
                             const TQXRect& target, const PartOf& partOf, uint32_t blend) {
@@ -81,21 +145,12 @@ bool RecordPlayer::HandOver(const RecordView& record, uint64_t referenceAt, uint
   if (!dib || dib->bitCount == 1 || dib->width * dib->height < kManyPixels) return false;
   if (!CanAfford(*dib, found->bits.size())) return true;
 
-  const auto open = [&]() -> std::unique_ptr<PictureRows> {
-    auto whole = OpenDib(found->info, found->bits);
-    TakePalette(whole->palette, *found, *dib, colourUse);
-    const TQXRect part = partOf(whole->width, whole->height);
-    const TQXRect within{std::max(part.left, 0), std::max(part.top, 0), std::min(part.right, whole->width),
-                         std::min(part.bottom, whole->height)};
-    if (within.left >= within.right || within.top >= within.bottom) throw Error("Nothing of it is shown");
-    return std::make_unique<PartOfPicture>(std::move(whole), within, Cover(blend));
-  };
   take_(target, number_, [&]() -> std::vector<uint8_t> {
     try {
       const TQXRect whole{0, 0, int32_t(dib->width), int32_t(dib->height)};
       if (dib->compression == kDibIsJpeg && blend == kOpaque && partOf(dib->width, dib->height) == whole)
         return {found->bits.begin(), found->bits.end()};
-      return PackPicture(open);
+      return PackPicture([&] { return OpenPart(*found, *dib, colourUse, partOf, blend); });
     } catch (const Error&) {
       return {};
     }

@@ -10,6 +10,7 @@
 #include "platform/graphics/command_trust.h"
 #include "platform/graphics/device_context.h"
 #include "platform/images/dib.h"
+#include "platform/images/picture_rows.h"
 #include "platform/metafile/records.h"
 #include "platform/playback/metafile.h"
 
@@ -63,6 +64,11 @@ class RecordPlayer {
   static constexpr uint32_t kOpaque = 255 << 16;  // as a way to blend
   bool HandOver(const RecordView& record, uint64_t referenceAt, uint32_t colourUse, const TQXRect& target,
                 const PartOf& partOf, uint32_t blend);
+  std::unique_ptr<PictureRows> OpenPart(const RecordBitmap& bitmap, const DibInfo& dib, uint32_t colourUse,
+                                        const PartOf& partOf, uint32_t blend) const;
+  // With the part of it that is shown.
+  std::optional<TBitmap> BitmapToCombine(const RecordView& record, uint64_t referenceAt, uint32_t colourUse,
+                                         const PartOf& partOf, TQXRect& part);
   std::optional<TBitmap> Bitmap(const RecordView& record, uint64_t referenceAt, uint32_t colourUse);
   void PlayTransfer(const RecordView& record);
   void PlayStretched(const RecordView& record);

@@ -192,9 +192,9 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
   if ((blends || (operation == kRasterCopy && type != EMR_TRANSPARENTBLT)) &&
       HandOver(record, 84, record.U32(80), target, partOf, blends ? operation : kOpaque))
     return;
-  std::optional<TBitmap> bitmap = Bitmap(record, 84, record.U32(80));
+  TQXRect part;
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part);
   if (!bitmap) return;
-  const TQXRect part = partOf(bitmap->Width(), bitmap->Height());
 
   if (type == EMR_ALPHABLEND) {
     bool perPixel = operation >> 24 & 1;
@@ -221,12 +221,13 @@ void RecordPlayer::PlayStretched(const RecordView& record) {
     return BoxAt(part.left, Round(double(wholeHeight) - part.bottom), part.Width(), part.Height());
   };
   if (record.U32(68) == kRasterCopy && HandOver(record, 48, record.U32(64), target, partOf, kOpaque)) return;
-  std::optional<TBitmap> bitmap = Bitmap(record, 48, record.U32(64));
+  TQXRect part;
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 48, record.U32(64), partOf, part);
   if (!bitmap) {
     if (record.U32(60) == 0) dc_.PatternFill(target, record.U32(68));
     return;
   }
-  dc_.TransferBitmap(target, *bitmap, partOf(bitmap->Width(), bitmap->Height()), record.U32(68));
+  dc_.TransferBitmap(target, *bitmap, part, record.U32(68));
 }
 
 // As above up to the colour use; then 68 first row  72 rows that are there. A pixel is one of the device.

@@ -186,7 +186,8 @@ TEST(Player, DamagedFilesEnd) {
 }
 
 // Red grows to the right and green downwards. The lower half of the alpha is half clear.
-std::vector<uint8_t> MetafileWithPicture(bool blends, TQXSize size, const TQXRect& part) {
+std::vector<uint8_t> MetafileWithPicture(bool blends, TQXSize size, const TQXRect& part,
+                                         uint32_t operation = kRasterCopy) {
   MetafileRecorder out;
   out.Start(kMM100, kMM100);
   out.Open(blends ? EMR_ALPHABLEND : EMR_STRETCHDIBITS);
@@ -199,7 +200,7 @@ std::vector<uint8_t> MetafileWithPicture(bool blends, TQXSize size, const TQXRec
     for (int32_t value : {1, 2, part.left, size.cy - part.bottom, part.Width(), part.Height()})
       out.Put(value);
     out.PutZeros(20);
-    for (uint32_t value : {kRasterCopy, 3u, 3u}) out.Put(value);
+    for (uint32_t value : {operation, 3u, 3u}) out.Put(value);
   }
   const uint32_t at = out.Offset(), pixel = blends ? 4 : 3, bits = uint32_t(size.cx * size.cy) * pixel;
   BitmapInfoHeader header;
@@ -253,6 +254,24 @@ TEST(Player, LargePicturesCanBeTakenOverAsFiles) {
       EXPECT_GT(kNoPixels, page.Finish().size());
     }
   }
+}
+
+TEST(Player, OfVeryLargePicturesThatAreCombinedSomePixelsAreDrawn) {
+  RecordingContext page(kMM100, kMM100);
+  PlayOn(page, MetafileWithPicture(false, {4200, 4100}, {100, 0, 4100, 4100}, kRasterAnd), {0, 0, 10, 10},
+         CommandTrust::None, [](const auto&...) { ADD_FAILURE(); });
+  RecordReader reader(page.Finish());
+  std::optional<TBitmap> shown;
+  while (const auto record = reader.Next()) {
+    if (record->Type() != EMR_STRETCHDIBITS) continue;
+    const auto found = BitmapInRecord(*record, 48);
+    ASSERT_TRUE(found);
+    shown = TBitmap::FromDib(found->info, found->bits);
+  }
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(2000, shown->Width());
+  EXPECT_EQ(2050, shown->Height());
+  EXPECT_EQ(Rgb((100 + 2 * 40) / 4, 2 * 60 / 4, 0), shown->Pixel(40, 60));
 }
 
 TEST(Player, EndlessWorkIsRefused) {

@@ -6,6 +6,7 @@
 // colour that it gets on white paper. Several icons may come together, first what goes and then what comes,
 // so pictures wait until something else is drawn.
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "pdf/device/metafiles/metafile_play.h"
@@ -87,6 +88,14 @@ void MetafilePlay::DrawLayers(const Combined& combined) {
     if (int64_t(source.part.Width()) * source.part.Height() <= int64_t(width) * height) continue;
     width = source.part.Width();
     height = source.part.Height();
+  }
+
+  // A page of 600 dots per inch has fewer.
+  constexpr double kMostPixels = 36'000'000;
+  if (const double pixels = double(width) * height; pixels > kMostPixels) {
+    const double scale = std::sqrt(kMostPixels / pixels);
+    width = std::max(static_cast<int32_t>(width * scale), 1);
+    height = std::max(static_cast<int32_t>(height * scale), 1);
   }
 
   // Many layers may lie on a large one.
