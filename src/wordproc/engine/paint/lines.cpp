@@ -124,8 +124,8 @@ void LinePainter::PrepareParagraph() {
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
     const std::vector<TQXCharPos> places(par_->CharPos().begin(), par_->CharPos().end());
-    constexpr int kLayout = 10;  // times the work of painting
-    state_.CountRepeated(int64_t{kLayout} * par_->CharCount());
+    constexpr int64_t kCharacter = 10, kField = 50;  // times the work of painting a character
+    state_.CountRepeated(kCharacter * par_->CharCount() + kField * par_->ObjectSlotCount());
     engine_.InitializePar(par_->RTFData(), par_, 0, par_->CharCount());
     if (par_->Reformat(true) != 0) {
       // It would need other lines than the page has for it.
