@@ -39,21 +39,18 @@ bool IsPlacedByProperties(const TQXTextObj& object) {
   return object.Has(qxobjRelativeToPage) && dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
 }
 
-std::optional<int> StartOfColumns(const TQXTextObj& object) {
+std::optional<int> StartOfColumns(TQXCustomTextWriter& writer, const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
   if (!par || par->ParentPar() || object.PositionMode() != qxotPar || object.Has(qxobjPositionInMargin) ||
-      par->RTFData() != par->Document()->Body())
+      par->RTFData() != par->Document()->Body() || !writer.IsInColumns(*par))
     return std::nullopt;
-  const TParagraph* start = par;
-  while (start && !start->AHasAttrib(attr::COLUMNS)) start = start->PrevPar();
-  if (!start || start->AGetDef(attr::COLUMNS, 1) < 2) return std::nullopt;
   const TQXRTFSectionProps* section = par->CurrentSection();
   return (section ? section : par->Document()->Header())->LeftMargin();
 }
 
 void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) {
   const bool inLine = textObj.PositionMode() == qxotChar;
-  const std::optional<int> columns = StartOfColumns(textObj);
+  const std::optional<int> columns = StartOfColumns(writer, textObj);
   const bool inCell = CountsFromCell(textObj);
   const int64_t x = inCell ? textObj.RelXUntranslated() : int64_t{textObj.RelX()} - columns.value_or(0),
                 y = textObj.RelY();

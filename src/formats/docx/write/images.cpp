@@ -41,12 +41,12 @@ bool Floats(const TQXTextObj& object) {
   return object.Has(qxobjRelativeToParagraph) || object.Has(qxobjRelativeToPage);
 }
 
-std::string PositionOf(const TQXTextObj& object) {
+std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& object) {
   const auto offset = [](const std::string& emu) { return "<wp:posOffset>" + emu + "</wp:posOffset>"; };
   const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
   std::string across =
       (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated()));
-  if (const std::optional<int> columns = StartOfColumns(object))
+  if (const std::optional<int> columns = StartOfColumns(writer, object))
     across = "\"column\">" + offset(Emu(object.RelX() - *columns));
   if (object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
   if (object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
@@ -142,7 +142,7 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
     out.WriteString(
         R"( allowOverlap="1" layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
 
-    out.WriteString(PositionOf(object) + "<wp:extent" + ExtentOf(object) +
+    out.WriteString(PositionOf(*this, object) + "<wp:extent" + ExtentOf(object) +
                     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");
     out.WriteString(WrappingOf(object.Wrap()));
   } else {

@@ -27,11 +27,20 @@ TQXCustomTextWriter::TQXCustomTextWriter(TQXRTFDataCollectionBase& document)
 
 TQXCustomTextWriter::~TQXCustomTextWriter() = default;
 
+bool TQXCustomTextWriter::IsInColumns(const TParagraph& par) {
+  const TParagraph* start = &par;
+  while (start && start != lastAsked_.par && !start->AHasAttrib(attr::COLUMNS)) start = start->PrevPar();
+  const bool known = start && start == lastAsked_.par;
+  lastAsked_ = {&par, known ? lastAsked_.isInColumns : start && start->AGetDef(attr::COLUMNS, 1) > 1};
+  return lastAsked_.isInColumns;
+}
+
 bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
   SetOutStream(out);
   error_ = refused_ = writtenBody_ = false;
   openXmlTags_.clear();
   openCodes_.clear();
+  lastAsked_ = {};
   CurrentStyle().Clear();
   rtfData_ = body_ = &block;
   PrepareWriting();

@@ -135,6 +135,10 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // Saves the image as a file or an embedded element where the options ask for that.
   virtual QXImageReference PrepareImageFileName(TQXTextObj& textObj);
 
+  // Whether the text is set in several columns here. Asking for one paragraph after the other takes one walk
+  // in all.
+  bool IsInColumns(const TParagraph& par);
+
  protected:
   // ---- What a format overrides. False is a failure unless said.
 
@@ -214,6 +218,10 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
+  struct {
+    const TParagraph* par = nullptr;
+    bool isInColumns = false;
+  } lastAsked_;
   size_t used_ = 0;
   char buffer_[kBufferSize];
 };
