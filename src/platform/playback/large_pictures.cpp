@@ -111,8 +111,8 @@ std::unique_ptr<PictureRows> RecordPlayer::OpenPart(const RecordBitmap& bitmap, 
 
 // What is combined with the page lies in its recording as pixels, so of very many only some are taken.
 std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, uint64_t referenceAt,
-                                                     uint32_t colourUse, const PartOf& partOf,
-                                                     TQXRect& part) {
+                                                     uint32_t colourUse, const PartOf& partOf, TQXRect& part,
+                                                     int32_t* side) {
   constexpr int64_t kVeryMany = 1 << 24, kEnough = 1 << 23;
   const std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
@@ -124,9 +124,10 @@ std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, u
   if (!CanAfford(*dib, found->bits.size())) return std::nullopt;
   try {
     auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque);
-    int32_t side = 1;
-    while (int64_t{rows->width} * rows->height / side / side > kEnough) ++side;
-    SomePixels some(std::move(rows), side);
+    int32_t step = 1;
+    while (int64_t{rows->width} * rows->height / step / step > kEnough) ++step;
+    if (side) *side = step;
+    SomePixels some(std::move(rows), step);
     TBitmap bitmap = ReadBitmap(some);
     part = bitmap.Bounds();
     return bitmap;

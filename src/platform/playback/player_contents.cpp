@@ -246,14 +246,15 @@ void RecordPlayer::PlayUnstretched(const RecordView& record) {
 
 namespace {
 
-// The picture with holes where the mask says so. Pixels beyond the mask stay.
-TBitmap Masked(const TBitmap& bitmap, const TBitmap& mask, TQXPoint maskAt, bool drawnWhere) {
+// The picture with holes where the mask says so. Pixels beyond the mask stay. Each may stand for a square of
+// the mask's.
+TBitmap Masked(const TBitmap& bitmap, int32_t side, const TBitmap& mask, TQXPoint maskAt, bool drawnWhere) {
   TBitmap result = bitmap;
   result.SetFormat(PixelFormat::Bit32);
   for (int32_t y = 0; y < result.Height(); ++y) {
     uint8_t* row = result.Row(y);
     for (int32_t x = 0; x < result.Width(); ++x) {
-      Colour colour = mask.Pixel(Round(double(x) + maskAt.x), Round(double(y) + maskAt.y));
+      Colour colour = mask.Pixel(Round(double(x) * side + maskAt.x), Round(double(y) * side + maskAt.y));
       bool set = colour == kNoColour ? drawnWhere : colour != 0;
       row[4 * size_t(x) + 3] = set == drawnWhere ? 255 : 0;
     }
@@ -269,10 +270,15 @@ TBitmap Masked(const TBitmap& bitmap, const TBitmap& mask, TQXPoint maskAt, bool
 void RecordPlayer::PlayMasked(const RecordView& record) {
   TQXRect target = BoxAt(record.I32(24), record.I32(28), record.I32(32), record.I32(36));
   uint32_t operation = record.U32(40) & 0xFFFFFF;
-  std::optional<TBitmap> bitmap = Bitmap(record, 84, record.U32(80));
+  const auto partOf = [&](int64_t wholeWidth, int64_t wholeHeight) {
+    const TQXRect given = BoxAt(record.I32(44), record.I32(48), record.I32(32), record.I32(36));
+    const bool isWhole = given.right > wholeWidth || given.bottom > wholeHeight;
+    return isWhole ? TQXRect{0, 0, int32_t(wholeWidth), int32_t(wholeHeight)} : given;
+  };
+  TQXRect part;
+  int32_t side = 1;
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part, &side);
   if (!bitmap) return dc_.PatternFill(target, operation);
-  TQXRect part = BoxAt(record.I32(44), record.I32(48), record.I32(32), record.I32(36));
-  if (part.right > bitmap->Width() || part.bottom > bitmap->Height()) part = bitmap->Bounds();
   std::optional<TBitmap> mask = Bitmap(record, 112, record.U32(108));
   uint32_t outside = record.U32(40) >> 24;
   constexpr uint32_t kCopyTable = kRasterCopy >> 16, kLeaveTable = 0xAA;
@@ -280,16 +286,18 @@ void RecordPlayer::PlayMasked(const RecordView& record) {
   if (!mask || copiesInside == copiesOutside || (copiesOutside && operation >> 16 != kLeaveTable))
     return dc_.TransferBitmap(target, *bitmap, part, operation);
   TQXPoint maskAt{Round(double(record.I32(100)) - part.left), Round(double(record.I32(104)) - part.top)};
-  dc_.AlphaBlend(target, Masked(*bitmap, *mask, maskAt, copiesInside), part, 255);
+  dc_.AlphaBlend(target, Masked(*bitmap, side, *mask, maskAt, copiesInside), part, 255);
 }
 
 // 24 three corners  48 part: x  52 y  56 width  60 height  92 colour use  96 bitmap  112 mask: x  116 y
 // 120 colour use  124 bitmap
 void RecordPlayer::PlayParallelogram(const RecordView& record) {
-  std::optional<TBitmap> bitmap = Bitmap(record, 96, record.U32(92));
-  int32_t width = record.I32(56), height = record.I32(60);
-  if (!bitmap || width <= 0 || height <= 0) return;
-  TQXRect part = BoxAt(record.I32(48), record.I32(52), width, height);
+  int32_t width = record.I32(56), height = record.I32(60), side = 1;
+  if (width <= 0 || height <= 0) return;
+  const auto partOf = [&](int64_t, int64_t) { return BoxAt(record.I32(48), record.I32(52), width, height); };
+  TQXRect part;
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 96, record.U32(92), partOf, part, &side);
+  if (!bitmap) return;
   TQXPoint a = record.Point(24), b = record.Point(32), c = record.Point(40);
   Matrix corners{(double(b.x) - a.x) / width,
                  (double(b.y) - a.y) / width,
@@ -302,7 +310,7 @@ void RecordPlayer::PlayParallelogram(const RecordView& record) {
   std::optional<TBitmap> mask = Bitmap(record, 124, record.U32(120));
   if (mask) {
     TQXPoint maskAt{Round(double(record.I32(112)) - part.left), Round(double(record.I32(116)) - part.top)};
-    dc_.AlphaBlend({0, 0, width, height}, Masked(*bitmap, *mask, maskAt, true), part, 255);
+    dc_.AlphaBlend({0, 0, width, height}, Masked(*bitmap, side, *mask, maskAt, true), part, 255);
   } else {
     dc_.TransferBitmap({0, 0, width, height}, *bitmap, part, kRasterCopy);
   }

@@ -274,6 +274,51 @@ TEST(Player, OfVeryLargePicturesThatAreCombinedSomePixelsAreDrawn) {
   EXPECT_EQ(Rgb((100 + 2 * 40) / 4, 2 * 60 / 4, 0), shown->Pixel(40, 60));
 }
 
+// The mask hides the left part of 2102 pixels.
+TEST(Player, OfVeryLargeMaskedPicturesTheSamePixelsStay) {
+  constexpr int32_t kWidth = 4200, kHeight = 4100, kHidden = 2102, kMaskRow = (kWidth + 31) / 32 * 4;
+  MetafileRecorder out;
+  out.Start(kMM100, kMM100);
+  out.Open(EMR_PLGBLT);
+  out.PutZeros(16);
+  for (int32_t value : {0, 0, 10, 0, 0, 10, 0, 0, kWidth, kHeight}) out.Put(value);
+  out.PutZeros(76);
+  const auto putDib = [&](uint32_t referenceAt, uint16_t bitCount, std::span<const uint8_t> row) {
+    BitmapInfoHeader header;
+    header.biWidth = kWidth;
+    header.biHeight = kHeight;
+    header.biBitCount = bitCount;
+    const uint32_t at = out.Offset();
+    out.Put(header);
+    if (bitCount == 1) out.Put(std::array<uint32_t, 2>{0, 0xFFFFFF});
+    const uint32_t bitsAt = out.Offset();
+    for (int32_t y = 0; y < kHeight; ++y) out.PutBytes(row.data(), row.size());
+    for (uint32_t value : {at, bitsAt - at, bitsAt, out.Offset() - bitsAt}) {
+      out.Patch(referenceAt, value);
+      referenceAt += 4;
+    }
+  };
+  putDib(96, 24, std::vector<uint8_t>(3 * kWidth, 100));
+  std::vector<uint8_t> mask(kMaskRow);
+  for (int32_t x = kHidden; x < kWidth; ++x) mask[x / 8] |= 0x80 >> x % 8;
+  putDib(124, 1, mask);
+  out.Close();
+  out.Finish();
+
+  RecordingContext page(kMM100, kMM100);
+  PlayOn(page, out.TakeBytes(), {0, 0, 10, 10}, CommandTrust::None, [](const auto&...) { ADD_FAILURE(); });
+  RecordReader reader(page.Finish());
+  std::optional<TBitmap> shown;
+  while (const auto record = reader.Next())
+    if (const auto found = record->Type() == EMR_ALPHABLEND ? BitmapInRecord(*record, 84) : std::nullopt)
+      shown = TBitmap::FromDib(found->info, found->bits);
+  ASSERT_TRUE(shown);
+  ASSERT_EQ(kWidth / 2, shown->Width());
+  const uint8_t* row = shown->Row(shown->Height() - 1);
+  EXPECT_EQ(0, row[4 * (kHidden / 2 - 1) + 3]);
+  EXPECT_EQ(255, row[4 * (kHidden / 2) + 3]);
+}
+
 TEST(Player, EndlessWorkIsRefused) {
   MetafileRecorder out;
   out.Start(kMM100 * 100, kMM100 * 100);
