@@ -356,6 +356,7 @@ class StyleFilling {
     const bool table = par_ && par_->ParagraphType() == qxIsTable, percent = value.Typ == qx_PHValue;
     const uint8_t relative = table ? attr::BoxWidth_PC : attr::COLWIDTH_PC;
     const uint8_t absolute = table ? attr::BoxWidth : attr::COLWIDTH;
+    if (table && value.Is(u"auto")) return style_.ADelAllIn({relative, absolute});
     const int width = percent ? Round(value.fValue * 100) : value.AsTwips();
     if (width <= 0) return;
     Set(percent ? relative : absolute, width);

@@ -341,7 +341,13 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
       element == Element::Cell || element == Element::Table)
     style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);
   for (size_t i = 1; i < styles.size(); ++i) Underlay(styles[i]->TextStyle(), style);
-  if (hasRuleForAll) Underlay(tableLook_, style);
+  if (!hasRuleForAll) return true;
+  const bool hasNoWidth =
+      std::ranges::any_of(styles,
+                          [&](const auto* each) { return automaticWidths_.contains(&each->TextStyle()); }) &&
+      !style.GiverOf({attr::COLWIDTH, attr::COLWIDTH_PC});
+  Underlay(tableLook_, style);
+  if (hasNoWidth) style.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
   return true;
 }
 
@@ -431,6 +437,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
                                       : *props_.ParStyles().AddStyle(name);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
     if (html::IsShownAsBox(rule)) boxes_.insert(&style);
+    if (rule.HasValue(u"width", {u"auto"})) automaticWidths_.insert(&style);
     if (const int place = PlaceOfMargins(rule)) placesByMargins_[&style] = place;
   }
 }

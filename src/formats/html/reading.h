@@ -271,7 +271,8 @@ class Reading {
 
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
-  std::unordered_set<const TQXTextStyle*> boxes_;  // the styles of rules that make a box of a link
+  std::unordered_set<const TQXTextStyle*> boxes_;            // the styles of rules that make a box of a link
+  std::unordered_set<const TQXTextStyle*> automaticWidths_;  // of rules that undo the width of all tables
   std::unordered_map<const TQXTextStyle*, int> placesByMargins_;  // of the boxes that a rule is for
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id

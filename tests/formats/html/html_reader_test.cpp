@@ -543,6 +543,10 @@ TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {
     EXPECT_EQ(page[c].AGetColor(attr::CharColor), 0xFFu);
   }
   EXPECT_EQ(page.document->RTFProps()->ParStyles().FindStyle(u"table"), nullptr);
+  const Page narrow(
+      "<style>table{width:100%} .x{width:auto}</style>"
+      "<table class=x><td>a</table><table style='width:auto'><td>b</table>");
+  for (char16_t c : {'a', 'b'}) EXPECT_FALSE(narrow[c].ParentTable()->AHasAttrib(attr::BoxWidth_PC));
 }
 
 TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
