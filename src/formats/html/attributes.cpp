@@ -29,6 +29,15 @@ bool IsShownAsBox(const TQXCSSParserStyle& rule) {
   return rule.HasValue(u"display", {u"inline-block", u"block"});
 }
 
+// "div.foot a" says how the links in the division look, not the division. Cells take their look from their
+// row and table, which may have it in their place.
+bool IsForContent(std::u16string_view selector) {
+  const size_t blank = selector.find(u' '), point = selector.find(u'.');
+  if (blank == selector.npos || point == 0 || point > blank) return false;
+  const std::u16string_view last = selector.substr(selector.rfind(u' ') + 1);
+  return !SameText(last, u"td") && !(SameText(last, u"th") && SameText(selector.substr(0, point), u"tr"));
+}
+
 // Where automatic margins put a box, as "margin: 0 auto" does in the middle. 0 for a rule that says nothing
 // of these margins.
 int PlaceOfMargins(const TQXCSSParserStyle& rule) {
@@ -426,7 +435,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     std::u16string_view name = rule.Name;
     while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
     if (name.empty()) continue;
-    if (SameText(name, u"html") || SameText(name, u"body")) continue;
+    if (SameText(name, u"html") || SameText(name, u"body") || IsForContent(name)) continue;
     // The rule for all tables is no style of the document, which may get tables of its own.
     const bool isForTables = SameText(name, u"table");
     const TQXRTFStyleElement* known = isForTables ? nullptr : props_.ParStyles().FindStyle(name);

@@ -549,6 +549,15 @@ TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {
   for (char16_t c : {'a', 'b'}) EXPECT_FALSE(narrow[c].ParentTable()->AHasAttrib(attr::BoxWidth_PC));
 }
 
+TEST(HtmlReader, ARuleForWhatAnElementHoldsIsNoRuleForTheElement) {
+  const Page page(
+      "<style>div.x a{color:white} div.x{text-align:right} tr.y td{color:red}</style>"
+      "<div class=x>a</div><table><tr class=y><td>b</table>");
+  EXPECT_FALSE(page['a'].AGetInherited(attr::CharColor));
+  EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedRight);
+  EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFFu);
+}
+
 TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
   const std::pair<const char*, int> cases[] = {
       {"<table style='margin-left:auto;margin-right:auto'><td>a</table>", kBoxCentred},
