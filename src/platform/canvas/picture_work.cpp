@@ -4,8 +4,10 @@
 
 #include "platform/canvas/picture.h"
 #include "platform/images/dib.h"
+#include "platform/images/input_checks.h"
 #include "platform/images/png_rows.h"
 #include "platform/metafile/records.h"
+#include "platform/runtime/error.h"
 #include "platform/runtime/record_view.h"
 
 namespace vexa {
@@ -15,10 +17,9 @@ namespace {
 constexpr int64_t kGifWork = 4, kRunLengthWork = 4;
 
 // 16 width (u32, big-endian)  20 height  24 bits  25 colours  28 interlacing (u8 each)
-int64_t WorkOfPng(std::span<const uint8_t> file) {
+int64_t SizeOfPng(std::span<const uint8_t> file) {
   constexpr size_t kHead = 29;
   constexpr int64_t kMostPerByte = 1032;  // that Deflate unfolds
-  constexpr int64_t kWorkOfPacked = 4;    // such a file is only checked, which takes a quarter of the time
   if (file.size() < kHead) return 0;
   const auto big32 = [&](size_t at) {
     return int64_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
@@ -26,9 +27,14 @@ int64_t WorkOfPng(std::span<const uint8_t> file) {
   const int depth = file[24], colours = file[25];
   const int channels = (colours == 2 || colours == 6 ? 3 : 1) + (colours & 4 ? 1 : 0);
   const double size = double(big32(16)) * double(big32(20)) * channels * depth / 8;
-  const auto bytes = static_cast<int64_t>(std::min(size, double(kMostPerByte * std::ssize(file))));
-  const bool isTakenAsItIs = depth <= 8 && file[28] == 0 && !IsPngTransparent(file);
-  return isTakenAsItIs ? bytes / kWorkOfPacked : bytes;
+  return static_cast<int64_t>(std::min(size, double(kMostPerByte * std::ssize(file))));
+}
+
+int64_t WorkOfPng(std::span<const uint8_t> file) {
+  constexpr int64_t kWorkOfPacked = 4;  // such a file is only checked, which takes a quarter of the time
+  const int64_t size = SizeOfPng(file);
+  const bool isTakenAsItIs = size > 0 && file[24] <= 8 && file[28] == 0 && !IsPngTransparent(file);
+  return isTakenAsItIs ? size / kWorkOfPacked : size;
 }
 
 // 6 width (u16)  8 height of the screen, which is left out when the file is far too short for it
@@ -39,10 +45,26 @@ int64_t WorkOfGif(std::span<const uint8_t> file) {
   return kGifWork * std::min(pixels, kMostPerByte * std::ssize(file) + kFreePixels);
 }
 
-int64_t WorkOfDib(std::span<const uint8_t> info) {
+int64_t WorkOfDib(std::span<const uint8_t> info, std::span<const uint8_t> bits) {
   const std::optional<DibInfo> dib = ReadDibInfo(info);
   // Rows that are not packed have their own size.
-  return !dib || dib->HasPlainRows() ? 0 : kRunLengthWork * dib->width * dib->height;
+  if (!dib || dib->HasPlainRows()) return 0;
+  // This one has a head of its own, and is always unpacked.
+  if (dib->compression == kDibIsPng) return SizeOfPng(bits);
+  // What claims more than it can hold is not decoded.
+  constexpr uint32_t kMostPixelsPerByte = 128;
+  return IsSizeSound(dib->width, dib->height, dib->bitCount, bits.size(), kMostPixelsPerByte)
+             ? kRunLengthWork * dib->width * dib->height
+             : 0;
+}
+
+int64_t WorkOfBmp(std::span<const uint8_t> file) {
+  try {
+    const BmpParts parts = ReadBmpParts(file);
+    return WorkOfDib(parts.info, parts.bits);
+  } catch (const Error&) {
+    return 0;
+  }
 }
 
 int64_t WorkOfMetafile(std::span<const uint8_t> file) {
@@ -56,14 +78,14 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
       case EMR_MASKBLT:
       case EMR_ALPHABLEND:
       case EMR_TRANSPARENTBLT:
-        if (const auto bitmap = BitmapInRecord(*record, 84)) work += WorkOfDib(bitmap->info);
+        if (const auto bitmap = BitmapInRecord(*record, 84)) work += WorkOfDib(bitmap->info, bitmap->bits);
         break;
       case EMR_PLGBLT:
-        if (const auto bitmap = BitmapInRecord(*record, 96)) work += WorkOfDib(bitmap->info);
+        if (const auto bitmap = BitmapInRecord(*record, 96)) work += WorkOfDib(bitmap->info, bitmap->bits);
         break;
       case EMR_STRETCHDIBITS:
       case EMR_SETDIBITSTODEVICE:
-        if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info);
+        if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info, bitmap->bits);
         break;
       default: break;
     }
@@ -75,11 +97,10 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
 }  // namespace
 
 int64_t PictureWork(std::span<const uint8_t> file) {
-  constexpr size_t kBmpHead = 14;
   switch (DetectImage(file)) {
     case ImageKind::Png: return WorkOfPng(file);
     case ImageKind::Gif: return WorkOfGif(file);
-    case ImageKind::Bmp: return file.size() < kBmpHead ? 0 : WorkOfDib(file.subspan(kBmpHead));
+    case ImageKind::Bmp: return WorkOfBmp(file);
     case ImageKind::Emf: return WorkOfMetafile(file);
     default: return 0;
   }

@@ -16,23 +16,6 @@ namespace {
 
 constexpr uint32_t kFileHeaderSize = 14;
 
-struct BmpParts {
-  DibInfo dib;
-  std::span<const uint8_t> info, bits;
-};
-
-BmpParts ReadParts(std::span<const uint8_t> bytes) {
-  const RecordView file(bytes);
-  const auto info =
-      bytes.size() > kFileHeaderSize ? bytes.subspan(kFileHeaderSize) : std::span<const uint8_t>();
-  const auto dib = ReadDibInfo(info);
-  if (file.U16(0) != 0x4D42 || !dib) throw Error("This is not a bitmap picture");
-  uint64_t bitsAt = file.U32(10);
-  if (bitsAt <= kFileHeaderSize || bitsAt >= bytes.size()) bitsAt = kFileHeaderSize + PackedDibBitsAt(*dib);
-  if (bitsAt >= bytes.size()) throw Error("The bitmap picture has no pixels");
-  return {*dib, bytes.subspan(kFileHeaderSize, bitsAt - kFileHeaderSize), bytes.subspan(bitsAt)};
-}
-
 // The rows of a file that is not compressed.
 class BmpPicture : public PictureRows {
  public:
@@ -64,8 +47,20 @@ class BmpPicture : public PictureRows {
 
 }  // namespace
 
+BmpParts ReadBmpParts(std::span<const uint8_t> bytes) {
+  const RecordView file(bytes);
+  const auto info =
+      bytes.size() > kFileHeaderSize ? bytes.subspan(kFileHeaderSize) : std::span<const uint8_t>();
+  const auto dib = ReadDibInfo(info);
+  if (file.U16(0) != 0x4D42 || !dib) throw Error("This is not a bitmap picture");
+  uint64_t bitsAt = file.U32(10);
+  if (bitsAt <= kFileHeaderSize || bitsAt >= bytes.size()) bitsAt = kFileHeaderSize + PackedDibBitsAt(*dib);
+  if (bitsAt >= bytes.size()) throw Error("The bitmap picture has no pixels");
+  return {*dib, bytes.subspan(kFileHeaderSize, bitsAt - kFileHeaderSize), bytes.subspan(bitsAt)};
+}
+
 std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes) {
-  const BmpParts parts = ReadParts(bytes);
+  const BmpParts parts = ReadBmpParts(bytes);
   const DibInfo& dib = parts.dib;
   const bool isPlain = dib.compression == 0 && dib.bitCount != 16;
   const bool lacksColours = dib.bitCount <= 8 && ReadDibColours(dib, parts.info).empty();
@@ -81,7 +76,7 @@ std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes) {
 }
 
 TBitmap ReadBmp(std::span<const uint8_t> bytes) {
-  const BmpParts parts = ReadParts(bytes);
+  const BmpParts parts = ReadBmpParts(bytes);
   auto bitmap = TBitmap::FromDib(parts.info, parts.bits);
   if (!bitmap) throw Error("The bitmap picture is damaged or too large");
   return *std::move(bitmap);

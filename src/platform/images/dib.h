@@ -38,4 +38,11 @@ uint64_t PackedDibBitsAt(const DibInfo& dib, bool paletteNumbers = false);
 // The description is sound and the bits hold every row that it promises. Compressed rows are not looked at.
 bool DibFits(std::span<const uint8_t> info, std::span<const uint8_t> bits);
 
+struct BmpParts {
+  DibInfo dib;
+  std::span<const uint8_t> info, bits;
+};
+// Of a BMP file. Raises an Error for what is none.
+BmpParts ReadBmpParts(std::span<const uint8_t> bytes);
+
 }  // namespace vexa

@@ -113,9 +113,10 @@ TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
 
 // A file says at its start what it unfolds to.
 TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
-  const auto load = [](int count, bool differ) {
-    Parts parts;
-    std::string body;
+  const auto load = [](int count, bool differ, const std::string& first = {}) {
+    Parts parts{{"first", first}};
+    std::string body =
+        "<w:p><w:r><w:drawing><wp:inline><a:blip r:embed='first'/></wp:inline></w:drawing></w:r></w:p>";
     for (int i = 0; i < count; ++i) {
       std::string png("\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\x0F\xA0\0\0\x0F\xA0\x08\x06\0\0\0", 29);
       png.resize(63'000);
@@ -130,6 +131,13 @@ TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
   load(10, true);
   load(30, false);
   EXPECT_THROW(load(30, true), Error);
+
+  // A run-length bitmap of 2147483647 pixels a side, which is not decoded, makes no room for others.
+  std::string endless("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x7F\1\0\x08\0\1",
+                      31);
+  endless.resize(100);
+  load(0, true, endless);
+  EXPECT_THROW(load(30, true, endless), Error);
 }
 
 TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {
