@@ -103,7 +103,8 @@ void TQXOCustomImage::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* 
 
 void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
                                    TQXTextObjectPaintModes modes) {
-  const bool pdf = modes.Has(qxPaintObjDestIsPDF);
+  // A host may ask for a PDF's look in a bitmap, which can't take pictures by name.
+  const bool pdf = modes.Has(qxPaintObjDestIsPDF) && canvas.Context().IsRecording();
   const TPicture& picture = *Graphic();
   if (pdf && PassThrough(canvas.Context(), bounds, textObj)) return;
   if (!IsMetafile() || modes.Has(qxPaintObjInEditor)) return canvas.StretchDraw(bounds, picture);

@@ -8,6 +8,7 @@
 #include "platform/windows/offscreen_window.h"
 #include "support/hosts.h"
 #include "support/pdf_readers.h"
+#include "support/shown_editor.h"
 #include "support/text_methods.h"
 #include "vexa/host.h"
 
@@ -368,6 +369,19 @@ TEST(HostEditor, PagePicturesKeepTheirShapesWithOblongDots) {
   const double square = ink(100, 100);
   EXPECT_NEAR(ink(100, 200) / square, 2, 0.2);
   EXPECT_NEAR(ink(200, 100) / square, 2, 0.2);
+}
+
+// A PDF takes some pictures by name, which a bitmap can't.
+TEST(HostEditor, PicturesStandInPagesThatLookLikeThoseOfAPdf) {
+  Session s(RtfPicture());
+  s.Str(kTextImageOptions, 2, std::to_string(kImageForPdf));
+  EXPECT_EQ(s.Str(kTextSavePng, 0, s.folder.Path("p.png")), "");
+  const std::string bytes = ReadFile(s.folder.Path("p.png"));
+  const TBitmap page = ReadPngBitmap(std::vector<uint8_t>(bytes.begin(), bytes.end()));
+  int green = 0;
+  for (int x = 0; x < page.Width(); ++x)
+    for (int y = 0; y < page.Height(); ++y) green += page.Pixel(x, y) == Rgb(0, 150, 0);
+  EXPECT_GT(green, 1000);
 }
 
 // KEEP_PAGES names a folder in which to look at them.
