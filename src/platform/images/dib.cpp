@@ -6,6 +6,7 @@
 //   rows     padded to 4 bytes, the bottom one first unless the height is negative; or run-length codes
 #include "platform/images/dib.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "platform/images/formats.h"

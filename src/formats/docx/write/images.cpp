@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/hex_data.h"
+#include "wordproc/core/document/document.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/undo/document_undo.h"
 
