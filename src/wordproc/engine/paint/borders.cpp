@@ -98,10 +98,15 @@ bool SharesBottomWithCellBelow(const TParagraph& cell, const TBorder& border) {
 
 // The line between two rows may stand at either of them alone. A page break between them would leave the
 // frame open on one of its pages.
-void CloseFrame(const TParagraph& cell, TBorder& border, TOneBorderType side, const TParagraph* neighbour) {
-  if (!neighbour || border.LineType.Has(side)) return;
+void CloseFrame(const TParagraph& cell, TBorder& border, TOneBorderType side) {
+  if (border.LineType.Has(side)) return;
   if (!border.LineType.Has(BlLeft) && !HasBorderFlag(cell.PrevPar(), BlRight)) return;
   if (!border.LineType.Has(BlRight) && !HasBorderFlag(cell.NextPar(), BlLeft)) return;
+  // Finding it takes a walk along the row. No page shows more cells side by side.
+  constexpr int kMostCells = 1000;
+  if (!cell.ParentPar() || cell.ParentPar()->ChildrenCount() > kMostCells) return;
+  const TParagraph* neighbour = side == BlTop ? cell.RowUpXLog() : cell.RowDownXLog();
+  if (!neighbour) return;
   const TOneBorderType opposite = side == BlTop ? BLBottom : BlTop;
   TBorder beyond;
   neighbour->AGetBorder(beyond);
@@ -177,8 +182,8 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
   if (cell.Has(paprColMergeFirst) && state_.data.settings.qxntRowFormatter &&
       HasBorderFlag(cell.EndSpanH(), BlRight))
     border.LineType.Add(BlRight);
-  if (line.Has(lineflag::FirstOnPage)) CloseFrame(cell, border, BlTop, cell.RowUpXLog());
-  if (lastOnPage) CloseFrame(cell, border, BLBottom, cell.RowDownXLog());
+  if (line.Has(lineflag::FirstOnPage)) CloseFrame(cell, border, BlTop);
+  if (lastOnPage) CloseFrame(cell, border, BLBottom);
   ForEachBorder(state_, layer_, line, border, true, RectOf(line, border), [&](const Side& side) {
     if (side.side != BLBottom || !sharesBottom) sides_.push_back(side);
   });
