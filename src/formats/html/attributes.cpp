@@ -29,15 +29,6 @@ bool IsShownAsBox(const TQXCSSParserStyle& rule) {
   return rule.HasValue(u"display", {u"inline-block", u"block"});
 }
 
-// "div.foot a" says how the links in the division look, not the division. Cells take their look from their
-// row and table, which may have it in their place.
-bool IsForContent(std::u16string_view selector) {
-  const size_t blank = selector.find(u' '), point = selector.find(u'.');
-  if (blank == selector.npos || point == 0 || point > blank) return false;
-  const std::u16string_view last = selector.substr(selector.rfind(u' ') + 1);
-  return !SameText(last, u"td") && !(SameText(last, u"th") && SameText(selector.substr(0, point), u"tr"));
-}
-
 // Where automatic margins put a box, as "margin: 0 auto" does in the middle. 0 for a rule that says nothing
 // of these margins.
 int PlaceOfMargins(const TQXCSSParserStyle& rule) {
@@ -60,6 +51,16 @@ int PlaceOfMargins(const TQXCSSParserStyle& rule) {
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
+}
+
+// "div.foot a" says how the links in the division look, not the division. Its paragraphs and items are most
+// of its text, though, and take their look from it, as cells do from their row and table.
+bool IsForContent(std::u16string_view selector) {
+  const size_t blank = selector.find(u' '), point = selector.find(u'.');
+  if (blank == selector.npos || point == 0 || point > blank) return false;
+  const std::u16string_view last = selector.substr(selector.rfind(u' ') + 1);
+  return !IndexOfWord(last, {u"td", u"p", u"li"}) &&
+         !(SameText(last, u"th") && SameText(selector.substr(0, point), u"tr"));
 }
 
 // Without what a paragraph takes from its parents.

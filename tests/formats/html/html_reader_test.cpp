@@ -551,11 +551,12 @@ TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {
 
 TEST(HtmlReader, ARuleForWhatAnElementHoldsIsNoRuleForTheElement) {
   const Page page(
-      "<style>div.x a{color:white} div.x{text-align:right} tr.y td{color:red}</style>"
-      "<div class=x>a</div><table><tr class=y><td>b</table>");
+      "<style>div.x a{color:white} div.x{text-align:right} tr.y td{color:red} div.z p{color:red}</style>"
+      "<div class=x>a</div><table><tr class=y><td>b</table><div class=z><p>c</div>");
   EXPECT_FALSE(page['a'].AGetInherited(attr::CharColor));
   EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedRight);
   EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFFu);
+  EXPECT_EQ(page['c'].AGetInherited(attr::CharColor), page['b'].AGetInherited(attr::CharColor));
 }
 
 TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
