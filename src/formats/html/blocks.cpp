@@ -370,13 +370,16 @@ OpenList Reading::NewList(TQXNumberStyle kind) {
 }
 
 void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
-  const bool numbered = tag.NameEqual(u"ol");
+  bool numbered = tag.NameEqual(u"ol");
   TQXTextStyle look(&props_);
   ApplyRules(tag, look);
   ApplyInlineStyle(tag, look);
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
   const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
-  if (said && !IsSymbolNumberMode(*said)) kind = NumberStyleOfMode(*said);
+  if (said && !IsSymbolNumberMode(*said)) {
+    kind = NumberStyleOfMode(*said);
+    numbered |= *said != 0;
+  }
   OpenList list = said == 0 ? OpenList{} : NewList(kind);
   list.startsAtMargin = PaddingOf(look, attr::PaddingLeft) == 0;
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
