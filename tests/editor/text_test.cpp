@@ -220,6 +220,23 @@ TEST(EditorClearing, KeepsWhatItIsToldTo) {
   }
 }
 
+TEST(EditorClearing, UndoBringsHeadersAndFootersBack) {
+  using Call = void (*)(TQXCustomRtfEdit&);
+  for (const Call clear : {Call([](auto& editor) { editor.ClearHeaderFooter(); }),
+                           Call([](auto& editor) { editor.AssignToHeader(nullptr, qxraOnAllPages); })}) {
+    auto editor = EditorWith(R"({\header top}{\footer foot}text)");
+    editor->SetEditOptions({qxActivateUndo, qxActivateRedo});
+    const auto headers = [&] { return editor->RTFData()->Find(qxIsHeader, qxraOnAllPages) != nullptr; };
+    clear(*editor);
+    EXPECT_FALSE(headers());
+    editor->Undo();
+    EXPECT_EQ(PrintBlock(*editor->HeaderText(qxraOnAllPages)), "top");
+    EXPECT_EQ(PrintBlock(*editor->FooterText(qxraOnAllPages)), "foot");
+    editor->Redo();
+    EXPECT_FALSE(headers());
+  }
+}
+
 TEST(EditorClearing, SharedAttributesSurvive) {
   TQXRTFProps props;
   auto first = TQXCustomRtfEdit::CreateDynamic(), second = TQXCustomRtfEdit::CreateDynamic();

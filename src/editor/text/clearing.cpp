@@ -3,6 +3,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
 
@@ -35,9 +36,11 @@ void EditorText::ClearBody() {
 
 void EditorText::ClearHeaderFooter() {
   Document& document = *RTFData();
-  for (int index = document.Count() - 1; index >= 0; --index) {
-    TQXRTFDataBlock* block = document.Items(index);
-    if (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) document.DeleteRTFData(block);
+  constexpr TQXPagePropertyKinds kMarginKinds{qxIsHeader, qxIsFooter};
+  {
+    const MarginTextsUndo undo(document, kMarginKinds);
+    for (int index = document.Count() - 1; index >= 0; --index)
+      if (kMarginKinds.Has(document.Items(index)->Kind())) undo.Remove(*document.Items(index));
   }
   DelayedReformat(true);
 }

@@ -215,7 +215,11 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
            ++column) {
         TParagraph& cell = *row.Children(column);
         if (skipProtected && cell.AGetDef(attr::ParProtected, 0) != 0) continue;
-        if (!onlyMergeFieldCells || cell.HasObjects({qxobjMergeField})) cell.ClearText(true);
+        if (onlyMergeFieldCells && !cell.HasObjects({qxobjMergeField})) continue;
+        if (RecordsHostEdits(Document()))
+          Document().UndoBufferSaveTo(&cell, qxuReplaceParTotal, qxutDeleteText);
+        const BlockRecording recorded(cell.RTFData(), false);
+        cell.ClearText(true);
       }
     }
   });

@@ -155,9 +155,19 @@ Status TQXCurrObjInterface::ShowHint() {
 }
 
 Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) {
+  if (id == kSetExtraLines || id == kDeleteLater)
+    return Edit(result, [&](TQXTextObj& object) {
+      TQXTextObj* opening = OpeningOf(object);
+      NoteEdit(object.DataCollection());
+      if (id == kDeleteLater)
+        Remove(true);
+      else
+        (opening ? *opening : object).MakeExtra()->SetText(WideView(text));
+      return false;
+    });
   return Read(result, [&](TQXTextObj& object) {
-    TQXTextObj* opening = OpeningOf(object);
-    if (id == kCompress || id == kSetExtraLines) NoteEdit(object.DataCollection());
+    const TQXTextObj* opening = OpeningOf(object);
+    if (id == kCompress) NoteEdit(object.DataCollection());
     switch (id) {
       case kCursorToObject: return MoveCursorBefore(&object);
       case kCursorToOpening: return MoveCursorBefore(opening);
@@ -165,8 +175,6 @@ Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_
       case kCompress:
         if (object.ObjRef()) object.ObjRef()->CompressOnTheFly(WideView(text), number != 0);
         break;
-      case kSetExtraLines: (opening ? *opening : object).MakeExtra()->SetText(WideView(text)); break;
-      case kDeleteLater: Remove(true); break;
     }
     return false;
   });

@@ -84,6 +84,10 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
          host.Par().SetPtr(IQXParInterface::kItsRow, &done);
          host.Par().DeleteParagraph();
        }},
+      {"emptied table",
+       [&](auto& host) {
+         host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().TableClear(0, 0, 0, 0, 0, 0, 0);
+       }},
       {"column width",
        [&](auto& host) {
          host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().SetColWidth(0, 700, 0, &done);
@@ -93,6 +97,11 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
        [&](auto& host) {
          host.Cursor().CPMoveNextObject(IQXTextObj::kFootnote, 0, &done);
          host.Cursor().Get_CPObjPtr(&made), host.Object().Clear();
+       }},
+      {"object that goes later",
+       [&](auto& host) {
+         host.Cursor().CPMoveNextObject(IQXTextObj::kFootnote, 0, &done);
+         host.Object().ObjCommand(IQXTextObj::kDeleteLater, 0, Wide(""), &done);
        }},
       {"field",
        [&](auto& host) {
@@ -126,6 +135,8 @@ TEST(HostUndo, TakesBackEveryRandomCall) {
       "Undo", "Redo", "UndoClear", "DisableUndo", "EnableUndo", "ReportConvertText", "ConvertColorToIndex"};
   std::vector<int> seeds = RandomCalls::Seeds(100);
   seeds.push_back(19669);  // deletes the only row of a table
+  seeds.push_back(14698);  // swaps two merged cells
+  seeds.push_back(18160);  // deletes the first of two merged cells
   for (const int seed : seeds) {
     RandomCalls calls(seed);
     TestHost host(texts[calls.Below(std::size(texts))]);

@@ -6,6 +6,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_references.h"
+#include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
 
@@ -117,7 +118,7 @@ void TQXRTFDataCollectionBase::DeleteBlocks(const std::function<bool(const TQXRT
 void TQXRTFDataCollectionBase::DeleteText(TQXPagePropertyKind kind, TQXPagePropertyRange range,
                                           int sectionID) {
   for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, sectionID))
-    if (block->Range() == range) return DeleteRTFData(block);
+    if (block->Range() == range) return MarginTextsUndo(*this, {kind}).Remove(*block);
 }
 
 void TQXRTFDataCollectionBase::DeleteTexts(int sectionID) {

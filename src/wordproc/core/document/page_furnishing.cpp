@@ -219,7 +219,7 @@ void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageS
 }
 
 void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind) {
-  const MarginTextsUndo undo(document, kind);
+  const MarginTextsUndo undo(document, {kind});
   const TQXPagePropertyKind other = kind == qxIsHeader ? qxIsFooter : qxIsHeader;
   std::set<int> sectionsWithOther;
   for (const auto& block : document.Blocks())

@@ -58,10 +58,10 @@ class MarginTextsRecord : public TQXUndoObject {
 
 }  // namespace
 
-MarginTextsUndo::MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKind removed)
+MarginTextsUndo::MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKinds removed)
     : document_(document) {
   if (!document.Cursor()->RecordsUndo() || !document.UndoState().Recording()) return;
-  const auto goes = [&](const auto& block) { return block->Kind() == removed; };
+  const auto goes = [&](const auto& block) { return removed.Has(block->Kind()); };
   if (std::ranges::none_of(document.Blocks(), goes)) return;
   step_.emplace(document);
   document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutDeleteText);

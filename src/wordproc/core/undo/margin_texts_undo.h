@@ -14,7 +14,7 @@ namespace vexa {
 // since records find their text by its block.
 class MarginTextsUndo {
  public:
-  MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKind removed);
+  MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKinds removed);
 
   void Remove(TQXRTFDataBlock& text) const;
 

@@ -235,6 +235,7 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfParagraph(TParagraph& 
   if (address.firstLevelNr < 1) return nullptr;
   auto record = std::make_unique<TQuorileUndoObject>(*block, type);
   record->address_ = address;
+  record->nextIsMerged_ = par.NextPar() && par.NextPar()->Has(paprColMerge);
   switch (type) {
     case qxuReplaceParText:
       if (const TextPlace caret = block->DataCollection()->Cursor()->Place(); caret.par == &par)
@@ -370,7 +371,10 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     case qxuUpdatePROP: properties_->RestoreFlags(par); break;
     case qxuUpdateBaseStyle: par.SetStyleNr(properties_->style); break;
     case qxuStoreSectionID: properties_->RestoreSection(par); break;
-    case qxuSwapWithNext: par.SwapWithNextPar(); break;
+    case qxuSwapWithNext:
+      par.SwapWithNextPar();
+      if (nextIsMerged_) par.Include(paprColMerge);
+      break;
     case qxuSetObjectData:
       if (TQXTextObj* object = par.GetObjectRef(cpPos_)) RestoreSettings(*object, *object_);
       break;
@@ -412,6 +416,7 @@ TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
   else
     par = parent ? parent->PrependChildren(std::move(saved))
                  : block.TopLevel().Insert(nullptr, std::move(saved));
+  if (nextIsMerged_ && par->NextPar()) par->NextPar()->Include(paprColMerge);
   SaveOpposite(OfParagraph(*par, qxuDeletePar));
   return par;
 }
