@@ -344,7 +344,11 @@ void Reading::MakeItem(TParagraph& par) {
   if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
   if (isPlain) {
     par.SetAClass(u"div");  // saved as an item, it would get a mark
-    if (around) flow_.lists.back().itemTables = flow_.tables.size();
+    if (!around) return;
+    OpenList& list = flow_.lists.back();
+    list.itemTables = flow_.tables.size();
+    ++list.nextNumber;  // it counts without showing its number
+    list.goesOn = false;
     return;
   }
   par.ASet(attr::IndentFirst, -kListIndent);
@@ -358,7 +362,8 @@ void Reading::MakeItem(TParagraph& par) {
   if (list.level == 0) return;
   par.ASet(attr::NumberLevel, list.level);
   // Lists of one kind share their style, and would go on counting.
-  if (!std::exchange(list.hasItems, true)) par.ASet(attr::NumberStart, list.start);
+  if (!std::exchange(list.goesOn, true)) par.ASet(attr::NumberStart, list.nextNumber);
+  ++list.nextNumber;
 }
 
 OpenList Reading::NewList(TQXNumberStyle kind) {
@@ -376,15 +381,15 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   ApplyInlineStyle(tag, look);
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
   const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
-  if (said && !IsSymbolNumberMode(*said)) {
-    kind = NumberStyleOfMode(*said);
-    numbered |= *said != 0;
+  if (said && *said != 0) {
+    numbered = !IsSymbolNumberMode(*said);
+    kind = numbered ? NumberStyleOfMode(*said) : qx_bullet;
   }
   OpenList list = said == 0 ? OpenList{} : NewList(kind);
   list.startsAtMargin = PaddingOf(look, attr::PaddingLeft) == 0;
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
-  list.start = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
+  list.nextNumber = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
   flow_.lists.push_back(list);
   if (!divTree_) return OpenDivision(tag, open);
 

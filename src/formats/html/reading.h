@@ -69,8 +69,8 @@ struct OpenList {
   int numberStyle = 0;  // 0 for one whose items have no mark
   int level = 0;        // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
-  int start = 1;
-  bool hasItems = false;
+  int nextNumber = 1;
+  bool goesOn = false;  // the next item has the number that follows from the one before
   bool startsAtMargin = false;
   // Of the open item, for what else it holds: its indent, and how many tables it stands in.
   int itemIndent = 0;

@@ -576,13 +576,17 @@ TEST(HtmlReader, ListsHaveTheMarksThatTheirStyleNames) {
   const Page page(
       "<ul style='list-style:none'><li>a</ul><ul style='list-style:none;padding:0'><li>b</ul>"
       "<ol style='list-style-type:lower-alpha'><li>c</ol><ul style='list-style-type:disc'><li>d</ul>"
-      "<ol><li>e</ol><ul style='list-style-type:decimal'><li>f</ul>");
+      "<ol><li>e</ol><ul style='list-style-type:decimal'><li>f</ul>"
+      "<ol><li>g<li style='list-style:none'>h<li>i</ol><ol style='list-style:square'><li>j</ol>");
   EXPECT_FALSE(page['a'].IsNumbered() || page['b'].IsNumbered());
   EXPECT_EQ(page['a'].AGet(attr::IndentLeft), 360);
   EXPECT_EQ(page['b'].AGetDef(attr::IndentLeft, 0), 0);
   EXPECT_EQ(page['c'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_a));
   EXPECT_EQ(page['d'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_bullet));
   EXPECT_EQ(page['f'].AGet(attr::NumberStart), 1);  // it does not go on counting
+  EXPECT_FALSE(page['h'].IsNumbered());
+  EXPECT_EQ(page['i'].AGet(attr::NumberStart), 3);
+  EXPECT_EQ(page['j'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_bullet));
 }
 
 // Slow, because only this depth shows a recursion or a cost that grows by the square.
