@@ -1,6 +1,7 @@
 // Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
 // and which paragraphs are split and joined.
-#include <algorithm>
+#include <functional>
+#include <vector>
 
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -181,17 +182,27 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
   return at;
 }
 
-// A section without a header shows that of the section before it, which may be another letter's. Only one
-// that the whole document has is meant for all.
-void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, int sectionID) {
+// A section without a header shows that of the section before it, which may be another letter's. Only those
+// that the host has given the whole document are meant for all.
+void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, int sectionID,
+                          const std::function<bool(const TQXRTFDataBlock&)>& isForAll) {
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
-    const auto isOfKind = [&](const auto& block) { return block->Kind() == kind; };
-    const auto isForSection = [&](const auto& block) {
-      return isOfKind(block) && (block->UsedForSectionID() == 0 || block->UsedForSectionID() == sectionID);
-    };
-    if (std::ranges::any_of(document.Blocks(), isOfKind) &&
-        std::ranges::none_of(document.Blocks(), isForSection))
-      document.Append(kind, qxraOnAllPages, {}, sectionID)->FirstPar();
+    std::vector<const TQXRTFDataBlock*> forAll;
+    bool hasOwn = false, ofOthers = false;
+    for (const auto& block : document.Blocks()) {
+      if (block->Kind() != kind) continue;
+      if (block->UsedForSectionID() == sectionID)
+        hasOwn = true;
+      else if (isForAll(*block))
+        forAll.push_back(block.get());
+      else
+        ofOthers = true;
+    }
+    if (hasOwn || !ofOthers) continue;
+    if (forAll.empty()) document.Append(kind, qxraOnAllPages, {}, sectionID)->FirstPar();
+    for (const TQXRTFDataBlock* block : forAll)
+      if (block->Range() != qxraOnFirstPage)
+        document.Append(kind, block->Range(), block->Name(), sectionID)->RtfText().Assign(block);
   }
 }
 
@@ -240,7 +251,10 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
     if (block.Kind() == qxIsHeader || block.Kind() == qxIsFooter)
       Append(block.Kind(), block.Range(), block.Name(), section->SectionID())->RtfText().Assign(&block);
   }
-  KeepMarginTextsApart(*this, section->SectionID());
+  const bool beganWithText = body->FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
+  KeepMarginTextsApart(*this, section->SectionID(), [&](const TQXRTFDataBlock& block) {
+    return block.UsedForSectionID() == 0 && !(beganWithText && block.transactionID_ != 0);
+  });
 
   cursor_->SetRTFData(body);
   if (cursor_->RTFData() != body) return nullptr;

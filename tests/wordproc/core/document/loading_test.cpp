@@ -205,8 +205,25 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   const int id = document.AppendAsSection(letter)->SectionID();
   EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", id));
   EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
-  document.Append(qxIsHeader, qxraOnAllPages);
-  EXPECT_FALSE(document.Find(qxIsHeader, qxraOnAllPages, u"", document.AppendAsSection(letter)->SectionID()));
+}
+
+TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfTheFirstText) {
+  TQXRTFDataCollectionBase plain, withHeader;
+  for (TQXRTFDataCollectionBase* letter : {&plain, &withHeader}) letter->SetRTFProps(&props);
+  plain.SetANSIString("b", u"AUTO");
+  withHeader.SetANSIString("c{h", u"AUTO");
+  for (const bool given : {false, true}) {
+    document.SetANSIString("a{first", u"AUTO");
+    if (given) {
+      document.DeleteTexts(qxIsHeader, 0);
+      document.Append(qxIsHeader, qxraOnAllPages)->RtfText().SetAsString("all");
+    }
+    document.AppendAsSection(withHeader);
+    const int id = document.AppendAsSection(plain)->SectionID();
+    TQXRTFDataBlock* header = document.Find(qxIsHeader, qxraOnAllPages, u"", id);
+    ASSERT_TRUE(header);
+    EXPECT_EQ(header->AsWidestring(u"|"), given ? u"all" : u"");
+  }
 }
 
 TEST_F(Loading, LinkedTextComesFromHooksBeforeFiles) {
