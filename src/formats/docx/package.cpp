@@ -79,10 +79,15 @@ bool TQXIoZIPInterfaceOstrel::ExtractToStream(std::u16string_view name, TStream&
 
 bool TQXIoZIPInterfaceOstrel::AddFromStream(std::u16string_view name, TStream& in) {
   if (!writer_) return false;
-  in.SetPosition(0);
-  std::string storage;
-  if (const std::string entry = ToUtf8(name); !writer_->Has(entry))
-    writer_->Add(entry, std::string(RestOfStream(in, storage)));
+  const std::string entry = ToUtf8(name);
+  if (writer_->Has(entry)) return true;
+  if (auto* ready = dynamic_cast<ZipEntryStream*>(&in)) {
+    writer_->Add(entry, *ready);
+  } else {
+    ZipEntryStream copy;
+    copy.CopyFrom(in, 0);
+    writer_->Add(entry, copy);
+  }
   return true;
 }
 

@@ -395,7 +395,13 @@ TEST(DocxWriter, KeepsItsElementsATree) {
   EXPECT_THROW(out.CloseWTag(qxdocx_r), Error);
   out.WriteTranslatedString(u"\x01\x0B'&amp;");
   out.CloseWTag(qxdocx_p);
-  EXPECT_EQ(out.Bytes(), "<w:p>&apos;&amp;amp;</w:p>");
+  ZipWriter zip;
+  zip.Add("part", out);
+  TMemoryStream archive, text;
+  zip.Finish(archive);
+  archive.SetPosition(0);
+  ZipReader(archive).Extract(0, text);
+  EXPECT_EQ(text.Bytes(), "<w:p>&apos;&amp;amp;</w:p>");
 }
 
 }  // namespace

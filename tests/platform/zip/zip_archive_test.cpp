@@ -9,7 +9,7 @@ namespace {
 
 std::string ArchiveOf(std::string entry) {
   ZipWriter zip;
-  zip.Add("dir/Entry.xml", std::move(entry));
+  zip.Add("dir/Entry.xml", entry);
   TMemoryStream out;
   zip.Finish(out);
   return std::string(out.Bytes());
@@ -28,6 +28,24 @@ std::string EntryOf(std::string_view archive, int times = 1) {
 TEST(Zip, GivesBackWhatWasAdded) {
   const std::string bytes("a\0\xFF", 3);
   EXPECT_EQ(EntryOf(ArchiveOf(bytes)), bytes);
+}
+
+TEST(Zip, TakesBackTheEndOfALongEntry) {
+  ZipEntryStream entry;
+  std::string expected;
+  for (int i = 0; i < 50000; ++i) {
+    const std::string line = std::to_string(i) + ". line\n";
+    entry.WriteText(line + "<rPr>");
+    entry.SetSize(entry.Size() - 5);
+    expected += line;
+  }
+  EXPECT_THROW(entry.SetSize(9), StreamError);
+
+  ZipWriter zip;
+  zip.Add("dir/Entry.xml", entry);
+  TMemoryStream out;
+  zip.Finish(out);
+  EXPECT_EQ(EntryOf(out.Bytes()), expected);
 }
 
 TEST(Zip, RefusesWhatIsDamaged) {

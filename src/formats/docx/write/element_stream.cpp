@@ -73,9 +73,4 @@ void TQXDOCXWriterOut::CloseDownTo(size_t depth) {
   while (open_.size() > depth) CloseWTag(open_.back());
 }
 
-void TQXDOCXWriterOut::CutTo(int64_t size) {
-  SetSize(size);
-  SetPosition(size);
-}
-
 }  // namespace vexa

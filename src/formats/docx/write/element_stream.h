@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "formats/docx/vocabulary.h"
-#include "platform/files/stream.h"
+#include "platform/zip/zip_archive.h"
 
 namespace vexa {
 
@@ -39,7 +39,7 @@ class WAttributes {
   std::string text_;
 };
 
-class TQXDOCXWriterOut : public TMemoryStream {
+class TQXDOCXWriterOut : public ZipEntryStream {
  public:
   void WriteString(std::string_view markup) { WriteText(markup); }
   void WriteTranslatedString(std::u16string_view text) { WriteText(QXDOCXXMLEncode(text)); }
@@ -57,7 +57,7 @@ class TQXDOCXWriterOut : public TMemoryStream {
     body();
     const bool empty = Size() == opened;
     CloseWTag(tag);
-    if (empty) CutTo(before);
+    if (empty) SetSize(before);
   }
   bool HasOpenTag(TQXDOCXItemType tag) const;
   TQXDOCXItemType Innermost() const { return open_.empty() ? qxdocx_UNDEFINED : open_.back(); }
@@ -80,7 +80,6 @@ class TQXDOCXWriterOut : public TMemoryStream {
 
  private:
   void WriteTag(TQXDOCXItemType tag, std::string_view attributes, std::string_view end);
-  void CutTo(int64_t size);
 
   std::vector<TQXDOCXItemType> open_;
   std::string tag_;
