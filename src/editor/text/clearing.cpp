@@ -60,7 +60,8 @@ void EditorText::AssignSpecialText(TQXPagePropertyKind kind, TQXPagePropertyRang
   if (source) {
     auto* editor = As<EditorText>(source);
     const TPersistent* text = editor ? editor->CheckActiveText(true) : &Cast<TPersistent>(source);
-    TQXRTFDataBlock& block = *RTFData()->Get(kind, range);
+    const UndoStep step(*RTFData());
+    TQXRTFDataBlock& block = MarginTextForEdit(*RTFData(), kind, range);
     const ReplacementUndo undo(block);
     block.Assign(text);
   } else {

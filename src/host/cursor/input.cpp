@@ -17,6 +17,7 @@
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
 namespace {
@@ -233,7 +234,7 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
   Pin(nullptr);
   const KeptTypingAttr kept(Document());
   RememberBodyPosition();
-  TQXRTFDataBlock& block = *Document().Get(kind, HostEnum(range, qxraTemporary), name);
+  TQXRTFDataBlock& block = MarginTextForEdit(Document(), kind, HostEnum(range, qxraTemporary), name);
   if (text.empty()) {
     const ReplacementUndo undo(block);
     block.Clear(true);

@@ -126,6 +126,19 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
   }
 }
 
+// An empty one would keep the footer of all pages from the first.
+TEST(HostUndo, ANewFooterGoesAgain) {
+  TestHost host(R"({\footer foot}text)");
+  host.Editor().SetEditOptions({qxActivateUndo, qxActivateRedo});
+  const auto footer = [&] { return host.Editor().RTFData()->Find(qxIsFooter, qxraOnFirstPage); };
+  host.Cursor().InputFooter(IQXTextCursor::kFirstPage, Wide(""), Wide("first"));
+  host.Editor().Undo();
+  EXPECT_EQ(footer(), nullptr);
+  host.Editor().Redo();
+  ASSERT_NE(footer(), nullptr);
+  EXPECT_EQ(PrintBlock(*footer()), "first");
+}
+
 // Also in texts that are empty, or one paragraph or table.
 TEST(HostUndo, TakesBackEveryRandomCall) {
   const std::string_view texts[] = {kLetter, "", R"(only {\i one})",

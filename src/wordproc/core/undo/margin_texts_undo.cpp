@@ -56,16 +56,24 @@ class MarginTextsRecord : public TQXUndoObject {
   std::map<int, bool> chooses_;               // by that of the section
 };
 
+bool RecordsChanges(const TQXRTFDataCollectionBase& document) {
+  return document.Cursor()->RecordsUndo() && document.UndoState().Recording();
+}
+
+void Record(TQXRTFDataCollectionBase& document, TQXUndoKind kind) {
+  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, kind);
+  document.UndoStack()->Save(false, std::make_unique<MarginTextsRecord>(document));
+}
+
 }  // namespace
 
 MarginTextsUndo::MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPagePropertyKinds removed)
     : document_(document) {
-  if (!document.Cursor()->RecordsUndo() || !document.UndoState().Recording()) return;
+  if (!RecordsChanges(document)) return;
   const auto goes = [&](const auto& block) { return removed.Has(block->Kind()); };
   if (std::ranges::none_of(document.Blocks(), goes)) return;
   step_.emplace(document);
-  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutDeleteText);
-  document.UndoStack()->Save(false, std::make_unique<MarginTextsRecord>(document));
+  Record(document, qxutDeleteText);
 }
 
 void MarginTextsUndo::Remove(TQXRTFDataBlock& text) const {
@@ -73,6 +81,12 @@ void MarginTextsUndo::Remove(TQXRTFDataBlock& text) const {
   if (text.WorkOnText()) document_.SelectBody();
   document_.UndoBufferSaveTo(text._FirstPar(), qxuReplaceCompleteTextDontCopy, qxutDeleteText);
   text.SetKind(qxIsDeleted);
+}
+
+TQXRTFDataBlock& MarginTextForEdit(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind,
+                                   TQXPagePropertyRange range, std::u16string_view name) {
+  if (RecordsChanges(document) && !document.Find(kind, range, name)) Record(document, qxutInput);
+  return *document.Get(kind, range, name);
 }
 
 }  // namespace vexa

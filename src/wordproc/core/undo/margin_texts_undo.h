@@ -1,7 +1,8 @@
-// Takes headers and footers out of a document so that undo brings them back.
+// Adds headers and footers to a document, and takes them out, so that undo finds the way back.
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/fwd.h"
@@ -22,5 +23,10 @@ class MarginTextsUndo {
   TQXRTFDataCollectionBase& document_;
   std::optional<UndoStep> step_;  // none where nothing is recorded
 };
+
+// Finds such a text or makes it. One that is new goes again with undo of the open step, for also an empty one
+// keeps the text of all pages from its own.
+TQXRTFDataBlock& MarginTextForEdit(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind,
+                                   TQXPagePropertyRange range, std::u16string_view name = {});
 
 }  // namespace vexa
