@@ -161,10 +161,21 @@ void TQXHTMLWriter::WriteStyleSheet() {
               "font-family:" + CssString(DefaultFontName()) + ";font-size:" + DefaultFontSize() + ';');
 }
 
+// The document keeps the text of a footnote that was deleted, for undo.
+bool TQXHTMLWriter::HasMark(const TQXRTFDataBlock& footnote) {
+  if (!footnoteMarks_) {
+    footnoteMarks_.emplace();
+    RTFDataCollection().LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, const TQXTextObj* object) {
+      if (object->ObjType() == qxobjFootnote) footnoteMarks_->insert(object->Name());
+    });
+  }
+  return footnoteMarks_->contains(footnote.Name());
+}
+
 bool TQXHTMLWriter::WriteElementStart(TQXRTFDataBlock& block) {
   const TQXPagePropertyKind kind = block.Kind();
   if ((!writtenBody_ && kind != qxIsHeader) || block.Empty() || htmlOpt.ignoreHeaderFooter ||
-      kind == qxIsLoadedBody || kind == qxIsOwnerSelected)
+      kind == qxIsLoadedBody || kind == qxIsOwnerSelected || (kind == qxIsFootnote && !HasMark(block)))
     return false;
   CloseLists(0);
   pairs_.clear();

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -122,6 +123,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool WrittenByClass(TQXTextObj& object);
   void WritePairHalf(const TQXTextObj& object);
   void SuspendPairs(size_t from);
+  bool HasMark(const TQXRTFDataBlock& footnote);
   void ResumePairs();
   void WriteOpeningTag(const TQXTextObj& object);
   void WriteSingleObject(TQXTextObj& object);
@@ -138,6 +140,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::vector<OpenElement> open_;
   std::vector<TQXHTNumberRef> lists_;
   std::vector<OpenPair> pairs_;
+  std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document
 
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;

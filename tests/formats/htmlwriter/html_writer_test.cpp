@@ -40,6 +40,13 @@ TEST(HtmlWriter, HeadAndOrderOfBlocks) {
             "div></body></html>");
 }
 
+TEST(HtmlWriter, LeavesOutADeletedFootnote) {
+  auto document = LoadRtf(R"(a{\footnote kept}{\footnote secret}b)");
+  document->FirstPar()->DeleteChar(2);
+  const std::string html = Written(*document);
+  EXPECT_TRUE(Holds(html, "kept") && !Holds(html, "secret")) << html;
+}
+
 TEST(HtmlWriter, Text) {
   auto document = DocumentWithText(u"\ta   <\"£\U0001F600\n\nb");
   EXPECT_EQ(
