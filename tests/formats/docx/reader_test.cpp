@@ -715,6 +715,29 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dyTextTop"), u"45720");
 }
 
+TEST(DocxReader, CroppedPicturesShowWhatIsLeft) {
+  TBitmap pixels(8, 4, PixelFormat::Bit24);
+  pixels.SetPixel(2, 1, Rgb(255, 0, 0));
+  const std::vector<uint8_t> png = WritePng(pixels);
+  const auto picture = [](const std::string& cut) {
+    return "<wp:inline><wp:extent cx='635000' cy='635000'/><pic:blipFill><a:blip r:embed='image'/><a:srcRect " +
+           cut + "/></pic:blipFill></wp:inline>";
+  };
+  const auto document =
+      LoadDocx(P(picture("") + picture("l='25000' t='25000' r='50000'") + picture("l='60000' r='60000'") +
+                 "<v:shape style='width:50pt;height:50pt'><v:imagedata r:id='image' cropleft='16384f' "
+                 "croptop='25%' cropright='.5'/></v:shape>"),
+               {{"image", std::string(png.begin(), png.end())}});
+  const TQXSize sizes[] = {{8, 4}, {2, 3}, {8, 4}, {2, 3}};
+  for (int i = 0; i < 4; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    const TPicture& shown = *object.ObjRef()->Graphic();
+    EXPECT_EQ(std::tuple(shown.Width(), shown.Height()), std::tuple(sizes[i].cx, sizes[i].cy)) << i;
+    EXPECT_EQ(object.Width(), 1000);
+    EXPECT_EQ(shown.Bitmap().Pixel(0, 0), sizes[i].cx == 2 ? Rgb(255, 0, 0) : Rgb(255, 255, 255));
+  }
+}
+
 TEST(DocxReader, InsertedFilesBecomeParagraphs) {
   const auto inserted = [](const std::string& name) { return "<w:altChunk r:id='" + name + "'/>"; };
   const std::string package = PackageOf(

@@ -10,6 +10,7 @@
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/objects/cropping.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/text_box.h"
 
@@ -194,13 +195,15 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     drawing.modes.Remove(qxobjDisableAutoSize);
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
+  } else if (tag.name == "blipFill") {
+    ReadPictureFill(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_a, "blip")) {
     if (const std::u16string source = tag.Text("missing"); !source.empty() && !drawing.object) {
       drawing.object = &PrintObject(qxobjImage);
       drawing.object->SetSource(source);
     }
     TQXObject* picture =
-        drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")));
+        drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")), drawing.cut);
     if (picture) drawing.object = &PrintPicture(*picture);
   } else if (tag.name == "relIds" && !drawing.object && !inDiagram_) {
     const Restored noneInside(inDiagram_, true);  // a diagram could name itself
@@ -208,6 +211,18 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else {
     ReadContents(tag);
   }
+}
+
+// The picture comes first, and then what is cut off.
+//
+//   <pic:blipFill><a:blip r:embed="picture"/><a:srcRect l="25000" r="10000"/></pic:blipFill>
+void Reading::ReadPictureFill(const Tag& tag, Drawing& drawing) {
+  TQXDOCXReadState ahead = *xml_;
+  ahead.ForChildren(tag, [&](const Tag& child) {
+    const auto side = [&](std::string_view name) { return std::max(child.Number(name).value_or(0), 0); };
+    if (child.name == "srcRect") drawing.cut = {side("l"), side("t"), side("r"), side("b")};
+  });
+  ReadContents(tag);
 }
 
 void SetInset(TQXObject& box, size_t side, std::optional<int> emu) {
@@ -290,9 +305,12 @@ TQXRTFDataBlock& Reading::AddTextBox() {
 }
 
 // One that stands in many places is loaded once. nullptr when it is missing or of a kind that is not known.
-TQXObject* Reading::LoadPicture(const std::u16string& part) {
+TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut) {
   if (opt_.noImages || Loads(loIgnoreGraphics)) return nullptr;
-  const auto [known, isNew] = pictures_.try_emplace(part);
+  std::u16string key = part;
+  if (cut != TQXRect{})
+    for (const int side : {cut.left, cut.top, cut.right, cut.bottom}) key += u'|' + IntToStr16(side);
+  const auto [known, isNew] = pictures_.try_emplace(key);
   const auto bytes = std::make_shared<TMemoryStream>();
   if (!isNew || !package_.Extract(part, *bytes)) return known->second;
   CountPicture(bytes->Bytes());
@@ -304,7 +322,10 @@ TQXObject* Reading::LoadPicture(const std::u16string& part) {
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
   if (extension == u"WMF") CountOldMetafile(*image, bytes->Size());
+  if (cut != TQXRect{}) CountCutPicture(*image->Graphic());
   RefuseTooManyPictures();
+  if (const auto left = QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut))
+    image->SetGraphic(&*left);
   return known->second = document_.AdoptQXObject(std::move(picture));
 }
 

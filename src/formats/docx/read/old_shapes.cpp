@@ -4,6 +4,7 @@
 //   others
 //     <v:imagedata r:id="picture"/>   or   <v:textbox><w:txbxContent>   or   <v:textpath string="DRAFT"/>
 #include <algorithm>
+#include <charconv>
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/blanks.h"
@@ -101,6 +102,16 @@ Drawing DrawingOf(const Tag& shape) {
   return drawing;
 }
 
+// Of the whole: "0.25", "25%", or "16384f" in units of 1/65536.
+int CutOf(const Tag& picture, std::string_view side) {
+  const std::string_view text = Trim(picture.Word(side));
+  double share = 0;
+  std::from_chars(text.data(), text.data() + text.size(), share);
+  if (text.ends_with('f')) share /= 65536;
+  if (text.ends_with('%')) share /= 100;
+  return Round(std::clamp(share, 0.0, 1.0) * kWholePicture);
+}
+
 }  // namespace
 
 void ReadOldWrapping(const Tag& tag, Drawing& drawing) {
@@ -156,7 +167,9 @@ void Reading::ReadOldGroup(const Tag& tag) {
 void Reading::ReadOldPicture(const Tag& tag) {
   const std::u16string part = relations_.Target(xml_->Relation(tag, "id"));
   if (part.empty() || opt_.noImages || Loads(loIgnoreGraphics) || (drawing_ && drawing_->object)) return;
-  TQXObject* picture = LoadPicture(part);
+  const TQXRect cut{CutOf(tag, "cropleft"), CutOf(tag, "croptop"), CutOf(tag, "cropright"),
+                    CutOf(tag, "cropbottom")};
+  TQXObject* picture = LoadPicture(part, cut);
   TQXTextObj& object = picture ? PrintPicture(*picture) : PrintObject(qxobjImage);
   const TQXTextObjFrames frame = picture ? TQXTextObjFrames{} : TQXTextObjFrames{qxframeCrossedOut};
   object.SetFrame(frame);

@@ -89,6 +89,14 @@ void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
       PictureWork(kept) + kWorkPerByteKept * std::max(std::ssize(kept) - fileSize, int64_t{0});
 }
 
+// It is unpacked and packed again, each time that another part of it is shown.
+void Reading::CountCutPicture(const TPicture& whole) {
+  constexpr int64_t kWorkPerPixel = 4;
+  const bool isMetafile = whole.Kind() == ImageKind::Emf || whole.Kind() == ImageKind::Wmf;
+  pictureWorkLeft_ -=
+      isMetafile ? std::ssize(whole.Bytes()) : kWorkPerPixel * whole.Width() * whole.Height();
+}
+
 void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {
   for (const TParagraph* par = block._FirstPar(); par; par = par->Next())
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)

@@ -182,6 +182,8 @@ struct GroupUnits {
   UnitBox InTwips(const UnitBox& part) const;
 };
 
+constexpr int kWholePicture = 100'000;
+
 // A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
 struct Drawing {
   TQXTextObjModes modes = {};
@@ -193,6 +195,7 @@ struct Drawing {
   Colour fill = kNoColour;        // of a text box
   int shape = 0;                  // of the line that a text box draws itself
   TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
+  TQXRect cut = {};               // from the sides of a picture, in kWholePicture
   TQXTextObj* object = nullptr;
 
   const Drawing* whole = nullptr;        // the group that this is part of
@@ -237,6 +240,7 @@ class Reading {
   void CountPicture(std::string_view file);
   void CountPicturesIn(const TQXRTFDataBlock& block);
   void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
+  void CountCutPicture(const TPicture& whole);
   void RefuseTooManyPictures() const;
 
   // ---- Inserted files (inserted_files.cpp)
@@ -359,7 +363,8 @@ class Reading {
   void ReadTextBox(const Tag& tag);
   void ReadDiagram(const Tag& root) { ReadBlock(root, AddTextBox()); }
   TQXRTFDataBlock& AddTextBox();
-  TQXObject* LoadPicture(const std::u16string& part);
+  void ReadPictureFill(const Tag& tag, Drawing& drawing);
+  TQXObject* LoadPicture(const std::u16string& part, const TQXRect& cut);
   TQXTextObj& PrintPicture(TQXObject& picture);
 
   // ---- Groups of pictures and text boxes (groups.cpp)
@@ -426,7 +431,7 @@ class Reading {
   const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};
   std::unordered_map<std::u16string, int> fonts_;
-  std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part; nullptr for one that cannot be read
+  std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part and cut; nullptr for one that cannot be read
 
   // Blocks that wait for their parts.
   struct Header {
