@@ -720,7 +720,8 @@ TEST(DocxReader, CroppedPicturesShowWhatIsLeft) {
   pixels.SetPixel(2, 1, Rgb(255, 0, 0));
   const std::vector<uint8_t> png = WritePng(pixels);
   const auto picture = [](const std::string& cut) {
-    return "<wp:inline><wp:extent cx='635000' cy='635000'/><pic:blipFill><a:blip r:embed='image'/><a:srcRect " +
+    return "<wp:inline><wp:extent cx='635000' cy='635000'/><pic:blipFill><a:blip "
+           "r:embed='image'/><a:srcRect " +
            cut + "/></pic:blipFill></wp:inline>";
   };
   const auto document =
@@ -796,6 +797,16 @@ TEST(DocxReader, OldShapesStandInTheirPlace) {
     EXPECT_TRUE(object.Frame().Empty());
   }
   EXPECT_EQ(Par(*document).GetObjectRef(1)->ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"914400");
+}
+
+TEST(DocxReader, TextThatIsAShapeFitsIntoItsLine) {
+  for (const std::string text : {"DRAFT", "WWWWWWWW", "illicit", "i"}) {
+    TestEngine test(
+        LoadDocx(P("<v:shape style='position:absolute;width:300pt;height:60pt'><v:textpath string='" + text +
+                   "'/></v:shape>")));
+    test.Layout();
+    EXPECT_EQ(QXTextObjGetDataBlock(test.Par().GetObjectRef(0))->FirstPar()->LineCount(), 1) << text;
+  }
 }
 
 TEST(DocxReader, GroupsAreAlignedInTheirColumnOrCell) {

@@ -7,6 +7,7 @@
 #include <charconv>
 
 #include "formats/docx/read/reading.h"
+#include "platform/fonts/font.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -112,6 +113,15 @@ int CutOf(const Tag& picture, std::string_view side) {
   return Round(std::clamp(share, 0.0, 1.0) * kWholePicture);
 }
 
+// The width of a line of text.
+double EmsOf(std::u16string_view text, const std::u16string& fontName) {
+  constexpr int kEm = 1000;
+  LogFont font;
+  font.lfHeight = -kEm;
+  font.SetFaceName(fontName);
+  return static_cast<double>(Font::Create(font)->TextWidth(text)) / kEm;
+}
+
 }  // namespace
 
 void ReadOldWrapping(const Tag& tag, Drawing& drawing) {
@@ -204,8 +214,8 @@ void Reading::ReadTextAsShape(const Tag& tag) {
   if (text.empty()) return;
   const Restored ofRun(look_);
   if (drawing_) {
-    const int fitting =
-        std::min(drawing_->height * 3 / 4, drawing_->width * 3 / 2 / static_cast<int>(text.size()));
+    const double ems = EmsOf(text, props_.GetFontName(look_.GetDef(attr::CharFont, 0)));
+    const int fitting = Round(std::min(drawing_->height * 0.75, drawing_->width * 0.98 / std::max(ems, 1.0)));
     if (ReadsFontSizes()) look_.Set(attr::CharFontSize, std::clamp(fitting * kPerTwip, kSmallest, kLargest));
     const Colour colour = std::exchange(drawing_->fill, kNoColour);
     if (colour != kNoColour) look_.Set(attr::CharColor, props_.AddVisibleColor(colour));
@@ -215,6 +225,7 @@ void Reading::ReadTextAsShape(const Tag& tag) {
       (drawing_->modes.Has(qxobjRelativeToParagraph) || drawing_->modes.Has(qxobjRelativeToPage));
   if (!floats) return PrintText(text);
   TQXRTFDataBlock& block = AddTextBox();
+  for (size_t side = 0; side < std::size(kBoxInsets); ++side) SetInset(*drawing_->object->ObjRef(), side, 0);
   ReadBlock(tag, block);
   block.LastPar()->Append(text, props_.Attributes().GetIndex(look_));
 }

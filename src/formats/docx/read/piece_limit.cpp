@@ -93,8 +93,7 @@ void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
 void Reading::CountCutPicture(const TPicture& whole) {
   constexpr int64_t kWorkPerPixel = 4;
   const bool isMetafile = whole.Kind() == ImageKind::Emf || whole.Kind() == ImageKind::Wmf;
-  pictureWorkLeft_ -=
-      isMetafile ? std::ssize(whole.Bytes()) : kWorkPerPixel * whole.Width() * whole.Height();
+  pictureWorkLeft_ -= isMetafile ? std::ssize(whole.Bytes()) : kWorkPerPixel * whole.Width() * whole.Height();
 }
 
 void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {

@@ -431,7 +431,8 @@ class Reading {
   const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};
   std::unordered_map<std::u16string, int> fonts_;
-  std::unordered_map<std::u16string, TQXObject*> pictures_;  // by part and cut; nullptr for one that cannot be read
+  std::unordered_map<std::u16string, TQXObject*>
+      pictures_;  // by part and cut; nullptr for one that cannot be read
 
   // Blocks that wait for their parts.
   struct Header {
