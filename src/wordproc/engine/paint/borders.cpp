@@ -96,6 +96,17 @@ bool SharesBottomWithCellBelow(const TParagraph& cell, const TBorder& border) {
          cell.AGetBorderColor(BLBottom) == below->AGetBorderColor(BlTop);
 }
 
+bool TakeLine(TBorder& border, TOneBorderType side, const TParagraph& from, TOneBorderType itsSide) {
+  TBorder other;
+  from.AGetBorder(other);
+  if (!other.LineType.Has(itsSide)) return false;
+  border.LineType.Add(side);
+  border.BorderType[side] = other.BorderType[itsSide];
+  border.BorderColor[side] = other.BorderColor[itsSide];
+  border.BorderWidth[side] = other.BorderWidth[itsSide];
+  return true;
+}
+
 // The line between two rows may stand at either of them alone. A page break between them would leave the
 // frame open on one of its pages.
 void CloseFrame(const TParagraph& cell, TBorder& border, TOneBorderType side) {
@@ -107,14 +118,17 @@ void CloseFrame(const TParagraph& cell, TBorder& border, TOneBorderType side) {
   if (!cell.ParentPar() || cell.ParentPar()->ChildrenCount() > kMostCells) return;
   const TParagraph* neighbour = side == BlTop ? cell.RowUpXLog() : cell.RowDownXLog();
   if (!neighbour) return;
-  const TOneBorderType opposite = side == BlTop ? BLBottom : BlTop;
-  TBorder beyond;
-  neighbour->AGetBorder(beyond);
-  if (!beyond.LineType.Has(opposite)) return;
-  border.LineType.Add(side);
-  border.BorderType[side] = beyond.BorderType[opposite];
-  border.BorderColor[side] = beyond.BorderColor[opposite];
-  border.BorderWidth[side] = beyond.BorderWidth[opposite];
+  TakeLine(border, side, *neighbour, side == BlTop ? BLBottom : BlTop);
+}
+
+// A cell that is merged with those below it has the lower line of the lowest. Where a page ends in it, it
+// shows that line if the cells beside it show theirs.
+const TParagraph& TakeLineOfLowest(const TParagraph& cell, TBorder& border, bool goesOnNextPage) {
+  if (border.LineType.Has(BLBottom) || !cell.Has(paprRowMergeFirst)) return cell;
+  if (goesOnNextPage && !HasBorderFlag(cell.PrevPar(), BLBottom) && !HasBorderFlag(cell.NextPar(), BLBottom))
+    return cell;
+  const TParagraph* lowest = cell.EndSpanV();
+  return lowest && TakeLine(border, BLBottom, *lowest, BLBottom) ? *lowest : cell;
 }
 
 }  // namespace
@@ -173,8 +187,9 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
   TBorder border;
   cell.AGetBorder(border);
   const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer_.page.info.lastCellNr;
+  const TParagraph& lowest = TakeLineOfLowest(cell, border, line.Has(lineflag::LastOnPage));
   const bool sharesBottom = border.LineType.Has(BLBottom) && !lastOnPage && !state_.request.pieceEnd &&
-                            cell.Has(paprIsTable) && SharesBottomWithCellBelow(cell, border);
+                            cell.Has(paprIsTable) && SharesBottomWithCellBelow(lowest, border);
   if (cell.Has(paprColMerge)) {
     border.LineType.Remove(BlLeft);
     if (cell.NextPar() && cell.NextPar()->Has(paprColMerge)) border.LineType.Remove(BlRight);

@@ -270,6 +270,32 @@ TEST(Painter, AFrameIsClosedWhereAPageEndsBetweenRows) {
   EXPECT_EQ(lines(above), (std::vector{2, 2}));  // no frame
 }
 
+TEST(Painter, ACellMergedDownHasTheLowerLineOfTheLowestCell) {
+  // The lowest line of each page in the merged cell, and whether it is as low as the line of the cell beside
+  // it.
+  auto closed = [](const std::string& beside, int page) {
+    auto row = [&](const std::string& merged) {
+      return "\\trowd\\trrh-500" + merged + R"(\cellx1500)" + beside +
+             R"(\cellx3000\pard\intbl\cell\cell\row)";
+    };
+    LaidOut test(R"(\paperw4000\paperh1800\margl400\margr400\margt400\margb200)" +
+                 row(R"(\clvmgf\clbrdrt\brdrs\brdrw20)") + row(R"(\clvmrg)") +
+                 row(R"(\clvmrg\clbrdrb\brdrs\brdrw20)"));
+    const TBitmap bitmap = PaintedBitmap(test.engine, page, 144);
+    auto lowest = [&](int x) {
+      int y = bitmap.Height() - 1;
+      while (y > 0 && (bitmap.Pixel(x, y) & 0xFF) >= 128) --y;
+      return y;
+    };
+    const int top = 400 * 144 / 1440;
+    return lowest(100) > top + 10 && std::abs(lowest(100) - lowest(250)) <= 1;
+  };
+  const std::string box = R"(\clbrdrt\brdrs\brdrw20\clbrdrb\brdrs\brdrw20)";
+  EXPECT_TRUE(closed(box, 0));
+  EXPECT_TRUE(closed(box, 1));
+  EXPECT_FALSE(closed("", 0));  // all cells are open where the page ends
+}
+
 TEST(Painter, AWideBorderCoversTheThinOnesOfItsNeighbours) {
   auto cell = [](const std::string& line, int edge) {
     std::string words;
