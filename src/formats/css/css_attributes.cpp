@@ -327,6 +327,7 @@ class StyleFilling {
   }
 
   void LineHeight(const TQXCSSParserAtom& value) {
+    if (value.Is(u"inherit")) return;
     const bool relative = value.IsNumber() || value.Typ == qx_PHValue;
     style_.ADel(relative ? attr::SpaceBetween : attr::LineHeight);
     if (relative)

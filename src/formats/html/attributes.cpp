@@ -53,16 +53,6 @@ std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<s
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
 }
 
-// "div.foot a" says how the links in the division look, not the division. Its paragraphs and items are most
-// of its text, though, and take their look from it, as cells do from their row and table.
-bool IsForContent(std::u16string_view selector) {
-  const size_t blank = selector.find(u' '), point = selector.find(u'.');
-  if (blank == selector.npos || point == 0 || point > blank) return false;
-  const std::u16string_view last = selector.substr(selector.rfind(u' ') + 1);
-  return !IndexOfWord(last, {u"td", u"p", u"li"}) &&
-         !(SameText(last, u"th") && SameText(selector.substr(0, point), u"tr"));
-}
-
 // Without what a paragraph takes from its parents.
 std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
   const TQXTextStyle* giver = style.GiverOf({code});
@@ -74,6 +64,17 @@ void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializ
   if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
   for (uint8_t code : group)
     if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+}
+
+bool HasAnyOf(const TQXTextStyle& style, std::initializer_list<uint8_t> codes) {
+  return std::ranges::any_of(codes, [&](uint8_t code) { return style.AHasAttrib(code); });
+}
+
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style) {
+  // No sides at all is what "border: none" leaves.
+  if (!weaker.AHasAttrib(attr::BorderFlags) || style.AGet(attr::BorderFlags) == 0) return;
+  style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags);
+  style.ASetAdd(attr::BorderFlags, weaker.AGetDef(attr::BorderFlags, 0));
 }
 
 }  // namespace
@@ -90,10 +91,7 @@ void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
         attr::PaddingTop, attr::PaddingBottom, attr::VertAlignment, attr::ParFlags, attr::NumberMode})
     TakeUnlessSet(weaker, style, {code});
   TakeUnlessSet(weaker, style, {attr::COLWIDTH, attr::COLWIDTH_PC});
-  // No sides at all is what "border: none" leaves.
-  if (!weaker.AHasAttrib(attr::BorderFlags) || style.AGet(attr::BorderFlags) == 0) return;
-  style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags);
-  style.ASetAdd(attr::BorderFlags, weaker.AGetDef(attr::BorderFlags, 0));
+  UnderlayBorders(weaker, style);
 }
 
 int TwipsOfPixels(int pixels) {
@@ -299,62 +297,88 @@ const TQXRTFStyleElement* Reading::FindStyle(const std::u16string& name, std::u1
   return found->second;
 }
 
+ElementNames Reading::NamesOf(const Tag& tag) const {
+  ElementNames names{.tag = tag.LowercaseName()};
+  if (tag.HasParam(u"id")) names.id = FoldAscii(Param(tag, u"id"));
+  if (!tag.HasParam(u"class")) return names;
+  const std::u16string classes = FoldAscii(Param(tag, u"class"));
+  NameValue<char16_t> list{{}, classes, true};
+  while (list.hasValue && names.classes.size() < kMostClasses) {
+    list = SplitNameValue(list.value, u' ');
+    if (const std::u16string_view name = Trim(list.name); !name.empty()) names.classes.emplace_back(name);
+  }
+  return names;
+}
+
 // The strongest comes first: that of the id, those of the classes, that of the tag.
-std::vector<const TQXRTFStyleElement*> Reading::StylesOf(const Tag& tag) {
-  std::vector<const TQXRTFStyleElement*> styles;
-  const auto add = [&](const TQXRTFStyleElement* style) {
-    if (style && std::ranges::count(styles, style) == 0) styles.push_back(style);
+std::vector<StyleRule> Reading::RulesOf(const Tag& tag) {
+  std::vector<StyleRule> rules;
+  const auto add = [&](const TQXRTFStyleElement* style, int weight) {
+    if (style && std::ranges::count(rules, style->ID(), &StyleRule::style) == 0)
+      rules.push_back({&style->TextStyle(), style->ID(), weight});
   };
   const std::u16string& element = tag.LowercaseName();
   const auto addClass = [&](const std::u16string& name) {
-    add(FindStyle(name, UpperAscii(element)));
-    add(FindStyle(name));
+    add(FindStyle(name, UpperAscii(element)), kWeightOfClass);
+    add(FindStyle(name), kWeightOfClass);
   };
   std::u16string classes = Param(tag, u"class");
   if (!classes.empty() && reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
     reader_.rules->MapName(qxreadruleStyle, classes, flow_.text);
-  if (props_.ParStyles().Count() == 0) return styles;
-
-  if (const std::u16string id = Param(tag, u"id"); !id.empty()) {
-    add(FindStyle(element + u'#' + id));
-    add(FindStyle(u'#' + id));
-    if (classes.empty()) add(FindStyle(id));
-  }
-  // The name of a document's own style may hold blanks.
-  const size_t ofId = styles.size();
-  addClass(classes);
-  if (styles.size() == ofId && classes.find(u' ') != classes.npos) {
-    NameValue<char16_t> list{{}, classes, true};
-    for (int count = 0; list.hasValue && count < kMostClasses; ++count) {
-      list = SplitNameValue(list.value, u' ');
-      addClass(std::u16string(Trim(list.name)));
+  if (props_.ParStyles().Count() > 0) {
+    if (const std::u16string id = Param(tag, u"id"); !id.empty()) {
+      add(FindStyle(element + u'#' + id), kWeightOfId);
+      add(FindStyle(u'#' + id), kWeightOfId);
+      if (classes.empty()) add(FindStyle(id), kWeightOfId);
     }
-    // The later rule wins, whatever the order of the classes.
-    std::ranges::sort(styles.begin() + ofId, styles.end(), std::greater(), &TQXRTFStyleElement::ID);
+    // The name of a document's own style may hold blanks.
+    const size_t ofId = rules.size();
+    addClass(classes);
+    if (rules.size() == ofId && classes.find(u' ') != classes.npos) {
+      NameValue<char16_t> list{{}, classes, true};
+      for (int count = 0; list.hasValue && count < kMostClasses; ++count) {
+        list = SplitNameValue(list.value, u' ');
+        addClass(std::u16string(Trim(list.name)));
+      }
+      // The later rule wins, whatever the order of the classes.
+      std::ranges::sort(rules.begin() + ofId, rules.end(), std::greater(), &StyleRule::style);
+    }
+    add(FindStyle(element), kWeightOfTag);
   }
-  add(FindStyle(element));
-  return styles;
+  if (contextRules_.Empty()) return rules;
+  auto place = rules.begin();
+  for (const ContextRule* rule : contextRules_.For(NamesOf(tag), open_)) {
+    while (place != rules.end() && place->weight > rule->weight) ++place;
+    place = rules.insert(place, {.look = rule->look.get(), .weight = rule->weight}) + 1;
+  }
+  return rules;
 }
 
-// The strongest style becomes the base style. False when there is none.
+// The strongest style of the document becomes the base style. False when there is no rule.
 bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
-  const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
+  const std::vector<StyleRule> rules = RulesOf(tag);
   const bool hasRuleForAll = tag.NameEqual(u"table") && tableLook_.ACountAttr() > 0;
-  if (hasRuleForAll && styles.empty()) Underlay(tableLook_, style);
-  if (styles.empty()) return hasRuleForAll;
-  const TQXTextStyle& base = styles[0]->TextStyle();
-  style.ASetBaseStyle(styles[0]->ID());
-  if (base.AHasAttrib(attr::BorderFlags)) style.AMerge(&base, true, attr::kFirstBorder, attr::BorderFlags);
-  // A rule is stronger than the parameter "cellpadding", which stands for all sides.
-  style.AMerge(&base, true, attr::PaddingLeft, attr::PaddingBottom);
-  if (const Element element = ElementOfName(tag.LowercaseName()).element;
-      element == Element::Cell || element == Element::Table)
-    style.AMerge(&base, true, attr::COLWIDTH_PC, attr::COLWIDTH);
-  for (size_t i = 1; i < styles.size(); ++i) Underlay(styles[i]->TextStyle(), style);
+  if (hasRuleForAll && rules.empty()) Underlay(tableLook_, style);
+  if (rules.empty()) return hasRuleForAll;
+  const auto named = std::ranges::find_if(rules, [](const StyleRule& rule) { return rule.style != 0; });
+  for (auto rule = rules.begin(); rule != rules.end(); ++rule) {
+    if (rule != named) {
+      rule == rules.begin() ? style.AMerge(rule->look, false) : Underlay(*rule->look, style);
+      continue;
+    }
+    style.ASetBaseStyle(rule->style);
+    UnderlayBorders(*rule->look, style);
+    // A rule is stronger than the parameter "cellpadding", which stands for all sides.
+    style.AMerge(rule->look, false, attr::PaddingLeft, attr::PaddingBottom);
+    if (const Element element = ElementOfName(tag.LowercaseName()).element;
+        (element == Element::Cell || element == Element::Table) &&
+        !HasAnyOf(style, {attr::COLWIDTH, attr::COLWIDTH_PC}))
+      style.AMerge(rule->look, false, attr::COLWIDTH_PC, attr::COLWIDTH);
+  }
   if (!hasRuleForAll) return true;
   const bool hasNoWidth =
-      std::ranges::any_of(styles,
-                          [&](const auto* each) { return automaticWidths_.contains(&each->TextStyle()); }) &&
+      std::ranges::any_of(rules,
+                          [this](const StyleRule& rule) { return automaticWidths_.contains(rule.look); }) &&
       !style.GiverOf({attr::COLWIDTH, attr::COLWIDTH_PC});
   Underlay(tableLook_, style);
   if (hasNoWidth) style.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
@@ -363,9 +387,8 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
 
 bool Reading::IsShownAsBox(const Tag& tag) {
   return html::IsShownAsBox(InlineStyle(tag)) ||
-         std::ranges::any_of(StylesOf(tag), [this](const TQXRTFStyleElement* style) {
-           return boxes_.contains(&style->TextStyle());
-         });
+         std::ranges::any_of(RulesOf(tag),
+                             [this](const StyleRule& rule) { return boxes_.contains(rule.look); });
 }
 
 int Reading::PlaceByMargins(const Tag& tag) {
@@ -374,7 +397,7 @@ int Reading::PlaceByMargins(const Tag& tag) {
     const auto known = placesByMargins_.find(&rule);
     if (place == 0 && known != placesByMargins_.end()) place = known->second;
   };
-  for (const TQXRTFStyleElement* style : StylesOf(tag)) look(style->TextStyle());
+  for (const StyleRule& rule : RulesOf(tag)) look(*rule.look);
   if (tag.NameEqual(u"table")) look(tableLook_);
   return place;
 }
@@ -390,8 +413,8 @@ int Reading::PlaceOfBox(const Tag& tag) {
 bool Reading::Says(const Tag& tag, uint8_t code) {
   TQXTextStyle own(&props_);
   ApplyInlineStyle(tag, own);
-  return own.AHasAttrib(code) || std::ranges::any_of(StylesOf(tag), [code](const TQXRTFStyleElement* style) {
-           return style->TextStyle().AHasAttrib(code);
+  return own.AHasAttrib(code) || std::ranges::any_of(RulesOf(tag), [code](const StyleRule& rule) {
+           return rule.look->AHasAttrib(code);
          });
 }
 
@@ -436,13 +459,19 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     std::u16string_view name = rule.Name;
     while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
     if (name.empty()) continue;
-    if (SameText(name, u"html") || SameText(name, u"body") || IsForContent(name)) continue;
+    if (SameText(name, u"html") || SameText(name, u"body")) continue;
     // The rule for all tables is no style of the document, which may get tables of its own.
     const bool isForTables = SameText(name, u"table");
-    const TQXRTFStyleElement* known = isForTables ? nullptr : props_.ParStyles().FindStyle(name);
+    const bool isInContext = ContextRules::IsFor(name);
+    ContextRule* inContext = isInContext ? contextRules_.Add(name, props_) : nullptr;
+    if (isInContext && !inContext) continue;
+    const TQXRTFStyleElement* known =
+        isForTables || isInContext ? nullptr : props_.ParStyles().FindStyle(name);
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
-    rule.MakeAbsolute(FontSizesFor(FoldAscii(rule.selector.aClass), std::nullopt));
+    const std::u16string element = inContext ? inContext->parts.back().tag : FoldAscii(rule.selector.aClass);
+    rule.MakeAbsolute(FontSizesFor(element, std::nullopt));
     TQXTextStyle& style = isForTables ? tableLook_
+                          : inContext ? *inContext->look
                           : known     ? known->TextStyle()
                                       : *props_.ParStyles().AddStyle(name);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);

@@ -39,6 +39,12 @@ constexpr bool IsHeading(std::u16string_view lowercaseName) {
          lowercaseName[1] <= u'7';
 }
 
+// What selectors call an element, in small letters.
+struct ElementNames {
+  std::u16string tag, id;
+  std::vector<std::u16string> classes;
+};
+
 // An element between its tags, with what its closing has to take back.
 struct OpenTag {
   std::u16string name;
@@ -52,6 +58,7 @@ struct OpenTag {
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
+  ElementNames names = {};       // where the page has rules that ask for them
 };
 
 // Every question takes constant time, however many elements a page leaves open.
@@ -60,6 +67,7 @@ class OpenTags {
   static constexpr int kNone = -1;
 
   int Count() const { return static_cast<int>(tags_.size()); }
+  const OpenTag& At(int index) const { return tags_[index]; }
   int Innermost(const std::u16string& name) const;
   int Innermost(std::initializer_list<Element> elements) const;
 

@@ -2,9 +2,9 @@
 // turns tags and text into a document (reading.h).
 //
 // Read are paragraphs, headings, divisions, lists, tables, fonts and character styles, links, images, rules,
-// style attributes and style sheets whose selectors name a tag, a class or an id, and tags of our own for
-// fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms and frames. What
-// stands in a table outside its cells is shown before it. Scripts are kept as variables and never run.
+// style attributes and style sheets whose selectors name tags, classes and ids (selectors.h), and tags of our
+// own for fields, text boxes, tabs, pages and sections. Not read are floats and positions, forms and frames.
+// What stands in a table outside its cells is shown before it. Scripts are kept as variables and never run.
 //
 // Nothing is refused: open elements are closed, tables are repaired, and what nests too deep stays on the
 // deepest level.

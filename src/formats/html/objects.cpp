@@ -124,8 +124,7 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
     StylePair(tag, *object);
     return object;
   }
-  for (const TQXRTFStyleElement* rule : StylesOf(tag))
-    AddCharactersOfRule(rule->TextStyle(), *object->MakeStyle());
+  for (const StyleRule& rule : RulesOf(tag)) AddCharactersOfRule(*rule.look, *object->MakeStyle());
   StylePair(tag, *object);
   if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
     // A link that has a colour is underlined in it, and not in the blue of other links.

@@ -15,6 +15,7 @@
 #include "formats/css/css_attributes.h"
 #include "formats/html/elements.h"
 #include "formats/html/html_reader.h"
+#include "formats/html/selectors.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
@@ -63,6 +64,13 @@ struct TQXHTMLReaderTableDef {
   bool hasBorder = false;
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
+};
+
+// What a style sheet says of an element.
+struct StyleRule {
+  const TQXTextStyle* look;
+  int style = 0;  // the number of the document's style, if it is one
+  int weight = 0;
 };
 
 struct OpenList {
@@ -202,7 +210,8 @@ class Reading {
   void ReadAlignment(const Tag& tag, TQXTextStyle& style);
   void ReadTableAlignment(const Tag& tag, TQXTextStyle& table);  // of the table itself, not of its text
   void ReadStdAttributes(const Tag& tag, TQXTextStyle& style);
-  std::vector<const TQXRTFStyleElement*> StylesOf(const Tag& tag);
+  ElementNames NamesOf(const Tag& tag) const;
+  std::vector<StyleRule> RulesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   bool IsShownAsBox(const Tag& tag);
   int PlaceByMargins(const Tag& tag);
@@ -271,6 +280,7 @@ class Reading {
 
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
+  ContextRules contextRules_;
   std::unordered_set<const TQXTextStyle*> boxes_;            // the styles of rules that make a box of a link
   std::unordered_set<const TQXTextStyle*> automaticWidths_;  // of rules that undo the width of all tables
   std::unordered_map<const TQXTextStyle*, int> placesByMargins_;  // of the boxes that a rule is for

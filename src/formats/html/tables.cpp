@@ -211,7 +211,8 @@ void Reading::OpenTable(const Tag& tag) {
 
 void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
   TParagraph& table = *def.table;
-  if (const std::u16string width = tag.ParamString(u"width"); !width.empty()) {
+  if (const std::u16string width = tag.ParamString(u"width");
+      !width.empty() && !table.AHasAttrib(attr::BoxWidth) && !table.AHasAttrib(attr::BoxWidth_PC)) {
     SetExtent(table, ExtentOf(width), attr::BoxWidth, attr::BoxWidth_PC);
     table.ASetAdd(attr::HTMLSyntax, kSyntaxWidth);
   }
@@ -361,7 +362,8 @@ void Reading::OpenCell(const Tag& tag) {
   if (const Extent height = ExtentOf(tag.ParamString(u"height")); !height.percent && height.number > 0)
     def.row->ASet(attr::BoxMinHeight,
                   std::max(TwipsOfPixels(height.number), def.row->AGetDef(attr::BoxMinHeight, 0)));
-  SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
+  if (!HasWidth(cell))
+    SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));

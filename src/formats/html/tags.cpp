@@ -43,6 +43,7 @@ void Reading::Dispatch(Tag& read) {
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
     CloseImplied(info.element);
     OpenTag open{tag->LowercaseName(), info};
+    if (!contextRules_.Empty()) open.names = NamesOf(*tag);
     open.acted = Open(*tag, open);
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
@@ -308,12 +309,11 @@ void Reading::CloseCharStyle(const OpenTag& open) {
 
 // What rules and the style attribute say.
 void Reading::ApplyToCharacters(const Tag& tag, TQXCharAttr& look) {
-  const std::vector<const TQXRTFStyleElement*> styles = StylesOf(tag);
-  for (auto named = styles.rbegin(); named != styles.rend(); ++named) {
-    const TQXTextStyle& rule = (*named)->TextStyle();
-    rule.AGetCharProps(look);
+  const std::vector<StyleRule> rules = RulesOf(tag);
+  for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {
+    rule->look->AGetCharProps(look);
     TQXTextStyle characters(&props_);
-    AddCharactersOfRule(rule, characters);
+    AddCharactersOfRule(*rule->look, characters);
     if (const auto colour = characters.AGet(attr::CharBGColor)) look.Set(attr::CharBGColor, *colour);
   }
   TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, look);

@@ -549,14 +549,40 @@ TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {
   for (char16_t c : {'a', 'b'}) EXPECT_FALSE(narrow[c].ParentTable()->AHasAttrib(attr::BoxWidth_PC));
 }
 
-TEST(HtmlReader, ARuleForWhatAnElementHoldsIsNoRuleForTheElement) {
+TEST(HtmlReader, RulesForElementsInOthers) {
+  constexpr const char* kRed[] = {"<div class=x><p>a</div>",
+                                  "<div class='y x'><b>b</b><p>a</div>",
+                                  "<table class=items><tbody><tr><td>a</table>",
+                                  "<div id=top><ul><li>a</ul></div>",
+                                  "<table><tr class='last item'><td>a</table>",
+                                  "<div class=z><div><a href=u>a</a></div></div>"};
+  constexpr const char* kOther[] = {"<div class=x>a</div>",
+                                    "<div class=x></div><p>a",
+                                    "<table class=items><thead><tr><td>a</table>",
+                                    "<div id=top><ul><div><li>a</div></ul></div>",
+                                    "<table><tr class=item><td>a</table>",
+                                    "<div class=z>a</div>",
+                                    "<div class=x><p class=own>a</div>",
+                                    "<table class=items><tr><td style='color:lime'>a</table>"};
+  const std::string sheet =
+      "<style>.x p, table.items>tbody td, body #top ul > li, tr.item.last td, .z a{color:red}"
+      ".x p:hover, .x p + p, div [a]{color:blue} p.own{color:lime} div p.own{color:lime}</style>";
+  const auto isRed = [&](const char* html) {
+    const Page page(sheet + html);
+    const TQXTextStyle* link = page['a'].GetObjectRef(0) ? page.Object().Style() : nullptr;
+    return (link ? *link : page['a']).AGetColor(attr::CharColor) == 0xFF;
+  };
+  for (const char* html : kRed) EXPECT_TRUE(isRed(html)) << html;
+  for (const char* html : kOther) EXPECT_FALSE(isRed(html)) << html;
+}
+
+TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   const Page page(
-      "<style>div.x a{color:white} div.x{text-align:right} tr.y td{color:red} div.z p{color:red}</style>"
-      "<div class=x>a</div><table><tr class=y><td>b</table><div class=z><p>c</div>");
-  EXPECT_FALSE(page['a'].AGetInherited(attr::CharColor));
-  EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedRight);
-  EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFFu);
-  EXPECT_EQ(page['c'].AGetInherited(attr::CharColor), page['b'].AGetInherited(attr::CharColor));
+      "<style>.w{width:100px} .w td{width:50px}</style><table class=w width=300><td width=9>a</table>"
+      "<table width=300><td>b</table>");
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth), 1500);
+  EXPECT_EQ(page['a'].AGet(attr::COLWIDTH), 750);
+  EXPECT_EQ(page['b'].ParentTable()->AGet(attr::BoxWidth), 4500);
 }
 
 TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
