@@ -234,6 +234,29 @@ TEST(Conversion, AMetafileStandsInManyPlacesAndInTheFileOnce) {
   }
 }
 
+TEST(Conversion, MetafilesAreDrawnAsWhatTheyAre) {
+  const auto picture = [](int32_t side, int shapes) {
+    RecordingContext drawing(side, side);
+    drawing.SelectBrush({.colour = 0x0000FF});
+    for (int i = 0; i < shapes; ++i) drawing.Rectangle({0, 0, 200, 200});
+    std::string text = R"({\pict\emfblip\picw400\pich400\picwgoal4000\pichgoal4000 )";
+    for (const uint8_t byte : drawing.Finish()) text += IntToHex(byte, 2);
+    return text + "}";
+  };
+  const std::string kImage = "/Subtype/Image";
+  // An icon that is shown large stays sharp.
+  EXPECT_EQ(Converted(Rtf(picture(400, 1))).find(kImage), std::string::npos);
+
+  // A watermark becomes pixels, also behind an equal picture of the text, and once for all pages.
+  const auto watermark = [](const std::string& shown) {
+    return R"({\shp{\*\shpinst\shpright4000\shpbottom4000{\sp{\sn wzName}{\sv PowerPlusWaterMarkObject1}}{\shprslt\pard)" +
+           shown + R"(\par}}})";
+  };
+  const std::string large = picture(2540, 200);
+  EXPECT_EQ(Converted(Rtf(large)).find(kImage), std::string::npos);
+  EXPECT_NE(Converted(Rtf(large + R"(\par )" + watermark(large))).find(kImage), std::string::npos);
+}
+
 TEST(Conversion, ALongAddressOrPlaceIsInTheFileOnce) {
   const std::string name(5000, 'x');
   std::string lines;

@@ -109,18 +109,14 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   if (pdf && PassThrough(canvas.Context(), bounds, textObj)) return;
   if (!IsMetafile() || modes.Has(qxPaintObjInEditor)) return canvas.StretchDraw(bounds, picture);
 
-  // The few units of a tiny metafile would be scaled too coarsely.
-  constexpr TQXSize kTiny{20, 17};
   constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
-  const bool tiny = picture.Width() < kTiny.cx && picture.Height() < kTiny.cy;
-  if (tiny || (pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap)) {
-    TQXSize pixels = PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch);
-    // Shown many times as large, a few hundred bytes would take millions of pixels.
-    constexpr int kLongestOfTiny = 600;
-    if (tiny && std::max(pixels.cx, pixels.cy) > kLongestOfTiny)
-      QXFitSizeAspect(pixels.cx, pixels.cy, kLongestOfTiny, kLongestOfTiny);
-    canvas.StretchDraw(bounds, QXMetafilePixels(picture, pixels));
-  } else if (std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
+  // Such icons may be shown as small as they are.
+  constexpr TQXSize kIcon{20, 17};
+  const bool isIcon = picture.Width() < kIcon.cx && picture.Height() < kIcon.cy;
+  if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap)) {
+    canvas.StretchDraw(bounds,
+                       QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
+  } else if (isIcon || std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
     if (pdf)
       PlayForPDF(canvas.Context(), bounds, textObj);
     else

@@ -66,6 +66,28 @@ TEST(Curves, EllipsesTouchTheirBox) {
   EXPECT_EQ(Curves(Figure(Drawn([](Device& d) { d.Ellipse(5, 5, 5, 5, true); }))), 4) << "an empty box";
 }
 
+// A small picture is shown large, so each of its units covers many dots.
+TEST(Curves, CoarseUnitsKeepTheirShapes) {
+  constexpr double kUnit = 30;
+  const auto drawn = [](void (*draw)(Device & d)) {
+    return Figure(Drawn([&](Device& d) {
+      d.SetWorldTransform(kUnit, 0, 0, kUnit, 0, 0);
+      draw(d);
+    }));
+  };
+  for (const PageFigure& circle : {drawn([](Device& d) { d.Ellipse(1, 1, 4, 4, true); }),
+                                   drawn([](Device& d) { d.Arc(1, 1, 4, 4, 4, 2, 2, 1, false); }),
+                                   drawn([](Device& d) { d.Chord(1, 1, 4, 4, 4, 2, 2, 1); })}) {
+    ASSERT_GE(circle.points.size(), 4u);
+    for (size_t i = 0; i < circle.points.size(); i += 3)
+      EXPECT_NEAR(std::hypot(circle.points[i].x - 2.5 * kUnit, circle.points[i].y + 2.5 * kUnit), 1.5 * kUnit,
+                  0.6);
+  }
+  const PageFigure box = drawn([](Device& d) { d.RoundRect(1, 1, 4, 4, 2, 2); });
+  ASSERT_FALSE(box.points.empty());
+  EXPECT_NEAR(box.points[0].x, 2 * kUnit, 0.1) << "where its corner ends";
+}
+
 TEST(Curves, ArcsRunFromStartToEnd) {
   struct Case {
     const char* name;

@@ -53,18 +53,33 @@ class ArcPath {
 
   std::span<const PointF> Points() const { return {points_, count_}; }
 
+  // Arcs lie on whole units, as lines do, unless these are so coarse that the arc would lose its shape.
+  void RoundTo(double dot) {
+    for (size_t i = 0; i < count_ && dot == 1; ++i)
+      points_[i] = {double(Round(points_[i].x)), double(Round(points_[i].y))};
+  }
+
  private:
   double cx_, cy_, rx_, ry_;
   PointF points_[1 + 3 * 5];
   size_t count_ = 0;
 };
 
+// A dot of the page in the units of a drawing: boxes leave it out at their right and bottom. It is one of
+// these units, unless a small picture is shown many times as large.
+double DotInUnits(const TQXXFORM& world) {
+  const Matrix page = Matrix::From(world);
+  const double points = std::max(std::hypot(page.m11, page.m12), std::hypot(page.m21, page.m22));
+  constexpr double kCoarse = 1.5;
+  return points > kCoarse ? 1 / points : 1;
+}
+
 // The arc of a box from the ray through one point to the ray through another.
-ArcPath ArcBetween(TQXGenericPSDevice& device, const TQXRect& box, TQXPoint start, TQXPoint end) {
+ArcPath ArcBetween(TQXGenericPSDevice& device, double dot, const TQXRect& box, TQXPoint start, TQXPoint end) {
   bool up = device.Stack().fBottomUpY;
   double cx = (double(box.left) + box.right) / 2, cy = (double(box.top) + box.bottom) / 2;
-  double rx = std::max((std::abs(double(box.left) - box.right) - 1) / 2, 1e-5);
-  double ry = std::max((std::abs(double(box.top) - box.bottom) - 1) / 2, 1e-5);
+  double rx = std::max((std::abs(double(box.left) - box.right) - dot) / 2, 1e-5);
+  double ry = std::max((std::abs(double(box.top) - box.bottom) - dot) / 2, 1e-5);
   auto angle = [&](TQXPoint point) {
     double y = up ? point.y - cy : cy - point.y;
     return std::atan2(y * rx, (point.x - cx) * ry);
@@ -79,20 +94,20 @@ ArcPath ArcBetween(TQXGenericPSDevice& device, const TQXRect& box, TQXPoint star
   ArcPath path(cx, up ? device.ToPDFY(0) + cy : device.ToPDFY(0) - cy, rx, ry);
   int pieces = std::abs(sweep) < kQuarter - 1e-6 ? 1 : 3;
   for (int i = 0; i < pieces; ++i) path.Add(first + i * sweep / pieces, sweep / pieces);
+  path.RoundTo(dot);
   return path;
 }
 
-// Arcs lie on whole units, as lines do.
-void WriteRounded(TQXPDFDeviceWorkBuffer& buffer, PointF point, std::string_view command) {
-  buffer.AppendIntXY(Round(point.x));
-  buffer.AppendIntXY(Round(point.y));
+void WritePlace(TQXPDFDeviceWorkBuffer& buffer, PointF point, std::string_view command) {
+  buffer.AppendFloatXY(point.x);
+  buffer.AppendFloatXY(point.y);
   buffer.Append(command);
 }
 
 // Without the point where they start.
 void WriteCurves(TQXPDFDeviceWorkBuffer& buffer, const ArcPath& path) {
   for (size_t i = 1; i < path.Points().size(); ++i)
-    WriteRounded(buffer, path.Points()[i], i % 3 == 0 ? "c " : "");
+    WritePlace(buffer, path.Points()[i], i % 3 == 0 ? "c " : "");
 }
 
 }  // namespace
@@ -100,15 +115,12 @@ void WriteCurves(TQXPDFDeviceWorkBuffer& buffer, const ArcPath& path) {
 void TQXGenericPSDevice::Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) {
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
-  double cy = (double(y0) + y1) / 2;
+  const double cy = (double(y0) + y1) / 2, dot = DotInUnits(FStack->World());
   ArcPath path((double(x0) + x1) / 2, FStack->fBottomUpY ? CoordinateYOff + cy : CoordinateYOff - cy,
-               (std::abs(double(x0) - x1) - 1) / 2, (std::abs(double(y0) - y1) - 1) / 2);
+               (std::abs(double(x0) - x1) - dot) / 2, (std::abs(double(y0) - y1) - dot) / 2);
   path.AddQuarters(0, kCircle);
-  for (size_t i = 0; i < path.Points().size(); ++i) {
-    FBuffer->AppendFloatXY(path.Points()[i].x);
-    FBuffer->AppendFloatXY(path.Points()[i].y);
-    if (i % 3 == 0) FBuffer->Append(i == 0 ? "m " : "c ");
-  }
+  WritePlace(*FBuffer, path.Points().front(), "m ");
+  WriteCurves(*FBuffer, path);
   FBuffer->Append("h ");
   FNeedMoveTo = true;
   PSPaintIfNoPath(true, filled);
@@ -121,8 +133,10 @@ void TQXGenericPSDevice::RoundRect(int32_t X, int32_t Y, int32_t x1, int32_t y1,
   double left = std::min(X, x1), right = std::max(X, x1);
   double bottom = std::min(ToPDFY(Y), ToPDFY(y1)), top = std::max(ToPDFY(Y), ToPDFY(y1));
   // A quarter of the corner's ellipse: the corner begins two of them from the edge, its curve bends at one.
-  double rw = std::trunc(std::min(std::abs(double(Width)), right - left) / 4);
-  double rh = std::trunc(std::min(std::abs(double(height)), top - bottom) / 4);
+  const bool coarse = DotInUnits(FStack->World()) < 1;
+  const auto quarter = [&](double corner) { return coarse ? corner / 4 : std::trunc(corner / 4); };
+  const double rw = quarter(std::min(std::abs(double(Width)), right - left));
+  const double rh = quarter(std::min(std::abs(double(height)), top - bottom));
   auto point = [this](double x, double y, std::string_view command) {
     FBuffer->AppendFloatXY(x);
     FBuffer->AppendFloatXY(y);
@@ -152,12 +166,13 @@ void TQXGenericPSDevice::RoundRect(int32_t X, int32_t Y, int32_t x1, int32_t y1,
 void TQXGenericPSDevice::Arc(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t start_x, int32_t start_y,
                              int32_t end_x, int32_t end_y, bool _to) {
   PSStartGraphic(false);
-  ArcPath path = ArcBetween(*this, {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+  ArcPath path =
+      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
   bool draws = DCData().fROP2 != kPenDrawsNothing;
   if (draws) {
     PSStartFigureCheck(true, false);
     if (_to) CheckMove();
-    WriteRounded(*FBuffer, path.Points().front(), _to ? "l " : "m ");
+    WritePlace(*FBuffer, path.Points().front(), _to ? "l " : "m ");
     WriteCurves(*FBuffer, path);
   }
   if (_to) MoveBehind(path.Points().back().x, path.Points().back().y);
@@ -176,8 +191,9 @@ void TQXGenericPSDevice::AngleArc(int32_t X, int32_t Y, uint32_t radius, float S
   double direction = FStack->fBottomUpY ? -1 : 1;
   ArcPath path(X, ToPDFY(Y), radius, radius);
   path.AddQuarters(start * direction, sweep * direction);
+  path.RoundTo(DotInUnits(FStack->World()));
   CheckMove();
-  WriteRounded(*FBuffer, path.Points().front(), "l ");
+  WritePlace(*FBuffer, path.Points().front(), "l ");
   WriteCurves(*FBuffer, path);
   MoveBehind(path.Points().back().x, path.Points().back().y);
   PSPaintIfNoPath(true, false);
@@ -187,10 +203,11 @@ void TQXGenericPSDevice::Pie(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int
                              int32_t end_x, int32_t end_y) {
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
-  ArcPath path = ArcBetween(*this, {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+  ArcPath path =
+      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
   auto x = static_cast<int32_t>((int64_t(x0) + x1) / 2), y = static_cast<int32_t>((int64_t(y0) + y1) / 2);
   WritePoint(x, y, "m ");
-  WriteRounded(*FBuffer, path.Points().front(), "l ");
+  WritePlace(*FBuffer, path.Points().front(), "l ");
   WriteCurves(*FBuffer, path);
   WritePoint(x, y, "l ");
   FNeedMoveTo = true;
@@ -201,8 +218,9 @@ void TQXGenericPSDevice::Chord(int32_t x0, int32_t y0, int32_t x1, int32_t y1, i
                                int32_t start_y, int32_t end_x, int32_t end_y) {
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
-  ArcPath path = ArcBetween(*this, {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
-  WriteRounded(*FBuffer, path.Points().front(), "m ");
+  ArcPath path =
+      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+  WritePlace(*FBuffer, path.Points().front(), "m ");
   WriteCurves(*FBuffer, path);
   FBuffer->Append("h ");
   FNeedMoveTo = true;

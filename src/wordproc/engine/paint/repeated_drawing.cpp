@@ -11,6 +11,7 @@
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/base/shown_alignment.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa {
 namespace {
@@ -32,6 +33,13 @@ bool LooksTheSameOnAllPages(const TQXTextObj& object) {
 bool IsPlainPicture(const TQXTextObj& object) {
   const TQXObject* picture = object.IsImage() ? object.ObjRef() : nullptr;
   return picture && picture->Graphic() && picture->OLEStreams().empty() && !object.Events().OnPaint;
+}
+
+// Pixels are dear however few the records are that they come from.
+int64_t LengthOf(const TQXObject& picture) {
+  if (picture.IsBitmap()) return kPicture;
+  const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture);
+  return image && image->exportAsBitmap ? kLong : std::ssize(picture.Data()) / kBytesACharacter;
 }
 
 }  // namespace
@@ -87,17 +95,18 @@ bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
   if (!image.textobj || !IsPlainPicture(*image.textobj)) return false;
   Add(reinterpret_cast<uintptr_t>(image.textobj));
   for (int value : {image.x, image.y, image.w, image.h}) Add(static_cast<uint32_t>(value));
-  const TQXObject& picture = *image.textobj->ObjRef();
-  length_ += picture.IsBitmap() ? kPicture : std::ssize(picture.Data()) / kBytesACharacter;
+  length_ += LengthOf(*image.textobj->ObjRef());
   return true;
 }
 
 bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place) {
   if (!IsPlainPicture(object) || object.ObjRef()->IsBitmap()) return false;
   const TQXObject& picture = *object.ObjRef();
+  if (const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture))
+    Add(image->exportAsBitmap ? 1 : image->disablePaint ? 2 : 0);
   Add(std::hash<std::string_view>()(picture.Data()));
   for (int value : {place.Width(), place.Height(), picture.Rotation()}) Add(static_cast<uint32_t>(value));
-  length_ = std::ssize(picture.Data()) / kBytesACharacter;
+  length_ = LengthOf(picture);
   place_ = place;
   return true;
 }
