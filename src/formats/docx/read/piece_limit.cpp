@@ -91,7 +91,7 @@ void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
 
 // It is unpacked and packed again, each time that another part of it is shown.
 void Reading::CountCutPicture(const TPicture& whole) {
-  constexpr int64_t kWorkPerPixel = 4;
+  constexpr int64_t kWorkPerPixel = 12;  // measured beside a PNG with alpha, whose pixels count 4
   const bool isMetafile = whole.Kind() == ImageKind::Emf || whole.Kind() == ImageKind::Wmf;
   pictureWorkLeft_ -= isMetafile ? std::ssize(whole.Bytes()) : kWorkPerPixel * whole.Width() * whole.Height();
 }
