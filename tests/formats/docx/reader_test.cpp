@@ -2,6 +2,7 @@
 
 #include "formats/docx/packages.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
 #include "wordproc/core/document/page_furnishing.h"
@@ -713,6 +714,25 @@ TEST(DocxReader, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"360000");
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dyTextTop"), u"45720");
+}
+
+TEST(DocxReader, TextBoxesHaveTheGroundThatTheThemeGivesThem) {
+  const auto box = [](const std::string& colour) {
+    return "<wp:anchor><wps:spPr><a:solidFill><a:schemeClr val=" + colour +
+           "</a:schemeClr></a:solidFill></wps:spPr><w:txbxContent>" + P(R("x")) +
+           "</w:txbxContent></wp:anchor>";
+  };
+  const auto document = LoadDocx(
+      P(box("'accent1'>") + box("'accent1'><a:lumMod val='50000'/>") +
+        box("'accent1'><a:lumMod val='20000'/><a:lumOff val='80000'/>") + box("'bg1'>") + box("'lost'>")),
+      {{"theme",
+        "<a:theme><a:themeElements><a:clrScheme><a:lt1><a:sysClr val='window' lastClr='FFFFFF'/></a:lt1>"
+        "<a:accent1><a:srgbClr val='4472C4'/></a:accent1></a:clrScheme></a:themeElements></a:theme>"}});
+  // As word processors show the colour, its "darker 50%" and its "lighter 80%".
+  const std::u16string expected[] = {IntToStr16(Rgb(0x44, 0x72, 0xC4)), IntToStr16(Rgb(0x20, 0x38, 0x64)),
+                                     IntToStr16(Rgb(0xDA, 0xE3, 0xF3)), IntToStr16(Rgb(255, 255, 255)), u""};
+  for (int i = 0; i < 5; ++i)
+    EXPECT_EQ(Par(*document).GetObjectRef(i)->ObjRef()->GetShapeParamValue(u"fillColor"), expected[i]) << i;
 }
 
 TEST(DocxReader, CroppedPicturesShowWhatIsLeft) {

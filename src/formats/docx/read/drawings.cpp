@@ -180,6 +180,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       if (child.Is(qxdoc_prefix_a, "solidFill"))
         xml_->ForChildren(child, [&](const Tag& colour) {
           if (colour.name == "srgbClr") drawing.fill = ColourOf(colour, "val");
+          if (colour.name == "schemeClr") drawing.fill = ReadThemeColour(colour);
         });
     });
   } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {

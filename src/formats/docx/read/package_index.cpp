@@ -77,6 +77,7 @@ Relations PackageIndex::RelationsOf(std::u16string_view part) {
     for (size_t kind = 0; kind < std::size(QXDOCXParts); ++kind)
       if (IsRelationOf(QXDOCXParts[kind], type)) relations.byKind[kind] = target;
     if (type.ends_with("/endnotes")) relations.endnotes = target;
+    if (type.ends_with("/theme")) relations.theme = target;
     relations.byId.try_emplace(xml_->ReadValue(u"Id"), target);
   }
   return relations;

@@ -19,7 +19,7 @@ namespace docx {
 // out.
 struct Relations {
   std::unordered_map<std::u16string, std::u16string> byId, links;
-  std::u16string byKind[std::size(QXDOCXParts)], endnotes;
+  std::u16string byKind[std::size(QXDOCXParts)], endnotes, theme;
 
   // Both are empty when unknown.
   std::u16string Target(const std::u16string& id) const;

@@ -46,6 +46,7 @@ void Reading::Run() {
   const auto parts = std::to_array(relations_.byKind);
   const std::u16string& styles = parts[qxdocx_StylesXML];
   const std::u16string endnotes = relations_.endnotes;
+  theme_ = relations_.theme;
 
   if (!reader_.load.bodyOnly) document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);

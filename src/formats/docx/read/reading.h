@@ -367,6 +367,10 @@ class Reading {
   TQXObject* LoadPicture(const std::u16string& part, const TQXRect& cut);
   TQXTextObj& PrintPicture(TQXObject& picture);
 
+  // ---- Colours of text boxes (theme_colours.cpp)
+  void ReadTheme(const Tag& root);
+  Colour ReadThemeColour(const Tag& tag);
+
   // ---- Groups of pictures and text boxes (groups.cpp)
   void ReadGroup(const Tag& tag, Drawing& whole);
   void ReadOldGroup(const Tag& tag);
@@ -431,8 +435,10 @@ class Reading {
   const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
   std::array<int, kOutlineLevels> lastGroupAtLevel_{};
   std::unordered_map<std::u16string, int> fonts_;
-  std::unordered_map<std::u16string, TQXObject*>
-      pictures_;  // by part and cut; nullptr for one that cannot be read
+  // By part and cut; nullptr for one that cannot be read.
+  std::unordered_map<std::u16string, TQXObject*> pictures_;
+  std::u16string theme_;  // the part, until a drawing names one of its colours
+  std::unordered_map<std::string, Colour> themeColours_;
 
   // Blocks that wait for their parts.
   struct Header {

@@ -1,0 +1,67 @@
+// The grounds of text boxes that name a colour of the theme. White text would not be seen without them.
+//
+//   <a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr>
+//
+// Elsewhere the file repeats such a colour as a number.
+#include <algorithm>
+#include <cmath>
+
+#include "formats/docx/read/reading.h"
+#include "platform/images/bitmap.h"
+#include "platform/runtime/numbers.h"
+
+namespace vexa::docx {
+namespace {
+
+// How texts name what the theme calls otherwise.
+constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
+    {"bg1", "lt1"}, {"bg2", "lt2"}, {"tx1", "dk1"}, {"tx2", "dk2"}};
+
+// Hue and saturation stay.
+Colour WithLightness(Colour colour, double factor, double offset) {
+  const double parts[] = {RedOf(colour) / 255.0, GreenOf(colour) / 255.0, BlueOf(colour) / 255.0};
+  const auto [least, most] = std::ranges::minmax(parts);
+  const double before = (least + most) / 2, after = std::clamp(before * factor + offset, 0.0, 1.0);
+  const double room = 1 - std::abs(2 * before - 1);
+  const double spread = room > 0 ? (1 - std::abs(2 * after - 1)) / room : 0;
+  const auto part = [&](double value) {
+    return static_cast<uint8_t>(Round(std::clamp(after + (value - before) * spread, 0.0, 1.0) * 255));
+  };
+  return Rgb(part(parts[0]), part(parts[1]), part(parts[2]));
+}
+
+}  // namespace
+
+void Reading::ReadTheme(const Tag& root) {
+  xml_->ForChildren(root, [&](const Tag& elements) {
+    xml_->ForChildren(elements, [&](const Tag& scheme) {
+      if (scheme.name != "clrScheme") return;
+      xml_->ForChildren(scheme, [&](const Tag& entry) {
+        xml_->ForChildren(entry, [&](const Tag& colour) {
+          themeColours_[std::string(entry.name)] =
+              ColourOf(colour, colour.name == "sysClr" ? "lastClr" : "val");
+        });
+      });
+    });
+  });
+}
+
+Colour Reading::ReadThemeColour(const Tag& tag) {
+  if (const std::u16string part = std::exchange(theme_, {}); !part.empty())
+    ReadPart(part, &Reading::ReadTheme);
+  std::string_view name = tag.Word();
+  for (const auto& [alias, own] : kOtherNames)
+    if (name == alias) name = own;
+  double factor = 1, offset = 0;
+  xml_->ForChildren(tag, [&](const Tag& change) {
+    const double share = change.Number().value_or(0) / 100'000.0;
+    if (change.name == "lumMod" || change.name == "shade") factor = share;
+    if (change.name == "lumOff") offset = share;
+    if (change.name == "tint") factor = share, offset = 1 - share;
+  });
+  const auto known = themeColours_.find(std::string(name));
+  if (known == themeColours_.end() || known->second == kNoColour) return kNoColour;
+  return factor == 1 && offset == 0 ? known->second : WithLightness(known->second, factor, offset);
+}
+
+}  // namespace vexa::docx
