@@ -143,9 +143,15 @@ TEST(HostUndo, ANewFooterGoesAgain) {
 TEST(HostUndo, TakesBackEveryRandomCall) {
   const std::string_view texts[] = {kLetter, "", R"(only {\i one})",
                                     R"(\trowd\cellx900\cellx1800\intbl a\cell 2\cell\row\pard)"};
-  // These end the history, or are about it or about colours.
-  const std::set<std::string> unrecorded = {
-      "Undo", "Redo", "UndoClear", "DisableUndo", "EnableUndo", "ReportConvertText", "ConvertColorToIndex"};
+  // These end the history, or are about it or about colours and fonts.
+  const std::set<std::string> unrecorded = {"Undo",
+                                            "Redo",
+                                            "UndoClear",
+                                            "DisableUndo",
+                                            "EnableUndo",
+                                            "ReportConvertText",
+                                            "ConvertColorToIndex",
+                                            "ConvertFontnameToIndex"};
   std::vector<int> seeds = RandomCalls::Seeds(100);
   seeds.push_back(19669);  // deletes the only row of a table
   seeds.push_back(14698);  // swaps two merged cells
@@ -164,7 +170,8 @@ TEST(HostUndo, TakesBackEveryRandomCall) {
       editor.PageCount();
       return StateOf(*editor.RTFData());
     };
-    std::string before = state();
+    const std::string first = state();
+    std::string before = first;
     bool recorded = true;
     calls.afterCall = [&](const std::string& method) {
       recorded = recorded && !unrecorded.contains(method);
@@ -177,6 +184,11 @@ TEST(HostUndo, TakesBackEveryRandomCall) {
       before = after;
     };
     for (int call = 0; call < 40 && recorded; ++call) calls.Run(1);
+    if (!recorded || testing::Test::HasFailure()) continue;
+    while (editor.CanUndo()) editor.Undo();
+    EXPECT_EQ(state(), first) << "seed " << seed;
+    while (editor.CanRedo()) editor.Redo();
+    EXPECT_EQ(state(), before) << "seed " << seed;
   }
 }
 
