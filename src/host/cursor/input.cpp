@@ -70,8 +70,14 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
 Status TQXTextCursor::InputHTML(const char16_t* html) {
   return Edit([&] {
     LeaveBareTable();
+    const TParagraph* around = editor_.Table();
     TMemoryStream stream(BytesForReader(WideView(html)));
     editor_.LoadSelectionFromStream(stream, u"HTML");
+    // What is typed behind a table at its end belongs into a paragraph of its own, not into the last cell.
+    TParagraph* last = nullptr;
+    for (TParagraph* par = editor_.ActivePar(); par && par != around; par = par->ParentPar())
+      if (par->IsTable()) last = par;
+    if (last) GoTo(last);
   });
 }
 
@@ -303,6 +309,8 @@ Status TQXTextCursor::GotoBody() {
   return Read([&] {
     Pin(nullptr);
     const KeptTypingAttr kept(Document());
+    // A cursor that is in the body stays where it is.
+    if (editor_.ActiveParagraph()) RememberBodyPosition();
     editor_.SetActiveText(editor_.BodyText());
     editor_.SetCPPosition(std::exchange(bodyPos_, 0));
   });

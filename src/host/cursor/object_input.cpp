@@ -23,7 +23,7 @@ void PairUp(TQXTextObj& opening, TQXTextObj& closing, TQXTextObjModes more = {})
 
 void PlaceImage(TQXTextObj& image, int mode) {
   if (mode & IQXTextCursor::kImageAtParagraph)
-    image.SetPositionMode(qxotPar);
+    PositionAtParagraph(image);
   else if (mode & IQXTextCursor::kImageOnPage)
     image.SetPositionMode(qxotPage);
   image.SetWrap(mode & IQXTextCursor::kImageNoWrap ? qxwrNone : qxwrBoth);

@@ -157,5 +157,7 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
 };
 
 TQXTextObj* OpeningOf(TQXTextObj& object);  // the half of a pair that comes first; null without
+// An image that stood in the line and has no place yet begins at the left margin, not at the paper's edge.
+void PositionAtParagraph(TQXTextObj& image);
 
 }  // namespace vexa

@@ -66,7 +66,7 @@ bool IsPositionedImage(const TQXTextObj& object) {
 // An offset makes an image that stood in the line a positioned one.
 bool TakesOffset(TQXTextObj& object, int offset) {
   if (!IsImageKind(object)) return false;
-  if (offset != 0 && !IsPositionedImage(object)) PutObjectMode(object, qxobjRelativeToParagraph, true);
+  if (offset != 0 && !IsPositionedImage(object)) PositionAtParagraph(object);
   return true;
 }
 
@@ -97,6 +97,12 @@ void SetExtraLine(TQXTextObj& object, int64_t line, std::u16string_view text) {
 }
 
 }  // namespace
+
+void PositionAtParagraph(TQXTextObj& image) {
+  if (image.PositionMode() == qxotChar && image.RelXUntranslated() == 0)
+    image.Include(qxobjPosHRelativeToLeftMargin);
+  image.SetPositionMode(qxotPar);
+}
 
 Status TQXCurrObjInterface::_SetObjType(int32_t type) {
   return Edit([&](TQXTextObj& object) {
@@ -234,7 +240,10 @@ Status TQXCurrObjInterface::Get_PositionMode(int32_t* value) {
 
 Status TQXCurrObjInterface::Set_PositionMode(int32_t value) {
   return Edit([&](TQXTextObj& object) {
-    if (IsImageKind(object)) object.SetPositionMode(HostEnum(value, qxotPage));
+    if (!IsImageKind(object)) return;
+    const TTextObjType mode = HostEnum(value, qxotPage);
+    if (mode == qxotPar) return PositionAtParagraph(object);
+    object.SetPositionMode(mode);
   });
 }
 

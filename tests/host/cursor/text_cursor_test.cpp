@@ -70,6 +70,10 @@ TEST(HostCursor, EditsText) {
       {[](C& c) { c.SelectText(1, 3), c.Set_CPPosInPar(0); }, "xone cat|cats Cat"},
       {[](C& c) { c.SelectText(1, 3), c.InputParagraph(0, nullptr); }, "one cat|x|cats Cat"},
       {[](C& c) { c.InputHTML(Wide("<b>Ω</b>")); }, "oneΩx cat|cats Cat"},
+      {[](C& c) { c.GotoEnd(), c.InputHTML(Wide("<table><tr><td>a</table>")); },
+       "one cat|cats Cat|[[a]]|x"},
+      {[](C& c) { c.InputHeader(C::kAllPages, nullptr, Wide("h")), c.GotoEnd(), c.GotoBody(); },
+       "one cat|cats Catx"},
       {[](C& c) { Ask(c, &C::FindText, Wide("Cat"), 0, -1, 0, 0); }, "one cat|cats x"},
       {[](C& c) { c.ReplaceText(Wide("cat"), Wide("a cat"), -1, 0, -1, -1), c.GotoEnd(); },
        "one a cat|cats a catx"},
@@ -259,6 +263,8 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Height), 300);
   host.Object().ScaleSize(0, 150, 0);
   EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Width), 72);
+  host.Object().Set_PositionMode(IQXTextObj::kAtParagraph);
+  EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_RelX), host.Editor().Header()->LeftMargin());
   picture.type = 10;
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
 }
