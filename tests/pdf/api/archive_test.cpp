@@ -40,15 +40,16 @@ TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
   EXPECT_NE(PdfText(file).find("Latin Ελληνικά Привет zażółć"), std::string::npos) << PdfText(file);
 }
 
-TEST_F(DrawingApi, WhatAnArchiveForbidsIsTold) {
+TEST_F(DrawingApi, PasswordsWithoutEffectAndWhatAnArchiveForbidsAreTold) {
   VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"secret");
   TVEXA_Attachment attachment{.Name = u"order.xml", .Data = "<a/>", .Length = 4};
-  for (const auto& [mode, errors] : {std::pair(VEXA_PDFA_1B, 2u), {VEXA_PDFA_3B, 1u}}) {
+  for (const auto& [mode, errors] :
+       {std::pair(VEXA_PDFA_OFF, 1u), {VEXA_PDFA_1B, 2u}, {VEXA_PDFA_3B, 1u}}) {
     told.clear();
     VEXA_SetIProp(pdf, VEXA_I_PDFA, mode);
     Begin();
     VEXA_ExecCommand(pdf, VEXA_CMD_ATTACHMENT, 0, &attachment, 0);
-    EXPECT_EQ(End().find("/EmbeddedFile") != std::string::npos, mode == VEXA_PDFA_3B);
+    EXPECT_EQ(End().find("/EmbeddedFile") != std::string::npos, mode != VEXA_PDFA_1B);
     EXPECT_EQ(Errors().size(), errors);
   }
   told.clear();

@@ -158,9 +158,11 @@ void TQXPDFDevice::WriteFileStartCodes() {
     FEncryptInfo = std::make_unique<TVEXAEncryptInfo>(this);
     FEncryptInfo->FDoNotEncrypt = true;
     FEncryptInfo->WriteIt();  // from here on, strings and streams are enciphered
-  } else if (FPDFAMode != vexaaOff &&
-             (Permission.Has(qxpEcryptionEnabled) || !UserPassword.empty() || !OwnerPassword.empty())) {
+  } else if (const bool passwords = !UserPassword.empty() || !OwnerPassword.empty();
+             FPDFAMode != vexaaOff && (passwords || Permission.Has(qxpEcryptionEnabled))) {
     Error(qxeText, u"The passwords have no effect: a PDF/A file is not encrypted");
+  } else if (passwords) {
+    Error(qxeText, u"The passwords have no effect: the permissions do not switch encryption on");
   }
   WriteFileStartCodeExtra();
 
