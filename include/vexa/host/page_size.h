@@ -28,6 +28,7 @@ struct IQXPageSize : IDispatch {
   virtual Status Set_MarginHeader(int32_t value) = 0;
   virtual Status Get_MarginFooter(int32_t* value) = 0;
   virtual Status Set_MarginFooter(int32_t value) = 0;
+  // A change turns the page: width and height change places. So give a wide page either its size or this.
   virtual Status Get_Landscape(WordBool* value) = 0;
   virtual Status Set_Landscape(WordBool value) = 0;
   virtual Status Get_MarginMirror(WordBool* value) = 0;

@@ -98,7 +98,7 @@ struct IQXTextCursor : IDispatch {
     kToPreviousLayer
   };
   enum RowChoice : int32_t { kThisRow, kAllRows, kSelectedRows };
-  // The last four are the name and the formula by which calculations know a table.
+  // The last four are the CellName and the CellCommand of IQXParInterface for a table.
   enum NameOf : int32_t {
     kOfParagraph = 1,
     kOfTable,
@@ -326,7 +326,7 @@ struct IQXTextCursor : IDispatch {
   // A field whose html is written as it is when the document is saved as HTML. The params are what it shows
   // elsewhere.
   virtual Status InputCustomHTML(const char16_t* html, const char16_t* params) = 0;
-  // A field that shows the value of a formula.
+  // A field that shows the value of a formula, as docs/objects.md tells.
   virtual Status InputCalculatedField(const char16_t* formula, const char16_t* params) = 0;
   // Copies a row without its text, puts the copy behind it and goes there; rowFromEnd 0 is the last row. An
   // empty name means the cursor's table, and so does "@@COPYTEXT@@", which copies the text too.
@@ -367,7 +367,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status DisableUndo() = 0;
   // Ends that.
   virtual Status EnableUndo() = 0;
-  // Takes the last change back.
+  // Takes the last change back. Changes are recorded from when SetBProp(kGroupEditing, 17, 1, ...) is called.
   virtual Status Undo(WordBool* done) = 0;
   // Makes it again.
   virtual Status Redo(WordBool* done) = 0;
@@ -441,7 +441,7 @@ struct IQXTextCursor : IDispatch {
                               int32_t mode) = 0;
   // Merges so many cells from the cursor's on; 0 for the selected ones. Only the first one's text is shown.
   virtual Status MergeCellHorz(int32_t count, WordBool* done) = 0;
-  // The same downwards.
+  // The same downwards, but the text of the lower cells stays to be seen: empty them first.
   virtual Status MergeCellVert(int32_t count, WordBool* done) = 0;
   // A style or a text for cells that are chosen as for ASetCellProp; see CellStyleMode.
   virtual Status ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,

@@ -43,8 +43,7 @@ TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
 TEST_F(DrawingApi, PasswordsWithoutEffectAndWhatAnArchiveForbidsAreTold) {
   VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"secret");
   TVEXA_Attachment attachment{.Name = u"order.xml", .Data = "<a/>", .Length = 4};
-  for (const auto& [mode, errors] :
-       {std::pair(VEXA_PDFA_OFF, 1u), {VEXA_PDFA_1B, 2u}, {VEXA_PDFA_3B, 1u}}) {
+  for (const auto& [mode, errors] : {std::pair(VEXA_PDFA_OFF, 1u), {VEXA_PDFA_1B, 2u}, {VEXA_PDFA_3B, 1u}}) {
     told.clear();
     VEXA_SetIProp(pdf, VEXA_I_PDFA, mode);
     Begin();
