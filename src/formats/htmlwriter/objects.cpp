@@ -225,8 +225,12 @@ void TQXHTMLWriter::WriteField(const TQXTextObj& object) {
   WriteParam("source", object.Source());
   if (isCheckBox) WriteStyleParam("display:none");
   if (object.IParam() > 0) WriteParam("iparam", IntToStr(object.IParam()));
-  WriteString(object.Params().empty() ? "/>" : ">");
-  if (object.Params().empty()) return;
+  // To a browser "/>" ends nothing, and all behind the box would be hidden with it.
+  if (object.Params().empty() && !isCheckBox) {
+    WriteString("/>");
+    return;
+  }
+  WriteString(">");
   const bool leadsBack =
       rtfData_->Kind() == qxIsFootnote && object.NameIs(u"SYMBOL") && SameText(object.Source(), u"FOOTNR");
   if (leadsBack) {

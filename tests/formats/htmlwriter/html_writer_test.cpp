@@ -154,7 +154,8 @@ TEST(HtmlWriter, HeightsOfLinesComeBack) {
 TEST(HtmlWriter, ObjectsComeBack) {
   constexpr std::string_view kObjects =
       "<mergefield name='a&quot;' command=c>v</mergefield><textobj name=DATE "
-      "source='&quot;d&quot;'>1</textobj><textobj name=FORMCHECKBOX>yes</textobj><img "
+      "source='&quot;d&quot;'>1</textobj><textobj name=FORMCHECKBOX>yes</textobj>"
+      "<textobj name=FORMCHECKBOX></textobj><img "
       "src='data:image/svg+xml;base64,PHN2Zy8+'>"
       "<textbox name=A w=900>in</textbox><img width=8 "
       "src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
@@ -163,7 +164,7 @@ TEST(HtmlWriter, ObjectsComeBack) {
     EXPECT_EQ(Rewritten(once, format), once);
     for (const char* part :
          {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "checked=\"checked\"/>", ">yes</textobj>",
-          "<div>in</div>", "data:image/gif;base64,R0lG", "src=\"data:image/svg+xml;base64,PHN2Zy8+\""})
+          "display:none\"></textobj>", "<div>in</div>", "data:image/gif;base64,R0lG", "src=\"data:image/svg+xml;base64,PHN2Zy8+\""})
       EXPECT_TRUE(Holds(once, part)) << part << " in " << once;
   }
 }
