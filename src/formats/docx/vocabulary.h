@@ -209,6 +209,7 @@ std::optional<int> QXDOCXLineOf(std::string_view name);  // the usual one of the
 
 // Values of attr::NumberMode.
 constexpr int kDocxDecimalMode = 1, kDocxCustomMode = 7, kDocxBulletMode = 24;
+constexpr int kDocxBareMode = 256;  // no number, but the text and the tab around it
 struct QXDOCXNumberFormat {
   std::string_view name;
   int mode;
@@ -223,7 +224,8 @@ constexpr QXDOCXNumberFormat QXDOCXNumberFormats[] = {{"decimal", kDocxDecimalMo
                                                       {"ordinalText", 8},
                                                       {"decimalZero", 23},
                                                       {"bullet", kDocxBulletMode},
-                                                      {"bullet", 19}};
+                                                      {"bullet", 19},
+                                                      {"none", kDocxBareMode}};
 
 // RRGGBB, or "auto" for no colour.
 std::string QXDOCXColorText(Colour colour);

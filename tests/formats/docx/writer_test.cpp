@@ -43,6 +43,8 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
        R"(<w:bookmarkStart w:id="0" w:name="_my-mark"/>)"},
       {R"({\rtf1{\stylesheet{\s1\super x;}}\s1\super a})", R"(<w:vertAlign w:val="superscript"/>)"},
       {R"(\strike a)", R"(<w:strike/></w:rPr>)"},
+      // Programs with one property for both kinds would take the style's strike back.
+      {R"({\rtf1{\stylesheet{\s1\strike x;}}\s1\strike a})", R"(<w:pStyle w:val="x"/></w:pPr><w:r><w:t>a<)"},
       {R"(\scaps0\caps a)", R"(<w:caps/></w:rPr>)"},
       {R"(\expndtw-10\dn4 a)", R"(<w:spacing w:val="-10"/><w:position w:val="-4"/>)"},
       {R"(\nowidctlpar a)", R"(<w:p><w:pPr><w:widowControl w:val="0"/>)"},
@@ -73,11 +75,18 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
   EXPECT_LT(body.find(kSecond), body.rfind(kSecond));
   EXPECT_NE(PartOf(package, "word/numbering.xml").find(R"(<w:startOverride w:val="1"/>)"), body.npos);
 
-  const auto bare =
-      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow2{\leveltext\'00;}}\listid1}})"
-              R"({\listoverridetable{\listoverride\listid1\ls1}}\ls1 a)");
-  const std::string lists = PartOf(bare->AsANSIString(u"DOCX"), "word/numbering.xml");
-  EXPECT_NE(lists.find(R"(<w:numFmt w:val="none"/><w:suff w:val="nothing"/>)"), lists.npos) << lists;
+  const auto savedLevel = [](std::string_view follower, std::string_view text) {
+    return LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow)" + std::string(follower) +
+                   R"({\leveltext\')" + std::string(text) +
+                   R"(;}}\listid1}}{\listoverridetable{\listoverride\listid1\ls1}}\ls1 a)")
+        ->AsANSIString(u"DOCX");
+  };
+  for (const auto& [follower, xml] : {std::pair("2", R"(<w:numFmt w:val="none"/><w:suff w:val="nothing"/>)"),
+                                      std::pair("0", R"(<w:numFmt w:val="none"/><w:lvlText w:val=""/>)")}) {
+    const std::string lists = PartOf(savedLevel(follower, "00"), "word/numbering.xml");
+    EXPECT_NE(lists.find(xml), lists.npos) << lists;
+  }
+  EXPECT_EQ(Par(*LoadBytes(savedLevel("0", "04Note"), u"DOCX")).GetNumberText().text, u"Note");
 }
 
 // Other programs would make one table of two.
@@ -98,6 +107,12 @@ TEST(DocxWriter, ColumnsAreAsWideAsTheyWereLaidOut) {
   table.ChildPar()->Children(1)->SetCellWidthTwips(1000);
   EXPECT_NE(PartOf(document->AsANSIString(u"DOCX"), "word/document.xml")
                 .find(R"(<w:gridCol w:w="3000"/><w:gridCol w:w="1000"/>)"),
+            std::string::npos);
+  // All that the second leaves, which is not all of the table.
+  table.ChildPar()->Children(0)->ASet(attr::COLWIDTH_PC, kWholeWidthPC);
+  table.ChildPar()->Children(1)->ASet(attr::COLWIDTH, 1000);
+  EXPECT_NE(PartOf(document->AsANSIString(u"DOCX"), "word/document.xml")
+                .find(R"(<w:tcW w:w="3000" w:type="dxa"/>)"),
             std::string::npos);
 }
 

@@ -162,9 +162,9 @@ TEST(HtmlWriter, ObjectsComeBack) {
   for (const char16_t* format : {u"HTML", u"XHTML"}) {
     const std::string once = Rewritten(kObjects, format);
     EXPECT_EQ(Rewritten(once, format), once);
-    for (const char* part :
-         {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "checked=\"checked\"/>", ">yes</textobj>",
-          "display:none\"></textobj>", "<div>in</div>", "data:image/gif;base64,R0lG", "src=\"data:image/svg+xml;base64,PHN2Zy8+\""})
+    for (const char* part : {"name=\"a&#34;\"", "source=\"&#34;d&#34;\"", "checked=\"checked\"/>",
+                             ">yes</textobj>", "display:none\"></textobj>", "<div>in</div>",
+                             "data:image/gif;base64,R0lG", "src=\"data:image/svg+xml;base64,PHN2Zy8+\""})
       EXPECT_TRUE(Holds(once, part)) << part << " in " << once;
   }
 }

@@ -53,13 +53,14 @@ void Reading::ReadListDefinition(const Tag& tag) {
 }
 
 void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
-  std::string_view format;
+  std::string_view format, follower = "tab";
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
   TQXCharAttr look;
   level.ASet(attr::Number_STARTAT, 0);  // the format's default, which files leave out
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_numFmt) format = child.Word();
+    if (child.name == "suff") follower = child.Word();
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
     if (child.kind == qxdocx_lvlText) pattern = LevelPattern(child.Text());
     if (child.kind == qxdocx_pPr) ReadParagraphProperties(child, level, extras);
@@ -68,11 +69,12 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
   ApplyLook(level, look);
   ApplyTabChanges(level, extras.tabs);
 
-  if (pattern && format == "none") std::erase_if(*pattern, [](char16_t c) { return c < kOutlineLevels; });
-  if (pattern ? pattern->empty() : format == "none") return;  // a level without a mode shows nothing
+  const bool bare = format == "none", hasTab = bare && follower == "tab";
+  if (pattern && bare) std::erase_if(*pattern, [](char16_t c) { return c < kOutlineLevels; });
+  if ((pattern ? pattern->empty() : bare) && !hasTab) return;  // a level without a mode shows nothing
   const auto known = std::ranges::find(QXDOCXNumberFormats, format, &QXDOCXNumberFormat::name);
   level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
-  if (!pattern) return;
+  if (!pattern || pattern->empty()) return;
   level.ASetStringProp(attr::NumberTEXT, *pattern);
   if (format == "bullet" && !look.Has(attr::CharFont) && IsSymbolCode(pattern->front()))
     level.ASetFontName(u"Wingdings");

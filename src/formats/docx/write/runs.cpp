@@ -195,14 +195,21 @@ void TQXDOCXWriter::WriteCharStyles(const TQXCharAttr& look) {
                                                                     {afsDoubleStrikeOut, qxdocx_dstrike},
                                                                     {afsNoProof, qxdocx_noProof},
                                                                     {afsHidden, qxdocx_vanish}};
-  // Some programs know one property for both, which the second decides.
+  // Some programs know one property for both, which the second decides: to say that one is off, which it is
+  // anyway, would take back the other.
   constexpr std::pair<TOneWrtStyle, TOneWrtStyle> kOneForOthers[] = {{afsUppercaseStyle, afsSmallCaps},
                                                                      {afsStrikeOut, afsDoubleStrikeOut}};
   WrtStyle decided = look.StyleMask(), on = look.StylesOn() & decided;
   if (on.Has(afsSmallCaps)) on.Remove(afsUppercaseStyle);
   if (on.Has(afsStrikeOut)) on.Remove(afsDoubleStrikeOut);
-  for (const auto& [first, second] : kOneForOthers)
-    if (on.Has(first) && !text_.withStyles.StylesOn().Has(second)) decided.Remove(second);
+  const WrtStyle ofStyles = text_.withStyles.StylesOn(), shown = on | (ofStyles - decided);
+  for (const auto& [first, second] : kOneForOthers) {
+    const auto leaveOut = [&](TOneWrtStyle style, TOneWrtStyle other) {
+      if (shown.Has(other) && !on.Has(style) && !ofStyles.Has(style)) decided.Remove(style);
+    };
+    leaveOut(second, first);
+    leaveOut(first, second);
+  }
   for (const auto& [style, tag] : kSwitches) {
     if (tag == qxdocx_Caps && on.Has(afsLowercaseStyle) && !on.HasAny({afsUppercaseStyle, afsSmallCaps}))
       Out().WriteValue(tag, "false");  // which our reader takes for lower case

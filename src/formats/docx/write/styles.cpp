@@ -29,23 +29,23 @@ LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGr
   // "custom" would need a format that the document does not have.
   LevelFormat result{
       known != std::end(QXDOCXNumberFormats) && mode != kDocxCustomMode ? known->name : "decimal", {}};
-  const bool bullet = result.format == "bullet";
+  const bool counts = result.format != "bullet" && mode != kDocxBareMode;
   const std::u16string pattern = level.AGetDefStringProp(attr::NumberTEXT, {});
   for (const char16_t c : pattern) {
     if (c >= kOutlineLevels)
       result.text += c;
-    else if (!bullet)
+    else if (counts)
       result.text += NumberOfLevel(inGroup ? c : 0);
   }
   if (!pattern.empty() && !result.text.empty()) return result;
 
   result.text = level.AGetDefStringProp(attr::NumberTEXTB, {});
   const bool withOuter = inGroup && level.AGetFlag(attr::NumberFLAGS, kNumberUsePrev) == tsTRUE;
-  for (int outer = 0; withOuter && !bullet && outer < index; ++outer)
+  for (int outer = 0; withOuter && counts && outer < index; ++outer)
     result.text += NumberOfLevel(outer) + u'.';
-  if (!bullet) result.text += NumberOfLevel(index);
+  if (counts) result.text += NumberOfLevel(index);
   result.text += level.AGetDefStringProp(attr::NumberTEXTA, {});
-  if (result.text.empty()) result.text = QXBulletChar;
+  if (result.text.empty() && result.format == "bullet") result.text = QXBulletChar;
   return result;
 }
 
@@ -177,11 +177,12 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
   out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
   out.WriteValue(qxdocx_numFmt, format);
-  if (format == "none") out.WriteString(R"(<w:suff w:val="nothing"/>)");  // not even a tab
+  const bool showsNothing = level.AGetDef(attr::NumberMode, 0) == 0;  // not even a tab
+  if (showsNothing) out.WriteString(R"(<w:suff w:val="nothing"/>)");
   out.WriteValue(qxdocx_lvlText, text);
   out.WriteValue(qxdocx_lvlJc, "left");
 
-  const int room = format == "none" ? 0 : level.AGetDef(attr::NumberINDENT, QXBulletIndent);
+  const int room = showsNothing ? 0 : level.AGetDef(attr::NumberINDENT, QXBulletIndent);
   const int first = level.AGetDef(attr::IndentFirst, -room);
   out.OpenWTag(qxdocx_pPr);
   out.WriteProperty(qxdocx_ind, WAttributes("left", level.AGetDef(attr::IndentLeft, room))(

@@ -104,6 +104,16 @@ WAttributes ShareOf(int hundredths) {
   return WAttributes("w", hundredths / 2)("type", "pct").Exact("exact", hundredths, hundredths / 2 * 2);
 }
 
+// The format's shares are of the whole table, the document's of what the fixed columns leave. A column
+// without a width becomes a fixed one where the table fits its text.
+bool HasOnlyShares(const TParagraph& row, bool fitsItsText) {
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (cell->AGetDef(attr::COLWIDTH, 0) > 0 ||
+        (fitsItsText && !cell->Has(paprColMerge) && !cell->AHasAttrib(attr::COLWIDTH_PC)))
+      return false;
+  return true;
+}
+
 // It begins with a table, or is an empty one of a web page, or only holds the blocks of one. Names become
 // bookmarks, which need a paragraph.
 bool HasNoLine(const TParagraph& cell) {
@@ -262,12 +272,18 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
                     PaddingOfCell(cell, attr::PaddingRight).value_or(0);
   // One without a width of its own has that of the grid.
   const std::optional<int> stated = StatedWidth(cell);
-  if (stated > 0 || (stated == 0 && cell.Has(paprColMerge)))
+  const int share = std::min(cell.AGetDef(attr::COLWIDTH_PC, 0), kWholeWidthPC);
+  const bool fitsItsText = FitsItsText(table.table);
+  if (stated > 0 || (stated == 0 && cell.Has(paprColMerge))) {
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
-  else if (const int share = cell.AGetDef(attr::COLWIDTH_PC, 0); share > 0)
-    out.WriteProperty(qxdocx_tcW, ShareOf(std::min(share, kWholeWidthPC)));
-  else if (FitsItsText(table.table))
-    out.WritePropertyDXA(qxdocx_tcW, table.cellWidth);
+  } else if (share > 0 && HasOnlyShares(*cell.ParentPar(), fitsItsText)) {
+    out.WriteProperty(qxdocx_tcW, ShareOf(share));
+  } else if (share > 0 || fitsItsText) {
+    size_t last = index;  // of its parts, which say nothing themselves
+    if (!fitsItsText)
+      for (const TParagraph* part = cell.NextPar(); HasNoWidth(part); part = part->NextPar()) ++last;
+    out.WritePropertyDXA(qxdocx_tcW, last < table.edges.size() ? table.edges[last] - left : table.cellWidth);
+  }
   if (span > 1) out.WriteValue(qxdocx_gridSpan, span);
 
   if (cell.Has(paprColMerge) && cell.PrevPar())
