@@ -216,6 +216,22 @@ bool Reading::BeginsWithBlock() const {
   return tag != rest.npos && rest[tag] == '<' && IsBlock(NameOfTag(rest.substr(tag + 1)));
 }
 
+// Whether nothing more comes in the paragraph.
+bool Reading::EndsWithLine() const {
+  std::string_view rest = reader_.Rest();
+  while (true) {
+    const size_t tag = rest.find_first_not_of(" \t\r\n");
+    if (tag == rest.npos) return true;
+    if (rest[tag] != '<') return false;
+    rest.remove_prefix(tag + 1);
+    const bool closes = rest.starts_with('/');
+    const std::u16string name = NameOfTag(rest.substr(closes));
+    if (name != u"br" && IsBlock(name)) return true;
+    if (!closes) return false;
+    rest.remove_prefix(std::min(rest.find('>'), rest.size() - 1) + 1);
+  }
+}
+
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   auto style = std::make_unique<TQXTextStyle>(&props_);

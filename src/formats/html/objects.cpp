@@ -196,20 +196,21 @@ void Reading::CloseTextBox() {
 // ---- Images
 
 void Reading::ReadImage(const Tag& tag) {
-  // In a browser "center" is a height in the line. A picture in the middle would push the text around it
-  // away, and lie over that of the next cell.
-  const bool standsAlone = !flow_.lineHasText && flow_.tables.empty();
+  // In a browser "center" is a height in the line. In the middle of the page stands a picture that has a
+  // paragraph for itself, outside of tables.
+  const bool centre = tag.ParamEqual(u"align", u"center") && (flow_.unused || flow_.ended) &&
+                      flow_.tables.empty() && EndsWithLine();
   TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
   if (!image) return;
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
   SizeImage(tag, *image);
-  const bool right = tag.ParamEqual(u"align", u"right"),
-             centre = standsAlone && tag.ParamEqual(u"align", u"center");
-  const bool left = tag.ParamEqual(u"align", u"left");
-  if (right || centre || left) image->Include(qxobjRelativeToParagraph);
-  if (left) image->Include(qxobjPosHRelativeToLeftMargin);
-  if (right || centre) image->Include(right ? qxobjPositionAtRight : qxobjPositionAtCenter);
+  const bool right = tag.ParamEqual(u"align", u"right"), left = tag.ParamEqual(u"align", u"left");
+  if (right || left) {
+    image->Include(qxobjRelativeToParagraph);
+    image->Include(right ? qxobjPositionAtRight : qxobjPosHRelativeToLeftMargin);
+  }
+  if (centre) flow_.text->ASet(attr::Alignment, kAlignedCentre);
   image->SetStyleName(Param(tag, u"class"));
 }
 
@@ -233,6 +234,14 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   const TQXRTFSectionProps& page = *document_.Header();
   std::optional<int> width = LengthParam(tag, u"width", page.TextAreaWidth(), kDefaultImagePixels);
   std::optional<int> height = LengthParam(tag, u"height", page.TextAreaHeight(), kDefaultImagePixels);
+  // In proportion, whatever height the tag says: most rules that give a width leave the height to the
+  // picture.
+  TQXTextStyle look(&props_);
+  ApplyRules(tag, look);
+  if (const int ofRule = look.AGetDefInherited(attr::COLWIDTH, 0); ofRule > 0) {
+    width = WithinBounds(ofRule);
+    height.reset();
+  }
   const TQXCSSParserStyle style = InlineStyle(tag);
   for (const TQXCSSParserStyleElement& d : style.Elements()) {
     const int twips = d.GetTwipValue(0, -1);

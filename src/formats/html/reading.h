@@ -160,6 +160,7 @@ class Reading {
   void IndentInItem(TQXTextStyle& par) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
+  bool EndsWithLine() const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);
   void OpenParagraph(const Tag& tag, OpenTag& open);
@@ -262,6 +263,8 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool bodyHasFontSize_ = false;
+  bool alignsTextInTables_ =
+      false;                  // as what stands around the table; without a document type browsers do not
   double rootFontSize_ = 12;  // points
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};   // what all rules for the body say

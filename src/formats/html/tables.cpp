@@ -196,7 +196,9 @@ void Reading::OpenTable(const Tag& tag) {
   def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
   if (const std::optional<int> ofText = look.AGet(attr::Alignment)) def.table->ASet(attr::Alignment, *ofText);
   if (around) {
-    InheritFrom(*around->style, *def.table, Inherit::Text);
+    // The parameter "align" places the tables in an element, and not the text in them.
+    InheritFrom(*around->style, *def.table,
+                alignsTextInTables_ && around->tablesAt == 0 ? Inherit::Lines : Inherit::Text);
     // Light text needs the dark ground of the block around the table.
     const TQXTextStyle* ground = around->style->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue});
     if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
@@ -374,7 +376,10 @@ void Reading::OpenCell(const Tag& tag) {
     if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);
   }
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
-  flow_.blockStyles.back().tablesAt = PlaceOfTablesIn(tag);
+  int& tablesAt = flow_.blockStyles.back().tablesAt;
+  tablesAt = PlaceOfTablesIn(tag);
+  if (tablesAt == 0 && (def.row->AGetDef(attr::HTMLSyntax, 0) & kSyntaxAlignment))
+    tablesAt = BoxAligned(def.row->AGetDef(attr::Alignment, kAlignedLeft));
 }
 
 void Reading::EndCell() {

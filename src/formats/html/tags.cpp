@@ -12,6 +12,19 @@ namespace vexa::html {
 
 using enum Element;
 
+namespace {
+
+// Whether browsers show a page of this type as the standards say, and not as they did before there were any.
+bool IsOfStandards(std::u16string_view documentType) {
+  const std::u16string type = FoldAscii(documentType);
+  const auto has = [&type](std::u16string_view word) { return type.find(word) != type.npos; };
+  if (!has(u"public") || has(u"xhtml")) return true;
+  const bool isLoose = has(u"transitional") || has(u"frameset");
+  return has(u"html 4.0") && (!isLoose || (has(u"html 4.01") && has(u"http:")));
+}
+
+}  // namespace
+
 void Reading::Dispatch(Tag& read) {
   if (!PassesFragment(read)) return;
   if (!skipUntil_.empty()) {
@@ -21,6 +34,7 @@ void Reading::Dispatch(Tag& read) {
   ElementInfo info = ElementOfName(read.LowercaseName());
   if (info.isEmpty && read.Typ() == qxXMLOpeningTag) read.SetTyp(qxXMLClosedTag);
 
+  if (read.Typ() == qxXMLDocType) alignsTextInTables_ = IsOfStandards(read.Text());
   Tag* tag = &read;
   bool handled = false;
   document_.EvaluateXMLTag(reader_, tag, handled);

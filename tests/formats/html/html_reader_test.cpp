@@ -471,12 +471,14 @@ TEST(HtmlReader, Objects) {
 
 TEST(HtmlReader, OnlyAPictureThatStandsAloneIsCentredByItself) {
   for (const auto& [html, centred] : {std::pair("<p><img align=center>", true),
+                                      {"<p><a href=u><img align=center></a><p>b", true},
                                       {"<p>a <img align=center> b", false},
+                                      {"<p><img align=center><br>b", false},
                                       {"<table><td><img align=center></table>", false}}) {
     const Page page(html);
     TParagraph* par = page.document->FirstBodyPar();
     while (par->CharCount() == 0) par = par->Next();
-    EXPECT_EQ(par->GetObjectRef(par->CharCount() > 1 ? 2 : 0)->Has(qxobjPositionAtCenter), centred) << html;
+    EXPECT_EQ(par->AGet(attr::Alignment) == kAlignedCentre, centred) << html;
   }
 }
 
@@ -578,11 +580,25 @@ TEST(HtmlReader, RulesForElementsInOthers) {
 
 TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   const Page page(
-      "<style>.w{width:100px} .w td{width:50px}</style><table class=w width=300><td width=9>a</table>"
-      "<table width=300><td>b</table>");
+      "<style>.w{width:100px} .w td,.w img{width:50px}</style><table class=w width=300><td width=9>a</table>"
+      "<table width=300><td>b</table><p class=w><img width=9 height=9></p>");
   EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth), 1500);
   EXPECT_EQ(page['a'].AGet(attr::COLWIDTH), 750);
   EXPECT_EQ(page['b'].ParentTable()->AGet(attr::BoxWidth), 4500);
+  EXPECT_EQ(page.document->FirstBodyPar()->LastSibling()->GetObjectRef(0)->Width(), 750);
+}
+
+TEST(HtmlReader, AlignsTheTextInTablesAsBrowsersDo) {
+  constexpr std::pair<const char*, int> kCases[] = {
+      {"<!DOCTYPE html><div style='text-align:right'><table><tr><td>a</table></div>", kAlignedRight},
+      {"<!DOCTYPE html><div align=right><table><tr><td>a</table></div>", kAlignedLeft},
+      {"<!DOCTYPE html><table><tr align=right><td><table><tr><td>a</table></table>", kAlignedLeft},
+      {"<div style='text-align:right'><table><tr><td>a</table></div>", kAlignedLeft},
+      {"<!DOCTYPE HTML PUBLIC '-//W3C//DTD HTML 4.0 Transitional//EN'><div style='text-align:right'><table>"
+       "<tr><td>a</table></div>",
+       kAlignedLeft}};
+  for (const auto& [html, alignment] : kCases)
+    EXPECT_EQ(Page(html)['a'].AGetDefInherited(attr::Alignment, kAlignedLeft), alignment) << html;
 }
 
 TEST(HtmlReader, TablesStandWhereMarginsAndTheElementAroundThemSay) {
