@@ -184,14 +184,14 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
 
 // A section without a header shows that of the section before it, which may be another letter's. Only those
 // that the host has given the whole document are meant for all.
-void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, int sectionID,
+void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll) {
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     std::vector<const TQXRTFDataBlock*> forAll;
     bool hasOwn = false, ofOthers = false;
     for (const auto& block : document.Blocks()) {
       if (block->Kind() != kind) continue;
-      if (block->UsedForSectionID() == sectionID)
+      if (block->UsedForSectionID() == section.SectionID())
         hasOwn = true;
       else if (isForAll(*block))
         forAll.push_back(block.get());
@@ -199,10 +199,20 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, int sectionID,
         ofOthers = true;
     }
     if (hasOwn || !ofOthers) continue;
-    if (forAll.empty()) document.Append(kind, qxraOnAllPages, {}, sectionID)->FirstPar();
-    for (const TQXRTFDataBlock* block : forAll)
-      if (block->Range() != qxraOnFirstPage)
-        document.Append(kind, block->Range(), block->Name(), sectionID)->RtfText().Assign(block);
+    const auto give = [&](TQXPagePropertyRange range, const TQXRTFDataBlock* text) {
+      TQXRTFDataBlock* block =
+          document.Append(kind, range, text ? text->Name() : std::u16string(), section.SectionID());
+      if (text)
+        block->RtfText().Assign(text);
+      else
+        block->FirstPar();
+    };
+    if (forAll.empty()) forAll.push_back(nullptr);
+    for (const TQXRTFDataBlock* text : forAll) {
+      const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;
+      if (range != qxraOnFirstPage) give(range, text);
+      if (range == qxraOnAllPages && section.Layout().hasTitlePg) give(qxraOnFirstPage, text);
+    }
   }
 }
 
@@ -252,7 +262,7 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
       Append(block.Kind(), block.Range(), block.Name(), section->SectionID())->RtfText().Assign(&block);
   }
   const bool beganWithText = body->FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
-  KeepMarginTextsApart(*this, section->SectionID(), [&](const TQXRTFDataBlock& block) {
+  KeepMarginTextsApart(*this, *section, [&](const TQXRTFDataBlock& block) {
     return block.UsedForSectionID() == 0 && !(beganWithText && block.transactionID_ != 0);
   });
 

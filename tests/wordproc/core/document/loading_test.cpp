@@ -223,6 +223,12 @@ TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfT
     TQXRTFDataBlock* header = document.Find(qxIsHeader, qxraOnAllPages, u"", id);
     ASSERT_TRUE(header);
     EXPECT_EQ(header->AsWidestring(u"|"), given ? u"all" : u"");
+
+    plain.Header()->Layout().hasTitlePg = true;  // its first page takes none from an earlier title page
+    header = document.Find(qxIsHeader, qxraOnFirstPage, u"", document.AppendAsSection(plain)->SectionID());
+    ASSERT_TRUE(header);
+    EXPECT_EQ(header->AsWidestring(u"|"), given ? u"all" : u"");
+    plain.Header()->Layout().hasTitlePg = false;
   }
 }
 
