@@ -344,6 +344,10 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
   if (!style.Font().empty())
     Put("\\f", FindFontIndex(style.Font(), values.AGetDef(attr::CharCharset, kDefaultCharset)));
   if (style.Size() != 0) Put("\\fs", 2 * style.Size());
+  TQXCharAttr own;
+  values.AGetCharProps(own);
+  if (own.StyleMask().Has(afsBold)) Put(own.StylesOn().Has(afsBold) ? "\\b" : "\\b0");
+  if (own.StyleMask().Has(afsItalic)) Put(own.StylesOn().Has(afsItalic) ? "\\i" : "\\i0");
   if (const auto colour = values.AGet(attr::CharColor)) Put("\\cf", MapColor(*colour));
   if (const auto colour = values.AGet(attr::CharBGColor)) Put("\\cb", MapColor(*colour));
   if (style.UsePrev()) Put("\\levelprev1");

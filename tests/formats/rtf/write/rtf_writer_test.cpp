@@ -338,6 +338,18 @@ TEST(RtfWriter, AParagraphStaysOutOfTheListOfItsStyle) {
   EXPECT_FALSE(copy->FirstBodyPar()->NextPar()->IsNumbered());
 }
 
+TEST(RtfWriter, NumbersStayBoldWhereTheirListSaysSo) {
+  const auto document =
+      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}\b\i0}\listid1}})"
+              R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a)");
+  const auto copy = SavedAndLoaded(*document);
+  TQXCharAttr look;
+  copy->FirstBodyPar()->GetNumberText().style->AGetCharProps(look);
+  EXPECT_TRUE(look.StylesOn().Has(afsBold));
+  EXPECT_TRUE(look.StyleMask().Has(afsItalic));
+  EXPECT_FALSE(look.StylesOn().Has(afsItalic));
+}
+
 TEST(RtfWriter, NamesAreEscaped) {
   const auto document = DocumentWithText(u"a");
   document->FirstBodyPar()->ASetFontName(u"\u5B8B\u4F53");
