@@ -39,6 +39,17 @@ TEST(Mail, AMessageThatBreaksOffIsToldOf) {
   EXPECT_THROW(LoadBytes(whole.substr(0, whole.size() - 8), u"MIME"), std::runtime_error);
 }
 
+TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
+  const auto document = LoadBytes(
+      Multipart("related", {"Content-Type: text/html\n\n<img src='cid:a'>b<img src='cid:a'>",
+                            "Content-Type: image/gif\nContent-ID: <a>\nContent-Transfer-Encoding: base64\n\n"
+                            "R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs="}),
+      u"MIME");
+  const auto object = [&](int pos) { return document->FirstBodyPar()->GetObjectRef(pos)->ObjRef(); };
+  ASSERT_TRUE(object(0));
+  EXPECT_EQ(object(0), object(2));
+}
+
 TEST(Mail, AMessageComesBackWithItsPicture) {
   auto document = LoadBytes(
       "&#1046;<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");

@@ -55,9 +55,16 @@ bool IsOnTheWeb(std::u16string_view url, std::u16string_view loadPath) {
 bool LoadEmbeddedPart(TQXCustomTextReader& reader, std::u16string_view url, TQXTextObj& textObject) {
   TQXTextReaderWriterEmbeddedData* part = reader.FindEmbeddedElement(url);
   if (!part && url.starts_with(u"cid:")) part = reader.FindEmbeddedElement(url.substr(4));
-  return part && part->data.Size() > 0 &&
-         textObject.LoadObjFromStream(FileExtension(part->location), &part->data,
-                                      &reader.RTFDataCollection());
+  if (!part || part->data.Size() == 0) return false;
+  TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
+  // One that stands in many places is loaded once.
+  if (part->shown && (!*part->shown || document.VerifyQXObject(*part->shown))) {
+    if (*part->shown) textObject.SetObjRef(*part->shown);
+    return *part->shown != nullptr;
+  }
+  const bool loaded = textObject.LoadObjFromStream(FileExtension(part->location), &part->data, &document);
+  part->shown = loaded ? textObject.ObjRef() : nullptr;
+  return loaded;
 }
 
 bool LoadWebImage(TQXRTFDataCollectionBase& document, const std::u16string& address, TQXTextObj& textObject) {
