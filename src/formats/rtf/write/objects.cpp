@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
@@ -315,6 +316,7 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
                                  (mode != wobDontSaveImages && !isPicture));
   const bool asPicture =
       isPicture && (rtfOpt.noQuorileProps || both || mode == wobRTF || mode == wobRTFNoBinary);
+  const int64_t start = GetWritePosition();
   if (asSaveForm || asPicture) WriteObjectParameters(image);
   if (asSaveForm) WriteSaveForm(image, object, binary);
   if (placeholder && mode != wobDontSaveImages && ShowsMissingPicture(image) &&
@@ -326,6 +328,15 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;
+  if (!placeholder && !file_.pictures.insert(&object).second) CountCopy(GetWritePosition() - start);
+}
+
+// RTF cannot refer to a picture that it holds already. A small package that shows one in thousands of places
+// would fill memory and disk.
+void TQXRTFWriterEx::CountCopy(int64_t size) {
+  constexpr int64_t kMostCopied = 400'000'000;
+  file_.copiedBytes += size;
+  if (file_.copiedBytes > kMostCopied) throw Error("The pictures stand in too many places for an RTF file");
 }
 
 // For other programs; our reader passes over it.

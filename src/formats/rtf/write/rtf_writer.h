@@ -11,6 +11,7 @@
 #include <array>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
@@ -129,6 +130,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
     std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
+    std::unordered_set<const TQXObject*> pictures;                        // those that are written
+    int64_t copiedBytes = 0;  // of pictures that were written before
     bool titlePage = false, facingPages = false, specialPages = false;
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
@@ -246,6 +249,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteTextBox(const TQXTextObj& object);
   void WriteInnerBlock(TQXRTFDataBlock& block);
   void WriteImage(TQXTextObj& image);
+  void CountCopy(int64_t size);
   void WriteSaveForm(const TQXTextObj& image, TQXObject& object, bool binary);
   void WriteMissingPicture(const TQXTextObj& image);
   void WriteImageNames(const TQXTextObj& image);
