@@ -62,6 +62,13 @@ void Reading::Begin() {
     attr_.Clear();
   }
   bodyHasFontSize_ = reader_.load.paramObj != nullptr;  // the value of a field is as large as that
+  // What is inserted is as large as the text around it.
+  if (const auto size = attr_.CA().Get(attr::CharFontSize);
+      size && reader_.load.bodyOnly && !bodyHasFontSize_ && !divTree_) {
+    BlockStyle& around = flow_.blockStyles.emplace_back(std::make_unique<TQXTextStyle>(&props_));
+    around.style->ASet(attr::CharFontSize, *size);
+    bodyHasFontSize_ = true;
+  }
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
   // Until the page names its character set. Text in a code page is hardly ever valid UTF-8.

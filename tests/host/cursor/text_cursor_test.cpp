@@ -6,6 +6,7 @@
 #include "support/growth.h"
 #include "support/hosts.h"
 #include "vexa/host/picture.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 namespace {
@@ -277,6 +278,22 @@ TEST(HostCursor, FillsAnEmptyTextBoxAlsoWhereUndoIsRecorded) {
     host.Cursor().GotoEnd();
     html ? host.Cursor().InputHTML(Wide("<p>x</p>")) : host.Cursor().InputText(Wide("x"));
     EXPECT_EQ(host.Body(), "a|[x]");
+  }
+}
+
+TEST(HostCursor, HtmlIsAsLargeAsTheTextAroundIt) {
+  for (const char* html :
+       {"x", "<p>x</p>", "<p>a</p><p>x</p>", "<ul><li>x</ul>", "<table><tr><td>x</table>"}) {
+    TestHost host;
+    TQXCharAttr look;
+    look.Set(attr::CharFontSize, 1400);
+    host.Editor().RTFData()->DefaultAttr()->SetCA(look);
+    host.Cursor().InputText(Wide("before "));
+    host.Cursor().InputHTML(Wide(html));
+    const TParagraph& par = *host.Editor().RTFData()->FindParWithText(u"x");
+    const TQXCharAttr own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(par.CharCount() - 1));
+    const std::optional<int> size = own.Get(attr::CharFontSize);
+    EXPECT_EQ(size ? size : par.AGetInherited(attr::CharFontSize), 1400) << html;
   }
 }
 
