@@ -239,7 +239,7 @@ TEST(Conversion, MetafilesAreDrawnAsWhatTheyAre) {
     RecordingContext drawing(side, side);
     drawing.SelectBrush({.colour = 0x0000FF});
     for (int i = 0; i < shapes; ++i) drawing.Rectangle({0, 0, 200, 200});
-    std::string text = R"({\pict\emfblip\picw400\pich400\picwgoal4000\pichgoal4000 )";
+    std::string text = R"({\pict\emfblip\picw400\pich400\picwgoal3960\pichgoal3960 )";
     for (const uint8_t byte : drawing.Finish()) text += IntToHex(byte, 2);
     return text + "}";
   };
@@ -249,7 +249,7 @@ TEST(Conversion, MetafilesAreDrawnAsWhatTheyAre) {
 
   // A watermark becomes pixels, also behind an equal picture of the text, and once for all pages.
   const auto watermark = [](const std::string& shown) {
-    return R"({\shp{\*\shpinst\shpright4000\shpbottom4000{\sp{\sn wzName}{\sv PowerPlusWaterMarkObject1}}{\shprslt\pard)" +
+    return R"({\shp{\*\shpinst\shpright3960\shpbottom3960{\sp{\sn wzName}{\sv PowerPlusWaterMarkObject1}}{\shprslt\pard)" +
            shown + R"(\par}}})";
   };
   const std::string large = picture(2540, 200);

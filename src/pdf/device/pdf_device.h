@@ -208,6 +208,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
   bool FThumbNailLock = false, RotateThumbNail = false;
   int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
+  std::shared_ptr<struct ThumbnailParts> FThumbnailParts;
 
   // Pictures in work.
   // A drawing that pages have in common, while it is written for the first time.
@@ -255,7 +256,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
-  bool PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w, int32_t h);
+  bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
+                       int32_t h);
   std::u16string FDraftFile;  // takes the place of the input file once it is complete
 };
 

@@ -3,7 +3,9 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
+#include "platform/graphics/command_records.h"
 #include "platform/graphics/recording_context.h"
+#include "platform/images/formats.h"
 #include "recorded.h"
 
 namespace vexa {
@@ -45,6 +47,35 @@ TEST(Thumbnails, ShowWhatIsDrawn) {
   TQXPDFPage* page = pdf.CurrentPage.get();
   pdf.EndPage();
   EXPECT_NE(page->Thumb, nullptr);
+  pdf.EndDoc();
+}
+
+// Pages show them by their numbers.
+TEST(Thumbnails, ShowPicturesAndDrawingsThatPagesHaveInCommon) {
+  constexpr Colour kRed = 0x0000FF, kGreen = 0x00FF00;
+  TBitmap red(8, 8);
+  for (int32_t i = 0; i < 64; ++i) red.SetPixel(i % 8, i / 8, kRed);
+  const std::vector<uint8_t> file = WritePng(red);
+  TQXPDFDevice pdf;
+  pdf.UseThumbNail = true;
+  pdf.BeginDoc(660, 880, 72);
+  for (const int32_t right : {0, 300}) {
+    pdf.StartPage(660, 880);
+    RecordingContext page(17463, 23283);  // in pixels of the screen as large as the page in points
+    if (right == 0) QXGdiCommentData(page, record::RegisterImage, {1, 11, 1, 1}, file);
+    QXGdiCommentText(page, record::PlaceImage, {100, 400, 300, 600}, "QuorileJIF_1");
+    QXGdiCommentText(page, record::RepeatedDrawing, {100 + right, 100, 200 + right, 200}, "5");
+    if (right == 0) {
+      page.SelectBrush({.colour = kGreen});
+      page.Rectangle({100, 100, 200, 200});
+      QXGdiCommentText(page, record::EndRepeatedDrawing, {}, {});
+    }
+    pdf.PlayMetafile(page.Finish(), CommandTrust::All, 0, 0, 660, 880);
+    EXPECT_EQ(pdf.FThumbNail->Pixel(20, 50), kRed);
+    EXPECT_EQ(pdf.FThumbNail->Pixel(15 + right / 10, 15), kGreen);
+    EXPECT_EQ(pdf.FThumbNail->Pixel(45 - right / 10, 15), 0xFFFFFFu);
+    pdf.EndPage();
+  }
   pdf.EndDoc();
 }
 

@@ -11,7 +11,7 @@ bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust t
   if (records.empty()) return false;
   if (!FOutputIsOpen) InitDC();
   try {
-    const bool painted = PlayOnThumbnail(records, x, y, w, h);
+    const bool painted = PlayOnThumbnail(records, trust, x, y, w, h);
     Restored lock(FThumbNailLock, FThumbNailLock || painted);
     PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
     return true;

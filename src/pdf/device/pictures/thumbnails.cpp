@@ -4,9 +4,39 @@
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
+#include "platform/canvas/picture.h"
+#include "platform/graphics/command_numbers.h"
+#include "platform/graphics/raster_context.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/record_view.h"
 
 namespace vexa {
+
+// What pages show by a number, as small as a thumbnail.
+struct ThumbnailParts {
+  struct Drawing {
+    PointF place;
+    std::vector<std::pair<TQXPoint, Colour>> pixels;
+  };
+  std::unordered_map<int32_t, TBitmap> pictures;
+  int64_t pixelBudget = 1 << 26;  // to decode, since a few bytes can stand for a large picture
+  std::unordered_map<int32_t, Drawing> drawings;
+  std::vector<std::pair<int32_t, PointF>> again;  // what the page in work shows of them, and where
+
+  // Once nothing else draws on the bitmap.
+  void DrawAgain(TBitmap& bitmap) {
+    for (const auto& [number, place] : std::exchange(again, {})) {
+      const Drawing& drawing = drawings[number];
+      const int32_t right = Round(place.x - drawing.place.x), down = Round(place.y - drawing.place.y);
+      for (const auto& [pixel, colour] : drawing.pixels) {
+        const int64_t x = int64_t{pixel.x} + right, y = int64_t{pixel.y} + down;
+        if (x >= 0 && y >= 0 && x < bitmap.Width() && y < bitmap.Height())
+          bitmap.SetPixel(int32_t(x), int32_t(y), colour);
+      }
+    }
+  }
+};
+
 namespace {
 
 constexpr int32_t kThumbnailWidth = 66;
@@ -33,6 +63,91 @@ TBitmap Turned(const TBitmap& upright, bool clockwise) {
       turned.SetPixel(clockwise ? height - 1 - y : y, clockwise ? x : width - 1 - x, upright.Pixel(x, y));
   return turned;
 }
+
+// Those that take long to read are gray, as those that a host places are.
+TBitmap SmallPicture(std::span<const uint8_t> file, int64_t& pixelBudget) {
+  constexpr int64_t kLarge = 1 << 24;
+  constexpr Colour kPlaceholder = 0xC0C0C0;
+  TBitmap small(kThumbnailWidth, kThumbnailWidth);
+  try {
+    const TPicture picture = TPicture::FromBytes(file);
+    const int64_t pixels = int64_t{picture.Width()} * picture.Height();
+    if (pixels <= std::min(kLarge, pixelBudget)) {
+      pixelBudget -= pixels;
+      RasterContext(small).StretchBitmap(small.Bounds(), picture.Bitmap());
+      return small;
+    }
+  } catch (const Error&) {
+    // The page itself tells of the damage.
+  }
+  Fill(small, small.Bounds(), kPlaceholder);
+  return small;
+}
+
+// A thumbnail as a page's records draw it, with the pictures and drawings that they only name.
+class ThumbnailContext : public RasterContext {
+ public:
+  ThumbnailContext(TBitmap& bitmap, ThumbnailParts& parts)
+      : RasterContext(bitmap), bitmap_(bitmap), parts_(parts) {}
+
+  void Comment(std::span<const uint8_t> bytes) override {
+    constexpr uint64_t kPayloadAt = 28;
+    const RecordView comment(bytes);
+    const uint32_t length = comment.U32(24);
+    if (!comment.Holds(kPayloadAt, length, 1)) return;
+    const TQXRect rect = comment.Rect(8);
+    const std::span<const uint8_t> payload = comment.Span(kPayloadAt, length);
+    switch (comment.I32(0)) {
+      case record::RegisterImage:
+        parts_.pictures.insert_or_assign(rect.left, SmallPicture(payload, parts_.pixelBudget));
+        break;
+      case record::PlaceImage:
+        if (const auto known = parts_.pictures.find(NumberIn(payload)); known != parts_.pictures.end())
+          StretchBitmap(rect, known->second);
+        break;
+      case record::RepeatedDrawing:
+        BeginDrawing(NumberIn(payload), ToDevice().Map(rect.left, rect.top));
+        break;
+      case record::EndRepeatedDrawing: EndDrawing(); break;
+      default: break;
+    }
+  }
+
+ private:
+  // Behind the letters of a name, if it has any.
+  static int32_t NumberIn(std::span<const uint8_t> text) {
+    const auto isDigit = [](uint8_t c) { return c >= '0' && c <= '9'; };
+    const auto from = std::ranges::find_if(text, isDigit), to = std::find_if_not(from, text.end(), isDigit);
+    return StrToIntDef(std::string(from, to), 0);
+  }
+
+  void BeginDrawing(int32_t number, PointF place) {
+    const auto [known, isNew] = parts_.drawings.try_emplace(number);
+    if (!isNew) {
+      parts_.again.emplace_back(number, place);
+      return;
+    }
+    known->second.place = place;
+    open_ = &known->second;
+    Flush();
+    before_ = bitmap_;
+  }
+
+  void EndDrawing() {
+    if (!open_) return;
+    Flush();
+    for (int32_t y = 0; y < bitmap_.Height(); ++y)
+      for (int32_t x = 0; x < bitmap_.Width(); ++x)
+        if (const Colour colour = bitmap_.Pixel(x, y); colour != before_.Pixel(x, y))
+          open_->pixels.emplace_back(TQXPoint{x, y}, colour);
+    open_ = nullptr;
+  }
+
+  TBitmap& bitmap_;
+  TBitmap before_;  // the drawing that is open now
+  ThumbnailParts& parts_;
+  ThumbnailParts::Drawing* open_ = nullptr;
+};
 
 }  // namespace
 
@@ -81,14 +196,20 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
 }
 
 // False when its texts and pictures are to leave bars instead.
-bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, int32_t x, int32_t y, int32_t w,
-                                   int32_t h) {
+bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y,
+                                   int32_t w, int32_t h) {
   if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return false;
   if (!FThumbNail) InitThumbnail();
   double unitX = 72.0 / PageXResolution, unitY = 72.0 / PageYResolution;
   TQXRect area = OnThumbnail(x * unitX, y * unitY, (double(x) + w) * unitX, (double(y) + h) * unitY);
   if (w <= 0 || h <= 0) area = {0, 0, FThumbNail->Width(), FThumbNail->Height()};
-  PlayIntoBitmap(records, *FThumbNail, area);
+  if (!FThumbnailParts) FThumbnailParts = std::make_shared<ThumbnailParts>();
+  {
+    ThumbnailContext context(*FThumbNail, *FThumbnailParts);
+    PlayOn(context, records, area, trust);
+    context.RequireWhole();
+  }
+  FThumbnailParts->DrawAgain(*FThumbNail);
   return true;
 }
 
