@@ -92,6 +92,10 @@ bool InputPdf::Has(const InputValue& reference) const {
 InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   if (!Has(reference)) return {};
   int32_t number = reference.object;
+  if (const auto known = largeValues.find(number); known != largeValues.end()) {
+    end = known->second.end;
+    return known->second.value;
+  }
   const Place& place = places[static_cast<size_t>(number)];
   auto damaged = [&] { return Error("Object " + IntToStr(number) + " is damaged"); };
   if (place.offset <= 0 || place.offset >= Size()) throw damaged();
@@ -102,6 +106,8 @@ InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   }
   InputValue value = scanner.Value();
   end = scanner.Position();
+  constexpr size_t kLarge = 1000;
+  if (value.text.size() >= kLarge) largeValues.emplace(number, LargeValue{value, end});
   return value.IsWord("null") || value.IsWord("endobj") ? InputValue() : value;
 }
 

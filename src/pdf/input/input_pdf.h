@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -52,6 +53,12 @@ class InputPdf {
   std::string_view bytes;  // from the header on: offsets count from there
   std::vector<Place> places;
   InputDictionary trailer;
+  struct LargeValue {
+    InputValue value;
+    size_t end;
+  };
+  // By object number. Thousands of pages may share one, which is scanned once.
+  mutable std::unordered_map<int32_t, LargeValue> largeValues;
 };
 
 }  // namespace vexa
