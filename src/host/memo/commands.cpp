@@ -4,6 +4,7 @@
 
 #include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
@@ -17,9 +18,11 @@ namespace vexa {
 namespace {
 
 void ResetTableWidths(TQXRTFDataCollectionBase& document, bool allTexts, bool fullWidth) {
+  const UndoStep step(document);
   document.LoopAllPar(
       [&](TQXRTFDataBlock*, TParagraph* par) {
         if (par->ParagraphType() != qxIsTable) return;
+        RecordChange(*par);
         par->ADel(attr::BoxWidth);
         par->ADel(attr::BoxWidth_PC);
         if (fullWidth) par->ASet(attr::BoxWidth_PC, kWholeWidthPC);

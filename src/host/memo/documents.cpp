@@ -1,6 +1,7 @@
 // Named documents, and text that goes from one document into another.
 #include "host/memo/memo.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/engine/base/engine_document.h"
 
@@ -44,6 +45,7 @@ void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int optio
   skipped.Put(qxobjMergeField, options & kAppendNoFields);
   skipped.Put(qxobjBookmark, options & kAppendNoBookmarks);
   skipped.Put(qxobjImage, options & kAppendNoImages);
+  const AppendUndo undo(target);
   const bool wasEmpty = target.Empty();
   if (wasEmpty && &target != &source) target.Clear(true);
   AddRoomOf(source.DataCollection()->state, target.DataCollection()->state);

@@ -205,8 +205,11 @@ TEST(HostEditor, AppendsToOtherDocuments) {
   EXPECT_EQ(s.Text(), "a|b|a|b");
   EXPECT_EQ(s.Inner().PageCount(), 2);
   EXPECT_EQ(s.Inner().RTFData()->settings.caption, u"Mine");
+  s.Inner().SetEditOptions({qxActivateUndo});
   s.editor.RTFDataAppendTo(Wide("all"), 0);
   EXPECT_EQ(s.Text(), "a|b|a|b|a|b|a|b");
+  s.Inner().Undo();
+  EXPECT_EQ(s.Text(), "a|b|a|b");
 
   // An empty paragraph that may give way to the next one stays in the copy, whose section it begins.
   Session letter(R"(\par c)");
