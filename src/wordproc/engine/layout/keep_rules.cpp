@@ -179,7 +179,12 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
                                                           : HeightOfClassicChain;
   const int needed = measure(run, par, at, area);
   if (at.fresh || needed == 0 || run.pages.Fits(at, area, needed)) return;
-  run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext, {&par, 0});
+  // Columns that begin low on a page are all as low, and then only the next page has the room.
+  const int page = at.slot.page;
+  do {
+    run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext, {&par, 0});
+  } while (at.slot.page == page && !at.fresh &&
+           at.y + needed > run.pages.BottomAboveFootnotes(at.slot, area));
 }
 
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,

@@ -225,6 +225,14 @@ page 1 1320x1120
 )");
 }
 
+TEST(Columns, ThatAreAllTooLowForAHeadingAndItsTextAreLeftForTheNextPage) {
+  for (const int columns : {2, 3}) {
+    SmallPages test(Numbers(4) + R"(\par\keepn head\par)" + kPar + "text");
+    StartColumns(test.Par(4), columns);
+    EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{4, 2})) << columns;
+  }
+}
+
 TEST(Columns, AreBalancedBetweenTheRowsOfATable) {
   SmallPages test(R"(a\par)" + Row({R"(b\line c)", "d"}, "", 4) + Row({"e", "f"}, "", 4) + "g", 10);
   StartColumns(test.Par(0), 2);
