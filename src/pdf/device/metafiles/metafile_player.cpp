@@ -112,10 +112,9 @@ bool HasItsFields(const RecordView& record) {
 // A drawing counts on the context that every drawing starts with, not on what was drawn before.
 void TQXGenericDevice::StartFresh(const TQXDeviceUnits& units) {
   TQXDCStackVar& state = DCData();
-  ClipSteps clip = std::move(state.fClip);
+  const Clip clip = state.fClip;
   state = TQXDCStackVar();
-  state.fOuterClip = clip.size();
-  state.fClip = std::move(clip);
+  state.fClip = state.fOuterClip = clip;
   state.fBrushData = {qxbs_Solid, 0xFFFFFF, 0};
   state.fPenIsNew = true;
   static_cast<TQXDeviceUnits&>(*FStack) = units;

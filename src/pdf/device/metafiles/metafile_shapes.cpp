@@ -140,7 +140,7 @@ void MetafilePlay::PlayPath(const RecordView& record) {
         device_.ExcludeClipRect(record.I32(8), record.I32(12), record.I32(16), record.I32(20));
       break;
     case EMR_OFFSETCLIPRGN: device_.OffsetClip(record.I32(8), record.I32(12)); break;
-    case EMR_SETMETARGN: device_.DCData().fOuterClip = device_.DCData().fClip.size(); break;
+    case EMR_SETMETARGN: device_.DCData().fOuterClip = device_.DCData().fClip; break;
     case EMR_EXTSELECTCLIPRGN:
       if (device_.FDeviceModes.Has(qxClipRectSupport)) PlayClipRegion(record);
       break;

@@ -68,7 +68,23 @@ void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const 
   }
 }
 
+// The steps of a clip behind an outer one, the first one first.
+std::vector<Clip> StepsBehind(const Clip& outer, const Clip& clip) {
+  std::vector<Clip> steps;
+  for (const Clip* step = &clip; *step != outer && *step; step = &(*step)->before) steps.push_back(*step);
+  std::reverse(steps.begin(), steps.end());
+  return steps;
+}
+
 }  // namespace
+
+// Takes the steps before it that nobody else holds one by one: there may be too many for calls in each other.
+ClipStep::~ClipStep() {
+  for (Clip step = std::move(before); step && step.use_count() == 1;) {
+    Clip next = step->before;
+    step = std::move(next);
+  }
+}
 
 void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
   if (FPSMode != qxsGraphic || !HasPath()) return;
@@ -84,7 +100,7 @@ void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
 }
 
 void TQXGenericPSDevice::PSReleaseClip() {
-  DCData().fClip.resize(std::min(DCData().fClip.size(), DCData().fOuterClip));
+  DCData().fClip = DCData().fOuterClip;
   MatchClip();
 }
 
@@ -94,25 +110,34 @@ void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   units.dx = units.dy = 0;
   const PointF by = units.Map(x, FStack->fBottomUpY ? y : -y);
   TQXDCStackVar& state = DCData();
-  for (size_t i = state.fOuterClip; i < state.fClip.size(); ++i) {
-    ClipStep moved = *state.fClip[i];
-    moved.toPage.eDx += static_cast<float>(by.x);
-    moved.toPage.eDy += static_cast<float>(by.y);
-    state.fClip[i] = std::make_shared<const ClipStep>(std::move(moved));
+  const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
+  state.fClip = state.fOuterClip;
+  for (const Clip& step : steps) {
+    TQXXFORM toPage = step->toPage;
+    toPage.eDx += static_cast<float>(by.x);
+    toPage.eDy += static_cast<float>(by.y);
+    state.fClip = std::make_shared<const ClipStep>(step->path, toPage, step->evenOdd, state.fClip);
   }
   MatchClip();
 }
 
 // What was written since, which is a path, becomes a step of the clip.
 void TQXGenericPSDevice::KeepClip(int32_t from, bool evenOdd) {
-  KeepLevelClip(from, evenOdd);
-  DCData().fClip.push_back(WrittenData().fClip.back());
+  Clip& clip = DCData().fClip;
+  TQXWriterStackVar& written = WrittenData();
+  const std::string_view path = FBuffer->Since(from);
+  // The same step again on one level leaves the clip as it is.
+  if (clip && !written.fClip.empty() && written.fClip.back() == clip && clip->path == path &&
+      clip->toPage == written.cmWorld && clip->evenOdd == evenOdd)
+    return;
+  clip = std::make_shared<const ClipStep>(std::string(path), written.cmWorld, evenOdd, clip);
+  written.fClip.push_back(clip);
 }
 
 // For this level alone, which ends before the context can change its clip.
 void TQXGenericPSDevice::KeepLevelClip(int32_t from, bool evenOdd) {
-  WrittenData().fClip.push_back(std::make_shared<const ClipStep>(
-      ClipStep{std::string(FBuffer->Since(from)), WrittenData().cmWorld, evenOdd}));
+  WrittenData().fClip.push_back(
+      std::make_shared<const ClipStep>(std::string(FBuffer->Since(from)), WrittenData().cmWorld, evenOdd));
 }
 
 void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
@@ -128,11 +153,13 @@ void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
 // What lies in all steps or in the new part lies in each step with that part.
 void TQXGenericPSDevice::WidenClip(const ClipStep& by) {
   TQXDCStackVar& state = DCData();
-  for (size_t i = state.fOuterClip; i < state.fClip.size(); ++i) {
+  const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
+  state.fClip = state.fOuterClip;
+  for (const Clip& step : steps) {
     TQXPDFDeviceWorkBuffer joined;
-    for (const ClipStep* part : {state.fClip[i].get(), &by})
+    for (const ClipStep* part : {step.get(), &by})
       WriteMapped(joined, part->path, Matrix::From(part->toPage));
-    state.fClip[i] = std::make_shared<const ClipStep>(ClipStep{joined.Contents(), {}, by.evenOdd});
+    state.fClip = std::make_shared<const ClipStep>(joined.Contents(), TQXXFORM(), by.evenOdd, state.fClip);
   }
   MatchClip();
 }
@@ -140,10 +167,10 @@ void TQXGenericPSDevice::WidenClip(const ClipStep& by) {
 // Brings the clip of the page in step with that of the context.
 void TQXGenericPSDevice::MatchClip() {
   if (!FOutputIsOpen) return;
-  const ClipSteps wanted = DCData().fClip;
+  const std::vector<Clip> wanted = StepsBehind(nullptr, DCData().fClip);
   size_t kept = 0, levels = 0;  // steps in force that stay, and levels that have no others
   for (; levels < FWrittenData.size(); ++levels) {
-    const ClipSteps& own = FWrittenData[levels].fClip;
+    const std::vector<Clip>& own = FWrittenData[levels].fClip;
     if (own.size() > wanted.size() - kept ||
         !std::equal(own.begin(), own.end(), wanted.begin() + static_cast<ptrdiff_t>(kept)))
       break;

@@ -88,13 +88,18 @@ struct TQXDeviceUnits {
 };
 
 // A clip is made of steps, each of which leaves less than the one before: a path, as it is written, and the
-// matrix from its units to the page.
+// matrix from its units to the page. The last step stands for the clip, so that saved levels share the
+// others.
+struct ClipStep;
+using Clip = std::shared_ptr<const ClipStep>;
 struct ClipStep {
   std::string path;
   TQXXFORM toPage;
   bool evenOdd = false;
+  Clip before = nullptr;
+
+  ~ClipStep();
 };
-using ClipSteps = std::vector<std::shared_ptr<const ClipStep>>;
 
 // One level of the context.
 struct TQXDCStackVar {
@@ -128,8 +133,8 @@ struct TQXDCStackVar {
   bool fTextWorldDirty = false;
   bool fUseWorld = false;
   bool fBottomUpY = false;
-  ClipSteps fClip;
-  size_t fOuterClip = 0;  // so many steps belong to who placed this drawing, which cannot take them away
+  Clip fClip;
+  Clip fOuterClip;  // the steps up to here belong to who placed this drawing, which cannot take them away
   // Noted when the level is saved, for the way back.
   TQXDeviceUnits fUnits;
   int32_t fWrittenDepth = 0;  // open "q" levels
@@ -148,7 +153,7 @@ struct TQXWriterStackVar {
   Colour fPenColor = 0;
   double fPenWidth = 0;
   int32_t fPenCap = 0, fPenJoin = 0;
-  ClipSteps fClip;  // set on this level
+  std::vector<Clip> fClip;  // steps set on this level
   TQXBushData fBrushData;
   float fCharSpacing = 0, fWordSpacing = 0, fTextScaling = 1;
   TQXXFORM cmWorld;

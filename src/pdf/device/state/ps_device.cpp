@@ -60,8 +60,7 @@ bool TQXGenericPSDevice::PSStartOutput(std::string& target) {
   FWrittenData.clear();
   PushWrittenData();
   FBuffer->Append("q ");
-  DCData().fClip.clear();
-  DCData().fOuterClip = 0;
+  DCData().fClip = DCData().fOuterClip = nullptr;
   FClipsLeftOut = false;
   return true;
 }
