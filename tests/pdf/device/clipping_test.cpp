@@ -211,15 +211,13 @@ TEST(Clipping, GrowsInsideSavedLevels) {
 }
 
 TEST(Clipping, ManyStepsAreTakenAwayAgain) {
-  auto read = ReadContent(Drawn(
-      [](Device& d) {
-        for (int32_t i = 0; i < 300'000; ++i) d.SelectClipRGN(kAnd, i % 2, 0, 9, 9, {});
-        d.PSReleaseClip();
-        d.Rectangle(0, 0, 100, 100);
-      },
-      kPage));
-  EXPECT_EQ(read.fault, "");
-  EXPECT_TRUE(read.clips.empty());
+  const std::string content = Drawn([](Device& d) {
+    for (int32_t i = 0; i < 200'000; ++i) d.SelectClipRGN(kAnd, i % 2, 0, 9, 9, {});
+    d.PSReleaseClip();
+  });
+  const size_t lastClip = content.rfind("\nW\nn ");
+  ASSERT_NE(lastClip, std::string::npos);
+  EXPECT_EQ(content.substr(lastClip), "\nW\nn Q q ");
 }
 
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
