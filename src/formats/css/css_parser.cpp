@@ -135,7 +135,8 @@ void TQXCSSParserStyleElement::SetAsString(std::u16string_view css) {
   SetName(name);
   const auto endsValue = [](char16_t c) { return IsBlank(c) || c == u',' || c == u'!'; };
   bool afterComma = false;
-  for (size_t at = 0; at < values.size() && values[at] != u'!';) {
+  size_t at = 0;
+  while (at < values.size() && values[at] != u'!') {
     if (endsValue(values[at]) || values[at] == u':') {
       afterComma |= values[at++] == u',';
       continue;
@@ -146,6 +147,7 @@ void TQXCSSParserStyleElement::SetAsString(std::u16string_view css) {
     atoms_.emplace_back(values.substr(at, end - at)).afterComma = std::exchange(afterComma, false);
     at = end;
   }
+  isImportant_ = at < values.size() && SameText(Trim(values.substr(at + 1)), u"important");
 }
 
 std::u16string TQXCSSParserStyleElement::AsString() const {

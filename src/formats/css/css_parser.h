@@ -6,8 +6,8 @@
 //
 // A list of selectors makes one rule for each.
 //
-// "!important" is dropped, and so are all at-rules; only what stands in "@media print" or "@media all"
-// counts.
+// "!important" is not written again. All at-rules are dropped; only what stands in "@media print" or
+// "@media all" counts.
 #pragma once
 
 #include <deque>
@@ -46,6 +46,7 @@ class TQXCSSParserStyleElement {
 
   // In the order of the text.
   const std::vector<TQXCSSParserAtom>& Atoms() const { return atoms_; }
+  bool IsImportant() const { return isImportant_; }
   int AtomCount() const { return static_cast<int>(atoms_.size()); }
   const TQXCSSParserAtom& GetAtoms(int index) const { return atoms_.at(index); }
 
@@ -64,6 +65,7 @@ class TQXCSSParserStyleElement {
   std::u16string name_;  // of an unknown property
   std::u16string commentText_;
   std::vector<TQXCSSParserAtom> atoms_;
+  bool isImportant_ = false;
 };
 
 class TQXCSSParserStyle {

@@ -298,14 +298,17 @@ const TQXRTFStyleElement* Reading::FindStyle(const std::u16string& name, std::u1
 }
 
 ElementNames Reading::NamesOf(const Tag& tag) const {
-  ElementNames names{.tag = tag.LowercaseName()};
-  if (tag.HasParam(u"id")) names.id = FoldAscii(Param(tag, u"id"));
+  ElementNames names{tag.LowercaseName()};
+  if (tag.HasParam(u"id")) names.push_back(u'#' + FoldAscii(Param(tag, u"id")));
   if (!tag.HasParam(u"class")) return names;
   const std::u16string classes = FoldAscii(Param(tag, u"class"));
   NameValue<char16_t> list{{}, classes, true};
-  while (list.hasValue && names.classes.size() < kMostClasses) {
+  for (int count = 0; list.hasValue && count < kMostClasses;) {
     list = SplitNameValue(list.value, u' ');
-    if (const std::u16string_view name = Trim(list.name); !name.empty()) names.classes.emplace_back(name);
+    const std::u16string_view name = Trim(list.name);
+    if (name.empty()) continue;
+    (names.emplace_back(u".")) += name;
+    ++count;
   }
   return names;
 }
@@ -347,7 +350,7 @@ std::vector<StyleRule> Reading::RulesOf(const Tag& tag) {
   }
   if (contextRules_.Empty()) return rules;
   auto place = rules.begin();
-  for (const ContextRule* rule : contextRules_.For(NamesOf(tag), open_)) {
+  for (const ContextRule* rule : contextRules_.For(contextRules_.KindOf(NamesOf(tag)), open_)) {
     while (place != rules.end() && place->weight > rule->weight) ++place;
     place = rules.insert(place, {.look = rule->look.get(), .weight = rule->weight}) + 1;
   }
@@ -468,7 +471,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     const TQXRTFStyleElement* known =
         isForTables || isInContext ? nullptr : props_.ParStyles().FindStyle(name);
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
-    const std::u16string element = inContext ? inContext->parts.back().tag : FoldAscii(rule.selector.aClass);
+    const std::u16string element = inContext ? inContext->element : FoldAscii(rule.selector.aClass);
     rule.MakeAbsolute(FontSizesFor(element, std::nullopt));
     TQXTextStyle& style = isForTables ? tableLook_
                           : inContext ? *inContext->look
@@ -478,7 +481,18 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     if (html::IsShownAsBox(rule)) boxes_.insert(&style);
     if (rule.HasValue(u"width", {u"auto"})) automaticWidths_.insert(&style);
     if (const int place = PlaceOfMargins(rule)) placesByMargins_[&style] = place;
+
+    if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) continue;
+    ContextRule* important = contextRules_.Add(name, props_);
+    if (!important) continue;
+    important->weight += kWeightOfImportant;
+    for (int i = rule.ElementCount() - 1; i >= 0; --i)
+      if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
+    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, *important->look);
   }
+  // Some pages have their rules within what these are for.
+  for (int i = std::max(open_.Count() - kFarthestAncestor, 0); i < open_.Count(); ++i)
+    open_.At(i).kind = contextRules_.KindOf(open_.At(i).names);
 }
 
 void Reading::ReadBody(const Tag& tag) {

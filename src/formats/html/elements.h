@@ -39,11 +39,8 @@ constexpr bool IsHeading(std::u16string_view lowercaseName) {
          lowercaseName[1] <= u'7';
 }
 
-// What selectors call an element, in small letters.
-struct ElementNames {
-  std::u16string tag, id;
-  std::vector<std::u16string> classes;
-};
+// What selectors call an element, in small letters: "td", "#total", ".item".
+using ElementNames = std::vector<std::u16string>;
 
 // An element between its tags, with what its closing has to take back.
 struct OpenTag {
@@ -58,7 +55,8 @@ struct OpenTag {
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
-  ElementNames names = {};       // where the page has rules that ask for them
+  ElementNames names = {};
+  int kind = 0;  // to the rules of the page, which ask for few names
 };
 
 // Every question takes constant time, however many elements a page leaves open.
@@ -68,6 +66,7 @@ class OpenTags {
 
   int Count() const { return static_cast<int>(tags_.size()); }
   const OpenTag& At(int index) const { return tags_[index]; }
+  OpenTag& At(int index) { return tags_[index]; }
   int Innermost(const std::u16string& name) const;
   int Innermost(std::initializer_list<Element> elements) const;
 

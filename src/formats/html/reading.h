@@ -132,6 +132,7 @@ class Reading {
   void Dispatch(Tag& tag);
   bool PassesFragment(const Tag& tag);
   void CloseImplied(Element opening);
+  void LeaveTableHead();
   void CloseByName(const Tag& tag, Element element);
   void CloseFrom(int index);
   void Empty(const Tag& tag, Element element);

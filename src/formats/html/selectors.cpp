@@ -11,55 +11,24 @@ namespace vexa::html {
 namespace {
 
 constexpr size_t kMostParts = 16;
-constexpr size_t kMostRulesOfAName = 200;
-constexpr int kFarthestAncestor = 100;
+constexpr size_t kMostRulesOfElement = 100;  // the strongest
+constexpr size_t kMostKnownPaths = 10'000;
+// Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
+constexpr int64_t kMostSteps = 50'000'000;
+
+// Names that always have a number.
+enum : int { kTable, kRow, kTableHead, kTableFoot };
 
 bool IsOfName(char16_t c) {
   return c > 0x7F || c == u'-' || c == u'_' || (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
 }
 
-// False for what is no part.
-bool ReadPart(std::u16string_view text, SelectorPart& part) {
-  while (!text.empty()) {
-    const char16_t mark = text[0];
-    if (mark == u'.' || mark == u'#') text.remove_prefix(1);
-    const size_t length = std::ranges::find_if_not(text, IsOfName) - text.begin();
-    if (length == 0) return false;
-    const std::u16string name(text.substr(0, length));
-    if (mark == u'.')
-      part.classes.push_back(name);
-    else
-      (mark == u'#' ? part.id : part.tag) = name;
-    text.remove_prefix(length);
-  }
-  return true;
-}
-
-bool Fits(const SelectorPart& part, const ElementNames& element) {
-  return (part.tag.empty() || part.tag == element.tag) && (part.id.empty() || part.id == element.id) &&
-         std::ranges::all_of(part.classes,
-                             [&](const auto& each) { return std::ranges::count(element.classes, each) > 0; });
-}
-
-bool Fits(const ContextRule& rule, const ElementNames& element, const OpenTags& around) {
-  if (!Fits(rule.parts.back(), element)) return false;
-  if (rule.inTableBody)
-    for (const char16_t* part : {u"thead", u"tfoot"})
-      if (around.Innermost(part) > around.Innermost({Element::Table})) return false;
-  int at = around.Count(), steps = 0;
-  for (size_t part = rule.parts.size() - 1; part-- > 0;) {
-    do {
-      do --at;
-      while (at >= 0 && around.At(at).closed);
-      if (at < 0 || ++steps > kFarthestAncestor) return false;
-      if (Fits(rule.parts[part], around.At(at).names)) break;
-    } while (!rule.parts[part + 1].isChild);
-    if (!Fits(rule.parts[part], around.At(at).names)) return false;
-  }
-  return true;
-}
-
 }  // namespace
+
+ContextRules::ContextRules() : stepsLeft_(kMostSteps) {
+  for (const char16_t* name : {u"table", u"tr", u"thead", u"tfoot"}) NumberOf(name);
+  namesOfKind_.push_back(&kinds_.try_emplace({}, 0).first->first);
+}
 
 bool ContextRules::IsFor(std::u16string_view selector) {
   selector = Trim(selector);
@@ -67,10 +36,33 @@ bool ContextRules::IsFor(std::u16string_view selector) {
          std::ranges::count_if(selector, [](char16_t c) { return c == u'.' || c == u'#'; }) > 1;
 }
 
+int ContextRules::NumberOf(const std::u16string& name) {
+  const auto [known, isNew] = numbers_.try_emplace(name, static_cast<int>(byName_.size()));
+  if (isNew) byName_.emplace_back();
+  return known->second;
+}
+
+// False for what is no part.
+bool ContextRules::ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part) {
+  rule.element.clear();
+  while (!text.empty()) {
+    const bool isMarked = text[0] == u'.' || text[0] == u'#';
+    const size_t end = std::ranges::find_if_not(text.substr(isMarked), IsOfName) - text.begin();
+    if (end == size_t{isMarked}) return false;
+    const std::u16string name(text.substr(0, end));
+    if (!isMarked) rule.element = name;
+    part.names.push_back(NumberOf(name));
+    rule.weight += !isMarked ? kWeightOfTag : name[0] == u'.' ? kWeightOfClass : kWeightOfId;
+    text.remove_prefix(end);
+  }
+  return true;
+}
+
 ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props) {
   ContextRule rule{.order = static_cast<int>(rules_.size()), .look = std::make_unique<TQXTextStyle>(&props)};
   const std::u16string text = FoldAscii(selector);
-  bool isChild = false;
+  bool isChild = false, isInBody = false;
+  int nameOfLast = 0;
   for (size_t at = 0; at < text.size();) {
     if (IsBlank(text[at]) || text[at] == u'>') {
       isChild |= text[at++] == u'>';
@@ -80,45 +72,83 @@ ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props)
     while (at < text.size() && !IsBlank(text[at]) && text[at] != u'>') ++at;
     SelectorPart part{.isChild = std::exchange(isChild, false)};
     if (rule.parts.size() == kMostParts ||
-        !ReadPart(std::u16string_view(text).substr(start, at - start), part))
+        !ReadPart(std::u16string_view(text).substr(start, at - start), rule, part))
       return nullptr;
-    rule.weight += kWeightOfTag * !part.tag.empty() + kWeightOfClass * static_cast<int>(part.classes.size()) +
-                   kWeightOfId * !part.id.empty();
     // These may be left out of a page, and everything stands in them.
-    const bool isPlain = part.classes.empty() && part.id.empty();
-    const bool isTableBody = part.tag == u"tbody";
-    rule.inTableBody |= isTableBody;
-    if (isTableBody || (isPlain && (part.tag == u"html" || part.tag == u"body"))) {
-      if (at == text.size()) return nullptr;
+    const bool isPlain = part.names.size() == 1, isTableBody = rule.element == u"tbody";
+    if (isTableBody || (isPlain && (rule.element == u"html" || rule.element == u"body"))) {
+      if (at == text.size() || !isPlain) return nullptr;
+      rule.inTableBody |= isInBody = isTableBody;
       continue;
     }
+    part.isInBody = std::exchange(isInBody, false);
+    nameOfLast = part.names.back();
+    std::ranges::sort(part.names);
+    part.names.erase(std::unique(part.names.begin(), part.names.end()), part.names.end());
     rule.parts.push_back(std::move(part));
   }
   if (rule.parts.empty()) return nullptr;
   rule.parts.front().isChild = false;
-  const SelectorPart& last = rule.parts.back();
-  auto& ofName = byLastPart_[!last.classes.empty() ? u'.' + last.classes[0]
-                             : !last.id.empty()    ? u'#' + last.id
-                                                   : last.tag];
-  if (ofName.size() == kMostRulesOfAName) return nullptr;
   rules_.push_back(std::move(rule));
-  ofName.push_back(&rules_.back());
+  byName_[nameOfLast].push_back(&rules_.back());
+  known_.clear();
   return &rules_.back();
 }
 
-std::vector<const ContextRule*> ContextRules::For(const ElementNames& element, const OpenTags& around) const {
-  std::vector<const ContextRule*> found;
-  const auto look = [&](const std::u16string& name) {
-    const auto ofName = byLastPart_.find(name);
-    if (ofName == byLastPart_.end()) return;
-    for (const ContextRule* rule : ofName->second)
-      if (Fits(*rule, element, around)) found.push_back(rule);
-  };
-  look(element.tag);
-  if (!element.id.empty()) look(u'#' + element.id);
-  for (const std::u16string& each : element.classes) look(u'.' + each);
+int ContextRules::KindOf(const ElementNames& names) {
+  if (Empty()) return 0;
+  std::vector<int> numbers;
+  for (const std::u16string& name : names)
+    if (const auto known = numbers_.find(name); known != numbers_.end()) numbers.push_back(known->second);
+  std::ranges::sort(numbers);
+  const auto [known, isNew] = kinds_.try_emplace(std::move(numbers), static_cast<int>(namesOfKind_.size()));
+  if (isNew) namesOfKind_.push_back(&known->first);
+  return known->second;
+}
+
+bool ContextRules::Is(char32_t kind, int name) const {
+  return std::ranges::binary_search(*namesOfKind_[kind], name);
+}
+
+bool ContextRules::Fits(const SelectorPart& part, char32_t kind) const {
+  return std::ranges::includes(*namesOfKind_[kind], part.names);
+}
+
+bool ContextRules::Fits(const ContextRule& rule, const Path& path) {
+  --stepsLeft_;
+  if (!Fits(rule.parts.back(), path[0])) return false;
+  if (rule.inTableBody)
+    for (size_t at = 1; at < path.size() && !Is(path[at], kTable); ++at)
+      if (Is(path[at], kTableHead) || Is(path[at], kTableFoot)) return false;
+  size_t at = 0;
+  for (size_t part = rule.parts.size() - 1; part > 0; --part) {
+    const SelectorPart &inner = rule.parts[part], &outer = rule.parts[part - 1];
+    do {
+      --stepsLeft_;
+      if (++at == path.size()) return false;
+    } while (!inner.isChild && !Fits(outer, path[at]));
+    if (!inner.isChild) continue;
+    // Browsers put a body between a table and its rows.
+    if (!Fits(outer, path[at]) || (!inner.isInBody && Is(path[at - 1], kRow) && Is(path[at], kTable)))
+      return false;
+  }
+  return true;
+}
+
+const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTags& around) {
+  Path path(1, static_cast<char32_t>(kind));
+  for (int at = around.Count() - 1; at >= 0 && around.Count() - at <= kFarthestAncestor; --at)
+    if (!around.At(at).closed) path += static_cast<char32_t>(around.At(at).kind);
+  if (known_.size() >= kMostKnownPaths) known_.clear();
+  const auto [known, isNew] = known_.try_emplace(std::move(path));
+  std::vector<const ContextRule*>& found = known->second;
+  if (!isNew) return found;
+  for (const int name : *namesOfKind_[kind])
+    for (const ContextRule* rule : byName_[name])
+      if (stepsLeft_ > 0 && Fits(*rule, known->first)) found.push_back(rule);
   std::ranges::sort(found, std::greater(),
                     [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
+  if (found.size() > kMostRulesOfElement) found.resize(kMostRulesOfElement);
   return found;
 }
 

@@ -5,9 +5,14 @@
 //
 // Not read are siblings, attributes and pseudo-classes. Where several elements could be meant by a part, the
 // innermost is.
+//
+// Elements are of one kind when the rules cannot tell them apart. What fits an element depends on its kind
+// and those around it alone, so the thousands of rows of a long table are looked up once.
 #pragma once
 
+#include <cstdint>
 #include <deque>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -20,16 +25,18 @@
 namespace vexa::html {
 
 struct SelectorPart {
-  std::u16string tag, id;
-  std::vector<std::u16string> classes;
-  bool isChild = false;  // it stands directly in the part before
+  std::vector<int> names;  // as the rules number them, in their order
+  bool isChild = false;    // it stands directly in the part before
+  bool isInBody = false;   // of a table, which stands between them
 };
 
 // As browsers weigh selectors.
-constexpr int kWeightOfTag = 1, kWeightOfClass = 100, kWeightOfId = 10'000;
+constexpr int kWeightOfTag = 1, kWeightOfClass = 100, kWeightOfId = 10'000, kWeightOfImportant = 10'000'000;
+constexpr int kFarthestAncestor = 100;
 
 struct ContextRule {
   std::vector<SelectorPart> parts;  // the last is the element that it is for
+  std::u16string element;           // the tag of that, if the rule names it
   bool inTableBody = false;         // not in the head or foot
   int weight = 0, order = 0;
   std::unique_ptr<TQXTextStyle> look;
@@ -37,19 +44,35 @@ struct ContextRule {
 
 class ContextRules {
  public:
+  ContextRules();
+
   // Whether the selector has more to it than one element, class or id.
   static bool IsFor(std::u16string_view selector);
 
-  // Null for a selector that is not understood.
+  // Null for a selector that is not understood. Gives elements other kinds.
   ContextRule* Add(std::u16string_view selector, TQXRTFProps& props);
   bool Empty() const { return rules_.empty(); }
 
+  int KindOf(const ElementNames& names);
   // The strongest comes first.
-  std::vector<const ContextRule*> For(const ElementNames& element, const OpenTags& around) const;
+  const std::vector<const ContextRule*>& For(int kind, const OpenTags& around);
 
  private:
+  using Path = std::u32string;  // the kinds of an element and of those around it, from the inside
+
+  int NumberOf(const std::u16string& name);
+  bool ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part);
+  bool Is(char32_t kind, int name) const;
+  bool Fits(const SelectorPart& part, char32_t kind) const;
+  bool Fits(const ContextRule& rule, const Path& path);
+
   std::deque<ContextRule> rules_;
-  std::unordered_map<std::u16string, std::vector<const ContextRule*>> byLastPart_;
+  std::unordered_map<std::u16string, int> numbers_;      // of the names that rules ask for
+  std::vector<std::vector<const ContextRule*>> byName_;  // by one of the names of their last part
+  std::map<std::vector<int>, int> kinds_;
+  std::vector<const std::vector<int>*> namesOfKind_;
+  std::unordered_map<Path, std::vector<const ContextRule*>> known_;
+  int64_t stepsLeft_;
 };
 
 }  // namespace vexa::html

@@ -40,6 +40,8 @@ void Reading::Dispatch(Tag& read) {
   document_.EvaluateXMLTag(reader_, tag, handled);
   if (handled || !tag) return;
   if (document_.OnEvaluateXMLTag) info = ElementOfName(tag->LowercaseName());
+  if (tag->Typ() == qxXMLOpeningTag && (info.element == TableBody || tag->NameEqual(u"tfoot")))
+    LeaveTableHead();
   if (info.element == TableBody) return;
   if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
   if (readingHead_ && tag->Typ() != qxXMLClosingTag &&
@@ -57,7 +59,8 @@ void Reading::Dispatch(Tag& read) {
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
     CloseImplied(info.element);
     OpenTag open{tag->LowercaseName(), info};
-    if (!contextRules_.Empty()) open.names = NamesOf(*tag);
+    open.names = NamesOf(*tag);
+    open.kind = contextRules_.KindOf(open.names);
     open.acted = Open(*tag, open);
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
@@ -102,6 +105,12 @@ void Reading::CloseImplied(Element opening) {
 void Reading::LeaveHead() {
   if (const int head = open_.Innermost({Head}); head != OpenTags::kNone) CloseFrom(head);
   readingHead_ = false;
+}
+
+// Its closing tag, and that of a foot, may be left out before the next part of the table.
+void Reading::LeaveTableHead() {
+  const int part = std::max(open_.Innermost(u"thead"), open_.Innermost(u"tfoot"));
+  if (part > open_.Innermost({Element::Table})) CloseFrom(part);
 }
 
 void Reading::CloseByName(const Tag& tag, Element element) {

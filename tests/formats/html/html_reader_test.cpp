@@ -557,17 +557,21 @@ TEST(HtmlReader, RulesForElementsInOthers) {
                                   "<table class=items><tbody><tr><td>a</table>",
                                   "<div id=top><ul><li>a</ul></div>",
                                   "<table><tr class='last item'><td>a</table>",
-                                  "<div class=z><div><a href=u>a</a></div></div>"};
+                                  "<div class=z><div><a href=u>a</a></div></div>",
+                                  "<div class=x><p class='own im'>a</div>"};
   constexpr const char* kOther[] = {"<div class=x>a</div>",
                                     "<div class=x></div><p>a",
                                     "<table class=items><thead><tr><td>a</table>",
                                     "<div id=top><ul><div><li>a</div></ul></div>",
                                     "<table><tr class=item><td>a</table>",
+                                    "<table class=h><thead><tr><td>b<tbody><tr><td>a</table>",
+                                    "<table class=h><tr><td>a</table>",
                                     "<div class=z>a</div>",
                                     "<div class=x><p class=own>a</div>",
                                     "<table class=items><tr><td style='color:lime'>a</table>"};
   const std::string sheet =
       "<style>.x p, table.items>tbody td, body #top ul > li, tr.item.last td, .z a{color:red}"
+      ".im{color:red!important} .h thead td, .h>tr>td, tbody.foot td{color:red}"
       ".x p:hover, .x p + p, div [a]{color:blue} p.own{color:lime} div p.own{color:lime}</style>";
   const auto isRed = [&](const char* html) {
     const Page page(sheet + html);
@@ -576,6 +580,7 @@ TEST(HtmlReader, RulesForElementsInOthers) {
   };
   for (const char* html : kRed) EXPECT_TRUE(isRed(html)) << html;
   for (const char* html : kOther) EXPECT_FALSE(isRed(html)) << html;
+  EXPECT_EQ(Page("<div id=w><style>#w p{color:red}</style><p>a</div>")['a'].AGetColor(attr::CharColor), 0xFF);
 }
 
 TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
