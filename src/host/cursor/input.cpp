@@ -76,7 +76,7 @@ Status TQXTextCursor::InputHTML(const char16_t* html) {
     // What is typed behind a table at its end belongs into a paragraph of its own, not into the last cell.
     TParagraph* last = nullptr;
     for (TParagraph* par = editor_.ActivePar(); par && par != around; par = par->ParentPar())
-      if (par->IsTable()) last = par;
+      if (par->ParagraphType() == qxIsTable) last = par;
     if (last) GoTo(last);
   });
 }
