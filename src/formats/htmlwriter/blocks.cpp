@@ -23,6 +23,15 @@ namespace {
 
 constexpr int kNumberLevelIndent = 360;  // twips
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
+
+// Neither a number nor a sign stands before its items.
+bool IsBare(const TQXTextStyle& numbering) {
+  if (const int mode = numbering.AGetDefInherited(attr::NumberMode, 0); mode != 0)
+    return !IsSymbolNumberMode(mode) && QXNumberText(1, mode).empty();
+  return numbering.AGetDefStringProp(attr::NumberTEXT, {}).empty() &&
+         numbering.AGetDefStringProp(attr::NumberTEXTB, {}).empty() &&
+         numbering.AGetDefStringProp(attr::NumberTEXTA, {}).empty();
+}
 constexpr std::pair<uint8_t, std::string_view> kPaddingNames[] = {{attr::PaddingLeft, "padding-left:"},
                                                                   {attr::PaddingTop, "padding-top:"},
                                                                   {attr::PaddingRight, "padding-right:"},
@@ -129,8 +138,10 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   const int mode = numbering ? numbering->AGetDefInherited(attr::NumberMode, bullet)
                              : par.AGetDef(attr::NumberMode, bullet);
   const bool counts = mode >= kNumberDecimal && mode <= kNumberLowerLetter;
-  if (mode == bullet || mode == NumberModeOf(qx_circle) || (htmlOpt.dontWriteListType && !counts)) {
+  const bool isBare = numbering && IsBare(*numbering);
+  if (mode == bullet || mode == NumberModeOf(qx_circle) || isBare || (htmlOpt.dontWriteListType && !counts)) {
     WriteString(htmlOpt.dontWriteListType ? "<ul>\r\n"
+                : isBare                  ? "<ul style=\"list-style-type:none;\">"
                 : mode == bullet          ? "<ul style=\"list-style-type:disc;\">"
                                           : "<ul style=\"list-style-type:circle;\">");
     return "</ul>\r\n";

@@ -95,6 +95,12 @@ TEST(HtmlWriter, Lists) {
             "<ul style=\"list-style-type:disc;\"><li>d</li></ul></ul>");
   EXPECT_EQ(Written(*LoadBytes("<ul><li>a</li><p>b</ul>", u"HTML-divtree,")),
             "<ul style=\"list-style-type:disc;\"><li>a</li><p>b</p></ul>");
+
+  // Word processors indent text by lists that show no number.
+  const std::string bare =
+      R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow0{\leveltext\'00;}{\levelnumbers;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}}\ls1 a\par)";
+  EXPECT_TRUE(Holds(Written(*LoadRtf(bare)), "<ul style=\"list-style-type:none;\"><li"));
 }
 
 TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
