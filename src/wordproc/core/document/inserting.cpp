@@ -1,5 +1,6 @@
 // Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
 // and which paragraphs are split and joined.
+#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -207,7 +208,8 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
       else
         block->FirstPar();
     };
-    if (forAll.empty()) forAll.push_back(nullptr);
+    const auto isOnAllPages = [](const TQXRTFDataBlock* text) { return text->Range() == qxraOnAllPages; };
+    if (std::ranges::none_of(forAll, isOnAllPages)) forAll.push_back(nullptr);
     for (const TQXRTFDataBlock* text : forAll) {
       const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;
       if (range != qxraOnFirstPage) give(range, text);

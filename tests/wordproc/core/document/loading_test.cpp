@@ -230,6 +230,18 @@ TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfT
     EXPECT_EQ(header->AsWidestring(u"|"), given ? u"all" : u"");
     plain.Header()->Layout().hasTitlePg = false;
   }
+
+  // One that the host has given some pages alone leaves the others without.
+  document.SetANSIString("a{first", u"AUTO");
+  document.DeleteTexts(qxIsHeader, 0);
+  document.Append(qxIsHeader, qxraOnOddPages)->RtfText().SetAsString("odd");
+  document.AppendAsSection(withHeader);
+  const int id = document.AppendAsSection(plain)->SectionID();
+  for (const auto& [range, text] : {std::pair(qxraOnOddPages, u"odd"), {qxraOnAllPages, u""}}) {
+    const TQXRTFDataBlock* header = document.Find(qxIsHeader, range, u"", id);
+    ASSERT_TRUE(header);
+    EXPECT_EQ(header->AsWidestring(u"|"), text);
+  }
 }
 
 TEST_F(Loading, LinkedTextComesFromHooksBeforeFiles) {
