@@ -74,6 +74,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int width;                             // twips
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<int> edges = {};           // the right ones of the cells of the open row
+    bool hasOnlyShares = false;            // that row
     int cellWidth = 0;                     // of the open cell
     int textWidth = 0;                     // likewise, without the paddings
   };

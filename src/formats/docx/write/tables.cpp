@@ -214,6 +214,7 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   out.CloseDownTo(text_.tables.back().depth + 1);
   OpenTable& table = text_.tables.back();
   table.edges = RightEdgesOf(row, table.width);
+  table.hasOnlyShares = HasOnlyShares(row, FitsItsText(table.table));
   out.OpenWTag(qxdocx_tr);
   WriteRowProps(row);
   return true;
@@ -276,7 +277,7 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   const bool fitsItsText = FitsItsText(table.table);
   if (stated > 0 || (stated == 0 && cell.Has(paprColMerge))) {
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
-  } else if (share > 0 && HasOnlyShares(*cell.ParentPar(), fitsItsText)) {
+  } else if (share > 0 && table.hasOnlyShares) {
     out.WriteProperty(qxdocx_tcW, ShareOf(share));
   } else if (share > 0 || fitsItsText) {
     size_t last = index;  // of its parts, which say nothing themselves
