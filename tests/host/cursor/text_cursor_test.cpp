@@ -72,6 +72,11 @@ TEST(HostCursor, EditsText) {
       {[](C& c) { c.SelectText(1, 3), c.InputParagraph(0, nullptr); }, "one cat|x|cats Cat"},
       {[](C& c) { c.InputHTML(Wide("<b>Ω</b>")); }, "oneΩx cat|cats Cat"},
       {[](C& c) { c.GotoEnd(), c.InputHTML(Wide("<table><tr><td>a</table>")); }, "one cat|cats Cat|[[a]]|x"},
+      {[](C& c) {
+         c.InputTable(0, nullptr), c.InputRowStart(0), c.InputCell(nullptr, nullptr);
+         c.InputHTML(Wide("<b>a</b>"));
+       },
+       "one|[[ax]]| cat|cats Cat"},
       {[](C& c) { c.InputHeader(C::kAllPages, nullptr, Wide("h")), c.GotoEnd(), c.GotoBody(); },
        "one cat|cats Catx"},
       {[](C& c) { Ask(c, &C::FindText, Wide("Cat"), 0, -1, 0, 0); }, "one cat|cats x"},
