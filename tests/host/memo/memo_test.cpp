@@ -194,6 +194,21 @@ TEST(HostEditor, CountsWhatTheTextHolds) {
   EXPECT_EQ(count(kCountNoRepeatedBlanks)[8], 9);
 }
 
+TEST(HostEditor, JoinedDocumentsShowNoHeaderOrFooterOfALoadedOne) {
+  Session s(R"(\titlepg{\header h}{\footer f}a)");
+  Ask(*GetEditor(s.environment, true), &Ed::LoadFromString, Wide(R"({\rtf1\titlepg{\headerf own}b})"), 0,
+      nullptr);
+  s.editor.AppendOtherText(kOtherAsSection);
+  TQXRTFDataCollectionBase& document = *s.Inner().RTFData();
+  const int id = document.Body()->LastPar()->CurrentSectionID();
+  ASSERT_GT(id, 0);
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    const TQXRTFDataBlock* text = document.Find(kind, qxraOnAllPages, u"", id);
+    EXPECT_TRUE(text && text->Empty());
+  }
+  EXPECT_EQ(document.Find(qxIsHeader, qxraOnFirstPage, u"", id)->AsWidestring(u"|"), u"own");
+}
+
 TEST(HostEditor, AppendsToOtherDocuments) {
   Session s(R"(a\par b)");
   s.editor.RTFDataAdd(Wide("all"), Wide("Mine"));

@@ -189,15 +189,18 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll) {
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     std::vector<const TQXRTFDataBlock*> forAll;
-    bool hasOwn = false, ofOthers = false;
+    const TQXRTFDataBlock* forTitlePage = nullptr;
+    bool hasOwn = false, hasOwnTitle = false, ofOthers = false;
     for (const auto& block : document.Blocks()) {
       if (block->Kind() != kind) continue;
       if (block->UsedForSectionID() == section.SectionID())
-        hasOwn = true;
-      else if (isForAll(*block))
-        forAll.push_back(block.get());
-      else
+        (block->Range() == qxraOnFirstPage ? hasOwnTitle : hasOwn) = true;
+      else if (!isForAll(*block))
         ofOthers = true;
+      else if (block->Range() == qxraOnFirstPage)
+        forTitlePage = block.get();
+      else
+        forAll.push_back(block.get());
     }
     if (hasOwn || !ofOthers) continue;
     const auto give = [&](TQXPagePropertyRange range, const TQXRTFDataBlock* text) {
@@ -212,8 +215,9 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
     if (std::ranges::none_of(forAll, isOnAllPages)) forAll.push_back(nullptr);
     for (const TQXRTFDataBlock* text : forAll) {
       const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;
-      if (range != qxraOnFirstPage) give(range, text);
-      if (range == qxraOnAllPages && section.Layout().hasTitlePg) give(qxraOnFirstPage, text);
+      give(range, text);
+      if (range == qxraOnAllPages && section.Layout().hasTitlePg && !hasOwnTitle)
+        give(qxraOnFirstPage, forTitlePage ? forTitlePage : text);
     }
   }
 }

@@ -326,6 +326,7 @@ class TQXRTFDataCollectionBase::Load {
     if (document_.FindAny({qxIsHeader, qxIsFooter},
                           {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}))
       return;
+    const Restored transaction(document_.openTransactionID_, document_.lastTransactionID_);
     for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
       if (!document_.FindAny({kind}, {qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages})) continue;
       for (int index = -1; index < document_.SectionPropertyCount(); ++index) {
