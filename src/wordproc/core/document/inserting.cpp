@@ -2,6 +2,7 @@
 // and which paragraphs are split and joined.
 #include <algorithm>
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/runtime/scope_exit.h"
@@ -222,6 +223,35 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
   }
 }
 
+bool StartsSection(const TParagraph& par) {
+  return par.Has(paprNewSection) && par.SectionID() != 0;
+}
+
+// Visits what can start a section, a paragraph of the top level or a row, together with its copy.
+template <class Visit>
+void ForSectionStarts(TParagraph* par, TParagraph* copy, const Visit& visit) {
+  for (; par && copy; par = par->NextPar(), copy = copy->NextPar()) {
+    if (StartsSection(*par)) visit(*par, *copy);
+    if (par->ParagraphType() == qxIsTable) ForSectionStarts(par->ChildPar(), copy->ChildPar(), visit);
+  }
+}
+
+// The section of another document may leave its paper and margins to the default of that one.
+void TakePages(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
+  section.Assign(&source);
+  TQXLayout& layout = section.Layout();
+  layout.paperw = source.LogPageWidth();
+  layout.paperh = source.LogPageHeight();
+  layout.landscape = source.Landscape();
+  layout.margl = source.LeftMargin();
+  layout.margr = source.RightMargin();
+  layout.margt = source.TopMargin();
+  layout.margb = source.BottomMargin();
+  layout.marg_header = source.MarginHeader();
+  layout.marg_footer = source.MarginFooter();
+  section.SetSelect(source.Select() | TQXRTFSectionPropsSelect{qxsec_PageSize, qxsec_Margins});
+}
+
 }  // namespace
 
 TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest,
@@ -262,10 +292,20 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
   if (options.Has(qxRemovePageBreak)) start->Exclude(paprNewPage);
   section->Assign(from.Header());
   section->SetSelect({qxsec_PageSize, qxsec_Margins});
+  std::unordered_map<int, int> sections{{0, section->SectionID()}};  // the new ones by those they are made of
+  TParagraph* source = from.Body()->FirstPar();
+  ForSectionStarts(source, source, [&](const TParagraph& par, const TParagraph&) {
+    if (sections.contains(par.SectionID())) return;
+    TQXRTFSectionProps* made = par.Prev() ? AddSectionProps() : section;
+    TakePages(*made, *from.GetSectionProps(par.SectionID()));
+    sections[par.SectionID()] = made->SectionID();
+  });
   for (int index = 0, count = from.Count(); index < count; ++index) {
     const TQXRTFDataBlock& block = *from.Items(index);
-    if (block.Kind() == qxIsHeader || block.Kind() == qxIsFooter)
-      Append(block.Kind(), block.Range(), block.Name(), section->SectionID())->RtfText().Assign(&block);
+    if (block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) continue;
+    const auto own = sections.find(block.UsedForSectionID());
+    if (own == sections.end()) continue;  // its section has no text any more
+    Append(block.Kind(), block.Range(), block.Name(), own->second)->RtfText().Assign(&block);
   }
   const bool beganWithText = body->FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
   KeepMarginTextsApart(*this, *section, [&](const TQXRTFDataBlock& block) {
@@ -276,8 +316,14 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
   if (cursor_->RTFData() != body) return nullptr;
   cursor_->HideSelection();
   cursor_->SetPlace({start, 0});
+  const TParagraph* before = start->PrevPar();
   const bool overwrite = options.Has(qxUseAttributeEvenIfSingleParagraph);
   if (!LoadFromStream(text, overwrite ? format + u"-overwriteparattr" : format, true)) return nullptr;
+  ForSectionStarts(source, before ? before->NextPar() : body->FirstPar(),
+                   [&](const TParagraph& par, TParagraph& copy) {
+                     copy.SetSectionID(sections.at(par.SectionID()));
+                     copy.Include(paprNewSection);
+                   });
   BroadcastToEngines(EngineMessage::TextLoaded);
   if (wasEmpty) BroadcastToEngines(EngineMessage::BodyWasEmpty);
   return section;

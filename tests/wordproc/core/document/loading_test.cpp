@@ -207,6 +207,30 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
 }
 
+TEST_F(Loading, SectionsOfAnAppendedDocumentKeepTheirPagesAndHeaders) {
+  TQXRTFDataCollectionBase other;
+  other.SetRTFProps(&props);
+  for (const char* text : {"x|y|z{h", "[[x]]|y|z{h"}) {
+    other.SetANSIString(text, u"AUTO");
+    TQXRTFSectionProps* across = other.FindParWithText(u"y")->StartNewSection();
+    across->SetLandscape(true);
+    other.Append(qxIsHeader, qxraOnAllPages, {}, across->SectionID())->RtfText().SetAsString("wide");
+    document.SetANSIString("a", u"AUTO");
+    const TQXRTFSectionProps* first = document.AppendAsSection(other);
+    const TQXRTFSectionProps* second = document.FindParWithText(u"z")->CurrentSection();
+    EXPECT_EQ(document.FindParWithText(u"x")->CurrentSection(), first);
+    EXPECT_EQ(document.FindParWithText(u"y")->CurrentSection(), second);
+    EXPECT_FALSE(first->Landscape());
+    EXPECT_TRUE(second->Landscape());
+    const auto header = [&](const TQXRTFSectionProps* section) {
+      return document.Find(qxIsHeader, qxraOnAllPages, u"", section->SectionID())->AsWidestring(u"|");
+    };
+    EXPECT_EQ(header(first), u"h");
+    EXPECT_EQ(header(second), u"wide");
+    EXPECT_EQ(CheckDocument(document), "");
+  }
+}
+
 TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfTheFirstText) {
   TQXRTFDataCollectionBase plain, withHeader;
   for (TQXRTFDataCollectionBase* letter : {&plain, &withHeader}) letter->SetRTFProps(&props);
