@@ -23,17 +23,6 @@ namespace {
 constexpr std::string_view kNamePrefix = "QuorileJIF_";
 constexpr int kColourJpeg = 2, kGrayJpeg = 7, kPictureFile = 11;  // kinds of data for record::RegisterImage
 
-// The size of a box that may be turned, at a resolution.
-TQXSize PixelsOnPaper(const DeviceContext& dc, const TQXRect& box, int pixelsPerInch) {
-  const TQXPoint from = dc.LogicalToDevice({box.left, box.top}),
-                 to = dc.LogicalToDevice({box.right, box.bottom});
-  const double diagonal = std::hypot(box.Width(), box.Height());
-  if (diagonal == 0) return {};
-  const double scale =
-      std::hypot(to.x - from.x, to.y - from.y) / diagonal * pixelsPerInch / std::max(dc.DotsPerInch().x, 1);
-  return {Round(box.Width() * scale), Round(box.Height() * scale)};
-}
-
 // They would lie in the recording of the page as well, several times. In two colours they are small, and the
 // white may stand for nothing.
 bool IsLargeBmp(std::span<const uint8_t> data) {
@@ -56,6 +45,17 @@ void PlaceRegistered(DeviceContext& dc, const TQXRect& bounds, int number) {
 }
 
 }  // namespace
+
+TQXSize QXPixelsOnPaper(const DeviceContext& dc, const TQXRect& box) {
+  constexpr int kPixelsPerInch = 300;
+  const TQXPoint from = dc.LogicalToDevice({box.left, box.top}),
+                 to = dc.LogicalToDevice({box.right, box.bottom});
+  const double diagonal = std::hypot(box.Width(), box.Height());
+  if (diagonal == 0) return {};
+  const double scale =
+      std::hypot(to.x - from.x, to.y - from.y) / diagonal * kPixelsPerInch / std::max(dc.DotsPerInch().x, 1);
+  return {Round(box.Width() * scale), Round(box.Height() * scale)};
+}
 
 void TQXOCustomImage::PaintEx(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
                               TQXTextObjectPaintModes modes, int xres, int yres, TQXRTFEngineBasis* engine) {
@@ -109,13 +109,12 @@ void TQXOCustomImage::PaintPicture(TCanvas& canvas, const TQXRect& bounds, const
   if (pdf && PassThrough(canvas.Context(), bounds, textObj)) return;
   if (!IsMetafile() || modes.Has(qxPaintObjInEditor)) return canvas.StretchDraw(bounds, picture);
 
-  constexpr int kPixelsPerInch = 300, kSmallestVisible = 7;
+  constexpr int kSmallestVisible = 7;
   // Such icons may be shown as small as they are.
   constexpr TQXSize kIcon{20, 17};
   const bool isIcon = picture.Width() < kIcon.cx && picture.Height() < kIcon.cy;
   if ((pdf && exportAsBitmap) || modes.Has(qxPaintObjMetaAsBitmap)) {
-    canvas.StretchDraw(bounds,
-                       QXMetafilePixels(picture, PixelsOnPaper(canvas.Context(), bounds, kPixelsPerInch)));
+    canvas.StretchDraw(bounds, QXMetafilePixels(picture, QXPixelsOnPaper(canvas.Context(), bounds)));
   } else if (isIcon || std::max(bounds.Width(), bounds.Height()) >= kSmallestVisible) {
     if (pdf)
       PlayForPDF(canvas.Context(), bounds, textObj);

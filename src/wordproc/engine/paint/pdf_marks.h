@@ -42,6 +42,7 @@ struct PdfStructure {
     repeated.clear();
     longTargets.clear();
     repeatedCharacters = 0;
+    metafilePixels = 0;
   }
 
   int run = 0;
@@ -53,6 +54,7 @@ struct PdfStructure {
   int64_t links = 0;                                      // painted so far
   LineInLink lineInLink;
   int64_t repeatedCharacters = 0;                               // of headers, painted anew on each page
+  int64_t metafilePixels = 0;                                   // that watermarks have taken
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };
 

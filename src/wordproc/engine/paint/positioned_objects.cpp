@@ -1,5 +1,6 @@
 // Images, shapes and text boxes in their boxes, with anchors and sizing handles on the desktop.
 #include <algorithm>
+#include <optional>
 
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -9,6 +10,8 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
+#include "wordproc/objects/image.h"
+#include "wordproc/objects/metafile_pixels.h"
 
 namespace vexa {
 namespace {
@@ -111,6 +114,18 @@ TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXTextObj& objec
   return look;
 }
 
+// A few bytes can stand for a watermark as large as the page. What all those of a PDF may take is bounded, in
+// time and in memory; the others enter it as the drawings that they are.
+bool TakesPixels(TQXPagePaintState& state, const TQXRect& box) {
+  constexpr int64_t kMost = 1 << 25;
+  const TQXSize size = QXPixelsOnPaper(state.dc, box);
+  const int64_t pixels = int64_t{size.cx} * size.cy;
+  int64_t& taken = state.engine.pdfStructure.metafilePixels;
+  if (pixels > kMost - taken) return false;
+  taken += pixels;
+  return true;
+}
+
 void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const PlacedObject& placed) {
   TQXRTFEnginePaint& engine = state.engine;
   TQXTextObj& object = placed.textObj;
@@ -122,12 +137,18 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
     engine.desktopMarks.desktopImages.push_back(&image);
   }
   object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
+  // Where a host listens, each page paints its own, and all are to look the same.
+  const bool mayRepeat = RepeatedDrawing::IsAllowed(state), isShared = mayRepeat || state.inRepeatedDrawing;
   const auto paint = [&] {
+    auto* image = dynamic_cast<TQXOCustomImage*>(object.ObjRef());
+    std::optional<Restored<bool>> asDrawing;
+    if (isShared && image && image->exportAsBitmap && !TakesPixels(state, placed.rect))
+      asDrawing.emplace(image->exportAsBitmap, false);
     object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
                              state.resolution.y, &engine);
   };
   RepeatedDrawing drawing(state);
-  const bool isRepeated = RepeatedDrawing::IsAllowed(state) && drawing.AddMetafile(object, placed.rect);
+  const bool isRepeated = mayRepeat && drawing.AddMetafile(object, placed.rect);
   isRepeated ? drawing.Paint(paint) : paint();
   state.dc.SetTextAlign(kAlignBaseline);
 }

@@ -35,11 +35,15 @@ bool IsPlainPicture(const TQXTextObj& object) {
   return picture && picture->Graphic() && picture->OLEStreams().empty() && !object.Events().OnPaint;
 }
 
+bool BecomesPixels(const TQXObject& picture) {
+  const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture);
+  return image && image->exportAsBitmap;
+}
+
 // Pixels are dear however few the records are that they come from.
 int64_t LengthOf(const TQXObject& picture) {
   if (picture.IsBitmap()) return kPicture;
-  const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture);
-  return image && image->exportAsBitmap ? kLong : std::ssize(picture.Data()) / kBytesACharacter;
+  return BecomesPixels(picture) ? kLong : std::ssize(picture.Data()) / kBytesACharacter;
 }
 
 }  // namespace
@@ -93,6 +97,8 @@ bool RepeatedDrawing::Add(const PageLine& line, bool withPictures) {
 
 bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
   if (!image.textobj || !IsPlainPicture(*image.textobj)) return false;
+  // A watermark is a drawing of its own, since hundreds of letters have it, each in its own header.
+  if (BecomesPixels(*image.textobj->ObjRef())) return false;
   Add(reinterpret_cast<uintptr_t>(image.textobj));
   for (int value : {image.x, image.y, image.w, image.h}) Add(static_cast<uint32_t>(value));
   length_ += LengthOf(*image.textobj->ObjRef());
