@@ -17,6 +17,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/link_switch.h"
@@ -291,23 +292,25 @@ void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
 void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
   const TQXObject* picture = object.ObjRef();
   if (!picture || htmlOpt.dontEmbedImages) return;
-  std::optional<QXCompressedImage> drawn;
-  if (picture->DataIs(u"WMF") || picture->DataIs(u"EMF"))
-    drawn = picture->CompressEx({.extension = picture->FileExtension(),
+  QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(object);
+  if (metafile && metafile->png.empty())
+    if (auto drawn =
+            picture->CompressEx({.extension = picture->FileExtension(),
                                  .metafilesToo = true,
-                                 .dpi = QXCSSPixelsPerInch,
-                                 .textObj = &object});
+                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch)}))
+      metafile->png = std::move(drawn->bytes);
   const auto type = std::ranges::find_if(kImageTypes, [&](const ImageType& each) {
-    return drawn ? SameText(drawn->extension, each.kind) : picture->DataIs(each.kind);
+    return metafile ? SameText(each.kind, u"PNG") : picture->DataIs(each.kind);
   });
   TMemoryStream data;
-  if (type == std::end(kImageTypes) || (!drawn && !picture->SaveToStream(data))) return;
+  if (type == std::end(kImageTypes) || (metafile ? metafile->png.empty() : !picture->SaveToStream(data)))
+    return;
 
   WriteString("<img");
   WriteAlign(object);
   WriteSize(object);
   WriteString(std::string(" src=\"data:image/").append(type->mediaType) + ";base64,\r\n");
-  const std::string_view bytes = drawn ? drawn->bytes : data.Bytes();
+  const std::string_view bytes = metafile ? std::string_view(metafile->png) : data.Bytes();
   opt.unicode ? WriteString(EncodeBase64(bytes)) : WriteBase64Encoded(bytes);
   WriteString("\"/>");
 }

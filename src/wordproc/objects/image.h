@@ -74,6 +74,7 @@ class TQXOCustomImage : public TQXObject {
  private:
   struct LastSave {
     std::u16string folder, name, fileName;
+    TQXSize metafilePixels;
   };
 
   bool LoadBytes(std::string_view bytes, std::shared_ptr<const void> owner = nullptr);

@@ -18,6 +18,7 @@ namespace vexa {
 namespace {
 
 constexpr int kJpegQuality = 90;
+constexpr int kMetafileDotsPerInch = 200;
 
 // Two threads must not find the same number free.
 std::mutex imageFileLock;
@@ -72,10 +73,12 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
   const bool jpegOnly = SameText(request.extension, u"USEJPG");
   if (IsMetafile()) {
     if (jpegOnly || !request.metafilesToo) return std::nullopt;
-    const TQXSize twips =
-        request.textObj ? TQXSize{request.textObj->Width(), request.textObj->Height()} : GetContentsWH(true);
-    const TQXSize size{MulDiv(twips.cx, request.dpi, kTwipsPerInch),
-                       MulDiv(twips.cy, request.dpi, kTwipsPerInch)};
+    TQXSize size = request.metafilePixels;
+    if (size.cx <= 0 || size.cy <= 0) {
+      const TQXSize twips = GetContentsWH(true);
+      size = {MulDiv(twips.cx, kMetafileDotsPerInch, kTwipsPerInch),
+              MulDiv(twips.cy, kMetafileDotsPerInch, kTwipsPerInch)};
+    }
     return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
   }
   const ImageKind kind = Graphic()->Kind();
@@ -112,13 +115,17 @@ void TQXOCustomImage::CompressOnTheFly(std::u16string_view format, bool metafile
 }
 
 std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
-  if (!file.destination && file.folder == lastSave_.folder && file.name == lastSave_.name &&
+  const bool hasDots = file.metafilePixels.cx <= lastSave_.metafilePixels.cx &&
+                       file.metafilePixels.cy <= lastSave_.metafilePixels.cy;
+  if (!file.destination && file.folder == lastSave_.folder && file.name == lastSave_.name && hasDots &&
       !lastSave_.fileName.empty() && FileExists(lastSave_.fileName))
     return lastSave_.fileName;
   lastSave_ = {};
 
   std::optional<QXCompressedImage> compressed;
-  if (file.compress) compressed = CompressEx({.extension = CurrentExt(), .metafilesToo = true});
+  if (file.compress)
+    compressed =
+        CompressEx({.extension = CurrentExt(), .metafilesToo = true, .metafilePixels = file.metafilePixels});
   if (compressed && compressed->betterKeepData) Keep(*compressed);
   const std::string bytes = compressed       ? compressed->bytes
                             : Data().empty() ? EncodedBytes()
@@ -133,7 +140,7 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
   }
   if (!file.folder.empty()) MakeFolders(file.folder);
   std::u16string answer = fileName;
-  LastSave saved{file.folder, file.name, fileName};
+  LastSave saved{file.folder, file.name, fileName, file.metafilePixels};
   ReplaceFile(fileName, bytes);
   // From here on nothing can fail, so whoever takes pictures back finds this one.
   lastSave_ = std::move(saved);

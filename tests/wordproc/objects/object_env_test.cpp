@@ -1,7 +1,11 @@
 #include "wordproc/core/textobjects/object_env.h"
 
+#include "platform/files/files.h"
+#include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "support/pdf_readers.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/io/writer.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/objects/pictures.h"
 
@@ -88,6 +92,39 @@ TEST_F(ObjectEnv, MovingAndResizingAreOneStepOfUndoEach) {
     text.document->Undo();
     EXPECT_EQ(Body(), before);
   }
+}
+
+TEST_F(ObjectEnv, MetafilesGetTheDotsOfTheirLargestPlaceAndEqualOnesOneFile) {
+  // A frame of 80 cm says nothing about the size on the page.
+  const auto metafile = [](int number) {
+    RecordingContext recording(80000, 80000);
+    recording.FillRect({0, 0, number, 32}, kRed);
+    return TPicture::FromBytes(recording.Finish());
+  };
+  const auto show = [&](int number, int width, int height) {
+    cursor.SetPlace({&text.Par(), 0});
+    return env.InsertCopy(metafile(number), {width, height});
+  };
+  TQXTextObj* const places[] = {show(1, 720, 360), show(1, 1440, 720), show(2, 720, 360)};
+  const TestFolder folder;
+  const auto save = [&](std::string_view name) {
+    TQXCustomTextWriter writer(*text.document);
+    writer.filenameAndPath = FromUtf8(folder.Path(name));
+    writer.opt.defImgPath = true;
+    std::string saved;
+    for (TQXTextObj* place : places) {
+      const std::u16string file = writer.PrepareImageFileName(*place).fileName;
+      const TPicture drawn = TPicture::FromBytes(ByteSpan(ReadFile(folder.Path(ToUtf8(file)))));
+      saved +=
+          ToUtf8(file) + ' ' + std::to_string(drawn.Width()) + 'x' + std::to_string(drawn.Height()) + '\n';
+    }
+    return saved;
+  };
+  EXPECT_EQ(save("a.html"), "./a_0001.PNG 200x100\n./a_0001.PNG 200x100\n./a_0002.PNG 100x50\n");
+
+  // Too many dots for one save: all get fewer.
+  for (int number = 3; number < 15; ++number) show(number, 43200, 43200);
+  EXPECT_EQ(save("b.html"), "./b_0001.PNG 96x48\n./b_0001.PNG 96x48\n./b_0002.PNG 48x24\n");
 }
 
 }  // namespace

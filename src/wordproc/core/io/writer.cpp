@@ -10,6 +10,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
 
@@ -135,8 +136,14 @@ bool TQXCustomTextWriter::WriteParText(TParagraph& par, int first, int last, uin
   return true;
 }
 
+QXDrawnMetafiles& TQXCustomTextWriter::DrawnMetafiles() {
+  if (!drawnMetafiles_) drawnMetafiles_ = std::make_unique<QXDrawnMetafiles>(RTFDataCollection());
+  return *drawnMetafiles_;
+}
+
 // Answers the name by which the output refers to the file.
-std::u16string TQXCustomTextWriter::SaveImageFile(TQXObject& object) {
+std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
+  TQXObject& object = *textObj.ObjRef();
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   const std::u16string& attachmentPath = document.settings.useAttachmentPath;
   const std::u16string& output = attachmentPath.empty() ? filenameAndPath : attachmentPath;
@@ -148,10 +155,17 @@ std::u16string TQXCustomTextWriter::SaveImageFile(TQXObject& object) {
   else if (!opt.imgPath.empty() && opt.imgPath != u"\\" && attachmentPath.empty())
     target = opt.imgPath;
 
-  std::u16string name;
+  QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(textObj);
+  std::u16string name = metafile ? metafile->reference : std::u16string();
   try {
-    name = object.SaveToFile(
-        {.folder = FileFolder(target), .name = FileNameOnly(target), .numbered = true, .compress = true});
+    if (name.empty())
+      name =
+          object.SaveToFile({.folder = FileFolder(target),
+                             .name = FileNameOnly(target),
+                             .numbered = true,
+                             .compress = true,
+                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{}});
+    if (metafile) metafile->reference = name;
   } catch (const Error& error) {
     DebugOutput(error.what());
     error_ = true;
@@ -167,12 +181,21 @@ std::u16string TQXCustomTextWriter::SaveImageFile(TQXObject& object) {
 QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) {
   QXImageReference reference;
   if (TQXObject* object = textObj.ObjRef(); object && opt.useImageElements) {
+    QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(textObj);
+    const bool hasAddress = !object->LocationURL().empty();
+    if (metafile && !hasAddress && !metafile->reference.empty()) {
+      reference.fileName = metafile->reference;
+      return reference;
+    }
     TQXTextReaderWriterEmbeddedData& element = AddEmbeddedElement();
-    element.fileName = object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
-                                           .compress = true,
-                                           .destination = &element.data});
+    element.fileName =
+        object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
+                            .compress = true,
+                            .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
+                            .destination = &element.data});
     element.location = object->LocationURL();
     reference.fileName = element.location.empty() ? element.cid : element.location;
+    if (metafile && !hasAddress) metafile->reference = reference.fileName;
     return reference;
   }
 
@@ -185,7 +208,7 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
   const bool attached = textObj.IsImage() && document.settings.useAttachmentList;
   const bool besideOutput = opt.defImgPath && (opt.listImages || ownName.empty());
   if (!reference.dontSave && (attached || besideOutput || !opt.imgPath.empty())) {
-    reference.fileName = SaveImageFile(*object);
+    reference.fileName = SaveImageFile(textObj);
     if (!reference.fileName.empty()) document.DoAfterImageSaving(*this, &textObj);
   }
 

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -23,6 +24,8 @@
 #include "wordproc/core/io/reader_writer.h"
 
 namespace vexa {
+
+class QXDrawnMetafiles;
 
 enum TQXTextWriterMode : uint8_t {
   qxwrMarkPageFormat,
@@ -180,6 +183,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   TQXRTFDataBlock* FindFootnote(std::u16string_view name);
   void SetTableLevel(int level) { tableLevel_ = level; }
   TStream* OutStream() const { return out_; }
+  QXDrawnMetafiles& DrawnMetafiles();
 
   QXWalkOptions walk_;
   TQXRTFDataBlock* rtfData_ = nullptr;  // the block that is being written
@@ -210,7 +214,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   bool WriteNumberEntity(char32_t codePoint);
   bool HandOver(std::string_view bytes);
   std::optional<char32_t> JoinHalves(char16_t c);
-  std::u16string SaveImageFile(TQXObject& object);
+  std::u16string SaveImageFile(const TQXTextObj& textObj);
 
   TStream* out_ = nullptr;
   bool refused_ = false;
@@ -218,6 +222,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
+  std::unique_ptr<QXDrawnMetafiles> drawnMetafiles_;
   struct {
     const TParagraph* par = nullptr;
     bool isInColumns = false;

@@ -87,8 +87,7 @@ struct QXBackgroundPlace {
 struct QXCompressRequest {
   std::u16string extension = {};  // what the data is now; "USEJPG" asks for a JPEG in any case
   bool metafilesToo = false;
-  int dpi = 200;
-  const TQXTextObj* textObj = nullptr;  // gives a metafile its size
+  TQXSize metafilePixels = {};  // as many as a metafile gets; nothing for its own size at 200 dots an inch
 };
 
 struct QXCompressedImage {
@@ -103,6 +102,7 @@ struct QXObjectFile {
   std::u16string name = {};  // cut before its last "."
   bool numbered = false;     // "_0001", or the next number that is free
   bool compress = false;
+  TQXSize metafilePixels = {};           // as in QXCompressRequest
   TMemoryStream* destination = nullptr;  // takes the bytes in place of the file
 };
 

@@ -1,0 +1,41 @@
+// Metafiles that a save turns into pixels, because who reads its format may know no metafiles. Each gets the
+// dots that its places in the document need, however large it calls itself, and equal ones are drawn once.
+// When the dots of all are too many, all get fewer in the same measure, and none is left out.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "platform/canvas/picture.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+class QXDrawnMetafiles {
+ public:
+  static constexpr int kDotsPerInch = 200;
+
+  struct Picture {
+    TQXSize size;              // twips, as large as it is shown anywhere
+    std::u16string reference;  // to the file or part that holds it already
+    std::string png;           // for output that holds it itself
+  };
+
+  explicit QXDrawnMetafiles(const TQXRTFDataCollectionBase& document);
+
+  Picture* Find(const TQXTextObj& place);  // the same for equal ones; null for other pictures
+  TQXSize PixelsOf(const Picture& picture, int dotsPerInch = kDotsPerInch) const;
+
+ private:
+  struct Known {
+    TPicture keepsBytes;
+    Picture* picture;
+  };
+
+  std::unordered_map<std::string_view, Picture> pictures_;  // by their records
+  std::unordered_map<const uint8_t*, Known> known_;         // so that records are compared once
+  double affordableDotsPerInch_ = kDotsPerInch;
+};
+
+}  // namespace vexa
