@@ -346,7 +346,8 @@ std::vector<StyleRule> Reading::RulesOf(const Tag& tag) {
       // The later rule wins, whatever the order of the classes.
       std::ranges::sort(rules.begin() + ofId, rules.end(), std::greater(), &StyleRule::style);
     }
-    add(FindStyle(element), kWeightOfTag);
+    if (const auto* style = FindStyle(element); style && !style->Name().starts_with(u'.'))
+      add(style, kWeightOfTag);
   }
   if (contextRules_.Empty()) return rules;
   auto place = rules.begin();
@@ -465,11 +466,16 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     if (SameText(name, u"html") || SameText(name, u"body")) continue;
     // The rule for all tables is no style of the document, which may get tables of its own.
     const bool isForTables = SameText(name, u"table");
-    const bool isInContext = ContextRules::IsFor(name);
+    const TQXRTFStyleElement* known =
+        isForTables || ContextRules::IsFor(name) ? nullptr : props_.ParStyles().FindStyle(name);
+    // To the document "td" and ".td" are one style.
+    const bool isForOthers =
+        known && known->Name().starts_with(u'.') != name.starts_with(u'.') &&
+        ElementOfName(FoldAscii(name.substr(name[0] == u'.'))).element != Element::Unknown;
+    if (isForOthers) known = nullptr;
+    const bool isInContext = ContextRules::IsFor(name) || isForOthers;
     ContextRule* inContext = isInContext ? contextRules_.Add(name, props_) : nullptr;
     if (isInContext && !inContext) continue;
-    const TQXRTFStyleElement* known =
-        isForTables || isInContext ? nullptr : props_.ParStyles().FindStyle(name);
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
     const std::u16string element = inContext ? inContext->element : FoldAscii(rule.selector.aClass);
     rule.MakeAbsolute(FontSizesFor(element, std::nullopt));

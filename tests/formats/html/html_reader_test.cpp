@@ -583,6 +583,21 @@ TEST(HtmlReader, RulesForElementsInOthers) {
   EXPECT_EQ(Page("<div id=w><style>#w p{color:red}</style><p>a</div>")['a'].AGetColor(attr::CharColor), 0xFF);
 }
 
+TEST(HtmlReader, RulesForAClassAreNotForTheTagOfThatName) {
+  const Page page(
+      "<style>.td{color:red} .p{text-align:right} p{color:red}</style>"
+      "<table><tr><td>a<td class=td>b</table><p>c<p class=p>d<div class=p>e</div>");
+  const auto isRed = [&page](char16_t c) {
+    const TQXTextStyle* giver = page[c].GiverOf({attr::CharColor});
+    return giver && giver->AGetColor(attr::CharColor) == 0xFF;
+  };
+  const auto isAtRight = [&page](char16_t c) {
+    return page[c].AGetDefInherited(attr::Alignment, kAlignedLeft) == kAlignedRight;
+  };
+  EXPECT_TRUE(!isRed('a') && isRed('b') && isRed('c') && isRed('d') && !isRed('e'));
+  EXPECT_TRUE(!isAtRight('c') && isAtRight('d') && isAtRight('e'));
+}
+
 TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   const Page page(
       "<style>.w{width:100px} .w td,.w img{width:50px}</style><table class=w width=300><td width=9>a</table>"
