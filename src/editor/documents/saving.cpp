@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "platform/files/files.h"
+#include "platform/files/new_files.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
@@ -51,7 +52,6 @@ bool EditorFiles::SaveSelectionToStream(TStream& stream, std::u16string_view for
 bool EditorFiles::WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format) {
   std::u16string chosen(format.empty() ? TextSaveFormat() : format);
   if (chosen.empty() || SameText(chosen, u"AUTO")) chosen = FileExtension(fileName);
-  TMemoryStream file;
   const Restored destination(RTFData()->settings.saveFilenameAndPath, std::u16string(fileName));
   // Pictures that were put beside a file do not stay without it.
   const std::set<std::u16string> olderImages = ImageFilesOf(*RTFData());
@@ -61,12 +61,16 @@ bool EditorFiles::WriteFile(std::u16string_view fileName, bool selectionOnly, st
     for (const std::u16string& image : ImageFilesOf(*RTFData()))
       if (!olderImages.contains(image)) RemoveFile(image);
   });
-  if (!(selectionOnly ? SaveSelectionToStream(file, chosen) : SaveToStream(file, chosen))) return false;
-  if (Has(qxSaveToFileCreatesBackupfile) && IsRegularFile(fileName))
+  const auto write = [&](TStream& file) {
+    return selectionOnly ? SaveSelectionToStream(file, chosen) : SaveToStream(file, chosen);
+  };
+  if (Has(qxSaveToFileCreatesBackupfile) && IsRegularFile(fileName)) {
+    TMemoryStream file;
+    if (!write(file)) return false;
     ReplaceFileWithBackup(fileName, file.Bytes());
-  else
-    ReplaceFile(fileName, file.Bytes());
-  return isWhole = true;
+    return isWhole = true;
+  }
+  return isWhole = ReplaceFileBy(fileName, write);
 }
 
 bool EditorFiles::SaveToFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format) {

@@ -1,15 +1,20 @@
 // Files that appear whole or not at all.
+#include "platform/files/new_files.h"
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <exception>
 #include <filesystem>
+#include <optional>
 #include <system_error>
 
 #include "platform/files/files.h"
 #include "platform/files/random.h"
 #include "platform/files/stream.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -39,37 +44,101 @@ int WriteAndClose(int file, std::string_view bytes) {
   return close(file) == 0 || error != 0 ? error : errno;
 }
 
+// A new file that takes the place of another one when it is whole.
+struct Draft {
+  std::filesystem::path name, target;
+  std::optional<struct stat> old;
+  int file = -1;
+};
+
+// None where the file can only be written in place.
+std::optional<Draft> CreateDraft(std::u16string_view path) {
+  Draft draft;
+  draft.target = NativePath(path);
+  struct stat old;
+  if (stat(draft.target.c_str(), &old) == 0) {
+    if (!S_ISREG(old.st_mode)) return {};
+    if (access(draft.target.c_str(), W_OK) != 0) CannotCreate(path, errno);
+    // A link stays, and leads to the new file.
+    std::error_code failed;
+    draft.target = std::filesystem::canonical(draft.target, failed);
+    if (failed) return {};
+    draft.old = old;
+  }
+  draft.name = draft.target.parent_path() / ("." + GuidToString(CreateGuid()));
+  draft.file = open(draft.name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, draft.old ? 0600 : 0666);
+  if (draft.file >= 0) return draft;
+  if (draft.old && (errno == EACCES || errno == EROFS)) return {};
+  CannotCreate(path, errno);
+}
+
+// False for a file that is mounted by itself, or is another's in a shared folder: it cannot be exchanged.
+bool PutInPlace(const Draft& draft, std::u16string_view path) {
+  if (draft.old) {
+    // Only some may give a file away; for the others it becomes their own.
+    [[maybe_unused]] const int kept = chown(draft.name.c_str(), draft.old->st_uid, draft.old->st_gid);
+    chmod(draft.name.c_str(), draft.old->st_mode & 0777);
+  }
+  if (rename(draft.name.c_str(), draft.target.c_str()) == 0) return true;
+  if (!draft.old || (errno != EBUSY && errno != EPERM)) CannotCreate(path, errno);
+  return false;
+}
+
+// A writer only tells that it failed; this knows why.
+class DraftStream : public TFileStream {
+ public:
+  using TFileStream::TFileStream;
+
+  int64_t Write(const void* buffer, int64_t count) override {
+    try {
+      return TFileStream::Write(buffer, count);
+    } catch (const StreamError&) {
+      refusal_ = std::current_exception();
+      throw;
+    }
+  }
+  void RequireAll() {
+    if (refusal_) std::rethrow_exception(refusal_);
+    Flush();
+  }
+
+ private:
+  std::exception_ptr refusal_;
+};
+
 }  // namespace
 
 void ReplaceFile(std::u16string_view path, std::string_view bytes) {
-  std::filesystem::path target = NativePath(path);
-  struct stat old;
-  const bool exists = stat(target.c_str(), &old) == 0;
-  if (exists) {
-    if (!S_ISREG(old.st_mode)) return WriteInPlace(path, bytes);
-    if (access(target.c_str(), W_OK) != 0) CannotCreate(path, errno);
-    // A link stays, and leads to the new file.
-    std::error_code failed;
-    target = std::filesystem::canonical(target, failed);
-    if (failed) return WriteInPlace(path, bytes);
-  }
+  const std::optional<Draft> draft = CreateDraft(path);
+  if (!draft) return WriteInPlace(path, bytes);
+  const ScopeExit remove([&] { unlink(draft->name.c_str()); });
+  if (const int error = WriteAndClose(draft->file, bytes); error != 0) CannotCreate(path, error);
+  if (!PutInPlace(*draft, path)) WriteInPlace(path, bytes);
+}
 
-  const std::filesystem::path draft = target.parent_path() / ("." + GuidToString(CreateGuid()));
-  const int file = open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
-  if (file < 0 && exists && (errno == EACCES || errno == EROFS)) return WriteInPlace(path, bytes);
-  if (file < 0) CannotCreate(path, errno);
-  if (exists) {
-    // Only some may give a file away; for the others it becomes their own.
-    [[maybe_unused]] const int kept = fchown(file, old.st_uid, old.st_gid);
-    fchmod(file, old.st_mode & 0777);
+bool ReplaceFileBy(std::u16string_view path, const std::function<bool(TStream&)>& write) {
+  const std::optional<Draft> draft = CreateDraft(path);
+  if (!draft) {
+    TMemoryStream file;
+    if (!write(file)) return false;
+    WriteInPlace(path, file.Bytes());
+    return true;
   }
-  int error = WriteAndClose(file, bytes);
-  if (error == 0 && rename(draft.c_str(), target.c_str()) != 0) error = errno;
-  if (error == 0) return;
-  unlink(draft.c_str());
-  // A file that is mounted by itself, or is another's in a shared folder, cannot be exchanged.
-  if (exists && (error == EBUSY || error == EPERM)) return WriteInPlace(path, bytes);
-  CannotCreate(path, error);
+  const ScopeExit remove([&] { unlink(draft->name.c_str()); });
+  close(draft->file);
+  const std::u16string name = FromUtf8(draft->name.string());
+  {
+    DraftStream file(name, FileMode::OpenWrite);
+    const bool written = write(file);
+    file.RequireAll();
+    if (!written) return false;
+    file.Close();
+  }
+  if (PutInPlace(*draft, path)) return true;
+  TFileStream source(name, FileMode::OpenRead), target(path, FileMode::Create);
+  target.CopyFrom(source, 0);
+  target.Close();
+  return true;
 }
 
 std::u16string CreateUniqueFile(std::u16string_view pathStart) {

@@ -332,9 +332,9 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
 }
 
 // RTF cannot refer to a picture that it holds already. A small package that shows one in thousands of places
-// would fill memory and disk.
+// would fill the disk. A few thousand letters with a logo may well take a gigabyte.
 void TQXRTFWriterEx::CountCopy(int64_t size) {
-  constexpr int64_t kMostCopied = 400'000'000;
+  constexpr int64_t kMostCopied = 2'000'000'000;
   file_.copiedBytes += size;
   if (file_.copiedBytes > kMostCopied) throw Error("The pictures stand in too many places for an RTF file");
 }
