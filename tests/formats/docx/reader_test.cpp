@@ -724,14 +724,22 @@ TEST(DocxReader, TextBoxesHaveTheGroundThatTheThemeGivesThem) {
   };
   const auto document = LoadDocx(
       P(box("'accent1'>") + box("'accent1'><a:lumMod val='50000'/>") +
-        box("'accent1'><a:lumMod val='20000'/><a:lumOff val='80000'/>") + box("'bg1'>") + box("'lost'>")),
+        box("'accent1'><a:lumMod val='20000'/><a:lumOff val='80000'/>") + box("'bg1'>") + box("'lost'>") +
+        box("'tx1'>") + box("'accent1'><a:alpha val='0'/>") + box("'tx1'><a:alpha val='40000'/>")),
       {{"theme",
-        "<a:theme><a:themeElements><a:clrScheme><a:lt1><a:sysClr val='window' lastClr='FFFFFF'/></a:lt1>"
+        "<a:theme><a:themeElements><a:clrScheme><a:dk1><a:sysClr val='windowText' lastClr='000000'/></a:dk1>"
+        "<a:lt1><a:sysClr val='window' lastClr='FFFFFF'/></a:lt1>"
         "<a:accent1><a:srgbClr val='4472C4'/></a:accent1></a:clrScheme></a:themeElements></a:theme>"}});
   // As word processors show the colour, its "darker 50%" and its "lighter 80%".
-  const std::u16string expected[] = {IntToStr16(Rgb(0x44, 0x72, 0xC4)), IntToStr16(Rgb(0x20, 0x38, 0x64)),
-                                     IntToStr16(Rgb(0xDA, 0xE3, 0xF3)), IntToStr16(Rgb(255, 255, 255)), u""};
-  for (int i = 0; i < 5; ++i)
+  const std::u16string expected[] = {IntToStr16(Rgb(0x44, 0x72, 0xC4)),
+                                     IntToStr16(Rgb(0x20, 0x38, 0x64)),
+                                     IntToStr16(Rgb(0xDA, 0xE3, 0xF3)),
+                                     IntToStr16(Rgb(255, 255, 255)),
+                                     u"",
+                                     u"1",
+                                     u"",
+                                     IntToStr16(Rgb(153, 153, 153))};
+  for (int i = 0; i < 8; ++i)
     EXPECT_EQ(Par(*document).GetObjectRef(i)->ObjRef()->GetShapeParamValue(u"fillColor"), expected[i]) << i;
 }
 

@@ -178,10 +178,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
         ReadOutline(child, drawing);
       if (child.Is(qxdoc_prefix_a, "solidFill"))
-        xml_->ForChildren(child, [&](const Tag& colour) {
-          if (colour.name == "srgbClr") drawing.fill = ColourOf(colour, "val");
-          if (colour.name == "schemeClr") drawing.fill = ReadThemeColour(colour);
-        });
+        xml_->ForChildren(child, [&](const Tag& colour) { drawing.fill = ReadGround(colour); });
     });
   } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {
     ReadFrameOfPicture(tag, drawing);
@@ -291,7 +288,9 @@ TQXRTFDataBlock& Reading::AddTextBox() {
   box->SetMinHeight(std::max(drawing_->height, 0));
   box->SetWidthTW(drawing_->width);
   box->SetHeightTW(drawing_->height);
-  if (drawing_->fill != kNoColour) box->SetShapeParamValue(u"fillColor", IntToStr16(drawing_->fill));
+  // For the box 0 is no ground, not a black one.
+  if (drawing_->fill != kNoColour)
+    box->SetShapeParamValue(u"fillColor", IntToStr16(std::max(drawing_->fill, Colour{1})));
   if (drawing_->shape != 0) {
     box->SetShapeParamValue(u"shapeType", IntToStr16(drawing_->shape));
     box->SetShapeParamValue(u"fLine", u"1");

@@ -369,7 +369,7 @@ class Reading {
 
   // ---- Colours of text boxes (theme_colours.cpp)
   void ReadTheme(const Tag& root);
-  Colour ReadThemeColour(const Tag& tag);
+  Colour ReadGround(const Tag& tag);
 
   // ---- Groups of pictures and text boxes (groups.cpp)
   void ReadGroup(const Tag& tag, Drawing& whole);

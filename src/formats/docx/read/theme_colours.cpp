@@ -30,6 +30,12 @@ Colour WithLightness(Colour colour, double factor, double offset) {
   return Rgb(part(parts[0]), part(parts[1]), part(parts[2]));
 }
 
+// As it looks where white paper shines through.
+Colour OnPaper(Colour colour, double opacity) {
+  const auto part = [&](uint8_t value) { return static_cast<uint8_t>(Round(255 - opacity * (255 - value))); };
+  return Rgb(part(RedOf(colour)), part(GreenOf(colour)), part(BlueOf(colour)));
+}
+
 }  // namespace
 
 void Reading::ReadTheme(const Tag& root) {
@@ -46,22 +52,30 @@ void Reading::ReadTheme(const Tag& root) {
   });
 }
 
-Colour Reading::ReadThemeColour(const Tag& tag) {
-  if (const std::u16string part = std::exchange(theme_, {}); !part.empty())
-    ReadPart(part, &Reading::ReadTheme);
-  std::string_view name = tag.Word();
-  for (const auto& [alias, own] : kOtherNames)
-    if (name == alias) name = own;
-  double factor = 1, offset = 0;
+Colour Reading::ReadGround(const Tag& tag) {
+  Colour colour = kNoColour;
+  if (tag.name == "srgbClr") {
+    colour = ColourOf(tag, "val");
+  } else if (tag.name == "schemeClr") {
+    if (const std::u16string part = std::exchange(theme_, {}); !part.empty())
+      ReadPart(part, &Reading::ReadTheme);
+    std::string_view name = tag.Word();
+    for (const auto& [alias, own] : kOtherNames)
+      if (name == alias) name = own;
+    if (const auto known = themeColours_.find(std::string(name)); known != themeColours_.end())
+      colour = known->second;
+  }
+  double factor = 1, offset = 0, opacity = 1;
   xml_->ForChildren(tag, [&](const Tag& change) {
     const double share = change.Number().value_or(0) / 100'000.0;
     if (change.name == "lumMod" || change.name == "shade") factor = share;
     if (change.name == "lumOff") offset = share;
     if (change.name == "tint") factor = share, offset = 1 - share;
+    if (change.name == "alpha") opacity = std::clamp(share, 0.0, 1.0);
   });
-  const auto known = themeColours_.find(std::string(name));
-  if (known == themeColours_.end() || known->second == kNoColour) return kNoColour;
-  return factor == 1 && offset == 0 ? known->second : WithLightness(known->second, factor, offset);
+  if (colour == kNoColour || opacity == 0) return kNoColour;
+  if (factor != 1 || offset != 0) colour = WithLightness(colour, factor, offset);
+  return OnPaper(colour, opacity);
 }
 
 }  // namespace vexa::docx
