@@ -406,6 +406,14 @@ int Reading::PlaceByMargins(const Tag& tag) {
   return place;
 }
 
+// Of a picture. 0 when it follows from the width.
+int Reading::HeightOfRules(const Tag& tag) {
+  if (heights_.empty()) return 0;
+  for (const StyleRule& rule : RulesOf(tag))
+    if (const auto known = heights_.find(rule.look); known != heights_.end()) return known->second;
+  return 0;
+}
+
 // Of a table, or a division that is one. 0 at the left.
 int Reading::PlaceOfBox(const Tag& tag) {
   int place = PlaceByMargins(tag);
@@ -454,6 +462,10 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
   sheet.SetAsString(css);
   foundStyles_.clear();
+  const auto takeHeight = [this](const TQXCSSParserStyle& rule, const TQXTextStyle& style) {
+    for (const TQXCSSParserStyleElement& d : rule.Elements())
+      if (d.CSS() == qxcss_height) heights_[&style] = std::max(d.GetTwipValue(0, 0), 0);
+  };
   // The sizes of the others may be parts of these.
   for (const char16_t* root : {u"html", u"body"})
     for (int i = 0; i < sheet.StyleCount(); ++i)
@@ -487,6 +499,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     if (html::IsShownAsBox(rule)) boxes_.insert(&style);
     if (rule.HasValue(u"width", {u"auto"})) automaticWidths_.insert(&style);
     if (const int place = PlaceOfMargins(rule)) placesByMargins_[&style] = place;
+    takeHeight(rule, style);
 
     if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) continue;
     ContextRule* important = contextRules_.Add(name, props_);
@@ -495,6 +508,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     for (int i = rule.ElementCount() - 1; i >= 0; --i)
       if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, *important->look);
+    takeHeight(rule, *important->look);
   }
   // Some pages have their rules within what these are for.
   for (int i = std::max(open_.Count() - kFarthestAncestor, 0); i < open_.Count(); ++i)

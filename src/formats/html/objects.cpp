@@ -234,13 +234,14 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   const TQXRTFSectionProps& page = *document_.Header();
   std::optional<int> width = LengthParam(tag, u"width", page.TextAreaWidth(), kDefaultImagePixels);
   std::optional<int> height = LengthParam(tag, u"height", page.TextAreaHeight(), kDefaultImagePixels);
-  // In proportion, whatever height the tag says: most rules that give a width leave the height to the
-  // picture.
+  // In proportion, whatever the tag says: most rules that give a width leave the height to the picture, or
+  // the other way round.
   TQXTextStyle look(&props_);
   ApplyRules(tag, look);
-  if (const int ofRule = look.AGetDefInherited(attr::COLWIDTH, 0); ofRule > 0) {
-    width = WithinBounds(ofRule);
-    height.reset();
+  const int widthOfRules = look.AGetDefInherited(attr::COLWIDTH, 0), heightOfRules = HeightOfRules(tag);
+  if (widthOfRules > 0 || heightOfRules > 0) {
+    width = widthOfRules > 0 ? std::optional(WithinBounds(widthOfRules)) : std::nullopt;
+    height = heightOfRules > 0 ? std::optional(WithinBounds(heightOfRules)) : std::nullopt;
   }
   const TQXCSSParserStyle style = InlineStyle(tag);
   for (const TQXCSSParserStyleElement& d : style.Elements()) {

@@ -217,6 +217,7 @@ class Reading {
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   bool IsShownAsBox(const Tag& tag);
   int PlaceByMargins(const Tag& tag);
+  int HeightOfRules(const Tag& tag);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
@@ -288,6 +289,7 @@ class Reading {
   std::unordered_set<const TQXTextStyle*> boxes_;            // the styles of rules that make a box of a link
   std::unordered_set<const TQXTextStyle*> automaticWidths_;  // of rules that undo the width of all tables
   std::unordered_map<const TQXTextStyle*, int> placesByMargins_;  // of the boxes that a rule is for
+  std::unordered_map<const TQXTextStyle*, int> heights_;          // of its pictures; 0 for automatic ones
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text

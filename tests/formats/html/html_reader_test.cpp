@@ -606,6 +606,9 @@ TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   EXPECT_EQ(page['a'].AGet(attr::COLWIDTH), 750);
   EXPECT_EQ(page['b'].ParentTable()->AGet(attr::BoxWidth), 4500);
   EXPECT_EQ(page.document->FirstBodyPar()->LastSibling()->GetObjectRef(0)->Width(), 750);
+  const Page logo("<style>.logo img{height:20px}</style><p class=logo><img width=90 height=90>");
+  EXPECT_EQ(logo.Object().Height(), 300);
+  EXPECT_EQ(logo.Object().Width(), 300);
 }
 
 TEST(HtmlReader, AlignsTheTextInTablesAsBrowsersDo) {
