@@ -182,6 +182,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::string* FCurrMemStream = nullptr;
   TQXPSFigureMode FFigureMode = qxsNoFigure;
   bool FClipPathDIFF = false;
+  size_t FRewrittenClips = 0;  // bytes of long ones in the document
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
@@ -217,6 +218,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void WriteWholePage();
   void KeepClip(int32_t from, bool evenOdd);
   void KeepLevelClip(int32_t from, bool evenOdd);
+  bool MayRewriteClip(std::span<const Clip> steps);
   void WriteClip(const ClipStep& step);
   void WidenClip(const ClipStep& by);
   void MatchClip();

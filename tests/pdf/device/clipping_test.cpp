@@ -222,6 +222,23 @@ TEST(Clipping, ManyStepsAreTakenAwayAgain) {
 
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
 // place.
+TEST(Clipping, LongClipsThatMoveAgainAndAgainEnd) {
+  const std::string content = Drawn([](Device& d) {
+    for (int i = 0; i < 3000; ++i) d.SelectClipRGN(kAnd, 0, 0, 1000 + i, 1000, {});
+    for (int i = 0; i < 3000; ++i) {
+      d.SaveDC();
+      d.OffsetClip(1, 0);
+    }
+    d.SelectClipRGN(kReplace, 1, 1, 5, 5, {});
+    d.Rectangle(0, 0, 9, 9);
+  });
+  EXPECT_LT(content.size(), 64'000'000);
+  const auto read = ReadContent(content);
+  EXPECT_EQ(read.fault, "");
+  ASSERT_EQ(read.clips.size(), 1);
+  EXPECT_EQ(Box(read.clips[0]), (std::vector<double>{1, -5, 5, -1}));
+}
+
 TEST(Clipping, LevelsAreAlwaysBalanced) {
   std::mt19937 random(1);
   auto upTo = [&random](int32_t limit) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "pdf/device/ps_device.h"
@@ -76,6 +77,17 @@ std::vector<Clip> StepsBehind(const Clip& outer, const Clip& clip) {
   return steps;
 }
 
+// What steps take that no ordinary drawing has: those beyond the first ones, and those with long paths.
+size_t RoomOfLongClip(std::span<const Clip> steps) {
+  constexpr size_t kFewSteps = 16, kShortPath = 4096;
+  size_t room = 0;
+  for (size_t i = 0; i < steps.size(); ++i) {
+    const size_t path = steps[i]->path.size();
+    if (i >= kFewSteps || path > kShortPath) room += path + sizeof(ClipStep);
+  }
+  return room;
+}
+
 }  // namespace
 
 // Takes the steps before it that nobody else holds one by one: there may be too many for calls in each other.
@@ -104,6 +116,16 @@ void TQXGenericPSDevice::PSReleaseClip() {
   MatchClip();
 }
 
+// Long clips that change again and again would take the product of both. Beyond the room that a document has
+// for that, they clip no longer.
+bool TQXGenericPSDevice::MayRewriteClip(std::span<const Clip> steps) {
+  constexpr size_t kMostRewritten = 64'000'000;
+  const size_t room = RoomOfLongClip(steps);
+  if (room > 0 && room > kMostRewritten - FRewrittenClips) return false;
+  FRewrittenClips += room;
+  return true;
+}
+
 void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   PSStartGraphic(false);
   Matrix units = Matrix::From(WrittenData().cmWorld);
@@ -111,6 +133,7 @@ void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   const PointF by = units.Map(x, FStack->fBottomUpY ? y : -y);
   TQXDCStackVar& state = DCData();
   const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
+  if (!MayRewriteClip(steps)) return PSReleaseClip();
   state.fClip = state.fOuterClip;
   for (const Clip& step : steps) {
     TQXXFORM toPage = step->toPage;
@@ -154,6 +177,7 @@ void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
 void TQXGenericPSDevice::WidenClip(const ClipStep& by) {
   TQXDCStackVar& state = DCData();
   const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
+  if (!MayRewriteClip(steps)) return PSReleaseClip();
   state.fClip = state.fOuterClip;
   for (const Clip& step : steps) {
     TQXPDFDeviceWorkBuffer joined;
@@ -175,6 +199,10 @@ void TQXGenericPSDevice::MatchClip() {
         !std::equal(own.begin(), own.end(), wanted.begin() + static_cast<ptrdiff_t>(kept)))
       break;
     kept += own.size();
+  }
+  if (!MayRewriteClip(std::span(wanted).subspan(kept))) {
+    DCData().fClip = DCData().fOuterClip = nullptr;
+    return MatchClip();
   }
   const size_t surplus = FWrittenData.size() - levels;
   if (surplus == 0 && kept == wanted.size()) return;
