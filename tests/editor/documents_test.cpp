@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "platform/text/code_pages.h"
@@ -167,6 +169,26 @@ TEST(EditorSaving, AFailureLeavesTheOlderFileAndNoNewOne) {
   EXPECT_EQ(ReadFile(path), "old");
   EXPECT_EQ(FilesIn(folder), 1u);
   EXPECT_EQ(editor->LastFileName(), u"");
+}
+
+TEST(EditorSaving, AFullDiskIsReportedWithTheNameOfTheFile) {
+  TestFolder folder;
+  const auto editor = EditorWith(std::string(5000, 'x'));
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{1000, before.rlim_max};
+  const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  std::string report;
+  try {
+    editor->SaveToFile(FromUtf8(folder.Path("letter.rtf")));
+  } catch (const StreamError& error) {
+    report = error.what();
+  }
+  setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_TRUE(report.starts_with("Cannot create file \"" + folder.Path("letter.rtf") + '"')) << report;
+  EXPECT_EQ(FilesIn(folder), 0u);
 }
 
 TEST(EditorSaving, PicturesStandOnlyBesideTheirPage) {

@@ -25,10 +25,22 @@ namespace {
                     std::system_category().message(error));
 }
 
+// A stream that is refused its bytes does not tell which file it was.
+template <typename Action>
+auto NamingFile(std::u16string_view path, const Action& write) {
+  try {
+    return write();
+  } catch (const StreamError& error) {
+    throw StreamError("Cannot create file \"" + NativePath(path) + "\". " + error.what());
+  }
+}
+
 void WriteInPlace(std::u16string_view path, std::string_view bytes) {
   TFileStream file(path, FileMode::Create);
-  file.WriteText(bytes);
-  file.Close();
+  NamingFile(path, [&] {
+    file.WriteText(bytes);
+    file.Close();
+  });
 }
 
 // Closes the file. Returns 0, or the system's error.
@@ -87,11 +99,12 @@ bool PutInPlace(const Draft& draft, std::u16string_view path) {
 // A writer only tells that it failed; this knows why.
 class DraftStream : public TFileStream {
  public:
-  using TFileStream::TFileStream;
+  DraftStream(const std::u16string& draft, std::u16string_view path)
+      : TFileStream(draft, FileMode::OpenWrite), path_(path) {}
 
   int64_t Write(const void* buffer, int64_t count) override {
     try {
-      return TFileStream::Write(buffer, count);
+      return NamingFile(path_, [&] { return TFileStream::Write(buffer, count); });
     } catch (const StreamError&) {
       refusal_ = std::current_exception();
       throw;
@@ -99,10 +112,11 @@ class DraftStream : public TFileStream {
   }
   void RequireAll() {
     if (refusal_) std::rethrow_exception(refusal_);
-    Flush();
+    NamingFile(path_, [&] { Close(); });
   }
 
  private:
+  const std::u16string path_;
   std::exception_ptr refusal_;
 };
 
@@ -128,16 +142,17 @@ bool ReplaceFileBy(std::u16string_view path, const std::function<bool(TStream&)>
   close(draft->file);
   const std::u16string name = FromUtf8(draft->name.string());
   {
-    DraftStream file(name, FileMode::OpenWrite);
+    DraftStream file(name, path);
     const bool written = write(file);
     file.RequireAll();
     if (!written) return false;
-    file.Close();
   }
   if (PutInPlace(*draft, path)) return true;
   TFileStream source(name, FileMode::OpenRead), target(path, FileMode::Create);
-  target.CopyFrom(source, 0);
-  target.Close();
+  NamingFile(path, [&] {
+    target.CopyFrom(source, 0);
+    target.Close();
+  });
   return true;
 }
 
