@@ -380,8 +380,9 @@ TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
       "<wp:inline><wp:extent cx='63500' cy='63500'/><a:blip r:embed='image'/></wp:inline>";
   const auto document =
       LoadDocx(P(picture + "<wp:anchor><wp:extent cx='635000' cy='635000'/><w:txbxContent>" + P(picture) +
-                 "</w:txbxContent></wp:anchor>"),
-               {{"image", kOnePixelGif}});
+                 "</w:txbxContent></wp:anchor>") +
+                   P("<wp:inline><wp:extent cx='63500' cy='63500'/><a:blip r:embed='copy'/></wp:inline>"),
+               {{"image", kOnePixelGif}, {"copy", kOnePixelGif}});
   Par(*document).GetObjectRef(0)->SetFrame({qxframe1pt});
   const std::string package = document->AsANSIString(u"DOCX");
   EXPECT_EQ(PartOf(package, "word/img/img_id0.gif"), kOnePixelGif);

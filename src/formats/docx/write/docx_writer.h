@@ -119,6 +119,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::string contentTypes;
     std::set<std::string> imageTypes;
     std::unordered_map<const TQXObject*, Image> images;
+    std::unordered_map<size_t, const TQXObject*>
+        firstImages;  // by a hash of their bytes; equal ones share a part
     int drawings = 0;
     // Headers and footers by their id; nullptr stands for an empty one.
     std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;

@@ -179,6 +179,13 @@ const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject* picture) 
   } else if (!picture->SaveToStream(bytes)) {
     return image;
   }
+  if (picture) {
+    const auto [first, isFirst] =
+        saving_->firstImages.try_emplace(std::hash<std::string_view>()(bytes.Bytes()), picture);
+    TMemoryStream other;
+    if (!isFirst && first->second->SaveToStream(other) && other.Bytes() == bytes.Bytes())
+      return image = saving_->images.at(first->second);
+  }
   const std::string extension = FoldAscii(ToUtf8(QXImageExtensionOf(bytes.Bytes())));
   if (extension.empty()) return image;
   image.id = "id" + IntToStr(std::ssize(saving_->images) - 1);
