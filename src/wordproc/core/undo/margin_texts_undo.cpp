@@ -56,13 +56,33 @@ class MarginTextsRecord : public TQXUndoObject {
   std::map<int, bool> chooses_;               // by that of the section
 };
 
+// What one text was: a new one is none before, and costs no more where there are many.
+class MarginTextRecord : public TQXUndoObject {
+ public:
+  MarginTextRecord(TQXRTFDataCollectionBase& document, int id, TQXPagePropertyKind kind)
+      : document_(document), id_(id), kind_(kind) {
+    origin.source = &document;
+  }
+
+  void Apply() override {
+    const DocumentUndo::Restoring restoring(document_.UndoState(), true);
+    TQXRTFDataBlock* text = document_.FindItemID(id_);
+    if (!text) return;
+    if (document_.settings.activateRedo)
+      Owner()->InternSave(!IsRedo(), std::make_unique<MarginTextRecord>(document_, id_, text->Kind()));
+    // What was typed without a record stays.
+    if (kind_ != qxIsDeleted || text->Empty()) text->SetKind(kind_);
+  }
+  bool CanCombine(const TQXUndoObject&) const override { return false; }
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  int id_;
+  TQXPagePropertyKind kind_;
+};
+
 bool RecordsChanges(const TQXRTFDataCollectionBase& document) {
   return document.Cursor()->RecordsUndo() && document.UndoState().Recording();
-}
-
-void Record(TQXRTFDataCollectionBase& document, TQXUndoKind kind) {
-  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, kind);
-  document.UndoStack()->Save(false, std::make_unique<MarginTextsRecord>(document));
 }
 
 }  // namespace
@@ -73,7 +93,8 @@ MarginTextsUndo::MarginTextsUndo(TQXRTFDataCollectionBase& document, TQXPageProp
   const auto goes = [&](const auto& block) { return removed.Has(block->Kind()); };
   if (std::ranges::none_of(document.Blocks(), goes)) return;
   step_.emplace(document);
-  Record(document, qxutDeleteText);
+  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutDeleteText);
+  document.UndoStack()->Save(false, std::make_unique<MarginTextsRecord>(document));
 }
 
 void MarginTextsUndo::Remove(TQXRTFDataBlock& text) const {
@@ -85,8 +106,11 @@ void MarginTextsUndo::Remove(TQXRTFDataBlock& text) const {
 
 TQXRTFDataBlock& MarginTextForEdit(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind,
                                    TQXPagePropertyRange range, std::u16string_view name) {
-  if (RecordsChanges(document) && !document.Find(kind, range, name)) Record(document, qxutInput);
-  return *document.Get(kind, range, name);
+  if (!RecordsChanges(document) || document.Find(kind, range, name)) return *document.Get(kind, range, name);
+  document.UndoBufferSaveTo(nullptr, qxuStoreCursorPosAbsoluteIndex, qxutInput);
+  TQXRTFDataBlock& text = *document.Get(kind, range, name);
+  document.UndoStack()->Save(false, std::make_unique<MarginTextRecord>(document, text.ID(), qxIsDeleted));
+  return text;
 }
 
 }  // namespace vexa
