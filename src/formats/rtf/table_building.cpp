@@ -63,6 +63,14 @@ void FormatCell(TParagraph& cell, const CellDefinition& definition, bool withWid
   if (definition.mergedLeft) cell.Include(paprColMerge);
 }
 
+// A share beside a width would be one of the room that the widths leave; the edges hold then.
+void DropSharesBesideWidths(RowDefinition& row, size_t cellsInRow) {
+  const auto end = row.cells.begin() + std::min(cellsInRow, row.cellCount);
+  const auto isShare = [](const CellDefinition& cell) { return cell.bestInFiftieths && cell.bestWidth > 0; };
+  if (std::all_of(row.cells.begin(), end, isShare)) return;
+  for (CellDefinition& cell : row.cells) cell.bestInFiftieths = false;
+}
+
 // Wished widths that come to more than the row has would push its last cells out; the edges hold then.
 void DropWishesThatDoNotFit(RowDefinition& row, size_t cellsInRow) {
   const size_t count = std::min(cellsInRow, row.cellCount);
@@ -211,12 +219,13 @@ void Reading::EndRow(TableLevel& level) {
     if (flow_.tableBrackets == 0) DropCellsWithoutRoom(*row, definition.cellCount);
     FormatRow(*row, definition);
     AlignInCells(level);
+    // Our own files say which table and which cell has a width. In others a lone cell's is that of its table.
+    const bool ours = flow_.tableBrackets > 0;
+    if (!ours) DropSharesBesideWidths(definition, row->ChildrenCount());
     DropWishesThatDoNotFit(definition, row->ChildrenCount());
 
     TParagraph& table = *level.table;
-    // Our own files say which table and which cell has a width. In others a lone cell's is that of its table.
-    const bool ours = flow_.tableBrackets > 0,
-               oneCell = !ours && definition.cellCount == 1 && definition.widthFiftieths == 0;
+    const bool oneCell = !ours && definition.cellCount == 1 && definition.widthFiftieths == 0;
     // Cells beyond the last edge would have no room.
     const bool lacksEdges = !ours && static_cast<size_t>(row->ChildrenCount()) > definition.cellCount;
     if (oneCell && !row->PrevPar()) table.ASet(attr::BoxWidth, definition.cells.front().width);

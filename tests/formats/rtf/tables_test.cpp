@@ -63,7 +63,7 @@ TEST(RtfTables, TheDescriptionReachesRowAndCellsAtTheEndOfTheRow) {
   EXPECT_EQ(first.AGetColor(attr::BGColor), 0xFFu);
   EXPECT_EQ(first.Align(), 2);
   EXPECT_EQ(second.Words(), std::vector{AttrWord(attr::COLWIDTH, 30)});
-  EXPECT_EQ(Par(*document, 4).AGet(attr::COLWIDTH_PC), 2000);
+  EXPECT_EQ(Par(*document, 4).AGet(attr::COLWIDTH), 1970);
 
   EXPECT_TRUE(first.Has(paprRowMergeFirst));
   EXPECT_TRUE(Par(*document, 6).Has(paprRowMerge));
@@ -76,6 +76,17 @@ TEST(RtfTables, WishedWidthsHoldOnlyWhereTheyFit) {
                             R"(\cellx1000\cellx2000 a\cell b\cell\row)");
     EXPECT_EQ(Par(*document, 2).AGet(attr::COLWIDTH), width);
   }
+}
+
+TEST(RtfTables, SharesHoldOnlyWhereAllCellsHaveThem) {
+  const std::string share = R"(\clftsWidth2\clwWidth2500)";
+  const auto cell = [&](const std::string& second) {
+    return LoadRtf(R"(\trowd)" + share + R"(\cellx4000)" + second + R"(\cellx8000 a\cell b\cell\row)");
+  };
+  EXPECT_EQ(Par(*cell(share), 2).AGet(attr::COLWIDTH_PC), 5000);
+  const auto mixed = cell("");
+  EXPECT_EQ(Par(*mixed, 2).Words(), std::vector{AttrWord(attr::COLWIDTH, 4000)});
+  EXPECT_EQ(Par(*mixed, 3).Words(), std::vector{AttrWord(attr::COLWIDTH, 4000)});
 }
 
 TEST(RtfTables, OtherProgramsExchangeTheLeftAndTheTopPadding) {
