@@ -64,8 +64,9 @@ void Reading::LeaveBlock() {
   FinishFlow();
   if (origin_.EndsTextsWithParagraph() && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
   if (block.Kind() == qxIsFootnote) NumberFootnote(block);
-  if ((block.Kind() == qxIsHeader || block.Kind() == qxIsFooter) && block.Empty() && !hasFixedMargins_ &&
-      origin_.LeavesRoomForEmptyHeaders())
+  // A header that is not shown may be yet.
+  if (TQXPagePropertyKinds{qxIsHeader, qxIsFooter, qxIsDeleted}.Has(block.Kind()) && block.Empty() &&
+      !hasFixedMargins_ && origin_.LeavesRoomForEmptyHeaders())
     block.FirstPar()->ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
 
   OuterText& outer = outerTexts_.back();
@@ -91,10 +92,20 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   const bool neverShown = !layout_.hasFacingP && (range == qxraOnOddPages || range == qxraOnEvenPages ||
                                                   (range == qxraOnFirstPage && !layout_.hasTitlePg));
   section_.hasHeaders |= !neverShown;
-  EnterBlock(neverShown
-                 ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
-                 : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id));
+  TQXRTFDataBlock& block =
+      neverShown ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
+                 : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id);
+  if (neverShown && range == qxraOnFirstPage) section_.waitingForFirstPage.emplace_back(&block, kind);
+  EnterBlock(block);
   flow_.inHeader = true;
+}
+
+void Reading::ShowHeadersOfFirstPage() {
+  for (const auto& [block, kind] : std::exchange(section_.waitingForFirstPage, {})) {
+    block->SetRange(qxraOnFirstPage);
+    block->SetKind(kind);
+    section_.hasHeaders = true;
+  }
 }
 
 void Reading::BeginFootnote() {

@@ -74,6 +74,7 @@ class Reading {
   void EnterBlock(TQXRTFDataBlock& block);
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);
+  void ShowHeadersOfFirstPage();
   void BeginFootnote();
   bool RemoveFootnoteMark();
   std::u16string TakeFootnoteSign();

@@ -12,6 +12,7 @@
 
 #include "formats/rtf/control_words.h"
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -216,6 +217,8 @@ struct SectionState {
   bool starts = false;  // with the next paragraph of the body
   bool restartPages = false;
   bool hasHeaders = false;  // or footers
+  // Those of its first page that came before the word that gives it one.
+  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> waitingForFirstPage;
   SectionBreak kind = kPageBreak;
 };
 

@@ -118,7 +118,7 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
     case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
-    case PageWord::TitlePage: return setInSection(&TQXLayout::hasTitlePg, true);
+    case PageWord::TitlePage: setInSection(&TQXLayout::hasTitlePg, true); return ShowHeadersOfFirstPage();
     case PageWord::HeaderDistance: return setInSection(&TQXLayout::marg_header, value);
     case PageWord::FooterDistance: return setInSection(&TQXLayout::marg_footer, value);
     default: return;

@@ -78,6 +78,8 @@ TEST(RtfSections, HeadersShowOnThePagesThatTheDocumentTellsApart) {
   };
   EXPECT_EQ(shown(*LoadRtf(headers)), "r---");
   EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers)), "r--f");
+  EXPECT_EQ(shown(*LoadRtf(headers + R"(\titlepg)")), "r--f");
+  EXPECT_EQ(shown(*LoadRtf(headers + R"(\sect\sectd\titlepg b)")), "r---");
   EXPECT_EQ(shown(*LoadRtf(R"(\facingp)" + headers)), "-rlf");
   EXPECT_EQ(shown(*LoadRtf(headers, u"RTF-onlybody,")), "----");
   EXPECT_TRUE(LoadRtf(R"({\*\qxelementname n}{\header h})")->Find(qxIsHeader, qxraOnAllPages, u"n"));
