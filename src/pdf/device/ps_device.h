@@ -183,6 +183,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   TQXPSFigureMode FFigureMode = qxsNoFigure;
   bool FClipPathDIFF = false;
   size_t FRewrittenClips = 0;  // bytes of long ones in the document
+  int64_t FMovedPaths = 0;     // likewise
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
@@ -201,6 +202,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool PathIsOpen() const { return FPathStart >= 0 && FBuffer->Pos() > FPathStart; }
   bool HasPath() const { return FNeedStrokeFill || PathIsOpen(); }
   void DropPath();
+  void MovePath(int32_t end);  // behind what was written since its end
   void CloseSections();
   void CloseLevels();
   void WriteBrush(TQXPDFDeviceWorkBuffer& buffer);

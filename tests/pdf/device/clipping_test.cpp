@@ -220,8 +220,6 @@ TEST(Clipping, ManyStepsAreTakenAwayAgain) {
   EXPECT_EQ(content.substr(lastClip), "\nW\nn Q q ");
 }
 
-// Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
-// place.
 TEST(Clipping, LongClipsThatMoveAgainAndAgainEnd) {
   const std::string content = Drawn([](Device& d) {
     for (int i = 0; i < 3000; ++i) d.SelectClipRGN(kAnd, 0, 0, 1000 + i, 1000, {});
@@ -239,6 +237,25 @@ TEST(Clipping, LongClipsThatMoveAgainAndAgainEnd) {
   EXPECT_EQ(Box(read.clips[0]), (std::vector<double>{1, -5, 5, -1}));
 }
 
+TEST(Clipping, LongPathsThatMoveAgainAndAgainEnd) {
+  const std::string content = Drawn([](Device& d) {
+    const std::vector<TQXPoint> points(100'000, {10'000, 10'000});
+    d.BeginPath(qxsStroke);
+    d.Polygon(points);
+    d.EndPath();
+    for (int i = 0; i < 4000; ++i) d.SaveDC();
+    d.SelectClipPath(kReplace);
+    d.Rectangle(0, 0, 9, 9);
+  });
+  const auto read = ReadContent(content);
+  EXPECT_EQ(read.fault, "");
+  EXPECT_TRUE(read.clips.empty());
+  ASSERT_FALSE(read.figures.empty());
+  EXPECT_EQ(Box(read.figures.back()), (std::vector<double>{0, -9, 9, 0}));
+}
+
+// Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
+// place.
 TEST(Clipping, LevelsAreAlwaysBalanced) {
   std::mt19937 random(1);
   auto upTo = [&random](int32_t limit) {

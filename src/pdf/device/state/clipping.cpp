@@ -101,6 +101,7 @@ ClipStep::~ClipStep() {
 void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
   if (FPSMode != qxsGraphic || !HasPath()) return;
   if (mode == kReplace) PSReleaseClip();
+  if (!HasPath()) return;  // too long to be moved behind the change
   if ((mode == kUnite || mode == kEitherOne) && FPathStart >= 0 && FDeviceModes.Has(qxClipRectSupport)) {
     const ClipStep path{std::string(FBuffer->Since(FPathStart)), WrittenData().cmWorld, mode == kEitherOne};
     DropPath();

@@ -186,7 +186,7 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
     int32_t from = FBuffer->Pos();
     PSWriteGraphicAttributes(stroke, fill, FBuffer.get());
     FPathStart = path;
-    PutBeforePath(from);
+    MovePath(from);
   }
   bool winding = state.fPolyFillWinding;
   if (clip && FDeviceModes.Has(qxClipRectSupport)) {
@@ -210,11 +210,24 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
   FPathStart = -1;
 }
 
-void TQXGenericPSDevice::PutBeforePath(int32_t from) {
-  if (FPathStart < 0 || FPathStart >= from) return;
-  int32_t length = FBuffer->Pos() - from;
-  FBuffer->MoveTail(from, FPathStart);
+void TQXGenericPSDevice::MovePath(int32_t end) {
+  if (FPathStart < 0 || FPathStart >= end) return;
+  int32_t length = FBuffer->Pos() - end;
+  FBuffer->MoveTail(end, FPathStart);
   FPathStart += length;
+}
+
+// A long path that moves again and again would take the product of both. Beyond the room that a document has
+// for that, the path ends here, unpainted.
+void TQXGenericPSDevice::PutBeforePath(int32_t from) {
+  constexpr int64_t kMostMoved = 4'000'000'000;
+  constexpr int32_t kShortPath = 4096;
+  const int32_t path = FPathStart < 0 ? 0 : from - FPathStart;
+  if (path > kShortPath) FMovedPaths += path;
+  if (path <= kShortPath || FMovedPaths <= kMostMoved) return MovePath(from);
+  const int32_t end = FBuffer->Pos();
+  DropPath();
+  FBuffer->MoveTail(end, from);
 }
 
 // Ends a path that nobody painted.

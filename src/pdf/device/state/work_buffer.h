@@ -50,12 +50,13 @@ class TQXPDFDeviceWorkBuffer {
   std::string_view Since(int32_t from) const { return std::string_view(data).substr(size_t(from)); }
   std::string TakeSince(int32_t from);
   void SetPos(int32_t newLength);  // cuts back
-  void Replace(int32_t at, int32_t length, std::string_view with) {
-    data.replace(size_t(at), size_t(length), with);
-  }
   void Shrink(int32_t count);
   // What was written from one position on moves in front of another.
-  void MoveTail(int32_t from, int32_t to) { std::rotate(data.begin() + to, data.begin() + from, data.end()); }
+  void MoveTail(int32_t from, int32_t to) {
+    const std::string tail(Since(from));
+    data.resize(size_t(from));
+    data.insert(size_t(to), tail);
+  }
 
   // What is written between qxInitDelay and qxNowDelay moves behind what comes before qxDelayOff.
   void Delay(TQXPDFDeviceWorkBufferDelay mode);

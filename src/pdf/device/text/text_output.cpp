@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "pdf/device/text/text_call.h"
 #include "platform/runtime/error.h"
@@ -124,7 +125,7 @@ void TQXGenericPSDevice::SettlePathTexts(bool stroke, bool fill) {
   const TQXPenData& pen = DCData().fPenData;
   if (pen.lbStyle == qxps_Null) stroke = false;
   if (DCData().fBrushData.lbStyle == qxbs_Null) fill = false;
-  const int32_t end = FBuffer->Pos();
+  const int32_t end = FBuffer->Pos(), pathStart = FPathStart;
   if (stroke) {
     FBuffer->Append("0 J 0 j ");
     FBuffer->AppendColor(pen.lcColor, FPenColor, QXSStrokeColor);
@@ -134,12 +135,19 @@ void TQXGenericPSDevice::SettlePathTexts(bool stroke, bool fill) {
   if (fill) FBuffer->AppendColor(DCData().fBrushData.lbColor, FFillColor, qxsFillColor);
   FBuffer->Append(stroke && fill ? "2 Tr " : stroke ? "1 Tr " : fill ? "0 Tr " : "3 Tr ");
   const std::string look(FBuffer->Since(end));
-  FBuffer->SetPos(end);
-  for (; !FPathTexts.empty(); FPathTexts.pop_back()) {  // the last one first, which moves no other
-    const PathText& text = FPathTexts.back();
-    FBuffer->Replace(text.at, text.length, look);
-    if (FPathStart > text.at) FPathStart += static_cast<int32_t>(look.size()) - text.length;
+  const int32_t first = FPathTexts.front().at;
+  const std::string before(FBuffer->Since(first).substr(0, static_cast<size_t>(end - first)));
+  FBuffer->SetPos(first);
+  std::string_view rest = before;
+  int32_t done = first;
+  for (const PathText& text : std::exchange(FPathTexts, {})) {
+    FBuffer->Append(rest.substr(0, static_cast<size_t>(text.at - done)));
+    FBuffer->Append(look);
+    done = text.at + text.length;
+    rest = std::string_view(before).substr(static_cast<size_t>(done - first));
+    if (pathStart > text.at) FPathStart += static_cast<int32_t>(look.size()) - text.length;
   }
+  FBuffer->Append(rest);
 }
 
 bool TQXGenericPSDevice::CheckMove() {
