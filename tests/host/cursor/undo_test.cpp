@@ -139,6 +139,26 @@ TEST(HostUndo, ANewFooterGoesAgain) {
   EXPECT_EQ(PrintBlock(*footer()), "first");
 }
 
+TEST(HostUndo, ATableThatIsTheWholeTextReturnsAlone) {
+  TestHost host("only");
+  TQXDllRichText& editor = host.Editor();
+  editor.SetEditOptions({qxActivateUndo, qxActivateRedo});
+  editor.ClearEx({.resetWritingAttr = true});
+  editor.CheckHasBody();
+  host.Cursor().UndoClear();
+  host.Cursor().InputTable(10000, nullptr);
+  host.Cursor().InputRowStart(1);
+  host.Cursor().InputCell(Wide("x"), nullptr);
+  host.Cursor().InputRowEnd();
+  EXPECT_EQ(PrintBody(*editor.RTFData()), "[[x]]");
+  while (editor.CanUndo()) {
+    editor.Undo();
+    editor.PageCount(), editor.SaveToString(u"RTF");  // they give an empty text a paragraph
+  }
+  while (editor.CanRedo()) editor.Redo();
+  EXPECT_EQ(PrintBody(*editor.RTFData()), "[[x]]");
+}
+
 // Also in texts that are empty, or one paragraph or table.
 TEST(HostUndo, TakesBackEveryRandomCall) {
   const std::string_view texts[] = {kLetter, "", R"(only {\i one})",

@@ -300,6 +300,7 @@ void TQuorileUndoObject::KeepPlaceOf(TParagraph& par) {
   const TParagraph& kept = wasOnlyRow_ ? *parent : par;
   address_ = kept.ParentPar() ? par.RTFData()->GetParagraphNr(kept.ParentPar()) : ParagraphAddress{};
   siblingNr_ = kept.SiblingNr();
+  wasWholeText_ = !kept.ParentPar() && !kept.PrevPar() && !kept.NextPar();
   properties_ = std::make_unique<Properties>(kept);
   KeepCopyOf(kept, true);
 }
@@ -417,6 +418,10 @@ TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
     par = parent ? parent->PrependChildren(std::move(saved))
                  : block.TopLevel().Insert(nullptr, std::move(saved));
   if (nextIsMerged_ && par->NextPar()) par->NextPar()->Include(paprColMerge);
+  // A text that has lost its last paragraph gets an empty one, of which no record tells.
+  if (TParagraph* next = par->NextPar(); wasWholeText_ && next && !next->NextPar() && !next->IsTable() &&
+                                         !next->HasChildren() && next->CharCount() == 0)
+    next->DeleteParagraph();
   SaveOpposite(OfParagraph(*par, qxuDeletePar));
   return par;
 }

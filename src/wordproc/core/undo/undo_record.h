@@ -56,6 +56,7 @@ class TQuorileUndoObject : public TQXUndoObject {
   ParagraphAddress address_;  // for qxuInsertPar that of the parent, and all 0 on the top level
   int siblingNr_ = 0;         // for qxuInsertPar
   bool wasOnlyRow_ = false;   // the copy is the table around it
+  bool wasWholeText_ = false;
   // The next cell was merged into this one. The layout unmerges a cell that comes to stand first in its row.
   bool nextIsMerged_ = false;
   int cpPos_ = -1;            // the caret's offset or position, or the offset of the object
