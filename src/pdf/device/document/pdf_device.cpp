@@ -37,8 +37,6 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FAbortTask = FEMFErrorDuringCreation = false;
   FAnnotID = FBDCNesting = DevOutLevel = OutlineCharset = 0;
   iOverRideCharset = 0;
-  FRewrittenClips = 0;
-  FMovedPaths = 0;
   FieldNo = 1;
   FWordByWord = PrintWordByWord || FDeviceModesEx.Has(qxPrintTextWordByWord);
   FIgnoreNextLink = false;

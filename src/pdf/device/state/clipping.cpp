@@ -117,7 +117,7 @@ void TQXGenericPSDevice::PSReleaseClip() {
   MatchClip();
 }
 
-// Long clips that change again and again would take the product of both. Beyond the room that a document has
+// Long clips that change again and again would take the product of both. Beyond the room that a page has
 // for that, they clip no longer.
 bool TQXGenericPSDevice::MayRewriteClip(std::span<const Clip> steps) {
   constexpr size_t kMostRewritten = 64'000'000;

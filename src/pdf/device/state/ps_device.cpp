@@ -62,6 +62,8 @@ bool TQXGenericPSDevice::PSStartOutput(std::string& target) {
   FBuffer->Append("q ");
   DCData().fClip = DCData().fOuterClip = nullptr;
   FClipsLeftOut = false;
+  FRewrittenClips = 0;
+  FMovedPaths = 0;
   return true;
 }
 
@@ -217,7 +219,7 @@ void TQXGenericPSDevice::MovePath(int32_t end) {
   FPathStart += length;
 }
 
-// A long path that moves again and again would take the product of both. Beyond the room that a document has
+// A long path that moves again and again would take the product of both. Beyond the room that a page has
 // for that, the path ends here, unpainted.
 void TQXGenericPSDevice::PutBeforePath(int32_t from) {
   constexpr int64_t kMostMoved = 4'000'000'000;
