@@ -25,10 +25,6 @@ namespace {
 constexpr int kMostClasses = 16;  // of one element
 constexpr float kMediumPoints = 12;
 
-bool IsShownAsBox(const TQXCSSParserStyle& rule) {
-  return rule.HasValue(u"display", {u"inline-block", u"block"});
-}
-
 // Where automatic margins put a box, as "margin: 0 auto" does in the middle. 0 for a rule that says nothing
 // of these margins.
 int PlaceOfMargins(const TQXCSSParserStyle& rule) {
@@ -46,6 +42,17 @@ int PlaceOfMargins(const TQXCSSParserStyle& rule) {
   }
   if (!left && !right) return 0;
   return !left.value_or(false) ? kBoxLeft : right.value_or(false) ? kBoxCentred : kBoxRight;
+}
+
+// Null for what is no length. In mails many have no unit, and count pixels.
+std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
+  if (d.AtomCount() == 0) return std::nullopt;
+  const TQXCSSParserAtom& value = d.GetAtoms(0);
+  if (value.Is(u"auto") || value.Is(u"none")) return BoxRule::Length{};
+  if (value.fValue < 0) return std::nullopt;
+  if (value.Typ == qx_PHValue) return BoxRule::Length{.percent = value.fValue};
+  if (value.IsNumber()) return BoxRule::Length{.twips = TwipsOfPixels(Round(value.fValue))};
+  return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
 }
 
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
@@ -78,6 +85,28 @@ void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style) {
 }
 
 }  // namespace
+
+void BoxRule::Add(const TQXCSSParserStyle& rule) {
+  isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
+  if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    const bool isLimit = d.Name() == u"max-width" || d.Name() == u"max-height";
+    const bool isWidth = d.CSS() == qxcss_width || d.Name() == u"max-width";
+    if (!isLimit && !isWidth && d.CSS() != qxcss_height) continue;
+    std::optional<Length> length = LengthOf(d);
+    if (!length) continue;
+    // What holds a picture is as high as the picture.
+    if (!isWidth) length->percent.reset();
+    (isLimit ? isWidth ? mostWidth : mostHeight : isWidth ? width : height) = length;
+  }
+}
+
+void BoxRule::Underlay(const BoxRule& weaker) {
+  isBox |= weaker.isBox;
+  if (place == 0) place = weaker.place;
+  for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
+    if (!(this->*side)) this->*side = weaker.*side;
+}
 
 int PlaceOfTablesIn(const Tag& tag) {
   const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right"});
@@ -380,43 +409,36 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
       style.AMerge(rule->look, false, attr::COLWIDTH_PC, attr::COLWIDTH);
   }
   if (!hasRuleForAll) return true;
+  const auto hasAutomaticWidth = [this](const StyleRule& rule) {
+    const auto box = boxRules_.find(rule.look);
+    return box != boxRules_.end() && box->second.width && box->second.width->IsAutomatic();
+  };
   const bool hasNoWidth =
-      std::ranges::any_of(rules,
-                          [this](const StyleRule& rule) { return automaticWidths_.contains(rule.look); }) &&
-      !style.GiverOf({attr::COLWIDTH, attr::COLWIDTH_PC});
+      std::ranges::any_of(rules, hasAutomaticWidth) && !style.GiverOf({attr::COLWIDTH, attr::COLWIDTH_PC});
   Underlay(tableLook_, style);
   if (hasNoWidth) style.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
   return true;
 }
 
-bool Reading::IsShownAsBox(const Tag& tag) {
-  return html::IsShownAsBox(InlineStyle(tag)) ||
-         std::ranges::any_of(RulesOf(tag),
-                             [this](const StyleRule& rule) { return boxes_.contains(rule.look); });
-}
-
-int Reading::PlaceByMargins(const Tag& tag) {
-  int place = PlaceOfMargins(InlineStyle(tag));
-  const auto look = [&](const TQXTextStyle& rule) {
-    const auto known = placesByMargins_.find(&rule);
-    if (place == 0 && known != placesByMargins_.end()) place = known->second;
+BoxRule Reading::BoxOf(const Tag& tag) {
+  BoxRule box;
+  const auto underlay = [&](const TQXTextStyle& look) {
+    if (const auto known = boxRules_.find(&look); known != boxRules_.end()) box.Underlay(known->second);
   };
-  for (const StyleRule& rule : RulesOf(tag)) look(*rule.look);
-  if (tag.NameEqual(u"table")) look(tableLook_);
-  return place;
-}
-
-// Of a picture. 0 when it follows from the width.
-int Reading::HeightOfRules(const Tag& tag) {
-  if (heights_.empty()) return 0;
-  for (const StyleRule& rule : RulesOf(tag))
-    if (const auto known = heights_.find(rule.look); known != heights_.end()) return known->second;
-  return 0;
+  const std::vector<StyleRule> rules = RulesOf(tag);
+  auto rule = rules.begin();
+  for (; rule != rules.end() && rule->weight >= kWeightOfImportant; ++rule) underlay(*rule->look);
+  BoxRule own;
+  own.Add(InlineStyle(tag));
+  box.Underlay(own);
+  for (; rule != rules.end(); ++rule) underlay(*rule->look);
+  if (tag.NameEqual(u"table")) underlay(tableLook_);
+  return box;
 }
 
 // Of a table, or a division that is one. 0 at the left.
 int Reading::PlaceOfBox(const Tag& tag) {
-  int place = PlaceByMargins(tag);
+  int place = BoxOf(tag).place;
   if (place != kBoxCentred && place != kBoxRight)
     place = flow_.blockStyles.empty() ? 0 : flow_.blockStyles.back().tablesAt;
   return place == kBoxLeft ? 0 : place;
@@ -462,10 +484,6 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
   sheet.SetAsString(css);
   foundStyles_.clear();
-  const auto takeHeight = [this](const TQXCSSParserStyle& rule, const TQXTextStyle& style) {
-    for (const TQXCSSParserStyleElement& d : rule.Elements())
-      if (d.CSS() == qxcss_height) heights_[&style] = std::max(d.GetTwipValue(0, 0), 0);
-  };
   // The sizes of the others may be parts of these.
   for (const char16_t* root : {u"html", u"body"})
     for (int i = 0; i < sheet.StyleCount(); ++i)
@@ -496,10 +514,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
                           : known     ? known->TextStyle()
                                       : *props_.ParStyles().AddStyle(name);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
-    if (html::IsShownAsBox(rule)) boxes_.insert(&style);
-    if (rule.HasValue(u"width", {u"auto"})) automaticWidths_.insert(&style);
-    if (const int place = PlaceOfMargins(rule)) placesByMargins_[&style] = place;
-    takeHeight(rule, style);
+    boxRules_[&style].Add(rule);
 
     if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) continue;
     ContextRule* important = contextRules_.Add(name, props_);
@@ -508,7 +523,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     for (int i = rule.ElementCount() - 1; i >= 0; --i)
       if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
     TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, *important->look);
-    takeHeight(rule, *important->look);
+    boxRules_[important->look.get()].Add(rule);
   }
   // Some pages have their rules within what these are for.
   for (int i = std::max(open_.Count() - kFarthestAncestor, 0); i < open_.Count(); ++i)

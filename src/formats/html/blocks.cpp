@@ -288,13 +288,20 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + (isPadded ? padding[BLBottom] : 0);
   if (element == Element::Pre)  // each of its lines is a paragraph
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
+  ImageRoom images = RoomForImages();
   if (isBox && OpenBox(tag, *style, open)) {
     style = WithoutBox(*style);
     roomBelow = 0;
+    images = RoomForImages();
+  } else {
+    const BoxRule box = BoxOf(tag);
+    for (const auto& width : {box.width, box.mostWidth})
+      images.width = std::min(images.width, InTwips(width, images.width).value_or(images.width));
+    if (box.width && box.width->twips) images.kind = ImageRoom::Fixed;
   }
   if (element == Element::List)  // its room is not that of text between its items
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
-  flow_.blockStyles.push_back({std::move(style), plain, tablesAt, roomBelow});
+  flow_.blockStyles.push_back({std::move(style), plain, tablesAt, roomBelow, images});
 }
 
 void Reading::CloseDivision(const OpenTag& open) {

@@ -45,6 +45,22 @@ std::optional<int> LengthParam(const Tag& tag, std::u16string_view name, int who
                                      : TwipsOfPixels(tag.ParamValue(name, defaultPixels)));
 }
 
+// Only a side that nothing is said of, or that is automatic, follows from the other.
+TQXSize SizeOfImage(const BoxRule& box, TQXSize natural, int room) {
+  const std::optional<int> width = InTwips(box.width, room), height = InTwips(box.height, 0);
+  const int mostWidth = InTwips(box.mostWidth, room).value_or(kLargestObject);
+  const int mostHeight = InTwips(box.mostHeight, 0).value_or(kLargestObject);
+  if (width || height) {
+    const int cx = width ? *width : MulDiv(natural.cx, std::min(*height, mostHeight), natural.cy);
+    const int cy = height ? *height : MulDiv(natural.cy, std::min(*width, mostWidth), natural.cx);
+    return {std::min(cx, mostWidth), std::min(cy, mostHeight)};
+  }
+  TQXSize size = natural;
+  if (size.cx > mostWidth) size = {mostWidth, MulDiv(size.cy, mostWidth, size.cx)};
+  if (size.cy > mostHeight) size = {MulDiv(size.cx, mostHeight, size.cy), mostHeight};
+  return size;
+}
+
 void ApplyPageStyle(const TQXCSSParserStyle& rule, TQXRTFSectionProps& page,
                     const TQXRTFSectionProps& standard) {
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
@@ -76,6 +92,13 @@ Colour ColourOfRule(const TQXTextStyle& look) {
 }
 
 }  // namespace
+
+std::optional<int> InTwips(const std::optional<BoxRule::Length>& length, int whole) {
+  constexpr double kMostPercent = 10'000;
+  if (!length || length->IsAutomatic()) return std::nullopt;
+  return WithinBounds(length->twips ? *length->twips
+                                    : Round(whole * std::min(*length->percent, kMostPercent) / 100));
+}
 
 TQXTextObj* Reading::AddObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
   return PrepareContent() ? reader_.PrintTextObj(type, name, source) : nullptr;
@@ -230,38 +253,68 @@ void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
   image.SetSource({});
 }
 
+ImageRoom Reading::RoomForImages() const {
+  if (!flow_.blockStyles.empty() && flow_.blockStyles.back().images) return *flow_.blockStyles.back().images;
+  return {document_.Header()->TextAreaWidth()};
+}
+
+void Reading::LimitImagesInCell() {
+  const TQXHTMLReaderTableDef& def = *Table();
+  ImageRoom room = RoomForImages();
+  const auto narrow = [&room](const TParagraph& part, uint8_t absolute, uint8_t relative) {
+    const std::optional<int> twips = part.AGet(absolute), share = part.AGet(relative);
+    if (twips) room.width = std::min(room.width, *twips);
+    if (!twips && share) room.width = MulDiv(room.width, std::min(*share, kWholeWidthPC), kWholeWidthPC);
+    return twips || share;
+  };
+  const bool isWide = narrow(*def.table, attr::BoxWidth, attr::BoxWidth_PC);
+  const bool isFixed = narrow(*def.cell, attr::COLWIDTH, attr::COLWIDTH_PC);
+  room.kind = isFixed ? ImageRoom::Fixed : isWide ? ImageRoom::OfRow : ImageRoom::OfContent;
+  if (!def.cell->AHasAttrib(attr::COLWIDTH)) {
+    const SideValues padding = PaddingOf(*def.cell);
+    room.width = std::max(room.width - padding[BlLeft] - padding[BlRight], 0);
+  }
+  flow_.blockStyles.back().images = room;
+}
+
 void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   const TQXRTFSectionProps& page = *document_.Header();
-  std::optional<int> width = LengthParam(tag, u"width", page.TextAreaWidth(), kDefaultImagePixels);
-  std::optional<int> height = LengthParam(tag, u"height", page.TextAreaHeight(), kDefaultImagePixels);
-  // In proportion, whatever the tag says: most rules that give a width leave the height to the picture, or
-  // the other way round.
-  TQXTextStyle look(&props_);
-  ApplyRules(tag, look);
-  const int widthOfRules = look.AGetDefInherited(attr::COLWIDTH, 0), heightOfRules = HeightOfRules(tag);
-  if (widthOfRules > 0 || heightOfRules > 0) {
-    width = widthOfRules > 0 ? std::optional(WithinBounds(widthOfRules)) : std::nullopt;
-    height = heightOfRules > 0 ? std::optional(WithinBounds(heightOfRules)) : std::nullopt;
+  const ImageRoom room = RoomForImages();
+  BoxRule ofTag;
+  if (const Extent width = ExtentOf(tag.ParamString(u"width")); width.percent && width.number > 0)
+    ofTag.width = {.percent = width.number};
+  else if (const auto twips = LengthParam(tag, u"width", 0, kDefaultImagePixels))
+    ofTag.width = {.twips = twips};
+  if (const auto twips = LengthParam(tag, u"height", page.TextAreaHeight(), kDefaultImagePixels))
+    ofTag.height = {.twips = twips};
+  const int widthOfTag = ofTag.width ? ofTag.width->twips.value_or(0) : 0;
+  const int heightOfTag = ofTag.height ? ofTag.height->twips.value_or(0) : 0;
+
+  // What stands for a missing picture has the shape that the tag says, or is a square.
+  TQXSize natural = image.ObjRef() ? image.ObjRef()->GetContentsWH(false) : TQXSize{};
+  const bool isLoaded = natural.cx > 0 && natural.cy > 0;
+  const bool hasShape = isLoaded || (widthOfTag > 0 && heightOfTag > 0);
+  if (!isLoaded)
+    natural = hasShape ? TQXSize{widthOfTag, heightOfTag} : TQXSize{kUnknownImageSize, kUnknownImageSize};
+
+  BoxRule box = BoxOf(tag);
+  box.Underlay(ofTag);
+  const auto isFree = [](const std::optional<BoxRule::Length>& side) { return !side || side->IsAutomatic(); };
+  const int most = InTwips(box.mostWidth, room.width).value_or(kLargestObject);
+  box.mostWidth = {.twips = isLoaded ? most : std::min(most, page.TextAreaWidth())};
+  TQXSize size = SizeOfImage(box, natural, room.width);
+  if (room.kind != ImageRoom::Fixed) {
+    const int own = widthOfTag > 0 ? widthOfTag : natural.cx;
+    const TQXSize inWholeRow = std::exchange(size, SizeOfImage(box, natural, std::min(own, room.width)));
+    if (room.kind == ImageRoom::OfRow && size != inWholeRow && Table())
+      Table()->growingImages.emplace_back(&image, inWholeRow);
   }
-  const TQXCSSParserStyle style = InlineStyle(tag);
-  for (const TQXCSSParserStyleElement& d : style.Elements()) {
-    const int twips = d.GetTwipValue(0, -1);
-    if (twips >= 0 && d.CSS() == qxcss_width) width = WithinBounds(twips);
-    if (twips >= 0 && d.CSS() == qxcss_height) height = WithinBounds(twips);
-  }
-  const TQXSize natural = image.ObjRef() ? image.ObjRef()->GetContentsWH(false) : TQXSize{};
-  const bool known = natural.cx > 0 && natural.cy > 0;
+  image.SetWidth(size.cx);
+  image.SetHeight(size.cy);
   // The formatter would put the natural size in place of one that is in proportion to it.
-  if (known ? !width && !height : !width || !height) image.Include(qxobjSizeToContents);
-  if (!width && !height) width = known ? natural.cx : kUnknownImageSize;
-  if (!width)
-    width = known ? MulDiv(natural.cx, *height, natural.cy) : std::min(*height, page.TextAreaWidth());
-  // What stands for a missing picture is a square.
-  if (!height)
-    height = known ? MulDiv(natural.cy, *width, natural.cx) : std::min(*width, page.TextAreaWidth());
-  if (!known) *width = std::min(*width, page.TextAreaWidth());
-  image.SetWidth(WithinBounds(*width));
-  image.SetHeight(WithinBounds(*height));
+  const bool isNatural = hasShape ? isFree(box.width) && isFree(box.height) && size == natural
+                                  : isFree(box.width) || isFree(box.height);
+  if (isNatural) image.Include(qxobjSizeToContents);
 }
 
 // ---- Rules, tabs and pages
@@ -286,7 +339,7 @@ void Reading::ReadRule(const Tag& tag) {
                 : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
   rule.SetWidth(width);
   // A short one stands in the middle, unless the page says otherwise.
-  const bool centred = PlaceByMargins(tag) == kBoxCentred,
+  const bool centred = BoxOf(tag).place == kBoxCentred,
              fromLeft = !centred && (look.GiverOf({attr::IndentLeft}) || tag.ParamEqual(u"align", u"left")),
              fromRight =
                  !centred && (look.GiverOf({attr::IndentRight}) || tag.ParamEqual(u"align", u"right"));

@@ -44,12 +44,24 @@ struct Extent {
 };
 Extent ExtentOf(std::u16string_view text);
 
+// What pictures have that take a part of what lies around them.
+struct ImageRoom {
+  enum Kind : uint8_t {
+    Fixed,
+    OfRow,     // the columns of a table divide it
+    OfContent  // the table is as wide as what it holds
+  };
+  int width = 0;  // twips
+  Kind kind = Fixed;
+};
+
 // What the paragraphs in a division or cell start with.
 struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
   bool plain = true;  // it says nothing that the cell around it does not
   int tablesAt = 0;   // attr::Box_Align of the tables in it; 0 where it says none
   int roomBelow = 0;  // twips
+  std::optional<ImageRoom> images = {};
   bool ofBody = false;
 };
 
@@ -60,7 +72,9 @@ struct TQXHTMLReaderTableDef {
   TParagraph* outerContainer = nullptr;
   std::vector<int> rowSpan = {};  // for each column, how many more rows the cell above covers
   int colSpan = 0;                // how many more columns the open cell covers
-  size_t blockStyles = 0;         // how many there were when it opened
+  // Pictures of the open row, with the size that they have if there is no text in it.
+  std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
+  size_t blockStyles = 0;  // how many there were when it opened
   bool hasBorder = false;
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
@@ -71,6 +85,23 @@ struct StyleRule {
   const TQXTextStyle* look;
   int style = 0;  // the number of the document's style, if it is one
   int weight = 0;
+};
+
+// What CSS says of an element besides its look.
+struct BoxRule {
+  // Neither for one that follows from the other side, and for no limit.
+  struct Length {
+    std::optional<int> twips = {};
+    std::optional<double> percent = {};
+    bool IsAutomatic() const { return !twips && !percent; }
+  };
+
+  bool isBox = false;  // it makes one of a link
+  int place = 0;       // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
+
+  void Add(const TQXCSSParserStyle& rule);
+  void Underlay(const BoxRule& weaker);
 };
 
 struct OpenList {
@@ -191,6 +222,7 @@ class Reading {
   void StartRow();
   void OpenRow(const Tag& tag);
   void EndRow();
+  void SizeGrowingImages();
   TParagraph& StartCell();
   void OpenCell(const Tag& tag);
   void EndCell();
@@ -215,9 +247,7 @@ class Reading {
   ElementNames NamesOf(const Tag& tag) const;
   std::vector<StyleRule> RulesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
-  bool IsShownAsBox(const Tag& tag);
-  int PlaceByMargins(const Tag& tag);
-  int HeightOfRules(const Tag& tag);
+  BoxRule BoxOf(const Tag& tag);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
@@ -243,6 +273,8 @@ class Reading {
   bool OpenTextBox(const Tag& tag);
   void CloseTextBox();
   void ReadImage(const Tag& tag);
+  ImageRoom RoomForImages() const;
+  void LimitImagesInCell();
   void LoadPicture(TQXTextObj& image, const std::u16string& source);
   void SizeImage(const Tag& tag, TQXTextObj& image);
   void ReadRule(const Tag& tag);
@@ -286,14 +318,13 @@ class Reading {
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
   ContextRules contextRules_;
-  std::unordered_set<const TQXTextStyle*> boxes_;            // the styles of rules that make a box of a link
-  std::unordered_set<const TQXTextStyle*> automaticWidths_;  // of rules that undo the width of all tables
-  std::unordered_map<const TQXTextStyle*, int> placesByMargins_;  // of the boxes that a rule is for
-  std::unordered_map<const TQXTextStyle*, int> heights_;          // of its pictures; 0 for automatic ones
+  std::unordered_map<const TQXTextStyle*, BoxRule> boxRules_;  // by their looks
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
 };
+
+std::optional<int> InTwips(const std::optional<BoxRule::Length>& length, int whole);
 
 std::u16string WithoutPercentEscapes(std::u16string_view url);
 

@@ -313,6 +313,7 @@ void Reading::OpenRow(const Tag& tag) {
 void Reading::EndRow() {
   if (!Table() || !Table()->row) return;
   EndCell();
+  SizeGrowingImages();
   AddRowSpanCells();
   TQXHTMLReaderTableDef& def = *Table();
   // Spans that lie beyond the end of a short row pass it by.
@@ -320,6 +321,24 @@ void Reading::EndRow() {
     def.rowSpan[column] = 0;
   if (!def.row->HasChildren()) def.row->UnlinkParagraph();
   def.row = reader_.currentParagraph_ = nullptr;
+}
+
+// The formatter divides a row among pictures that want all of it, but would leave no room for text.
+void Reading::SizeGrowingImages() {
+  const auto images = std::exchange(Table()->growingImages, {});
+  if (images.empty()) return;
+  const auto hasText = [](const TParagraph& par) {
+    return std::ranges::any_of(par.CharItem(), [](char16_t c) { return c > u' ' && c != u'\u00A0'; });
+  };
+  for (const TParagraph* cell = Table()->row->ChildPar(); cell; cell = cell->NextPar()) {
+    if (hasText(*cell)) return;
+    for (const TParagraph* par = cell->ChildPar(); par; par = par->NextPar())
+      if (par->HasChildren() || hasText(*par)) return;
+  }
+  for (const auto& [image, size] : images) {
+    image->SetWidth(size.cx);
+    image->SetHeight(size.cy);
+  }
 }
 
 // ---- Cells
@@ -336,7 +355,8 @@ TParagraph& Reading::StartCell() {
   flow_.roomAbove = 0;
   flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
   def.blockStyles = flow_.blockStyles.size();
-  flow_.blockStyles.push_back({std::make_unique<TQXTextStyle>(&props_)});
+  const ImageRoom images = RoomForImages();
+  flow_.blockStyles.push_back({.style = std::make_unique<TQXTextStyle>(&props_), .images = images});
   return *def.cell;
 }
 
@@ -367,6 +387,7 @@ void Reading::OpenCell(const Tag& tag) {
   if (!HasWidth(cell))
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
+  LimitImagesInCell();
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
@@ -477,6 +498,8 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
   const SideValues padding = PaddingOf(*all);
   for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
+  LimitImagesInCell();
+  flow_.blockStyles.back().images->kind = ImageRoom::Fixed;
   InheritFrom(*all, cell, Inherit::Lines);
   return true;
 }
@@ -487,7 +510,7 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
 // table of one cell, which is as wide as its text. False for a link that is part of the text.
 bool Reading::OpenButton(const Tag& tag) {
   if (divTree_ || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() || InEmptyItem() ||
-      !(flow_.unused || flow_.ended) || !IsShownAsBox(tag))
+      !(flow_.unused || flow_.ended) || !BoxOf(tag).isBox)
     return false;
   TQXTextStyle look(&props_);
   ApplyRules(tag, look);

@@ -490,6 +490,13 @@ TEST(HtmlReader, ImageSizes) {
            {"<img width=100 style='height:auto'" + gif, {1500, 750}},
            {"<img height=1 style='height:1in'" + gif, {2880, 1440}},
            {"<img width=50%" + gif, {5760, 2880}},
+           {"<style>img{height:1px}</style><img width=500 height=9" + gif, {7500, 15}},
+           {"<style>img{height:1px}</style><img width=9 style='height:auto'" + gif, {135, 68}},
+           {"<style>img{height:1px!important}</style><img style='height:9px'" + gif, {30, 15}},
+           {"<style>img{max-width:100%;height:auto}</style><img width=9999 height=9" + gif, {11520, 5760}},
+           {"<style>img{max-width:100%;height:auto}</style><img width=40 height=10 src=missing>", {600, 150}},
+           {"<img style='width:50%' height=9" + gif, {5760, 135}},
+           {"<img height=40 style='max-width:20px;max-height:30px'" + gif, {300, 450}},
            {"<img src=missing>", {180, 180}},
            {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 150}}}) {
     const Page page(html);
@@ -606,9 +613,19 @@ TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   EXPECT_EQ(page['a'].AGet(attr::COLWIDTH), 750);
   EXPECT_EQ(page['b'].ParentTable()->AGet(attr::BoxWidth), 4500);
   EXPECT_EQ(page.document->FirstBodyPar()->LastSibling()->GetObjectRef(0)->Width(), 750);
-  const Page logo("<style>.logo img{height:20px}</style><p class=logo><img width=90 height=90>");
-  EXPECT_EQ(logo.Object().Height(), 300);
-  EXPECT_EQ(logo.Object().Width(), 300);
+}
+
+TEST(HtmlReader, PercentagesOfPicturesCountTheRoomInTheirColumn) {
+  for (const auto& [html, width] :
+       {std::pair("<table width=300><td width=200><img style='width:50%' width=300></table>", 1500),
+        {"<table width=300><td><img width=100%><td>a</table>", 180},
+        {"<table width=300><td><img width=100%><td>&nbsp;</table>", 4500},
+        {"<div style='max-width:300px'><table><td width=50%><img width=100%></table></div>", 2250}}) {
+    const Page page(html);
+    const TParagraph* par = page.document->FirstBodyPar();
+    while (!par->IsCell()) par = par->ChildPar();
+    EXPECT_EQ(par->GetObjectRef(0)->Width(), width) << html;
+  }
 }
 
 TEST(HtmlReader, AlignsTheTextInTablesAsBrowsersDo) {
