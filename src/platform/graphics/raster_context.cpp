@@ -197,7 +197,7 @@ void RasterContext::Fill(const Path& path) {
           shape(cairo);
           cairo_fill(cairo);
         },
-        [&](cairo_t* cairo) { PaintBrush(cairo); }, {});
+        {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid}, {});
     return;
   }
   cairo_t* cairo = surface_->Cairo();
@@ -272,10 +272,11 @@ void RasterContext::Stroke(const Path& path) {
   if (State().rasterMode != kDrawCopy) {
     surface_->Combine(
         bounds, TableOfRasterMode(State().rasterMode), [&](cairo_t* cairo) { stroke(cairo, lines); },
-        [&](cairo_t* cairo) {
-          SetColour(cairo, pen.colour);
-          cairo_paint(cairo);
-        },
+        {[&](cairo_t* cairo) {
+           SetColour(cairo, pen.colour);
+           cairo_paint(cairo);
+         },
+         true},
         {});
     return;
   }

@@ -68,7 +68,7 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
           shape(cairo);
           cairo_fill(cairo);
         },
-        [&](cairo_t* cairo) { PaintBrush(cairo); },
+        {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid},
         [&](cairo_t* cairo) {
           cairo_set_source(cairo, picture.get());
           cairo_paint(cairo);
@@ -135,7 +135,7 @@ void RasterContext::PatternFill(const TQXRect& rect, uint32_t operation) {
           fill(cairo);
           cairo_paint(cairo);
         },
-        [&](cairo_t* cairo) { PaintBrush(cairo); }, {});
+        {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid}, {});
     return;
   }
   if (!surface_->Spend(VisiblePixels(bounds) / 4)) return;

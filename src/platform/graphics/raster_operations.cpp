@@ -17,16 +17,31 @@ uint8_t TableOfRasterMode(int32_t mode) {
 
 void CombineRow(uint8_t table, const uint32_t* pattern, const uint32_t* source, const uint32_t* there,
                 std::span<uint32_t> result) {
-  // Sources and patterns that do not matter are read as zeros.
-  const uint32_t mask[8] = {table & 1u ? ~0u : 0,  table & 2u ? ~0u : 0,  table & 4u ? ~0u : 0,
-                            table & 8u ? ~0u : 0,  table & 16u ? ~0u : 0, table & 32u ? ~0u : 0,
-                            table & 64u ? ~0u : 0, table & 128u ? ~0u : 0};
-  for (size_t i = 0; i < result.size(); ++i) {
-    uint32_t p = pattern ? pattern[i] : 0, s = source ? source[i] : 0, d = there[i];
-    uint32_t none = (mask[0] & ~d) | (mask[1] & d), sourceOnly = (mask[2] & ~d) | (mask[3] & d);
-    uint32_t patternOnly = (mask[4] & ~d) | (mask[5] & d), both = (mask[6] & ~d) | (mask[7] & d);
-    result[i] = (~p & ((~s & none) | (s & sourceOnly))) | (p & ((~s & patternOnly) | (s & both)));
+  // The table as a sum without carry of those products of the operands that it needs: a product counts when
+  // an odd number of results over its operands is set.
+  uint32_t sum[8];
+  for (int product = 0; product < 8; ++product) {
+    bool odd = false;
+    for (int bits = 0; bits < 8; ++bits)
+      if ((bits & ~product) == 0) odd ^= table >> bits & 1;
+    sum[product] = odd ? ~0u : 0;
   }
+  const auto combine = [&](auto patternAt, auto sourceAt) {
+    for (size_t i = 0; i < result.size(); ++i) {
+      const uint32_t p = patternAt(i), s = sourceAt(i), d = there[i];
+      result[i] = sum[0] ^ (sum[1] & d) ^ (s & (sum[2] ^ (sum[3] & d))) ^
+                  (p & (sum[4] ^ (sum[5] & d) ^ (s & (sum[6] ^ (sum[7] & d)))));
+    }
+  };
+  // Operands that do not matter are read as zeros. Each case has a loop without choices, which takes several
+  // pixels at a time.
+  const auto none = [](size_t) { return 0u; };
+  const auto patterns = [&](size_t i) { return pattern[i]; };
+  const auto sources = [&](size_t i) { return source[i]; };
+  if (pattern && source) return combine(patterns, sources);
+  if (pattern) return combine(patterns, none);
+  if (source) return combine(none, sources);
+  combine(none, none);
 }
 
 }  // namespace vexa

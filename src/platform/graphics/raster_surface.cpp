@@ -1,5 +1,8 @@
 #include "platform/graphics/raster_surface.h"
 
+#include <algorithm>
+#include <cstring>
+
 #include "platform/graphics/device_context.h"
 #include "platform/graphics/raster_operations.h"
 #include "platform/runtime/error.h"
@@ -25,6 +28,28 @@ void RequireMemory(cairo_t* cairo) {
 uint32_t* PixelRow(cairo_surface_t* surface, int32_t y) {
   return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface) +
                                      size_t(y) * cairo_image_surface_get_stride(surface));
+}
+
+// The first pixel from x on that a shape covers by half or more, or does not.
+int32_t FindCovered(const uint8_t* row, int32_t x, int32_t width, bool covered) {
+  constexpr uint64_t kHalves = 0x8080808080808080;
+  const uint64_t passed = covered ? 0 : kHalves;
+  const auto passes = [&](int32_t at) {
+    uint64_t eight;
+    std::memcpy(&eight, row + at, sizeof eight);
+    return (eight & kHalves) == passed;
+  };
+  while (x + 8 <= width && passes(x)) x += 8;
+  while (x < width && (row[x] >= 128) != covered) ++x;
+  return x;
+}
+
+// How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line
+// of a scribble crosses many.
+double Crossings(const Path& path) {
+  const TQXRect box = path.PixelBounds();
+  const double linesInRow = path.RowsCrossed(box.top, box.bottom) / std::max(box.Height(), 1);
+  return path.Points().size() * std::max(linesInRow / 4, 1.0);
 }
 
 uint32_t Multiplied(const uint8_t* p, uint32_t alpha) {
@@ -173,6 +198,7 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   // A clip of many parts takes its time here, and with everything that is drawn through it.
   work_ += 200.0 * rects.size();
   clipWork_ = rects.size() > 1 ? 100.0 * rects.size() : 0;
+  for (const Clip::Shape& shape : clip_.shapes) clipWork_ += 100 * Crossings(*shape.path);
   cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
   cairo_clip(cairo);
   cairo_set_antialias(cairo, kept);
@@ -212,7 +238,8 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(std::round(value), -1e8, 1e8)); };
     return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
   }
-  if (mode == ClipMode::And || mode == ClipMode::Copy) {
+  constexpr double kMostCrossings = 3e5;  // the drawing library remembers each
+  if ((mode == ClipMode::And || mode == ClipMode::Copy) && Crossings(path) <= kMostCrossings) {
     if (mode == ClipMode::Copy) clip_ = limit_;
     if (clip_.shapes.size() >= kMaxClipShapes) Settle();
     clip_.shapes.push_back({std::make_shared<Path>(path), winding});
@@ -285,13 +312,13 @@ Region RasterSurface::Rasterize(const TQXRect& bounds, const Painter& shape) {
 }
 
 void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Painter& shape,
-                            const Painter& pattern, const Painter& source) {
+                            const Pattern& pattern, const Painter& source) {
   TQXRect bounds = Intersection(wanted, ClipBounds());
   if (bounds == TQXRect{}) return;
   int32_t width = bounds.Width(), height = bounds.Height();
   Spend(8.0 * width * height);
-  auto layer = [&](cairo_format_t format, const Painter& painter, bool clipped) {
-    CairoPtr<cairo_surface_t> surface = MakeSurface(format, width, height);
+  auto layer = [&](cairo_format_t format, int32_t rows, const Painter& painter, bool clipped) {
+    CairoPtr<cairo_surface_t> surface = MakeSurface(format, width, rows);
     CairoPtr<cairo_t> cairo(cairo_create(surface.get()));
     cairo_translate(cairo.get(), -bounds.left, -bounds.top);
     if (clipped) ApplyClip(cairo.get());
@@ -300,21 +327,28 @@ void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Pain
     cairo_surface_flush(surface.get());
     return surface;
   };
-  CairoPtr<cairo_surface_t> mask = layer(CAIRO_FORMAT_A8, shape, true);
+  CairoPtr<cairo_surface_t> mask = layer(CAIRO_FORMAT_A8, height, shape, true);
   CairoPtr<cairo_surface_t> patterns, sources;
-  if (UsesPattern(operation)) patterns = layer(CAIRO_FORMAT_RGB24, pattern, false);
-  if (UsesSource(operation)) sources = layer(CAIRO_FORMAT_RGB24, source, false);
+  if (UsesPattern(operation))
+    patterns = layer(CAIRO_FORMAT_RGB24, pattern.plain ? 1 : height, pattern.paint, false);
+  if (UsesSource(operation)) sources = layer(CAIRO_FORMAT_RGB24, height, source, false);
 
   cairo_surface_flush(surface_.get());
-  std::vector<uint32_t> result(width);
+  const auto rowOf = [](const CairoPtr<cairo_surface_t>& surface, int32_t y, int32_t x) {
+    return surface ? PixelRow(surface.get(), y) + x : nullptr;
+  };
   for (int32_t y = 0; y < height; ++y) {
     uint32_t* there = PixelRow(surface_.get(), bounds.top + y) + bounds.left;
-    CombineRow(operation, patterns ? PixelRow(patterns.get(), y) : nullptr,
-               sources ? PixelRow(sources.get(), y) : nullptr, there, result);
     const uint8_t* covered =
         cairo_image_surface_get_data(mask.get()) + size_t(y) * cairo_image_surface_get_stride(mask.get());
-    for (int32_t x = 0; x < width; ++x)
-      if (covered[x] >= 128) there[x] = 0xFF000000 | (result[x] & 0xFFFFFF);
+    // Lines cover few of the pixels between their ends.
+    for (int32_t x = FindCovered(covered, 0, width, true); x < width;) {
+      const int32_t end = FindCovered(covered, x, width, false);
+      const std::span<uint32_t> pixels(there + x, end - x);
+      CombineRow(operation, rowOf(patterns, pattern.plain ? 0 : y, x), rowOf(sources, y, x), pixels.data(), pixels);
+      for (uint32_t& pixel : pixels) pixel |= 0xFF000000;
+      x = FindCovered(covered, end, width, true);
+    }
   }
   cairo_surface_mark_dirty(surface_.get());
 }

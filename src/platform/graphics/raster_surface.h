@@ -80,7 +80,11 @@ class RasterSurface {
   // Every painter is called with a context whose origin is that of this surface. The operation has three
   // operands: what pattern and source paint, and what is there; it holds where shape paints.
   using Painter = std::function<void(cairo_t*)>;
-  void Combine(const TQXRect& bounds, uint8_t operation, const Painter& shape, const Painter& pattern,
+  struct Pattern {
+    Painter paint;
+    bool plain = false;  // one colour everywhere
+  };
+  void Combine(const TQXRect& bounds, uint8_t operation, const Painter& shape, const Pattern& pattern,
                const Painter& source);
 
   // The pixels that hang together with the start and have the colour, or reach until the colour comes.

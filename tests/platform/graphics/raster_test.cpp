@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/graphics/raster_context.h"
+#include "platform/graphics/raster_operations.h"
 
 namespace vexa {
 namespace {
@@ -380,6 +381,41 @@ TEST(RasterContext, WhatIsThinnerThanAPixelIsSeen) {
   std::string seen;
   for (int32_t y = 0; y < 8; ++y) seen += bitmap.Pixel(4, y) == kWhitePixel ? '.' : '#';
   EXPECT_EQ(".#...#..", seen);
+}
+
+TEST(RasterOperations, FollowTheirTables) {
+  const uint32_t pattern[] = {0, 0, 0, 0, ~0u, ~0u, ~0u, ~0u}, source[] = {0, 0, ~0u, ~0u, 0, 0, ~0u, ~0u},
+                 there[] = {0, ~0u, 0, ~0u, 0, ~0u, 0, ~0u};
+  for (int table = 0; table < 256; ++table) {
+    const auto operation = static_cast<uint8_t>(table);
+    uint32_t result[8];
+    CombineRow(operation, UsesPattern(operation) ? pattern : nullptr, UsesSource(operation) ? source : nullptr,
+               there, result);
+    for (int bits = 0; bits < 8; ++bits) ASSERT_EQ(table >> bits & 1 ? ~0u : 0, result[bits]) << table;
+  }
+}
+
+// Its lines cross each other millions of times, which the drawing library would all remember.
+TEST(RasterContext, ClipsToAScribble) {
+  std::vector<TQXPoint> scribble;
+  for (int32_t i = 0; i < 5000; ++i) scribble.push_back({i * 7919 % 400, i % 2 * 399});
+  TBitmap bitmap(400, 400);
+  RasterContext dc(bitmap);
+  dc.BeginPath();
+  dc.Polygon(scribble);
+  dc.EndPath();
+  dc.SelectClipPath(ClipMode::And);
+  dc.FillRect({0, 0, 200, 400}, kBlack);
+  EXPECT_NO_THROW(dc.RequireWhole());
+  dc.Flush();
+  int32_t left = 0, right = 0;
+  for (int32_t x = 0; x < 200; ++x) {
+    left += bitmap.Pixel(x, 200) == kBlack;
+    right += bitmap.Pixel(200 + x, 200) == kBlack;
+  }
+  EXPECT_GT(left, 20);
+  EXPECT_LT(left, 180);
+  EXPECT_EQ(0, right);
 }
 
 }  // namespace
