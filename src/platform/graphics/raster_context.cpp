@@ -191,13 +191,13 @@ void RasterContext::Fill(const Path& path) {
     AddPath(cairo, snapped);
   };
   if (State().rasterMode != kDrawCopy) {
-    surface_->Combine(
-        bounds, TableOfRasterMode(State().rasterMode),
-        [&](cairo_t* cairo) {
-          shape(cairo);
-          cairo_fill(cairo);
-        },
-        {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid}, {});
+    surface_->Combine(bounds, TableOfRasterMode(State().rasterMode),
+                      [&](cairo_t* cairo) {
+                        shape(cairo);
+                        cairo_fill(cairo);
+                      },
+                      {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid},
+                      {});
     return;
   }
   cairo_t* cairo = surface_->Cairo();
@@ -270,14 +270,14 @@ void RasterContext::Stroke(const Path& path) {
     cairo_stroke(cairo);
   };
   if (State().rasterMode != kDrawCopy) {
-    surface_->Combine(
-        bounds, TableOfRasterMode(State().rasterMode), [&](cairo_t* cairo) { stroke(cairo, lines); },
-        {[&](cairo_t* cairo) {
-           SetColour(cairo, pen.colour);
-           cairo_paint(cairo);
-         },
-         true},
-        {});
+    surface_->Combine(bounds, TableOfRasterMode(State().rasterMode),
+                      [&](cairo_t* cairo) { stroke(cairo, lines); },
+                      {[&](cairo_t* cairo) {
+                         SetColour(cairo, pen.colour);
+                         cairo_paint(cairo);
+                       },
+                       true},
+                      {});
     return;
   }
   cairo_t* cairo = surface_->Cairo();

@@ -129,13 +129,13 @@ void RasterContext::PatternFill(const TQXRect& rect, uint32_t operation) {
   };
   bool plain = table == 0 || table == 0xFF || table == TableOf(kRasterBrush);
   if (!plain) {
-    surface_->Combine(
-        bounds, table,
-        [&](cairo_t* cairo) {
-          fill(cairo);
-          cairo_paint(cairo);
-        },
-        {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid}, {});
+    surface_->Combine(bounds, table,
+                      [&](cairo_t* cairo) {
+                        fill(cairo);
+                        cairo_paint(cairo);
+                      },
+                      {[&](cairo_t* cairo) { PaintBrush(cairo); }, State().brush.style == BrushStyle::Solid},
+                      {});
     return;
   }
   if (!surface_->Spend(VisiblePixels(bounds) / 4)) return;

@@ -345,7 +345,8 @@ void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Pain
     for (int32_t x = FindCovered(covered, 0, width, true); x < width;) {
       const int32_t end = FindCovered(covered, x, width, false);
       const std::span<uint32_t> pixels(there + x, end - x);
-      CombineRow(operation, rowOf(patterns, pattern.plain ? 0 : y, x), rowOf(sources, y, x), pixels.data(), pixels);
+      CombineRow(operation, rowOf(patterns, pattern.plain ? 0 : y, x), rowOf(sources, y, x), pixels.data(),
+                 pixels);
       for (uint32_t& pixel : pixels) pixel |= 0xFF000000;
       x = FindCovered(covered, end, width, true);
     }

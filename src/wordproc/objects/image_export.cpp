@@ -9,6 +9,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/image.h"
@@ -18,7 +19,6 @@ namespace vexa {
 namespace {
 
 constexpr int kJpegQuality = 90;
-constexpr int kMetafileDotsPerInch = 200;
 
 // Two threads must not find the same number free.
 std::mutex imageFileLock;
@@ -76,8 +76,8 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
     TQXSize size = request.metafilePixels;
     if (size.cx <= 0 || size.cy <= 0) {
       const TQXSize twips = GetContentsWH(true);
-      size = {MulDiv(twips.cx, kMetafileDotsPerInch, kTwipsPerInch),
-              MulDiv(twips.cy, kMetafileDotsPerInch, kTwipsPerInch)};
+      size = {MulDiv(twips.cx, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch),
+              MulDiv(twips.cy, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch)};
     }
     return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
   }

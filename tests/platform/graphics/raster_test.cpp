@@ -389,8 +389,8 @@ TEST(RasterOperations, FollowTheirTables) {
   for (int table = 0; table < 256; ++table) {
     const auto operation = static_cast<uint8_t>(table);
     uint32_t result[8];
-    CombineRow(operation, UsesPattern(operation) ? pattern : nullptr, UsesSource(operation) ? source : nullptr,
-               there, result);
+    CombineRow(operation, UsesPattern(operation) ? pattern : nullptr,
+               UsesSource(operation) ? source : nullptr, there, result);
     for (int bits = 0; bits < 8; ++bits) ASSERT_EQ(table >> bits & 1 ? ~0u : 0, result[bits]) << table;
   }
 }

@@ -15,7 +15,7 @@
 namespace vexa {
 namespace {
 
-// Some three seconds of drawing and packing: 130 charts of half a page at 200 dots an inch.
+// Some three seconds of drawing and packing: forty full pages, 2,500 square inches, at 200 dots an inch.
 constexpr double kMostPixels = 100e6;
 constexpr int kLargestSide = 30 * kTwipsPerInch;  // no page shows more
 
