@@ -159,6 +159,28 @@ TEST(HostUndo, ATableThatIsTheWholeTextReturnsAlone) {
   EXPECT_EQ(PrintBody(*editor.RTFData()), "[[x]]");
 }
 
+// A layout makes a paragraph of a table that has no row yet.
+TEST(HostUndo, ATableReturnsOnceAlsoWithLayoutsBetweenTheSteps) {
+  TestHost host("only");
+  TQXDllRichText& editor = host.Editor();
+  editor.SetEditOptions({qxActivateUndo, qxActivateRedo});
+  host.Cursor().GotoStart();
+  host.Cursor().InputTable(10000, Wide("prices"));
+  host.Cursor().InputRowStart(1);
+  host.Cursor().InputCell(Wide("x"), nullptr);
+  host.Cursor().InputRowEnd();
+  host.Cursor().ExitTable();
+  host.Cursor().InputText(Wide("after "));
+  editor.ReformatAll();
+  const std::string made = StateOf(*editor.RTFData());
+  for (int round = 0; round < 2; ++round) {
+    while (editor.CanUndo()) editor.Undo(), editor.ReformatAll();
+    EXPECT_EQ(PrintBody(*editor.RTFData()), "only");
+    while (editor.CanRedo()) editor.Redo(), editor.ReformatAll();
+    EXPECT_EQ(StateOf(*editor.RTFData()), made);
+  }
+}
+
 // Also in texts that are empty, or one paragraph or table.
 TEST(HostUndo, TakesBackEveryRandomCall) {
   const std::string_view texts[] = {kLetter, "", R"(only {\i one})",

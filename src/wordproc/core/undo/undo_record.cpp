@@ -292,11 +292,12 @@ void TQuorileUndoObject::KeepCopyOf(const TParagraph& par, bool withChildren) {
   DetachFromBlock(copy_.get());
 }
 
-// Callers free a table together with its last row, and tell only of the row.
+// Callers free a table together with its last row, and tell only of the row. Undo and redo take the row
+// alone.
 void TQuorileUndoObject::KeepPlaceOf(TParagraph& par) {
   TParagraph* parent = par.ParentPar();
   wasOnlyRow_ = par.ParagraphType() == qxIsTableRow && parent && parent->ParagraphType() == qxIsTable &&
-                parent->ChildrenCount() == 1;
+                parent->ChildrenCount() == 1 && !document_.UndoState().InUndoOrRedo();
   const TParagraph& kept = wasOnlyRow_ ? *parent : par;
   address_ = kept.ParentPar() ? par.RTFData()->GetParagraphNr(kept.ParentPar()) : ParagraphAddress{};
   siblingNr_ = kept.SiblingNr();
@@ -404,6 +405,10 @@ void TQuorileUndoObject::RestoreBlock(TQXRTFDataBlock& block) {
 TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
   TParagraph* parent = nullptr;
   if (address_ != ParagraphAddress{} && !(parent = block.ParagraphFind(address_))) return nullptr;
+  // A layout makes an empty paragraph of a table that has no row.
+  if (parent && properties_->type == qxIsTableRow && properties_->parentKind == qxIsTable &&
+      parent->ParagraphType() == qxIsSTDPar && parent->IsEmpty())
+    parent->SetParagraphType(qxIsTable);
   const auto sibling = [&](int nr) { return parent ? parent->Children(nr) : block.TopLevel().At(nr); };
   if ((siblingNr_ > 0 && !sibling(siblingNr_ - 1)) || !properties_->FitsBelow(parent)) return nullptr;
 
