@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
@@ -200,6 +201,8 @@ bool Reading::OpenTextBox(const Tag& tag) {
   object.SetRelY(std::clamp(tag.ParamValue(u"y", 0), -kLargestObject, kLargestObject));
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->SetObjName(name);
+  if (const Colour ground = QXStringToColor(Param(tag, u"bgcolor"), kNoColour); ground != kNoColour)
+    box->SetFill(ground);
   object.SetObjRef(std::move(box));
 
   attr_.Clear();

@@ -11,6 +11,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -115,6 +116,19 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
   return attributes;
 }
 
+// On a dark ground our pages show text without a colour in white. A browser would show it in black.
+bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
+  const auto givesColour = [](const OpenPair& pair) {
+    return pair.object->ObjType() == qxobjHyperlink || AGetDef(pair.object->Style(), attr::CharColor, 0) != 0;
+  };
+  if (attributes.Value(attr::CharColor) != 0 || !runPar_ || std::ranges::any_of(pairs_, givesColour))
+    return false;
+  const int ofRun = attributes.Value(attr::CharBGColor);
+  Colour ground = ofRun > 0 ? RTFProps().GetColor(ofRun) : GroundOf(*runPar_);
+  if (ground == kNoColour) ground = boxGround_;
+  return ground != kNoColour && IsDarkGround(ground);
+}
+
 void TQXHTMLWriter::SwitchStyleTags(WrtStyle styles) {
   const auto isOpen = [this](TOneWrtStyle style) { return std::ranges::count(styleTags_, style) > 0; };
   if (std::ranges::all_of(kTaggedStyles,
@@ -141,7 +155,9 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
     return QXColorToString(RTFProps().GetColor(attributes.Value(code)));
   };
   const std::optional<int> size = attributes.Get(attr::CharFontSize);
-  const std::string colour = attributes.Has(attr::CharColor) ? colourOf(attr::CharColor) : "";
+  const std::string colour = NeedsWhiteText(attributes)        ? "white"
+                             : attributes.Has(attr::CharColor) ? colourOf(attr::CharColor)
+                                                               : "";
   std::u16string font =
       attributes.Has(attr::CharFont) ? RTFProps().GetFontName(attributes.Value(attr::CharFont)) : u"";
   const bool inSpan = htmlOpt.writeSPAN || Stores(soSPANInsteadOfFontTag);

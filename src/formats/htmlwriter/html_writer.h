@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "platform/fonts/symbol_characters.h"
+#include "platform/images/bitmap.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/io/abstract_interfaces.h"
@@ -114,6 +115,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   // ---- Characters (characters.cpp)
   void OpenCharAttrTags();
   TQXCharAttr CompletedAttributes() const;
+  bool NeedsWhiteText(const TQXCharAttr& attributes) const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
   void WriteSigns(std::u16string_view text, const SymbolCharacters& signs);
@@ -140,6 +142,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::vector<OpenElement> open_;
   std::vector<TQXHTNumberRef> lists_;
   std::vector<OpenPair> pairs_;
+  Colour boxGround_ = kNoColour;                           // of the text box that is written
   std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document
 
   // The tags of a run are written with its first character.

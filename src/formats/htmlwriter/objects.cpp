@@ -24,6 +24,7 @@
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/engine/base/text_object_classes.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 namespace {
@@ -350,8 +351,14 @@ void TQXHTMLWriter::WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& bloc
   WriteParam("h", IntToStr(object.Height()));
   WriteParam("x", IntToStr(object.RelX()));
   WriteParam("y", IntToStr(object.RelY()));
+  const auto* box = dynamic_cast<const TQXORTFTextBox*>(ObjRefOf(&object));
+  const Restored ground(boxGround_, box ? box->Fill() : kNoColour);
+  const std::string colour = boxGround_ == kNoColour ? "" : QXColorToString(boxGround_);
+  WriteParam("bgcolor", colour);
   if (!xhtml_) {
-    WriteString("><textcode><table border=0 style=\"padding:0;margins:0\"");
+    WriteString("><textcode><table border=0 style=\"padding:0;margins:0");
+    if (!colour.empty()) WriteString(";background-color:" + colour);
+    WriteString('"');
     WriteAlign(object);
   }
   WriteString(xhtml_ ? ">" : "><tr><td></textcode>");

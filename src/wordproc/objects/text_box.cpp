@@ -206,9 +206,18 @@ bool TQXORTFTextBox::HasLine() const {
   return GetShapeParamValue(u"fLine") != u"0" && (shape == kRectangleShape || shape == kRoundedShape);
 }
 
+Colour TQXORTFTextBox::Fill() const {
+  const int fill = StrToIntDef(GetShapeParamValue(u"fillColor"), 0);
+  return fill > 0 ? static_cast<Colour>(fill) : kNoColour;
+}
+
+void TQXORTFTextBox::SetFill(Colour colour) {
+  constexpr Colour kDarkest = 1;  // 0 is stored for none
+  SetShapeParamValue(u"fillColor", IntToStr16(colour == kNoColour ? 0 : std::max(colour, kDarkest)));
+}
+
 void TQXORTFTextBox::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj*, TQXTextObjectPaintModes) {
-  if (const int fill = StrToIntDef(GetShapeParamValue(u"fillColor"), 0); fill > 0)
-    canvas.Context().FillRect(bounds, static_cast<Colour>(fill));
+  if (const Colour fill = Fill(); fill != kNoColour) canvas.Context().FillRect(bounds, fill);
 
   if (!HasLine()) return;
   const int shape = StrToIntDef(GetShapeParamValue(u"shapeType"), 0);

@@ -42,6 +42,9 @@ class TQXORTFTextBox : public TQXObject {
   std::u16string AsString() const;  // in the format of the block's contents
   void SetAsString(std::u16string_view text);
 
+  Colour Fill() const;  // behind the text; no colour for none
+  void SetFill(Colour colour);
+
   bool Edit() override;  // puts the cursor into the box
   bool SelectAll() override;
   void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,

@@ -175,6 +175,16 @@ TEST(HtmlWriter, ObjectsComeBack) {
   }
 }
 
+TEST(HtmlWriter, TextWithoutAColourIsWhiteOnADarkGround) {
+  for (const std::string ground : {"navy", "yellow"})
+    for (const std::string& page :
+         {"<p style='background-color:" + ground + "'>a", "<textbox bgcolor=" + ground + ">a</textbox>"}) {
+      const std::string html = Rewritten(page, u"HTML-onlybody,");
+      EXPECT_TRUE(Holds(html, "background-color:" + ground)) << html;
+      EXPECT_EQ(Holds(html, "\"color:white"), ground == "navy") << html;
+    }
+}
+
 TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
   auto document = LoadBytes(
       "<font face='\"&gt;&lt;script&gt;'>a</font><a href=' java&#9;script:x'>b</a>"

@@ -177,9 +177,12 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       if (child.name == "xfrm" && drawing.whole) drawing.TakePlaceInWhole(ReadTransform(child).twips);
       if (child.Is(qxdoc_prefix_a, "ln") && (drawing.shape = child.Number("shape").value_or(0)) == 0)
         ReadOutline(child, drawing);
-      if (child.Is(qxdoc_prefix_a, "solidFill"))
-        xml_->ForChildren(child, [&](const Tag& colour) { drawing.fill = ReadGround(colour); });
+      if (child.name.ends_with("Fill")) ReadFill(child, drawing);
     });
+  } else if (tag.Is(qxdoc_prefix_a, "fillRef")) {
+    if (!drawing.saysFill && tag.Number("idx") != 0) ReadFill(tag, drawing);
+  } else if (tag.Is(qxdoc_prefix_a, "fontRef")) {
+    ReadTextColour(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {
     ReadFrameOfPicture(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
@@ -288,9 +291,7 @@ TQXRTFDataBlock& Reading::AddTextBox() {
   box->SetMinHeight(std::max(drawing_->height, 0));
   box->SetWidthTW(drawing_->width);
   box->SetHeightTW(drawing_->height);
-  // For the box 0 is no ground, not a black one.
-  if (drawing_->fill != kNoColour)
-    box->SetShapeParamValue(u"fillColor", IntToStr16(std::max(drawing_->fill, Colour{1})));
+  if (drawing_->fill != kNoColour) box->SetFill(drawing_->fill);
   if (drawing_->shape != 0) {
     box->SetShapeParamValue(u"shapeType", IntToStr16(drawing_->shape));
     box->SetShapeParamValue(u"fLine", u"1");

@@ -147,7 +147,7 @@ void Reading::FinishParagraph() {
   if (!at_.cell) ApplyDefaults(par);
   if (takesLargerSpace_) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
-  par.SetLoadedCharAttr(props_.Attributes().GetIndex(at_.extras.mark));
+  par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
   GiveBookmarksTheLookAround(par);
   // As attributes of the paragraph they would show through in all its runs.
   if (!ShowsAnything(par)) ApplyLook(par, at_.extras.mark);
@@ -157,10 +157,13 @@ void Reading::FinishParagraph() {
 
 void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
-  const TQXCharAttr outer = std::exchange(look_, RunDefaults());
+  const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
-    child.kind == qxdocx_rPr ? void(ReadRunProperties(child, look_)) : ReadElement(child);
+    if (child.kind != qxdocx_rPr) return ReadElement(child);
+    look_ = RunDefaults();
+    ReadRunProperties(child, look_);
+    look_ = InColourOfBox(look_, at_.par);
   });
   look_ = outer;
 }

@@ -87,6 +87,7 @@ struct Flow {
   std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
   bool newPage = false, newColumn = false;                                // for the next paragraph or text
   int openLinks = 0;                                                      // of those that are elements
+  int textColour = 0;                                                     // that a text box gives
 };
 
 // Of the styles of tables only the lines and cell margins of whole tables are read.
@@ -193,6 +194,8 @@ struct Drawing {
   bool simplePosition = false;
   PageAlignment across = {}, down = {};
   Colour fill = kNoColour;        // of a text box
+  bool saysFill = false;          // itself, and not its style
+  int textColour = 0;             // where its text and the styles of that name none
   int shape = 0;                  // of the line that a text box draws itself
   TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
   TQXRect cut = {};               // from the sides of a picture, in kWholePicture
@@ -369,7 +372,10 @@ class Reading {
 
   // ---- Colours of text boxes (theme_colours.cpp)
   void ReadTheme(const Tag& root);
-  Colour ReadGround(const Tag& tag);
+  Colour ReadColour(const Tag& tag);
+  void ReadFill(const Tag& tag, Drawing& drawing);
+  void ReadTextColour(const Tag& tag, Drawing& drawing);
+  TQXCharAttr InColourOfBox(TQXCharAttr look, const TParagraph* par) const;
 
   // ---- Groups of pictures and text boxes (groups.cpp)
   void ReadGroup(const Tag& tag, Drawing& whole);

@@ -1,6 +1,7 @@
-// The grounds of text boxes that name a colour of the theme. White text would not be seen without them.
+// The grounds of text boxes and the colour of their text, which may be colours of the theme. White text would
+// not be seen without its ground.
 //
-//   <a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr>
+//   <a:solidFill><a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr></a:solidFill>
 //
 // Elsewhere the file repeats such a colour as a number.
 #include <algorithm>
@@ -9,6 +10,8 @@
 #include "formats/docx/read/reading.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {
@@ -16,6 +19,8 @@ namespace {
 // How texts name what the theme calls otherwise.
 constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
     {"bg1", "lt1"}, {"bg2", "lt2"}, {"tx1", "dk1"}, {"tx2", "dk2"}};
+
+constexpr int kMostStops = 100;
 
 // Hue and saturation stay.
 Colour WithLightness(Colour colour, double factor, double offset) {
@@ -28,12 +33,6 @@ Colour WithLightness(Colour colour, double factor, double offset) {
     return static_cast<uint8_t>(Round(std::clamp(after + (value - before) * spread, 0.0, 1.0) * 255));
   };
   return Rgb(part(parts[0]), part(parts[1]), part(parts[2]));
-}
-
-// As it looks where white paper shines through.
-Colour OnPaper(Colour colour, double opacity) {
-  const auto part = [&](uint8_t value) { return static_cast<uint8_t>(Round(255 - opacity * (255 - value))); };
-  return Rgb(part(RedOf(colour)), part(GreenOf(colour)), part(BlueOf(colour)));
 }
 
 }  // namespace
@@ -52,7 +51,7 @@ void Reading::ReadTheme(const Tag& root) {
   });
 }
 
-Colour Reading::ReadGround(const Tag& tag) {
+Colour Reading::ReadColour(const Tag& tag) {
   Colour colour = kNoColour;
   if (tag.name == "srgbClr") {
     colour = ColourOf(tag, "val");
@@ -75,7 +74,42 @@ Colour Reading::ReadGround(const Tag& tag) {
   });
   if (colour == kNoColour || opacity == 0) return kNoColour;
   if (factor != 1 || offset != 0) colour = WithLightness(colour, factor, offset);
-  return OnPaper(colour, opacity);
+  return QXShadeColor(colour, Round(100 * opacity));  // white paper shines through
+}
+
+// A gradient becomes the mean of its colours.
+void Reading::ReadFill(const Tag& tag, Drawing& drawing) {
+  int count = 0, red = 0, green = 0, blue = 0;
+  const auto add = [&](const Tag& child) {
+    const Colour colour = ReadColour(child);
+    if (colour == kNoColour || count == kMostStops) return;
+    ++count;
+    red += RedOf(colour), green += GreenOf(colour), blue += BlueOf(colour);
+  };
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (tag.name != "gradFill") return add(child);
+    if (child.name == "gsLst")
+      xml_->ForChildren(child, [&](const Tag& stop) { xml_->ForChildren(stop, add); });
+  });
+  const auto mean = [&](int sum) { return static_cast<uint8_t>(sum / count); };
+  drawing.saysFill = true;
+  drawing.fill = count == 0 ? kNoColour : Rgb(mean(red), mean(green), mean(blue));
+}
+
+// Black is left open, so that it can become white on a dark ground. Without a ground white would not be seen.
+void Reading::ReadTextColour(const Tag& tag, Drawing& drawing) {
+  if (drawing.fill == kNoColour) return;
+  xml_->ForChildren(tag, [&](const Tag& child) {
+    if (const Colour colour = ReadColour(child); colour != kNoColour)
+      drawing.textColour = props_.AddColor(colour);
+  });
+}
+
+TQXCharAttr Reading::InColourOfBox(TQXCharAttr look, const TParagraph* par) const {
+  const bool isSaid = look.Has(attr::CharColor) || defaultAttr_.Has(attr::CharColor) ||
+                      (par && par->GiverOf({attr::CharColor}));
+  if (flow_.textColour != 0 && !isSaid) look.Set(attr::CharColor, flow_.textColour);
+  return look;
 }
 
 }  // namespace vexa::docx

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/paint/line_painter.h"
@@ -63,7 +64,7 @@ void LinePainter::PaintBand() {
                  par_->Cell() ? line_.x + line_.w : state_.page->Width(), band.bottom},
                 engine_.colors.paperColor);
 
-  ground_ = kPaintWhite;
+  ground_ = layer_->ground;
   highlighted_ = false;
   if (const Colour highlight = state_.Has(qxpShowSelection) ? HighlightOfBand() : kNoColour;
       highlight != kNoColour) {
@@ -71,13 +72,12 @@ void LinePainter::PaintBand() {
     if (!InvertsSelection() || !par_->Has(paprIsSelected)) return state_.Fill(band, ground_ = highlight);
   }
   if (state_.hookHandlesBackgrounds || state_.Has(qxpNoParShading)) return;
-  const Colour shading = ShadingOf(*par_, &ground_);
+  const Colour shading = ShadingOf(*par_);
   if (shading == kNoColour) return;
+  ground_ = shading;
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
-  Colour cellGround;
-  if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar &&
-      ShadingOf(*cell, &cellGround) == shading)
+  if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
     return;
   if (!state_.borderIndents && par_ != par_->Cell()) {
     const BorderIndents text = TextEdgesOf(*par_);
@@ -119,20 +119,10 @@ Colour LinePainter::HighlightOfBand() {
   return par_->Has(paprCellIsSelected) && partly ? shaded : colors.highLightColor;
 }
 
-// No colour when nothing is filled. The ground is what the text will stand on.
-Colour LinePainter::ShadingOf(const TParagraph& par, Colour* ground) const {
-  ParFill fill = state_.props.AParColor(par, overrides_.parColor);
-  if (fill.alpha <= 0) {
-    // A shading that names no colour is one of black.
-    const int percent = par.AGetDefInherited(attr::ShadingValue, 0);
-    if (percent <= 0 || percent >= 100) return kNoColour;
-    fill.colour = kPaintBlack;
-    fill.alpha = MulDiv(percent, 255, 100);
-  }
-  *ground =
-      QXShadeColor(fill.colour == kPaintWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
-  if (state_.gray && *ground != kPaintWhite) *ground = kInactiveShading;
-  return *ground;
+// No colour when nothing is filled.
+Colour LinePainter::ShadingOf(const TParagraph& par) const {
+  const Colour ground = GroundOf(par, overrides_.parColor);
+  return state_.gray && ground != kNoColour && ground != kPaintWhite ? kInactiveShading : ground;
 }
 
 void LinePainter::PaintBackgroundImage() {

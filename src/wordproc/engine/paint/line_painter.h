@@ -67,7 +67,7 @@ class LinePainter {
   // ---- line_backgrounds.cpp ----
   void PaintBand();
   Colour HighlightOfBand();
-  Colour ShadingOf(const TParagraph& par, Colour* ground) const;
+  Colour ShadingOf(const TParagraph& par) const;
   void PaintBackgroundImage();
   void FindSelection();
   void PaintRunGrounds();

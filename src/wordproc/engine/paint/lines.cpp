@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -16,11 +17,6 @@
 
 namespace vexa {
 namespace {
-
-bool IsVeryDark(Colour colour) {
-  const Colour rgb = ColourToRgb(colour);
-  return (rgb & 0xFF) <= 16 && (rgb >> 8 & 0xFF) < 16 && rgb >> 16 < 16;
-}
 
 // The font, colour and size that a style gives under the three codes; what it leaves open stays.
 void ApplyStyleToFont(TQXPagePaintState& state, const TQXTextStyle& style, std::array<uint8_t, 3> codes) {
@@ -163,7 +159,7 @@ void LinePainter::FindLineGeometry() {
 }
 
 Colour LinePainter::TextColourOn(Colour ground) const {
-  return IsVeryDark(ground) ? kPaintWhite : plainTextColour_;
+  return IsDarkGround(ground) ? kPaintWhite : plainTextColour_;
 }
 
 void LinePainter::PaintTextLine() {

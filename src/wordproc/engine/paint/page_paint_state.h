@@ -25,6 +25,7 @@ struct Layer {
   TQXVirtPage& page;
   TQXPoint offset = {};
   bool inFrame = false;
+  Colour ground = kPaintWhite;  // of a text box
 };
 
 struct TQXPagePaintState {

@@ -24,6 +24,7 @@
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 namespace {
@@ -307,6 +308,12 @@ class PagePasses {
     return {frame.x + shift.x, frame.y + shift.y};
   }
 
+  static Colour GroundOfBox(const TQXObject* object) {
+    const auto* box = dynamic_cast<const TQXORTFTextBox*>(object);
+    const Colour fill = box ? box->Fill() : kNoColour;
+    return fill == kNoColour ? kPaintWhite : fill;
+  }
+
   void PaintFrame(const Frame& frame, TQXPoint at) {
     TQXRTFDataBlock& block = *frame.rtfData;
     TQXVirtPage* page = frame.ShownPage();
@@ -317,7 +324,7 @@ class PagePasses {
       (block.Kind() == qxIsHeader ? header_ : footer_) =
           TQXRect{at.x, at.y, area.right, at.y + block.Height()};
 
-    const Layer layer{*page, at, true};
+    const Layer layer{*page, at, true, GroundOfBox(ObjRefOf(frame.txtobj))};
     const auto paint = [&] {
       PaintFrames(layer, &frame, Depth::Behind);
       PaintImageLayer(state_, layer, true);

@@ -1,0 +1,30 @@
+#include "wordproc/core/paragraph/ground.h"
+
+#include "platform/graphics/colours.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+Colour GroundOf(const TParagraph& par, Colour named) {
+  constexpr Colour kBlack = 0, kWhite = 0xFFFFFF;
+  ParFill fill = par.RTFProps()->AParColor(par, named);
+  if (fill.alpha <= 0) {
+    // A shading that names no colour is one of black.
+    const int percent = par.AGetDefInherited(attr::ShadingValue, 0);
+    if (percent <= 0 || percent >= 100) return kNoColour;
+    fill.colour = kBlack;
+    fill.alpha = MulDiv(percent, 255, 100);
+  }
+  return QXShadeColor(fill.colour == kWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
+}
+
+bool IsDarkGround(Colour ground) {
+  constexpr int kLightest = 62;  // as other word processors have it
+  const Colour rgb = ColourToRgb(ground);
+  return (30 * RedOf(rgb) + 59 * GreenOf(rgb) + 11 * BlueOf(rgb)) / 100 <= kLightest;
+}
+
+}  // namespace vexa

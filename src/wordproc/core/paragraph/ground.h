@@ -1,0 +1,16 @@
+// What lies behind a text, and how text looks on it that has no colour of its own.
+#pragma once
+
+#include "platform/images/bitmap.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// The paragraph's shading, or that of its cell or table; no colour where nothing is filled. What is named
+// wins over the paragraph's colours.
+Colour GroundOf(const TParagraph& par, Colour named = kNoColour);
+
+// Black text could hardly be read on it, and is white where nobody has chosen its colour.
+bool IsDarkGround(Colour ground);
+
+}  // namespace vexa

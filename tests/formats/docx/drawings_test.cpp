@@ -1,0 +1,267 @@
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "platform/runtime/numbers.h"
+#include "support/engines.h"
+#include "support/painting.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+
+namespace vexa::test {
+namespace {
+
+TEST(DocxDrawings, PlacesPicturesAndTextBoxes) {
+  const auto document =
+      LoadDocx(P("<wp:inline><wp:extent cx='1828800' cy='914400'/><a:blip "
+                 "r:embed='image'/></wp:inline><wp:inline><a:blip r:embed='lost'/></wp:inline>"
+                 "<wp:anchor behindDoc='1'><wp:positionH "
+                 "relativeFrom='column'><wp:posOffset>914400</wp:posOffset></wp:positionH><wp:wrapNone/>"
+                 "<wps:spPr><a:solidFill><a:srgbClr val='0000FF'/></a:solidFill><a:ln "
+                 "w='25400'/></wps:spPr><w:txbxContent>" +
+                 P(R("box")) + "</w:txbxContent><wps:bodyPr lIns='360000'/></wp:anchor>" + R("a")),
+               {{"image", kOnePixelGif}});
+  const TParagraph& par = Par(*document);
+  ASSERT_EQ(par.CharCount(), 3);
+  EXPECT_TRUE(par.GetObjectRef(0)->IsImage());
+  EXPECT_EQ(par.GetObjectRef(0)->Width(), 2880);
+  const TQXTextObj& box = *par.GetObjectRef(1);
+  EXPECT_EQ(PrintBlock(*QXTextObjGetDataBlock(&box)), "box");
+  EXPECT_EQ(box.RelX(), 1440 + document->Header()->LeftMargin());
+  EXPECT_TRUE(box.Has(qxobjObjectUnderText));
+  EXPECT_TRUE(box.Has(qxobjDisableAutoSize));
+  EXPECT_EQ(box.Wrap(), qxwrNone);
+  EXPECT_EQ(box.Frame(), TQXTextObjFrames{qxframe1pt});
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"fillColor"), u"16711680");
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"360000");
+  EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dyTextTop"), u"45720");
+}
+
+TEST(DocxDrawings, TextBoxesHaveTheGroundThatTheThemeGivesThem) {
+  const auto box = [](const std::string& colour) {
+    return "<wp:anchor><wps:spPr><a:solidFill><a:schemeClr val=" + colour +
+           "</a:schemeClr></a:solidFill></wps:spPr><w:txbxContent>" + P(R("x")) +
+           "</w:txbxContent></wp:anchor>";
+  };
+  const auto document = LoadDocx(
+      P(box("'accent1'>") + box("'accent1'><a:lumMod val='50000'/>") +
+        box("'accent1'><a:lumMod val='20000'/><a:lumOff val='80000'/>") + box("'bg1'>") + box("'lost'>") +
+        box("'tx1'>") + box("'accent1'><a:alpha val='0'/>") + box("'tx1'><a:alpha val='40000'/>")),
+      {{"theme",
+        "<a:theme><a:themeElements><a:clrScheme><a:dk1><a:sysClr val='windowText' lastClr='000000'/></a:dk1>"
+        "<a:lt1><a:sysClr val='window' lastClr='FFFFFF'/></a:lt1>"
+        "<a:accent1><a:srgbClr val='4472C4'/></a:accent1></a:clrScheme></a:themeElements></a:theme>"}});
+  // As word processors show the colour, its "darker 50%" and its "lighter 80%".
+  const std::u16string expected[] = {IntToStr16(Rgb(0x44, 0x72, 0xC4)),
+                                     IntToStr16(Rgb(0x20, 0x38, 0x64)),
+                                     IntToStr16(Rgb(0xDA, 0xE3, 0xF3)),
+                                     IntToStr16(Rgb(255, 255, 255)),
+                                     u"",
+                                     u"1",
+                                     u"",
+                                     IntToStr16(Rgb(153, 153, 153))};
+  for (int i = 0; i < 8; ++i)
+    EXPECT_EQ(Par(*document).GetObjectRef(i)->ObjRef()->GetShapeParamValue(u"fillColor"), expected[i]) << i;
+}
+
+// Black letters would hardly be seen on the ground, which is dark blue unless a case says otherwise.
+TEST(DocxDrawings, TextWithoutAColourIsWhiteOnADarkGround) {
+  const std::string text = P(R("MMM", "<w:sz w:val='60'/>")),
+                    shading = "<w:shd w:val='clear' w:fill='1F3864'/>";
+  const auto box = [](const std::string& fill, const std::string& style, const std::string& contents) {
+    return P("<w:r><wp:inline><wp:extent cx='1905000' cy='635000'/><wps:wsp><wps:spPr>" + fill +
+             "</wps:spPr>" + style + "<wps:txbx><w:txbxContent>" + contents +
+             "</w:txbxContent></wps:txbx></wps:wsp></wp:inline></w:r>");
+  };
+  const auto solid = [](const std::string& colour) {
+    return "<a:solidFill><a:srgbClr val='" + colour + "'/></a:solidFill>";
+  };
+  const std::string whiteOnBlue =
+      "<wps:style><a:fillRef idx='1'><a:srgbClr val='4472C4'/></a:fillRef><a:fontRef idx='minor'>"
+      "<a:srgbClr val='FFFFFF'/></a:fontRef></wps:style>";
+  const struct {
+    std::string body;
+    bool isBlack;
+  } cases[] = {
+      {text, true},
+      {box(solid("1F3864"), "", text), false},
+      {box(solid("FFFF00"), "", text), true},
+      {box(solid("1F3864"), "", P(R("MMM", "<w:sz w:val='60'/><w:color w:val='000000'/>"))), true},
+      {box("<a:gradFill><a:gsLst><a:gs><a:srgbClr val='1F3864'/></a:gs></a:gsLst></a:gradFill>", "", text),
+       false},
+      {box("", whiteOnBlue, text), false},
+      {box("<a:noFill/>", whiteOnBlue, text), true},
+      {P("<w:r><v:rect style='width:150pt;height:50pt' stroked='f' fillcolor='#1f3864 "
+         "[1604]'><v:textbox><w:txbxContent>" +
+         text + "</w:txbxContent></v:textbox></v:rect></w:r>"),
+       false},
+      {P(R("MMM", "<w:sz w:val='60'/>"), shading), false},
+      {Table(Cell(text, shading)), false},
+  };
+  for (const auto& [body, isBlack] : cases) {
+    TestEngine test(LoadDocx(body));
+    test.Layout();
+    const TBitmap page = PaintedBitmap(test.engine);
+    int black = 0;
+    for (int y = 0; y < page.Height(); ++y)
+      for (int x = 0; x < page.Width(); ++x) black += page.Pixel(x, y) == 0;
+    EXPECT_EQ(black > 20, isBlack) << body << black;
+  }
+}
+
+TEST(DocxDrawings, CroppedPicturesShowWhatIsLeft) {
+  TBitmap pixels(8, 4, PixelFormat::Bit24);
+  pixels.SetPixel(2, 1, Rgb(255, 0, 0));
+  const std::vector<uint8_t> png = WritePng(pixels);
+  const auto picture = [](const std::string& cut) {
+    return "<wp:inline><wp:extent cx='635000' cy='635000'/><pic:blipFill><a:blip "
+           "r:embed='image'/><a:srcRect " +
+           cut + "/></pic:blipFill></wp:inline>";
+  };
+  const auto document =
+      LoadDocx(P(picture("") + picture("l='25000' t='25000' r='50000'") + picture("l='60000' r='60000'") +
+                 "<v:shape style='width:50pt;height:50pt'><v:imagedata r:id='image' cropleft='16384f' "
+                 "croptop='25%' cropright='.5'/></v:shape>"),
+               {{"image", std::string(png.begin(), png.end())}});
+  const TQXSize sizes[] = {{8, 4}, {2, 3}, {8, 4}, {2, 3}};
+  for (int i = 0; i < 4; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    const TPicture& shown = *object.ObjRef()->Graphic();
+    EXPECT_EQ(std::tuple(shown.Width(), shown.Height()), std::tuple(sizes[i].cx, sizes[i].cy)) << i;
+    EXPECT_EQ(object.Width(), 1000);
+    EXPECT_EQ(shown.Bitmap().Pixel(0, 0), sizes[i].cx == 2 ? Rgb(255, 0, 0) : Rgb(255, 255, 255));
+  }
+}
+
+TEST(DocxDrawings, OldShapesStandInTheirPlace) {
+  const auto shape = [](const std::string& style, const std::string& rest) {
+    return "<w:r><w:pict><v:shape "
+           "style='position:absolute;margin-left:10pt;margin-top:20pt;width:100pt;height:40pt;" +
+           style + "'" + rest + "</v:shape></w:pict></w:r>";
+  };
+  const auto document =
+      LoadDocx(P(shape("", "><v:imagedata r:id='image'/>") +
+                 shape("mso-position-vertical-relative:page",
+                       " stroked='f'><v:textbox inset='1in,,,'><w:txbxContent>" + P(R("box")) +
+                           "</w:txbxContent></v:textbox>") +
+                 shape("z-index:-1", " fillcolor='red'><v:textpath string='DRAFT'/>") + R("a")),
+               {{"image", kOnePixelGif}});
+  EXPECT_EQ(PrintDocument(*document), "body: </></></>a\nselected: box\nselected: DRAFT\n");
+  const int margin = document->Header()->LeftMargin();
+  for (int i = 0; i < 3; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    EXPECT_EQ(std::tuple(object.RelX() - margin, object.RelY(), object.Width()), std::tuple(200, 400, 2000));
+    EXPECT_EQ(object.Has(qxobjRelativeToPage), i == 1);
+    EXPECT_EQ(object.Has(qxobjObjectUnderText), i == 2);
+    EXPECT_TRUE(object.Frame().Empty());
+  }
+  EXPECT_EQ(Par(*document).GetObjectRef(1)->ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"914400");
+}
+
+TEST(DocxDrawings, TextThatIsAShapeFitsIntoItsLine) {
+  for (const std::string text : {"DRAFT", "WWWWWWWW", "illicit", "i"}) {
+    TestEngine test(
+        LoadDocx(P("<v:shape style='position:absolute;width:300pt;height:60pt'><v:textpath string='" + text +
+                   "'/></v:shape>")));
+    test.Layout();
+    EXPECT_EQ(QXTextObjGetDataBlock(test.Par().GetObjectRef(0))->FirstPar()->LineCount(), 1) << text;
+  }
+}
+
+TEST(DocxDrawings, GroupsAreAlignedInTheirColumnOrCell) {
+  const std::string group =
+      "<w:r><wp:anchor><wp:positionH relativeFrom='column'><wp:align>center</wp:align></wp:positionH>"
+      "<wp:extent cx='635000' cy='635000'/><wpg:wgp><wps:wsp><wps:spPr><a:xfrm><a:off x='127000' y='0'/>"
+      "<a:ext cx='127000' cy='127000'/></a:xfrm></wps:spPr><wps:txbx><w:txbxContent>" +
+      P(R("box")) + "</w:txbxContent></wps:txbx></wps:wsp></wpg:wgp></wp:anchor></w:r>";
+  const auto document = LoadDocx(P(group) + Table(Cell(P(group), "<w:tcW w:w='3216' w:type='dxa'/>")) +
+                                 "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/><w:pgMar w:left='1000' "
+                                 "w:right='2000'/><w:cols w:num='2' w:space='1000'/></w:sectPr>");
+  const TQXTextObj& inColumn = *Par(*document).GetObjectRef(0);
+  EXPECT_EQ(inColumn.RelX(), 1000 + (3000 - 1000) / 2 + 200);
+  const TQXTextObj& inCell = *Par(*document, 1).ChildPar()->ChildPar()->GetObjectRef(0);
+  EXPECT_EQ(inCell.RelXUntranslated(), (3216 - 2 * 108 - 1000) / 2 + 200);
+  EXPECT_TRUE(inCell.Has(qxobjPosHRelativeToLeftMargin));
+}
+
+// A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
+TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
+  const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",
+                    oldParts =
+                        "coordorigin='1000,0' coordsize='2000,2000'>"
+                        "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
+                        text +
+                        "</v:textbox></v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
+                        "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
+                        "<v:imagedata r:id='image'/></v:shape></v:group></v:group>",
+                    newParts =
+                        "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
+                        "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
+                        "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
+                        "</a:xfrm></wps:spPr><wps:txbx>" +
+                        text +
+                        "</wps:txbx></wps:wsp><wpg:grpSp><wpg:grpSpPr><a:xfrm><a:off x='2000' y='1000'/>"
+                        "<a:ext cx='1000' cy='1000'/><a:chOff x='0' y='0'/><a:chExt cx='100' cy='100'/>"
+                        "</a:xfrm></wpg:grpSpPr><pic:pic><a:blip r:embed='image'/><pic:spPr><a:xfrm>"
+                        "<a:off x='20' y='40'/><a:ext cx='60' cy='20'/></a:xfrm></pic:spPr></pic:pic>"
+                        "</wpg:grpSp></wpg:wgp>";
+  const std::string extent = "<wp:extent cx='635000' cy='635000'/>";
+  const struct {
+    std::string drawing;
+    int x, y;  // of the group, from the margin
+    bool keepsRoom;
+  } cases[] = {{"<v:group style='position:absolute;margin-left:5pt;margin-top:10pt;width:50pt;height:50pt' " +
+                    oldParts,
+                100, 200, false},
+               {"<v:group style='width:50pt;height:50pt' " + oldParts, 0, 0, true},
+               {"<wp:anchor><wp:positionH relativeFrom='margin'><wp:align>right</wp:align></wp:positionH>" +
+                    extent + "<wp:wrapSquare wrapText='bothSides'/>" + newParts + "</wp:anchor>",
+                6000, 0, true},
+               {"<wp:inline>" + extent + newParts + "</wp:inline>", 0, 0, true}};
+  for (const auto& [drawing, x, y, keepsRoom] : cases) {
+    SCOPED_TRACE(drawing);
+    const auto document = LoadDocx(P("<w:r>" + drawing + "</w:r>") +
+                                       "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/>"
+                                       "<w:pgMar w:left='1000' w:right='2000'/></w:sectPr>",
+                                   {{"image", kOnePixelGif}});
+    ASSERT_EQ(PrintDocument(*document),
+              keepsRoom ? "body: </></></>\nselected: box\nselected: \n" : "body: </></>\nselected: box\n");
+    const int margin = 1000;
+    const auto place = [&](int index) {
+      const TQXTextObj& object = *Par(*document).GetObjectRef(index);
+      EXPECT_EQ(object.Wrap() == qxwrNone, index < 2);
+      return std::tuple(object.RelX() - margin - x, object.RelY() - y, object.Width(), object.Height());
+    };
+    EXPECT_EQ(place(0), std::tuple(0, 0, 200, 100));
+    EXPECT_EQ(place(1), std::tuple(600, 700, 300, 100));
+    if (keepsRoom) {
+      EXPECT_EQ(Par(*document).GetObjectRef(2)->Width(), 1000);
+    }
+  }
+}
+
+// In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
+TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
+  const auto drawing = [](const std::string& across, const std::string& down) {
+    const auto position = [](const std::string& axis, const std::string& place) {
+      const size_t split = place.find(' ');
+      return "<wp:position" + axis + " relativeFrom='" + place.substr(0, split) + "'><wp:align>" +
+             place.substr(split + 1) + "</wp:align></wp:position" + axis + ">";
+    };
+    return "<wp:anchor>" + position("H", across) + position("V", down) +
+           "<wp:extent cx='635000' cy='1270000'/><a:blip r:embed='image'/></wp:anchor>";
+  };
+  const auto document = LoadDocx(
+      P(drawing("margin right", "page top") + drawing("page center", "margin bottom") +
+        drawing("rightMargin left", "page center")) +
+          "<w:sectPr><w:pgSz w:w='10000' w:h='20000'/><w:pgMar w:left='1000' w:right='2000' w:top='3000' "
+          "w:bottom='4000'/></w:sectPr>",
+      {{"image", kOnePixelGif}});
+  const std::pair<int, int> places[] = {{7000, 0}, {4500, 14000}, {8000, 9000}};
+  for (int i = 0; i < 3; ++i) {
+    const TQXTextObj& object = *Par(*document).GetObjectRef(i);
+    EXPECT_EQ(std::pair(object.RelX(), object.RelY()), places[i]);
+  }
+}
+
+}  // namespace
+}  // namespace vexa::test
