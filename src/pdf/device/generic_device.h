@@ -36,6 +36,7 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   virtual void AutoEndPage(bool Started);
   virtual void MetafileDamaged(int32_t record);  // this one could not be played; what else was drawn stays
   virtual void PSFlushPending() {}
+  virtual void PSPackOutput() {}  // called between records
   virtual int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                                   int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib,
                                   uint32_t rop, TPSStretchModes modes);

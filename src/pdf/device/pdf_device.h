@@ -73,6 +73,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   bool AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes) override;
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
+  void PSPackOutput() override;
 
   // Playing metafiles. A failure answers false and is reported as error 4.
   bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
@@ -218,6 +219,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   };
   struct RepeatedDrawing {
     int32_t from = 0;                       // where its content begins
+    std::unique_ptr<ZCompressor> packed;    // the first of it, when it is much
     std::vector<TQXWriterStackVar> levels;  // of the page
     int32_t form = 0;                       // once it is complete
     PointF corner;                          // where it stood, in points

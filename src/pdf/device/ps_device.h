@@ -184,6 +184,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FClipPathDIFF = false;
   size_t FRewrittenClips = 0;  // bytes of long ones on the page
   int64_t FMovedPaths = 0;     // likewise
+  int32_t FPathStart = -1;     // where the segments of the current path bracket begin in the buffer
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 
@@ -227,7 +228,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void MoveBehind(double x, double y);  // the current position, from a point of the page
 
   bool FClipsLeftOut = false;  // on levels that a wider clip has closed and opened again
-  int32_t FPathStart = -1;     // where the segments of the current path bracket begin in the buffer
 
   LogFont FTextFaceRequest;
   std::shared_ptr<const Font> FTextFace;

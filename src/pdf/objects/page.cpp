@@ -25,7 +25,7 @@ void WritePending(List& list, size_t& done) {
 int32_t WriteContents(TQXPDFStream& stream) {
   constexpr size_t kLongestOfBlankPage = 200, kMostKept = 1000;
   int32_t itsOwn = 0;
-  const bool mayBeBlank = stream.FContents.size() <= kLongestOfBlankPage;
+  const bool mayBeBlank = !stream.FPacked && stream.FContents.size() <= kLongestOfBlankPage;
   auto& blankPages = stream.Owner->Resource->FBlankPages;
   if (blankPages.size() >= kMostKept) blankPages.clear();  // short ones that all differ
   int32_t& number = mayBeBlank ? blankPages[stream.FContents] : itsOwn;

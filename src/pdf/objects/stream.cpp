@@ -10,6 +10,7 @@
 #include "pdf/objects/stream.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/objects/filters.h"
 #include "pdf/objects/pdf_file.h"
@@ -74,6 +75,7 @@ void TQXPDFStream::WriteIt() {
 
 void TQXPDFStream::WriteStart() {
   FContents.clear();
+  FPacked.reset();
   if (FTypC == 'T') {
     Owner->ContentStreamBegins();
     FFilters.clear();
@@ -83,6 +85,11 @@ void TQXPDFStream::WriteStart() {
 void TQXPDFStream::WriteParams() {}
 
 void TQXPDFStream::WriteEnd() {
+  if (FPacked) {
+    FPacked->Add(FContents);
+    Replace(*this, std::exchange(FPacked, nullptr)->Finish(), "/FlateDecode");
+    IsBinary = true;
+  }
   std::string filter;
   if (FNoFilter) {
     if (!FPresetFilter.empty()) filter = "\n/Filter " + FPresetFilter;

@@ -3,9 +3,11 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
+#include "pdf/objects/filters.h"
 #include "pdf/objects/object.h"
 #include "pdf/settings/gdi_types.h"
 
@@ -33,6 +35,7 @@ class TQXPDFStream : public TQXCustomPDFType {
 
   std::u16string FObjName;
   std::string FContents;
+  std::unique_ptr<ZCompressor> FPacked;  // what comes before FContents, when that is much
   std::string FFilters;         // as written, the one applied last first: "/ASCII85Decode/FlateDecode"
   std::string FPresetFilter;    // taken over as it stands when FNoFilter is set
   std::string AnyStreamParams;  // dictionary text right behind "<<"

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/objects/filters.h"
 #include "pdf/objects/page.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "recorded.h"
@@ -147,6 +149,41 @@ TEST_F(PageCycle, MetafilesOpenTheirOwnPage) {
   EXPECT_NEAR(page.width, 596, 1);
   EXPECT_GT(page.Ink(71, 71, 146, 146), 0.02);
   EXPECT_EQ(page.Ink(0, 0, 596, 70), 0);
+}
+
+// Much content is compressed while it is still being written: on a page, and in a drawing that others repeat.
+TEST_F(PageCycle, MillionsOfBytesOnAPage) {
+  const Metafile metafile(test::Recorded([](MetafileRecorder& out) {
+    for (int i = 0; i < 90'000; ++i) out.Add(EMR_ELLIPSE, {i % 700, i % 900, i % 700 + 50, i % 900 + 90});
+  }));
+  const auto contents = [&](TQXCompressStreamMethod method, bool repeated) {
+    pdf.FCompressStreamMethod = method;
+    pdf.BeginDoc(600, 900, 72);
+    pdf.StartPage(0, 0);
+    pdf.Rectangle(0, 0, 9, 9);
+    bool handled = false;
+    if (repeated) pdf.PSCommand({}, record::RepeatedDrawing, u"1", handled);
+    pdf.PlayMetafile(metafile, 0, 0, 0, 0);
+    if (repeated) pdf.PSCommand({}, record::EndRepeatedDrawing, {}, handled);
+    pdf.Rectangle(20, 20, 30, 30);
+    pdf.EndDoc();
+    TMemoryStream out;
+    pdf.WriteToStream(out);
+    const std::string_view file = out.Bytes(), mark = "\nstream\r\n";
+    std::string longest;
+    for (size_t at = 0; (at = file.find(mark, at)) != file.npos;) {
+      at += mark.size();
+      std::string stream(file.substr(at, file.find("\r\nendstream", at) - at));
+      if (method != qxCompressNone) stream = ZDecompress(stream);
+      if (stream.size() > longest.size()) longest = std::move(stream);
+    }
+    return longest;
+  };
+  for (const bool repeated : {false, true}) {
+    const std::string plain = contents(qxCompressNone, repeated);
+    EXPECT_GT(plain.size(), 17'000'000u);
+    EXPECT_TRUE(contents(qxCompressFastFlate, repeated) == plain);
+  }
 }
 
 TEST_F(PageCycle, TaggedPagesStartWithAParagraph) {

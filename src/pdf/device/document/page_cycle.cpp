@@ -131,6 +131,26 @@ bool TQXPDFDevice::PSCheckOutput() {
   return LastStream != nullptr;
 }
 
+// Drawings of a million figures write hundreds of megabytes, which pack to a few. Only what belongs to an
+// open path is still changed after it was written.
+void TQXPDFDevice::PSPackOutput() {
+  constexpr int32_t kMuch = 16 << 20;
+  if (FBuffer->Pos() < kMuch || FPathStart >= 0 || !LastStream) return;
+  if (FCompressStreamMethod != qxCompressFlate && FCompressStreamMethod != qxCompressFastFlate) return;
+  RepeatedDrawing* repeated = FOpenRepeated.empty() ? nullptr : &FRepeated[FOpenRepeated.back()];
+  const std::string_view written = FBuffer->Since(repeated ? repeated->from : 0);
+  if (std::ssize(written) < kMuch) return;
+
+  auto& packed = repeated ? repeated->packed : LastStream->FPacked;
+  if (!packed) packed = std::make_unique<ZCompressor>();
+  if (!repeated) packed->Add(std::exchange(LastStream->FContents, {}));
+  // The buffer is never cut back to nothing, so it keeps a byte.
+  const std::string last(written.substr(written.size() - 1));
+  packed->Add(written.substr(0, written.size() - 1));
+  FBuffer->Shrink(static_cast<int32_t>(written.size()));
+  FBuffer->Append(last);
+}
+
 void TQXPDFDevice::CheckPageStarted() {
   if (!FStreamIsOpen) throw vexa::Error("Device is not open!");
   if (!FPageIsOpen) throw vexa::Error("Page has not been started!");

@@ -187,6 +187,7 @@ void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
     if (!waiting_.empty() && !LeavesPicturesWaiting(record->Type())) DrawCombined();
     if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
     PlayShape(*record);
+    device_.PSPackOutput();
   }
   DrawCombined();
 }

@@ -149,6 +149,7 @@ void TQXPDFDevice::EndRepeated() {
                           (archive ? Resource->BeginFormResources() : *Resource).AsReferenceString();
   form->WriteStart();
   form->FContents = FBuffer->TakeSince(drawing.from);
+  form->FPacked = std::move(drawing.packed);
   form->WriteEnd();
   drawing.form = Resource->AddXObject({}, std::move(form));
   if (archive) Resource->EndFormResources();
