@@ -77,11 +77,12 @@ bool HasAnyOf(const TQXTextStyle& style, std::initializer_list<uint8_t> codes) {
   return std::ranges::any_of(codes, [&](uint8_t code) { return style.AHasAttrib(code); });
 }
 
-void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style) {
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides) {
   // No sides at all is what "border: none" leaves.
-  if (!weaker.AHasAttrib(attr::BorderFlags) || style.AGet(attr::BorderFlags) == 0) return;
+  if (!weaker.AHasAttrib(attr::BorderFlags) || (openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
+  const int drawn = style.AGetDef(attr::BorderFlags, 0);
   style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags);
-  style.ASetAdd(attr::BorderFlags, weaker.AGetDef(attr::BorderFlags, 0));
+  style.ASet(attr::BorderFlags, drawn | (weaker.AGetDef(attr::BorderFlags, 0) & ~openSides));
 }
 
 }  // namespace
@@ -104,6 +105,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (place == 0) place = weaker.place;
+  openSides |= weaker.openSides;
   for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
     if (!(this->*side)) this->*side = weaker.*side;
 }
@@ -113,14 +115,14 @@ int PlaceOfTablesIn(const Tag& tag) {
   return tag.NameEqual(u"center") ? kBoxCentred : align ? BoxAligned(*align) : 0;
 }
 
-void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style) {
+void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides) {
   InheritFrom(weaker, style, Inherit::All);
   for (uint8_t code :
        {attr::IndentFirst, attr::SpaceBefore, attr::SpaceAfter, attr::PaddingLeft, attr::PaddingRight,
         attr::PaddingTop, attr::PaddingBottom, attr::VertAlignment, attr::ParFlags, attr::NumberMode})
     TakeUnlessSet(weaker, style, {code});
   TakeUnlessSet(weaker, style, {attr::COLWIDTH, attr::COLWIDTH_PC});
-  UnderlayBorders(weaker, style);
+  UnderlayBorders(weaker, style, openSides);
 }
 
 int TwipsOfPixels(int pixels) {
@@ -394,13 +396,16 @@ bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   if (hasRuleForAll && rules.empty()) Underlay(tableLook_, style);
   if (rules.empty()) return hasRuleForAll;
   const auto named = std::ranges::find_if(rules, [](const StyleRule& rule) { return rule.style != 0; });
-  for (auto rule = rules.begin(); rule != rules.end(); ++rule) {
+  int openSides = 0, ofRule = 0;
+  for (auto rule = rules.begin(); rule != rules.end(); ++rule, openSides |= ofRule) {
+    const auto box = boxRules_.find(rule->look);
+    ofRule = box == boxRules_.end() ? 0 : box->second.openSides;
     if (rule != named) {
-      rule == rules.begin() ? style.AMerge(rule->look, false) : Underlay(*rule->look, style);
+      rule == rules.begin() ? style.AMerge(rule->look, false) : Underlay(*rule->look, style, openSides);
       continue;
     }
     style.ASetBaseStyle(rule->style);
-    UnderlayBorders(*rule->look, style);
+    UnderlayBorders(*rule->look, style, openSides);
     // A rule is stronger than the parameter "cellpadding", which stands for all sides.
     style.AMerge(rule->look, false, attr::PaddingLeft, attr::PaddingBottom);
     if (const Element element = ElementOfName(tag.LowercaseName()).element;
@@ -513,8 +518,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
                           : inContext ? *inContext->look
                           : known     ? known->TextStyle()
                                       : *props_.ParStyles().AddStyle(name);
-    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, style);
-    boxRules_[&style].Add(rule);
+    ApplyRule(rule, style);
 
     if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) continue;
     ContextRule* important = contextRules_.Add(name, props_);
@@ -522,12 +526,26 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     important->weight += kWeightOfImportant;
     for (int i = rule.ElementCount() - 1; i >= 0; --i)
       if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
-    TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, *important->look);
-    boxRules_[important->look.get()].Add(rule);
+    ApplyRule(rule, *important->look);
   }
   // Some pages have their rules within what these are for.
   for (int i = std::max(open_.Count() - kFarthestAncestor, 0); i < open_.Count(); ++i)
     open_.At(i).kind = contextRules_.KindOf(open_.At(i).names);
+}
+
+void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
+  TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, look);
+  BoxRule& box = boxRules_[&look];
+  box.Add(rule);
+  const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
+    return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
+  };
+  if (std::ranges::none_of(rule.Elements(), isOfBorder)) return;
+  // A frame around all shows what the rule takes away.
+  TQXTextStyle framed(&props_);
+  framed.ASet(attr::BorderFlags, kOuterBorderFlags & ~box.openSides);
+  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, framed);
+  box.openSides = kOuterBorderFlags & ~framed.AGetDef(attr::BorderFlags, 0);
 }
 
 void Reading::ReadBody(const Tag& tag) {

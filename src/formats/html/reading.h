@@ -98,6 +98,7 @@ struct BoxRule {
 
   bool isBox = false;  // it makes one of a link
   int place = 0;       // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  int openSides = 0;   // attr::BorderFlags of those that have no line
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
 
   void Add(const TQXCSSParserStyle& rule);
@@ -254,6 +255,7 @@ class Reading {
   void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyStyleSheet(std::u16string_view css);
+  void ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look);
   void ReadBody(const Tag& tag);
   void ApplyToBody(TQXCSSParserStyle rule);
   void TakeLookOfBody(const TQXTextStyle& body);
@@ -342,8 +344,9 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 // In twips from the margin; the line of a quotation stands before it.
 int StartOfText(const TQXTextStyle& style);
 
-// Gives the style what a weaker rule of the same element says and it does not.
-void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style);
+// Gives the style what a weaker rule of the same element says and it does not. Stronger ones want no line at
+// the open sides.
+void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides = 0);
 
 // The parameter "align" is for the tables in an element, too, as a rule is not. A value of attr::Box_Align.
 int PlaceOfTablesIn(const Tag& tag);

@@ -265,6 +265,7 @@ void Reading::EndTable() {
   EndRow();
   FillShortRows();
   TParagraph* table = Table()->table;
+  const bool hasBorder = Table()->hasBorder;
   flow_.container = Table()->outerContainer;
   flow_.tables.pop_back();
   EndBlock();
@@ -273,7 +274,11 @@ void Reading::EndTable() {
   flow_.roomAbove = std::max(table->AGetDefInherited(attr::SpaceAfter, 0), 0);
   MoveBehindCaptions(*table);
   TakeWidthsFromBelow(*table);
+  // The lines of the parameter "border" are those of the cells, and a frame where these have none.
+  const bool hasFrame = hasBorder && !table->AHasAttrib(attr::BorderFlags);
+  if (hasFrame) table->ASet(attr::BorderFlags, kOuterBorderFlags);
   HandBordersToCells(*table);
+  if (hasFrame) table->ADel(attr::BorderFlags);
   HandPaddingToOuterRows(*table);
   if (table->HasChildren()) return;
   table->SetParagraphType(qxIsSTDPar);
@@ -369,10 +374,12 @@ void Reading::OpenCell(const Tag& tag) {
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
   ApplyNamedStyle(tag, cell);
   if (def.hasBorder) {
-    cell.ASet(attr::BorderFlags, kOuterBorderFlags);
-    cell.ASet(attr::BorderWidth, TwipsOfPixels(1));
+    TQXTextStyle lines(&props_);
+    lines.ASet(attr::BorderFlags, kOuterBorderFlags);
+    lines.ASet(attr::BorderWidth, TwipsOfPixels(1));
     if (const std::optional<int> colour = def.table->AGet(attr::BorderColor); colour && *colour != 0)
-      cell.ASet(attr::BorderColor, *colour);
+      lines.ASet(attr::BorderColor, *colour);
+    Underlay(lines, cell, BoxOf(tag).openSides);
   }
 
   if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {

@@ -605,6 +605,20 @@ TEST(HtmlReader, RulesForAClassAreNotForTheTagOfThatName) {
   EXPECT_TRUE(!isAtRight('c') && isAtRight('d') && isAtRight('e'));
 }
 
+TEST(HtmlReader, RulesTakeAwaySingleLines) {
+  const int bottom = QXBorderCodesOf(BLBottom).flag, allButBottom = kOuterBorderFlags & ~bottom;
+  for (const auto& [html, lines] :
+       {std::pair(
+            "<style>.t td{border:1px solid}.t .n{border-bottom:none}</style><table class=t><td class=n>a",
+            allButBottom),
+        {"<style>td{border:1px solid}.n{border-bottom:0}</style><table><td class=n>a", allButBottom},
+        {"<style>td{border:1px solid}.t .n{border:none}</style><table class=t><td class=n>a", 0},
+        {"<style>p{border:1px solid}.t p{border:none;border-bottom:solid}</style><div class=t><p>a", bottom},
+        {"<style>.n{border-bottom:none}</style><table border=1><tr><td class=n>a<tr><td>b", allButBottom},
+        {"<style>.n{border:none}</style><table border=1><tr><td class=n>a<tr><td>b", allButBottom}})
+    EXPECT_EQ(Page(html)['a'].AGetDef(attr::BorderFlags, 0), lines) << html;
+}
+
 TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   const Page page(
       "<style>.w{width:100px} .w td,.w img{width:50px}</style><table class=w width=300><td width=9>a</table>"
