@@ -452,6 +452,7 @@ bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t place
   if (!embedded) return WriteString("/>\r\n");
   TMemoryStream saveForm;
   embedded->SaveVCL(saveForm, this);
+  file_.copies.Count(*embedded, saveForm.Size() * 4 / 3);
   WriteQuoted("data",
               embedded->GetState().Has(qxobjIsInplaceEditor) ? native::kEditorData : native::kObjectData);
   WriteQuoted("type", FromUtf8(embedded->Class().name));

@@ -8,6 +8,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -46,6 +47,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
     int lastPair = 0;
     int basisNumberID = -1;  // the first numbering style of an outline group
     std::unordered_map<int, int> numberStyles, numberGroups;
+    QXPictureCopies copies;
   };
 
   // ---- Syntax

@@ -50,6 +50,22 @@ TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
   EXPECT_EQ(object(0), object(2));
 }
 
+// Be it one picture or several equal ones.
+TEST(Mail, APictureThatStandsInManyPlacesIsWrittenOnce) {
+  const std::string picture =
+      "<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
+  const auto document = LoadBytes("a" + picture + "b" + picture, u"HTML");
+  const std::string bytes = document->AsANSIString(u"MHT");
+  TMimeMess message;
+  message.DecodeMessage(bytes);
+  EXPECT_EQ(message.messagePart.subParts.size(), 3u);
+  const auto back = LoadBytes(bytes, u"AUTO");
+  for (const int pos : {1, 3}) {
+    const TQXTextObj* place = back->FirstBodyPar()->GetObjectRef(pos);
+    EXPECT_TRUE(place && place->ObjRef() && place->ObjRef()->Data().starts_with("GIF")) << pos;
+  }
+}
+
 TEST(Mail, AMessageComesBackWithItsPicture) {
   auto document = LoadBytes(
       "&#1046;<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");

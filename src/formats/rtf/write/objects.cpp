@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "formats/rtf/write/rtf_writer.h"
-#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
@@ -328,15 +327,7 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;
-  if (!placeholder && !file_.pictures.insert(&object).second) CountCopy(GetWritePosition() - start);
-}
-
-// RTF cannot refer to a picture that it holds already. A small package that shows one in thousands of places
-// would fill the disk. A few thousand letters with a logo may well take a gigabyte.
-void TQXRTFWriterEx::CountCopy(int64_t size) {
-  constexpr int64_t kMostCopied = 2'000'000'000;
-  file_.copiedBytes += size;
-  if (file_.copiedBytes > kMostCopied) throw Error("The pictures stand in too many places for an RTF file");
+  if (!placeholder) file_.copies.Count(object, GetWritePosition() - start);
 }
 
 // For other programs; our reader passes over it.

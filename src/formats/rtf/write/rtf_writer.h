@@ -11,12 +11,12 @@
 #include <array>
 #include <optional>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/io/link_look.h"
+#include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -130,8 +130,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
     std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
-    std::unordered_set<const TQXObject*> pictures;                        // those that are written
-    int64_t copiedBytes = 0;  // of pictures that were written before
+    QXPictureCopies copies;
     bool titlePage = false, facingPages = false, specialPages = false;
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
@@ -249,7 +248,6 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteTextBox(const TQXTextObj& object);
   void WriteInnerBlock(TQXRTFDataBlock& block);
   void WriteImage(TQXTextObj& image);
-  void CountCopy(int64_t size);
   void WriteSaveForm(const TQXTextObj& image, TQXObject& object, bool binary);
   void WriteMissingPicture(const TQXTextObj& image);
   void WriteImageNames(const TQXTextObj& image);

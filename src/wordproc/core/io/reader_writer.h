@@ -75,7 +75,7 @@ struct TQXTextReaderWriterEmbeddedData {
   TMemoryStream data;
   TMemoryStream* dataRef = nullptr;
   std::u16string cid, fileName, description, location;
-  std::optional<TQXObject*> shown;  // once a reader has loaded it; nullptr for what cannot be shown
+  std::optional<TQXObject*> shown;  // once it is loaded or written; nullptr for what cannot be shown
 };
 
 class TQuorileReaderWriter {

@@ -187,6 +187,14 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
       reference.fileName = metafile->reference;
       return reference;
     }
+    const auto referenceTo = [](const TQXTextReaderWriterEmbeddedData& element) {
+      return element.location.empty() ? element.cid : element.location;
+    };
+    for (const auto& element : EmbeddedElements()) {
+      if (element->shown != object) continue;
+      reference.fileName = referenceTo(*element);
+      return reference;
+    }
     TQXTextReaderWriterEmbeddedData& element = AddEmbeddedElement();
     element.fileName =
         object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
@@ -194,7 +202,16 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
                             .destination = &element.data});
     element.location = object->LocationURL();
-    reference.fileName = element.location.empty() ? element.cid : element.location;
+    element.shown = object;
+    // The logo of each of many letters is one part.
+    const auto& equal = *std::ranges::find_if(EmbeddedElements(), [&](const auto& other) {
+      return other->location == element.location && other->data.Bytes() == element.data.Bytes();
+    });
+    if (equal.get() != &element) {
+      element.cid = equal->cid;
+      element.data.Clear();
+    }
+    reference.fileName = referenceTo(element);
     if (metafile && !hasAddress) metafile->reference = reference.fileName;
     return reference;
   }
