@@ -34,7 +34,7 @@ std::u16string NameOfTag(std::string_view tag) {
 
 bool IsBlock(const std::u16string& tag) {
   const Element element = ElementOfName(tag).element;
-  return element >= Element::Division && element <= Element::Table;
+  return (element >= Element::Division && element <= Element::Table) || element == Element::Section;
 }
 
 // Whether it is narrower than what stands around it.

@@ -18,7 +18,7 @@ namespace vexa::html {
 enum class Element : uint8_t {
   Unknown,
   Html, Head, Body, Title, Script, Style, Link, Meta, NoFrames, Skipped,   // the document
-  Division, Paragraph, Item, List, Pre, Quote, OtherBlock, Break, Rule,    // blocks
+  Division, Paragraph, Item, List, Pre, Quote, Break, Rule,                // blocks
   Table, Caption, TableBody, Row, Cell,                                    // tables
   CharStyle, Font, Span,                                                   // characters
   Anchor, Image, Input, MergeField, TextObject, TextBox, Tab,              // objects

@@ -70,8 +70,9 @@ struct TQXHTMLReaderTableDef {
   TParagraph* row = nullptr;    // these two while they are open
   TParagraph* cell = nullptr;
   TParagraph* outerContainer = nullptr;
-  std::vector<int> rowSpan = {};  // for each column, how many more rows the cell above covers
-  int colSpan = 0;                // how many more columns the open cell covers
+  std::unique_ptr<TQXTextStyle> part = {};  // the look of the open head, body or foot, if it has one
+  std::vector<int> rowSpan = {};            // for each column, how many more rows the cell above covers
+  int colSpan = 0;                          // how many more columns the open cell covers
   // Pictures of the open row, with the size that they have if there is no text in it.
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened
@@ -220,6 +221,7 @@ class Reading {
   void CloseTable();
   void EndTable();
   void LeaveImplicitTable();
+  void OpenTablePart(const Tag& tag);
   void StartRow();
   void OpenRow(const Tag& tag);
   void EndRow();

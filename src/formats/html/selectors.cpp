@@ -76,7 +76,8 @@ ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props)
       return nullptr;
     // These may be left out of a page, and everything stands in them.
     const bool isPlain = part.names.size() == 1, isTableBody = rule.element == u"tbody";
-    if (isTableBody || (isPlain && (rule.element == u"html" || rule.element == u"body"))) {
+    if ((isTableBody && at < text.size()) ||
+        (isPlain && (rule.element == u"html" || rule.element == u"body"))) {
       if (at == text.size() || !isPlain) return nullptr;
       rule.inTableBody |= isInBody = isTableBody;
       continue;

@@ -295,6 +295,17 @@ void Reading::LeaveImplicitTable() {
 
 // ---- Rows
 
+// Its rows have its look.
+void Reading::OpenTablePart(const Tag& tag) {
+  if (!Table()) return;
+  Table()->part.reset();
+  if (!Table()->table || tag.Typ() != qxXMLOpeningTag) return;
+  auto look = std::make_unique<TQXTextStyle>(&props_);
+  ApplyRules(tag, *look);
+  ReadStdAttributes(tag, *look);
+  if (look->ACountAttr() > 0 || look->Style() != 0) Table()->part = std::move(look);
+}
+
 void Reading::StartRow() {
   EndRow();
   TQXHTMLReaderTableDef& def = *Table();
@@ -311,6 +322,7 @@ void Reading::OpenRow(const Tag& tag) {
   TParagraph& row = *Table()->row;
   ApplyNamedStyle(tag, row);
   ReadStdAttributes(tag, row);
+  if (const TQXTextStyle* part = Table()->part.get()) InheritFrom(*part, row, Inherit::All);
   InheritFrom(*Table()->table, row, Inherit::Lines);
   FinishBorders(row);
 }

@@ -40,8 +40,10 @@ void Reading::Dispatch(Tag& read) {
   document_.EvaluateXMLTag(reader_, tag, handled);
   if (handled || !tag) return;
   if (document_.OnEvaluateXMLTag) info = ElementOfName(tag->LowercaseName());
-  if (tag->Typ() == qxXMLOpeningTag && (info.element == TableBody || tag->NameEqual(u"tfoot")))
-    LeaveTableHead();
+  if (info.element == Section && tag->Typ() != qxXMLClosedTag) info.element = Division;
+  const bool isHead = tag->NameEqual(u"thead"), isBody = info.element == TableBody;
+  if (tag->Typ() == qxXMLOpeningTag && (isBody || tag->NameEqual(u"tfoot"))) LeaveTableHead();
+  if (isHead || isBody || tag->NameEqual(u"tfoot")) OpenTablePart(*tag);
   if (info.element == TableBody) return;
   if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
   if (readingHead_ && tag->Typ() != qxXMLClosingTag &&
@@ -159,7 +161,7 @@ void Reading::Empty(const Tag& tag, Element element) {
 bool Reading::Open(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
   open.savedAttr = attr_.CA();
-  if (element >= Division && element <= OtherBlock && !OutsideTableStructure()) {
+  if (element >= Division && element <= Quote && !OutsideTableStructure()) {
     if (tag.NameEqual(u"center")) Table()->table->ASet(attr::Box_Align, kBoxCentred);
     return false;
   }
@@ -190,11 +192,6 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case List: OpenListTag(tag, open); return true;
     case Pre: OpenPre(tag, open); return true;
     case Quote: return OpenQuote(tag, open);
-    // Nothing of their look is read, but their words do not run into those around them.
-    case Section:
-    case OtherBlock:
-      if (!InEmptyItem()) EndBlock();
-      return true;
     case Element::Table: OpenTable(tag); return true;
     case Caption: return OpenCaption();
     case Row: OpenRow(tag); return true;
@@ -244,8 +241,6 @@ void Reading::Close(const OpenTag& open) {
     case Quote:
       if (divTree_) return Leave(open);
       return open.name == u"blockquote" ? CloseDivision(open) : void();
-    case Section:
-    case OtherBlock: return EndBlock();
     case Element::Table: return CloseTable();
     case Caption: return CloseCaption();
     case Row:

@@ -605,6 +605,25 @@ TEST(HtmlReader, RulesForAClassAreNotForTheTagOfThatName) {
   EXPECT_TRUE(!isAtRight('c') && isAtRight('d') && isAtRight('e'));
 }
 
+TEST(HtmlReader, AllBlocksAndPartsOfTablesHaveTheLookOfTheirRules) {
+  const std::string rules = "<style>.x,.y thead,.y tbody,.y tfoot{background:navy;color:red}</style>";
+  for (const char* html :
+       {"<header class=x><p>a</p></header>b", "<section class=x>a</section>b",
+        "<table><thead class=x><tr><td>a<tbody><tr><td>b</table>", "<table class=y><thead><tr><td>a</table>b",
+        "<table class=y><tbody><tr><td>a</table>b",
+        "<table><tbody><tr><td>b<tfoot class=x><tr><td>a</table>"}) {
+    const Page page(rules + html);
+    const auto isRed = [&page](char16_t c) {
+      const TQXTextStyle* giver = page[c].GiverOf({attr::CharColor});
+      return giver && giver->AGetColor(attr::CharColor) == 0xFF;
+    };
+    EXPECT_TRUE(isRed('a') && ShadedBy(page['a'])) << html;
+    EXPECT_FALSE(isRed('b') || ShadedBy(page['b'])) << html;
+  }
+  const Page label("<style>label{font-weight:bold}</style><label>a</label>");
+  EXPECT_TRUE(label.AttrOf('a').StylesOn().Has(afsBold));
+}
+
 TEST(HtmlReader, RulesTakeAwaySingleLines) {
   const int bottom = QXBorderCodesOf(BLBottom).flag, allButBottom = kOuterBorderFlags & ~bottom;
   for (const auto& [html, lines] :
