@@ -374,6 +374,33 @@ TEST(DocxReader, NumbersOfNestedAndAlternatingListsComeBack) {
   EXPECT_EQ(numbersAfterSaving(*test.document), "1|2|a|1|");
 }
 
+TEST(DocxReader, ClausesCountInFiguresAndItemsWithoutNumberKeepTheirIndent) {
+  const auto level = [](int index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
+           "'/><w:isLgl w:val='" + std::to_string(index) + "'/><w:suff w:val='nothing'/><w:lvlText w:val='" +
+           text + "'/><w:pPr><w:ind w:left='700' w:hanging='200'/></w:pPr></w:lvl>";
+  };
+  std::string body;
+  for (const std::string index : {"0", "1", "2", "3"})
+    body += P(R("x"), "<w:numPr><w:ilvl w:val='" + index + "'/><w:numId w:val='1'/></w:numPr>" +
+                          (index == "3" ? "<w:ind w:left='300'/>" : ""));
+  const auto document = LoadDocx(
+      body,
+      {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level(0, "upperRoman", "%1.") +
+                         level(1, "decimalZero", "%1.%2") + level(2, "none", "") + level(3, "none", "") +
+                         "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                         "</w:numbering>"}});
+  for (const char16_t* format : {u"DOCX", u"RTF"}) {
+    TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+    EXPECT_EQ(ListNumbers(shown), "I.|1.01|||");
+    const std::pair<int, int> indents[] = {{700, -200}, {300, -200}};
+    for (int i = 0; i < 2; ++i)
+      EXPECT_EQ(std::pair(shown.Par(i + 2).AGetDef(attr::IndentLeft, 0),
+                          shown.Par(i + 2).AGetDef(attr::IndentFirst, 0)),
+                indents[i]);
+  }
+}
+
 TEST(DocxReader, ListsThatBeginWithZeroComeBack) {
   const std::string begin = "{\\listlevel\\levelnfc0\\levelstartat";
   const auto document =

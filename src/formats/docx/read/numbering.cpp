@@ -4,6 +4,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
@@ -23,6 +24,16 @@ std::u16string LevelPattern(std::u16string_view text) {
     pattern += number ? static_cast<char16_t>(text[++i] - u'1') : text[i];
   }
   return pattern;
+}
+
+// Of an item that shows nothing. The layout asks only the lists that do. A style's own indent goes before
+// that of its list.
+void TakeIndentsOf(const TQXTextStyle& list, TParagraph& par) {
+  for (const uint8_t code : {attr::IndentLeft, attr::IndentFirst}) {
+    const TQXTextStyle* giver = par.GiverOf({attr::NumberStyle, code});
+    const std::optional<int> indent = list.AGet(code);
+    if (indent && giver && !giver->AHasAttrib(code)) par.ASet(code, *indent);
+  }
 }
 
 // Such codes mean something only in a font of symbols.
@@ -62,6 +73,7 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
     if (child.kind == qxdocx_numFmt) format = child.Word();
     if (child.name == "suff") follower = child.Word();
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
+    if (child.kind == qxdocx_isLgl && child.IsOn()) level.ASetAdd(attr::NumberFLAGS, kNumberLegal);
     if (child.kind == qxdocx_lvlText) pattern = LevelPattern(child.Text());
     if (child.kind == qxdocx_pPr) ReadParagraphProperties(child, level, extras);
     if (child.kind == qxdocx_rPr) ReadRunProperties(child, look);
@@ -185,6 +197,7 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   const int level = numbering.level - 1, group = numbering.element ? numbering.element->Group() : 0;
   const int mode = AGetDef(numbering.style, attr::NumberMode, 0);
   if (mode == 0) {
+    if (numbering.style) TakeIndentsOf(*numbering.style, par);
     if (document_.Has(qxfAutoRestartSimpleNumbering)) lastList_ = nullptr;
     return;
   }

@@ -7,6 +7,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -178,16 +179,18 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
   out.WriteValue(qxdocx_numFmt, format);
   const bool showsNothing = level.AGetDef(attr::NumberMode, 0) == 0;  // not even a tab
+  if (level.AGetFlag(attr::NumberFLAGS, kNumberLegal) == tsTRUE) out.WriteProperty(qxdocx_isLgl);
   if (showsNothing) out.WriteString(R"(<w:suff w:val="nothing"/>)");
   out.WriteValue(qxdocx_lvlText, text);
   out.WriteValue(qxdocx_lvlJc, "left");
 
   const int room = showsNothing ? 0 : level.AGetDef(attr::NumberINDENT, QXBulletIndent);
   const int first = level.AGetDef(attr::IndentFirst, -room);
-  out.OpenWTag(qxdocx_pPr);
-  out.WriteProperty(qxdocx_ind, WAttributes("left", level.AGetDef(attr::IndentLeft, room))(
-                                    first < 0 ? "hanging" : "firstLine", std::abs(first)));
-  out.CloseWTag(qxdocx_pPr);
+  out.WriteIfFilled(qxdocx_pPr, [&] {
+    if (showsNothing && !level.AHasAttrib(attr::IndentLeft) && !level.AHasAttrib(attr::IndentFirst)) return;
+    out.WriteProperty(qxdocx_ind, WAttributes("left", level.AGetDef(attr::IndentLeft, room))(
+                                      first < 0 ? "hanging" : "firstLine", std::abs(first)));
+  });
 
   TQXCharAttr look = OwnLook(level);
   if (format != "bullet" && RTFProps().GetFontIsSymbol(look.GetDef(attr::CharFont, -1)))

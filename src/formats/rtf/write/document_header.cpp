@@ -14,6 +14,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -351,6 +352,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
   if (const auto colour = values.AGet(attr::CharColor)) Put("\\cf", MapColor(*colour));
   if (const auto colour = values.AGet(attr::CharBGColor)) Put("\\cb", MapColor(*colour));
   if (style.UsePrev()) Put("\\levelprev1");
+  if (values.AGetFlag(attr::NumberFLAGS, kNumberLegal) == tsTRUE) Put("\\levellegal1");
   Put("}\r\n");
 }
 

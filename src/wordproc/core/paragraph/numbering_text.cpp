@@ -43,6 +43,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
                            const std::u16string& ownNumber, std::span<const OuterLevel> outerLevels) {
   const int group = GroupOf(info);
   const int ownLevel = OwnLevel(info);
+  const bool isLegal = info.style->AGetFlag(attr::NumberFLAGS, kNumberLegal) == tsTRUE;
   LevelNumbers numbers;
   for (const OuterLevel& outer : outerLevels) numbers[outer.level - 1] = outer.par->Number();
   numbers[ownLevel - 1] = par.Number();
@@ -55,7 +56,9 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     const TQXTextStyle& style = element->TextStyle();
     // A level that the text has skipped stands at its first number.
     const int number = numbers[level - 1].value_or(style.AGetDef(attr::Number_STARTAT, 1));
-    return QXNumberText(number, style.AGetDef(attr::NumberMode, kNumberDecimal));
+    const int mode = style.AGetDef(attr::NumberMode, kNumberDecimal);
+    const bool isPlain = IsSymbolNumberMode(mode) || mode == kNumberZeroDecimal;
+    return QXNumberText(number, isLegal && !isPlain ? kNumberDecimal : mode);
   };
   std::u16string text;
   bool filled = false;

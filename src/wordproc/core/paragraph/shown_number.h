@@ -5,6 +5,9 @@
 
 namespace vexa {
 
+// A bit of attr::NumberFLAGS: the item shows "2.1" also where the level above counts "II".
+constexpr uint32_t kNumberLegal = 0x20;
+
 inline bool ShowsNumber(const TParagraph& par) {
   return par.Number() > 0 || (par.Number() == 0 && par.AGet(attr::NumberStart) == 0 && par.IsNumbered());
 }
