@@ -157,6 +157,14 @@ Colour NamedColourIn(const Declaration& declaration) {
   return kNoColour;
 }
 
+// White that hardly covers is not seen on paper, and within a dark box it leaves the ground dark.
+bool IsGlass(const Declaration& declaration) {
+  constexpr double kHardly = 0.5;
+  return std::ranges::any_of(declaration.Atoms(), [](const TQXCSSParserAtom& atom) {
+    return atom.cover < kHardly && atom.AsColor() == 0xFFFFFF;
+  });
+}
+
 // A ground that is said and not understood is probably dark, and light text on white paper is not seen.
 bool IsLight(Colour colour) {
   constexpr int kLightAsPaper = 190;
@@ -238,11 +246,13 @@ class StyleFilling {
         return;
       case qxcss_background:
         // A rule may be meant for a span or for a block; a cell is filled, and not only behind its words.
-        if (!par_) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
+        if (!par_ && !IsGlass(d)) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
         if (NamedColourIn(d) == kNoColour && d.HasValue(u"none")) return NoBackground();
         return Background(d, NamedColourIn(d));
       case qxcss_background_color: return Background(d, d.GetColorValue(kNoColour));
-      case qxcss_background_image: return BackgroundImage(d.GetAtoms(0));
+      case qxcss_background_image:
+        if (const Colour colour = NamedColourIn(d); colour != kNoColour) return Background(d, colour);
+        return BackgroundImage(d.GetAtoms(0));
 
       case qxcss_line_height: return LineHeight(d.GetAtoms(0));
       case qxcss_text_align: return Set(attr::Alignment, KeywordIn(d, kAlignments));
@@ -312,6 +322,7 @@ class StyleFilling {
   }
 
   void Background(const Declaration& d, Colour colour) {
+    if (IsGlass(d)) return;
     if (how_.IsCharStyle) return style_.ASetColor(attr::CharBGColor, colour);
     if (colour == kNoColour) return d.HasValue(u"transparent") ? NoBackground() : void();
     style_.ASetColor(attr::BGColor, colour);
@@ -512,7 +523,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
         break;
       case qxcss_background:
       case qxcss_background_color:
-        if (IsCharStyle) setColour(attr::CharBGColor, d);
+        if (IsCharStyle && !IsGlass(d)) setColour(attr::CharBGColor, d);
         break;
       case qxcss_visibility:
         attributes.DecideStyles({afsHidden}, d.HasValue(u"hidden") ? WrtStyle{afsHidden} : WrtStyle{});

@@ -1,6 +1,8 @@
 #include "formats/css/css_value.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <utility>
 
 #include "formats/css/css_colours.h"
@@ -99,20 +101,105 @@ void ReadNumber(std::u16string_view rest, TQXCSSParserAtom& atom) {
     if (StartsWithText(rest, unit.name)) atom.Typ = unit.type;
 }
 
-// Of a fourth number, how much the colour covers, only 0 counts: nothing is seen of it.
-std::u16string HexOfRgb(std::u16string_view rest) {
+using Channels = std::array<double, 3>;  // red, green and blue, 0 to 255
+
+// As it looks on white paper, which shows through where it does not cover all.
+void SetColour(TQXCSSParserAtom& atom, const Channels& channels, double cover) {
+  atom.Typ = qx_nameValue;
+  atom.cover = std::clamp(cover, 0.0, 1.0);
   std::string hex = "#";
-  for (int channel = 0; channel < 4; ++channel) {
+  for (const double channel : channels)
+    hex += IntToHex(Round(std::clamp(channel, 0.0, 255.0) * atom.cover + 255 * (1 - atom.cover)), 2);
+  atom.sValue = atom.cover > 0 ? FromUtf8(hex) : u"transparent";
+}
+
+Channels ChannelsOfHsl(double hue, double saturation, double lightness) {
+  const double reach = saturation * std::min(lightness, 1 - lightness);
+  const auto channel = [&](int offset) {
+    const double step = std::fmod(offset + std::fmod(hue / 30, 12) + 12, 12);
+    return 255 * (lightness - reach * std::clamp(std::min(step - 3, 9 - step), -1.0, 1.0));
+  };
+  return {channel(0), channel(8), channel(4)};
+}
+
+// "rgb(" and "hsl(", given what follows. False where a number is missing, as in "rgb(var(--ink))".
+bool ReadColourFunction(std::u16string_view rest, bool isHsl, TQXCSSParserAtom& atom) {
+  TQXCSSParserAtom numbers[4];  // the last says how much the colour covers
+  for (TQXCSSParserAtom& number : numbers) {
     rest.remove_prefix(std::min(rest.find_first_not_of(u" \t\r\n,/"), rest.size()));
-    const std::u16string_view number = rest.substr(0, rest.find_first_of(u" \t\r\n,/)"));
-    rest.remove_prefix(number.size());
-    TQXCSSParserAtom atom;
-    ReadNumber(number, atom);
-    if (channel == 3) return atom.Typ != qx_EmptyValue && atom.fValue <= 0 ? u"transparent" : FromUtf8(hex);
-    const double share = atom.Typ == qx_PHValue ? atom.fValue * 255 / 100 : atom.fValue;
-    hex += IntToHex(Round(std::clamp(share, 0.0, 255.0)), 2);
+    const std::u16string_view text = rest.substr(0, rest.find_first_of(u" \t\r\n,/)"));
+    rest.remove_prefix(text.size());
+    ReadNumber(text, number);
+    if (&number != &numbers[3] && text.find_first_of(u"0123456789") == text.npos) return false;
   }
-  return {};
+  const auto share = [](const TQXCSSParserAtom& number, double whole) {
+    return number.Typ == qx_PHValue ? number.fValue * whole / 100 : number.fValue;
+  };
+  const double cover = numbers[3].Typ == qx_EmptyValue ? 1 : share(numbers[3], 1);
+  const auto part = [](const TQXCSSParserAtom& number) { return std::clamp(number.fValue / 100, 0.0, 1.0); };
+  SetColour(atom,
+            isHsl ? ChannelsOfHsl(numbers[0].fValue, part(numbers[1]), part(numbers[2]))
+                  : Channels{share(numbers[0], 255), share(numbers[1], 255), share(numbers[2], 255)},
+            cover);
+  return true;
+}
+
+// "#rgba" and "#rrggbbaa".
+bool ReadHexWithCover(std::u16string_view digits, TQXCSSParserAtom& atom) {
+  const size_t width = digits.size() / 4;
+  if ((digits.size() != 4 && digits.size() != 8) ||
+      std::ranges::any_of(digits, [](char16_t c) { return QXHexDigit(c) < 0; }))
+    return false;
+  const auto value = [&](size_t i) {
+    return QXHexDigit(digits[i * width]) * 16 + QXHexDigit(digits[i * width + width - 1]);
+  };
+  SetColour(atom, {double(value(0)), double(value(1)), double(value(2))}, value(3) / 255.0);
+  return true;
+}
+
+// In small letters: "rgb", "linear-gradient". Empty for what is no function.
+std::u16string NameOfFunction(std::u16string_view css) {
+  const size_t bracket = css.find(u'(');
+  return bracket == css.npos ? std::u16string() : FoldAscii(css.substr(0, bracket));
+}
+
+// The mean of its colours. False for one that has none here.
+bool ReadGradient(std::u16string_view rest, TQXCSSParserAtom& atom) {
+  constexpr std::u16string_view kBetween = u" \t\r\n,)";
+  Channels sums{};
+  double cover = 0;
+  int count = 0;
+  while (true) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(kBetween), rest.size()));
+    if (rest.empty()) break;
+    size_t end = 0;
+    for (int depth = 0; end < rest.size() && (depth > 0 || kBetween.find(rest[end]) == kBetween.npos); ++end)
+      depth += (rest[end] == u'(') - (rest[end] == u')');
+    const std::u16string_view text = rest.substr(0, end);
+    rest.remove_prefix(end);
+    if (NameOfFunction(text).ends_with(u"gradient")) continue;
+    const TQXCSSParserAtom stop(text);
+    const Colour colour = stop.Is(u"transparent") ? 0xFFFFFF : stop.IsText() ? stop.AsColor() : kNoColour;
+    if (colour == kNoColour) continue;
+    for (int i = 0; i < 3; ++i) sums[i] += colour >> (8 * i) & 0xFF;
+    cover += stop.Is(u"transparent") ? 0 : stop.cover;
+    ++count;
+  }
+  if (count == 0) return false;
+  for (double& sum : sums) sum /= count;
+  SetColour(atom, sums, 1);
+  atom.cover = cover / count;
+  return true;
+}
+
+// Those that are neither a word nor "#rrggbb". False for what is no such colour.
+bool ReadColour(std::u16string_view css, TQXCSSParserAtom& atom) {
+  if (css[0] == u'#') return ReadHexWithCover(css.substr(1), atom);
+  const std::u16string name = NameOfFunction(css);
+  const std::u16string_view values = css.substr(std::min(name.size() + 1, css.size()));
+  if (name == u"rgb" || name == u"rgba") return ReadColourFunction(values, false, atom);
+  if (name == u"hsl" || name == u"hsla") return ReadColourFunction(values, true, atom);
+  return name.ends_with(u"gradient") && ReadGradient(values, atom);
 }
 
 std::u16string GeneralNumber(double value) {
@@ -133,9 +220,8 @@ TQXCSSParserAtom::TQXCSSParserAtom(std::u16string_view css) {
     const size_t end = css.rfind(u')');
     // A backslash in an address separates folders.
     if (end != css.npos) sValue = Unquoted(Trim(css.substr(4, end - 4)), false);
-  } else if (StartsWithText(css, u"rgb(") || StartsWithText(css, u"rgba(")) {
-    Typ = qx_nameValue;
-    sValue = HexOfRgb(css.substr(css.find(u'(') + 1));
+  } else if (ReadColour(css, *this)) {
+    return;
   } else if ((first >= u'a' && first <= u'z') || first == u'#' || first == u'$' || first > 0x7F) {
     Typ = qx_nameValue;
     sValue = css;

@@ -41,11 +41,12 @@ struct TQXCSSParserAtom {
   // A number without unit counts inches, unless points are preferred. 0 for what is neither.
   int GetTwips(TQXCSSParserAtomType preferredType) const;
   int AsTwips() const { return GetTwips(qx_EmptyValue); }
-  Colour AsColor() const;  // kNoColour for what is none
+  Colour AsColor() const;  // as on white paper, one for a whole gradient; kNoColour for what is none
   int AsInteger() const;   // throws for all but numbers, points, pixels and inches
 
   TQXCSSParserAtomType Typ = qx_EmptyValue;
   double fValue = 0;
+  double cover = 1;  // of a colour: 0 where all below it shows through
   std::u16string sValue;
   bool afterComma = false;  // tells "Courier New" from "Courier, New"
 };

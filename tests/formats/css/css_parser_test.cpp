@@ -26,6 +26,19 @@ TEST(CssParser, ValuesBecomeTwipsAndColours) {
   EXPECT_EQ(TQXCSSParserAtom(u"12").GetTwips(qx_ptValue), 240);
   for (const char16_t* red : {u"Red", u"#ff0000", u"#F00", u"$000000FF", u"clRed", u"rgb(255, 0, 0)"})
     EXPECT_EQ(TQXCSSParserAtom(red).AsColor(), 0xFFu) << ToUtf8(red);
+  // On white paper.
+  for (const auto& [css, colour] : std::initializer_list<std::pair<const char16_t*, Colour>>{
+           {u"rgba(0,0,0,.05)", 0xF2F2F2},
+           {u"rgb(0 51 102 / 80%)", 0x855C33},
+           {u"#003366cc", 0x855C33},
+           {u"#036c", 0x855C33},
+           {u"hsl(210, 100%, 20%)", 0x663300},
+           {u"hsla(-30deg 50% 50% / 1)", 0x8040BF},
+           {u"linear-gradient(90deg, #036 0%, rgba(0, 102, 204, 1) 100%)", 0x994C00},
+           {u"-webkit-linear-gradient(top, white, transparent)", 0xFFFFFF},
+           {u"rgb(var(--ink), 1)", kNoColour},
+           {u"linear-gradient(linear-gradient(red))", kNoColour}})
+    EXPECT_EQ(TQXCSSParserAtom(css).AsColor(), colour) << ToUtf8(css);
   EXPECT_EQ(TQXCSSParserAtom(u"grey").AsColor(), TQXCSSParserAtom(u"gray").AsColor());
   for (const char16_t* none : {u"decade", u"matte", u"clNone", u"#12", u"1px"})
     EXPECT_EQ(TQXCSSParserAtom(none).AsColor(), kNoColour) << ToUtf8(none);

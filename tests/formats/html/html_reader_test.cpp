@@ -134,8 +134,7 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   EXPECT_EQ(page.document->state.paper, 0x663300u);
   EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0x663300u);
   EXPECT_EQ(page['b'].ParentTable()->AGetColor(attr::BGColor), 0x663300u);
-  EXPECT_FALSE(Page("<div style='background:linear-gradient(#000,#333);color:#fff'>a")['a'].AHasAttrib(
-      attr::CharColor));
+  EXPECT_FALSE(Page("<div style='background:url(dark.png);color:#fff'>a")['a'].AHasAttrib(attr::CharColor));
   const auto colourOf = [&](char16_t c) {
     return page.document->RTFProps()->GetColorTable(page.AttrOf(c).Value(attr::CharColor));
   };
