@@ -211,6 +211,7 @@ void Reading::BeginTextBox() {
   box->SetWidthTW(width);
   box->SetHeightTW(height);
   for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
+  if (origin_.HasBlackGrounds() && box->GetShapeParamValue(u"fillColor") == u"0") box->SetFill(0);
   for (const auto& [side, usual] : kBoxInsets)
     if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
       box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));

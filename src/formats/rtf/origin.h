@@ -36,6 +36,8 @@ class Origin {
   bool DrawsLinesOnce() const { return isForeign_; }
   // Between two paragraphs, only the larger of the spaces after and before them counts.
   bool TakesLargerSpace() const { return isForeign_ && takesLargerSpace_; }
+  // A text box whose ground is 0 is black. For us it has none.
+  bool HasBlackGrounds() const { return isForeign_; }
   // Links are blue and underlined only where their text says so.
   bool StatesLookOfLinks() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.

@@ -249,6 +249,14 @@ TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
                                   std::to_string(filled) + R"(}}{\shptxt a}}})");
     EXPECT_EQ(ObjectAt(Par(*document), 0).ObjRef()->GetShapeParamValue(u"fillColor"), filled ? u"255" : u"0");
   }
+  // For us 0 is no ground.
+  for (const auto& [program, ground] : {std::pair("Vexa 1", u"0"), std::pair("Other 1.2", u"1")})
+    EXPECT_EQ(ObjectAt(Par(*LoadRtf("{\\*\\generator " + std::string(program) +
+                                    R"(;}{\shp{\*\shpinst{\sp{\sn fillColor}{\sv 0}}{\shptxt a}}})")),
+                       0)
+                  .ObjRef()
+                  ->GetShapeParamValue(u"fillColor"),
+              ground);
 }
 
 TEST(RtfShapes, StandInTheirCell) {
