@@ -55,6 +55,13 @@ std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
   return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
 }
 
+// Nothing for "inherit".
+std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
+  if (d.HasValue(u"pre-line")) return KeptBlanks::LineEnds;
+  if (d.HasValue(u"pre") || d.HasValue(u"pre-wrap") || d.HasValue(u"break-spaces")) return KeptBlanks::All;
+  return d.HasValue(u"normal") || d.HasValue(u"nowrap") ? std::optional(KeptBlanks::None) : std::nullopt;
+}
+
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
   const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
@@ -91,6 +98,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     const bool isLimit = d.Name() == u"max-width" || d.Name() == u"max-height";
     const bool isWidth = d.CSS() == qxcss_width || d.Name() == u"max-width";
     if (!isLimit && !isWidth && d.CSS() != qxcss_height) continue;
@@ -106,6 +114,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
+  if (!blanks) blanks = weaker.blanks;
   for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
     if (!(this->*side)) this->*side = weaker.*side;
 }
@@ -441,6 +450,14 @@ BoxRule Reading::BoxOf(const Tag& tag) {
   return box;
 }
 
+KeptBlanks Reading::BlanksIn(const Tag& tag) {
+  const bool saysInline = FoldAscii(tag.ParamString(u"style")).find(u"white-space") != std::u16string::npos;
+  if (saysInline || rulesKeepBlanks_)
+    if (const std::optional<KeptBlanks> said = BoxOf(tag).blanks) return *said;
+  const bool endsHere = tag.NameEqual(u"table") && !alignsTextInTables_;
+  return endsHere || open_.Count() == 0 ? KeptBlanks::None : open_.At(open_.Count() - 1).blanks;
+}
+
 // Of a table, or a division that is one. 0 at the left.
 int Reading::PlaceOfBox(const Tag& tag) {
   int place = BoxOf(tag).place;
@@ -537,6 +554,7 @@ void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, look);
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  rulesKeepBlanks_ |= box.blanks.value_or(KeptBlanks::None) != KeptBlanks::None;
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
     return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
   };

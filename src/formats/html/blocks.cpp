@@ -151,6 +151,7 @@ void Reading::EndLine() {
 void Reading::EndBlock() {
   flow_.ended = true;
   flow_.lineHasText = pendingSpace_ = false;
+  flow_.blanksAhead.clear();
 }
 
 // In a tree, what follows goes into the paragraph of the element.

@@ -39,6 +39,13 @@ constexpr bool IsHeading(std::u16string_view lowercaseName) {
          lowercaseName[1] <= u'7';
 }
 
+// Which of the blanks in a text are seen.
+enum class KeptBlanks : uint8_t {
+  None,  // a single one stands for all that follow each other
+  LineEnds,
+  All
+};
+
 // What selectors call an element, in small letters: "td", "#total", ".item".
 using ElementNames = std::vector<std::u16string>;
 
@@ -56,6 +63,7 @@ struct OpenTag {
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
   ElementNames names = {};
+  KeptBlanks blanks = KeptBlanks::None;
   int kind = 0;  // to the rules of the page, which ask for few names
 };
 

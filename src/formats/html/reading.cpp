@@ -241,6 +241,16 @@ void Reading::WhiteSpace(char16_t c) {
     if (c == u' ' || c == u'\t') Print({&c, 1});
     return;
   }
+  const KeptBlanks kept = open_.Count() > 0 ? open_.At(open_.Count() - 1).blanks : KeptBlanks::None;
+  if (kept != KeptBlanks::None && c == u'\n') {
+    flow_.blanksAhead += c;
+    flow_.lineHasText = pendingSpace_ = false;
+    return;
+  }
+  if (kept == KeptBlanks::All) {
+    if (c == u' ' || c == u'\t') flow_.lineHasText ? Print({&c, 1}) : void(flow_.blanksAhead += c);
+    return;
+  }
   ExpectSpace();
   if (c != u'\n') returnsInARow_ = c == u'\r' ? returnsInARow_ + 1 : 0;
   if (c != u'\r' || inBBCodeBlock_ || !(options_.useCR || (options_.use2CR && returnsInARow_ > 1))) return;
@@ -254,8 +264,10 @@ void Reading::Print(std::u16string_view text) {
 
 bool Reading::PrepareContent() {
   if (DropsText()) return false;
+  const std::u16string blanks = std::exchange(flow_.blanksAhead, {});
   EnsureParagraph();
   PrintPendingSpace();
+  if (!blanks.empty()) reader_.PrintWideString(blanks);
   for (const std::u16string& id : std::exchange(openedTargets_, {}))
     if (const TQXTextObj* mark = OpenPair(qxobjBookmark, id, {})) ClosePair(*mark);
   // The document's own colour would reach plain text only, and leave the bold words in it black.

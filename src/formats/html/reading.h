@@ -100,6 +100,7 @@ struct BoxRule {
   bool isBox = false;  // it makes one of a link
   int place = 0;       // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;   // attr::BorderFlags of those that have no line
+  std::optional<KeptBlanks> blanks = {};
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
 
   void Add(const TQXCSSParserStyle& rule);
@@ -127,6 +128,7 @@ struct Flow {
   bool ended = false;                 // the next text needs another paragraph
   bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
   bool lineHasText = false;           // a blank would be seen
+  std::u16string blanksAhead = {};    // those that only show when something follows them in their block
   int roomAbove = 0;                  // twips, for the next block: margins of what has ended or holds it
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
@@ -251,6 +253,7 @@ class Reading {
   std::vector<StyleRule> RulesOf(const Tag& tag);
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   BoxRule BoxOf(const Tag& tag);
+  KeptBlanks BlanksIn(const Tag& tag);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
@@ -294,13 +297,14 @@ class Reading {
   const ReadOptions& options_;
   const bool divTree_;
 
-  int preDepth_;  // how many elements keep blanks and line ends
+  int preDepth_;  // how many elements make each line of their text a paragraph
   Flow flow_;
   std::vector<Flow> outerFlows_;
   OpenTags open_;
 
   bool charsetIsFixed_ = false;
   bool bodyHasFontSize_ = false;
+  bool rulesKeepBlanks_ = false;
   bool alignsTextInTables_ =
       false;                  // as what stands around the table; without a document type browsers do not
   double rootFontSize_ = 12;  // points

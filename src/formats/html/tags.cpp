@@ -63,6 +63,8 @@ void Reading::Dispatch(Tag& read) {
     OpenTag open{tag->LowercaseName(), info};
     open.names = NamesOf(*tag);
     open.kind = contextRules_.KindOf(open.names);
+    open.blanks = BlanksIn(*tag);
+    if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
     open.acted = Open(*tag, open);
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());

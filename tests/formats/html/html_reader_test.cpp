@@ -78,6 +78,10 @@ TEST(HtmlReader, Text) {
                {"<meta charset=iso-2022-jp>\x1B$B<B\x1B(B<p>a", "実|a"},
                {"<pre>\n a\n\n\tb</pre>c", " a||\tb|c"},
                {"<pre>a<br>\nb<br>c</pre>", "a||b|c"},
+               {"<div style='white-space:pre-wrap'>a  b\r\n <i>c\nd</i>\n</div>\ne", "a  b\n c\nd|e"},
+               {"<style>.l{white-space:pre-line}.n{white-space:normal}</style><p class=l>a  b\n c<p class=l>"
+                "<span class=n>d\ne</span>",
+                "a b\nc|d e"},
                {"a\r\nb<i>", "a|b<i>", u"HTML-usecr,-ignorehtml,"},
                {"a\r\nb\r\n\r\nc", "a b|c", u"HTML-use2cr,"},
                {"a[b]b[/b] [x] [.[center]c[/center]", "ab [x] [.|c", u"HTML-usebbcodes,"},
