@@ -22,7 +22,7 @@ Colour GroundOf(const TParagraph& par, Colour named) {
 }
 
 bool IsDarkGround(Colour ground) {
-  constexpr int kLightest = 62;  // as other word processors have it
+  constexpr int kLightest = 64;  // a quarter of white, as other word processors have it
   const Colour rgb = ColourToRgb(ground);
   return (30 * RedOf(rgb) + 59 * GreenOf(rgb) + 11 * BlueOf(rgb)) / 100 <= kLightest;
 }
