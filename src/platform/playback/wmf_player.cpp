@@ -101,7 +101,7 @@ void WmfPlayer::Select(uint32_t index) {
   if (const auto* brush = std::get_if<Brush>(&object)) context_.SelectBrush(*brush);
   if (const auto* font = std::get_if<LogFont>(&object)) context_.SelectFont(*font);
   if (const auto* palette = std::get_if<WmfPalette>(&object)) context_.SelectPalette(*palette);
-  if (const auto* region = std::get_if<WmfRegion>(&object)) SelectClip(*region);
+  if (const auto* region = std::get_if<WmfRegion>(&object); region && Affords(*region)) SelectClip(*region);
 }
 
 bool WmfPlayer::PlayShape(uint16_t function, const RecordView& p) {
@@ -141,10 +141,14 @@ void WmfPlayer::DrawPolyPolygon(const RecordView& p) {
   if (!points.empty()) context_.PolyPolygon(points, counts);
 }
 
+bool WmfPlayer::Affords(const WmfRegion& region) {
+  return (regionBudget_ -= std::ssize(region)) >= 0;
+}
+
 bool WmfPlayer::PlayRegion(uint16_t function, const RecordView& p) {
   const auto region = [&](uint64_t at) -> std::span<const TQXRect> {
     const auto* found = std::get_if<WmfRegion>(&objects_.At(p.U16(at)));
-    return found ? *found : std::span<const TQXRect>();
+    return found && Affords(*found) ? *found : std::span<const TQXRect>();
   };
   const auto withBrush = [&](uint64_t at, const auto& draw) {
     const auto* brush = std::get_if<Brush>(&objects_.At(p.U16(at)));
