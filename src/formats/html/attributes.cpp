@@ -99,6 +99,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
+    if (d.Name() == u"display") isShown = !d.IsEqualTo(u"none");
     const bool isLimit = d.Name() == u"max-width" || d.Name() == u"max-height";
     const bool isWidth = d.CSS() == qxcss_width || d.Name() == u"max-width";
     if (!isLimit && !isWidth && d.CSS() != qxcss_height) continue;
@@ -112,6 +113,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
+  if (!isShown) isShown = weaker.isShown;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!blanks) blanks = weaker.blanks;
@@ -458,6 +460,14 @@ KeptBlanks Reading::BlanksIn(const Tag& tag) {
   return endsHere || open_.Count() == 0 ? KeptBlanks::None : open_.At(open_.Count() - 1).blanks;
 }
 
+bool Reading::IsHidden(const Tag& tag) {
+  const bool isMarked = tag.HasParam(u"hidden");
+  // Few say it, and many have a style.
+  const bool maySay =
+      rulesHide_ || FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos;
+  return maySay ? !BoxOf(tag).isShown.value_or(!isMarked) : isMarked;
+}
+
 // Of a table, or a division that is one. 0 at the left.
 int Reading::PlaceOfBox(const Tag& tag) {
   int place = BoxOf(tag).place;
@@ -555,6 +565,7 @@ void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
   rulesKeepBlanks_ |= box.blanks.value_or(KeptBlanks::None) != KeptBlanks::None;
+  rulesHide_ |= box.isShown == false;
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
     return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
   };

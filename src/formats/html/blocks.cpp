@@ -77,6 +77,7 @@ int StartOfText(const TQXTextStyle& style) {
 TParagraph& Reading::AppendParagraph(TParagraph* parent) {
   reader_.currentParagraph_ = parent;
   TParagraph& par = parent ? *reader_.NewChildParagraph() : *reader_.NewParagraph();
+  par.SetHidden(hidingTags_ > 0);
   if (options_.doNotSetHTMLParState) return par;
   par.Include(qxstLoadedFromHTML);
   if (divTree_) par.Include(qxstIsDivTreeParagraph);
@@ -91,6 +92,7 @@ TParagraph& Reading::StartBlock() {
     last->ClearProps();
     last->SetStyleNr(0);
     last->SetAClass({});
+    last->SetHidden(hidingTags_ > 0);
   } else {
     flow_.text = &AppendParagraph(flow_.container);
     // The opening halves of links would hold an empty line open.
@@ -108,8 +110,8 @@ TParagraph& Reading::StartBlock() {
 void Reading::EnsureParagraph() {
   if (!flow_.text || flow_.ended) {
     const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
-    const bool intoCell =
-        flow_.text && flow_.text == flow_.container && flow_.unused && (!around || around->plain);
+    const bool intoCell = flow_.text && flow_.text == flow_.container && flow_.unused &&
+                          (!around || around->plain) && hidingTags_ == 0;
     flow_.ended = false;
     if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par) {
       if (around) {
@@ -126,9 +128,11 @@ void Reading::EnsureParagraph() {
 
 // Where two margins meet, a browser shows the wider one, and a document both. So the smaller one gives way.
 void Reading::TakeRoomAbove(TParagraph& par) {
+  if (hidingTags_ > 0) return;
   const int own = par.AGetDefInherited(attr::SpaceBefore, 0);
   const int room = std::max(std::exchange(flow_.roomAbove, 0), own);
   TParagraph* above = par.PrevPar();
+  while (above && above->Has(paprHidden)) above = above->PrevPar();
   const int given = above && !above->IsTable() ? above->AGetDefInherited(attr::SpaceAfter, 0) : 0;
   if (room > 0 && given >= room) {
     if (own > 0) par.ASet(attr::SpaceBefore, 0);
@@ -261,7 +265,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
   open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 
-  const bool isBox = !InEmptyItem() && IsBox(*style, open);
+  const bool isBox = !InEmptyItem() && hidingTags_ == 0 && IsBox(*style, open);
   // Without lines or a ground, padding around blocks is as good as a margin.
   const SideValues padding = PaddingOf(*style);
   const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&
@@ -333,7 +337,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   ApplyNamedStyle(tag, par);
   ReadStdAttributes(tag, par);
   if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kAlignedCentre);
-  if (element == Element::Item) MakeItem(par);
+  if (element == Element::Item && hidingTags_ == 0) MakeItem(par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     StandInside(*flow_.blockStyles.back().style, par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);

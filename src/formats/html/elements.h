@@ -58,6 +58,9 @@ struct OpenTag {
   bool breaksPageAfter = false;
   bool saysRoomBelow = false;  // of a heading: the page does, and not its standard look
   bool hasLook = false;        // of a character style or link: it changed more than that
+  bool hides = false;          // browsers leave it out
+  bool lineHadText = false;    // before it, and so behind it, if it hides
+  int roomAbove = 0;           // the same of Flow::roomAbove
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in

@@ -273,9 +273,27 @@ bool Reading::PrepareContent() {
   // The document's own colour would reach plain text only, and leave the bold words in it black.
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);
+  HideContent();
   flow_.unused = false;
   flow_.lineHasText = true;
   return true;
+}
+
+// What browsers leave out is not lost when the page is saved. A paragraph without other text is hidden
+// itself.
+void Reading::HideContent() {
+  const bool hides = hidingTags_ > 0;
+  if (hides || attrIsHidden_) {
+    TQXCharAttr now = attr_.CA();
+    const WrtStyle mask = now.StyleMask() - WrtStyle{afsHidden}, on = now.StylesOn() - WrtStyle{afsHidden};
+    now.Remove(attr::CharStyleMask);
+    now.Remove(attr::CharStyleON);
+    const WrtStyle added = hides ? WrtStyle{afsHidden} : WrtStyle{};
+    if (const WrtStyle all = mask | added; !all.Empty()) now.DecideStyles(all, on | added);
+    attr_.SetCA(now);
+    attrIsHidden_ = hides;
+  }
+  if (!hides || (flow_.unused && !flow_.text->IsCell())) flow_.text->SetHidden(hides);
 }
 
 // It looks as the text around it, and not as what follows when it is printed.

@@ -98,8 +98,9 @@ struct BoxRule {
   };
 
   bool isBox = false;  // it makes one of a link
-  int place = 0;       // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
-  int openSides = 0;   // attr::BorderFlags of those that have no line
+  std::optional<bool> isShown = {};
+  int place = 0;      // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  int openSides = 0;  // attr::BorderFlags of those that have no line
   std::optional<KeptBlanks> blanks = {};
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
 
@@ -160,12 +161,15 @@ class Reading {
   void WhiteSpace(char16_t c);
   void Print(std::u16string_view text);
   bool PrepareContent();  // false where nothing can be shown
+  void HideContent();
   void ExpectSpace();
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)
   void Dispatch(Tag& tag);
   bool PassesFragment(const Tag& tag);
+  void StartHiding(OpenTag& open);
+  void EndHiding(const OpenTag& open);
   void CloseImplied(Element opening);
   void LeaveTableHead();
   void CloseByName(const Tag& tag, Element element);
@@ -173,6 +177,7 @@ class Reading {
   void Empty(const Tag& tag, Element element);
   bool Open(const Tag& tag, OpenTag& open);
   void Close(const OpenTag& open);
+  void CloseElement(const OpenTag& open);
   void LeaveHead();
   void ReadMeta(const Tag& tag);
   void SetVariable(std::u16string_view name, std::u16string_view text);
@@ -254,6 +259,7 @@ class Reading {
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   BoxRule BoxOf(const Tag& tag);
   KeptBlanks BlanksIn(const Tag& tag);
+  bool IsHidden(const Tag& tag);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
@@ -314,6 +320,9 @@ class Reading {
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
+  int hidingTags_ = 0;         // what they hold is hidden text
+  bool attrIsHidden_ = false;  // for their sake
+  bool rulesHide_ = false;     // any of them
   bool ignoreText_ = false;
   bool readingHead_ = false;
   bool waitForFragment_ = false;

@@ -528,8 +528,8 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
 // A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
 // table of one cell, which is as wide as its text. False for a link that is part of the text.
 bool Reading::OpenButton(const Tag& tag) {
-  if (divTree_ || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() || InEmptyItem() ||
-      !(flow_.unused || flow_.ended) || !BoxOf(tag).isBox)
+  if (divTree_ || hidingTags_ > 0 || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() ||
+      InEmptyItem() || !(flow_.unused || flow_.ended) || !BoxOf(tag).isBox)
     return false;
   TQXTextStyle look(&props_);
   ApplyRules(tag, look);

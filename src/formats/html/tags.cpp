@@ -57,7 +57,10 @@ void Reading::Dispatch(Tag& read) {
   } else if (tag->Typ() == qxXMLClosingTag) {
     CloseByName(*tag, info.element);
   } else if (tag->Typ() == qxXMLClosedTag && info.element != Cell && info.element != Anchor) {
+    OpenTag open{.info = info, .hides = IsHidden(*tag)};
+    StartHiding(open);
     Empty(*tag, info.element);
+    EndHiding(open);
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
     CloseImplied(info.element);
     OpenTag open{tag->LowercaseName(), info};
@@ -65,6 +68,9 @@ void Reading::Dispatch(Tag& read) {
     open.kind = contextRules_.KindOf(open.names);
     open.blanks = BlanksIn(*tag);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
+    open.hides = info.element != Skipped && (info.element == Unknown || info.element >= kFirstBodyElement) &&
+                 IsHidden(*tag);
+    StartHiding(open);
     open.acted = Open(*tag, open);
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
@@ -83,11 +89,24 @@ bool Reading::PassesFragment(const Tag& tag) {
   return !waitForFragment_;
 }
 
+void Reading::StartHiding(OpenTag& open) {
+  if (!open.hides || hidingTags_++ > 0) return;
+  if (open.info.element > Quote) PrintPendingSpace();
+  open.lineHadText = flow_.lineHasText;
+  open.roomAbove = flow_.roomAbove;
+}
+
+void Reading::EndHiding(const OpenTag& open) {
+  if (!open.hides || --hidingTags_ > 0) return;
+  flow_.lineHasText = !flow_.ended && open.lineHadText;
+  flow_.roomAbove = open.roomAbove;
+}
+
 // HTML lets many closing tags be left out.
 void Reading::CloseImplied(Element opening) {
   const auto closeInside = [this](std::initializer_list<Element> what,
                                   std::initializer_list<Element> limits) {
-    if (const int index = open_.Innermost(what); index > open_.Innermost(limits)) CloseFrom(index);
+    for (int index; (index = open_.Innermost(what)) > open_.Innermost(limits);) CloseFrom(index);
   };
   switch (opening) {
     case Division:
@@ -167,6 +186,11 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     if (tag.NameEqual(u"center")) Table()->table->ASet(attr::Box_Align, kBoxCentred);
     return false;
   }
+  // Of hidden tables, rows and cells only the words are kept: others would show their lines and grounds.
+  if (hidingTags_ > 0 && element >= Element::Table && element <= Cell) {
+    if (OutsideTableStructure()) EndBlock();
+    return false;
+  }
   switch (element) {
     case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
     case Head: return !std::exchange(readingHead_, true);
@@ -226,7 +250,11 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
 }
 
 void Reading::Close(const OpenTag& open) {
-  if (!open.acted) return;
+  if (open.acted) CloseElement(open);
+  EndHiding(open);
+}
+
+void Reading::CloseElement(const OpenTag& open) {
   switch (open.info.element) {
     case Html: ignoreText_ = Has(loIgnoreTextOutsideOfHTMLTag); return;
     case Head: readingHead_ = false; return;

@@ -627,6 +627,27 @@ TEST(HtmlReader, AllBlocksAndPartsOfTablesHaveTheLookOfTheirRules) {
   EXPECT_TRUE(label.AttrOf('a').StylesOn().Has(afsBold));
 }
 
+TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
+  // In capitals what is hidden.
+  for (const char* html :
+       {"<div style='display:none'>A<p>B</p></div>c", "<p>a <span class=x> B </span> c</p>",
+        "<p class=x>A</p><p>b", "<p><span hidden>A</span></p>b", "<table class=x><tr><td>A<td>B</table>c",
+        "<table><tr><td>a<tr class=x><td>B<td>C<tr><td>d</table>", "<table><td>a<td class=x>B<td>c</table>",
+        "<table><td><div class=x>A<table><td>B</table></div>c</table>", "<ul><li>a<li class=x>B<li>c</ul>",
+        "<div class=x><p style='display:block'>A</p></div><div class='x y'>b</div>"}) {
+    const Page page("<style>.x{display:none} .x.y{display:block}</style>"s + html);
+    for (const TParagraph* par = page.document->FirstBodyPar(); par; par = par->Next())
+      for (const char16_t c : par->CharItem())
+        if (c > u' ') {
+          EXPECT_EQ(page.AttrOf(c).StylesOn().Has(afsHidden), c < u'a') << html;
+          EXPECT_FALSE(c >= u'a' && par->Has(paprHidden)) << html;
+        }
+  }
+  const Page row("<table border=1><td>a<td hidden>B<td>c</table>");
+  EXPECT_EQ(row['a'].ParentRow()->ChildrenCount(), 2);
+  EXPECT_TRUE(Page("<p>a</p><p hidden>B</p>")['B'].Has(paprHidden));
+}
+
 TEST(HtmlReader, RulesTakeAwaySingleLines) {
   const int bottom = QXBorderCodesOf(BLBottom).flag, allButBottom = kOuterBorderFlags & ~bottom;
   for (const auto& [html, lines] :
