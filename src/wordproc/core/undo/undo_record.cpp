@@ -136,7 +136,8 @@ struct TQuorileUndoObject::Properties {
         isWidth(par.layout.isWidth),
         endAttr(par.LoadedCharAttr()),
         type(par.ParagraphType()),
-        parentKind(GridKindOf(par.ParentPar())) {}
+        parentKind(GridKindOf(par.ParentPar())),
+        hadChildren(par.HasChildren()) {}
 
   // Records find their paragraph by its number, and changes without a record may have left another one there.
   // That must not cost a row its table, nor put text where only rows or cells may stand.
@@ -177,6 +178,7 @@ struct TQuorileUndoObject::Properties {
   int style, sectionId, minWidth, maxWidth, isWidth;
   uint32_t endAttr;
   TQXParagraphType type, parentKind;
+  bool hadChildren;
 };
 
 TQuorileUndoObject::TQuorileUndoObject(TQXRTFDataBlock& block, TQXUndoType type)
@@ -364,7 +366,9 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     case qxuReplaceParTotal: {
       const ParagraphPtr saved = ReleaseCopy(block);
       RestoreText(cursor, *saved, par);
+      const bool wasBox = par.ParagraphType() == qxIsTextBoxPar;
       properties_->RestoreAll(par);
+      if (wasBox && par.ParagraphType() != qxIsTextBoxPar && !properties_->hadChildren) RemoveFirstOfBox(par);
       if (type_ == qxuReplaceParTotal) RestoreChildren(par, saved->UnlinkChildren());
       if (cpPos_ >= 0) PutCaret(cursor, {&par, cpPos_});
       break;
@@ -383,6 +387,16 @@ void TQuorileUndoObject::RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block)
     default: break;
   }
   par.IncludeProps({paprMustInit, paprMustReformat});  // its children inherit from it
+}
+
+// The cursor has given an empty text box its first paragraph, of which no record tells.
+void TQuorileUndoObject::RemoveFirstOfBox(TParagraph& box) {
+  TParagraph* first = box.ChildrenCount() == 1 ? box.ChildPar() : nullptr;
+  if (!first || !first->IsEmpty()) return;
+  SaveOpposite(OfParagraph(*first, qxuInsertPar));
+  TQXRTFDataCursor& cursor = *document_.Cursor();
+  if (cursor.ActiveParagraph() == first) cursor.MoveTo(&box, box.CharCount(), {.updateScreen = false});
+  first->DeleteParagraph();
 }
 
 // The new ones go in behind the old ones, so that a caret in those comes to stand at their start.

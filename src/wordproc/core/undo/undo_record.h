@@ -46,6 +46,7 @@ class TQuorileUndoObject : public TQXUndoObject {
   void KeepPlaceOf(TParagraph& par);
   ParagraphPtr ReleaseCopy(TQXRTFDataBlock& block);
   void RestoreInPlace(TParagraph& par, TQXRTFDataBlock& block);
+  void RemoveFirstOfBox(TParagraph& box);
   void RestoreBlock(TQXRTFDataBlock& block);
   TParagraph* Reinsert(TQXRTFDataBlock& block);
 
