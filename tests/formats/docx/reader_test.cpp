@@ -214,6 +214,11 @@ TEST(DocxReader, ReadsRunProperties) {
   EXPECT_EQ(look.Value(attr::UnderlineMode), 6);
   EXPECT_EQ(document->RTFProps()->GetColor(look.Value(attr::CharBGColor)), Rgb(0x12, 0x34, 0x56));
   EXPECT_FALSE(Par(*document).AHasAttrib(attr::FGColor));
+  constexpr int kLowered = 0x8000;
+  for (const auto& [position, level] : {std::pair("7", 7), std::pair("-4", kLowered + 4), std::pair("1", 0)})
+    EXPECT_EQ(LookAt(Par(*LoadDocx(P(R("a", std::string("<w:position w:val='") + position + "'/>")))))
+                  .Value(attr::CharLevel),
+              level);
 }
 
 TEST(DocxReader, LaysStylesOverTheDefaults) {

@@ -7,9 +7,11 @@ class Origin {
  public:
   explicit Origin(bool isOurs) : isOurs_(isOurs) {}
 
-  // Widow control, letter spacing, raised text, page borders and the line between columns have no effect from
-  // other programs. Our own documents come back whole.
+  // Widow control, letter spacing, page borders and the line between columns have no effect from other
+  // programs. Our own documents come back whole.
   bool RestoresAllProperties() const { return isOurs_; }
+  // Half points. Smaller ones set words straight beside a picture or sign, and would make their line taller.
+  int LeastRaise() const { return isOurs_ ? 0 : 2; }
   // Tables, rows and cells have the widths and borders that they had in the document. Elsewhere the widths
   // are wishes, which the grid and the other cells settle, and a table's borders are meant for its cells.
   bool StatesTablesAsTheyAre() const { return isOurs_; }

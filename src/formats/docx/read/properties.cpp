@@ -68,10 +68,12 @@ TabChange TabChangeOf(const Tag& tag) {
       tag.Word() == "clear"};
 }
 
-void ReadDistances(const Tag& tag, TQXCharAttr& look) {
+void ReadDistances(const Tag& tag, TQXCharAttr& look, const Origin& origin) {
   const int value = std::clamp(tag.Number().value_or(0), -kDocxLongestLength, kDocxLongestLength);
-  if (tag.kind == qxdocx_spacing) look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
-  if (tag.Is(qxdoc_prefix_w, "position")) look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
+  if (tag.kind == qxdocx_spacing && origin.RestoresAllProperties())
+    look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
+  if (tag.Is(qxdoc_prefix_w, "position") && (value == 0 || std::abs(value) >= origin.LeastRaise()))
+    look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
 }
 
 std::optional<int> FontSizeOf(const Tag& tag) {
@@ -260,8 +262,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return Decide(look, afsSub, tag.Word() == "subscript");
     case qxdocx_Caps: return ReadCapitals(tag, look);
     case qxdocx_u: return ReadUnderline(tag, look);
-    default:
-      if (origin_.RestoresAllProperties()) ReadDistances(tag, look);
+    default: ReadDistances(tag, look, origin_);
   }
 }
 
