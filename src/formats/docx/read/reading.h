@@ -90,10 +90,11 @@ struct Flow {
   int textColour = 0;                                                     // that a text box gives
 };
 
-// Of the styles of tables only the lines and cell margins of whole tables are read.
+// Of the styles of tables only what holds for whole tables is read: lines, cell margins and the spacing,
+// indents and alignment of their text.
 struct TableStyle {
-  explicit TableStyle(TQXRTFProps* props) : look(props) {}
-  TQXTextStyle look;
+  explicit TableStyle(TQXRTFProps* props) : look(props), text(props) {}
+  TQXTextStyle look, text;
   std::u16string basedOn;
 };
 
@@ -118,6 +119,9 @@ struct CellInGrid {
 struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
+  std::u16string style = {};
+  std::unique_ptr<TQXTextStyle> textDefaults =
+      {};  // what its style and the file's defaults say of paragraphs
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
@@ -134,8 +138,9 @@ struct TableInMaking {
 struct Place {
   TableInMaking* table = nullptr;  // outside its cells
   TParagraph* cell = nullptr;
-  bool cellIsFresh = false;   // the first paragraph of a cell is the cell itself
-  TParagraph* par = nullptr;  // the open paragraph
+  bool cellIsFresh = false;                    // the first paragraph of a cell is the cell itself
+  const TQXTextStyle* textDefaults = nullptr;  // of the cell; nullptr for those of the file
+  TParagraph* par = nullptr;                   // the open paragraph
   ParagraphExtras extras = {};
   bool hasRun = false;
 };
@@ -260,6 +265,7 @@ class Reading {
   void ReadCharacterStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
+  std::unique_ptr<TQXTextStyle> TextDefaultsIn(std::u16string tableStyle) const;
   bool StyleRunsRightToLeft(const TParagraph& par) const;
   bool HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const;
   void DropWebSpaces(TParagraph& par) const;

@@ -29,6 +29,18 @@ int CountBaseStyles(const TQXTextStyle& style) {
   return count;
 }
 
+// A 0 is of use only where it keeps away what others say.
+void TakeWhatIsUnsaid(TQXTextStyle& target, const TQXTextStyle& from, bool zeros) {
+  for (const uint32_t word : from.Words()) {
+    const uint8_t code = AttrCode(word);
+    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
+    if ((zeros || AttrValue(word) != 0) &&
+        !(lineSpacing ? target.GiverOf({attr::LineHeight, attr::SpaceBetween}) : target.GiverOf({code})))
+      target.ASet(code, AttrValue(word));
+  }
+  if (from.TabstopCount() > 0 && !TabStopsOf(target)) target.TabstopAssign(&from);
+}
+
 }  // namespace
 
 struct Reading::StyleEntry {
@@ -131,11 +143,14 @@ void Reading::ReadTableStyle(const Tag& style) {
   const std::u16string id = style.Text("styleId");
   if (id.empty() || tableStyles_.contains(id)) return;
   TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
+  ParagraphExtras extras;
   xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, read.text, extras);
     if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
     if (tag.kind == qxdocx_tblPr)
       xml_->ForChildren(tag, [&](const Tag& property) { ReadTableLook(property, read.look); });
   });
+  ApplyTabChanges(read.text, extras.tabs);
   if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
@@ -162,14 +177,20 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
 
 // The document has no place for them under its styles, so the paragraph takes what nobody else says.
 void Reading::ApplyDefaults(TParagraph& par) const {
-  for (const uint32_t word : defaultParAttr_.Words()) {
-    const uint8_t code = AttrCode(word);
-    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
-    if (AttrValue(word) != 0 &&
-        !(lineSpacing ? par.GiverOf({attr::LineHeight, attr::SpaceBetween}) : par.GiverOf({code})))
-      par.ASet(code, AttrValue(word));
+  TakeWhatIsUnsaid(par, at_.textDefaults ? *at_.textDefaults : defaultParAttr_, false);
+}
+
+// The style of a table lies between the defaults and the styles of its paragraphs.
+std::unique_ptr<TQXTextStyle> Reading::TextDefaultsIn(std::u16string tableStyle) const {
+  auto defaults = std::make_unique<TQXTextStyle>(&props_);
+  auto style = tableStyles_.find(tableStyle);
+  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
+  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
+    TakeWhatIsUnsaid(*defaults, style->second.text, true);
+    style = tableStyles_.find(style->second.basedOn);
   }
-  if (defaultParAttr_.TabstopCount() > 0 && !TabStopsOf(par)) par.TabstopAssign(&defaultParAttr_);
+  TakeWhatIsUnsaid(*defaults, defaultParAttr_, true);
+  return defaults;
 }
 
 // In the document only paragraphs have a direction.

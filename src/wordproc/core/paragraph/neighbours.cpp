@@ -61,8 +61,8 @@ void ShareSpaces(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
     TParagraph* next = par->LogNextPar();
     if (!next || par->IsTable() || next->IsTable() || next->Has(paprNewPage)) continue;
-    const int after = par->AGetDefInherited(attr::SpaceAfter, 0),
-              before = next->AGetDefInherited(attr::SpaceBefore, 0);
+    const int after = AGetDef(par->GiverOf({attr::SpaceAfter}), attr::SpaceAfter, 0),
+              before = AGetDef(next->GiverOf({attr::SpaceBefore}), attr::SpaceBefore, 0);
     if (after > 0 && before > 0) next->ASet(attr::SpaceBefore, std::max(before - after, 0));
   }
 }
