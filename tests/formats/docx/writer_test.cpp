@@ -116,6 +116,22 @@ TEST(DocxWriter, ColumnsAreAsWideAsTheyWereLaidOut) {
             std::string::npos);
 }
 
+TEST(DocxWriter, CellsOfAWebPageSpanTheColumnsAboveThem) {
+  const auto page = LoadBytes("<table><tr><td>a<td>b<td>c<tr><td colspan=2 width=9>d<td>e</table>", u"HTML");
+  TParagraph& table = *page->FirstBodyPar();
+  table.SetCellWidthTwips(3000);
+  const int widths[2][3] = {{480, 1440, 1080}, {1920, 0, 1080}};  // as the formatter lays them out
+  for (int row = 0; row < 2; ++row)
+    for (int column = 0; column < 3; ++column)
+      table.Children(row)->Children(column)->SetCellWidthTwips(widths[row][column]);
+  const std::string body = PartOf(page->AsANSIString(u"DOCX"), "word/document.xml");
+  EXPECT_NE(
+      body.find(
+          R"(<w:tblGrid><w:gridCol w:w="480"/><w:gridCol w:w="1440"/><w:gridCol w:w="1080"/></w:tblGrid>)"),
+      body.npos)
+      << body;
+}
+
 TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"<p>a<br>b<br></p>", R"(<w:br w:type="textWrapping"/><w:t>b</w:t><qx:br/></w:r>)"},

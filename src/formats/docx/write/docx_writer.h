@@ -72,6 +72,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<int> grid;  // the right edges of all its cells, in twips
     const TParagraph* table;
     int width;                             // twips
+    std::vector<int> columns;              // the right edges that all rows share
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<int> edges = {};           // the right ones of the cells of the open row
     bool hasOnlyShares = false;            // that row

@@ -29,14 +29,23 @@ bool FitsItsText(const TParagraph* table) {
   return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
 }
 
-// A cell that is merged with the one before it may have its width from there.
+// A cell that is merged with the one before it may have its width from there. In a web page it always has,
+// whatever share of the width it states.
 bool HasNoWidth(const TParagraph* cell) {
-  return cell && cell->Has(paprColMerge) && cell->AGetDef(attr::COLWIDTH, 0) <= 0 &&
-         cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
+  if (!cell || !cell->Has(paprColMerge)) return false;
+  if (FitsItsText(cell->ParentTable())) return cell->CellWidthTwips() <= 0;
+  return cell->AGetDef(attr::COLWIDTH, 0) <= 0 && cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
+}
+
+// Only the layout of a web page knows how wide the columns are that a cell spans.
+bool SpansLaidOutColumns(const TParagraph& cell) {
+  return FitsItsText(cell.ParentTable()) && cell.CellWidthTwips() > 0 && HasNoWidth(cell.NextPar());
 }
 
 // A column of a web page is at least as wide as its longest word, whatever width is stated.
 std::optional<int> StatedWidth(const TParagraph& cell) {
+  if (SpansLaidOutColumns(cell) || (FitsItsText(cell.ParentTable()) && HasNoWidth(&cell)))
+    return std::nullopt;
   constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
   const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
   const TParagraph* table = cell.ParentTable();
@@ -45,8 +54,9 @@ std::optional<int> StatedWidth(const TParagraph& cell) {
   return stated > 0 && laidOut > 0 && std::abs(*stated - laidOut) > kRounding ? laidOut : stated;
 }
 
-// As the formatter has shared the width out or, in a document that was never laid out, would do so.
-std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
+// As the formatter has shared the width out or, in a document that was never laid out, would do so. The parts
+// of a merged cell end with the columns, as far as those are known.
+std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth, const std::vector<int>& columns) {
   std::vector<int> edges;
   const int shared = tableWidth - row.AGetAllColWidth(), even = tableWidth / std::max(row.ChildrenCount(), 1);
   int x = 0;
@@ -55,17 +65,19 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
     const TParagraph* next = cell->NextPar();
     for (; HasNoWidth(next); next = next->NextPar()) ++parts;
     const std::optional<int> stated = StatedWidth(*cell), share = cell->AGet(attr::COLWIDTH_PC);
-    int width = stated > 0                   ? *stated
-                : share                      ? MulDiv(shared, *share, kWholeWidthPC)
-                : cell->CellWidthTwips() > 0 ? cell->CellWidthTwips()
-                                             : even * parts;
+    int width = stated > 0                             ? *stated
+                : share && !SpansLaidOutColumns(*cell) ? MulDiv(shared, *share, kWholeWidthPC)
+                : cell->CellWidthTwips() > 0           ? cell->CellWidthTwips()
+                                                       : even * parts;
     if (!next) width = std::max(width, tableWidth - x);
     const int start = x;
     // Other programs lay a table in it out before they merge the parts.
     const int shares = HoldsTable(*cell) ? 1 : parts;
     for (int part = 1; part <= parts; ++part) {
-      const int edge =
+      int edge =
           start + MulDiv(std::clamp(width, kGridStep, kDocxLongestLength), std::min(part, shares), shares);
+      const int column = part < shares && edges.size() < columns.size() ? columns[edges.size()] : 0;
+      if (column > x && column < start + width) edge = column;
       x = std::min(std::max(edge, x + kGridStep), kWidestGrid);
       edges.push_back(x);
     }
@@ -74,10 +86,24 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth) {
   return edges;
 }
 
-std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth) {
+// Where the columns of a web page end, 0 for those in which no cell does. In other tables a row has its own.
+std::vector<int> ColumnsOf(const TParagraph* table, int tableWidth) {
+  std::vector<int> columns;
+  if (!FitsItsText(table)) return columns;
+  for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
+    const std::vector<int> edges = RightEdgesOf(*row, tableWidth, {});
+    if (edges.size() > columns.size()) columns.resize(edges.size());
+    const TParagraph* cell = row->ChildPar();
+    for (size_t i = 0; cell; ++i, cell = cell->NextPar())
+      if (columns[i] == 0 && !HasNoWidth(cell->NextPar())) columns[i] = edges[i];
+  }
+  return columns;
+}
+
+std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth, const std::vector<int>& columns) {
   std::set<int> edges;
   for (const TParagraph* row = firstRow; row; row = row->NextPar())
-    for (const int edge : RightEdgesOf(*row, tableWidth)) edges.insert(edge);
+    for (const int edge : RightEdgesOf(*row, tableWidth, columns)) edges.insert(edge);
   std::vector<int> grid;
   for (const int edge : edges)
     if (grid.empty() || edge - grid.back() >= kGridStep) grid.push_back(edge);
@@ -146,8 +172,9 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   // Other programs join tables that follow each other.
   if (std::exchange(text_.endsWithTable, false)) out.WriteString(kDocxBareParagraph);
   const int width = WidthOfTable(table, RoomForTable());
-  const OpenTable& open =
-      text_.tables.emplace_back(OpenTable{out.Depth(), GridOf(firstRow, width), table, width});
+  std::vector<int> columns = ColumnsOf(table, width);
+  const OpenTable& open = text_.tables.emplace_back(
+      OpenTable{out.Depth(), GridOf(firstRow, width, columns), table, width, std::move(columns)});
   out.OpenWTag(qxdocx_tbl);
   out.WriteIfFilled(qxdocx_tblPr, [&] { WriteTableProps(table, *firstRow); });
   out.OpenWTag(qxdocx_tblGrid);
@@ -213,7 +240,7 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   }
   out.CloseDownTo(text_.tables.back().depth + 1);
   OpenTable& table = text_.tables.back();
-  table.edges = RightEdgesOf(row, table.width);
+  table.edges = RightEdgesOf(row, table.width, table.columns);
   table.hasOnlyShares = HasOnlyShares(row, FitsItsText(table.table));
   out.OpenWTag(qxdocx_tr);
   WriteRowProps(row);
