@@ -77,6 +77,32 @@ std::optional<int> UniformBorder(const TParagraph& table) {
   return sides.value_or(0);
 }
 
+constexpr int kSameEdge = 20;  // twips; edges that lie closer are one
+
+int WidthOf(const TParagraph& cell) {
+  return cell.AGetDef(attr::COLWIDTH, 0);
+}
+
+// The right edges of all cells, in twips, which make the columns of a page. Empty for a table whose rows
+// share their columns anyway, as those of a web page do, or whose cells do not all tell their widths.
+std::vector<int64_t> ColumnEdges(const TParagraph& table) {
+  std::vector<int64_t> edges;
+  if (table.Has(paprReadFromHTML)) return edges;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    int64_t x = 0;
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      if (WidthOf(*cell) < kSameEdge) return {};
+      edges.push_back(x += WidthOf(*cell));
+    }
+  }
+  std::ranges::sort(edges);
+  size_t kept = 0;
+  for (const int64_t edge : edges)
+    if (kept == 0 || edge - edges[kept - 1] >= kSameEdge) edges[kept++] = edge;
+  edges.resize(kept);
+  return edges;
+}
+
 }  // namespace
 
 bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
@@ -96,6 +122,7 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
   } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
+    if (!open_.empty()) open_.back().right += WidthOf(par);
     open_.push_back({.lists = lists_.size()});
     ++lockWriting_;
   } else {
@@ -247,11 +274,16 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   OpenElement element{.tag = "table", .lists = lists_.size()};
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
     element.maxCol = std::max(element.maxCol, row->ChildrenCount());
+  if (std::vector<int64_t> edges = ColumnEdges(table); !edges.empty())
+    element.edges = std::make_shared<const std::vector<int64_t>>(std::move(edges));
 
   WriteString("<table");
   WriteClassAttribute(ClassName(table, qxreadruleStyle));
   std::string css = Css(table, {.addBorderProps = true});
-  if (css.empty()) css = "padding:0px;margin:0px;";
+  if (css.empty())
+    css = "padding:0px;margin:0px;";
+  else if (css.find("padding") != css.npos)
+    css += "padding:0;";  // its cells have it, and a browser would set them off from the frame
   if (const auto margin = table.AGet(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(*margin) + ';';
   if (const int place = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0)); place != 0) {
     // Margins hold against the parameter, which at the right would let text stand beside the table.
@@ -297,6 +329,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   return {.tag = "tr",
           .lists = lists_.size(),
           .maxCol = table.maxCol,
+          .edges = table.edges,
           .dontWriteCellBrd = table.dontWriteCellBrd};
 }
 
@@ -331,8 +364,18 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
     if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
       css.append(name).append(CssLength(*twips)) += ';';
   WriteCellWidth(cell, columns, css);
-  // The last cell stretches over the columns that its row lacks.
-  if (!next) columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
+  if (row.edges) {
+    const auto columnAt = [&](int64_t x) {
+      return std::ranges::upper_bound(*row.edges, x) - row.edges->begin();
+    };
+    int64_t right = row.right;
+    for (const TParagraph* part = &cell; part != next; part = part->NextPar()) right += WidthOf(*part);
+    columns = static_cast<int>(columnAt(right) - columnAt(row.right));
+    open_.back().right += WidthOf(cell);
+  } else if (!next) {
+    // The last cell stretches over the columns that its row lacks.
+    columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
+  }
   if (columns > 1) WriteParam("colspan", IntToStr(columns));
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));

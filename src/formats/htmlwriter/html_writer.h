@@ -4,6 +4,7 @@
 // from the document is escaped or checked (harmless.h), so that no document can put a script into the page.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -65,8 +66,10 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    bool hasOpenItem = false;       // a numbered cell
-    int maxCol = 0;                 // of a table: the cells of its longest row
+    bool hasOpenItem = false;                                // a numbered cell
+    int maxCol = 0;                                          // of a table: the cells of its longest row
+    std::shared_ptr<const std::vector<int64_t>> edges = {};  // of a table and its rows: see ColumnEdges
+    int64_t right = 0;                                       // of a row: that of its last cell so far
     bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
   };
   // A list that numbered paragraphs have opened.

@@ -121,6 +121,16 @@ TEST(HtmlWriter, Tables) {
       "valign=\"middle\">c</td></tr></table>");
 }
 
+TEST(HtmlWriter, CellsSpanTheColumnsThatTheyLieOver) {
+  const std::string html =
+      Written(*LoadRtf(R"(\trowd\cellx900\cellx4000\cellx6000 \intbl 1\cell Chair\cell 9.90\cell\row)"
+                       R"(\trowd\cellx4010\cellx6000 \intbl Total\cell 9.90\cell\row)"),
+              u"HTML-onlybody,-dontwritefontparams,-dontwritestyleparam,");
+  const size_t span = html.find("colspan");
+  EXPECT_TRUE(Holds(html.substr(span, html.find("Total") - span), "colspan=\"2\"")) << html;
+  EXPECT_EQ(html.find("colspan", span + 1), html.npos) << html;
+}
+
 TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
   const std::string html = Written(*LoadRtf(R"(\trowd\trgaph144\cellx1440\intbl a\cell\row)"));
   EXPECT_TRUE(Holds(html.substr(html.find("<td")), "padding-left:0.10in;padding-right:0.10in;")) << html;
