@@ -299,7 +299,13 @@ TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) {
 }
 
 void Reading::ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle) {
-  TQXCSSParserStyleQX{InlineStyle(tag), isCharStyle, &reader_}.ApplyToPar(props_, style);
+  const TQXCSSParserStyle own = InlineStyle(tag);
+  if (own.ElementCount() == 0) return;
+  TQXCSSParserStyleQX{own, isCharStyle, &reader_}.ApplyToPar(props_, style);
+  for (const StyleRule& rule : ImportantRulesOf(tag)) {
+    style.AMerge(rule.look, true, 0, attr::kFirstBorder - 1);
+    style.AMerge(rule.look, true, attr::BorderFlags + 1);
+  }
 }
 
 void Reading::ReadAlignment(const Tag& tag, TQXTextStyle& style) {
@@ -400,6 +406,14 @@ std::vector<StyleRule> Reading::RulesOf(const Tag& tag) {
   return rules;
 }
 
+std::vector<StyleRule> Reading::ImportantRulesOf(const Tag& tag) {
+  if (!rulesAreImportant_) return {};
+  std::vector<StyleRule> rules = RulesOf(tag);
+  std::erase_if(rules, [](const StyleRule& rule) { return rule.weight < kWeightOfImportant; });
+  std::ranges::reverse(rules);
+  return rules;
+}
+
 // The strongest style of the document becomes the base style. False when there is no rule.
 bool Reading::ApplyRules(const Tag& tag, TQXTextStyle& style) {
   const std::vector<StyleRule> rules = RulesOf(tag);
@@ -461,7 +475,7 @@ KeptBlanks Reading::BlanksIn(const Tag& tag) {
 }
 
 bool Reading::IsHidden(const Tag& tag) {
-  const bool isMarked = tag.HasParam(u"hidden");
+  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template");
   // Few say it, and many have a style.
   const bool maySay =
       rulesHide_ || FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos;
@@ -551,6 +565,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     ContextRule* important = contextRules_.Add(name, props_);
     if (!important) continue;
     important->weight += kWeightOfImportant;
+    rulesAreImportant_ = true;
     for (int i = rule.ElementCount() - 1; i >= 0; --i)
       if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
     ApplyRule(rule, *important->look);

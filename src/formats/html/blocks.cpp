@@ -337,7 +337,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   ApplyNamedStyle(tag, par);
   ReadStdAttributes(tag, par);
   if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kAlignedCentre);
-  if (element == Element::Item && hidingTags_ == 0) MakeItem(par);
+  if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     StandInside(*flow_.blockStyles.back().style, par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
@@ -364,8 +364,12 @@ void Reading::CloseParagraph(const OpenTag& open) {
   Leave(open);
 }
 
-void Reading::MakeItem(TParagraph& par) {
+void Reading::MakeItem(const Tag& tag, TParagraph& par) {
   const OpenList* around = flow_.lists.empty() ? nullptr : &flow_.lists.back();
+  if (const int number = tag.ParamValue(u"value", 0); number > 0 && around) {
+    flow_.lists.back().nextNumber = std::min(number, kLargestListStart);
+    flow_.lists.back().goesOn = false;
+  }
   const bool isPlain = !divTree_ && (NumberModeSaid(par) == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);

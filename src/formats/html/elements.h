@@ -19,7 +19,7 @@ enum class Element : uint8_t {
   Unknown,
   Html, Head, Body, Title, Script, Style, Link, Meta, NoFrames, Skipped,   // the document
   Division, Paragraph, Item, List, Pre, Quote, Break, Rule,                // blocks
-  Table, Caption, TableBody, Row, Cell,                                    // tables
+  Table, Caption, TableBody, Column, Row, Cell,                                    // tables
   CharStyle, Font, Span,                                                   // characters
   Anchor, Image, Input, MergeField, TextObject, TextBox, Tab,              // objects
   PageNumber, PageCount, PageReference, PageBreak, Page, Section,          // pages

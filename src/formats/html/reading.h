@@ -71,6 +71,7 @@ struct TQXHTMLReaderTableDef {
   TParagraph* cell = nullptr;
   TParagraph* outerContainer = nullptr;
   std::unique_ptr<TQXTextStyle> part = {};  // the look of the open head, body or foot, if it has one
+  std::vector<Extent> columns = {};         // the widths that the tag "col" gives
   std::vector<int> rowSpan = {};            // for each column, how many more rows the cell above covers
   int colSpan = 0;                          // how many more columns the open cell covers
   // Pictures of the open row, with the size that they have if there is no text in it.
@@ -207,7 +208,7 @@ class Reading {
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
   OpenList NewList(TQXNumberStyle kind);
-  void MakeItem(TParagraph& par);
+  void MakeItem(const Tag& tag, TParagraph& par);
   void OpenListTag(const Tag& tag, OpenTag& open);
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
@@ -228,6 +229,7 @@ class Reading {
   void CloseTable();
   void EndTable();
   void LeaveImplicitTable();
+  void ReadColumn(const Tag& tag);
   void OpenTablePart(const Tag& tag);
   void StartRow();
   void OpenRow(const Tag& tag);
@@ -256,6 +258,7 @@ class Reading {
   void ReadStdAttributes(const Tag& tag, TQXTextStyle& style);
   ElementNames NamesOf(const Tag& tag) const;
   std::vector<StyleRule> RulesOf(const Tag& tag);
+  std::vector<StyleRule> ImportantRulesOf(const Tag& tag);  // the strongest comes last
   bool ApplyRules(const Tag& tag, TQXTextStyle& style);
   BoxRule BoxOf(const Tag& tag);
   KeptBlanks BlanksIn(const Tag& tag);
@@ -323,6 +326,7 @@ class Reading {
   int hidingTags_ = 0;         // what they hold is hidden text
   bool attrIsHidden_ = false;  // for their sake
   bool rulesHide_ = false;     // any of them
+  bool rulesAreImportant_ = false;
   bool ignoreText_ = false;
   bool readingHead_ = false;
   bool waitForFragment_ = false;

@@ -295,6 +295,16 @@ void Reading::LeaveImplicitTable() {
 
 // ---- Rows
 
+void Reading::ReadColumn(const Tag& tag) {
+  if (!Table() || OutsideTableStructure()) return;
+  Extent width = ExtentOf(tag.ParamString(u"width"));
+  if (const std::optional<BoxRule::Length> said = BoxOf(tag).width; said && !said->IsAutomatic())
+    width = said->percent ? Extent{Round(*said->percent), true} : Extent{*said->twips / TwipsOfPixels(1)};
+  std::vector<Extent>& columns = Table()->columns;
+  const size_t count = std::clamp(tag.ParamValue(u"span", 1), 1, kMostSpannedColumns);
+  columns.resize(std::min<size_t>(columns.size() + count, kMostSpannedColumns), width);
+}
+
 // Its rows have its look.
 void Reading::OpenTablePart(const Tag& tag) {
   if (!Table()) return;
@@ -406,6 +416,9 @@ void Reading::OpenCell(const Tag& tag) {
   if (!HasWidth(cell))
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
+  if (const size_t column = def.row->ChildrenCount() - 1;
+      column < def.columns.size() && def.colSpan == 0 && !HasWidth(cell))
+    SetExtent(cell, def.columns[column], attr::COLWIDTH, attr::COLWIDTH_PC);
   LimitImagesInCell();
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));

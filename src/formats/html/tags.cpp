@@ -162,6 +162,7 @@ void Reading::Empty(const Tag& tag, Element element) {
     case Paragraph: return EndBlock();
     case Break: return LineBreak();
     case Rule: return ReadRule(tag);
+    case Column: return ReadColumn(tag);
     case Input:
       if (!tag.ParamEqual(u"type", u"image")) return;
       [[fallthrough]];
@@ -365,6 +366,7 @@ void Reading::ApplyToCharacters(const Tag& tag, TQXCharAttr& look) {
     if (const auto colour = characters.AGet(attr::CharBGColor)) look.Set(attr::CharBGColor, *colour);
   }
   TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, look);
+  for (const StyleRule& rule : ImportantRulesOf(tag)) rule.look->AGetCharProps(look);
 }
 
 void Reading::OpenFont(const Tag& tag) {

@@ -648,6 +648,23 @@ TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
   EXPECT_TRUE(Page("<p>a</p><p hidden>B</p>")['B'].Has(paprHidden));
 }
 
+TEST(HtmlReader, ColumnsItemsAndImportantRules) {
+  const Page table(
+      "<style>.w{width:40px}</style><table><colgroup><col class=w><col span=2 width=20%></colgroup>"
+      "<tr><td>a<td width=9>b<td>c</table>");
+  EXPECT_EQ(table['a'].AGet(attr::COLWIDTH), 600);
+  EXPECT_EQ(table['b'].AGet(attr::COLWIDTH), 135);
+  EXPECT_EQ(table['c'].AGet(attr::COLWIDTH_PC), 2000);
+  EXPECT_EQ(Page("<ol><li>a<li value=7>b</ol>")['b'].AGet(attr::NumberStart), 7);
+  const Page important(
+      "<style>.x{color:red!important;text-align:right}</style><p class=x "
+      "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>");
+  EXPECT_EQ(important['a'].AGetColor(attr::CharColor), 0xFFu);
+  EXPECT_EQ(important['a'].AGet(attr::Alignment), kAlignedCentre);
+  EXPECT_EQ(important.document->RTFProps()->GetColorTable(important.AttrOf('b').Value(attr::CharColor)),
+            0xFFu);
+}
+
 TEST(HtmlReader, RulesTakeAwaySingleLines) {
   const int bottom = QXBorderCodesOf(BLBottom).flag, allButBottom = kOuterBorderFlags & ~bottom;
   for (const auto& [html, lines] :
