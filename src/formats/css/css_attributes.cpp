@@ -165,23 +165,9 @@ bool IsGlass(const Declaration& declaration) {
   });
 }
 
-// A ground that is said and not understood is probably dark, and light text on white paper is not seen.
-bool IsLight(Colour colour) {
-  constexpr int kLightAsPaper = 190;
-  const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
-  return colour <= 0xFFFFFF && (299 * red + 587 * green + 114 * blue) / 1000 >= kLightAsPaper;
-}
-
-bool HasUnknownGround(const TQXCSSParserStyle& rule) {
-  bool unknown = false;
-  for (const Declaration& d : rule.Elements()) {
-    const bool ground = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
-    if (!ground && d.CSS() != qxcss_background_image) continue;
-    if (NamedColourIn(d) != kNoColour) return false;
-    unknown |= d.AtomCount() > 0 && !d.HasValue(u"none") && !d.HasValue(u"transparent") &&
-               !d.HasValue(u"inherit") && !d.HasValue(u"initial");
-  }
-  return unknown;
+// On a ground that is not understood, light text would stand on white paper.
+bool HasUnseenGround(const TQXCSSParserStyle& rule) {
+  return GroundOf(rule) == CSSGround::Unseen;
 }
 
 // ---- Paragraphs, tables, cells and styles
@@ -193,7 +179,7 @@ class StyleFilling {
         props_(props),
         style_(style),
         par_(dynamic_cast<TParagraph*>(&style)),
-        unknownGround_(HasUnknownGround(how.rule)) {}
+        unseenGround_(HasUnseenGround(how.rule)) {}
 
   void Run() {
     for (const Declaration& declaration : how_.rule.Elements())
@@ -241,7 +227,7 @@ class StyleFilling {
       case qxcss_text_transform: return ApplyStyleWords(d);
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color:
-        if (const Colour colour = d.GetColorValue(kNoColour); !unknownGround_ || !IsLight(colour))
+        if (const Colour colour = d.GetColorValue(kNoColour); !unseenGround_ || !IsLightAsPaper(colour))
           style_.ASetColor(attr::CharColor, colour);
         return;
       case qxcss_background:
@@ -448,7 +434,7 @@ class StyleFilling {
   TQXRTFProps& props_;
   TQXTextStyle& style_;
   TParagraph* par_;  // the style, when it is one of a text
-  const bool unknownGround_;
+  const bool unseenGround_;
   int drawnSides_ = 0, droppedSides_ = 0;
 };
 
@@ -490,6 +476,25 @@ void AssignCss(TQXAbstractCharAttrInterface& attributes, std::u16string_view css
 
 }  // namespace
 
+bool IsLightAsPaper(Colour colour) {
+  constexpr int kLightAsPaper = 190;
+  const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
+  return colour <= 0xFFFFFF && (299 * red + 587 * green + 114 * blue) / 1000 >= kLightAsPaper;
+}
+
+CSSGround GroundOf(const TQXCSSParserStyle& rule) {
+  CSSGround ground = CSSGround::NotSaid;
+  for (const Declaration& d : rule.Elements()) {
+    const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
+    if ((!isColour && d.CSS() != qxcss_background_image) || IsGlass(d)) continue;
+    if (NamedColourIn(d) != kNoColour) return CSSGround::Seen;
+    if (d.AtomCount() > 0 && !d.HasValue(u"none") && !d.HasValue(u"transparent") && !d.HasValue(u"inherit") &&
+        !d.HasValue(u"initial"))
+      ground = CSSGround::Unseen;
+  }
+  return ground;
+}
+
 int TQXCSSParserStyleQX::ApplyToStyle(TQXTextStyle& style) const {
   return style.RTFProps() ? ApplyToPar(*style.RTFProps(), style) : 0;
 }
@@ -509,7 +514,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
   const auto decideStyles = [&](const Declaration& d) {
     ForStyleWords(d, [&](WrtStyle on, WrtStyle off) { attributes.DecideStyles(on | off, on); });
   };
-  const bool unknownGround = HasUnknownGround(rule);
+  const bool unseenGround = HasUnseenGround(rule);
   for (const Declaration& d : rule.Elements()) {
     switch (d.CSS()) {
       case qxcss_font:
@@ -519,7 +524,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
         if (d.CSS() == qxcss_font) decideStyles(d);
         break;
       case qxcss_color:
-        if (!unknownGround || !IsLight(d.GetColorValue(kNoColour))) setColour(attr::CharColor, d);
+        if (!unseenGround || !IsLightAsPaper(d.GetColorValue(kNoColour))) setColour(attr::CharColor, d);
         break;
       case qxcss_background:
       case qxcss_background_color:

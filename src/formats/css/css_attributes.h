@@ -12,6 +12,15 @@ namespace vexa {
 class TStringList;
 struct TQXCharAttr;
 
+// What lies behind the text of a rule's element.
+enum class CSSGround : uint8_t {
+  NotSaid,
+  Unseen,  // it is not understood, as a picture is not, and probably dark
+  Seen
+};
+CSSGround GroundOf(const TQXCSSParserStyle& rule);
+bool IsLightAsPaper(Colour colour);
+
 struct TQXCSSParserStyleQX {
   // These return the number of declarations, known or not.
   int ApplyToStyle(TQXTextStyle& style) const;  // with its own properties

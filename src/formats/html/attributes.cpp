@@ -16,6 +16,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -53,6 +54,14 @@ std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
   if (value.Typ == qx_PHValue) return BoxRule::Length{.percent = value.fValue};
   if (value.IsNumber()) return BoxRule::Length{.twips = TwipsOfPixels(Round(value.fValue))};
   return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
+}
+
+// One that is loaded: those from the web are not.
+bool HasPictureBehind(const TQXCSSParserStyle& rule) {
+  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
+    return d.CSS() == qxcss_background_image && d.AtomCount() > 0 && d.GetAtoms(0).Typ == qx_urlValue &&
+           !IsWebAddress(d.GetAtoms(0).sValue);
+  });
 }
 
 // Nothing for "inherit".
@@ -96,6 +105,7 @@ void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSi
 
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
+  ground = std::max(ground, HasPictureBehind(rule) ? CSSGround::Seen : GroundOf(rule));
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
@@ -117,6 +127,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!blanks) blanks = weaker.blanks;
+  ground = std::max(ground, weaker.ground);
   for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
     if (!(this->*side)) this->*side = weaker.*side;
 }
@@ -482,6 +493,33 @@ bool Reading::IsHidden(const Tag& tag) {
   return maySay ? !BoxOf(tag).isShown.value_or(!isMarked) : isMarked;
 }
 
+// Whether its page gives it a ground, itself or around it, that is not understood.
+bool Reading::HasUnseenGround(const Tag& tag) {
+  const bool around = open_.Count() > 0 && open_.At(open_.Count() - 1).hasUnseenGround;
+  const bool hasPicture = tag.HasParam(u"background");
+  if (!around && !hasPicture && !rulesHideGrounds_ &&
+      FoldAscii(tag.ParamString(u"style")).find(u"background") == std::u16string::npos)
+    return false;
+  if (tag.HasParam(u"bgcolor")) return false;
+  const CSSGround ground = BoxOf(tag).ground;
+  return ground == CSSGround::NotSaid ? around || hasPicture : ground == CSSGround::Unseen;
+}
+
+// Light words there would stand on white paper, and take the colour of words for which none is chosen.
+void Reading::DarkenText(TQXTextStyle* ofLink) {
+  constexpr int kNotChosen = 0;
+  if (document_.state.paper != kNoColour || GroundOf(*flow_.text) != kNoColour) return;
+  const auto isLight = [this](int colour) { return IsLightAsPaper(props_.GetColorTable(colour)); };
+  if (ofLink && isLight(ofLink->AGetDef(attr::CharColor, kNotChosen)))
+    ofLink->ASet(attr::CharColor, kNotChosen);
+  if (isLight(flow_.text->AGetDefInherited(attr::CharColor, kNotChosen)))
+    flow_.text->ASet(attr::CharColor, kNotChosen);
+  TQXCharAttr now = attr_.CA();
+  if (!isLight(now.Value(attr::CharColor))) return;
+  now.Set(attr::CharColor, kNotChosen);
+  attr_.SetCA(now);
+}
+
 // Of a table, or a division that is one. 0 at the left.
 int Reading::PlaceOfBox(const Tag& tag) {
   int place = BoxOf(tag).place;
@@ -579,6 +617,7 @@ void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   TQXCSSParserStyleQX{rule, false, &reader_}.ApplyToPar(props_, look);
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  rulesHideGrounds_ |= box.ground == CSSGround::Unseen;
   rulesKeepBlanks_ |= box.blanks.value_or(KeptBlanks::None) != KeptBlanks::None;
   rulesHide_ |= box.isShown == false;
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {

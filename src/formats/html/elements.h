@@ -67,7 +67,8 @@ struct OpenTag {
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
   ElementNames names = {};
   KeptBlanks blanks = KeptBlanks::None;
-  int kind = 0;  // to the rules of the page, which ask for few names
+  bool hasUnseenGround = false;  // what lies behind its text is not shown here
+  int kind = 0;                  // to the rules of the page, which ask for few names
 };
 
 // Every question takes constant time, however many elements a page leaves open.

@@ -274,6 +274,7 @@ bool Reading::PrepareContent() {
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);
   HideContent();
+  if (open_.Count() > 0 && open_.At(open_.Count() - 1).hasUnseenGround) DarkenText();
   flow_.unused = false;
   flow_.lineHasText = true;
   return true;

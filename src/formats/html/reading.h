@@ -103,6 +103,7 @@ struct BoxRule {
   int place = 0;      // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;  // attr::BorderFlags of those that have no line
   std::optional<KeptBlanks> blanks = {};
+  CSSGround ground = CSSGround::NotSaid;
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
 
   void Add(const TQXCSSParserStyle& rule);
@@ -263,6 +264,8 @@ class Reading {
   BoxRule BoxOf(const Tag& tag);
   KeptBlanks BlanksIn(const Tag& tag);
   bool IsHidden(const Tag& tag);
+  bool HasUnseenGround(const Tag& tag);
+  void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
   const TQXTextStyle* TemplateOf(const std::u16string& element);
@@ -314,6 +317,7 @@ class Reading {
   bool charsetIsFixed_ = false;
   bool bodyHasFontSize_ = false;
   bool rulesKeepBlanks_ = false;
+  bool rulesHideGrounds_ = false;
   bool alignsTextInTables_ =
       false;                  // as what stands around the table; without a document type browsers do not
   double rootFontSize_ = 12;  // points

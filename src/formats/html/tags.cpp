@@ -67,11 +67,13 @@ void Reading::Dispatch(Tag& read) {
     open.names = NamesOf(*tag);
     open.kind = contextRules_.KindOf(open.names);
     open.blanks = BlanksIn(*tag);
+    open.hasUnseenGround = HasUnseenGround(*tag);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
     open.hides = info.element != Skipped && (info.element == Unknown || info.element >= kFirstBodyElement) &&
                  IsHidden(*tag);
     StartHiding(open);
     open.acted = Open(*tag, open);
+    if (open.hasUnseenGround && open.object) DarkenText(open.object->Style());
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
     if (tag->Typ() == qxXMLClosedTag)

@@ -139,6 +139,14 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0x663300u);
   EXPECT_EQ(page['b'].ParentTable()->AGetColor(attr::BGColor), 0x663300u);
   EXPECT_FALSE(Page("<div style='background:url(dark.png);color:#fff'>a")['a'].AHasAttrib(attr::CharColor));
+  const Page hero(
+      "<style>.h{background:url(http://h/a.png)} .h b,p{color:#fff}</style><div class=h><p>a<b>b</b>"
+      "<span style='background:#036;color:#fff'>c</span></div><div style='background:#036'><div "
+      "class=h><p>d");
+  EXPECT_EQ(hero['a'].AGet(attr::CharColor), 0);
+  EXPECT_EQ(hero.AttrOf('b').Value(attr::CharColor), 0);
+  EXPECT_NE(hero.AttrOf('c').Value(attr::CharColor), 0);
+  EXPECT_EQ(hero['d'].AGetInherited(attr::CharColor), hero.AttrOf('c').Value(attr::CharColor));
   const auto colourOf = [&](char16_t c) {
     return page.document->RTFProps()->GetColorTable(page.AttrOf(c).Value(attr::CharColor));
   };
