@@ -157,11 +157,14 @@ Colour NamedColourIn(const Declaration& declaration) {
   return kNoColour;
 }
 
-// White that hardly covers is not seen on paper, and within a dark box it leaves the ground dark.
+bool IsThin(const TQXCSSParserAtom& colour) {
+  return colour.cover < 0.5;
+}
+
+// Thin white is not seen on paper, and within a dark box it leaves the ground dark.
 bool IsGlass(const Declaration& declaration) {
-  constexpr double kHardly = 0.5;
   return std::ranges::any_of(declaration.Atoms(), [](const TQXCSSParserAtom& atom) {
-    return atom.cover < kHardly && atom.AsColor() == 0xFFFFFF;
+    return IsThin(atom) && atom.AsColor() == 0xFFFFFF;
   });
 }
 
@@ -493,6 +496,13 @@ CSSGround GroundOf(const TQXCSSParserStyle& rule) {
       ground = CSSGround::Unseen;
   }
   return ground;
+}
+
+bool HasThinGround(const TQXCSSParserStyle& rule) {
+  return std::ranges::any_of(rule.Elements(), [](const Declaration& d) {
+    return (d.CSS() == qxcss_background || d.CSS() == qxcss_background_color) &&
+           std::ranges::any_of(d.Atoms(), IsThin);
+  });
 }
 
 int TQXCSSParserStyleQX::ApplyToStyle(TQXTextStyle& style) const {

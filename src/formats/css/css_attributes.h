@@ -19,6 +19,7 @@ enum class CSSGround : uint8_t {
   Seen
 };
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
+bool HasThinGround(const TQXCSSParserStyle& rule);  // more is seen of what lies below it
 bool IsLightAsPaper(Colour colour);
 
 struct TQXCSSParserStyleQX {

@@ -105,6 +105,7 @@ void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSi
 
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
+  isThin |= HasThinGround(rule);
   ground = std::max(ground, HasPictureBehind(rule) ? CSSGround::Seen : GroundOf(rule));
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
@@ -127,6 +128,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!blanks) blanks = weaker.blanks;
+  if (ground == CSSGround::NotSaid) isThin |= weaker.isThin;
   ground = std::max(ground, weaker.ground);
   for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
     if (!(this->*side)) this->*side = weaker.*side;
@@ -503,6 +505,15 @@ bool Reading::HasUnseenGround(const Tag& tag) {
   if (tag.HasParam(u"bgcolor")) return false;
   const CSSGround ground = BoxOf(tag).ground;
   return ground == CSSGround::NotSaid ? around || hasPicture : ground == CSSGround::Unseen;
+}
+
+// On paper a thin ground is light, and light words on it are meant for the dark one around.
+void Reading::ShowThrough(Colour around, const Tag& tag, TQXTextStyle& style) {
+  if (around == kNoColour || IsLightAsPaper(around) || !style.GiverOf({attr::BGColor}) || !BoxOf(tag).isThin)
+    return;
+  for (const uint8_t code : {attr::BGColor, attr::FGColor}) style.ASetColor(code, around);
+  style.ASet(attr::ShadingValue, 100);
+  if (style.GiverOf({attr::CharBGColor})) style.ASet(attr::CharBGColor, 0);  // a rule gives both
 }
 
 // Light words there would stand on white paper, and take the colour of words for which none is chosen.

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 
@@ -243,6 +244,11 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   // The standard look of a list is that of its items.
   open.info.element == Element::List ? void(ApplyRules(tag, *style)) : ApplyNamedStyle(tag, *style);
   ReadStdAttributes(tag, *style);
+  if (const TQXTextStyle* block = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+      block && block->GiverOf({attr::BGColor}))
+    ShowThrough(block->GiverOf({attr::BGColor})->AGetColor(attr::BGColor), tag, *style);
+  else if (Table() && Table()->cell)
+    ShowThrough(GroundOf(*Table()->cell), tag, *style);
   if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
   if (tag.NameEqual(u"blockquote"))
     for (const uint8_t side : {attr::IndentLeft, attr::IndentRight})

@@ -104,6 +104,7 @@ struct BoxRule {
   int openSides = 0;  // attr::BorderFlags of those that have no line
   std::optional<KeptBlanks> blanks = {};
   CSSGround ground = CSSGround::NotSaid;
+  bool isThin = false;                                                             // the ground
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
 
   void Add(const TQXCSSParserStyle& rule);
@@ -265,6 +266,7 @@ class Reading {
   KeptBlanks BlanksIn(const Tag& tag);
   bool IsHidden(const Tag& tag);
   bool HasUnseenGround(const Tag& tag);
+  void ShowThrough(Colour around, const Tag& tag, TQXTextStyle& style);
   void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const Tag& tag);
   bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute

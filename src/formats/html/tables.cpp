@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
@@ -416,6 +417,7 @@ void Reading::OpenCell(const Tag& tag) {
   if (!HasWidth(cell))
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ReadStdAttributes(tag, cell);
+  ShowThrough(GroundOf(*def.row), tag, cell);
   if (const size_t column = def.row->ChildrenCount() - 1;
       column < def.columns.size() && def.colSpan == 0 && !HasWidth(cell))
     SetExtent(cell, def.columns[column], attr::COLWIDTH, attr::COLWIDTH_PC);

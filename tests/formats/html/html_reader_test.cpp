@@ -8,6 +8,7 @@
 #include "support/rtf.h"
 #include "wordproc/core/document/check.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -147,6 +148,11 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   EXPECT_EQ(hero.AttrOf('b').Value(attr::CharColor), 0);
   EXPECT_NE(hero.AttrOf('c').Value(attr::CharColor), 0);
   EXPECT_EQ(hero['d'].AGetInherited(attr::CharColor), hero.AttrOf('c').Value(attr::CharColor));
+  const Page thin(
+      "<style>.t{background:rgba(0,0,0,.2)}</style><div class=t>a</div>"
+      "<div style='background:#036'><div class=t>b</div></div>");
+  EXPECT_EQ(GroundOf(thin['a']), 0xCCCCCCu);
+  EXPECT_EQ(GroundOf(thin['b']), 0x663300u);
   const auto colourOf = [&](char16_t c) {
     return page.document->RTFProps()->GetColorTable(page.AttrOf(c).Value(attr::CharColor));
   };
