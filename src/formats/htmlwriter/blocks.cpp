@@ -105,6 +105,11 @@ std::vector<int64_t> ColumnEdges(const TParagraph& table) {
 
 }  // namespace
 
+bool HasLookOfItsOwn(const TParagraph& cell) {
+  return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !cell.Has(paprReadFromHTML) &&
+         !cell.Has(qxstLoadedFromHTML);
+}
+
 bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   CloseCharAttrTags();
   SuspendPairs(0);
@@ -380,7 +385,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
-  WriteClassAttribute(ClassName(cell, qxreadruleStyle));
+  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle));
   WriteParam("name", cell.Name());
   WriteString('>');
 

@@ -32,6 +32,16 @@ int FontSizeNumber(int hundredthsOfPoints) {
   return 0;
 }
 
+// What its text takes from the paragraph. Those behind the first one of a cell take nothing from it, but the
+// blocks of a web page do.
+std::optional<int> OfParagraph(const TParagraph& par, uint8_t code) {
+  const TParagraph* cell = par.Cell();
+  if (!cell || cell == &par || !HasLookOfItsOwn(*cell)) return par.AGetInherited(code);
+  TQXCharAttr own;
+  par.AGetStyleCharAttr(own);
+  return own.Get(code);
+}
+
 }  // namespace
 
 bool TQXHTMLWriter::WriteChar(char16_t c) {
@@ -83,7 +93,7 @@ void TQXHTMLWriter::OpenCharAttrTags() {
   ResumePairs();
   const TQXCharAttr attributes = CompletedAttributes();
   std::optional<int> font = attributes.Get(attr::CharFont);
-  if (!font && runPar_) font = runPar_->AGetInherited(attr::CharFont);
+  if (!font && runPar_) font = OfParagraph(*runPar_, attr::CharFont);
   signs_ = SymbolCharacters(font ? RTFProps().GetFontName(*font) : u"");
   CloseFontTags();
   SwitchStyleTags(attributes.StylesOn());
@@ -108,8 +118,13 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
     if (around && attributes.Get(code) == around) attributes.Remove(code);
     if (around || attributes.Has(code) || htmlOpt.useDefaultFont) continue;
     std::optional<int> value =
-        runPar_ && code != attr::CharBGColor ? runPar_->AGetInherited(code) : std::nullopt;
+        runPar_ && code != attr::CharBGColor ? OfParagraph(*runPar_, code) : std::nullopt;
     if (value || (value = standard.Get(code))) attributes.Set(code, *value);
+  }
+  if (runPar_ && HasLookOfItsOwn(*runPar_)) {
+    TQXCharAttr ofStyle;
+    runPar_->AGetStyleCharAttr(ofStyle);
+    attributes.DecideStyles(ofStyle.StyleMask() - attributes.StyleMask(), ofStyle.StylesOn());
   }
   if (!htmlOpt.useDefaultFont)
     attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask(), standard.StylesOn());

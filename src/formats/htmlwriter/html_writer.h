@@ -158,6 +158,10 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   char16_t lastChar_ = 0;
 };
 
+// The first paragraph of a cell is the cell itself. Its style must not reach those behind it, as a class of
+// the cell would in a browser. In a web page it does.
+bool HasLookOfItsOwn(const TParagraph& cell);
+
 void StartHtmlWriter();
 void StopHtmlWriter();
 

@@ -131,6 +131,16 @@ TEST(HtmlWriter, CellsSpanTheColumnsThatTheyLieOver) {
   EXPECT_EQ(html.find("colspan", span + 1), html.npos) << html;
 }
 
+TEST(HtmlWriter, TheHeadingOfACellKeepsItsLookToItself) {
+  const std::string html = Written(
+      *LoadRtf(
+          R"({\stylesheet{\s1\b\fs40 Top;}}\trowd\cellx4000 \pard\intbl\s1 a\par\pard\intbl b\cell\row)"),
+      u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "font-size:20.00pt;\"><b>a</b>") || Holds(html, "<b><span")) << html;
+  EXPECT_FALSE(Holds(html, "class=\"Top\"")) << html;
+  EXPECT_EQ(html.find("20.00pt"), html.rfind("20.00pt")) << html;
+}
+
 TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
   const std::string html = Written(*LoadRtf(R"(\trowd\trgaph144\cellx1440\intbl a\cell\row)"));
   EXPECT_TRUE(Holds(html.substr(html.find("<td")), "padding-left:0.10in;padding-right:0.10in;")) << html;
