@@ -598,6 +598,21 @@ TEST(DocxReader, TextInCellsHasTheSpacingOfTheFileUnlessItsTableSaysOtherwise) {
   }
 }
 
+TEST(DocxReader, ItemsOfAListInACellStandTogether) {
+  const std::string item = "<w:pStyle w:val='Item'/>";
+  const auto document = LoadDocx(
+      Table(Cell(P(R("a")) + P(R("b"), item) + P(R("c"), item) +
+                 P(R("d"), item + "<w:contextualSpacing w:val='0'/>") + P(R("e"), item) + P(R("f")))),
+      {{"styles",
+        "<w:styles><w:docDefaults><w:pPrDefault><w:pPr><w:spacing w:after='160'/></w:pPr></w:pPrDefault>"
+        "</w:docDefaults><w:style w:type='paragraph' w:styleId='Item'><w:pPr><w:contextualSpacing/></w:pPr>"
+        "</w:style></w:styles>"}});
+  std::vector<int> spaces;
+  for (const TParagraph* par = Par(*document).GetCell(0, 0); par; par = par->LogNextPar())
+    spaces.push_back(par->SpaceAfter());
+  EXPECT_EQ(spaces, (std::vector{160, 0, 0, 160, 160, 160}));
+}
+
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {
   const std::string cell = "<w:tc><w:tcPr><w:tcMar><w:top w:w='300'/></w:tcMar></w:tcPr><w:p/></w:tc>";
   const auto document =

@@ -144,7 +144,8 @@ void Reading::FinishParagraph() {
   if (origin_.HidesParagraphsByTheirEnd() && at_.extras.mark.StylesOn().Has(afsHidden) &&
       !par.Has(paprIsTable) && !par.Has(paprNewPage) && !par.Has(paprNewColumn) && IsHidden(par))
     par.Include(paprHidden);
-  if (!at_.cell || at_.textDefaults) ApplyDefaults(par);
+  if (!at_.cell) ApplyDefaults(par);
+  if (at_.textDefaults) ApplyDefaultsInCell(par);
   if (takesLargerSpace_) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));

@@ -38,6 +38,7 @@ struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft;
+  std::optional<bool> contextual;  // it has no space to others of its style
   WebSpaces webSpaces;
   std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
   TQXCharAttr mark;                                       // the look of the paragraph's end
@@ -140,7 +141,8 @@ struct Place {
   TParagraph* cell = nullptr;
   bool cellIsFresh = false;                    // the first paragraph of a cell is the cell itself
   const TQXTextStyle* textDefaults = nullptr;  // of the cell; nullptr for those of the file
-  TParagraph* par = nullptr;                   // the open paragraph
+  TParagraph* contextual = nullptr;  // the last paragraph, if only the defaults set it apart from its style
+  TParagraph* par = nullptr;         // the open paragraph
   ParagraphExtras extras = {};
   bool hasRun = false;
 };
@@ -266,6 +268,7 @@ class Reading {
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
   std::unique_ptr<TQXTextStyle> TextDefaultsIn(std::u16string tableStyle) const;
+  void ApplyDefaultsInCell(TParagraph& par);
   bool StyleRunsRightToLeft(const TParagraph& par) const;
   bool HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const;
   void DropWebSpaces(TParagraph& par) const;
@@ -417,7 +420,8 @@ class Reading {
   std::unordered_map<std::u16string, CharacterStyle> characterStyles_;
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
-  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
+  // Of those that speak of it.
+  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_, contextualOfStyle_;
   std::unordered_map<const TQXTextStyle*, WebSpaces> webSpacesOfStyle_;
   std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
   ComplexScriptLook defaultComplexLook_;

@@ -1,5 +1,6 @@
 // Paragraph styles, and the defaults that lie under them.
 #include <algorithm>
+#include <utility>
 
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
@@ -27,6 +28,13 @@ int CountBaseStyles(const TQXTextStyle& style) {
   int count = 0;
   style.FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
   return count;
+}
+
+bool SaidByStyles(const std::unordered_map<const TQXTextStyle*, bool>& flags, const TParagraph& par) {
+  if (flags.empty()) return false;
+  const TQXTextStyle* giver =
+      par.FindInChain([&](const TQXTextStyle& style) { return flags.contains(&style); });
+  return giver && flags.at(giver);
 }
 
 // A 0 is of use only where it keeps away what others say.
@@ -130,6 +138,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
+    if (extras.contextual) contextualOfStyle_[&element->TextStyle()] = *extras.contextual;
     if (extras.webSpaces.before || extras.webSpaces.after)
       webSpacesOfStyle_[&element->TextStyle()] = extras.webSpaces;
     if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
@@ -193,12 +202,19 @@ std::unique_ptr<TQXTextStyle> Reading::TextDefaultsIn(std::u16string tableStyle)
   return defaults;
 }
 
+// The items of a list in a cell stay together.
+void Reading::ApplyDefaultsInCell(TParagraph& par) {
+  TParagraph* above = std::exchange(at_.contextual, nullptr);
+  if (above && above == par.LogPrevPar() && above->Style() == par.Style()) above->ADel(attr::SpaceAfter);
+  if (!par.GiverOf({attr::SpaceAfter}) &&
+      at_.extras.contextual.value_or(SaidByStyles(contextualOfStyle_, par)))
+    at_.contextual = &par;
+  ApplyDefaults(par);
+}
+
 // In the document only paragraphs have a direction.
 bool Reading::StyleRunsRightToLeft(const TParagraph& par) const {
-  if (rightToLeftOfStyle_.empty()) return false;
-  const TQXTextStyle* giver =
-      par.FindInChain([this](const TQXTextStyle& style) { return rightToLeftOfStyle_.contains(&style); });
-  return giver && rightToLeftOfStyle_.at(giver);
+  return SaidByStyles(rightToLeftOfStyle_, par);
 }
 
 bool Reading::HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const {
