@@ -42,6 +42,13 @@ std::optional<int> OfParagraph(const TParagraph& par, uint8_t code) {
   return own.Get(code);
 }
 
+// Digits that are raised by a distance would become part of the number before them.
+WrtStyle StylesOfDistance(const TQXCharAttr& attributes) {
+  const auto halfPoints = static_cast<int16_t>(attributes.Value(attr::CharLevel));  // negative: lowered
+  if (std::abs(halfPoints) < 2 || attributes.StylesOn().HasAny({afsSuper, afsSub})) return {};
+  return halfPoints > 0 ? WrtStyle{afsSuper} : WrtStyle{afsSub};
+}
+
 }  // namespace
 
 bool TQXHTMLWriter::WriteChar(char16_t c) {
@@ -96,7 +103,7 @@ void TQXHTMLWriter::OpenCharAttrTags() {
   if (!font && runPar_) font = OfParagraph(*runPar_, attr::CharFont);
   signs_ = SymbolCharacters(font ? RTFProps().GetFontName(*font) : u"");
   CloseFontTags();
-  SwitchStyleTags(attributes.StylesOn());
+  SwitchStyleTags(attributes.StylesOn() | StylesOfDistance(attributes));
   if (!htmlOpt.dontWriteFontParams) OpenFontTags(attributes);
   // The size of the run takes back that raised and lowered signs are small. Our reader passes over this tag.
   smallOpen_ = (fontOpen_ || spanOpen_) && attributes.Has(attr::CharFontSize) &&

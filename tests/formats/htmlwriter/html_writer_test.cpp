@@ -79,6 +79,8 @@ TEST(HtmlWriter, CharacterTagsNest) {
   const std::string raised = Written(*LoadRtf(R"(m\fs20\super 2)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(raised, "<small>2</small></span></sup>")) << raised;
   EXPECT_EQ(Rewritten(raised, u"HTML-onlybody,"), raised);
+  EXPECT_EQ(Written(*LoadRtf(R"(H{\dn6 2}O, m{\up6 2}, {\up1 a})")),
+            "<div>H<sub>2</sub>O, m<sup>2</sup>, a</div>");
 }
 
 TEST(HtmlWriter, ALinkOverParagraphsIsWrittenInEach) {
