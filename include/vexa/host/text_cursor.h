@@ -318,8 +318,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status GotoEnd() = 0;
   // To its start.
   virtual Status GotoStart() = 0;
-  // Inserts HTML in place of the selection. It is as large as the text around it unless it names a size, and
-  // looks as in a web page otherwise.
+  // Inserts HTML in place of the selection. Words outside of paragraphs, lists and tables look as the text
+  // around them. These are as large as it unless they name a size, and look as in a web page otherwise.
   virtual Status InputHTML(const char16_t* html) = 0;
   // Types with the attributes of that index: 0 for the current ones, below 0 for none.
   virtual Status InputString(const char16_t* text, int32_t charAttrIndex) = 0;
