@@ -47,8 +47,7 @@ WAttributes SpacingOf(const TQXTextStyle& style) {
 // In other programs lines stand outside the indents. Here those of a web page stand in them, with the
 // padding.
 BorderIndents InsetsOf(const TParagraph& par) {
-  const bool isOfWebPage = par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
-  if (!isOfWebPage || par.Has(paprIsTable) || par.GetNumberStyle()) return {};
+  if (!IsOfWebPage(par) || par.Has(paprIsTable) || par.GetNumberStyle()) return {};
   const int lines = BorderFlagsOf(par), ground = PlainGroundOf(par);
   const auto inset = [&](TOneBorderType side, uint8_t padding) {
     const bool drawn = ground > 0 || (lines & QXBorderCodesOf(side).flag);

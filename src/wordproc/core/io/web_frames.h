@@ -7,6 +7,11 @@
 
 namespace vexa {
 
+// There frames and grounds stand within the indents.
+inline bool IsOfWebPage(const TParagraph& par) {
+  return par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
+}
+
 // Saved text says so, for when it is loaded again.
 inline bool HasFrameOfItsOwn(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0;

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -30,8 +31,8 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
 
 // Such a block stands within the paddings of its cell, and so do its frame and ground.
 bool IsWebBlockInCell(const TParagraph& par) {
-  return (par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML)) && par.Cell() && par.Cell() != &par &&
-         !par.IsTable() && (BorderFlagsOf(par) != 0 || ShadingOf(par));
+  return IsOfWebPage(par) && par.Cell() && par.Cell() != &par && !par.IsTable() &&
+         (BorderFlagsOf(par) != 0 || ShadingOf(par));
 }
 
 BorderIndents EdgesInCell(const TParagraph& par) {
