@@ -285,6 +285,8 @@ void TQUORILEReader::ReadParagraphAttributes(TParagraph& par, const Tag& tag) {
   ReadNumbering(par, tag);
   if (par.AGetDef(attr::BoxWidth, 0) < 0) par.ADel(attr::BoxWidth);
   if (opt.ignoreKeepN) par.ADel(attr::ParKeepN);
+  constexpr int kMostColumns = 64;  // no page has room for more
+  if (par.AGetDef(attr::COLUMNS, 0) > kMostColumns) par.ASet(attr::COLUMNS, kMostColumns);
   if (const TQXTextStyle* base = opt.noStyles || opt.baseText ? nullptr : BaseStyleOf(tag))
     par.SetABaseStyle(base);
   par.SetName(tag.NormalizedParamString(u"name", {}, true));

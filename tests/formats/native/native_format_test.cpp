@@ -150,6 +150,12 @@ TEST(NativeFormat, EndlessNestingIsReported) {
   }
 }
 
+// Thousands of pages would each keep room for them.
+TEST(NativeFormat, APageHasNoEndlessColumns) {
+  const auto document = LoadBytes("<div qxsty=[[COLUMNS:2000000;]]>a</div>", u"VMQ");
+  EXPECT_EQ(document->FirstBodyPar()->AGetDef(attr::COLUMNS, 0), 64);
+}
+
 TEST(NativeFormat, CarriesTextBetweenBlocksAndDocuments) {
   const auto source = LoadRtf(kRichText), target = DocumentWithText(u"first");
   TQXRTFDataBlock* footer = target->Get(qxIsFooter, qxraOnAllPages);
