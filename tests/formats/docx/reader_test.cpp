@@ -570,49 +570,6 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
   EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
 }
 
-// From the file's defaults over the styles of the table to those of the paragraph.
-TEST(DocxReader, TextInCellsHasTheSpacingOfTheFileUnlessItsTableSaysOtherwise) {
-  const auto spacing = [](const char* values) {
-    return std::string("<w:pPr><w:spacing ") + values + "/></w:pPr>";
-  };
-  const std::string styles = "<w:styles><w:docDefaults><w:pPrDefault>" +
-                             spacing("w:after='160' w:line='360'") +
-                             "</w:pPrDefault></w:docDefaults><w:style w:type='paragraph' w:styleId='Head'>" +
-                             spacing("w:before='300' w:after='70'") +
-                             "</w:style><w:style w:type='table' w:styleId='Base'>" + spacing("w:after='0'") +
-                             "</w:style><w:style w:type='table' w:styleId='Grid'><w:basedOn w:val='Base'/>" +
-                             spacing("w:line='240'") + "</w:style></w:styles>";
-  const std::string cell = Cell(P(R("a"), "<w:pStyle w:val='Head'/>") + P(R("b")) + P(R("c")));
-  const std::pair<std::string, std::array<int, 2>> cases[] = {
-      {"", {160, 150}}, {"Base", {0, 150}}, {"Grid", {0, 100}}};
-  for (const auto& [style, expected] : cases) {
-    const auto document = LoadDocx(
-        "<w:tbl><w:tblPr><w:tblStyle w:val='" + style + "'/></w:tblPr><w:tr>" + cell + "</w:tr></w:tbl>",
-        {{"styles", styles}});
-    const TParagraph& first = *Par(*document).GetCell(0, 0);
-    EXPECT_EQ(first.GiverOf({attr::SpaceAfter})->AGet(attr::SpaceAfter), 70) << style;
-    for (const TParagraph* par = first.ChildPar(); par; par = par->NextPar()) {
-      EXPECT_EQ((std::array{par->SpaceAfter(), LineSpacingOf(*par).percent}), expected) << style;
-      EXPECT_EQ(par->SpaceBefore(), 0) << style;  // that of the first is its own
-    }
-  }
-}
-
-TEST(DocxReader, ItemsOfAListInACellStandTogether) {
-  const std::string item = "<w:pStyle w:val='Item'/>";
-  const auto document = LoadDocx(
-      Table(Cell(P(R("a")) + P(R("b"), item) + P(R("c"), item) +
-                 P(R("d"), item + "<w:contextualSpacing w:val='0'/>") + P(R("e"), item) + P(R("f")))),
-      {{"styles",
-        "<w:styles><w:docDefaults><w:pPrDefault><w:pPr><w:spacing w:after='160'/></w:pPr></w:pPrDefault>"
-        "</w:docDefaults><w:style w:type='paragraph' w:styleId='Item'><w:pPr><w:contextualSpacing/></w:pPr>"
-        "</w:style></w:styles>"}});
-  std::vector<int> spaces;
-  for (const TParagraph* par = Par(*document).GetCell(0, 0); par; par = par->LogNextPar())
-    spaces.push_back(par->SpaceAfter());
-  EXPECT_EQ(spaces, (std::vector{160, 0, 0, 160, 160, 160}));
-}
-
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {
   const std::string cell = "<w:tc><w:tcPr><w:tcMar><w:top w:w='300'/></w:tcMar></w:tcPr><w:p/></w:tc>";
   const auto document =

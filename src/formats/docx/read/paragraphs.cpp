@@ -145,7 +145,6 @@ void Reading::FinishParagraph() {
       !par.Has(paprIsTable) && !par.Has(paprNewPage) && !par.Has(paprNewColumn) && IsHidden(par))
     par.Include(paprHidden);
   if (!at_.cell) ApplyDefaults(par);
-  if (at_.textDefaults) ApplyDefaultsInCell(par);
   if (takesLargerSpace_) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));

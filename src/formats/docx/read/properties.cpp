@@ -149,7 +149,6 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       if (&target != at_.cell || !origin_.StatesTablesAsTheyAre() || target.AGetDef(attr::FGColor, 0) == 0)
         ReadShading(tag, target);
       return;
-    case qxdocx_contextualSpacing: extras.contextual = tag.IsOn(); return;
     case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
     case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
     case qxdocx_rPr: ReadRunProperties(tag, extras.mark, &extras.deleted); return;

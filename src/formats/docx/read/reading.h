@@ -38,7 +38,6 @@ struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft;
-  std::optional<bool> contextual;  // it has no space to others of its style
   WebSpaces webSpaces;
   std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
   TQXCharAttr mark;                                       // the look of the paragraph's end
@@ -91,11 +90,10 @@ struct Flow {
   int textColour = 0;                                                     // that a text box gives
 };
 
-// Of the styles of tables only what holds for whole tables is read: lines, cell margins and the spacing,
-// indents and alignment of their text.
+// Of the styles of tables only the lines and cell margins of whole tables are read.
 struct TableStyle {
-  explicit TableStyle(TQXRTFProps* props) : look(props), text(props) {}
-  TQXTextStyle look, text;
+  explicit TableStyle(TQXRTFProps* props) : look(props) {}
+  TQXTextStyle look;
   std::u16string basedOn;
 };
 
@@ -120,9 +118,6 @@ struct CellInGrid {
 struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
-  std::u16string style = {};
-  std::unique_ptr<TQXTextStyle> textDefaults =
-      {};  // what its style and the file's defaults say of paragraphs
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
@@ -139,10 +134,8 @@ struct TableInMaking {
 struct Place {
   TableInMaking* table = nullptr;  // outside its cells
   TParagraph* cell = nullptr;
-  bool cellIsFresh = false;                    // the first paragraph of a cell is the cell itself
-  const TQXTextStyle* textDefaults = nullptr;  // of the cell; nullptr for those of the file
-  TParagraph* contextual = nullptr;  // the last paragraph, if only the defaults set it apart from its style
-  TParagraph* par = nullptr;         // the open paragraph
+  bool cellIsFresh = false;   // the first paragraph of a cell is the cell itself
+  TParagraph* par = nullptr;  // the open paragraph
   ParagraphExtras extras = {};
   bool hasRun = false;
 };
@@ -267,8 +260,6 @@ class Reading {
   void ReadCharacterStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
-  std::unique_ptr<TQXTextStyle> TextDefaultsIn(std::u16string tableStyle) const;
-  void ApplyDefaultsInCell(TParagraph& par);
   bool StyleRunsRightToLeft(const TParagraph& par) const;
   bool HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const;
   void DropWebSpaces(TParagraph& par) const;
@@ -420,8 +411,7 @@ class Reading {
   std::unordered_map<std::u16string, CharacterStyle> characterStyles_;
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
-  // Of those that speak of it.
-  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_, contextualOfStyle_;
+  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
   std::unordered_map<const TQXTextStyle*, WebSpaces> webSpacesOfStyle_;
   std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
   ComplexScriptLook defaultComplexLook_;

@@ -1,6 +1,5 @@
 // Paragraph styles, and the defaults that lie under them.
 #include <algorithm>
-#include <utility>
 
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
@@ -28,25 +27,6 @@ int CountBaseStyles(const TQXTextStyle& style) {
   int count = 0;
   style.FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
   return count;
-}
-
-bool SaidByStyles(const std::unordered_map<const TQXTextStyle*, bool>& flags, const TParagraph& par) {
-  if (flags.empty()) return false;
-  const TQXTextStyle* giver =
-      par.FindInChain([&](const TQXTextStyle& style) { return flags.contains(&style); });
-  return giver && flags.at(giver);
-}
-
-// A 0 is of use only where it keeps away what others say.
-void TakeWhatIsUnsaid(TQXTextStyle& target, const TQXTextStyle& from, bool zeros) {
-  for (const uint32_t word : from.Words()) {
-    const uint8_t code = AttrCode(word);
-    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
-    if ((zeros || AttrValue(word) != 0) &&
-        !(lineSpacing ? target.GiverOf({attr::LineHeight, attr::SpaceBetween}) : target.GiverOf({code})))
-      target.ASet(code, AttrValue(word));
-  }
-  if (from.TabstopCount() > 0 && !TabStopsOf(target)) target.TabstopAssign(&from);
 }
 
 }  // namespace
@@ -138,7 +118,6 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
-    if (extras.contextual) contextualOfStyle_[&element->TextStyle()] = *extras.contextual;
     if (extras.webSpaces.before || extras.webSpaces.after)
       webSpacesOfStyle_[&element->TextStyle()] = extras.webSpaces;
     if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
@@ -152,14 +131,11 @@ void Reading::ReadTableStyle(const Tag& style) {
   const std::u16string id = style.Text("styleId");
   if (id.empty() || tableStyles_.contains(id)) return;
   TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
-  ParagraphExtras extras;
   xml_->ForChildren(style, [&](const Tag& tag) {
-    if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, read.text, extras);
     if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
     if (tag.kind == qxdocx_tblPr)
       xml_->ForChildren(tag, [&](const Tag& property) { ReadTableLook(property, read.look); });
   });
-  ApplyTabChanges(read.text, extras.tabs);
   if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
@@ -186,35 +162,22 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
 
 // The document has no place for them under its styles, so the paragraph takes what nobody else says.
 void Reading::ApplyDefaults(TParagraph& par) const {
-  TakeWhatIsUnsaid(par, at_.textDefaults ? *at_.textDefaults : defaultParAttr_, false);
-}
-
-// The style of a table lies between the defaults and the styles of its paragraphs.
-std::unique_ptr<TQXTextStyle> Reading::TextDefaultsIn(std::u16string tableStyle) const {
-  auto defaults = std::make_unique<TQXTextStyle>(&props_);
-  auto style = tableStyles_.find(tableStyle);
-  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
-    TakeWhatIsUnsaid(*defaults, style->second.text, true);
-    style = tableStyles_.find(style->second.basedOn);
+  for (const uint32_t word : defaultParAttr_.Words()) {
+    const uint8_t code = AttrCode(word);
+    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
+    if (AttrValue(word) != 0 &&
+        !(lineSpacing ? par.GiverOf({attr::LineHeight, attr::SpaceBetween}) : par.GiverOf({code})))
+      par.ASet(code, AttrValue(word));
   }
-  TakeWhatIsUnsaid(*defaults, defaultParAttr_, true);
-  return defaults;
-}
-
-// The items of a list in a cell stay together.
-void Reading::ApplyDefaultsInCell(TParagraph& par) {
-  TParagraph* above = std::exchange(at_.contextual, nullptr);
-  if (above && above == par.LogPrevPar() && above->Style() == par.Style()) above->ADel(attr::SpaceAfter);
-  if (!par.GiverOf({attr::SpaceAfter}) &&
-      at_.extras.contextual.value_or(SaidByStyles(contextualOfStyle_, par)))
-    at_.contextual = &par;
-  ApplyDefaults(par);
+  if (defaultParAttr_.TabstopCount() > 0 && !TabStopsOf(par)) par.TabstopAssign(&defaultParAttr_);
 }
 
 // In the document only paragraphs have a direction.
 bool Reading::StyleRunsRightToLeft(const TParagraph& par) const {
-  return SaidByStyles(rightToLeftOfStyle_, par);
+  if (rightToLeftOfStyle_.empty()) return false;
+  const TQXTextStyle* giver =
+      par.FindInChain([this](const TQXTextStyle& style) { return rightToLeftOfStyle_.contains(&style); });
+  return giver && rightToLeftOfStyle_.at(giver);
 }
 
 bool Reading::HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const {

@@ -166,12 +166,13 @@ void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp 
 void Reading::ReadTable(const Tag& tag) {
   const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
   TQXTextStyle format(&props_);
+  std::u16string style;
   TableInMaking making;
   const Restored outerTable(at_.table, fits ? &making : nullptr);
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tblPr) {
       xml_->ForChildren(child, [&](const Tag& property) {
-        if (property.Is(qxdoc_prefix_w, "tblStyle")) making.style = property.Text();
+        if (property.Is(qxdoc_prefix_w, "tblStyle")) style = property.Text();
         if (property.kind == qxdocx_tblW) ReadWidth(property, format, attr::BoxWidth, attr::BoxWidth_PC);
         if (property.Is(qxdoc_prefix_w, "tblLayout")) making.fitsText = property.Word("type") != "fixed";
         if (property.kind == qxdocx_tblInd && property.Word("type") == "dxa")
@@ -197,7 +198,7 @@ void Reading::ReadTable(const Tag& tag) {
   TParagraph& table = *making.table;
   table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
-  TakeTableStyle(table, making.style);
+  TakeTableStyle(table, style);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) ShareRowPaddings(*row);
   if (making.fitsText && making.statedWidth == 0 && !table.AHasAttrib(attr::BoxWidth_PC) &&
       IsEven(making.grid))
@@ -348,9 +349,7 @@ void Reading::ReadCell(const Tag& tag) {
   const bool isWhole = origin_.StatesTablesAsTheyAre();
   TQXTextStyle format(&props_);
   int span = 1;
-  if (!isWhole && !making->textDefaults) making->textDefaults = TextDefaultsIn(making->style);
-  Place outer =
-      std::exchange(at_, {.cell = &cell, .cellIsFresh = true, .textDefaults = making->textDefaults.get()});
+  Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
       ReadCellProperties(child, cell, isWhole ? cell : format, span);
