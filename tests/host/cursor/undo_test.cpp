@@ -210,6 +210,7 @@ TEST(HostUndo, TakesBackEveryRandomCall) {
   seeds.push_back(19669);  // deletes the only row of a table
   seeds.push_back(14698);  // swaps two merged cells
   seeds.push_back(40211);  // makes a text box of a paragraph, and enters it
+  seeds.push_back(44010);  // gives a text box a width below 0
   seeds.push_back(18160);  // deletes the first of two merged cells
   for (const int seed : seeds) {
     RandomCalls calls(seed);

@@ -188,7 +188,8 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
     text.layout.needReformat = true;
   std::array<int, std::size(kBoxInsets)> insets;  // twips
   for (size_t side = 0; side < insets.size(); ++side)
-    insets[side] = std::clamp(QXEMUToTwips(InsetOfBox(*box.ObjRef(), kBoxInsets[side])), 0, widthTw / 4);
+    insets[side] =
+        std::clamp(QXEMUToTwips(InsetOfBox(*box.ObjRef(), kBoxInsets[side])), 0, std::max(widthTw, 0) / 4);
   const auto [left, above, right, below] = insets;
   // One that keeps its size grows so that no text is lost, but not for empty paragraphs at the end.
   const bool keepsSize = box.Has(qxobjDisableAutoSize);
