@@ -222,7 +222,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
     std::unique_ptr<ZCompressor> packed;    // the first of it, when it is much
     std::vector<TQXWriterStackVar> levels;  // of the page
     int32_t form = 0;                       // once it is complete
-    PointF corner;                          // where it stood, in points
+    PointF corner, size;                    // where it stood, in points
     std::vector<DrawnLink> links;           // which each page needs for itself
   };
   std::unordered_map<int32_t, RepeatedDrawing> FRepeated;  // by their numbers
@@ -241,7 +241,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void AddLink(const DrawnLink& link);
   void BeginRepeated(int32_t number, const TQXRect& place);
   void EndRepeated();
-  void PlaceOnPage(int32_t form, PointF moved = {});
+  void PlaceOnPage(int32_t form, const Matrix& place = {});
   bool OpenOutput();
   bool ReadInputFile();
   int64_t WriteSignatureSection(int64_t previousStart);

@@ -186,6 +186,22 @@ TEST_F(PageCycle, MillionsOfBytesOnAPage) {
   }
 }
 
+TEST_F(PageCycle, RepeatedDrawingsFillTheirPlace) {
+  pdf.BeginDoc(200, 200, 72);
+  pdf.StartPage(0, 0);
+  pdf.SelectObject(pdf.CreateBrushIndirect(0, 0x0000FF, 0));
+  bool handled = false;
+  pdf.PSCommand({10, 20, 30, 60}, record::RepeatedDrawing, u"1", handled);
+  pdf.Rectangle(10, 20, 30, 60);
+  pdf.PSCommand({}, record::EndRepeatedDrawing, {}, handled);
+  pdf.PSCommand({100, 40, 160, 60}, record::RepeatedDrawing, u"1", handled);
+  pdf.EndDoc();
+  const test::RenderedPage page = test::RenderPdf(File(pdf));
+  for (const TQXPoint inside : {TQXPoint{12, 23}, {27, 57}, {104, 43}, {156, 57}})
+    EXPECT_EQ(page.At(inside.x, inside.y), 0xFF0000u) << inside.x;
+  EXPECT_EQ(page.Ink(35, 0, 97, 200) + page.Ink(98, 0, 200, 37) + page.Ink(98, 63, 200, 200), 0);
+}
+
 TEST_F(PageCycle, TaggedPagesStartWithAParagraph) {
   struct Case {
     TQXPDFAMode mode;

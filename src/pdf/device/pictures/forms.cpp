@@ -111,19 +111,33 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
 // page, on as many levels as the page has open, and relies on nothing that was set before.
 void TQXPDFDevice::BeginRepeated(int32_t number, const TQXRect& place) {
   if (!PSCheckOutput()) return;
-  PointF corner;
+  PointF corner, size;
   if (place.Width() > 0) {
-    const int32_t top = FStack->fBottomUpY ? -place.top : place.top;  // a record's rectangle was turned
-    corner = Matrix::From(FStack->World()).Map(place.left, ToPDFY(top));
+    const Matrix world = Matrix::From(FStack->World());
+    const auto map = [&](int32_t x, int32_t y) {
+      return world.Map(x, ToPDFY(FStack->fBottomUpY ? -y : y));  // a record's rectangle was turned
+    };
+    corner = map(place.left, place.top);
+    size = map(place.right, place.bottom);
+    size = {size.x - corner.x, size.y - corner.y};
   }
   const auto [known, isNew] = FRepeated.try_emplace(number);
   RepeatedDrawing& drawing = known->second;
   if (!isNew) {
     if (drawing.form == 0) return;  // it would hold itself
     for (const DrawnLink& link : drawing.links) AddLink(link);
-    return PlaceOnPage(drawing.form, {corner.x - drawing.corner.x, corner.y - drawing.corner.y});
+    const auto stretch = [](double wanted, double drawn) {
+      constexpr double kSame = 0.01;
+      return std::abs(wanted - drawn) < kSame || std::abs(drawn) < kSame ? 1 : wanted / drawn;
+    };
+    const double x = stretch(size.x, drawing.size.x), y = stretch(size.y, drawing.size.y);
+    // Corners count from the origin of the units, which a stretched drawing moves as well.
+    const double originX = FStack->DeviceXOff, originY = -2.0 * FStack->World().eDy;
+    return PlaceOnPage(drawing.form, {x, 0, 0, y, corner.x - x * drawing.corner.x + (1 - x) * originX,
+                                      corner.y - y * drawing.corner.y + (1 - y) * originY});
   }
   drawing.corner = corner;
+  drawing.size = size;
   FOpenRepeated.push_back(number);
   PSFlushPending();
   const size_t depth = FWrittenData.size();
@@ -156,11 +170,11 @@ void TQXPDFDevice::EndRepeated() {
   PlaceOnPage(drawing.form);
 }
 
-void TQXPDFDevice::PlaceOnPage(int32_t form, PointF moved) {
+void TQXPDFDevice::PlaceOnPage(int32_t form, const Matrix& place) {
   PSStartGraphic(false);
   const Matrix inForce = Matrix::From(WrittenData().cmWorld);
   if (!inForce.Invertible()) return;
-  const Matrix back = Matrix::Translation(moved.x, moved.y).Then(inForce.Inverse());
+  const Matrix back = place.Then(inForce.Inverse());
   const int32_t from = FBuffer->Pos();
   FBuffer->Append("q ");
   FBuffer->AppendFloats({back.m11, back.m12, back.m21, back.m22, back.dx, back.dy}, 7);

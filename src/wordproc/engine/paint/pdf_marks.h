@@ -43,6 +43,7 @@ struct PdfStructure {
     longTargets.clear();
     repeatedCharacters = 0;
     metafilePixels = 0;
+    metafileLength = 0;
   }
 
   int run = 0;
@@ -54,6 +55,7 @@ struct PdfStructure {
   int64_t links = 0;                                      // painted so far
   LineInLink lineInLink;
   int64_t repeatedCharacters = 0;                               // of headers, painted anew on each page
+  int64_t metafileLength = 0;                                   // of those that have a size of their own
   int64_t metafilePixels = 0;                                   // that watermarks have taken
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };

@@ -1,6 +1,7 @@
 #include "wordproc/engine/paint/repeated_drawing.h"
 
 #include <atomic>
+#include <bit>
 #include <string_view>
 #include <utility>
 
@@ -111,7 +112,13 @@ bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place
   if (const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture))
     Add(image->exportAsBitmap ? 1 : image->disablePaint ? 2 : 0);
   Add(std::hash<std::string_view>()(picture.Data()));
-  for (int value : {place.Width(), place.Height(), picture.Rotation()}) Add(static_cast<uint32_t>(value));
+  // A metafile is drawn anew for each size that it is shown in. Where that has become much, sizes that are
+  // less than twice another share its drawing.
+  constexpr int64_t kMostInTheirSize = 1 << 24;
+  const bool inItsSize = state_.engine.pdfStructure.metafileLength < kMostInTheirSize;
+  for (int size : {place.Width(), place.Height()})
+    Add(inItsSize ? static_cast<uint32_t>(size) : -uint64_t(std::bit_width(static_cast<uint32_t>(size))));
+  Add(static_cast<uint32_t>(picture.Rotation()));
   length_ = LengthOf(picture);
   place_ = place;
   return true;
@@ -130,6 +137,7 @@ void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   PdfStructure& structure = state_.engine.pdfStructure;
   if (!isNew) return state_.CountLinks(structure.linksOfRepeated[key_]);
   const Restored inDrawing(state_.inRepeatedDrawing, true);
+  if (isMetafile) structure.metafileLength += length_;
   const int64_t before = structure.links;
   paint();
   structure.linksOfRepeated[key_] = structure.links - before;
