@@ -90,10 +90,23 @@ struct Flow {
   int textColour = 0;                                                     // that a text box gives
 };
 
-// Of the styles of tables only the lines and cell margins of whole tables are read.
+// Where parts meet, the later one counts.
+enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColumn, FirstRow, LastRow };
+constexpr size_t kTableParts = LastRow + 1;
+using TableParts = std::array<bool, kTableParts>;
+
+struct LookOfTablePart {
+  std::vector<uint32_t> ground;  // attribute words
+  TQXCharAttr text;
+};
+
+// Of whole tables the lines and cell margins are read, of them and their parts the grounds and the look of
+// the text.
 struct TableStyle {
   explicit TableStyle(TQXRTFProps* props) : look(props) {}
   TQXTextStyle look;
+  std::array<LookOfTablePart, kTableParts> parts;
+  std::optional<int> rowsOfBand;
   std::u16string basedOn;
 };
 
@@ -123,7 +136,8 @@ struct TableInMaking {
   int statedWidth = 0;
   bool fitsText = true;   // its columns are as wide as their text wants
   std::vector<int> grid;  // the widths of its columns
-  size_t column = 0;      // where the next cell begins
+  TableParts parts = {true, true, true, true, false, true, false};  // that look as its style says
+  size_t column = 0;                                                // where the next cell begins
   std::vector<CellInGrid> cells;
   std::vector<int> gridWidths;                 // what the grid says of the cells of the open row
   RowGap before, after;                        // of the open row
@@ -256,7 +270,6 @@ class Reading {
   void ReadDefaults(const Tag& parent);
   void ReadStyle(const Tag& style, std::vector<StyleEntry>& entries);
   void SetPlainText();
-  void ReadTableStyle(const Tag& style);
   void ReadCharacterStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
@@ -338,8 +351,6 @@ class Reading {
 
   // ---- Tables (tables.cpp)
   void ReadTable(const Tag& tag);
-  void ReadTableLook(const Tag& tag, TQXTextStyle& target);
-  void TakeTableStyle(TParagraph& table, std::u16string id) const;
   void ReadRow(const Tag& tag);
   bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
   void ReadRowExceptions(const Tag& parent, TQXTextStyle& row);
@@ -349,6 +360,12 @@ class Reading {
   void ReadCell(const Tag& tag);
   void ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell);
   void ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextStyle& format, int& span);
+
+  // ---- Styles of tables (table_styles.cpp)
+  void ReadTableStyle(const Tag& style);
+  void ReadPartOfTableStyle(const Tag& parent, LookOfTablePart& part);
+  void ReadTableLook(const Tag& tag, TQXTextStyle& target);
+  void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
 
   // ---- Pictures and text boxes (drawings.cpp)
   void ReadDrawing(const Tag& tag);
@@ -473,6 +490,7 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target);
+TableParts PartsThatShow(const Tag& tag);
 void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);
 void TakeBordersOfBase(TQXTextStyle& target);
 Colour ColourOf(const Tag& tag, std::string_view attribute);  // no colour for "auto"

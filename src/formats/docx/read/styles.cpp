@@ -127,18 +127,6 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   if (style.IsTrue("default")) defaultStyle_ = element->ID();
 }
 
-void Reading::ReadTableStyle(const Tag& style) {
-  const std::u16string id = style.Text("styleId");
-  if (id.empty() || tableStyles_.contains(id)) return;
-  TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
-  xml_->ForChildren(style, [&](const Tag& tag) {
-    if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
-    if (tag.kind == qxdocx_tblPr)
-      xml_->ForChildren(tag, [&](const Tag& property) { ReadTableLook(property, read.look); });
-  });
-  if (style.IsTrue("default")) defaultTableStyle_ = id;
-}
-
 void Reading::ReadCharacterStyle(const Tag& style) {
   CharacterStyle& read = characterStyles_[style.Text("styleId")];
   xml_->ForChildren(style, [&](const Tag& tag) {

@@ -181,6 +181,7 @@ void Reading::ReadTable(const Tag& tag) {
           if (const int place = BoxAlignmentOf(property.Word()); place != 0)
             format.ASet(attr::Box_Align, place);
         if (property.kind == qxdocx_shd) ReadShading(property, format);
+        if (property.Is(qxdoc_prefix_w, "tblLook")) making.parts = PartsThatShow(property);
         ReadTableLook(property, format);
       });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
@@ -198,7 +199,7 @@ void Reading::ReadTable(const Tag& tag) {
   TParagraph& table = *making.table;
   table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
-  TakeTableStyle(table, style);
+  TakeTableStyle(table, style, making);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) ShareRowPaddings(*row);
   if (making.fitsText && making.statedWidth == 0 && !table.AHasAttrib(attr::BoxWidth_PC) &&
       IsEven(making.grid))
@@ -209,32 +210,6 @@ void Reading::ReadTable(const Tag& tag) {
   if (const int padding = table.AGetDef(attr::PaddingLeft, 0);
       padding > 0 && alignsTextOfTables_ && !table.ParentPar())
     table.ASet(attr::BoxMarginLeft, table.AGetDef(attr::BoxMarginLeft, 0) - padding);
-}
-
-// What a style of tables can say too. Our tables name the margins of their cells for other programs.
-void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
-  if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, target);
-  if (tag.kind == qxdocx_tblCellMar && !origin_.StatesTablesAsTheyAre()) ReadPaddings(tag, target);
-}
-
-void Reading::TakeTableStyle(TParagraph& table, std::u16string id) const {
-  auto style = tableStyles_.find(id);
-  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
-    const TQXTextStyle& look = style->second.look;
-    for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
-      TakeBorder(table, side, look, side);
-      const uint8_t line = QXBorderCodesOf(side).type;
-      if (look.AGet(line) == kLineNone && !table.AHasAttrib(line)) table.ASet(line, kLineNone);
-    }
-    for (const QXDOCXSide& side : QXDOCXSides)
-      if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
-        table.ASet(side.padding, *padding);
-    style = tableStyles_.find(style->second.basedOn);
-  }
-  constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
-  for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight})
-    if (!table.AHasAttrib(side)) table.ASet(side, kUsualPadding);
 }
 
 void Reading::ReadRow(const Tag& tag) {

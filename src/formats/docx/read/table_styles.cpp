@@ -1,0 +1,159 @@
+// Styles of tables, which give looks to the whole table and to parts of it:
+//
+//   <w:style w:type="table">  <w:tblPr/> <w:rPr/> <w:tcPr/>   all of it
+//     <w:tblStylePr w:type="firstRow">  <w:rPr/> <w:tcPr/>    a part, where the table's w:tblLook asks for it
+//
+// What cells, paragraphs and their styles say comes first.
+#include <algorithm>
+
+#include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::docx {
+namespace {
+
+constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
+                                                      "lastCol",    "firstRow",  "lastRow"};
+
+constexpr Colour kWhite = 0xFFFFFF;
+
+// What the look says of the text that nobody nearer to it has said. White would not be seen on bare paper.
+void TakeTextLook(TParagraph& par, const TQXCharAttr& look, bool onPaper) {
+  if (look.Has(attr::CharColor) && !par.GiverOf({attr::CharColor}) &&
+      !(onPaper && par.RTFProps()->GetColor(look.Value(attr::CharColor)) == kWhite))
+    par.ASet(attr::CharColor, look.Value(attr::CharColor));
+  TQXCharAttr said;
+  par.AGetCharProps(said);
+  const WrtStyle open = look.StyleMask() - said.StyleMask();
+  if (open.Empty()) return;
+  par.ASetAdd(attr::CharStyleMask, open.ToBits());
+  par.ASetAdd(attr::CharStyleON, (look.StylesOn() & open).ToBits());
+}
+
+void TakeLook(TParagraph& cell, const LookOfTablePart& look) {
+  if (!cell.AHasAttrib(attr::FGColor))
+    for (const uint32_t word : look.ground) cell.ASet(AttrCode(word), AttrValue(word));
+  if (look.text.Empty()) return;
+  const Colour ground = GroundOf(cell);
+  const bool onPaper = ground == kNoColour || ground == kWhite;
+  TakeTextLook(cell, look.text, onPaper);
+  for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
+    if (!par->IsTable()) TakeTextLook(*par, look.text, onPaper);
+}
+
+LookOfTablePart Over(LookOfTablePart below, const LookOfTablePart& upper) {
+  if (!upper.ground.empty()) below.ground = upper.ground;
+  if (upper.text.Has(attr::CharColor)) below.text.Set(attr::CharColor, upper.text.Value(attr::CharColor));
+  if (const WrtStyle said = upper.text.StyleMask(); !said.Empty())
+    below.text.DecideStyles(said, upper.text.StylesOn());
+  return below;
+}
+
+void TakeLooksOfParts(TParagraph& table, const std::array<LookOfTablePart, kTableParts>& looks,
+                      int rowsOfBand, const TableInMaking& making) {
+  int bandRow = 0;
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    const bool isFirst = !row->PrevPar(), isLast = !row->NextPar();
+    const bool inBand = !(isFirst && making.parts[FirstRow]) && !(isLast && making.parts[LastRow]);
+    const bool isOdd = bandRow / rowsOfBand % 2 == 0;
+    if (inBand) ++bandRow;
+    for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      if (making.gaps.contains(cell)) continue;
+      const TableParts isIn = {true,    inBand && isOdd, inBand && !isOdd, !cell->PrevPar(), !cell->NextPar(),
+                               isFirst, isLast};
+      LookOfTablePart look;
+      for (size_t part = 0; part < kTableParts; ++part)
+        if (isIn[part] && making.parts[part]) look = Over(std::move(look), looks[part]);
+      TakeLook(*cell, look);
+    }
+  }
+}
+
+}  // namespace
+
+TableParts PartsThatShow(const Tag& tag) {
+  struct Flag {
+    std::string_view name;
+    int bit;
+    bool shows;
+    std::initializer_list<TablePart> parts;
+  };
+  const Flag flags[] = {{"firstRow", 0x20, true, {FirstRow}},
+                        {"lastRow", 0x40, true, {LastRow}},
+                        {"firstColumn", 0x80, true, {FirstColumn}},
+                        {"lastColumn", 0x100, true, {LastColumn}},
+                        {"noHBand", 0x200, false, {OddRows, EvenRows}}};
+  const int bits = StrToIntDef(u"$" + tag.Text("val"), 0);
+  TableParts parts = {true};
+  for (const Flag& flag : flags)
+    for (const TablePart part : flag.parts)
+      parts[part] = (tag.Raw(flag.name) ? tag.IsTrue(flag.name) : (bits & flag.bit) != 0) == flag.shows;
+  return parts;
+}
+
+void Reading::ReadTableStyle(const Tag& style) {
+  const std::u16string id = style.Text("styleId");
+  if (id.empty() || tableStyles_.contains(id)) return;
+  TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
+  xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
+    if (tag.kind == qxdocx_tblPr)
+      xml_->ForChildren(tag, [&](const Tag& property) {
+        if (property.Is(qxdoc_prefix_w, "tblStyleRowBandSize")) read.rowsOfBand = property.Number();
+        ReadTableLook(property, read.look);
+      });
+    if (tag.kind != qxdocx_tblStylePr) return ReadPartOfTableStyle(tag, read.parts[WholeTable]);
+    const auto part = std::ranges::find(kPartNames, tag.Word("type"));
+    if (part == std::end(kPartNames)) return;
+    xml_->ForChildren(tag, [&](const Tag& child) {
+      ReadPartOfTableStyle(child, read.parts[part - std::begin(kPartNames)]);
+    });
+  });
+  if (style.IsTrue("default")) defaultTableStyle_ = id;
+}
+
+void Reading::ReadPartOfTableStyle(const Tag& parent, LookOfTablePart& part) {
+  if (parent.kind == qxdocx_rPr) ReadRunProperties(parent, part.text);
+  if (parent.kind != qxdocx_tcPr) return;
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.kind != qxdocx_shd) return;
+    TQXTextStyle ground(&props_);
+    ReadShading(tag, ground);
+    part.ground = ground.Words();
+  });
+}
+
+// What a style of tables can say too. Our tables name the margins of their cells for other programs.
+void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
+  if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, target);
+  if (tag.kind == qxdocx_tblCellMar && !origin_.StatesTablesAsTheyAre()) ReadPaddings(tag, target);
+}
+
+void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const {
+  std::array<LookOfTablePart, kTableParts> looks;
+  std::optional<int> rowsOfBand;
+  auto style = tableStyles_.find(id);
+  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
+  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
+    const TQXTextStyle& look = style->second.look;
+    for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
+      TakeBorder(table, side, look, side);
+      const uint8_t line = QXBorderCodesOf(side).type;
+      if (look.AGet(line) == kLineNone && !table.AHasAttrib(line)) table.ASet(line, kLineNone);
+    }
+    for (const QXDOCXSide& side : QXDOCXSides)
+      if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
+        table.ASet(side.padding, *padding);
+    for (size_t i = 0; i < kTableParts; ++i) looks[i] = Over(style->second.parts[i], looks[i]);
+    if (!rowsOfBand) rowsOfBand = style->second.rowsOfBand;
+    style = tableStyles_.find(style->second.basedOn);
+  }
+  constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
+  for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight})
+    if (!table.AHasAttrib(side)) table.ASet(side, kUsualPadding);
+  TakeLooksOfParts(table, looks, std::max(rowsOfBand.value_or(1), 1), making);
+}
+
+}  // namespace vexa::docx
