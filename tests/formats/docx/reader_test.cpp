@@ -10,7 +10,6 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
-#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
@@ -572,51 +571,36 @@ TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
   EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
 }
 
-// Each cell as its ground and the colour of its text, "b" for bold.
-TEST(DocxReader, PartsOfTablesTakeGroundsAndTextOfTheirStyle) {
-  const auto part = [](const std::string& type, const std::string& look, const std::string& fill) {
-    return "<w:tblStylePr w:type='" + type + "'><w:rPr>" + look + "</w:rPr><w:tcPr>" +
-           (fill.empty() ? "" : "<w:shd w:val='clear' w:fill='" + fill + "'/>") + "</w:tcPr></w:tblStylePr>";
+TEST(DocxReader, PartsOfTablesTakeTheGroundsOfTheirStyle) {
+  const auto part = [](const std::string& type, const std::string& fill) {
+    return "<w:tblStylePr w:type='" + type + "'><w:tcPr><w:shd w:val='clear' w:fill='" + fill +
+           "'/></w:tcPr></w:tblStylePr>";
   };
   const std::string styles =
-      "<w:styles><w:style w:type='paragraph' w:styleId='Red'><w:rPr><w:color "
-      "w:val='FF0000'/></w:rPr></w:style>"
-      "<w:style w:type='table' w:styleId='Base'>" +
-      part("firstRow", "<w:b/><w:color w:val='FFFFFF'/>", "000080") + part("lastRow", "<w:b/>", "") +
-      "</w:style><w:style w:type='table' w:styleId='Grid'><w:basedOn w:val='Base'/>" +
-      part("band1Horz", "", "CCCCCC") + part("firstCol", "<w:b/>", "") + part("firstRow", "", "008000") +
-      "</w:style></w:styles>";
-  const std::string plain = Cell(P(R("a")));
-  const std::string rows = "<w:tr>" + plain + Cell(P(R("a"), "<w:pStyle w:val='Red'/>")) +
-                           Cell(P(R("a")), "<w:shd w:val='clear' w:fill='auto'/>") + "</w:tr><w:tr>" + plain +
-                           plain + Cell(P(R("a")), "<w:shd w:val='clear' w:fill='FFFF00'/>") +
-                           "</w:tr><w:tr>" + plain + plain + plain + "</w:tr><w:tr>" + plain + plain + plain +
-                           "</w:tr>";
+      "<w:styles><w:style w:type='table' w:styleId='Base'>" + part("firstRow", "000080") +
+      part("lastRow", "800000") + "</w:style><w:style w:type='table' w:styleId='Grid'>" +
+      "<w:basedOn w:val='Base'/>" + part("band1Horz", "CCCCCC") + part("firstCol", "FFFF00") +
+      part("firstRow", "008000") + "</w:style></w:styles>";
+  const std::string row = "<w:tr>" + Cell("<w:p/>") + Cell("<w:p/>") +
+                          Cell("<w:p/>", "<w:shd w:val='clear' w:fill='auto'/>") + "</w:tr>";
   const std::pair<std::string, std::string> cases[] = {
-      {"",
-       "008000/FFFFFF b, 008000/FF0000 b, -/- b; CCCCCC/- b, CCCCCC/-, FFFF00/-; -/- b, -/-, -/-; "
-       "CCCCCC/- b, CCCCCC/-, CCCCCC/-; "},
-      {"<w:tblLook w:val='0240'/>",
-       "-/-, -/FF0000, -/-; -/-, -/-, FFFF00/-; -/-, -/-, -/-; -/- b, -/- b, -/- b; "},
+      {"", "008000 008000 -|FFFF00 CCCCCC -|FFFF00 - -|FFFF00 CCCCCC -|"},
+      {"<w:tblLook w:val='0240'/>", "- - -|- - -|- - -|800000 800000 -|"},
       {"<w:tblLook w:val='04A0' w:firstRow='0' w:firstColumn='0'/>",
-       "CCCCCC/-, CCCCCC/FF0000, -/-; -/-, -/-, FFFF00/-; CCCCCC/-, CCCCCC/-, CCCCCC/-; -/-, -/-, -/-; "},
+       "CCCCCC CCCCCC -|- - -|CCCCCC CCCCCC -|- - -|"},
   };
   for (const auto& [look, expected] : cases) {
-    const auto document =
-        LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/>" + look + "</w:tblPr>" + rows + "</w:tbl>",
-                 {{"styles", styles}});
+    const auto document = LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/>" + look + "</w:tblPr>" + row +
+                                       row + row + row + "</w:tbl>",
+                                   {{"styles", styles}});
     std::string found;
-    const auto name = [](Colour colour) {
-      return colour == kNoColour ? "-"
-                                 : IntToHex(RedOf(colour) << 16 | GreenOf(colour) << 8 | BlueOf(colour), 6);
-    };
-    for (const TParagraph* row = Par(*document).ChildPar(); row; row = row->NextPar())
-      for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-        TQXCharAttr text;
-        cell->AGetCharProps(text);
-        const int colour = text.Value(attr::CharColor);
-        found += name(GroundOf(*cell)) + "/" + name(colour ? cell->RTFProps()->GetColor(colour) : kNoColour) +
-                 (text.StylesOn().Has(afsBold) ? " b" : "") + (cell->NextPar() ? ", " : "; ");
+    for (const TParagraph* at = Par(*document).ChildPar(); at; at = at->NextPar())
+      for (const TParagraph* cell = at->ChildPar(); cell; cell = cell->NextPar()) {
+        const Colour ground = GroundOf(*cell);
+        found += ground == kNoColour
+                     ? "-"
+                     : IntToHex(RedOf(ground) << 16 | GreenOf(ground) << 8 | BlueOf(ground), 6);
+        found += cell->NextPar() ? ' ' : '|';
       }
     EXPECT_EQ(found, expected) << look;
   }

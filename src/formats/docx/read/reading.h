@@ -95,17 +95,13 @@ enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColum
 constexpr size_t kTableParts = LastRow + 1;
 using TableParts = std::array<bool, kTableParts>;
 
-struct LookOfTablePart {
-  std::vector<uint32_t> ground;  // attribute words
-  TQXCharAttr text;
-};
+using GroundsOfParts = std::array<std::vector<uint32_t>, kTableParts>;  // as attribute words
 
-// Of whole tables the lines and cell margins are read, of them and their parts the grounds and the look of
-// the text.
+// Of whole tables the lines and cell margins are read, of them and their parts the grounds.
 struct TableStyle {
   explicit TableStyle(TQXRTFProps* props) : look(props) {}
   TQXTextStyle look;
-  std::array<LookOfTablePart, kTableParts> parts;
+  GroundsOfParts grounds;
   std::optional<int> rowsOfBand;
   std::u16string basedOn;
 };
@@ -363,7 +359,7 @@ class Reading {
 
   // ---- Styles of tables (table_styles.cpp)
   void ReadTableStyle(const Tag& style);
-  void ReadPartOfTableStyle(const Tag& parent, LookOfTablePart& part);
+  void ReadGroundOfPart(const Tag& parent, std::vector<uint32_t>& ground);
   void ReadTableLook(const Tag& tag, TQXTextStyle& target);
   void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
 

@@ -1,15 +1,13 @@
-// Styles of tables, which give looks to the whole table and to parts of it:
+// Styles of tables, which give grounds to the whole table and to parts of it:
 //
-//   <w:style w:type="table">  <w:tblPr/> <w:rPr/> <w:tcPr/>   all of it
-//     <w:tblStylePr w:type="firstRow">  <w:rPr/> <w:tcPr/>    a part, where the table's w:tblLook asks for it
+//   <w:style w:type="table">  <w:tblPr/> <w:tcPr/>              all of it
+//     <w:tblStylePr w:type="firstRow">  <w:tcPr/>  a part, where the table's w:tblLook asks for it
 //
-// What cells, paragraphs and their styles say comes first.
+// What a cell says comes first.
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
-#include "wordproc/core/paragraph/ground.h"
-#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {
@@ -17,42 +15,8 @@ namespace {
 constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
                                                       "lastCol",    "firstRow",  "lastRow"};
 
-constexpr Colour kWhite = 0xFFFFFF;
-
-// What the look says of the text that nobody nearer to it has said. White would not be seen on bare paper.
-void TakeTextLook(TParagraph& par, const TQXCharAttr& look, bool onPaper) {
-  if (look.Has(attr::CharColor) && !par.GiverOf({attr::CharColor}) &&
-      !(onPaper && par.RTFProps()->GetColor(look.Value(attr::CharColor)) == kWhite))
-    par.ASet(attr::CharColor, look.Value(attr::CharColor));
-  TQXCharAttr said;
-  par.AGetCharProps(said);
-  const WrtStyle open = look.StyleMask() - said.StyleMask();
-  if (open.Empty()) return;
-  par.ASetAdd(attr::CharStyleMask, open.ToBits());
-  par.ASetAdd(attr::CharStyleON, (look.StylesOn() & open).ToBits());
-}
-
-void TakeLook(TParagraph& cell, const LookOfTablePart& look) {
-  if (!cell.AHasAttrib(attr::FGColor))
-    for (const uint32_t word : look.ground) cell.ASet(AttrCode(word), AttrValue(word));
-  if (look.text.Empty()) return;
-  const Colour ground = GroundOf(cell);
-  const bool onPaper = ground == kNoColour || ground == kWhite;
-  TakeTextLook(cell, look.text, onPaper);
-  for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
-    if (!par->IsTable()) TakeTextLook(*par, look.text, onPaper);
-}
-
-LookOfTablePart Over(LookOfTablePart below, const LookOfTablePart& upper) {
-  if (!upper.ground.empty()) below.ground = upper.ground;
-  if (upper.text.Has(attr::CharColor)) below.text.Set(attr::CharColor, upper.text.Value(attr::CharColor));
-  if (const WrtStyle said = upper.text.StyleMask(); !said.Empty())
-    below.text.DecideStyles(said, upper.text.StylesOn());
-  return below;
-}
-
-void TakeLooksOfParts(TParagraph& table, const std::array<LookOfTablePart, kTableParts>& looks,
-                      int rowsOfBand, const TableInMaking& making) {
+void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int rowsOfBand,
+                        const TableInMaking& making) {
   int bandRow = 0;
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     const bool isFirst = !row->PrevPar(), isLast = !row->NextPar();
@@ -60,13 +24,14 @@ void TakeLooksOfParts(TParagraph& table, const std::array<LookOfTablePart, kTabl
     const bool isOdd = bandRow / rowsOfBand % 2 == 0;
     if (inBand) ++bandRow;
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      if (making.gaps.contains(cell)) continue;
+      if (making.gaps.contains(cell) || cell->AHasAttrib(attr::FGColor)) continue;
       const TableParts isIn = {true,    inBand && isOdd, inBand && !isOdd, !cell->PrevPar(), !cell->NextPar(),
                                isFirst, isLast};
-      LookOfTablePart look;
+      const std::vector<uint32_t>* ground = nullptr;
       for (size_t part = 0; part < kTableParts; ++part)
-        if (isIn[part] && making.parts[part]) look = Over(std::move(look), looks[part]);
-      TakeLook(*cell, look);
+        if (isIn[part] && making.parts[part] && !grounds[part].empty()) ground = &grounds[part];
+      if (!ground) continue;
+      for (const uint32_t word : *ground) cell->ASet(AttrCode(word), AttrValue(word));
     }
   }
 }
@@ -104,24 +69,22 @@ void Reading::ReadTableStyle(const Tag& style) {
         if (property.Is(qxdoc_prefix_w, "tblStyleRowBandSize")) read.rowsOfBand = property.Number();
         ReadTableLook(property, read.look);
       });
-    if (tag.kind != qxdocx_tblStylePr) return ReadPartOfTableStyle(tag, read.parts[WholeTable]);
+    if (tag.kind != qxdocx_tblStylePr) return ReadGroundOfPart(tag, read.grounds[WholeTable]);
     const auto part = std::ranges::find(kPartNames, tag.Word("type"));
     if (part == std::end(kPartNames)) return;
-    xml_->ForChildren(tag, [&](const Tag& child) {
-      ReadPartOfTableStyle(child, read.parts[part - std::begin(kPartNames)]);
-    });
+    xml_->ForChildren(
+        tag, [&](const Tag& child) { ReadGroundOfPart(child, read.grounds[part - std::begin(kPartNames)]); });
   });
   if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
-void Reading::ReadPartOfTableStyle(const Tag& parent, LookOfTablePart& part) {
-  if (parent.kind == qxdocx_rPr) ReadRunProperties(parent, part.text);
+void Reading::ReadGroundOfPart(const Tag& parent, std::vector<uint32_t>& ground) {
   if (parent.kind != qxdocx_tcPr) return;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind != qxdocx_shd) return;
-    TQXTextStyle ground(&props_);
-    ReadShading(tag, ground);
-    part.ground = ground.Words();
+    TQXTextStyle look(&props_);
+    ReadShading(tag, look);
+    ground = look.Words();
   });
 }
 
@@ -132,7 +95,7 @@ void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
 }
 
 void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const {
-  std::array<LookOfTablePart, kTableParts> looks;
+  GroundsOfParts grounds;
   std::optional<int> rowsOfBand;
   auto style = tableStyles_.find(id);
   if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
@@ -146,14 +109,15 @@ void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableIn
     for (const QXDOCXSide& side : QXDOCXSides)
       if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
         table.ASet(side.padding, *padding);
-    for (size_t i = 0; i < kTableParts; ++i) looks[i] = Over(style->second.parts[i], looks[i]);
+    for (size_t i = 0; i < kTableParts; ++i)
+      if (grounds[i].empty()) grounds[i] = style->second.grounds[i];
     if (!rowsOfBand) rowsOfBand = style->second.rowsOfBand;
     style = tableStyles_.find(style->second.basedOn);
   }
   constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
   for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight})
     if (!table.AHasAttrib(side)) table.ASet(side, kUsualPadding);
-  TakeLooksOfParts(table, looks, std::max(rowsOfBand.value_or(1), 1), making);
+  TakeGroundsOfParts(table, grounds, std::max(rowsOfBand.value_or(1), 1), making);
 }
 
 }  // namespace vexa::docx
