@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
@@ -604,6 +605,29 @@ TEST(DocxReader, PartsOfTablesTakeTheGroundsOfTheirStyle) {
       }
     EXPECT_EQ(found, expected) << look;
   }
+}
+
+TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
+  const std::string styles =
+      "<w:styles><w:style w:type='paragraph' w:styleId='Red'><w:rPr><w:color "
+      "w:val='FF0000'/></w:rPr></w:style>"
+      "<w:style w:type='table' w:styleId='Grid'><w:tblStylePr w:type='firstRow'><w:rPr><w:color "
+      "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' "
+      "w:fill='4472C4'/></w:tcPr></w:tblStylePr></w:style>"
+      "</w:styles>";
+  const auto document =
+      LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/></w:tblPr><w:tr>" + Cell(P(R("a")) + P(R("b"))) +
+                   Cell(P(R("c"), "<w:pStyle w:val='Red'/>")) +
+                   Cell(P(R("d")), "<w:shd w:val='clear' w:fill='FFFFFF'/>") + "</w:tr></w:tbl>",
+               {{"styles", styles}});
+  const auto colour = [&](const TParagraph& par) {
+    return par.RTFProps()->GetColor(par.AGetDefInherited(attr::CharColor, 0));
+  };
+  const TParagraph& table = Par(*document);
+  EXPECT_EQ(colour(*table.GetCell(0, 0)), 0xFFFFFF);
+  EXPECT_EQ(colour(*table.GetCell(0, 0)->ChildPar()), 0xFFFFFF);
+  EXPECT_EQ(colour(*table.GetCell(0, 1)), Rgb(255, 0, 0));
+  EXPECT_NE(colour(*table.GetCell(0, 2)), 0xFFFFFF);  // its own ground
 }
 
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {

@@ -95,7 +95,12 @@ enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColum
 constexpr size_t kTableParts = LastRow + 1;
 using TableParts = std::array<bool, kTableParts>;
 
-using GroundsOfParts = std::array<std::vector<uint32_t>, kTableParts>;  // as attribute words
+// Text would be hard to read on a ground without the colour that goes with it.
+struct GroundOfPart {
+  std::vector<uint32_t> ground = {};  // attribute words
+  std::optional<uint32_t> textColour = {};
+};
+using GroundsOfParts = std::array<GroundOfPart, kTableParts>;
 
 // Of whole tables the lines and cell margins are read, of them and their parts the grounds.
 struct TableStyle {
@@ -359,7 +364,7 @@ class Reading {
 
   // ---- Styles of tables (table_styles.cpp)
   void ReadTableStyle(const Tag& style);
-  void ReadGroundOfPart(const Tag& parent, std::vector<uint32_t>& ground);
+  void ReadGroundOfPart(const Tag& parent, GroundOfPart& part);
   void ReadTableLook(const Tag& tag, TQXTextStyle& target);
   void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
 

@@ -1,9 +1,9 @@
 // Styles of tables, which give grounds to the whole table and to parts of it:
 //
-//   <w:style w:type="table">  <w:tblPr/> <w:tcPr/>              all of it
-//     <w:tblStylePr w:type="firstRow">  <w:tcPr/>  a part, where the table's w:tblLook asks for it
+//   <w:style w:type="table">  <w:tblPr/> <w:rPr/> <w:tcPr/>   all of it
+//     <w:tblStylePr w:type="firstRow">  <w:rPr/> <w:tcPr/>    a part, where the table's w:tblLook asks for it
 //
-// What a cell says comes first.
+// What a cell and its text say comes first.
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
@@ -14,6 +14,17 @@ namespace {
 
 constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
                                                       "lastCol",    "firstRow",  "lastRow"};
+
+void TakeGround(TParagraph& cell, const GroundOfPart& part) {
+  for (const uint32_t word : part.ground) cell.ASet(AttrCode(word), AttrValue(word));
+  if (!part.textColour) return;
+  const auto colour = [&](TParagraph& par) {
+    if (!par.GiverOf({attr::CharColor})) par.ASet(attr::CharColor, *part.textColour);
+  };
+  for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
+    if (!par->IsTable()) colour(*par);
+  colour(cell);
+}
 
 void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int rowsOfBand,
                         const TableInMaking& making) {
@@ -27,11 +38,10 @@ void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int ro
       if (making.gaps.contains(cell) || cell->AHasAttrib(attr::FGColor)) continue;
       const TableParts isIn = {true,    inBand && isOdd, inBand && !isOdd, !cell->PrevPar(), !cell->NextPar(),
                                isFirst, isLast};
-      const std::vector<uint32_t>* ground = nullptr;
+      const GroundOfPart* shown = nullptr;
       for (size_t part = 0; part < kTableParts; ++part)
-        if (isIn[part] && making.parts[part] && !grounds[part].empty()) ground = &grounds[part];
-      if (!ground) continue;
-      for (const uint32_t word : *ground) cell->ASet(AttrCode(word), AttrValue(word));
+        if (isIn[part] && making.parts[part] && !grounds[part].ground.empty()) shown = &grounds[part];
+      if (shown) TakeGround(*cell, *shown);
     }
   }
 }
@@ -78,13 +88,18 @@ void Reading::ReadTableStyle(const Tag& style) {
   if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
-void Reading::ReadGroundOfPart(const Tag& parent, std::vector<uint32_t>& ground) {
+void Reading::ReadGroundOfPart(const Tag& parent, GroundOfPart& part) {
+  if (parent.kind == qxdocx_rPr) {
+    TQXCharAttr text;
+    ReadRunProperties(parent, text);
+    if (text.Has(attr::CharColor)) part.textColour = text.Value(attr::CharColor);
+  }
   if (parent.kind != qxdocx_tcPr) return;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind != qxdocx_shd) return;
     TQXTextStyle look(&props_);
     ReadShading(tag, look);
-    ground = look.Words();
+    part.ground = look.Words();
   });
 }
 
@@ -110,7 +125,7 @@ void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableIn
       if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
         table.ASet(side.padding, *padding);
     for (size_t i = 0; i < kTableParts; ++i)
-      if (grounds[i].empty()) grounds[i] = style->second.grounds[i];
+      if (grounds[i].ground.empty()) grounds[i] = style->second.grounds[i];
     if (!rowsOfBand) rowsOfBand = style->second.rowsOfBand;
     style = tableStyles_.find(style->second.basedOn);
   }
