@@ -186,6 +186,22 @@ TEST_F(PageCycle, MillionsOfBytesOnAPage) {
   }
 }
 
+// How its letters look is written only when the path is painted.
+TEST_F(PageCycle, TextOfAPathWaitsForItsPen) {
+  pdf.FCompressStreamMethod = qxCompressFastFlate;
+  pdf.BeginDoc(600, 900, 72);
+  pdf.StartPage(0, 0);
+  for (int i = 0; i < 90'000; ++i) pdf.Ellipse(i % 500, i % 300, i % 500 + 50, i % 300 + 90, true);
+  pdf.BeginPath(qxsStroke);
+  pdf.TextOut(50, 600, "Outline");
+  pdf.PSPackOutput();
+  pdf.EndPath();
+  pdf.PSPackOutput();
+  pdf.StrokeAndFillPath(true, false);
+  pdf.EndDoc();
+  EXPECT_NE(test::PdfText(File(pdf)).find("Outline"), std::string::npos);
+}
+
 TEST_F(PageCycle, RepeatedDrawingsFillTheirPlace) {
   pdf.BeginDoc(200, 200, 72);
   pdf.StartPage(0, 0);

@@ -135,7 +135,7 @@ bool TQXPDFDevice::PSCheckOutput() {
 // open path is still changed after it was written.
 void TQXPDFDevice::PSPackOutput() {
   constexpr int32_t kMuch = 16 << 20;
-  if (FBuffer->Pos() < kMuch || FPathStart >= 0 || !LastStream) return;
+  if (FBuffer->Pos() < kMuch || FPathStart >= 0 || !FPathTexts.empty() || !LastStream) return;
   if (FCompressStreamMethod != qxCompressFlate && FCompressStreamMethod != qxCompressFastFlate) return;
   RepeatedDrawing* repeated = FOpenRepeated.empty() ? nullptr : &FRepeated[FOpenRepeated.back()];
   const std::string_view written = FBuffer->Since(repeated ? repeated->from : 0);
