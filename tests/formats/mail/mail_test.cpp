@@ -50,19 +50,21 @@ TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
   EXPECT_EQ(object(0), object(2));
 }
 
-// Be it one picture or several equal ones.
+// Be it one picture or several equal ones. A damaged one does not become the others.
 TEST(Mail, APictureThatStandsInManyPlacesIsWrittenOnce) {
   const std::string picture =
       "<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>";
-  const auto document = LoadBytes("a" + picture + "b" + picture, u"HTML");
+  const std::string damaged = "<img src='data:image/png;base64,AAAA'>";
+  const auto document = LoadBytes("a" + picture + "b" + picture + "c" + damaged, u"HTML");
   const std::string bytes = document->AsANSIString(u"MHT");
   TMimeMess message;
   message.DecodeMessage(bytes);
   EXPECT_EQ(message.messagePart.subParts.size(), 3u);
   const auto back = LoadBytes(bytes, u"AUTO");
-  for (const int pos : {1, 3}) {
+  for (const int pos : {1, 3, 5}) {
     const TQXTextObj* place = back->FirstBodyPar()->GetObjectRef(pos);
-    EXPECT_TRUE(place && place->ObjRef() && place->ObjRef()->Data().starts_with("GIF")) << pos;
+    const bool isShown = place && place->ObjRef() && place->ObjRef()->Data().starts_with("GIF");
+    EXPECT_EQ(isShown, pos != 5) << pos;
   }
 }
 

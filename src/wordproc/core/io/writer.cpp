@@ -203,9 +203,10 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;
-    // The logo of each of many letters is one part.
+    // The logo of each of many letters is one part. Damaged pictures have no bytes, nor have further logos.
     const auto& equal = *std::ranges::find_if(EmbeddedElements(), [&](const auto& other) {
-      return other->location == element.location && other->data.Bytes() == element.data.Bytes();
+      return other.get() == &element || (element.data.Size() > 0 && other->location == element.location &&
+                                         other->data.Bytes() == element.data.Bytes());
     });
     if (equal.get() != &element) {
       element.cid = equal->cid;
