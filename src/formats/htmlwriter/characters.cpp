@@ -146,7 +146,11 @@ bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
   if (attributes.Value(attr::CharColor) != 0 || !runPar_ || std::ranges::any_of(pairs_, givesColour))
     return false;
   const int ofRun = attributes.Value(attr::CharBGColor);
-  Colour ground = ofRun > 0 ? RTFProps().GetColor(ofRun) : GroundOf(*runPar_);
+  // Without its ground in the page, white text would not be seen.
+  const TParagraph* written = htmlOpt.dontWriteStyleParam ? nullptr
+                              : opt.noStyles              ? runPar_->Cell()
+                                                          : runPar_;
+  Colour ground = ofRun > 0 ? RTFProps().GetColor(ofRun) : written ? GroundOf(*written) : kNoColour;
   if (ground == kNoColour) ground = boxGround_;
   return ground != kNoColour && IsDarkGround(ground);
 }

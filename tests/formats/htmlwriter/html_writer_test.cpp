@@ -205,6 +205,9 @@ TEST(HtmlWriter, TextWithoutAColourIsWhiteOnADarkGround) {
       EXPECT_TRUE(Holds(html, "background-color:" + ground)) << html;
       EXPECT_EQ(Holds(html, "\"color:white"), ground == "navy") << html;
     }
+  const std::string bare =
+      Rewritten("<p style='background-color:navy'>a", u"HTML-onlybody,-dontwritestyleparam,");
+  EXPECT_FALSE(Holds(bare, "navy") || Holds(bare, "white")) << bare;
 }
 
 TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
