@@ -110,9 +110,10 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
-    if (d.Name() == u"display") isShown = !d.IsEqualTo(u"none");
-    const bool isLimit = d.Name() == u"max-width" || d.Name() == u"max-height";
-    const bool isWidth = d.CSS() == qxcss_width || d.Name() == u"max-width";
+    if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    const bool limitsWidth = SameText(d.Name(), u"max-width");
+    const bool isLimit = limitsWidth || SameText(d.Name(), u"max-height");
+    const bool isWidth = d.CSS() == qxcss_width || limitsWidth;
     if (!isLimit && !isWidth && d.CSS() != qxcss_height) continue;
     std::optional<Length> length = LengthOf(d);
     if (!length) continue;

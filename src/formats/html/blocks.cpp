@@ -85,15 +85,19 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent) {
   return par;
 }
 
+void Reading::ClearLook(TParagraph& par) {
+  par.ClearProps();
+  par.SetStyleNr(0);
+  par.SetAClass({});
+  par.SetHidden(hidingTags_ > 0);
+}
+
 // A paragraph without attributes for the text that follows.
 TParagraph& Reading::StartBlock() {
   TParagraph* last = flow_.text;
   if (last && flow_.unused && last != flow_.container) {
     flow_.roomAbove = std::max(flow_.roomAbove, last->AGetDefInherited(attr::SpaceBefore, 0));
-    last->ClearProps();
-    last->SetStyleNr(0);
-    last->SetAClass({});
-    last->SetHidden(hidingTags_ > 0);
+    ClearLook(*last);
   } else {
     flow_.text = &AppendParagraph(flow_.container);
     // The opening halves of links would hold an empty line open.

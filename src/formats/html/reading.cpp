@@ -294,6 +294,8 @@ void Reading::HideContent() {
     attr_.SetCA(now);
     attrIsHidden_ = hides;
   }
+  // Of one in a hidden block, other programs would show the lines and the ground.
+  if (hides && flow_.unused && flow_.text->Has(paprHidden)) ClearLook(*flow_.text);
   if (!hides || (flow_.unused && !flow_.text->IsCell())) flow_.text->SetHidden(hides);
 }
 

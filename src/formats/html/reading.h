@@ -78,6 +78,7 @@ struct TQXHTMLReaderTableDef {
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened
   bool hasBorder = false;
+  bool bodyIsHidden = false;  // the open one, which is not among the open tags
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
 };
@@ -193,6 +194,7 @@ class Reading {
 
   // ---- Paragraphs (blocks.cpp)
   TParagraph& AppendParagraph(TParagraph* parent);
+  void ClearLook(TParagraph& par);
   TParagraph& StartBlock();
   void EnsureParagraph();
   void TakeRoomAbove(TParagraph& par);

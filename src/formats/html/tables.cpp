@@ -310,6 +310,7 @@ void Reading::ReadColumn(const Tag& tag) {
 void Reading::OpenTablePart(const Tag& tag) {
   if (!Table()) return;
   Table()->part.reset();
+  Table()->bodyIsHidden = tag.Typ() == qxXMLOpeningTag && tag.NameEqual(u"tbody") && IsHidden(tag);
   if (!Table()->table || tag.Typ() != qxXMLOpeningTag) return;
   auto look = std::make_unique<TQXTextStyle>(&props_);
   ApplyRules(tag, *look);

@@ -70,7 +70,7 @@ void Reading::Dispatch(Tag& read) {
     open.hasUnseenGround = HasUnseenGround(*tag);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
     open.hides = info.element != Skipped && (info.element == Unknown || info.element >= kFirstBodyElement) &&
-                 IsHidden(*tag);
+                 (IsHidden(*tag) || (info.element == Row && Table() && Table()->bodyIsHidden));
     StartHiding(open);
     open.acted = Open(*tag, open);
     if (open.hasUnseenGround && open.object) DarkenText(open.object->Style());

@@ -648,7 +648,8 @@ TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
         "<p class=x>A</p><p>b", "<p><span hidden>A</span></p>b", "<table class=x><tr><td>A<td>B</table>c",
         "<table><tr><td>a<tr class=x><td>B<td>C<tr><td>d</table>", "<table><td>a<td class=x>B<td>c</table>",
         "<table><td><div class=x>A<table><td>B</table></div>c</table>", "<ul><li>a<li class=x>B<li>c</ul>",
-        "<div class=x><p style='display:block'>A</p></div><div class='x y'>b</div>"}) {
+        "<div class=x><p style='display:block'>A</p></div><div class='x y'>b</div>",
+        "<div style='DISPLAY: none'>A</div>b", "<table><tbody hidden><tr><td>A<tbody><tr><td>b</table>"}) {
     const Page page("<style>.x{display:none} .x.y{display:block}</style>"s + html);
     for (const TParagraph* par = page.document->FirstBodyPar(); par; par = par->Next())
       for (const char16_t c : par->CharItem())
@@ -659,7 +660,9 @@ TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
   }
   const Page row("<table border=1><td>a<td hidden>B<td>c</table>");
   EXPECT_EQ(row['a'].ParentRow()->ChildrenCount(), 2);
-  EXPECT_TRUE(Page("<p>a</p><p hidden>B</p>")['B'].Has(paprHidden));
+  const Page alert("<p>a</p><ul><li hidden style='background:red;border:1px solid'>B</ul>");
+  EXPECT_TRUE(alert['B'].Has(paprHidden));
+  EXPECT_TRUE(GroundOf(alert['B']) == kNoColour && !alert['B'].AHasAttrib(attr::BorderFlags));
 }
 
 TEST(HtmlReader, ColumnsItemsAndImportantRules) {

@@ -74,7 +74,7 @@ void LinePainter::PaintBand() {
   }
   if (state_.hookHandlesBackgrounds || state_.Has(qxpNoParShading)) return;
   const Colour shading = ShadingOf(*par_);
-  if (shading == kNoColour) return;
+  if (shading == kNoColour || band.top >= band.bottom) return;  // hidden text has no height
   ground_ = shading;
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();

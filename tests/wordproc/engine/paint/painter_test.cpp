@@ -203,6 +203,11 @@ TEST(Painter, AShadingWithoutAColourIsGrey) {
   EXPECT_EQ(PaintedBitmap(test.engine, 0, 72).Pixel(100, 5) & 0xFFFFFF, 0xCCCCCCu);
 }
 
+TEST(Painter, AHiddenParagraphHasNoGround) {
+  LaidOut test(R"(a\par\pard\cbpat3\qxparhide1{\v b}\par\pard c\par)");
+  EXPECT_EQ(Count(Unpacked(PaintedPdf(test.engine)), "re f"), 0);
+}
+
 TEST(Painter, ABlockOfAWebPageStaysWithinThePaddingsOfItsCell) {
   LaidOut test(
       R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\trowd\trgaph0\trleft0)"
