@@ -613,12 +613,14 @@ TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
       "w:val='FF0000'/></w:rPr></w:style>"
       "<w:style w:type='table' w:styleId='Grid'><w:tblStylePr w:type='firstRow'><w:rPr><w:color "
       "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' "
-      "w:fill='4472C4'/></w:tcPr></w:tblStylePr></w:style>"
-      "</w:styles>";
+      "w:fill='4472C4'/></w:tcPr></w:tblStylePr><w:tblStylePr w:type='lastRow'><w:rPr><w:color "
+      "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' "
+      "w:fill='auto'/></w:tcPr></w:tblStylePr></w:style></w:styles>";
   const auto document =
-      LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/></w:tblPr><w:tr>" + Cell(P(R("a")) + P(R("b"))) +
-                   Cell(P(R("c"), "<w:pStyle w:val='Red'/>")) +
-                   Cell(P(R("d")), "<w:shd w:val='clear' w:fill='FFFFFF'/>") + "</w:tr></w:tbl>",
+      LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/><w:tblLook w:val='0060'/></w:tblPr><w:tr>" +
+                   Cell(P(R("a")) + P(R("b"))) + Cell(P(R("c"), "<w:pStyle w:val='Red'/>")) +
+                   Cell(P(R("d")), "<w:shd w:val='clear' w:fill='FFFFFF'/>") + "</w:tr><w:tr>" +
+                   Cell(P(R("e"))) + "</w:tr></w:tbl>",
                {{"styles", styles}});
   const auto colour = [&](const TParagraph& par) {
     return par.RTFProps()->GetColor(par.AGetDefInherited(attr::CharColor, 0));
@@ -628,6 +630,7 @@ TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
   EXPECT_EQ(colour(*table.GetCell(0, 0)->ChildPar()), 0xFFFFFF);
   EXPECT_EQ(colour(*table.GetCell(0, 1)), Rgb(255, 0, 0));
   EXPECT_NE(colour(*table.GetCell(0, 2)), 0xFFFFFF);  // its own ground
+  EXPECT_NE(colour(*table.GetCell(1, 0)), 0xFFFFFF);  // none
 }
 
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {

@@ -8,6 +8,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/ground.h"
 
 namespace vexa::docx {
 namespace {
@@ -17,7 +18,7 @@ constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz",
 
 void TakeGround(TParagraph& cell, const GroundOfPart& part) {
   for (const uint32_t word : part.ground) cell.ASet(AttrCode(word), AttrValue(word));
-  if (!part.textColour) return;
+  if (!part.textColour || GroundOf(cell) == kNoColour) return;  // white would not be seen on bare paper
   const auto colour = [&](TParagraph& par) {
     if (!par.GiverOf({attr::CharColor})) par.ASet(attr::CharColor, *part.textColour);
   };
