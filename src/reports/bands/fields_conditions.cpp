@@ -220,18 +220,14 @@ void TQXSuperMerge::DoCALCObjectPaintEvent(TQXExTextObjectPaintCalcEventParams& 
     CalculatedField field(params.par);
     const EvalDestination destination(*evaluator_, this, &field);
     params.useIt = true;
-    bool failed = false;
     try {
       params.resultText = evaluator_->EvaluateAsString(formula);
     } catch (const Error&) {
       params.resultText = u"[ERR]";
-      failed = true;
     }
-    if (params.par && params.resultText.size() != params.pobj->Params().size())
-      params.par->Include(paprMustInit);
-    // Formulas further on count with it.
-    if (!failed) params.pobj->SetParams(params.resultText);
   }
+  if (params.useIt && params.par && params.resultText.size() != params.pobj->Params().size())
+    params.par->Include(paprMustInit);
 }
 
 }  // namespace vexa

@@ -10,7 +10,6 @@
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
 #include "wordproc/core/document/linked_content.h"
-#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
@@ -38,31 +37,8 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   return negative ? -*value : *value;
 }
 
-namespace {
-
-bool IsFormula(const TQXTextObj& object) {
-  const std::u16string& name = object.Name();
-  return object.ObjType() == qxobjTextObject &&
-         (name == u"=" || SameText(name, u"CALC") || SameText(name, u"@CALC"));
-}
-
-// Its text with the results of its formulas, which were worked out before those behind them.
-std::u16string TextWithResults(const TParagraph& par) {
-  if (!par.HasObjects()) return par.Text();
-  std::u16string text;
-  for (int pos = 0; pos < par.CharCount(); ++pos) {
-    if (const TQXTextObj* object = par.IsCharObject(pos) ? par.GetObjectRef(pos) : nullptr)
-      text += IsFormula(*object) ? object->Params() : u"";
-    else if (par.CharItem(pos) >= paragraph_tools::kFirstTextChar)
-      text += par.CharItem(pos);
-  }
-  return text;
-}
-
-}  // namespace
-
 std::optional<double> QXRepExtractNumber(const TParagraph& par, std::span<const std::u16string> fieldNames) {
-  if (fieldNames.empty()) return QXRepExtractNumber(TextWithResults(par));
+  if (fieldNames.empty()) return QXRepExtractNumber(par.Text());
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);
     if (IsStartTag(object) && object->ObjType() == qxobjMergeField &&

@@ -327,20 +327,5 @@ TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
   }
 }
 
-TEST(ReportFunctions, SumsCountTheResultsOfOtherFormulas) {
-  TestReport report(RtfRow("2", "EUR ") + RtfRow("3", "EUR ") + RtfRow("", ""));
-  const std::pair<std::u16string_view, std::u16string_view> formulas[] = {
-      {u"Mult_Left(1) * 10.5", u"21"}, {u"Mult_Left(1) * 10.5", u"31.5"}, {u"SumAbove()", u"52.5"}};
-  for (int row = 0; row < 3; ++row) {
-    TParagraph* cell = report.source.FirstBodyPar()->GetCell(row, 1);
-    TQXTextObj* field = cell->AppendNewObject(qxobjTextObject, 0);
-    field->SetName(u"CALC");
-    field->SetSource(formulas[row].first);
-    TQXExTextObjectPaintCalcEventParams params{.pobj = field, .par = cell};
-    report.source.DoCALCObjectPaintEvent(params);
-    EXPECT_EQ(ToUtf8(params.resultText), ToUtf8(formulas[row].second));
-  }
-}
-
 }  // namespace
 }  // namespace vexa
