@@ -284,19 +284,25 @@ bool Reading::PrepareContent() {
 // itself.
 void Reading::HideContent() {
   const bool hides = hidingTags_ > 0;
-  if (hides || attrIsHidden_) {
-    TQXCharAttr now = attr_.CA();
-    const WrtStyle mask = now.StyleMask() - WrtStyle{afsHidden}, on = now.StylesOn() - WrtStyle{afsHidden};
-    now.Remove(attr::CharStyleMask);
-    now.Remove(attr::CharStyleON);
-    const WrtStyle added = hides ? WrtStyle{afsHidden} : WrtStyle{};
-    if (const WrtStyle all = mask | added; !all.Empty()) now.DecideStyles(all, on | added);
+  if (TQXCharAttr now = attr_.CA(); hides && !now.StylesOn().Has(afsHidden)) {
+    now.DecideStyles({afsHidden}, {afsHidden});
     attr_.SetCA(now);
-    attrIsHidden_ = hides;
+    attrIsHidden_ = true;
   }
   // Of one in a hidden block, other programs would show the lines and the ground.
   if (hides && flow_.unused && flow_.text->Has(paprHidden)) ClearLook(*flow_.text);
   if (!hides || (flow_.unused && !flow_.text->IsCell())) flow_.text->SetHidden(hides);
+}
+
+// Only what is printed is marked: elements give back the attributes that they found, also behind hidden text.
+void Reading::UnhideAttributes() {
+  if (!std::exchange(attrIsHidden_, false)) return;
+  TQXCharAttr now = attr_.CA();
+  const WrtStyle mask = now.StyleMask() - WrtStyle{afsHidden}, on = now.StylesOn() - WrtStyle{afsHidden};
+  now.Remove(attr::CharStyleMask);
+  now.Remove(attr::CharStyleON);
+  if (!mask.Empty()) now.DecideStyles(mask, on);
+  attr_.SetCA(now);
 }
 
 // It looks as the text around it, and not as what follows when it is printed.

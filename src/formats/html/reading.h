@@ -166,6 +166,7 @@ class Reading {
   void Print(std::u16string_view text);
   bool PrepareContent();  // false where nothing can be shown
   void HideContent();
+  void UnhideAttributes();
   void ExpectSpace();
   void PrintPendingSpace();
 
@@ -332,7 +333,7 @@ class Reading {
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
   int hidingTags_ = 0;         // what they hold is hidden text
-  bool attrIsHidden_ = false;  // for their sake
+  bool attrIsHidden_ = false;  // for their sake, until the next element
   bool rulesHide_ = false;     // any of them
   bool rulesAreImportant_ = false;
   bool ignoreText_ = false;

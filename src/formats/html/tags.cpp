@@ -100,6 +100,8 @@ void Reading::StartHiding(OpenTag& open) {
 
 void Reading::EndHiding(const OpenTag& open) {
   if (!open.hides || --hidingTags_ > 0) return;
+  UnhideAttributes();
+  pendingSpace_ = false;
   flow_.lineHasText = !flow_.ended && open.lineHadText;
   flow_.roomAbove = open.roomAbove;
 }
@@ -184,6 +186,7 @@ void Reading::Empty(const Tag& tag, Element element) {
 // False when the tag is ignored.
 bool Reading::Open(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
+  UnhideAttributes();
   open.savedAttr = attr_.CA();
   if (element >= Division && element <= Quote && !OutsideTableStructure()) {
     if (tag.NameEqual(u"center")) Table()->table->ASet(attr::Box_Align, kBoxCentred);

@@ -649,6 +649,7 @@ TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
         "<table><tr><td>a<tr class=x><td>B<td>C<tr><td>d</table>", "<table><td>a<td class=x>B<td>c</table>",
         "<table><td><div class=x>A<table><td>B</table></div>c</table>", "<ul><li>a<li class=x>B<li>c</ul>",
         "<div class=x><p style='display:block'>A</p></div><div class='x y'>b</div>",
+        "<p hidden>A</p><p><font>b</font> c <b>d</b> e", "<p><b hidden>A<i>B</i></b> <i>c</i> d",
         "<div style='DISPLAY: none'>A</div>b", "<table><tbody hidden><tr><td>A<tbody><tr><td>b</table>"}) {
     const Page page("<style>.x{display:none} .x.y{display:block}</style>"s + html);
     for (const TParagraph* par = page.document->FirstBodyPar(); par; par = par->Next())
