@@ -1,8 +1,10 @@
 // Texts of their own in the middle of the body's: headers, footers, footnotes and text boxes.
+#include <algorithm>
 #include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -36,6 +38,18 @@ void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   box.SetShapeParamValue(u"shapeType", kRectangleShape);
   if (box.GetShapeParamValue(u"fLine").empty()) box.SetShapeParamValue(u"fLine", u"1");
   if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") object.Include(qxobjDisableAutoSize);
+}
+
+// Here a box has one colour or none. In other programs paper may shine through it, and 0 is black, but only
+// where it is the whole ground and not one end of a gradient.
+void ApplyForeignGround(TQXORTFTextBox& box) {
+  constexpr int kOpaque = 0x10000, kLastColour = 0xFFFFFF;
+  const int colour = StrToIntDef(box.GetShapeParamValue(u"fillColor"), -1);
+  const int opacity = std::clamp(StrToIntDef(box.GetShapeParamValue(u"fillOpacity"), kOpaque), 0, kOpaque);
+  if (colour < 0 || colour > kLastColour) return;
+  if (opacity == 0 || (colour == 0 && StrToIntDef(box.GetShapeParamValue(u"fillType"), 0) != 0))
+    return box.SetFill(kNoColour);
+  box.SetFill(QXShadeColor(static_cast<Colour>(colour), MulDiv(opacity, 100, kOpaque)));
 }
 
 }  // namespace
@@ -211,7 +225,7 @@ void Reading::BeginTextBox() {
   box->SetWidthTW(width);
   box->SetHeightTW(height);
   for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
-  if (origin_.HasBlackGrounds() && box->GetShapeParamValue(u"fillColor") == u"0") box->SetFill(0);
+  if (origin_.HasBlackGrounds()) ApplyForeignGround(*box);
   for (const auto& [side, usual] : kBoxInsets)
     if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
       box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));

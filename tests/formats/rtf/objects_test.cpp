@@ -249,14 +249,25 @@ TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
                                   std::to_string(filled) + R"(}}{\shptxt a}}})");
     EXPECT_EQ(ObjectAt(Par(*document), 0).ObjRef()->GetShapeParamValue(u"fillColor"), filled ? u"255" : u"0");
   }
-  // For us 0 is no ground.
-  for (const auto& [program, ground] : {std::pair("Vexa 1", u"0"), std::pair("Other 1.2", u"1")})
-    EXPECT_EQ(ObjectAt(Par(*LoadRtf("{\\*\\generator " + std::string(program) +
-                                    R"(;}{\shp{\*\shpinst{\sp{\sn fillColor}{\sv 0}}{\shptxt a}}})")),
+  // For us 0 is no ground. In other programs it is black, through which paper may shine.
+  struct Case {
+    std::string program, also;
+    std::u16string ground;
+  };
+  const Case cases[] = {{"Vexa 1", "", u"0"},
+                        {"Other 1.2", "", u"1"},
+                        {"Other 1.2", R"({\sp{\sn fillOpacity}{\sv 0}})", u"0"},
+                        {"Other 1.2", R"({\sp{\sn fillOpacity}{\sv 13107}})", u"13421772"},  // CCCCCC
+                        {"Other 1.2", R"({\sp{\sn fillType}{\sv 7}})", u"0"}};
+  for (const auto& [program, also, ground] : cases)
+    EXPECT_EQ(ObjectAt(Par(*LoadRtf("{\\*\\generator " + program +
+                                    R"(;}{\shp{\*\shpinst{\sp{\sn fillColor}{\sv 0}})" + also +
+                                    R"({\shptxt a}}})")),
                        0)
                   .ObjRef()
                   ->GetShapeParamValue(u"fillColor"),
-              ground);
+              ground)
+        << also;
 }
 
 TEST(RtfShapes, StandInTheirCell) {
