@@ -262,7 +262,7 @@ constexpr ControlWord kControlWords[] = {
     {"tx", ParWord::Tab},
     {"tb", ParWord::BarTab},
     {"qxparprot", ParWord::Protect},
-    {"qxparhide", ParWord::Hide},
+    {"qxparhide", ParWord::Hide, 0, 1},
     {"qxparbox", ParWord::OwnBox},
     {"qxnoline", ParWord::NoLine},
     {"qxreadonly", ParWord::ReadOnly},

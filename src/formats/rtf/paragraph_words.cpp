@@ -4,6 +4,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::rtf {
 namespace {
@@ -129,7 +130,7 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
         return SetFormat(attr::ParFlags, value);
       return SetOwnValue(static_cast<uint8_t>(word.detail), value);
     case ParWord::Protect: return SetOwnValue(attr::ParProtected, 1);
-    case ParWord::Hide: return PrepareParagraph().SetHidden(true);
+    case ParWord::Hide: return HideParagraph(value);
     case ParWord::OwnBox: return PrepareParagraph().Include(qxstLoadedFromHTML);
     case ParWord::NoLine:
       DeleteFormat(attr::SpaceBetween);
@@ -137,6 +138,18 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
     case ParWord::Rule: return PrintRule(Trunc(static_cast<double>(value) * word.detail));
     default: return;
   }
+}
+
+// The first paragraph of a cell is the cell itself, and a hidden cell has no frame.
+void Reading::HideParagraph(int value) {
+  TParagraph& par = PrepareParagraph();
+  if (value == kHiddenWithinCell && &par == Table().cell && !par.HasChildren()) {
+    SetTextApart(par);
+    par.ADel(attr::SpaceBetween);
+    par.Include(qxstLoadedFromHTML);  // then its own line takes no room
+    par_ = par.ChildPar();
+  }
+  par_->SetHidden(value != 0);
 }
 
 void Reading::ResetParagraph(bool keepTable) {

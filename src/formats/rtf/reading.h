@@ -129,6 +129,7 @@ class Reading {
   void DeleteFormat(uint8_t code);
   void ApplyParWord(const ControlWord& word, int value);
   void ApplyParStructure(const ControlWord& word, int value);
+  void HideParagraph(int value);
   void ResetParagraph(bool keepTable);
   int IndentOfListItem(int stated) const;
   void SetLineSpacing(int twips, bool multiple);

@@ -15,6 +15,7 @@ constexpr int kWesternCodePage = 1252;
 constexpr std::string_view kFormatMark = "-TLV#c2";
 constexpr int kSingleLine = 240;      // in \sl, as a multiple
 constexpr int kNoNumberFormat = 255;  // in \levelnfc
+constexpr int kHiddenWithinCell = 2;  // in \qxparhide: the cell's first paragraph, and not the cell
 
 // Of the widths of rows and cells, and of paddings. Fiftieths are those of a percent.
 enum WidthUnit { kUnitAutomatic = 1, kUnitFiftieths, kUnitTwips };

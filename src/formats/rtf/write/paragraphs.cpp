@@ -96,6 +96,10 @@ bool IsHiddenStart(const TParagraph& cell) {
   return cell.CharCount() == 0 && cell.Has(paprIsTable) && cell.HasChildren() && cell.Hidden();
 }
 
+bool TakesPlaceOfCell(const TParagraph& par) {
+  return par.ParentPar() && !par.PrevPar() && IsHiddenStart(*par.ParentPar());
+}
+
 }  // namespace
 
 bool TQXRTFWriterEx::IsCellBeingWritten(const TParagraph& par) const {
@@ -225,7 +229,8 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
   constexpr std::pair<uint8_t, std::string_view> kTexts[] = {{attr::PAR_NAME, "{\\*\\qxcellname{"},
                                                              {attr::PAR_COMMAND, "{\\*\\qxcellcom{"},
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
-  if (par.Has(paprHidden) || IsHiddenLine(par)) Put("\\qxparhide1");
+  if (par.Has(paprHidden) || IsHiddenLine(par))
+    Put("\\qxparhide", TakesPlaceOfCell(par) ? rtf::kHiddenWithinCell : 1);
   if (HasFrameOfItsOwn(par)) Put("\\qxparbox1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));

@@ -215,7 +215,8 @@ TEST(RtfWriter, AStyleRepeatsItsBaseOnlyInTheFile) {
 
 TEST(RtfWriter, AWebPageComesBackInEachFormat) {
   const auto page = LoadBytes(
-      "<body bgcolor='#112233'><table border=1 cellpadding=9><tr><td><div>a</div><div></div>b<td>c</table>"
+      "<body bgcolor='#112233'><table border=1 cellpadding=9><tr><td><p "
+      "hidden>h</p><div>a</div><div></div>b<td>c</table>"
       "<a href=u style='text-decoration:none'>d</a>",
       u"HTML");
   for (const std::u16string_view format : {u"RTF", u"DOCX", u"QUORILE"}) {
@@ -229,6 +230,7 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     // Cells stand side by side, and not in one box.
     const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
     EXPECT_FALSE(ShareBox(&cell, cell.NextPar()));
+    EXPECT_FALSE(cell.Has(paprHidden));
   }
 }
 
