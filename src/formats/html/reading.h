@@ -175,7 +175,7 @@ class Reading {
   bool PassesFragment(const Tag& tag);
   void StartHiding(OpenTag& open);
   void EndHiding(const OpenTag& open);
-  void CloseImplied(Element opening);
+  void CloseImplied(const Tag& opening, Element element);
   void LeaveTableHead();
   void CloseByName(const Tag& tag, Element element);
   void CloseFrom(int index);

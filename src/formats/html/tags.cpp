@@ -62,7 +62,7 @@ void Reading::Dispatch(Tag& read) {
     Empty(*tag, info.element);
     EndHiding(open);
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
-    CloseImplied(info.element);
+    CloseImplied(*tag, info.element);
     OpenTag open{tag->LowercaseName(), info};
     open.names = NamesOf(*tag);
     open.kind = contextRules_.KindOf(open.names);
@@ -107,18 +107,23 @@ void Reading::EndHiding(const OpenTag& open) {
 }
 
 // HTML lets many closing tags be left out.
-void Reading::CloseImplied(Element opening) {
+void Reading::CloseImplied(const Tag& opening, Element element) {
   const auto closeInside = [this](std::initializer_list<Element> what,
                                   std::initializer_list<Element> limits) {
     for (int index; (index = open_.Innermost(what)) > open_.Innermost(limits);) CloseFrom(index);
   };
-  switch (opening) {
+  if (opening.NameEqual(u"dt") || opening.NameEqual(u"dd")) {
+    const int open = std::max(open_.Innermost(u"dt"), open_.Innermost(u"dd"));
+    const int around = open_.Innermost({Item, Row, Cell, List, Element::Table, TextBox, Quote});
+    if (open > std::max(open_.Innermost(u"dl"), around)) CloseFrom(open);
+  }
+  switch (element) {
     case Division:
     case Paragraph:
     case Item:
-      if (opening != Item && InEmptyItem()) break;
+      if (element != Item && InEmptyItem()) break;
       closeInside({Paragraph}, {Item, Row, Cell, List, Division, Element::Table, TextBox, Quote});
-      if (opening == Item) closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
+      if (element == Item) closeInside({Item}, {Row, Cell, List, Division, Element::Table, TextBox, Quote});
       break;
     case Row: closeInside({Row}, {Element::Table, TextBox}); [[fallthrough]];
     case Cell: closeInside({Cell, Caption}, {Element::Table, TextBox}); break;

@@ -99,6 +99,7 @@ TEST(HtmlReader, Blocks) {
                {"a<div>b<div>c</div></div>d</div>e", "a|b|c|de"},
                {"<header>a</header>b<dl><dt>c<dd>d</dl><section>e</section>f", "a|b|c|d|e|f"},
                {"<ul><li><p>a</p><li>b<ol><li>c</ol></ul>d", "a|b|c|d"},
+               {"<dl><dt>a<dd>b<dl><dt>c<dd>d</dl>e<dt>f</dl>g", "[a|b[[c|d]|e]|f]|g", u"HTML-divtree,"},
                {"<div>a<p>b</p>c</div>d", "a[b|c]|d", u"HTML-divtree,"},
                {"<ul><li>a<li>b</ul>c", "[a|b]|c", u"HTML-divtree,"}});
 
