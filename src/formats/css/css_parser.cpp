@@ -297,6 +297,10 @@ void TQXCSSParserStyle::Delete(int index) {
   elements_.erase(elements_.begin() + index);
 }
 
+void TQXCSSParserStyle::KeepImportant() {
+  std::erase_if(elements_, [](const TQXCSSParserStyleElement& each) { return !each.IsImportant(); });
+}
+
 bool TQXCSSParserStyle::HasValue(std::u16string_view nameStart,
                                  std::initializer_list<std::u16string_view> words) const {
   return std::ranges::any_of(elements_, [&](const auto& element) {

@@ -87,6 +87,7 @@ class TQXCSSParserStyle {
   TQXCSSParserStyleElement* GetProperty(TQXCSSName property, bool add = false);
   void DeleteElement(std::u16string_view name);
   void Delete(int index);
+  void KeepImportant();
   // Whether a declaration whose name starts so has one of the words.
   bool HasValue(std::u16string_view nameStart, std::initializer_list<std::u16string_view> words) const;
 

@@ -313,13 +313,17 @@ TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) {
 }
 
 void Reading::ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle) {
-  const TQXCSSParserStyle own = InlineStyle(tag);
+  TQXCSSParserStyle own = InlineStyle(tag);
   if (own.ElementCount() == 0) return;
   TQXCSSParserStyleQX{own, isCharStyle, &reader_}.ApplyToPar(props_, style);
-  for (const StyleRule& rule : ImportantRulesOf(tag)) {
+  const std::vector<StyleRule> important = ImportantRulesOf(tag);
+  if (important.empty()) return;
+  for (const StyleRule& rule : important) {
     style.AMerge(rule.look, true, 0, attr::kFirstBorder - 1);
     style.AMerge(rule.look, true, attr::BorderFlags + 1);
   }
+  own.KeepImportant();
+  TQXCSSParserStyleQX{own, isCharStyle, &reader_}.ApplyToPar(props_, style);
 }
 
 void Reading::ReadAlignment(const Tag& tag, TQXTextStyle& style) {
@@ -470,10 +474,13 @@ BoxRule Reading::BoxOf(const Tag& tag) {
     if (const auto known = boxRules_.find(&look); known != boxRules_.end()) box.Underlay(known->second);
   };
   const std::vector<StyleRule> rules = RulesOf(tag);
+  TQXCSSParserStyle inlineStyle = InlineStyle(tag);
+  BoxRule own;
+  own.Add(inlineStyle);
+  inlineStyle.KeepImportant();
+  box.Add(inlineStyle);
   auto rule = rules.begin();
   for (; rule != rules.end() && rule->weight >= kWeightOfImportant; ++rule) underlay(*rule->look);
-  BoxRule own;
-  own.Add(InlineStyle(tag));
   box.Underlay(own);
   for (; rule != rules.end(); ++rule) underlay(*rule->look);
   if (tag.NameEqual(u"table")) underlay(tableLook_);

@@ -375,8 +375,11 @@ void Reading::ApplyToCharacters(const Tag& tag, TQXCharAttr& look) {
     AddCharactersOfRule(*rule->look, characters);
     if (const auto colour = characters.AGet(attr::CharBGColor)) look.Set(attr::CharBGColor, *colour);
   }
-  TQXCSSParserStyleQX{InlineStyle(tag), true}.ApplyToAttr(props_, look);
+  TQXCSSParserStyle own = InlineStyle(tag);
+  TQXCSSParserStyleQX{own, true}.ApplyToAttr(props_, look);
   for (const StyleRule& rule : ImportantRulesOf(tag)) rule.look->AGetCharProps(look);
+  own.KeepImportant();
+  TQXCSSParserStyleQX{own, true}.ApplyToAttr(props_, look);
 }
 
 void Reading::OpenFont(const Tag& tag) {

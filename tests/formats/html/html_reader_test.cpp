@@ -677,11 +677,14 @@ TEST(HtmlReader, ColumnsItemsAndImportantRules) {
   EXPECT_EQ(Page("<ol><li>a<li value=7>b</ol>")['b'].AGet(attr::NumberStart), 7);
   const Page important(
       "<style>.x{color:red!important;text-align:right}</style><p class=x "
-      "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>");
+      "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>"
+      "<p class=x style='color:lime!important'>c<p><b class=x style='color:lime!important'>d</b>");
   EXPECT_EQ(important['a'].AGetColor(attr::CharColor), 0xFFu);
   EXPECT_EQ(important['a'].AGet(attr::Alignment), kAlignedCentre);
-  EXPECT_EQ(important.document->RTFProps()->GetColorTable(important.AttrOf('b').Value(attr::CharColor)),
-            0xFFu);
+  EXPECT_EQ(important['c'].AGetColor(attr::CharColor), 0xFF00u);
+  for (const auto& [letter, colour] : {std::pair(u'b', 0xFFu), {u'd', 0xFF00u}})
+    EXPECT_EQ(important.document->RTFProps()->GetColorTable(important.AttrOf(letter).Value(attr::CharColor)),
+              colour);
 }
 
 TEST(HtmlReader, RulesTakeAwaySingleLines) {
