@@ -527,7 +527,8 @@ void Reading::ShowThrough(Colour around, const Tag& tag, TQXTextStyle& style) {
 // Light words there would stand on white paper, and take the colour of words for which none is chosen.
 void Reading::DarkenText(TQXTextStyle* ofLink) {
   constexpr int kNotChosen = 0;
-  if (document_.state.paper != kNoColour || GroundOf(*flow_.text) != kNoColour) return;
+  for (const Colour ground : {document_.state.paper, GroundOf(*flow_.text)})
+    if (ground != kNoColour && !IsLightAsPaper(ground)) return;
   const auto isLight = [this](int colour) { return IsLightAsPaper(props_.GetColorTable(colour)); };
   if (ofLink && isLight(ofLink->AGetDef(attr::CharColor, kNotChosen)))
     ofLink->ASet(attr::CharColor, kNotChosen);

@@ -149,6 +149,9 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   EXPECT_EQ(hero.AttrOf('b').Value(attr::CharColor), 0);
   EXPECT_NE(hero.AttrOf('c').Value(attr::CharColor), 0);
   EXPECT_EQ(hero['d'].AGetInherited(attr::CharColor), hero.AttrOf('c').Value(attr::CharColor));
+  const Page onWhite(
+      "<style>body{background:#fff}</style><div style='background:var(--x)'><p style='color:#fff'>a");
+  EXPECT_EQ(onWhite['a'].AGet(attr::CharColor), 0);
   const Page thin(
       "<style>.t{background:rgba(0,0,0,.2)}</style><div class=t>a</div>"
       "<div style='background:#036'><div class=t>b</div></div>");
