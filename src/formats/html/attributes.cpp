@@ -496,11 +496,9 @@ KeptBlanks Reading::BlanksIn(const Tag& tag) {
 }
 
 bool Reading::IsHidden(const Tag& tag) {
-  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template");
   // Few say it, and many have a style.
-  const bool maySay =
-      rulesHide_ || FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos;
-  return maySay ? !BoxOf(tag).isShown.value_or(!isMarked) : isMarked;
+  return FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos &&
+         !BoxOf(tag).isShown.value_or(true);
 }
 
 // Whether its page gives it a ground, itself or around it, that is not understood.
@@ -624,8 +622,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
     if (!important) continue;
     important->weight += kWeightOfImportant;
     rulesAreImportant_ = true;
-    for (int i = rule.ElementCount() - 1; i >= 0; --i)
-      if (!rule.GetElements(i).IsImportant()) rule.Delete(i);
+    rule.KeepImportant();
     ApplyRule(rule, *important->look);
   }
   // Some pages have their rules within what these are for.
@@ -639,7 +636,8 @@ void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   box.Add(rule);
   rulesHideGrounds_ |= box.ground == CSSGround::Unseen;
   rulesKeepBlanks_ |= box.blanks.value_or(KeptBlanks::None) != KeptBlanks::None;
-  rulesHide_ |= box.isShown == false;
+  // Style sheets hide nothing: what shows it again on paper may be a rule that is not read.
+  if (box.isShown == false) box.isShown.reset();
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
     return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
   };

@@ -11,6 +11,9 @@ ElementInfo ElementOfName(std::u16string_view lowercaseName) {
   static const std::unordered_map<std::u16string_view, ElementInfo> kElements = {
       {u"html", {Html}}, {u"head", {Head}}, {u"body", {Body}}, {u"title", {Title}}, {u"script", {Script}},
       {u"style", {Style}}, {u"link", {Link, kEmpty}}, {u"meta", {Meta, kEmpty}}, {u"noframes", {NoFrames}},
+      {u"area", {Unknown, kEmpty}}, {u"base", {Unknown, kEmpty}}, {u"embed", {Unknown, kEmpty}},
+      {u"param", {Unknown, kEmpty}}, {u"source", {Unknown, kEmpty}}, {u"track", {Unknown, kEmpty}},
+      {u"wbr", {Unknown, kEmpty}},
       {u"select", {Skipped}}, {u"textboxcode", {Skipped}}, {u"textcode", {Skipped}},
 
       {u"div", {Division}}, {u"center", {Division}}, {u"p", {Paragraph}}, {u"h1", {Paragraph}},

@@ -334,7 +334,6 @@ class Reading {
   bool pendingPageBreak_ = false;
   int hidingTags_ = 0;         // what they hold is hidden text
   bool attrIsHidden_ = false;  // for their sake, until the next element
-  bool rulesHide_ = false;     // any of them
   bool rulesAreImportant_ = false;
   bool ignoreText_ = false;
   bool readingHead_ = false;

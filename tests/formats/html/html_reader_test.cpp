@@ -645,17 +645,23 @@ TEST(HtmlReader, AllBlocksAndPartsOfTablesHaveTheLookOfTheirRules) {
   EXPECT_TRUE(label.AttrOf('a').StylesOn().Has(afsBold));
 }
 
-TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
+TEST(HtmlReader, WhatAStyleAttributeHidesIsHiddenText) {
   // In capitals what is hidden.
   for (const char* html :
-       {"<div style='display:none'>A<p>B</p></div>c", "<p>a <span class=x> B </span> c</p>",
-        "<p class=x>A</p><p>b", "<p><span hidden>A</span></p>b", "<table class=x><tr><td>A<td>B</table>c",
-        "<table><tr><td>a<tr class=x><td>B<td>C<tr><td>d</table>", "<table><td>a<td class=x>B<td>c</table>",
-        "<table><td><div class=x>A<table><td>B</table></div>c</table>", "<ul><li>a<li class=x>B<li>c</ul>",
-        "<div class=x><p style='display:block'>A</p></div><div class='x y'>b</div>",
-        "<p hidden>A</p><p><font>b</font> c <b>d</b> e", "<p><b hidden>A<i>B</i></b> <i>c</i> d",
-        "<div style='DISPLAY: none'>A</div>b", "<table><tbody hidden><tr><td>A<tbody><tr><td>b</table>"}) {
-    const Page page("<style>.x{display:none} .x.y{display:block}</style>"s + html);
+       {"<div style='display:none'>A<p>B</p></div>c", "<p>a <span style=display:none> B </span> c</p>",
+        "<p style=display:none>A</p><p>b", "<p><span style=display:none>A</span></p>b",
+        "<table style=display:none><tr><td>A<td>B</table>c",
+        "<table><tr><td>a<tr style=display:none><td>B<td>C<tr><td>d</table>",
+        "<table><td>a<td style=display:none>B<td>c</table>",
+        "<table><td><div style=display:none>A<table><td>B</table></div>c</table>",
+        "<ul><li>a<li style=display:none>B<li>c</ul>",
+        "<div style=display:none><p style='display:block'>A</p></div><div class=x>b</div>",
+        "<p class=y style='display:none'>a<p class=y style='display:none!important'>B",
+        "<p>a<embed style=display:none>b<wbr style='display:none'>c", "<div style='DISPLAY: none'>A</div>b",
+        "<p style=display:none>A</p><p><font>b</font> c <b>d</b> e",
+        "<p><b style=display:none>A<i>B</i></b> <i>c</i> d",
+        "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>"}) {
+    const Page page("<style>.x{display:none} .y{display:block!important}</style>"s + html);
     for (const TParagraph* par = page.document->FirstBodyPar(); par; par = par->Next())
       for (const char16_t c : par->CharItem())
         if (c > u' ') {
@@ -663,9 +669,9 @@ TEST(HtmlReader, WhatBrowsersLeaveOutIsHiddenText) {
           EXPECT_FALSE(c >= u'a' && par->Has(paprHidden)) << html;
         }
   }
-  const Page row("<table border=1><td>a<td hidden>B<td>c</table>");
+  const Page row("<table border=1><td>a<td style=display:none>B<td>c</table>");
   EXPECT_EQ(row['a'].ParentRow()->ChildrenCount(), 2);
-  const Page alert("<p>a</p><ul><li hidden style='background:red;border:1px solid'>B</ul>");
+  const Page alert("<p>a</p><ul><li style='display:none;background:red;border:1px solid'>B</ul>");
   EXPECT_TRUE(alert['B'].Has(paprHidden));
   EXPECT_TRUE(GroundOf(alert['B']) == kNoColour && !alert['B'].AHasAttrib(attr::BorderFlags));
 }
