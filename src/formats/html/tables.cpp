@@ -308,7 +308,10 @@ void Reading::ReadColumn(const Tag& tag) {
 
 // Its rows have its look.
 void Reading::OpenTablePart(const Tag& tag) {
-  if (!Table()) return;
+  const int table = open_.Innermost({Element::Table});
+  const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
+  if (!Table() || isOfHiddenTable) return;
+  if (tag.Typ() == qxXMLOpeningTag) CloseImplied(tag, Element::Row);
   Table()->part.reset();
   Table()->bodyIsHidden = tag.Typ() == qxXMLOpeningTag && tag.NameEqual(u"tbody") && IsHidden(tag);
   if (!Table()->table || tag.Typ() != qxXMLOpeningTag) return;

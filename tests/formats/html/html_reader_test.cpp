@@ -660,7 +660,10 @@ TEST(HtmlReader, WhatAStyleAttributeHidesIsHiddenText) {
         "<p>a<embed style=display:none>b<wbr style='display:none'>c", "<div style='DISPLAY: none'>A</div>b",
         "<p style=display:none>A</p><p><font>b</font> c <b>d</b> e",
         "<p><b style=display:none>A<i>B</i></b> <i>c</i> d",
-        "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>"}) {
+        "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>",
+        "<p style=display:none>A<table><tr><td>b</table>",
+        "<table><tr><td>a<tfoot style=display:none><tr><td>B<tr><td>C</table>",
+        "<table><tbody style=display:none><tr><td>A<table><tbody><tr><td>B</table><tr><td>C</table>d"}) {
     const Page page("<style>.x{display:none} .y{display:block!important}</style>"s + html);
     for (const TParagraph* par = page.document->FirstBodyPar(); par; par = par->Next())
       for (const char16_t c : par->CharItem())
