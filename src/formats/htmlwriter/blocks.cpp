@@ -113,7 +113,7 @@ bool HasLookOfItsOwn(const TParagraph& cell) {
 bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   CloseCharAttrTags();
   SuspendPairs(0);
-  if (!open_.empty() && std::exchange(open_.back().hasOpenItem, false)) WriteString("</li>");
+  if (!open_.empty()) WriteString(std::exchange(open_.back().closesText, {}));
   lastChar_ = 0;
   lastCharAttrIndex_ = kNoCharAttr;
   UpdateCharAttrEx(par.CharCount() == 0 ? CharAttrIndex(par.LoadedCharAttr()) : 0, &par, -1);
@@ -146,7 +146,7 @@ bool TQXHTMLWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) {
   SuspendPairs(0);
   const OpenElement element = std::move(open_.back());
   open_.pop_back();
-  if (element.hasOpenItem) WriteString("</li>");
+  WriteString(element.closesText);
   CloseLists(element.lists);
   lastChar_ = 0;
   if (!element.tag.empty()) return WriteString("</" + element.tag + ">\r\n");
@@ -356,6 +356,21 @@ void TQXHTMLWriter::WriteCellWidth(const TParagraph& cell, int columns, std::str
     css += "width:" + (twips > 0 ? CssLength(width) : percent) + ';';
 }
 
+// Of a cell with more paragraphs, what belongs to the first alone: a browser ignores the margins of a cell,
+// and gives the rest to all that is in it.
+std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const {
+  if (!HasLookOfItsOwn(cell) || opt.noStyles || htmlOpt.dontWriteStyleParam || cell.GetNumberStyle())
+    return {};
+  TQXTextStyle ofText(&RTFProps());
+  for (const uint8_t code : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst, attr::SpaceBefore,
+                             attr::SpaceAfter, attr::LineHeight, attr::SpaceBetween, attr::Alignment}) {
+    if (const std::optional<int> value = cell.AGetInherited(code); value.value_or(0) != 0)
+      ofText.ASet(code, *value);
+    look.ADel(code);
+  }
+  return Css(ofText, {});
+}
+
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   const OpenElement row = open_.empty() ? OpenElement{} : open_.back();
   int columns = 1;
@@ -363,7 +378,10 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   for (; next && ContinuesColumns(*next); next = next->NextPar()) ++columns;
 
   WriteString("<td");
-  std::string css = Css(cell, {.addBorderProps = !row.dontWriteCellBrd});
+  TQXTextStyle look(&RTFProps());
+  look.TakeLook(cell);
+  const std::string ofText = TakeLookOfText(cell, look);
+  std::string css = Css(look, {.addBorderProps = !row.dontWriteCellBrd});
   // A browser pays no heed to the padding of a row.
   for (const auto& [side, name] : kPaddingNames)
     if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
@@ -395,7 +413,12 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
     lists_.push_back({numbering.style, numbering.level, OpenList(cell, numbering.style)});
     WriteString("<li>");
-    element.hasOpenItem = true;
+    element.closesText = "</li>";
+  } else if (!ofText.empty()) {
+    WriteString("<div");
+    WriteStyleParam(ofText);
+    WriteString('>');
+    element.closesText = "</div>";
   }
   return element;
 }

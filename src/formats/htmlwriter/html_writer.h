@@ -66,7 +66,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    bool hasOpenItem = false;                                // a numbered cell
+    std::string_view closesText = {};                        // of a cell: what its own text stands in
     int maxCol = 0;                                          // of a table: the cells of its longest row
     std::shared_ptr<const std::vector<int64_t>> edges = {};  // of a table and its rows: see ColumnEdges
     int64_t right = 0;                                       // of a row: that of its last cell so far
@@ -112,6 +112,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
+  std::string TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const;
   void WriteCellWidth(const TParagraph& cell, int columns, std::string& css);
   void WriteVerticalAlignment(int alignment);
 

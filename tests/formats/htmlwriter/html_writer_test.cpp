@@ -143,6 +143,15 @@ TEST(HtmlWriter, TheHeadingOfACellKeepsItsLookToItself) {
   EXPECT_EQ(html.find("20.00pt"), html.rfind("20.00pt")) << html;
 }
 
+TEST(HtmlWriter, TheFirstParagraphOfACellHasItsMarginsInABrowser) {
+  const std::string html =
+      Written(*LoadRtf(R"(\trowd\cellx4000 \pard\intbl\li720\qr a\par b\par\pard\intbl c\cell\row)"),
+              u"HTML-onlybody,-dontwritefontparams,");
+  const std::string moved = R"(<div style="text-align:right;margin-left:0.50in;">)";
+  EXPECT_TRUE(Holds(html, moved + "a</div>" + moved + "b</div><div>c")) << html;
+  EXPECT_FALSE(Holds(html, "<td style=\"text-align")) << html;  // c would take it from there
+}
+
 TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
   const std::string html = Written(*LoadRtf(R"(\trowd\trgaph144\cellx1440\intbl a\cell\row)"));
   EXPECT_TRUE(Holds(html.substr(html.find("<td")), "padding-left:0.10in;padding-right:0.10in;")) << html;
