@@ -496,9 +496,11 @@ KeptBlanks Reading::BlanksIn(const Tag& tag) {
 }
 
 bool Reading::IsHidden(const Tag& tag) {
+  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template");
   // Few say it, and many have a style.
-  return FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos &&
-         !BoxOf(tag).isShown.value_or(true);
+  const bool maySay =
+      isMarked || FoldAscii(tag.ParamString(u"style")).find(u"display") != std::u16string::npos;
+  return maySay && !BoxOf(tag).isShown.value_or(!isMarked);
 }
 
 // Whether its page gives it a ground, itself or around it, that is not understood.

@@ -645,11 +645,14 @@ TEST(HtmlReader, AllBlocksAndPartsOfTablesHaveTheLookOfTheirRules) {
   EXPECT_TRUE(label.AttrOf('a').StylesOn().Has(afsBold));
 }
 
-TEST(HtmlReader, WhatAStyleAttributeHidesIsHiddenText) {
+TEST(HtmlReader, WhatAnElementSaysIsHiddenIsHiddenText) {
   // In capitals what is hidden.
   for (const char* html :
-       {"<div style='display:none'>A<p>B</p></div>c", "<p>a <span style=display:none> B </span> c</p>",
-        "<p style=display:none>A</p><p>b", "<p><span style=display:none>A</span></p>b",
+       {"<p hidden>A</p><p hidden class=y>b</p><template>B</template>c",
+        "<div style='display:none'>A<p>B</p></div>c",
+        "<p>a <span style=display:none> B </span> c</p>",
+        "<p style=display:none>A</p><p>b",
+        "<p><span style=display:none>A</span></p>b",
         "<table style=display:none><tr><td>A<td>B</table>c",
         "<table><tr><td>a<tr style=display:none><td>B<td>C<tr><td>d</table>",
         "<table><td>a<td style=display:none>B<td>c</table>",
@@ -657,7 +660,8 @@ TEST(HtmlReader, WhatAStyleAttributeHidesIsHiddenText) {
         "<ul><li>a<li style=display:none>B<li>c</ul>",
         "<div style=display:none><p style='display:block'>A</p></div><div class=x>b</div>",
         "<p class=y style='display:none'>a<p class=y style='display:none!important'>B",
-        "<p>a<embed style=display:none>b<wbr style='display:none'>c", "<div style='DISPLAY: none'>A</div>b",
+        "<p>a<embed style=display:none>b<wbr style='display:none'>c",
+        "<div style='DISPLAY: none'>A</div>b",
         "<p style=display:none>A</p><p><font>b</font> c <b>d</b> e",
         "<p><b style=display:none>A<i>B</i></b> <i>c</i> d",
         "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>",
