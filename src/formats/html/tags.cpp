@@ -117,10 +117,11 @@ void Reading::CloseImplied(const Tag& opening, Element element) {
     const int around = open_.Innermost({Item, Row, Cell, List, Element::Table, TextBox, Quote});
     if (open > std::max(open_.Innermost(u"dl"), around)) CloseFrom(open);
   }
+  const bool isQuotation = element == Quote && opening.NameEqual(u"blockquote");
   // These end a hidden paragraph whose closing tag is left out, and are seen.
   if (const int par = open_.Innermost({Paragraph});
       par != OpenTags::kNone && open_.At(par).hides &&
-      (element == List || element == Pre || element == Element::Table))
+      (element == List || element == Pre || element == Element::Table || isQuotation))
     CloseImplied(opening, Paragraph);
   switch (element) {
     case Division:

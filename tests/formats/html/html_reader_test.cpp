@@ -666,6 +666,7 @@ TEST(HtmlReader, WhatAnElementSaysIsHiddenIsHiddenText) {
         "<p><b style=display:none>A<i>B</i></b> <i>c</i> d",
         "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>",
         "<p style=display:none>A<table><tr><td>b</table>",
+        "<p style=display:none>A<blockquote>b</blockquote>",
         "<table><tr><td>a<tfoot style=display:none><tr><td>B<tr><td>C</table>",
         "<table><tbody style=display:none><tr><td>A<table><tbody><tr><td>B</table><tr><td>C</table>d"}) {
     const Page page("<style>.x{display:none} .y{display:block!important}</style>"s + html);
