@@ -229,7 +229,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     }
   };
   static Span SpanFrom(const TParagraph& start);
-  void WriteCellDefinition(const TParagraph& cell, const Span& span, int& edge);
+  void WriteCellDefinition(const TParagraph& cell, const Span& span, bool mayStateShares, int& edge);
 
   // ---- Objects and fields (objects.cpp)
   void WriteObjectParameters(const TQXTextObj& object);

@@ -48,8 +48,34 @@ bool IsMergedLeft(const TParagraph* cell) {
   return cell && cell->Has(paprColMerge);
 }
 
+// A table that the layout of a web page has fitted to its text.
+bool IsFitted(const TParagraph* table) {
+  return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
+}
+
+bool IsPartOfFittedSpan(const TParagraph* cell) {
+  return IsMergedLeft(cell) && cell->CellWidthTwips() <= 0 && IsFitted(cell->ParentTable());
+}
+
+// What such a cell states is the width of its first column. Only the layout knows those of the others.
+bool StartsFittedSpan(const TParagraph& cell) {
+  return cell.CellWidthTwips() > 0 && IsPartOfFittedSpan(cell.NextPar());
+}
+
+// Beside other widths they would be shares of what those leave. The last cell fills its row without one.
+bool MayStateShares(const TParagraph& row) {
+  if (!IsFitted(row.ParentPar())) return true;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (cell->AHasAttrib(attr::COLWIDTH) ||
+        (cell->AGetDef(attr::COLWIDTH_PC, 0) == 0 && (cell->NextPar() || IsMergedLeft(cell))))
+      return false;
+  return true;
+}
+
 int WidthOfCell(const TParagraph& cell) {
   constexpr int kWithoutAnyWidth = 720;
+  if (StartsFittedSpan(cell)) return cell.CellWidthTwips();
+  if (IsPartOfFittedSpan(&cell)) return 0;
   if (const auto width = cell.AGet(attr::COLWIDTH)) {
     const TParagraph* next = cell.NextPar();
     const bool isPart = IsMergedLeft(&cell) || (IsMergedLeft(next) && next->AHasAttrib(attr::COLWIDTH));
@@ -62,6 +88,8 @@ int WidthOfCell(const TParagraph& cell) {
 // The width that a reader is to give the cell. The layout's counts only where the cell would not come to it
 // again by itself: the last one fills its row, and those without a width get even shares.
 std::optional<int> WishedWidth(const TParagraph& cell) {
+  if (StartsFittedSpan(cell)) return cell.CellWidthTwips();
+  if (IsPartOfFittedSpan(&cell)) return std::nullopt;
   const std::optional<int> own = cell.AGet(attr::COLWIDTH);
   const TParagraph* next = cell.NextPar();
   if (!next || IsMergedLeft(&cell) || cell.CellWidthTwips() <= 0 || (own && IsMergedLeft(next))) return own;
@@ -183,6 +211,7 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
 
   const bool onlySelected =
       save.cellSelection && tableLevel_ == 1 && InMainText() && row.HasProp(paprCellIsSelected);
+  const bool mayStateShares = MayStateShares(row);
   Span span;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     // In nested tables other programs merge nothing, and only the width of the first cell counts.
@@ -190,7 +219,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
       span = {cell};
     else if (++span.index >= span.parts)
       span = SpanFrom(*cell);
-    if (!onlySelected || cell->Has(paprCellIsSelected)) WriteCellDefinition(*cell, span, edge);
+    if (!onlySelected || cell->Has(paprCellIsSelected))
+      WriteCellDefinition(*cell, span, mayStateShares, edge);
   }
 }
 
@@ -200,7 +230,9 @@ TQXRTFWriterEx::Span TQXRTFWriterEx::SpanFrom(const TParagraph& start) {
   Span span{&start};
   if (HoldsTable(start)) return span;
   for (const TParagraph* cell = start.NextPar(); IsMergedLeft(cell); cell = cell->NextPar(), ++span.parts)
-    if (cell->AGetDef(attr::COLWIDTH, 0) > 0 || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0) break;
+    if (!IsPartOfFittedSpan(cell) &&
+        (cell->AGetDef(attr::COLWIDTH, 0) > 0 || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0))
+      break;
   return span;
 }
 
@@ -223,7 +255,8 @@ const TParagraph& TQXRTFWriterEx::StartOfSpan(const TParagraph& cell) {
   return *(file_.spanStarts[&cell] = start ? start : &cell);
 }
 
-void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& span, int& edge) {
+void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& span, bool mayStateShares,
+                                         int& edge) {
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
@@ -236,8 +269,10 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& spa
   const TParagraph* shaded = ShadedBy(cell);
   Put(ShadingWords(shaded ? *shaded : cell, true));
 
-  const int share = span.Part(span.start->AGetDef(attr::COLWIDTH_PC, 0));
-  const bool inShares = share != 0 && (rest > 0 || !span.start->AHasAttrib(attr::COLWIDTH));
+  const int ownShare = cell.AGetDef(attr::COLWIDTH_PC, 0);
+  const int share =
+      StartsFittedSpan(*span.start) ? ownShare : span.Part(span.start->AGetDef(attr::COLWIDTH_PC, 0));
+  const bool inShares = mayStateShares && share != 0 && (rest > 0 || !span.start->AHasAttrib(attr::COLWIDTH));
   if (const std::optional<int> wished = rest > 0 ? rest : WishedWidth(*span.start); inShares || wished) {
     Put("\\clftsWidth", inShares ? rtf::kUnitFiftieths : rtf::kUnitTwips);
     Put("\\clwWidth", inShares ? share / 2 : rest > 0 ? rest : span.Part(*wished));

@@ -152,6 +152,31 @@ TEST(RtfWriter, CellsKeepTheirOwnWidthsThroughALayout) {
   }
 }
 
+TEST(RtfWriter, SpansOfAWebPageAreAsWideAgain) {
+  const auto widths = [](TQXRTFDataCollectionBase& document) {
+    TQXRTFEnginePaint engine;
+    engine.SetRTFDataOrProps(&document, nullptr);
+    engine.SetDisplayedText(document.Body());
+    engine.ReformatAll();
+    std::vector<int> all;
+    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->Next())
+      if (par->Has(paprIsTable) && !par->Has(paprColMerge)) all.push_back(par->CellWidthTwips());
+    return all;
+  };
+  for (const std::string_view html :
+       {"<table width=400><tr><td colspan=2>a<td>b<tr><td width=90>c<td>long text<td>d<tr><td "
+        "colspan=3>e</table>",
+        "<table width=400><tr><td colspan=3>a<td>b<tr><td width=90>c<td width=50>d<td>long text<td>e</table>",
+        "<table width=100%><tr><td colspan=2>a<td>b<tr><td width=20%>c<td>long text<td>d</table>",
+        "<table width=100%><tr><td colspan=2>a<td>b<tr><td width=20%>c<td width=50%>d<td "
+        "width=30%>e</table>"}) {
+    const auto page = LoadBytes(std::string(html), u"HTML");
+    const std::vector<int> before = widths(*page), after = widths(*SavedAndLoaded(*page));
+    ASSERT_EQ(after.size(), before.size()) << html;
+    for (size_t cell = 0; cell < before.size(); ++cell) EXPECT_NEAR(after[cell], before[cell], 30) << html;
+  }
+}
+
 TEST(RtfWriter, AMetafileKeepsItsOwnSizeAndItsWrap) {
   // One inch by half an inch, shown smaller. The records only set a window of 60 by 60.
   const auto original = LoadRtf(R"({\*\shppict{\pict\wmetafile8\picw2540\pich1270\picwgoal300\pichgoal300 )"
