@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
