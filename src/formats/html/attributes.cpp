@@ -307,7 +307,12 @@ std::optional<int> Reading::FontSizeAround(const Tag& tag) const {
 
 TQXCSSParserStyle Reading::InlineStyle(const Tag& tag) {
   if (Has(loIgnoreStyleParameter) || !tag.HasParam(u"style")) return {};
-  TQXCSSParserStyle style(Param(tag, u"style"));
+  // It is asked for several times for each tag, and many tags in a row have the same.
+  if (std::u16string text = Param(tag, u"style"); text != inlineText_) {
+    inlineStyle_.SetAsString(text);
+    inlineText_ = std::move(text);
+  }
+  TQXCSSParserStyle style = inlineStyle_;
   style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), FontSizeAround(tag)));
   return style;
 }

@@ -348,6 +348,8 @@ class Reading {
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
   ContextRules contextRules_;
   std::unordered_map<const TQXTextStyle*, BoxRule> boxRules_;  // by their looks
+  std::u16string inlineText_;                                  // the last style attribute that was read
+  TQXCSSParserStyle inlineStyle_;                              // and what it says
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
