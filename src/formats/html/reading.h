@@ -176,6 +176,7 @@ class Reading {
   void StartHiding(OpenTag& open);
   void EndHiding(const OpenTag& open);
   void CloseImplied(const Tag& opening, Element element);
+  void EndHiddenParagraph(const Tag& opening);
   void LeaveTableHead();
   void CloseByName(const Tag& tag, Element element);
   void CloseFrom(int index);

@@ -57,6 +57,7 @@ void Reading::Dispatch(Tag& read) {
   } else if (tag->Typ() == qxXMLClosingTag) {
     CloseByName(*tag, info.element);
   } else if (tag->Typ() == qxXMLClosedTag && info.element != Cell && info.element != Anchor) {
+    if (info.element == Rule) EndHiddenParagraph(*tag);
     OpenTag open{.info = info, .hides = IsHidden(*tag)};
     StartHiding(open);
     Empty(*tag, info.element);
@@ -69,7 +70,9 @@ void Reading::Dispatch(Tag& read) {
     open.blanks = BlanksIn(*tag);
     open.hasUnseenGround = HasUnseenGround(*tag);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
-    open.hides = info.element != Skipped && (info.element == Unknown || info.element >= kFirstBodyElement) &&
+    // What an object of ours hides is only its look in browsers.
+    open.hides = info.element != Skipped && info.element != TextObject &&
+                 (info.element == Unknown || info.element >= kFirstBodyElement) &&
                  (IsHidden(*tag) || (info.element == Row && Table() && Table()->bodyIsHidden));
     StartHiding(open);
     open.acted = Open(*tag, open);
@@ -93,7 +96,7 @@ bool Reading::PassesFragment(const Tag& tag) {
 
 void Reading::StartHiding(OpenTag& open) {
   if (!open.hides || hidingTags_++ > 0) return;
-  if (open.info.element > Quote) PrintPendingSpace();
+  if (open.info.element > Quote || open.info.element == Unknown) PrintPendingSpace();
   open.lineHadText = flow_.lineHasText;
   open.roomAbove = flow_.roomAbove;
 }
@@ -104,6 +107,12 @@ void Reading::EndHiding(const OpenTag& open) {
   pendingSpace_ = false;
   flow_.lineHasText = !flow_.ended && open.lineHadText;
   flow_.roomAbove = open.roomAbove;
+}
+
+// For what ends a paragraph in browsers. It would not be seen where the closing tag is left out.
+void Reading::EndHiddenParagraph(const Tag& opening) {
+  if (const int par = open_.Innermost({Paragraph}); par != OpenTags::kNone && open_.At(par).hides)
+    CloseImplied(opening, Paragraph);
 }
 
 // HTML lets many closing tags be left out.
@@ -117,12 +126,11 @@ void Reading::CloseImplied(const Tag& opening, Element element) {
     const int around = open_.Innermost({Item, Row, Cell, List, Element::Table, TextBox, Quote});
     if (open > std::max(open_.Innermost(u"dl"), around)) CloseFrom(open);
   }
-  const bool isQuotation = element == Quote && opening.NameEqual(u"blockquote");
-  // These end a hidden paragraph whose closing tag is left out, and are seen.
-  if (const int par = open_.Innermost({Paragraph});
-      par != OpenTags::kNone && open_.At(par).hides &&
-      (element == List || element == Pre || element == Element::Table || isQuotation))
-    CloseImplied(opening, Paragraph);
+  const auto isCalled = [&](std::u16string_view name) { return opening.NameEqual(name); };
+  if (element == List || element == Pre || element == Element::Table ||
+      (element == Quote && isCalled(u"blockquote")) ||
+      (element == Unknown && (isCalled(u"form") || isCalled(u"menu"))))
+    EndHiddenParagraph(opening);
   switch (element) {
     case Division:
     case Paragraph:

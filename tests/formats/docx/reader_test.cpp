@@ -631,6 +631,16 @@ TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
   EXPECT_EQ(colour(*table.GetCell(0, 1)), Rgb(255, 0, 0));
   EXPECT_NE(colour(*table.GetCell(0, 2)), 0xFFFFFF);  // its own ground
   EXPECT_NE(colour(*table.GetCell(1, 0)), 0xFFFFFF);  // none
+
+  const auto dark = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblStyle w:val='Dark'/></w:tblPr><w:tr>" + Cell(P(R("a"))) + "</w:tr></w:tbl>",
+      {{"styles",
+        "<w:styles><w:style w:type='table' w:styleId='Dark'><w:rPr><w:color "
+        "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' w:fill='4F81BD'/></w:tcPr>"
+        "<w:tblStylePr w:type='band1Horz'><w:tcPr><w:shd w:val='clear' "
+        "w:fill='365F91'/></w:tcPr></w:tblStylePr></w:style></w:styles>"}});
+  const TParagraph& cell = *Par(*dark).GetCell(0, 0);
+  EXPECT_EQ(cell.RTFProps()->GetColor(cell.AGetDefInherited(attr::CharColor, 0)), 0xFFFFFF);
 }
 
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {

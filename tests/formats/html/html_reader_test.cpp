@@ -649,6 +649,8 @@ TEST(HtmlReader, WhatAnElementSaysIsHiddenIsHiddenText) {
   // In capitals what is hidden.
   for (const char* html :
        {"<p hidden>A</p><p hidden class=y>b</p><template>B</template>c",
+        "<p hidden>A<hr>b",
+        "<p hidden>A<form>b",
         "<div style='display:none'>A<p>B</p></div>c",
         "<p>a <span style=display:none> B </span> c</p>",
         "<p style=display:none>A</p><p>b",
@@ -677,6 +679,10 @@ TEST(HtmlReader, WhatAnElementSaysIsHiddenIsHiddenText) {
           EXPECT_FALSE(c >= u'a' && par->Has(paprHidden)) << html;
         }
   }
+  EXPECT_EQ(Page("<p>a <svg style='display:none'></svg>b")['b'].CharItem(), u"a b");
+  const Page box("<p><textobj name=FORMCHECKBOX style='display:none'></textobj>a");
+  EXPECT_FALSE(
+      box.document->RTFProps()->Attributes().GetCharAttr(box['a'].CharAttr(0)).StylesOn().Has(afsHidden));
   const Page row("<table border=1><td>a<td style=display:none>B<td>c</table>");
   EXPECT_EQ(row['a'].ParentRow()->ChildrenCount(), 2);
   const Page alert("<p>a</p><ul><li style='display:none;background:red;border:1px solid'>B</ul>");

@@ -42,7 +42,11 @@ void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int ro
       const GroundOfPart* shown = nullptr;
       for (size_t part = 0; part < kTableParts; ++part)
         if (isIn[part] && making.parts[part] && !grounds[part].ground.empty()) shown = &grounds[part];
-      if (shown) TakeGround(*cell, *shown);
+      if (!shown) continue;
+      // A part that gives another ground only goes with the text of the whole table.
+      const GroundOfPart& whole = grounds[WholeTable];
+      const bool takesText = !shown->textColour && !whole.ground.empty();
+      TakeGround(*cell, {shown->ground, takesText ? whole.textColour : shown->textColour});
     }
   }
 }
