@@ -165,9 +165,18 @@ Extent ExtentOf(std::u16string_view text) {
 }
 
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
-  if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
   const auto take = [&](std::initializer_list<uint8_t> group) { TakeUnlessSet(outer, style, group); };
-  for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor}) take({code});
+  outer.FindInChain([&](const TQXTextStyle& link) {
+    for (const uint32_t word : link.Words()) {
+      const uint8_t code = AttrCode(word);
+      if (code == attr::CharStyleMask || code == attr::CharStyleON || !attr::InnerBlocksTake(code)) continue;
+      if (code == attr::LineHeight || code == attr::SpaceBetween)
+        take({attr::LineHeight, attr::SpaceBetween});
+      else if (code != attr::Alignment || what != Inherit::Text)
+        take({code});
+    }
+    return false;
+  });
   // The background of a shaded block would cover that of the blocks inside it.
   if (!OwnOrOfStyle(outer, attr::BGColor)) take({attr::CharBGColor});
   const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
@@ -175,10 +184,7 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(outer, attr::CharStyleON) & added));
     style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
   }
-  take({attr::LineHeight, attr::SpaceBetween});
-  if (what == Inherit::Text) return;
-  take({attr::Alignment});
-  if (what == Inherit::Lines) return;
+  if (what != Inherit::All) return;
   take({attr::IndentLeft});
   take({attr::IndentRight});
   take({attr::BGColor, attr::FGColor, attr::ShadingValue});
@@ -718,18 +724,19 @@ void Reading::ApplyBodyToPages() {
 // The ground fills the pages, and lies behind each block as that of a division does, for whoever has no such
 // pages.
 void Reading::ApplyBodyToBlocks() {
-  constexpr uint8_t kCodes[] = {attr::BGColor,    attr::FGColor,      attr::ShadingValue,
-                                attr::LineHeight, attr::SpaceBetween, attr::Alignment};
-  const auto has = [this](uint8_t code) { return bodyLook_.AHasAttrib(code); };
-  if (std::ranges::none_of(kCodes, has) || !flow_.tables.empty() || !outerFlows_.empty()) return;
+  TQXTextStyle look(&props_);
+  for (const uint32_t word : bodyLook_.Words()) {
+    const uint8_t code = AttrCode(word);
+    const bool isOfGround = code >= attr::BGColor && code <= attr::ShadingValue;
+    if (isOfGround || (attr::OwnerOf(code) == AttrOwner::Lines && attr::InnerBlocksTake(code)))
+      look.ASet(code, AttrValue(word));
+  }
+  if (look.ACountAttr() == 0 || !flow_.tables.empty() || !outerFlows_.empty()) return;
   if (flow_.blockStyles.empty())
     flow_.blockStyles.push_back(
         {.style = std::make_unique<TQXTextStyle>(&props_), .plain = false, .ofBody = true});
   if (!flow_.blockStyles.front().ofBody) return;
-  TQXTextStyle& blocks = *flow_.blockStyles.front().style;
-  blocks.ADelAllIn(kCodes);
-  for (uint8_t code : kCodes)
-    if (const std::optional<int> value = bodyLook_.AGet(code)) blocks.ASet(code, *value);
+  flow_.blockStyles.front().style->Assign(&look);
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {

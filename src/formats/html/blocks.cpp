@@ -47,10 +47,11 @@ bool HasOwnWidth(const TQXTextStyle& style) {
 // What is left for the blocks in a box.
 std::unique_ptr<TQXTextStyle> WithoutBox(const TQXTextStyle& style) {
   std::unique_ptr<TQXTextStyle> inside = Flattened(style);
-  inside->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
-  inside->ADelAllFromTo(attr::PaddingLeft, attr::PaddingBottom);
-  inside->ADelAllIn({attr::BGColor, attr::FGColor, attr::ShadingValue, attr::IndentLeft, attr::IndentRight,
-                     attr::SpaceBefore, attr::SpaceAfter, attr::COLWIDTH, attr::COLWIDTH_PC});
+  for (const uint32_t word : std::vector(inside->Words())) {
+    const AttrOwner owner = attr::OwnerOf(AttrCode(word));
+    if (owner != AttrOwner::Text && owner != AttrOwner::Lines) inside->ADel(AttrCode(word));
+  }
+  inside->ADel(attr::CharBGColor);
   return inside;
 }
 

@@ -362,8 +362,8 @@ std::u16string WithoutPercentEscapes(std::u16string_view url);
 
 // Gives the style what it does not say itself and takes from the element around it.
 enum class Inherit : uint8_t {
-  Text,   // its characters and the height of its lines
-  Lines,  // and their alignment
+  Text,   // what inner blocks take, but for the alignment of the lines
+  Lines,  // with that
   All,    // and indents and background
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);

@@ -13,6 +13,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -87,7 +88,7 @@ int WidthOf(const TParagraph& cell) {
 // share their columns anyway, as those of a web page do, or whose cells do not all tell their widths.
 std::vector<int64_t> ColumnEdges(const TParagraph& table) {
   std::vector<int64_t> edges;
-  if (table.Has(paprReadFromHTML)) return edges;
+  if (FitsItsText(table)) return edges;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     int64_t x = 0;
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
@@ -106,8 +107,7 @@ std::vector<int64_t> ColumnEdges(const TParagraph& table) {
 }  // namespace
 
 bool HasLookOfItsOwn(const TParagraph& cell) {
-  return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !cell.Has(paprReadFromHTML) &&
-         !cell.Has(qxstLoadedFromHTML);
+  return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
 }
 
 bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
@@ -133,7 +133,7 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   } else {
     open_.push_back(IsWrittenAsCell(par, range_) ? StartCell(par) : StartText(par));
     // Without it a browser gives an empty paragraph no height.
-    const bool hiddenWhenEmpty = par.Has(qxstLoadedFromHTML) && !IsWrittenAsCell(par, range_);
+    const bool hiddenWhenEmpty = TakesNoRoomWhenEmpty(par) && !IsWrittenAsCell(par, range_);
     if (par.IsEmpty() && par.Next() && !hiddenWhenEmpty && !htmlOpt.noAutoNBSP && !Stores(spDontWriteNBSP))
       WriteChar(u'\u00A0');
   }
@@ -305,7 +305,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   const int twips = table.AGetDef(attr::BoxWidth, 0), share = table.AGetDef(attr::BoxWidth_PC, 0);
   const std::string percent = IntToStr(share > 0 ? share / 100 : 100) + '%';
   // One from a web page that names no width is as wide as its text.
-  const bool byText = twips <= 0 && share <= 0 && table.Has(paprReadFromHTML);
+  const bool byText = twips <= 0 && share <= 0 && FitsItsText(table);
   if (!byText && (htmlOpt.dontWriteStyleParam || (twips <= 0 && share <= 0)))
     WriteParam("width", twips > 0 ? PixelsOf(twips) : percent);
   else if (!byText)
@@ -362,8 +362,9 @@ std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& 
   if (!HasLookOfItsOwn(cell) || opt.noStyles || htmlOpt.dontWriteStyleParam || cell.GetNumberStyle())
     return {};
   TQXTextStyle ofText(&RTFProps());
-  for (const uint8_t code : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst, attr::SpaceBefore,
-                             attr::SpaceAfter, attr::LineHeight, attr::SpaceBetween, attr::Alignment}) {
+  for (uint8_t code = attr::kFirstPar; code <= attr::kLastLayout; ++code) {
+    const AttrOwner owner = attr::OwnerOf(code);
+    if (owner != AttrOwner::Lines && owner != AttrOwner::Margins) continue;
     if (const std::optional<int> value = cell.AGetInherited(code); value.value_or(0) != 0)
       ofText.ASet(code, *value);
     look.ADel(code);

@@ -14,6 +14,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/lone_cell.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -364,7 +365,7 @@ bool TQUORILEWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
   WriteString(TagOf(par, type));
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
-  if (par.Has(qxstLoadedFromHTML)) WriteNumber("web", 1);
+  if (HasOwnFrame(par)) WriteNumber("web", 1);
   if (par.Has(paprNewSection) && par.SectionID() != 0) WriteNumber("section", SectionNumber(par.SectionID()));
   if (!opt.noParNames) WriteQuotedIfAny("name", par.Name());
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());

@@ -47,7 +47,7 @@ WAttributes SpacingOf(const TQXTextStyle& style) {
 // In other programs lines stand outside the indents. Here those of a web page stand in them, with the
 // padding.
 BorderIndents InsetsOf(const TParagraph& par) {
-  if (!IsOfWebPage(par) || par.Has(paprIsTable) || par.GetNumberStyle()) return {};
+  if (!StandsWithinIndents(par) || par.Has(paprIsTable) || par.GetNumberStyle()) return {};
   const int lines = BorderFlagsOf(par), ground = PlainGroundOf(par);
   const auto inset = [&](TOneBorderType side, uint8_t padding) {
     const bool drawn = ground > 0 || (lines & QXBorderCodesOf(side).flag);
@@ -187,7 +187,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
   if (hidden) flags.Own("hidden", 1);
-  if (HasFrameOfItsOwn(par)) flags.Own("box", 1);
+  if (TellsOfOwnFrame(par)) flags.Own("box", 1);
   if (par.AGetDef(attr::BorderFlags, 0) & kLastOfBorderRun) flags.Own("lastOfBox", 1);
   out.OpenWTag(qxdocx_p, flags);
   out.WriteIfFilled(qxdocx_pPr, [&] {

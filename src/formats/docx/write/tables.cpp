@@ -5,6 +5,7 @@
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -25,32 +26,31 @@ int WidthOfTable(const TParagraph* table, int room) {
 }
 
 // Such a table of a web page has no width but the one that it was laid out with.
-bool FitsItsText(const TParagraph* table) {
-  return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
+bool IsFitted(const TParagraph* table) {
+  return table && FitsItsText(*table) && table->CellWidthTwips() > 0;
 }
 
 // A cell that is merged with the one before it may have its width from there. In a web page it always has,
 // whatever share of the width it states.
 bool HasNoWidth(const TParagraph* cell) {
   if (!cell || !cell->Has(paprColMerge)) return false;
-  if (FitsItsText(cell->ParentTable())) return cell->CellWidthTwips() <= 0;
+  if (IsFitted(cell->ParentTable())) return cell->CellWidthTwips() <= 0;
   return cell->AGetDef(attr::COLWIDTH, 0) <= 0 && cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
 }
 
 // Only the layout of a web page knows how wide the columns are that a cell spans.
 bool SpansLaidOutColumns(const TParagraph& cell) {
-  return FitsItsText(cell.ParentTable()) && cell.CellWidthTwips() > 0 && HasNoWidth(cell.NextPar());
+  return IsFitted(cell.ParentTable()) && cell.CellWidthTwips() > 0 && HasNoWidth(cell.NextPar());
 }
 
 // A column of a web page is at least as wide as its longest word, whatever width is stated.
 std::optional<int> StatedWidth(const TParagraph& cell) {
-  if (SpansLaidOutColumns(cell) || (FitsItsText(cell.ParentTable()) && HasNoWidth(&cell)))
-    return std::nullopt;
+  if (SpansLaidOutColumns(cell) || (IsFitted(cell.ParentTable()) && HasNoWidth(&cell))) return std::nullopt;
   constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
   const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
   const TParagraph* table = cell.ParentTable();
   const bool isPart = cell.Has(paprColMerge) || (cell.NextPar() && cell.NextPar()->Has(paprColMerge));
-  const int laidOut = !isPart && table && table->Has(paprReadFromHTML) ? cell.CellWidthTwips() : 0;
+  const int laidOut = !isPart && table && FitsItsText(*table) ? cell.CellWidthTwips() : 0;
   return stated > 0 && laidOut > 0 && std::abs(*stated - laidOut) > kRounding ? laidOut : stated;
 }
 
@@ -89,7 +89,7 @@ std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth, const std::
 // Where the columns of a web page end, 0 for those in which no cell does. In other tables a row has its own.
 std::vector<int> ColumnsOf(const TParagraph* table, int tableWidth) {
   std::vector<int> columns;
-  if (!FitsItsText(table)) return columns;
+  if (!IsFitted(table)) return columns;
   for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
     const std::vector<int> edges = RightEdgesOf(*row, tableWidth, {});
     if (edges.size() > columns.size()) columns.resize(edges.size());
@@ -202,7 +202,7 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)
       out.WriteProperty(qxdocx_tblW, ShareOf(share));
-    else if (FitsItsText(table))
+    else if (IsFitted(table))
       out.WritePropertyDXA(qxdocx_tblW, text_.tables.back().width);
     if (const int place = table->AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight))
       out.WriteValue(qxdocx_jc, place & kBoxCentred ? "center" : "right");
@@ -241,7 +241,7 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   out.CloseDownTo(text_.tables.back().depth + 1);
   OpenTable& table = text_.tables.back();
   table.edges = RightEdgesOf(row, table.width, table.columns);
-  table.hasOnlyShares = HasOnlyShares(row, FitsItsText(table.table));
+  table.hasOnlyShares = HasOnlyShares(row, IsFitted(table.table));
   out.OpenWTag(qxdocx_tr);
   WriteRowProps(row);
   return true;
@@ -301,7 +301,7 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   // One without a width of its own has that of the grid.
   const std::optional<int> stated = StatedWidth(cell);
   const int share = std::min(cell.AGetDef(attr::COLWIDTH_PC, 0), kWholeWidthPC);
-  const bool fitsItsText = FitsItsText(table.table);
+  const bool fitsItsText = IsFitted(table.table);
   if (stated > 0 || (stated == 0 && cell.Has(paprColMerge))) {
     out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
   } else if (share > 0 && table.hasOnlyShares) {

@@ -8,6 +8,7 @@
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -50,7 +51,7 @@ bool IsMergedLeft(const TParagraph* cell) {
 
 // A table that the layout of a web page has fitted to its text.
 bool IsFitted(const TParagraph* table) {
-  return table && table->Has(paprReadFromHTML) && table->CellWidthTwips() > 0;
+  return table && FitsItsText(*table) && table->CellWidthTwips() > 0;
 }
 
 bool IsPartOfFittedSpan(const TParagraph* cell) {
@@ -129,7 +130,7 @@ void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
     Put("\\pard");
   }
   // Other programs join tables that follow each other, and lose the widths of the first.
-  if (table.Has(paprReadFromHTML) && table.PrevPar() && table.PrevPar()->IsTable())
+  if (FitsItsText(table) && table.PrevPar() && table.PrevPar()->IsTable())
     WriteBareParagraph(tableLevel_ - 1);
   if (!table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
   if (MarksTable(table)) Put("\\tblstart", tableLevel_);
@@ -240,7 +241,7 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   constexpr int kNegligible = 20;
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
   // One from a web page is as wide as its text.
-  const int byText = table.Has(paprReadFromHTML) && share == 0 ? table.CellWidthTwips() : 0;
+  const int byText = FitsItsText(table) && share == 0 ? table.CellWidthTwips() : 0;
   const int twips =
       rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, byText));
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);

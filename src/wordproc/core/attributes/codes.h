@@ -2,6 +2,7 @@
 // two names. Stored documents hold both, so none may change, misspelled ones included.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string_view>
 
@@ -10,6 +11,19 @@
 #include "wordproc/core/basics/border_types.h"
 
 namespace vexa {
+
+// To whom an attribute belongs: the table in codes.cpp says it of each.
+enum class AttrOwner : uint8_t {
+  Other,
+  Text,     // the characters
+  Lines,    // how these stand in their lines
+  Margins,  // where the lines stand
+  Number,
+  Box,  // the frame, with its ground and padding
+  Cell,
+  Table,
+  Paragraph  // itself: it keeps its own where a template gives it all others
+};
 
 namespace attr {
 
@@ -207,20 +221,15 @@ constexpr uint8_t kFirstSpecial = ParProtected;
 constexpr uint8_t kLastSpecial = ParOutlineBreak;
 constexpr uint8_t kLast = CellRes2;  // of those with names
 
-// Belongs to the paragraph itself, also where a template gives it all others.
-constexpr bool StaysWithParagraph(uint8_t code) {
-  switch (code) {
-    case GROUPLEVEL:
-    case ParProtected:
-    case ParKeep:
-    case ParKeepN:
-    case ParID:
-    case PAR_NAME:
-    case USERPROPA:
-    case USERPROPB: return true;
-    default: return false;
-  }
+extern const std::array<AttrOwner, 256> kOwners;
+inline AttrOwner OwnerOf(uint8_t code) {
+  return kOwners[code];
 }
+inline bool StaysWithParagraph(uint8_t code) {
+  return OwnerOf(code) == AttrOwner::Paragraph;
+}
+// Whether blocks inside of one that says it look so too, unless they say otherwise.
+bool InnerBlocksTake(uint8_t code);
 
 }  // namespace attr
 
@@ -242,6 +251,8 @@ struct TQXCodeNameRec {
   std::string_view name;
   std::string_view abr;  // the short name
   TQXExpectedValueForCode exp;
+  AttrOwner owner;
+  bool innerBlocksTake = false;
 };
 
 // Codes from 1 to attr::kLast; raises an std::out_of_range for others.

@@ -16,7 +16,7 @@ enum TQXTextStyleProp : uint8_t {
 };
 using TQXTextStyleProps = Set<TQXTextStyleProp, uint8_t>;
 
-// Passing states of a paragraph. No file holds them.
+// Passing states of a paragraph. Of these, files hold only qxstLoadedFromHTML.
 enum TParOneParState : uint8_t {
   qxstHidden,
   qxstHidden2,
@@ -36,7 +36,7 @@ enum TParOneParState : uint8_t {
   qxstClipParOnPaint,
   qxstCellAutoWidth,  // a cell without a width of its own
   qxstHasArabicText,
-  qxstLoadedFromHTML,
+  qxstLoadedFromHTML,  // its meaning is in core/io/web_frames.h
   qxstIsDivTreeParagraph,
   qxstTemporaryMarkerForQuorile,
   qxstStartingComment,

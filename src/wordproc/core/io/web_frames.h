@@ -7,14 +7,31 @@
 
 namespace vexa {
 
-// There frames and grounds stand within the indents.
-inline bool IsOfWebPage(const TParagraph& par) {
+// What two flags of a paragraph mean. Whoever wants to know asks here.
+
+// It is its own, also beside an equal one.
+inline bool HasOwnFrame(const TParagraph& par) {
+  return par.Has(qxstLoadedFromHTML);
+}
+inline bool TakesNoRoomWhenEmpty(const TParagraph& par) {
+  return par.Has(qxstLoadedFromHTML);
+}
+// The columns of a table that names no width are as wide as their text.
+inline bool FitsItsText(const TParagraph& table) {
+  return table.Has(paprReadFromHTML);
+}
+// A table in a cell lies there without a hair of room around it.
+inline bool IsSeamless(const TParagraph& table) {
+  return table.Has(paprReadFromHTML);
+}
+// Frames and grounds do, and a share of the width is one of the room between them.
+inline bool StandsWithinIndents(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
 }
 
 // Saved text says so, for when it is loaded again.
-inline bool HasFrameOfItsOwn(const TParagraph& par) {
-  return par.Has(qxstLoadedFromHTML) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0;
+inline bool TellsOfOwnFrame(const TParagraph& par) {
+  return HasOwnFrame(par) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0;
 }
 
 // So that other programs tell them apart, every second of such blocks is written with lines a hair wider.

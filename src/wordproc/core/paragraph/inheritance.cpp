@@ -1,6 +1,7 @@
 // The attributes of a paragraph as its place in the tree gives them.
 #include <algorithm>
 
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
@@ -131,7 +132,7 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
   const int flags = BorderFlagsOf(*this);
   if (IsTable() || flags == 0 || ParentTable()) return std::nullopt;
   // In a web page each block has a border of its own.
-  if (Has(qxstLoadedFromHTML)) return TextEdgesOf(*this);
+  if (HasOwnFrame(*this)) return TextEdgesOf(*this);
   BorderIndents indents{INT32_MAX, INT32_MAX};
   NarrowToIndents(indents, *this);
   const auto mayNarrow = [&](const TParagraph* par) {
@@ -150,7 +151,7 @@ std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
 
 bool TParagraph::SharesBorderIndentsWith(const TParagraph& before) const {
   const int flags = BorderFlagsOf(*this);
-  return flags != 0 && prev_ == &before && type_ == before.type_ && !Has(qxstLoadedFromHTML) &&
+  return flags != 0 && prev_ == &before && type_ == before.type_ && !HasOwnFrame(*this) &&
          !(flags & kLastOfBorderRun) && flags == BorderFlagsOf(before);
 }
 

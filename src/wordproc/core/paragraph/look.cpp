@@ -5,6 +5,7 @@
 
 #include "wordproc/core/attributes/border.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -18,13 +19,9 @@ std::optional<int> OfGiver(const TQXTextStyle& style, uint8_t code) {
   return giver ? giver->AGet(code) : std::nullopt;
 }
 
-constexpr std::array<uint8_t, 13> kCodesOfCell{
-    attr::PaddingLeft,   attr::PaddingRight, attr::PaddingTop, attr::PaddingBottom, attr::PaddingAll,
-    attr::VertAlignment, attr::BGColor,      attr::FGColor,    attr::ShadingValue,  attr::ShadingType,
-    attr::BGBitMap,      attr::BGBitMapMode, attr::GROUPLEVEL};
-
-bool BelongsToCell(uint8_t code) {
-  return std::ranges::find(kCodesOfCell, code) != kCodesOfCell.end();
+bool StaysWithCell(uint8_t code) {
+  const AttrOwner owner = attr::OwnerOf(code);
+  return owner == AttrOwner::Box || owner == AttrOwner::Cell || owner == AttrOwner::Paragraph;
 }
 
 }  // namespace
@@ -58,7 +55,7 @@ int BorderFlagsOf(const TQXTextStyle& style) {
 }
 
 bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(paprIsTable) || upper->Has(qxstLoadedFromHTML) || upper->Hidden() ||
+  if (!upper || !lower || upper->Has(paprIsTable) || HasOwnFrame(*upper) || upper->Hidden() ||
       lower->Hidden() || upper->ParagraphType() != lower->ParagraphType() ||
       BorderFlagsOf(*upper) & kLastOfBorderRun)
     return false;
@@ -70,7 +67,7 @@ bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
 }
 
 bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || !upper->Has(qxstLoadedFromHTML) || upper->Has(paprIsTable)) return false;
+  if (!upper || !lower || !HasOwnFrame(*upper) || upper->Has(paprIsTable)) return false;
   const int sides = BorderFlagsOf(*upper) & kOuterBorderFlags;
   if (sides == 0 || sides != (BorderFlagsOf(*lower) & kOuterBorderFlags)) return false;
   return std::ranges::none_of(std::array{BlLeft, BlTop, BlRight, BLBottom}, [&](TOneBorderType side) {
@@ -145,13 +142,17 @@ bool AsksForNewPage(const TParagraph& par) {
 
 void TakeLookOfContent(TParagraph& par, const TParagraph& content) {
   if (!par.Has(paprIsTable)) return par.TakeLook(content, LookPart::Borders);
-  std::vector<uint32_t> ofCell;
-  for (const uint32_t word : par.Words())
-    if (BelongsToCell(AttrCode(word))) ofCell.push_back(word);
+  const auto wordsOfCell = [&par] {
+    std::vector<uint32_t> words;
+    for (const uint32_t word : par.Words())
+      if (AttrCode(word) <= attr::kLastLayout && StaysWithCell(AttrCode(word))) words.push_back(word);
+    return words;
+  };
+  const std::vector<uint32_t> ofCell = wordsOfCell();
   const int flags = BorderFlagsOf(par);
   par.TakeLook(content, LookPart::Layout);
   if (!content.Has(paprIsTable)) {
-    par.ADelAllIn(kCodesOfCell);
+    for (const uint32_t word : wordsOfCell()) par.ADel(AttrCode(word));
     for (const uint32_t word : ofCell) par.ASet(AttrCode(word), AttrValue(word));
   }
   if (BorderFlagsOf(par) != flags) par.ASet(attr::BorderFlags, flags);

@@ -6,6 +6,7 @@
 
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -368,7 +369,7 @@ bool TParagraph::ContainsText(TQXTextObjTypes ignoreObjects) const {
 
 bool TParagraph::Hidden() const {
   if (Has(paprHidden) || Has(qxstHidden) || Has(qxstHidden2)) return true;
-  if (Has(qxstLoadedFromHTML) && text_.empty()) return true;
+  if (TakesNoRoomWhenEmpty(*this) && text_.empty()) return true;
   return DocumentHas(*this, qxfHideParagraphWithHiddenText) && AllCharactersHidden(*this);
 }
 

@@ -49,7 +49,7 @@ enum TParOneProp : uint8_t {
   paprGridDataRow,
   paprGridDataRowNeedData,  // a generated row that still waits for its cells
   paprAutoFit,
-  paprReadFromHTML,
+  paprReadFromHTML,  // its meaning is in core/io/web_frames.h
   paprDisableAutoFit,
   paprRightToLeft,
   paprDisableHyphenation,

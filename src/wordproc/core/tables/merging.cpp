@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 
@@ -276,8 +277,8 @@ TParagraph* TParagraph::SplitTable(bool beforeRow) {
   TParagraph& other = *created;
   other.TakeLook(*table);
   // What says how wide it is where no width is stated.
-  for (const auto flag : {paprReadFromHTML, paprDisableAutoFit})
-    if (table->Has(flag)) other.Include(flag);
+  if (FitsItsText(*table)) other.Include(paprReadFromHTML);
+  if (table->Has(paprDisableAutoFit)) other.Include(paprDisableAutoFit);
   TParagraph* lastKept = beforeRow ? prev_ : this;
   other.AppendChild(
       lastKept && lastKept->next_

@@ -1,5 +1,6 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/numbering.h"
@@ -80,7 +81,7 @@ Box BoxOf(const TParagraph* par) {
 bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
   if (!upper || !lower || (BorderFlagsOf(*upper) & kLastOfBorderRun)) return false;
   const Box box = BoxOf(upper);
-  return box == BoxOf(lower) && (box.borders == 0 || !upper->Has(qxstLoadedFromHTML));
+  return box == BoxOf(lower) && (box.borders == 0 || !HasOwnFrame(*upper));
 }
 
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {

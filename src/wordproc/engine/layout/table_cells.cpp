@@ -1,5 +1,6 @@
 // The cells of one row: their boxes, their content, merges from above, and vertical alignment.
 #include "platform/runtime/restored.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/table_layout.h"
 
@@ -26,7 +27,7 @@ int SmallestLineOf(FormatRun& run, const std::vector<CellBox>& boxes) {
 // Of a cell that names no padding. A web page lays one table into another without a seam.
 int LeastPadding(const Settings& settings, const TParagraph& cell) {
   const TParagraph* inner = cell.ChildPar();
-  const bool seamless = inner && inner->Has(paprReadFromHTML) && inner->IsTable() && cell.CharCount() == 0;
+  const bool seamless = inner && IsSeamless(*inner) && inner->IsTable() && cell.CharCount() == 0;
   return settings.Has(qxNoMinimumCellPadding) || seamless ? 0 : settings.pixelStep;
 }
 

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/io/web_frames.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/column_sizing.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -112,7 +113,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int room = run.pages.Width(at, area) + area.cut - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
-  const bool seamless = area.cell && table.Has(paprReadFromHTML);
+  const bool seamless = area.cell && IsSeamless(table);
   const int wholeRoom = std::max(room - (seamless ? 0 : settings.pixelStep), 0);
   int available = wholeRoom;
   auto margin = [&](uint8_t code) {
@@ -123,7 +124,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   TableBox box{.x = left + margin(attr::BoxMarginLeft)};
   margin(attr::BoxMarginRight);
   // A share is one of the room between the margins only in a web page.
-  const int wanted = WantedWidth(settings, table, table.Has(paprReadFromHTML) ? available : wholeRoom);
+  const int wanted = WantedWidth(settings, table, StandsWithinIndents(table) ? available : wholeRoom);
   box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
 
   const int alignment = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0));
@@ -134,7 +135,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
       box.w = width;
     box.sizedByContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
-  } else if (table.Has(paprReadFromHTML)) {
+  } else if (FitsItsText(table)) {
     box.columns = ColumnsOfWebTable(run, table, wanted, available);
     if (!box.columns.empty()) box.w = std::accumulate(box.columns.begin(), box.columns.end(), 0);
   }

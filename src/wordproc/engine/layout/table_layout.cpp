@@ -1,6 +1,8 @@
 // A table as a whole: where it starts, its pieces, and the rows that it repeats.
 #include "wordproc/engine/layout/table_layout.h"
 
+#include "wordproc/core/io/web_frames.h"
+
 namespace vexa::layout {
 namespace {
 
@@ -100,7 +102,7 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   table_.layout.startLineNr = at.lineNr;
   MeasureRepeatedRows(at);
   rows_.headerRows += header_.height;
-  if (!settings_.Has(qxNoMinimumCellPadding) && !(outer_.cell && table_.Has(paprReadFromHTML))) at.y += 2;
+  if (!settings_.Has(qxNoMinimumCellPadding) && !(outer_.cell && IsSeamless(table_))) at.y += 2;
 
   const bool firstRowStaysWhole = footer_.height > 0 || settings_.Has(qxfDontBreakTables) ||
                                   settings_.document.settings.checkTableHeightInFormat;

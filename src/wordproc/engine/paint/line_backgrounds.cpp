@@ -31,7 +31,7 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
 
 // Such a block stands within the paddings of its cell, and so do its frame and ground.
 bool IsWebBlockInCell(const TParagraph& par) {
-  return IsOfWebPage(par) && par.Cell() && par.Cell() != &par && !par.IsTable() &&
+  return StandsWithinIndents(par) && par.Cell() && par.Cell() != &par && !par.IsTable() &&
          (BorderFlagsOf(par) != 0 || ShadingOf(par));
 }
 

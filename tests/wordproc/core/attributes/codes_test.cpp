@@ -53,6 +53,27 @@ TEST(AttributeCodes, ShortNamesCountOnlyAsWrittenAndWhenAllowed) {
   EXPECT_EQ(QXCodeOfName("TabL", true), 0);
 }
 
+TEST(AttributeCodes, SayWhoseTheyAreAndWhatInnerBlocksTake) {
+  struct Case {
+    attr::Code code;
+    AttrOwner owner;
+    bool innerBlocksTake;
+  };
+  for (const Case& c : std::initializer_list<Case>{{attr::CharFontSize, AttrOwner::Text, true},
+                                                   {attr::CharBGColor, AttrOwner::Text, false},
+                                                   {attr::Alignment, AttrOwner::Lines, true},
+                                                   {attr::IndentLeft, AttrOwner::Margins, false},
+                                                   {attr::BGColor, AttrOwner::Box, false},
+                                                   {attr::BorderFlags, AttrOwner::Box, false},
+                                                   {attr::VertAlignment, AttrOwner::Cell, false},
+                                                   {attr::BoxWidth, AttrOwner::Table, false},
+                                                   {attr::PAR_NAME, AttrOwner::Paragraph, false},
+                                                   {attr::OpenBaseStyle, AttrOwner::Other, false}}) {
+    EXPECT_EQ(attr::OwnerOf(c.code), c.owner) << int{c.code};
+    EXPECT_EQ(attr::InnerBlocksTake(c.code), c.innerBlocksTake) << int{c.code};
+  }
+}
+
 // Each outer side has its flag, and the codes of a side belong to the same side.
 TEST(AttributeCodes, BordersOfTheSides) {
   struct Case {
