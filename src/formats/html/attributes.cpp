@@ -603,6 +603,8 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   for (const char16_t* root : {u"html", u"body"})
     for (int i = 0; i < sheet.StyleCount(); ++i)
       if (SameText(sheet.GetAStyle(i).Name, root)) ApplyToBody(sheet.GetAStyle(i));
+  const bool keepsStyles =
+      reader_.opt.dontOverwriteStyles || reader_.LoadOptions().Has(loDontOverwriteExistingStyles);
   for (int i = 0; i < sheet.StyleCount(); ++i) {
     TQXCSSParserStyle& rule = sheet.GetAStyle(i);
     std::u16string_view name = rule.Name;
@@ -618,7 +620,11 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
         known && known->Name().starts_with(u'.') != name.starts_with(u'.') &&
         ElementOfName(FoldAscii(name.substr(name[0] == u'.'))).element != Element::Unknown;
     if (isForOthers) known = nullptr;
-    const bool isInContext = ContextRules::IsFor(name) || isForOthers;
+    // What is put into a text leaves the styles of that text alone; those of one field's value are no
+    // other's.
+    const bool isOfPart = !isForTables && (reader_.load.paramObj || (known && keepsStyles));
+    if (isOfPart) known = nullptr;
+    const bool isInContext = ContextRules::IsFor(name) || isForOthers || isOfPart;
     ContextRule* inContext = isInContext ? contextRules_.Add(name, props_) : nullptr;
     if (isInContext && !inContext) continue;
     if (known && known->Locked().Has(qxLoadDoesNotOverride)) continue;
@@ -663,17 +669,17 @@ void Reading::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
 }
 
 void Reading::ReadBody(const Tag& tag) {
-  if (reader_.load.bodyOnly) return;
-  if (const std::u16string font = Param(tag, u"basefont"); !font.empty())
-    document_.ANSITextAttr()->SetFontName(font);
+  const std::u16string font = Param(tag, u"basefont");
+  if (!font.empty() && !reader_.load.bodyOnly) document_.ANSITextAttr()->SetFontName(font);
   // Rules are stronger than parameters. A colour for the text alone may be meant for a picture behind it.
   const std::u16string ground = Param(tag, u"bgcolor");
   TQXTextStyle body(&props_);
   if (!ground.empty() && !Has(loIgnoreStdHTMLParams) && !Has(loIgnoreShading) &&
-      document_.state.paper == kNoColour) {
+      !bodyLook_.AHasAttrib(attr::BGColor)) {
     body.ASetColorString(attr::BGColor, ground);
     if (body.AHasAttrib(attr::BGColor)) body.ASet(attr::ShadingValue, 100);
-    if (const std::u16string text = Param(tag, u"text"); !text.empty() && bodyColour_ == 0)
+    if (const std::u16string text = Param(tag, u"text");
+        !text.empty() && !bodyLook_.AHasAttrib(attr::CharColor))
       body.ASetColorString(attr::CharColor, text);
     TakeLookOfBody(body);
   }
@@ -682,7 +688,6 @@ void Reading::ReadBody(const Tag& tag) {
 }
 
 void Reading::ApplyToBody(TQXCSSParserStyle rule) {
-  if (reader_.load.bodyOnly) return;
   TQXTextStyle body(&props_);
   rule.MakeAbsolute({.around = rootFontSize_, .own = rootFontSize_, .root = rootFontSize_});
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
@@ -692,17 +697,22 @@ void Reading::ApplyToBody(TQXCSSParserStyle rule) {
 }
 
 void Reading::TakeLookOfBody(const TQXTextStyle& body) {
+  if (reader_.load.paramObj) return;  // the value of a field looks like the text around it
   if (body.GiverOf({attr::LineHeight, attr::SpaceBetween}))
     bodyLook_.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   bodyLook_.AMerge(&body, true);
+  bodyHasFontSize_ |= body.AHasAttrib(attr::CharFontSize);
+  if (!reader_.load.bodyOnly) ApplyBodyToDocument(body);
+  ApplyBodyToBlocks();
+}
+
+void Reading::ApplyBodyToDocument(const TQXTextStyle& body) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
     if (const std::optional<int> value = code == attr::CharBGColor ? std::nullopt : body.AGet(code))
       document_.ANSITextAttr()->SetIntValue(code, std::max<int>(*value, code == attr::CharFontSize));
   bodyColour_ = body.AGetDef(attr::CharColor, bodyColour_);
-  bodyHasFontSize_ |= body.AHasAttrib(attr::CharFontSize);
   if (body.AHasAttrib(attr::BGColor)) document_.state.paper = body.AGetColor(attr::BGColor);
   ApplyBodyToPages();
-  ApplyBodyToBlocks();
 }
 
 // What keeps the text of the body away from its edges does so on each page. Saved pages name their margins in
@@ -722,14 +732,14 @@ void Reading::ApplyBodyToPages() {
 }
 
 // The ground fills the pages, and lies behind each block as that of a division does, for whoever has no such
-// pages.
+// pages. A page that becomes part of another text says all of its look there.
 void Reading::ApplyBodyToBlocks() {
   TQXTextStyle look(&props_);
   for (const uint32_t word : bodyLook_.Words()) {
     const uint8_t code = AttrCode(word);
     const bool isOfGround = code >= attr::BGColor && code <= attr::ShadingValue;
-    if (isOfGround || (attr::OwnerOf(code) == AttrOwner::Lines && attr::InnerBlocksTake(code)))
-      look.ASet(code, AttrValue(word));
+    const bool isTaken = attr::OwnerOf(code) == AttrOwner::Lines || reader_.load.bodyOnly;
+    if (isOfGround || (isTaken && attr::InnerBlocksTake(code))) look.ASet(code, AttrValue(word));
   }
   if (look.ACountAttr() == 0 || !flow_.tables.empty() || !outerFlows_.empty()) return;
   if (flow_.blockStyles.empty())

@@ -65,9 +65,9 @@ void Reading::Begin() {
   // What is inserted is as large as the text around it.
   if (const auto size = attr_.CA().Get(attr::CharFontSize);
       size && reader_.load.bodyOnly && !bodyHasFontSize_ && !divTree_) {
-    BlockStyle& around = flow_.blockStyles.emplace_back(std::make_unique<TQXTextStyle>(&props_));
-    around.style->ASet(attr::CharFontSize, *size);
+    bodyLook_.ASet(attr::CharFontSize, *size);
     bodyHasFontSize_ = true;
+    ApplyBodyToBlocks();
   }
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;

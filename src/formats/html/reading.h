@@ -282,6 +282,7 @@ class Reading {
   void ReadBody(const Tag& tag);
   void ApplyToBody(TQXCSSParserStyle rule);
   void TakeLookOfBody(const TQXTextStyle& body);
+  void ApplyBodyToDocument(const TQXTextStyle& body);
   void ApplyBodyToPages();
   void ApplyBodyToBlocks();
   void LoadLinkedStyleSheet(const Tag& tag);
