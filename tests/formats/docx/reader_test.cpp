@@ -497,9 +497,10 @@ TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
 
 // What the cells wish, and what the writing program has made of it.
 TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
-  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second) {
+  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second,
+                         const std::string& ofTable = "w:w='0' w:type='auto'") {
     const auto document =
-        LoadDocx("<w:tbl><w:tblPr><w:tblW w:w='0' w:type='auto'/>" + properties +
+        LoadDocx("<w:tbl><w:tblPr><w:tblW " + ofTable + "/>" + properties +
                  "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
                  "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
                  Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
@@ -510,6 +511,9 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const std::pair wished(std::optional(2275), std::optional(2275));
   EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
   EXPECT_EQ(widths("", "100", "100"), wished);
+  // A table that names its width keeps it, and takes the grid if that comes nearer to it.
+  EXPECT_EQ(widths("", "3000", "1000", "w:w='3900'"), std::pair(std::optional(3000), std::optional(1000)));
+  EXPECT_EQ(widths("", "3000", "3000", "w:w='3900'"), wished);
 
   // An even grid was made before anyone knew the widths.
   const auto cell = [](const std::string& width, int columns) {

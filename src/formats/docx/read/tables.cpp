@@ -53,8 +53,9 @@ void MakeSharesWhole(TParagraph& row) {
       cell->ASet(attr::COLWIDTH_PC, Round(*share / sum * kWholeWidthPC));
 }
 
-// A table is as wide as its cells. The formatter would stretch the last of them, or cut off what is too much.
+// A table that names no width is as wide as its cells.
 void FitToCells(TParagraph& table) {
+  if (table.AHasAttrib(attr::BoxWidth) || table.AHasAttrib(attr::BoxWidth_PC)) return;
   int64_t widest = 0;
   bool allStated = true;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
@@ -62,8 +63,7 @@ void FitToCells(TParagraph& table) {
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
       allStated &= cell->AHasAttrib(attr::COLWIDTH);
   }
-  if (allStated && widest > table.AGetDef(attr::BoxWidth, 0) && !table.AHasAttrib(attr::BoxWidth_PC))
-    table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
+  if (allStated && widest > 0) table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
 }
 
 // Programs that do not lay out their tables write such grids, and mean the widths of the cells.
@@ -88,14 +88,14 @@ void SettleColumns(const TableInMaking& making) {
   }
 }
 
-// The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, or the table has
-// no width but that of its text, the grid is what the writing program has made of them.
+// The width of a cell is a wish. Where the wishes overfill the table and the grid comes nearer to it, or the
+// table has no width but that of its text, the grid is what the writing program has made of them.
 void SettleWidths(TParagraph& row, const TableInMaking& making) {
   const int64_t ofGrid = std::accumulate(making.gridWidths.begin(), making.gridWidths.end(), int64_t{0});
   const int slack = making.statedWidth / kSlackDivisor;
+  const int64_t tooWide = SumOverCells(row, attr::COLWIDTH) - making.statedWidth;
   const bool settled = making.statedWidth > 0
-                           ? std::abs(ofGrid - making.statedWidth) <= slack &&
-                                 SumOverCells(row, attr::COLWIDTH) > making.statedWidth + slack
+                           ? tooWide > slack && std::abs(ofGrid - making.statedWidth) < tooWide
                            : making.fitsText && !IsEven(making.grid);
   if (ofGrid == 0 || !settled) return;
   TParagraph* cell = row.ChildPar();

@@ -13,6 +13,8 @@
 namespace vexa::layout {
 namespace {
 
+constexpr int kWidestRow = 1 << 28;
+
 bool IsRowWithCells(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTableRow && par->HasChildren();
 }
@@ -62,15 +64,40 @@ void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
     table.ASet(attr::BoxWidth, settings.XInTwips(room));
 }
 
-// Fills in the width of each cell by itself.
-void OwnWidths(const Settings& settings, const TableBox& table, TParagraph& row,
-               std::vector<CellBox>& boxes) {
+std::vector<CellBox>& CellsOf(const TParagraph& row, std::vector<CellBox>& boxes) {
+  boxes.clear();
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
+  if (!boxes.empty()) boxes.front().cell->Exclude(paprColMerge);
+  return boxes;
+}
+
+// Less is no room for a cell that takes what others leave.
+int LeastRest(const Settings& settings, const TableBox& table, int cellsOfRow) {
+  constexpr int kNarrowColumn = 400;  // twips
+  return std::min(settings.X(kNarrowColumn), table.stated / (4 * cellsOfRow));
+}
+
+// What the cells with fixed widths leave to the others.
+int RoomBesideFixed(const Settings& settings, const TableBox& table, const TParagraph& row) {
+  return table.stated - settings.X(row.AGetAllColWidth());
+}
+
+bool IsCrowded(const Settings& settings, const TableBox& table, const TParagraph& row) {
+  int open = 0, count = 0;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar(), ++count)
+    open += !cell->Has(paprColMerge) && cell->AGetDef(attr::COLWIDTH, 0) <= 0;
+  return open > 0 && RoomBesideFixed(settings, table, row) < open * LeastRest(settings, table, count);
+}
+
+// Fills in the width that each cell asks for.
+void AskedWidths(const Settings& settings, const TableBox& table, const TParagraph& row,
+                 std::vector<CellBox>& boxes) {
   if (boxes.size() == table.columns.size()) {
     for (size_t index = 0; index < boxes.size(); ++index) boxes[index].w = table.columns[index];
     return;
   }
-  const int defaultWidth = table.w / static_cast<int>(boxes.size());
-  const int shared = table.w - settings.X(row.AGetAllColWidth());
+  const int defaultWidth = table.stated / static_cast<int>(boxes.size());
+  const int shared = table.isCrowded ? table.stated : RoomBesideFixed(settings, table, row);
   const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;
@@ -91,8 +118,42 @@ void OwnWidths(const Settings& settings, const TableBox& table, TParagraph& row,
       // A merged cell may say that it adds nothing to the one before it.
       box.w = defaultWidth;
     }
-    box.w = std::max(box.w, 0);
+    box.w = std::clamp(box.w, 0, kWidestRow);
   }
+}
+
+// What a row asks for. Its last cell takes what the others leave, unless that is too little, or far from the
+// width that it names.
+int AskedBy(const Settings& settings, const TableBox& table, const TParagraph& row,
+            std::vector<CellBox>& boxes) {
+  if (CellsOf(row, boxes).empty()) return 0;
+  AskedWidths(settings, table, row, boxes);
+  int64_t before = 0, last = 0;
+  bool isFixed = true;
+  for (const CellBox& box : boxes) {
+    const bool isPart = box.cell->Has(paprColMerge);
+    if (!isPart) before += std::exchange(last, 0);
+    last += box.w;
+    isFixed = (isFixed || !isPart) && box.cell->AGetDef(attr::COLWIDTH, 0) > 0;
+  }
+  const int64_t rest = table.stated - before;
+  const bool fits = isFixed ? std::abs(rest - last) <= last / 10
+                            : rest >= LeastRest(settings, table, static_cast<int>(boxes.size()));
+  return fits ? table.stated : static_cast<int>(std::min<int64_t>(before + last, kWidestRow));
+}
+
+// No column leaves the table: all rows are narrowed or widened alike.
+void FitToRows(const Settings& settings, const TParagraph& par, TableBox& table) {
+  table.asked = table.stated = table.w;
+  if (!table.columns.empty() || table.sizedByContent) return;
+  int widest = 0;
+  std::vector<CellBox> boxes;
+  for (const TParagraph* row = par.ChildPar(); row && !table.isCrowded; row = row->NextPar())
+    table.isCrowded = IsCrowded(settings, table, *row);
+  for (const TParagraph* row = par.ChildPar(); row; row = row->NextPar())
+    widest = std::max(widest, AskedBy(settings, table, *row, boxes));
+  if (widest > 0) table.asked = widest;
+  if (settings.Has(qxDontClipCells)) table.w = std::max(table.w, widest);
 }
 
 }  // namespace
@@ -110,7 +171,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   constexpr int kLeastWidth = 10;
   const Settings& settings = run.settings;
   const int left = area.x + area.paddingLeft;
-  const int room = run.pages.Width(at, area) + area.cut - area.paddingLeft - area.paddingRight;
+  const int room = run.pages.Width(at, area) - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
   const bool seamless = area.cell && IsSeamless(table);
@@ -141,46 +202,28 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   }
   if (alignment != kAlignedLeft) box.x = left + (room - box.w) / (alignment == kAlignedRight ? 1 : 2);
 
+  FitToRows(settings, table, box);
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);
+  // One that passes the edge of the paper keeps within the text.
   const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
-  const int whole = box.w;
-  box.w = std::clamp(edge - box.x, 0, whole);
-  if (area.cell && box.w > 0 && whole > box.w)
-    box.shrunkFrom = whole;  // else the text of its last cells would be lost
-  else
-    box.cut = whole - box.w;
+  if (!area.cell && box.x + box.w > edge && box.x < left + room) box.w = left + room - box.x;
+  box.w = std::clamp(edge - box.x, 0, box.w);
   table.layout.isWidth = box.w;
   return box;
 }
 
 void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
-  constexpr int kWidestRow = 1 << 28;
-  boxes.clear();
-  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
-  if (boxes.empty()) return;
-  boxes.front().cell->Exclude(paprColMerge);
-  TableBox unshrunk = table;
-  if (table.shrunkFrom > 0) unshrunk.w = table.shrunkFrom;
-  OwnWidths(run.settings, unshrunk, row, boxes);
-  if (table.shrunkFrom > 0)
-    for (CellBox& box : boxes) box.w = MulDiv(box.w, table.w, table.shrunkFrom);
-
-  const int widest = run.settings.Has(qxDontClipCells) ? kWidestRow : table.w;
-  int used = 0;
+  if (CellsOf(row, boxes).empty()) return;
+  AskedWidths(run.settings, table, row, boxes);
+  int edge = 0, used = 0;  // the right edge that the cells ask for, and the one that they get
   for (size_t first = 0, end; first < boxes.size(); first = end) {
-    int width = boxes[first].w;
+    edge += boxes[first].w;
     for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
-      width = std::min(width + boxes[end].w, kWidestRow);
-    const int whole = table.w + table.cut;
+      edge = std::min(edge + boxes[end].w, kWidestRow);
     const bool sharesRest = end == first + 1 || boxes[end - 1].cell->AGetDef(attr::COLWIDTH_PC, 0) > 0;
-    if (end == boxes.size() && sharesRest && used < whole) width = whole - used;
-    if (table.cut > 0) width = std::min(width, whole - used);
-    const int shown = std::clamp(width, 0, widest - used);
-    // One of which less than half is seen breaks its lines as if it were whole, or its last millimetres would
-    // make the row as high as a page.
-    boxes[first].cut = table.cut > 0 && shown < width / 2 ? width - shown : 0;
-    width = shown;
+    if (edge > table.asked || (end == boxes.size() && sharesRest)) edge = table.asked;
+    const int width = (table.asked == table.w ? edge : MulDiv(edge, table.w, table.asked)) - used;
     boxes[first].cell->Put(paprColMergeFirst, end > first + 1);
     boxes[first].cell->Put(paprIsClippedCell, width == 0);
     for (size_t index = first; index < end; ++index) {

@@ -10,9 +10,10 @@ namespace vexa::layout {
 struct TableBox {
   int x = 0;  // from the left edge of the rectangle
   int w = 0;
-  int cut = 0;  // by which it is wider than the page, or the cell around it
-  // It would reach out of the cell around it, so its columns share w as they would this.
-  int shrunkFrom = 0;
+  int stated = 0;  // the width that the table names, in which its shares count
+  int asked = 0;   // by the widest row. The columns of all rows share w as they would this
+  bool isCrowded =
+      false;  // fixed widths leave no room to the shares beside them, which are of the table then
   bool sizedByContent = false;    // the cells have been given widths in layout.isWidth
   std::vector<int> columns = {};  // of a web page: the width of each
 };
@@ -21,7 +22,6 @@ struct CellBox {
   TParagraph* cell = nullptr;
   int x = 0;  // from the left edge of the rectangle
   int w = 0;  // with the cells that are merged into it; these have none
-  int cut = 0;
 };
 
 // A cell that names no padding takes that of its row, which is at least that of the table.
