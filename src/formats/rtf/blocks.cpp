@@ -93,6 +93,10 @@ void Reading::LeaveBlock() {
 }
 
 void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
+  if (std::exchange(headerStandsAgain_, false)) {
+    elementName_.clear();
+    return SkipGroup();
+  }
   if (opt_.onlyBody || reader_.load.bodyOnly || Loads(loIgnoreHeaderFooter) || opt_.clipboardOperation ||
       !MayEnterBlock() || range < 0 || range > qxraTemporary)
     return SkipGroup();

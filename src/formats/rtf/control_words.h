@@ -207,6 +207,7 @@ enum class PageWord : uint8_t {
   Landscape,
   Mirror,
   FacingPages,
+  HeaderAgain,  // the next one repeats that for all pages, for other programs
   TitlePage,
   HeaderDistance,
   FooterDistance,
@@ -334,6 +335,7 @@ enum class Destination : uint8_t {
   CellCommand,
   CellEditor,
   ElementName,
+  StyleName,
   BandParameters,
   BandVariables,
   BackgroundPicture,

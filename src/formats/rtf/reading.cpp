@@ -143,7 +143,8 @@ void Reading::OpenGroup() {
 
 void Reading::CloseGroup() {
   if (group_->destination == Destination::FontTable && !fonts_.entry.name.empty()) EndFontEntry();
-  if (group_->ends.styleEntry && group_->destination == Destination::StyleSheet) styles_.EndEntry(collected_);
+  if (group_->ends.styleEntry && group_->destination == Destination::StyleSheet)
+    styles_.EndEntry(styleName_.empty() ? collected_ : std::exchange(styleName_, {}));
   if (group_->ends.destination) EndDestination();
   if (group_->ends.listLevel && style_) EndListLevel();  // a level in a level has ended it
   if (group_->ends.styleEntry || group_->ends.listLevel) style_ = nullptr;

@@ -276,6 +276,8 @@ class Reading {
   std::vector<OuterText> outerTexts_;
   std::vector<TQXRTFDataBlock*> blocks_;                                              // all that got text
   std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
+  bool headerStandsAgain_ = false;
+  std::u16string styleName_;  // of the open style, where other programs know it by another
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;

@@ -116,6 +116,7 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
       return set(word.Is(PageWord::MarginTop) ? &TQXLayout::margt : &TQXLayout::margb, std::abs(value));
     case PageWord::Landscape: return set(&TQXLayout::landscape, true);
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
+    case PageWord::HeaderAgain: headerStandsAgain_ = true; return;
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
     case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
     case PageWord::TitlePage: setInSection(&TQXLayout::hasTitlePg, true); return ShowHeadersOfFirstPage();

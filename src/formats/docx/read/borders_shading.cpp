@@ -86,8 +86,15 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     }
     const QXDOCXSide* outer = ofText ? QXDOCXSideOf(tag.kind) : nullptr;
     if (!outer) return;
+    // One for a padding alone is none, also where the style has one.
+    const TQXTextStyle* base = target.ABaseStyle();
+    if (tag.IsTrue("ground") && base && (BorderFlagsOf(*base) & codes.flag)) {
+      target.ASet(codes.type, kLineNone);
+      target.ASetAdd(attr::BorderFlags, 0);
+    }
     const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);
-    if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint); distance > 0)
+    if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint);
+        distance > 0 || PaddingOf(target, outer->padding).value_or(0) > 0)
       target.ASet(outer->padding, distance);
   });
   if (ofText) TakeBordersOfBase(target);

@@ -103,6 +103,11 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
     if (tag.Is(qxdoc_prefix_w, "result")) result = tag.Number();
     if (tag.Is(qxdoc_prefix_w, "default")) usual = tag.Number().value_or(0);
     if (tag.Is(qxdoc_prefix_w, "listEntry")) field.entries.push_back(tag.Text("val"));
+    // All of them, behind those that other programs can show.
+    if (tag.Is(qxdoc_prefix_qx, "listEntry")) {
+      if (!std::exchange(field.hasOwnEntries, true)) field.entries.clear();
+      field.entries.push_back(tag.Text("val"));
+    }
   });
   field.chosen = static_cast<size_t>(result.value_or(usual));
 }

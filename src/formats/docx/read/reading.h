@@ -74,6 +74,7 @@ struct Field {
   bool ticked = false;                  // a check box
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;
+  bool hasOwnEntries = false;
   bool locked = false;  // it keeps the date or number that it shows
   TQXTextObj* object = nullptr;
   int position = 0;  // of the object in its paragraph

@@ -41,7 +41,7 @@ void Reading::ReadStyles(const Tag& root) {
   std::vector<StyleEntry> entries;
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
-    if (tag.kind != qxdocx_style) return;
+    if (tag.kind != qxdocx_style || tag.IsTrue("plain")) return;
     const std::string_view type = tag.Word("type");
     if (type == QXDOCXStyleTypes[3] && tableStyles_.size() < kMostStyles) return ReadTableStyle(tag);
     if (type == QXDOCXStyleTypes[2] && characterStyles_.size() < kMostStyles) return ReadCharacterStyle(tag);

@@ -84,6 +84,15 @@ bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
   return box == BoxOf(lower) && (box.borders == 0 || !HasOwnFrame(*upper));
 }
 
+// Indents that fill a narrow cell would push the text into the next one. It keeps the room of a few letters.
+void LeaveRoomForText(IndentsInPixels& indents, int width, int fontHeight) {
+  const int most = width - std::min(fontHeight * 3 / 2, width / 2);
+  indents.right = std::min(indents.right, most);
+  indents.left = std::min(indents.left, most - std::max(indents.right, 0));
+  indents.first = std::clamp(indents.first, std::min(-indents.left, 0),
+                             std::max(most - std::max(indents.right, 0) - indents.left, 0));
+}
+
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
   if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
   if (BoxOf(&par) == Box{}) return;
@@ -151,7 +160,8 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
     if (shape.inCell) shape.tabOrigin = paddingLeft;
   }
 
-  const IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  if (shape.inCell) LeaveRoomForText(indents, area.w - paddingLeft - paddingRight, par.layout.defaultHeight);
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/io/web_frames.h"
@@ -12,8 +13,6 @@
 
 namespace vexa::layout {
 namespace {
-
-constexpr int kWidestRow = 1 << 28;
 
 bool IsRowWithCells(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTableRow && par->HasChildren();
@@ -64,98 +63,6 @@ void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
     table.ASet(attr::BoxWidth, settings.XInTwips(room));
 }
 
-std::vector<CellBox>& CellsOf(const TParagraph& row, std::vector<CellBox>& boxes) {
-  boxes.clear();
-  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
-  if (!boxes.empty()) boxes.front().cell->Exclude(paprColMerge);
-  return boxes;
-}
-
-// Less is no room for a cell that takes what others leave.
-int LeastRest(const Settings& settings, const TableBox& table, int cellsOfRow) {
-  constexpr int kNarrowColumn = 400;  // twips
-  return std::min(settings.X(kNarrowColumn), table.stated / (4 * cellsOfRow));
-}
-
-// What the cells with fixed widths leave to the others.
-int RoomBesideFixed(const Settings& settings, const TableBox& table, const TParagraph& row) {
-  return table.stated - settings.X(row.AGetAllColWidth());
-}
-
-bool IsCrowded(const Settings& settings, const TableBox& table, const TParagraph& row) {
-  int open = 0, count = 0;
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar(), ++count)
-    open += !cell->Has(paprColMerge) && cell->AGetDef(attr::COLWIDTH, 0) <= 0;
-  return open > 0 && RoomBesideFixed(settings, table, row) < open * LeastRest(settings, table, count);
-}
-
-// Fills in the width that each cell asks for.
-void AskedWidths(const Settings& settings, const TableBox& table, const TParagraph& row,
-                 std::vector<CellBox>& boxes) {
-  if (boxes.size() == table.columns.size()) {
-    for (size_t index = 0; index < boxes.size(); ++index) boxes[index].w = table.columns[index];
-    return;
-  }
-  const int defaultWidth = table.stated / static_cast<int>(boxes.size());
-  const int shared = table.isCrowded ? table.stated : RoomBesideFixed(settings, table, row);
-  const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
-  // Edges are rounded and not widths, so that cells of different rows that end together line up.
-  int edgeTw = 0;
-  bool groupByContent = false;
-  for (CellBox& box : boxes) {
-    const TParagraph& cell = *box.cell;
-    if (!cell.Has(paprColMerge))
-      groupByContent = byContent && !cell.Has(paprDisableAutoFit) && cell.layout.isWidth > 0;
-    if (groupByContent) {
-      box.w = cell.layout.isWidth;
-    } else if (const int twips = cell.AGetDef(attr::COLWIDTH, 0); twips > 0) {
-      edgeTw %= kTwipsPerInch;
-      box.w = settings.X(edgeTw + twips) - settings.X(edgeTw);
-      edgeTw += twips;
-    } else if (const std::optional<int> share = cell.AGet(attr::COLWIDTH_PC)) {
-      box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidthPC), kWholeWidthPC);
-    } else if (!cell.Has(paprColMerge) || cell.AGet(attr::COLWIDTH) != 0) {
-      // A merged cell may say that it adds nothing to the one before it.
-      box.w = defaultWidth;
-    }
-    box.w = std::clamp(box.w, 0, kWidestRow);
-  }
-}
-
-// What a row asks for. Its last cell takes what the others leave, unless that is too little, or far from the
-// width that it names.
-int AskedBy(const Settings& settings, const TableBox& table, const TParagraph& row,
-            std::vector<CellBox>& boxes) {
-  if (CellsOf(row, boxes).empty()) return 0;
-  AskedWidths(settings, table, row, boxes);
-  int64_t before = 0, last = 0;
-  bool isFixed = true;
-  for (const CellBox& box : boxes) {
-    const bool isPart = box.cell->Has(paprColMerge);
-    if (!isPart) before += std::exchange(last, 0);
-    last += box.w;
-    isFixed = (isFixed || !isPart) && box.cell->AGetDef(attr::COLWIDTH, 0) > 0;
-  }
-  const int64_t rest = table.stated - before;
-  const bool fits = isFixed ? std::abs(rest - last) <= last / 10
-                            : rest >= LeastRest(settings, table, static_cast<int>(boxes.size()));
-  return fits ? table.stated : static_cast<int>(std::min<int64_t>(before + last, kWidestRow));
-}
-
-// No column leaves the table: all rows are narrowed or widened alike.
-void FitToRows(const Settings& settings, const TParagraph& par, TableBox& table) {
-  table.asked = table.stated = table.w;
-  if (!table.columns.empty() || table.sizedByContent) return;
-  int widest = 0;
-  std::vector<CellBox> boxes;
-  for (const TParagraph* row = par.ChildPar(); row && !table.isCrowded; row = row->NextPar())
-    table.isCrowded = IsCrowded(settings, table, *row);
-  for (const TParagraph* row = par.ChildPar(); row; row = row->NextPar())
-    widest = std::max(widest, AskedBy(settings, table, *row, boxes));
-  if (widest > 0) table.asked = widest;
-  if (settings.Has(qxDontClipCells)) table.w = std::max(table.w, widest);
-}
-
 }  // namespace
 
 void RepairTable(TParagraph& table) {
@@ -188,42 +95,48 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int wanted = WantedWidth(settings, table, StandsWithinIndents(table) ? available : wholeRoom);
   box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
 
+  bool byContent = false;
+  std::vector<int> columns;  // of a web page
   const int alignment = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0));
   if (!table.ParentPar() && !settings.Has(qxDisableAutosizeTables) && !table.Has(paprDisableAutoFit)) {
     WidthRange range;
     if (const int width = UpdateMinMaxWidth(settings, table, box.w, alignment == kAlignedLeft, range);
         width > 0)
       box.w = width;
-    box.sizedByContent = !table.Has(paprDisableAutoFit);
+    byContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
   } else if (FitsItsText(table)) {
-    box.columns = ColumnsOfWebTable(run, table, wanted, available);
-    if (!box.columns.empty()) box.w = std::accumulate(box.columns.begin(), box.columns.end(), 0);
+    columns = ColumnsOfWebTable(run, table, wanted, available);
+    if (!columns.empty()) box.w = std::accumulate(columns.begin(), columns.end(), 0);
   }
   if (alignment != kAlignedLeft) box.x = left + (room - box.w) / (alignment == kAlignedRight ? 1 : 2);
 
-  FitToRows(settings, table, box);
+  box.shared = SharedWidth(
+      table.ChildPar(), box.w,
+      {.unitsPerInch = settings.xResolution, .byContent = byContent, .columns = std::move(columns)});
+  if (settings.Has(qxDontClipCells)) box.w = std::max(box.w, box.shared.Asked());
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);
   // One that passes the edge of the paper keeps within the text.
   const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
   if (!area.cell && box.x + box.w > edge && box.x < left + room) box.w = left + room - box.x;
   box.w = std::clamp(edge - box.x, 0, box.w);
+  box.shared.SetWidth(box.w);
   table.layout.isWidth = box.w;
   return box;
 }
 
-void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
-  if (CellsOf(row, boxes).empty()) return;
-  AskedWidths(run.settings, table, row, boxes);
-  int edge = 0, used = 0;  // the right edge that the cells ask for, and the one that they get
+void BoxesOfCells(const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
+  std::vector<int> edges;
+  table.shared.GetEdges(row, edges);
+  boxes.clear();
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
+  if (boxes.empty()) return;
+  boxes.front().cell->Exclude(paprColMerge);
+  int used = 0;
   for (size_t first = 0, end; first < boxes.size(); first = end) {
-    edge += boxes[first].w;
-    for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
-      edge = std::min(edge + boxes[end].w, kWidestRow);
-    const bool sharesRest = end == first + 1 || boxes[end - 1].cell->AGetDef(attr::COLWIDTH_PC, 0) > 0;
-    if (edge > table.asked || (end == boxes.size() && sharesRest)) edge = table.asked;
-    const int width = (table.asked == table.w ? edge : MulDiv(edge, table.w, table.asked)) - used;
+    for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge);) ++end;
+    const int width = edges[end - 1] - used;
     boxes[first].cell->Put(paprColMergeFirst, end > first + 1);
     boxes[first].cell->Put(paprIsClippedCell, width == 0);
     for (size_t index = first; index < end; ++index) {

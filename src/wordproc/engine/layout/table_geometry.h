@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "wordproc/core/tables/shared_width.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
@@ -10,12 +11,7 @@ namespace vexa::layout {
 struct TableBox {
   int x = 0;  // from the left edge of the rectangle
   int w = 0;
-  int stated = 0;  // the width that the table names, in which its shares count
-  int asked = 0;   // by the widest row. The columns of all rows share w as they would this
-  bool isCrowded =
-      false;  // fixed widths leave no room to the shares beside them, which are of the table then
-  bool sizedByContent = false;    // the cells have been given widths in layout.isWidth
-  std::vector<int> columns = {};  // of a web page: the width of each
+  SharedWidth shared = {};
 };
 
 struct CellBox {
@@ -30,6 +26,6 @@ int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int
 // Leaves a table whose children are rows, or empty paragraphs that nobody lays out.
 void RepairTable(TParagraph& table);
 TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const Area& area);
-void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes);
+void BoxesOfCells(const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes);
 
 }  // namespace vexa::layout
