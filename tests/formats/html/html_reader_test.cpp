@@ -519,7 +519,9 @@ TEST(HtmlReader, ImageSizes) {
            {"<img style='width:50%' height=9" + gif, {5760, 135}},
            {"<img height=40 style='max-width:20px;max-height:30px'" + gif, {300, 450}},
            {"<img src=missing>", {180, 180}},
-           {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 150}}}) {
+           {"<img width=600 height=auto src='data:image/png;base64,AAAA'>", {9000, 180}},
+           {"<img src='data:IMAGE/jpg;charset=x;base64, R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>",
+            {30, 15}}}) {
     const Page page(html);
     EXPECT_EQ((TQXSize{page.Object().Width(), page.Object().Height()}), size) << html;
   }
