@@ -121,6 +121,15 @@ void Reading::ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style
   style.ASet(attr::ShadingValue, 100);
 }
 
+// Whether light words would stand on a light ground. In a link they are blue, whatever the text around it is.
+bool Reading::TextIsUnseen() const {
+  const std::optional<int> ofTags = attr_.CA().Get(attr::CharColor);
+  const std::optional<int> colour = ofTags ? ofTags : flow_.text->AGetInherited(attr::CharColor);
+  const Colour own = GroundOf(*flow_.text), ground = own == kNoColour ? document_.state.paper : own;
+  return colour && IsLightAsPaper(props_.GetColorTable(*colour)) &&
+         (ground == kNoColour || IsLightAsPaper(ground));
+}
+
 // Light words there would stand on white paper, and take the colour of words for which none is chosen.
 void Reading::DarkenText(TQXTextStyle* ofLink) {
   constexpr int kNotChosen = 0;

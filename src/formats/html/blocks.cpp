@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -36,6 +37,10 @@ std::u16string NameOfTag(std::string_view tag) {
 bool IsBlock(const std::u16string& tag) {
   const Element element = ElementOfName(tag).element;
   return (element >= Element::Division && element <= Element::Table) || element == Element::Section;
+}
+
+bool IsBetweenLines(const TQXTextStyle& style) {
+  return (BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag)) != 0;
 }
 
 // Whether it is narrower than what stands around it.
@@ -115,6 +120,7 @@ TParagraph& Reading::StartBlock() {
     }
   }
   if (std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
+  flow_.paddingBelow = 0;
   flow_.unused = true;
   flow_.ended = flow_.lineHasText = pendingSpace_ = false;
   return *flow_.text;
@@ -222,9 +228,10 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
 bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
   constexpr size_t kLongestBox = 16'000;  // bytes
   constexpr int kDeepest = 50;            // what is never closed is not looked through again and again
-  const int lines = BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag);
-  const bool isNarrow = HasOwnWidth(style);
-  if (lines == 0 && (!style.GiverOf({attr::BGColor}) || (!isNarrow && PaddingOf(style) == SideValues{})))
+  const std::optional<BoxRule::Length>& height = open.look.box.height;
+  const bool hasSize = HasOwnWidth(style) || (height && height->twips > 0);
+  if (!IsBetweenLines(style) &&
+      (!style.GiverOf({attr::BGColor}) || (!hasSize && PaddingOf(style) == SideValues{})))
     return false;
   const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
   bool hasBlocks = false;
@@ -236,9 +243,9 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
     name.remove_prefix(closes);
     const std::u16string tag = NameOfTag(name);
     if (tag == open.name) depth += closes ? -1 : 1;
-    hasBlocks |= !closes && IsBlock(tag);
+    hasBlocks |= !closes && (IsBlock(tag) || (tag == u"a" && cascade_.MayBeBox(name)));
   }
-  return depth == 0 && (hasBlocks || isNarrow);
+  return depth == 0 && (hasBlocks || hasSize);
 }
 
 // Whether a division has no text of its own at its start, whose paragraph would take its padding.
@@ -320,7 +327,8 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0)) +
                       (isPadded ? padding[BlTop] : 0);
   }
-  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + (isPadded ? padding[BLBottom] : 0);
+  const int paddingBelow = isPadded ? padding[BLBottom] : 0;
+  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + paddingBelow;
   if (element == Element::Pre)  // each of its lines is a paragraph
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
   ImageRoom images = RoomForImages();
@@ -335,14 +343,32 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   }
   if (element == Element::List)  // its room is not that of text between its items
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
-  flow_.blockStyles.push_back({std::move(style), plain, tablesAt, roomBelow, images});
+  flow_.blockStyles.push_back(
+      {std::move(style), plain, tablesAt, roomBelow, paddingBelow, flow_.contentsBegun, images});
+}
+
+// Its lines are seen without a text between them, such as those that part a newsletter.
+void Reading::ShowEmptyBlock(TParagraph& par) {
+  par.Exclude(qxstLoadedFromHTML);
+  par.Include(paprReadFromHTML);
+  par.ADel(attr::LineHeight);
+  par.ASet(attr::SpaceBetween, -kTwipsPerPoint);
+  flow_.unused = false;
 }
 
 void Reading::CloseDivision(const OpenTag& open) {
   if (divTree_) return CloseParagraph(open);
   const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
   if (flow_.blockStyles.size() > ofOuterElements) {
-    flow_.roomAbove = std::max(flow_.roomAbove, flow_.blockStyles.back().roomBelow);
+    const BlockStyle& block = flow_.blockStyles.back();
+    if (block.contentsBefore == flow_.contentsBegun && IsBetweenLines(*block.style) && hidingTags_ == 0 &&
+        !InEmptyItem() && OutsideTableStructure()) {
+      EndBlock();
+      EnsureParagraph();
+      ShowEmptyBlock(*flow_.text);
+    }
+    flow_.roomAbove = std::max(flow_.roomAbove, block.roomBelow);
+    flow_.paddingBelow += block.paddingBelow;
     flow_.blockStyles.pop_back();
   }
   pendingPageBreak_ |= open.breaksPageAfter;
@@ -396,6 +422,9 @@ void Reading::CloseParagraph(const OpenTag& open) {
   if (open.info.element == Element::Item) KeepEmptyItem();
   if (open.info.element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = 0;
   if (IsHeading(open.name) && !open.look.saysRoomBelow) flow_.roomAbove = kRoomOfParagraph;
+  if (flow_.text && flow_.unused && !flow_.ended && hidingTags_ == 0 && !flow_.text->IsCell() &&
+      flow_.text->CharCount() == 0 && IsBetweenLines(*flow_.text))
+    ShowEmptyBlock(*flow_.text);
   // An empty paragraph is not laid out, and so cannot break the page itself.
   if (open.breaksPageAfter && flow_.text && flow_.unused) {
     flow_.text->ADel(attr::ParFlags);

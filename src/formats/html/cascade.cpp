@@ -118,6 +118,7 @@ void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, look);
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
     return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
@@ -128,6 +129,11 @@ void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
   framed.ASet(attr::BorderFlags, kOuterBorderFlags & ~box.openSides);
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, framed);
   box.openSides = kOuterBorderFlags & ~framed.AGetDef(attr::BorderFlags, 0);
+}
+
+bool Cascade::MayBeBox(std::string_view link) const {
+  const std::string text = FoldAscii(link.substr(0, link.find('>')));
+  return text.find("display") != text.npos || (rulesMakeBoxes_ && text.find("class") != text.npos);
 }
 
 void Cascade::EndSheet(OpenTags& open) {

@@ -54,6 +54,7 @@ class Cascade {
   void Name(const Tag& tag, OpenTag& open);  // as selectors know it
   ElementLook LookOf(const Tag& tag, const OpenTag& open, const Place& place);
   ElementLook LookOfBox(const Tag& tag, const OpenTag& open, const Place& place);  // also of a link
+  bool MayBeBox(std::string_view link) const;                                      // by the text of its tag
   TQXCSSParserStyle InlineStyle(const Tag& tag, std::optional<int> fontSizeAround);
 
   double rootFontSize = 12;      // points
@@ -94,6 +95,7 @@ class Cascade {
 
   ContextRules contextRules_;
   int rulesRead_ = 0;
+  bool rulesMakeBoxes_ = false;
   std::unordered_map<int, int> orderOfStyle_;                  // by the number of the document's style
   std::unordered_map<const TQXTextStyle*, BoxRule> boxRules_;  // by their looks
   TQXTextStyle tableLook_{&props_};                            // of all tables

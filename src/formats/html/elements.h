@@ -63,9 +63,9 @@ struct OpenTag {
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
   ElementNames names = {};
-  int place = 0;               // among the elements that stand in the same one; 0 where it is not known
-  int children = 0, rows = 0;  // how many of them there were so far; a body that no tag opens has the rows
-  int kind = 0;                // to the rules of the page, which ask for few names
+  int place = 0;     // among the elements that stand in the same one; 0 where it is not known
+  int children = 0;  // how many elements stand in it so far
+  int kind = 0;      // to the rules of the page, which ask for few names
   ElementLook look = {};
 };
 

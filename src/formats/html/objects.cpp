@@ -22,6 +22,7 @@ constexpr int kDefaultImagePixels = 16;
 constexpr int kDefaultBoxSize = 1440;  // twips
 constexpr int kLargestObject = 1'500'000;
 constexpr size_t kMostNestedBoxes = 8;
+constexpr Colour kColourOfLinks = 0xEE0000;
 
 std::atomic<int> lastTextBoxNr{0};
 
@@ -160,6 +161,8 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag, const ElementLook& look) {
   }
   if (look.text->ACountAttr() > 0) object->MakeStyle()->TakeLook(*look.text);
   NamePair(tag, *object);
+  if (!look.text->AHasAttrib(attr::CharColor) && TextIsUnseen())
+    object->MakeStyle()->ASetColor(attr::CharColor, kColourOfLinks);
   if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
     // A link that has a colour is underlined in it, and not in the blue of other links.
     if (!(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
@@ -241,6 +244,7 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
   SizeImage(tag, look, *image);
+  if (!image->ObjRef() && !image->Name().empty()) image->Include(qxobjDrawAsText);  // in its place
   const bool right = tag.ParamEqual(u"align", u"right"), left = tag.ParamEqual(u"align", u"left");
   if (right || left) {
     image->Include(qxobjRelativeToParagraph);
@@ -312,8 +316,15 @@ void Reading::SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image) 
   box.Underlay(ofTag);
   const auto isFree = [](const std::optional<BoxRule::Length>& side) { return !side || side->IsAutomatic(); };
   const bool heightIsSaid = !isFree(box.height);
-  // What stands for a missing picture of unknown height is as high as a line.
-  if (!hasShape && !heightIsSaid) box.height = {.twips = kUnknownImageSize};
+  // What stands for a missing picture of unknown height is as high as a line, and as wide as what describes
+  // it.
+  if (!hasShape && !heightIsSaid) {
+    constexpr int kRoomOfLetter = 110, kLine = 240;  // twips
+    const int letters = static_cast<int>(std::min<size_t>(image.Name().size(), 200));
+    box.height = {.twips = letters > 0 && isFree(box.width) ? kLine : kUnknownImageSize};
+    if (letters > 0 && isFree(box.width))
+      box.width = {.twips = std::min(letters * kRoomOfLetter, room.width)};
+  }
   const int most = InTwips(box.mostWidth, room.width).value_or(kLargestObject);
   box.mostWidth = {.twips = isLoaded ? most : std::min(most, page.TextAreaWidth())};
   TQXSize size = SizeOfImage(box, natural, room.width);
@@ -337,6 +348,7 @@ void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
   if (!OutsideTableStructure() && Table()->row)
     Table()->row->ASetAdd(attr::BorderFlags, QXBorderCodesOf(BlTop).flag);
   if (DropsText()) return;
+  KeepEmptyItem();
   EndBlock();
   TQXTextStyle look(&props_);
   look.TakeLook(*ofRule.text);

@@ -303,7 +303,7 @@ bool Reading::PrepareContent() {
     flow_.text->ASet(attr::CharColor, bodyColour_);
   HideContent();
   if (open_.Count() > 0 && open_.At(open_.Count() - 1).look.hasUnseenGround) DarkenText();
-  flow_.unused = false;
+  if (std::exchange(flow_.unused, false)) ++flow_.contentsBegun;
   flow_.lineHasText = true;
   return true;
 }

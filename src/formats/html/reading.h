@@ -52,9 +52,10 @@ struct ImageRoom {
 // What the paragraphs in a division or cell start with.
 struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
-  bool plain = true;  // it says nothing that the cell around it does not
-  int tablesAt = 0;   // attr::Box_Align of the tables in it; 0 where it says none
-  int roomBelow = 0;  // twips
+  bool plain = true;                    // it says nothing that the cell around it does not
+  int tablesAt = 0;                     // attr::Box_Align of the tables in it; 0 where it says none
+  int roomBelow = 0, paddingBelow = 0;  // twips
+  int contentsBefore = 0;               // as Flow::contentsBegun
   std::optional<ImageRoom> images = {};
   bool ofBody = false;
 };
@@ -100,6 +101,8 @@ struct Flow {
   bool lineHasText = false;           // a blank would be seen
   std::u16string blanksAhead = {};    // those that only show when something follows them in their block
   int roomAbove = 0;                  // twips, for the next block: margins of what has ended or holds it
+  int paddingBelow = 0;               // twips, of blocks that end with the last one
+  int contentsBegun = 0;              // how many texts and tables there were
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
@@ -146,6 +149,7 @@ class Reading {
   void EndHiding(const OpenTag& open);
   void CloseImplied(const Tag& opening, Element element);
   void EndHiddenParagraph(const Tag& opening);
+  void OpenImpliedBody();
   void LeaveTablePart(const Tag& tag);
   void CloseByName(const Tag& tag, Element element);
   void CloseFrom(int index);
@@ -222,7 +226,10 @@ class Reading {
   void FillShortRows();
   void Repaired(std::u16string_view message);
   bool OpenButton(const Tag& tag, const OpenTag& open);
+  void PadCellOfLink(const Tag& tag, const OpenTag& open);
+  bool EndsCellBehind(std::string_view closingTag) const;
   bool OpenBox(const TQXTextStyle& look, OpenTag& open);
+  void ShowEmptyBlock(TParagraph& par);
 
   // ---- Attributes (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
@@ -231,6 +238,7 @@ class Reading {
   Cascade::Place PlaceOf(const Tag& tag, Element element) const;
   void TakeLook(const ElementLook& look, TParagraph& par);
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
+  bool TextIsUnseen() const;
   void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 

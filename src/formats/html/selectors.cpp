@@ -17,9 +17,6 @@ constexpr size_t kMostKnownPaths = 10'000;
 // Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
 constexpr int64_t kMostSteps = 50'000'000;
 
-// Names that always have a number.
-enum : int { kTable, kRow, kTableBody };
-
 bool IsOfName(char16_t c) {
   return c > 0x7F || c == u'-' || c == u'_' || (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
 }
@@ -40,9 +37,7 @@ std::u16string Normalized(std::u16string_view selector) {
 }  // namespace
 
 ContextRules::ContextRules() : stepsLeft_(kMostSteps) {
-  for (const char16_t* name : {u"table", u"tr", u"tbody"}) NumberOf(name);
   KindOfNumbers({});
-  kindOfTableBody_ = KindOfNumbers({kTableBody});
 }
 
 bool ContextRules::IsFor(std::u16string_view selector) {
@@ -168,10 +163,6 @@ int ContextRules::KindOf(const OpenTag& element) {
   return KindOfNumbers(std::move(numbers));
 }
 
-bool ContextRules::Is(char32_t kind, int name) const {
-  return std::ranges::binary_search(*namesOfKind_[kind], name);
-}
-
 bool ContextRules::Fits(const SelectorPart& part, char32_t kind) const {
   return std::ranges::includes(*namesOfKind_[kind], part.names);
 }
@@ -194,11 +185,7 @@ bool ContextRules::Fits(const ContextRule& rule, const Path& path) {
 const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTags& around) {
   Path path(1, static_cast<char32_t>(kind));
   for (int at = around.Count() - 1; at >= 0 && around.Count() - at <= kFarthestAncestor; --at) {
-    if (around.At(at).closed) continue;
-    const int outer = around.At(at).kind;
-    // Browsers put a body between a table and its rows.
-    if (Is(path.back(), kRow) && Is(outer, kTable)) path += static_cast<char32_t>(kindOfTableBody_);
-    path += static_cast<char32_t>(outer);
+    if (!around.At(at).closed) path += static_cast<char32_t>(around.At(at).kind);
   }
   if (known_.size() >= kMostKnownPaths) known_.clear();
   const auto [known, isNew] = known_.try_emplace(std::move(path));

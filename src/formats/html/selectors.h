@@ -69,7 +69,6 @@ class ContextRules {
   int KindOfNumbers(std::vector<int> numbers);
   std::optional<int> ReadPlaces(std::u16string_view text);  // their name
   bool ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part);
-  bool Is(char32_t kind, int name) const;
   bool Fits(const SelectorPart& part, char32_t kind) const;
   bool Fits(const ContextRule& rule, const Path& path);
 
@@ -78,7 +77,6 @@ class ContextRules {
   std::vector<std::vector<const ContextRule*>> byName_;  // by one of the names of their last part
   std::vector<Places> places_;                           // that rules ask for
   std::map<std::vector<int>, int> kinds_;
-  int kindOfTableBody_ = 0;
   std::vector<const std::vector<int>*> namesOfKind_;
   std::unordered_map<Path, std::vector<const ContextRule*>> known_;
   int64_t stepsLeft_;

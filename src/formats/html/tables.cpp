@@ -139,7 +139,7 @@ void Reading::Repaired(std::u16string_view message) {
 
 TQXHTMLReaderTableDef& Reading::StartTable() {
   if (!OutsideTableStructure()) StartCell();
-  KeepEmptyItem();
+  ++flow_.contentsBegun;
   TQXHTMLReaderTableDef def{.outerContainer = flow_.container, .blockStyles = flow_.blockStyles.size()};
   if (!flow_.container || flow_.container->Depth() + kLevelsOfTable <= kMaxNesting) {
     if (flow_.text && flow_.text->CharCount() > 0) flow_.unused = false;
@@ -155,6 +155,8 @@ TQXHTMLReaderTableDef& Reading::StartTable() {
 
 // Tables have no margins of their own. The text before one keeps away, or else an empty line stands there.
 void Reading::LeaveRoomForTable(int margin) {
+  KeepEmptyItem();
+  flow_.paddingBelow = 0;
   margin = std::max(margin, std::exchange(flow_.roomAbove, 0));
   TParagraph* above = flow_.text == flow_.container ? nullptr : flow_.text;
   const bool isEmpty = above && flow_.unused;
@@ -178,12 +180,9 @@ void Reading::LeaveRoomForTable(int margin) {
 
 // It stands where the text of the block or item that holds it does.
 void Reading::KeepMargins(TParagraph& table) const {
-  int left = 0, right = 0;
-  if (!flow_.blockStyles.empty()) {
-    const TQXTextStyle& around = *flow_.blockStyles.back().style;
-    left = StartOfText(around);
-    right = around.AGetDefInherited(attr::IndentRight, 0);
-  }
+  const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+  int left = around ? StartOfText(*around) : 0;
+  const int right = AGetDefInherited(around, attr::IndentRight, 0);
   if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
     left = std::max(left, flow_.lists.back().itemIndent);
   if (left > 0) table.ASet(attr::BoxMarginLeft, left);
@@ -439,6 +438,8 @@ void Reading::EndCell() {
   EndBlock();
   if (!Table() || !Table()->cell) return;
   TQXHTMLReaderTableDef& def = *Table();
+  if (const int padding = std::exchange(flow_.paddingBelow, 0); padding > 0)
+    def.cell->ASet(attr::PaddingBottom, PaddingOfCell(*def.cell, attr::PaddingBottom).value_or(0) + padding);
   AddColSpanCells(*std::exchange(def.cell, nullptr));
   flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
   flow_.container = def.outerContainer;
@@ -530,6 +531,9 @@ bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
   cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
   const SideValues padding = PaddingOf(*all);
   for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
+  if (const std::optional<BoxRule::Length>& height = open.look.box.height; height && height->twips > 0)
+    Table()->row->ASet(attr::BoxMinHeight,
+                       std::min(*height->twips + padding[BlTop] + padding[BLBottom], kLargestAttrValue));
   LimitImagesInCell();
   flow_.blockStyles.back().images->kind = ImageRoom::Fixed;
   InheritFrom(*all, cell, Inherit::Lines);
@@ -537,6 +541,34 @@ bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
 }
 
 // ---- Buttons
+
+// Mails colour the cell of a button, and pad the link that is all it holds.
+void Reading::PadCellOfLink(const Tag& tag, const OpenTag& open) {
+  TParagraph* cell = Table() ? Table()->cell : nullptr;
+  if (divTree_ || hidingTags_ > 0 || !cell || flow_.text != cell || !flow_.unused || flow_.ended ||
+      !cell->GiverOf({attr::BGColor}) || !EndsCellBehind("</a"))
+    return;
+  const ElementLook look = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
+  const SideValues padding = PaddingOf(*look.text);
+  if (look.text->GiverOf({attr::BGColor}) && !look.box.isBox) return;
+  for (const auto& [side, code] : kPaddings)
+    if (padding[side] > 0) cell->ASet(code, PaddingOfCell(*cell, code).value_or(0) + padding[side]);
+}
+
+// Whether nothing but closing tags stands between that tag and the end of the cell.
+bool Reading::EndsCellBehind(std::string_view closingTag) const {
+  constexpr size_t kFarthest = 4'000;
+  std::string_view rest = reader_.Rest().substr(0, kFarthest);
+  size_t at = 0;
+  while (at < rest.size() && !StartsWithText(rest.substr(at), closingTag)) at = rest.find('<', at + 1);
+  if (at >= rest.size()) return false;
+  for (rest.remove_prefix(at); rest.starts_with("</");) {
+    if (StartsWithText(rest, "</td") || StartsWithText(rest, "</th")) return true;
+    rest.remove_prefix(std::min(rest.find('>'), rest.size() - 1) + 1);
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+  }
+  return false;
+}
 
 // A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
 // table of one cell, which is as wide as its text. False for a link that is part of the text.
@@ -553,6 +585,7 @@ bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
                                : flow_.blockStyles.empty() ? nullptr
                                                            : flow_.blockStyles.back().style.get();
   const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
+  const int left = around ? StartOfText(*around) : 0, right = AGetDefInherited(around, attr::IndentRight, 0);
   // It takes over the empty paragraph that holds it.
   const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
   LeaveRoomForTable(flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceBefore, 0));
@@ -565,6 +598,8 @@ bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
     table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
 
   table->ASet(attr::SpaceAfter, room);
+  if (left > 0) table->ASet(attr::BoxMarginLeft, left);
+  if (right > 0) table->ASet(attr::BoxMarginRight, right);
 
   TParagraph& cell = StartCell();
   if (ground) {

@@ -66,6 +66,7 @@ void Reading::Dispatch(Tag& read) {
     EndHiding(open);
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
     CloseImplied(*tag, info.element);
+    if (info.element == Row) OpenImpliedBody();
     OpenTag open{tag->LowercaseName(), info};
     LookAt(*tag, open);
     if (IsPartOfTable(open.name)) OpenTablePart(open);
@@ -87,9 +88,7 @@ void Reading::Dispatch(Tag& read) {
 
 void Reading::LookAt(const Tag& tag, OpenTag& open) {
   if (open_.Count() > 0) {
-    OpenTag& parent = open_.At(open_.Count() - 1);
-    const bool isRowOfTable = open.info.element == Row && parent.info.element == Element::Table;
-    open.place = isRowOfTable ? ++parent.rows : ++parent.children;
+    open.place = ++open_.At(open_.Count() - 1).children;
   }
   cascade_.Name(tag, open);
   open.look = cascade_.LookOf(tag, open, PlaceOf(tag, open.info.element));
@@ -173,6 +172,16 @@ void Reading::CloseImplied(const Tag& opening, Element element) {
 void Reading::LeaveHead() {
   if (const int head = open_.Innermost({Head}); head != OpenTags::kNone) CloseFrom(head);
   readingHead_ = false;
+}
+
+// Browsers put a body between a table and its rows, and rules may be for it.
+void Reading::OpenImpliedBody() {
+  if (open_.Count() == 0 || open_.At(open_.Count() - 1).info.element != Element::Table) return;
+  const Tag body(u"tbody", qxXMLOpeningTag);
+  OpenTag open{body.LowercaseName()};
+  LookAt(body, open);
+  OpenTablePart(open);
+  open_.Push(std::move(open));
 }
 
 // Its closing tag may be left out before the next part of the table.
@@ -286,7 +295,10 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Font: OpenFont(tag, open.look); return true;
 
     case Anchor:
-      if (OpenButton(tag, open)) open.ownTable = flow_.tables.size();
+      if (OpenButton(tag, open))
+        open.ownTable = flow_.tables.size();
+      else
+        PadCellOfLink(tag, open);
       open.object = OpenAnchor(tag, open.look);
       if (open.ownTable > 0 && open.object) {  // the frame is its cell's
         open.object->SetStyleName({});
