@@ -519,6 +519,8 @@ constexpr ControlWord kControlWords[] = {
     {"levelnfc", ListWord::LevelFormat},
     {"levelnfcn", ListWord::LevelFormat},
     {"levelfollow", ListWord::LevelFollow},
+    {"lfolevel", ListWord::OverriddenLevel},
+    {"listoverridestartat", ListWord::StartsAnew},
     {"ls", ListWord::List},
     {"ilvl", ListWord::Level},
     {"pnlvl", ListWord::OldLevel},

@@ -7,7 +7,7 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/neighbours.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -38,8 +38,8 @@ void BeginListsWithZero(TParagraph* par) {
   for (; par; par = par->Next()) {
     const NumberingInfo item = par->GetNumberStyleEx();
     if (!item.element || item.skipNumber || item.level < 0 || item.level > kOutlineLevels) continue;
-    const int group = item.element->Group(), mode = item.style->AGetDef(attr::NumberMode, 0);
-    auto& levels = begun[group > 0 ? group : -item.element->ID()];
+    const int mode = item.style->AGetDef(attr::NumberMode, 0);
+    auto& levels = begun[ListOf(item)];
     if (!levels[item.level] && item.style->AGet(attr::Number_STARTAT) == 0 && mode > 0 &&
         !IsSymbolNumberMode(mode) && !par->AHasAttrib(attr::NumberStart))
       par->ASet(attr::NumberStart, 0);
@@ -49,6 +49,17 @@ void BeginListsWithZero(TParagraph* par) {
 }
 
 }  // namespace
+
+void Reading::StartListsAnew(TParagraph* par) {
+  for (; par; par = par->Next()) {
+    const std::optional<int> override = par->AGet(kOverrideCode);
+    if (!override) continue;
+    par->ADel(kOverrideCode);
+    const NumberingInfo item = par->GetNumberStyleEx();
+    if (!item.element || item.skipNumber) continue;
+    if (const auto start = lists_.TakeStart(*override, item.level - 1)) par->ASet(attr::NumberStart, *start);
+  }
+}
 
 void Reading::Finish() {
   // Pairs of objects and blocks are closed even when their groups are not.
@@ -62,6 +73,7 @@ void Reading::Finish() {
   styles_.Link();
   TidyAttributes();
   for (TQXRTFDataBlock* block : blocks_) {
+    StartListsAnew(block->_FirstPar());
     BeginListsWithZero(block->_FirstPar());
     if (origin_.DrawsLinesOnce()) ShareLines(block->_FirstPar());
     if (origin_.TakesLargerSpace()) ShareSpaces(block->_FirstPar());

@@ -27,6 +27,9 @@
 
 namespace vexa::rtf {
 
+// Names the override that an item belongs to, where that starts its list anew, until the text has been read.
+constexpr uint8_t kOverrideCode = attr::Number_RES3;
+
 class Reading {
  public:
   explicit Reading(TQXRTFReaderEx& reader);
@@ -235,6 +238,7 @@ class Reading {
 
   // ---- After the input (finishing.cpp)
   void Finish();
+  void StartListsAnew(TParagraph* par);
   void FinishFlow();
   void TidyAttributes();
 

@@ -207,7 +207,7 @@ struct ColourTable {
 
 // A \pn group: the older way to number a paragraph.
 struct OldNumbering {
-  int mode = 0, level = 0, indent = 0, font = 0, fontSize = 0, flags = 0;
+  int mode = 0, level = 0, indent = 0, font = 0, fontSize = 0, flags = 0, start = 1;
   std::u16string textBefore, textAfter;
 };
 

@@ -344,6 +344,22 @@ TEST(DocxReader, CountsEachListByItself) {
   EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
 }
 
+// Only a list that starts anew says a number, so that clauses count on when others come or go.
+TEST(DocxReader, ItemsBehindAnotherListAreCountedByTheDocument) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"})
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:multiLevelType w:val='multilevel'/><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+             "w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" +
+             id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "2", "1", "2"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|1|2|2|");
+  test.document->FirstBodyPar()->DeleteParagraph();
+  EXPECT_EQ(ListNumbers(test), "1|1|2|");
+}
+
 TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
   std::string lists, body;
   for (const std::string id : {"1", "5"})

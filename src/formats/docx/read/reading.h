@@ -14,7 +14,7 @@
 #include "formats/docx/read/scanner.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
 
 namespace vexa::docx {
 
@@ -54,7 +54,6 @@ struct ComplexScriptLook {
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
 struct ListDefinition {
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
-  bool multilevel = false;
   OutlineLevels styles{};
   bool added = false;
 };
@@ -455,9 +454,7 @@ class Reading {
   // By definition, which its variants share.
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;
   std::unordered_map<int, int> definitionOfGroup_;
-  std::unordered_map<const TQXRTFNumberingStyle*, int> definitionOfSimpleList_;
-  const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
-  std::array<int, kOutlineLevels> lastGroupAtLevel_{};
+  OutlineCounters formatterCounts_;
   std::unordered_map<std::u16string, int> fonts_;
   // By part and cut; nullptr for one that cannot be read.
   std::unordered_map<std::u16string, TQXObject*> pictures_;
