@@ -6,13 +6,19 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa::rtf {
 namespace {
+
+// The colour of a pattern that has no share of the ground.
+void DropUnseenPattern(TQXTextStyle& style) {
+  if (style.AHasAttrib(attr::FGColor) && !style.AHasAttrib(attr::ShadingType) &&
+      style.AGetDef(attr::ShadingValue, 0) == 0)
+    style.ADelAllIn({attr::FGColor, attr::ShadingValue});
+}
 
 void SetColumns(TParagraph& par, const Columns& columns) {
   par.ASet(attr::COLUMNS, columns.count);
@@ -75,8 +81,7 @@ void Reading::Finish() {
   for (TQXRTFDataBlock* block : blocks_) {
     StartListsAnew(block->_FirstPar());
     BeginListsWithZero(block->_FirstPar());
-    if (origin_.DrawsLinesOnce()) ShareLines(block->_FirstPar());
-    if (origin_.TakesLargerSpace()) ShareSpaces(block->_FirstPar());
+    AdoptText(*block, habits_);
   }
 
   TQXRTFDataBlock& body = *reader_.RTFData();
@@ -111,7 +116,7 @@ void Reading::TidyAttributes() {
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);
-    document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks() || textStatesLookOfLinks_;
+    document_.state.linksHaveOwnLook = habits_.statesLookOfLinks || textStatesLookOfLinks_;
   }
 
   TQXTextStyle defaults(&props_);
@@ -134,6 +139,7 @@ void Reading::TidyAttributes() {
   for (TQXRTFDataBlock* block : blocks_) {
     const bool tidyBlock = tidy && !block->Empty();
     for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      if (origin_.PatternsNeedShares()) DropUnseenPattern(*par);
       if (tidyBlock && !par->IsTable()) {
         if (rtfOpt_.dontUseParStyles) par->SetStyleNr(0);
         const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());

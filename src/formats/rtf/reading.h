@@ -112,7 +112,6 @@ class Reading {
   void SetOwnValue(uint8_t code, int value);
   void EndParagraph();
   void EndParagraphWithText();
-  void BeginLineBehindLastBreak();
   void BreakPage();
   void ApplyBackgroundPicture();
   void ApplyBandMark();
@@ -210,6 +209,8 @@ class Reading {
   void EndField();
   TQXTextObj* CloseField(Field& field);
   TQXTextObj* CloseMergeField(Field& field);
+  TQXTextObj* CloseTextResult(TQXTextObj& opening);
+  TQXTextObj* CloseStoredPair(TQXTextObj& opening);
   TQXTextObj* PrintLink(Field& field, ObjectHalf part);
   TQXTextObj* PrintStoredObject(std::u16string_view attributes);
   TQXTextObj* PrintLinkedPicture(TQXStringBuilder& instruction);
@@ -262,6 +263,7 @@ class Reading {
 
   int codePage_;  // of the file
   const Origin origin_;
+  Habits habits_;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;
@@ -283,7 +285,7 @@ class Reading {
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;
-  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false, hasFixedMargins_ = false,
+  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false,
        textStatesLookOfLinks_ = false;
   TextPlace footnoteMark_;  // that was printed last
   TQXLayout defaultLayout_, layout_;

@@ -175,7 +175,8 @@ TEST(DocxReader, ReadsParagraphProperties) {
       {"<w:keepNext w:val='off'/>", attr::ParKeepN, 0},
       {"<w:outlineLvl w:val='0'/>", attr::ParIsOutline, 1},
       {"<w:pBdr><w:top w:val='single'/><w:left w:val='nil'/></w:pBdr>", attr::BorderFlags, 2},
-      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFFFF'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, std::nullopt},
       {"<w:pPrChange><w:pPr><w:jc w:val='right'/></w:pPr></w:pPrChange>", attr::Alignment, std::nullopt},
       {"<w:rPr><w:sz w:val='80'/></w:rPr>", attr::CharFontSize, std::nullopt},
   };
