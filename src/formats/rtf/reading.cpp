@@ -34,6 +34,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       group_(&groups_.emplace_back(&props_)),
       codePage_(opt_.codePage),
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
+      habits_(origin_.HabitsOfTexts()),
       styles_(props_, loadOptions_),
       lists_(props_),
       numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists()),

@@ -175,7 +175,8 @@ TEST(DocxReader, ReadsParagraphProperties) {
       {"<w:keepNext w:val='off'/>", attr::ParKeepN, 0},
       {"<w:outlineLvl w:val='0'/>", attr::ParIsOutline, 1},
       {"<w:pBdr><w:top w:val='single'/><w:left w:val='nil'/></w:pBdr>", attr::BorderFlags, 2},
-      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFFFF'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, std::nullopt},
       {"<w:pPrChange><w:pPr><w:jc w:val='right'/></w:pPr></w:pPrChange>", attr::Alignment, std::nullopt},
       {"<w:rPr><w:sz w:val='80'/></w:rPr>", attr::CharFontSize, std::nullopt},
   };
@@ -342,6 +343,22 @@ TEST(DocxReader, CountsEachListByItself) {
   EXPECT_EQ(ListNumbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
   TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
   EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
+}
+
+// Only a list that starts anew says a number, so that clauses count on when others come or go.
+TEST(DocxReader, ItemsBehindAnotherListAreCountedByTheDocument) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"})
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:multiLevelType w:val='multilevel'/><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+             "w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" +
+             id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "2", "1", "2"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|1|2|2|");
+  test.document->FirstBodyPar()->DeleteParagraph();
+  EXPECT_EQ(ListNumbers(test), "1|1|2|");
 }
 
 TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {

@@ -164,6 +164,7 @@ void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp 
 }  // namespace
 
 void Reading::ReadTable(const Tag& tag) {
+  CloseBookmarksAroundTable();
   const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
   TQXTextStyle format(&props_);
   std::u16string style;
@@ -180,11 +181,12 @@ void Reading::ReadTable(const Tag& tag) {
         if (property.kind == qxdocx_jc)
           if (const int place = BoxAlignmentOf(property.Word()); place != 0)
             format.ASet(attr::Box_Align, place);
-        if (property.kind == qxdocx_shd) ReadShading(property, format);
+        if (property.kind == qxdocx_shd) ReadShading(property, format, origin_);
         if (property.Is(qxdoc_prefix_w, "tblLook")) making.parts = PartsThatShow(property);
         ReadTableLook(property, format);
       });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
+      making.formatsParagraphs = FormatsParagraphs(style);
       return;
     }
     if (child.kind != qxdocx_tblGrid) return ReadElement(child);
@@ -324,7 +326,8 @@ void Reading::ReadCell(const Tag& tag) {
   const bool isWhole = origin_.StatesTablesAsTheyAre();
   TQXTextStyle format(&props_);
   int span = 1;
-  Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
+  Place outer = std::exchange(
+      at_, {.cell = &cell, .cellIsFresh = true, .takesDefaults = !isWhole && !making->formatsParagraphs});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
       ReadCellProperties(child, cell, isWhole ? cell : format, span);
@@ -374,7 +377,7 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextSty
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
       case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
       case qxdocx_tcBorders: return ReadBorders(tag, format);
-      case qxdocx_shd: return ReadShading(tag, format);
+      case qxdocx_shd: return ReadShading(tag, format, origin_);
       case qxdocx_tcMar: return ReadPaddings(tag, format);
       default:
         if (!tag.Is(qxdoc_prefix_w, "vAlign")) return;

@@ -53,9 +53,11 @@ std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& inner, con
       (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated() + moreX));
   if (const std::optional<int> columns = StartOfColumns(writer, object))
     across = "\"column\">" + offset(Emu(object.RelX() - *columns + moreX));
-  if (object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
-  if (object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
-  if (object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
+  // On a page, only the distance counts.
+  const bool isAligned = !object.Has(qxobjRelativeToPage);
+  if (isAligned && object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
+  if (isAligned && object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
+  if (isAligned && object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
   const std::string origin = !object.Has(qxobjRelativeToPage)           ? "paragraph"
                              : object.Has(qxobjPosVRelativeToTopMargin) ? "margin"
                                                                         : "page";

@@ -1,9 +1,9 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
-#include "wordproc/engine/layout/numbering.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
