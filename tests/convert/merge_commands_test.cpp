@@ -209,7 +209,7 @@ TEST_F(MergingHost, FormulasOfALoadedTextOnlyRead) {
   };
   Load(row("19.50") + row("100") + row(Calculated("Brutto(SumAbove())")) + Calculated("1+(") +
        Calculated("while(true;fillstr('x',16000000))") + Calculated("SetVATRate(50);1") +
-       R"({\\field{\\*\\fldinst CALC SetVATRate(19);Brutto(100)}} )" + Calculated("Brutto(100)") +
+       R"({\field{\*\fldinst CALC SetVATRate(19);Brutto(100)}} )" + Calculated("Brutto(100)") +
        Calculated("SetGlobal('a')") + Calculated("Host") + Calculated("LoadObjFromFile('/a.png')"));
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)),
             "19.50 x 100 x 138.62 x [ERR] saved saved 119 116 saved saved saved ");

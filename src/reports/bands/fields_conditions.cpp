@@ -61,6 +61,13 @@ void TQXSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertText
   if (OnMailMergeGetText) OnMailMergeGetText(name, contents);
 }
 
+void TQXSuperMerge::TellUnanswered(const TQXMMInsertTextContents& contents) {
+  if (!running_ || contents.modified || !contents.field.startInspObject ||
+      !unansweredFields_.insert(contents.name).second)
+    return;
+  QXLogException("TQXSuperMerge", "The field \"" + ToUtf8(contents.name) + "\" got no value");
+}
+
 void TQXSuperMerge::FillCalculatedField(std::u16string_view name, TQXMMInsertTextContents& contents) {
   const bool at = name.starts_with(u'@'), plus = name.starts_with(u'+');
   if (name.empty() || !(useEvalEngine.Has(qxeAllFields) || (at && useEvalEngine.Has(qxeFieldsWith_AT_Sign)) ||

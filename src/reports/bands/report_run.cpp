@@ -33,6 +33,7 @@ class TQXSuperMerge::RunScope {
     engine.aborted_ = engine.templateChanged_ = false;
     engine.currentSectionID_ = 0;
     engine.suspendedFields_.clear();
+    engine.unansweredFields_.clear();
     engine.begunBlocks_.clear();
     // A template that is printed behind itself must not grow into what is printed.
     engine.needANewTable_ = &source == &result;

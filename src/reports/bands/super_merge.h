@@ -193,6 +193,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
+  void FillFields(TQXRTFDataBlock& block);  // of a text that was copied into the result
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
 
@@ -262,6 +263,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
  protected:
   void ComponentRemoved(TComponent* component) override;
   void CheckTemplate() const;  // throws when a handler has deleted what the run stands on
+  // Once for each field that keeps its own text, since the caller may have forgotten it.
+  void TellUnanswered(const TQXMMInsertTextContents& contents);
 
  private:
   friend class BandExpansion;
@@ -326,7 +329,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   int currentSectionID_ = 0;  // the one most recently started in the result
   TParagraph* lastOfTemplate_ = nullptr;
   std::unordered_set<int> begunBlocks_;
-  std::unordered_set<std::u16string> suspendedFields_;
+  std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;
   TQXStoredCharAttrInterface* mergeAttr_ = nullptr;
   TQXTextStyle* mergePar_ = nullptr;
 };
