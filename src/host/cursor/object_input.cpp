@@ -120,6 +120,7 @@ Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char
              mode & kObjectEditable ? TQXTextObjModes{qxobjWithinEditable} : TQXTextObjModes{});
       editor_.CPMoveBack();
     }
+    if (made) made->SetIsFromHost(true);
     if (made && image && !WideView(name).empty()) EmbedByClassName(*made, WideView(name));
     return Pin(made);
   });

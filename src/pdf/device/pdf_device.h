@@ -177,6 +177,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // What is known of the input file.
   int32_t FInputFilePageCount = 0;
+  bool FInputFailed = false;           // the pages of the input file are missing
   std::vector<int64_t> FInputPDFList;  // the sizes of its pages
 
  protected:
