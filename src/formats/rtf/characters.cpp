@@ -18,6 +18,8 @@
 namespace vexa::rtf {
 namespace {
 
+constexpr int kNoLanguage = 1024;  // the text is not to be checked
+
 constexpr int kTooLargeSize = 2000;  // half points
 constexpr size_t kLastColour = 1024;
 constexpr int kUndefined = -1;
@@ -105,6 +107,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       const int shown = group_->highlight != 0 ? group_->highlight : group_->background;
       return SetCharValue(attr::CharBGColor, shown != 0 ? shown : kUndefined);
     }
+    case CharWord::Language:
+      if (value != kNoLanguage) group_->language = value;
+      return;
     case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
     case CharWord::Scale:
       return SetCharValue(attr::CharWidth,

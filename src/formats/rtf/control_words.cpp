@@ -201,6 +201,7 @@ constexpr ControlWord kControlWords[] = {
     {"cb", CharWord::Background},
     {"chcbpat", CharWord::Background},
     {"highlight", CharWord::Highlight},
+    {"lang", CharWord::Language},
     {"expndtw", CharWord::Spacing},
     {"charscalex", CharWord::Scale, 0, 100},
     {"qxhigh", CharWord::OwnValue, attr::CharHighlight},

@@ -81,6 +81,7 @@ enum class CharWord : uint8_t {
   Colour,
   Background,
   Highlight,  // lies over the background
+  Language,
   Spacing,
   Scale,
   OwnValue,  // the attribute

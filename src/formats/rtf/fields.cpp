@@ -272,6 +272,7 @@ void Reading::EndField() {
                                                                       : field.object;
   if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
   if (last && !field.opening) ShowLikeItsResult(*last, field);
+  if (last) SetLanguageOfDate(*last, group_->language);
 
   for (TQXTextObj* object : {last, field.opening})
     if (object && objectParameters_.integer != 0) object->SetIParam(objectParameters_.integer);

@@ -53,6 +53,7 @@ struct GroupState {
   bool inStyleEntry = false;
   bool inShapePicture = false;
   int background = 0, highlight = 0;  // of the text; the second lies on top
+  int language = 0;                   // of the text
 };
 
 // What a group has begun, and ends with its closing brace.

@@ -79,6 +79,8 @@ TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
       {R"(\expndtw-5)", attr::CharSpacing, 0x8005},
       {R"(\highlight3)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
       {R"(\highlight1\highlight0)", attr::CharBGColor, {}},
+      {R"(\highlight3\chcbpat1\cb1)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
+      {R"(\chcbpat3\highlight1\highlight0)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
       {R"(\f2)", attr::CharCharset, 2},
       {R"(\b\plain)", attr::CharStyleON, {}},
   };

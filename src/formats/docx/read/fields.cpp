@@ -256,6 +256,7 @@ void Reading::EndField() {
   if (!field.object) return;
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
+    SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
     if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
     if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
     if (field.chosen < field.entries.size() && field.object->Params().empty())

@@ -145,6 +145,7 @@ void Reading::ReadRun(const Tag& tag) {
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return ReadElement(child);
+    language_ = 0;
     look_ = RunDefaults();
     ReadRunProperties(child, look_);
     look_ = InColourOfBox(look_, at_.par);

@@ -3,6 +3,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -237,6 +238,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     case qxdocx_rFonts: return ReadFonts(tag, look);
     case qxdocx_sz:
       if (const auto size = FontSizeOf(tag); size && ReadsFontSizes()) look.Set(attr::CharFontSize, *size);
+      return;
+    case qxdocx_lang:
+      (&look == &defaultAttr_ ? defaultLanguage_ : language_) = LanguageNumber(tag.Text());
       return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));

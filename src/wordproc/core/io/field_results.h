@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -23,6 +25,18 @@ inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view resul
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
   return blank < end && end != result.npos && std::ranges::find(kInOnePiece, field) == std::end(kInOnePiece);
+}
+
+// Dates name their months and days in the language of their text.
+inline void SetLanguageOfDate(TQXTextObj& field, int language) {
+  TParagraph* par = field.ParentPar();
+  const bool hasNames = field.NameIs(u"DATE") || field.NameIs(u"TIME");
+  if (!par || language == 0 || !hasNames) return;
+  const int pos = field.ParentPosInPar();
+  TQXAttrCache& looks = par->RTFProps()->Attributes();
+  TQXCharAttr look = looks.GetCharAttr(par->CharAttr(pos));
+  look.Set(attr::TextLanguage, language);
+  par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), looks.GetIndex(look)));
 }
 
 // The field of a list to choose from has the list in its extra lines.
