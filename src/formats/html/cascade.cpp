@@ -274,12 +274,11 @@ CSSFontSizes Cascade::FontSizesFor(const std::u16string& element, std::optional<
 
 TQXCSSParserStyle Cascade::InlineStyle(const Tag& tag, std::optional<int> fontSizeAround) {
   if (!tag.HasParam(u"style") || Has(loIgnoreStyleParameter)) return {};
-  // Many tags in a row have the same.
-  if (std::u16string text = ParamOf(reader_, tag, u"style"); text != inlineText_) {
-    inlineStyle_.SetAsString(text);
-    inlineText_ = std::move(text);
-  }
-  TQXCSSParserStyle style = inlineStyle_;
+  constexpr size_t kMostKnown = 500;  // the rows of a table repeat theirs
+  if (inlineStyles_.size() >= kMostKnown) inlineStyles_.clear();
+  const auto [known, isNew] = inlineStyles_.try_emplace(ParamOf(reader_, tag, u"style"));
+  if (isNew) known->second.SetAsString(known->first);
+  TQXCSSParserStyle style = known->second;
   style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), fontSizeAround));
   return style;
 }
@@ -337,10 +336,9 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
     Underlay(*rules.look, *look.text);
     return look;
   }
-  if (isSpan)
-    TakeCharacters(*rules.look, *look.text);
-  else
-    look.text->TakeLook(*rules.look);
+  if (isSpan) TakeCharacters(*rules.look, *look.text);
+  if (isSpan && ofOwn.isClear) look.text->ADel(attr::CharBGColor);
+  if (!isSpan) look.text->TakeLook(*rules.look);
   ApplyOwn(rules, std::move(own), isSpan, *look.text);
   if (!isSpan) FinishBlock(tag, open, place, look);
   return look;

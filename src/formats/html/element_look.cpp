@@ -188,6 +188,7 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   TakeWhatIsMissing(outer, style, [what](uint8_t code) {
     if (what == Inherit::All && (IsOfGround(code) || code == attr::IndentLeft || code == attr::IndentRight))
       return true;
+    if (what == Inherit::Ground) return IsOfGround(code);
     return attr::InnerBlocksTake(code) && (what != Inherit::Text || code != attr::Alignment);
   });
 }

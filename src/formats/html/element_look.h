@@ -63,7 +63,8 @@ struct ElementLook {
 enum class Inherit : uint8_t {
   Text,   // what inner blocks take, but for the alignment of the lines
   Lines,  // with that
-  All,    // and indents and background
+  All,    // and indents and ground
+  Ground  // nothing else
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs

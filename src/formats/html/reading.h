@@ -186,6 +186,7 @@ class Reading {
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
+  void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
   OpenList NewList(TQXNumberStyle kind);
@@ -237,6 +238,7 @@ class Reading {
   std::optional<int> FontSizeAround(Element element) const;
   Cascade::Place PlaceOf(const Tag& tag, Element element) const;
   void TakeLook(const ElementLook& look, TParagraph& par);
+  Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
   bool TextIsUnseen() const;
   void DarkenText(TQXTextStyle* ofLink = nullptr);
