@@ -103,15 +103,17 @@ std::optional<int> Reading::FontSizeAround(Element element) const {
   return table && table->cell ? table->cell->AGetInherited(attr::CharFontSize) : std::nullopt;
 }
 
-void Reading::TakeLook(const ElementLook& look, TParagraph& par) {
+void Reading::TakeLook(ElementLook& look, TParagraph& par) {
   par.TakeLook(*look.text);
   if (const int flags = par.AGetDef(attr::ParFlags, 0); flags & kPageBreakBefore) {
     par.SetIsNewPage(true);
     par.ASetNeutral(attr::ParFlags, flags & ~kPageBreakBefore);
   }
-  if (look.box.picture.empty()) return;
-  par.BackgroundImageLoad(&reader_, reader_.load.path, look.box.picture);
-  par.SetBackgroundImageMode(par.BackgroundImageMode() | TQXBackgroundImageMode{qxbkTile});
+  if (look.box.picture.empty() || par.ParagraphType() == qxIsTable || par.ParagraphType() == qxIsTableRow)
+    return;
+  const TQXCSSParserStyle picture(u"background-image:url(\"" + look.box.picture + u"\")");
+  TQXCSSParserStyleQX{picture, false, &reader_}.ApplyToPar(props_, par);
+  look.hasUnseenGround = !par.BackgroundImage();
 }
 
 Colour Reading::GroundAround() const {
