@@ -47,6 +47,13 @@ bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open) {
          element == Element::Body || IsPartOfTable(open.name);
 }
 
+// Light words on a picture stay light where it is shown, and that is known later.
+TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
+  TQXCSSParserStyle rest = rule;
+  rest.DeleteElement(u"background-image");
+  return rest;
+}
+
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
 void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
@@ -115,9 +122,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
 }
 
 void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
-  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, look);
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
   rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
@@ -274,12 +281,11 @@ CSSFontSizes Cascade::FontSizesFor(const std::u16string& element, std::optional<
 
 TQXCSSParserStyle Cascade::InlineStyle(const Tag& tag, std::optional<int> fontSizeAround) {
   if (!tag.HasParam(u"style") || Has(loIgnoreStyleParameter)) return {};
-  // Many tags in a row have the same.
-  if (std::u16string text = ParamOf(reader_, tag, u"style"); text != inlineText_) {
-    inlineStyle_.SetAsString(text);
-    inlineText_ = std::move(text);
-  }
-  TQXCSSParserStyle style = inlineStyle_;
+  constexpr size_t kMostKnown = 500;  // the rows of a table repeat theirs
+  if (inlineStyles_.size() >= kMostKnown) inlineStyles_.clear();
+  const auto [known, isNew] = inlineStyles_.try_emplace(ParamOf(reader_, tag, u"style"));
+  if (isNew) known->second.SetAsString(known->first);
+  TQXCSSParserStyle style = known->second;
   style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), fontSizeAround));
   return style;
 }
@@ -310,6 +316,7 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   TQXCSSParserStyle own = InlineStyle(tag, place.fontSize);
   BoxRule ofOwn;
   ofOwn.Add(own);
+  if (!ofOwn.picture.empty()) own = WithoutPicture(own);
   if (std::ranges::any_of(own.Elements(), &TQXCSSParserStyleElement::IsImportant)) {
     TQXCSSParserStyle important = own;
     important.KeepImportant();
@@ -318,7 +325,6 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   look.box.Underlay(rules.ofImportant);
   look.box.Underlay(ofOwn);
   look.box.Underlay(rules.box);
-  look.box.picture = ofOwn.picture;
 
   if (open.info.element == Element::Table && !place.tablesTakeText) look.blanks = KeptBlanks::None;
   if (look.box.blanks) look.blanks = *look.box.blanks;
@@ -337,10 +343,9 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
     Underlay(*rules.look, *look.text);
     return look;
   }
-  if (isSpan)
-    TakeCharacters(*rules.look, *look.text);
-  else
-    look.text->TakeLook(*rules.look);
+  if (isSpan) TakeCharacters(*rules.look, *look.text);
+  if (isSpan && ofOwn.isClear) look.text->ADel(attr::CharBGColor);
+  if (!isSpan) look.text->TakeLook(*rules.look);
   ApplyOwn(rules, std::move(own), isSpan, *look.text);
   if (!isSpan) FinishBlock(tag, open, place, look);
   return look;

@@ -42,12 +42,10 @@ std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
   return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
 }
 
-// One that is loaded: those from the web are not.
-bool HasPictureBehind(const TQXCSSParserStyle& rule) {
-  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
-    return d.CSS() == qxcss_background_image && d.AtomCount() > 0 && d.GetAtoms(0).Typ == qx_urlValue &&
-           !IsWebAddress(d.GetAtoms(0).sValue);
-  });
+// The address of one that is loaded: those from the web are not.
+std::u16string PictureIn(const TQXCSSParserStyleElement& d) {
+  const auto address = std::ranges::find(d.Atoms(), qx_urlValue, &TQXCSSParserAtom::Typ);
+  return address == d.Atoms().end() || IsWebAddress(address->sValue) ? std::u16string() : address->sValue;
 }
 
 // Nothing for "inherit".
@@ -119,16 +117,19 @@ bool IsOfGround(uint8_t code) {
 }  // namespace
 
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
+  bool isSinglePicture = false;
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
   isThin |= HasThinGround(rule);
-  ground = std::max(ground, HasPictureBehind(rule) ? CSSGround::Seen : GroundOf(rule));
+  ground = std::max(ground, GroundOf(rule));
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
     if (isColour && d.AtomCount() > 0)
       isClear = d.HasValue(u"none") || d.HasValue(u"transparent") || d.HasValue(u"initial");
-    if (d.CSS() == qxcss_background_image && d.AtomCount() > 0 && d.GetAtoms(0).Typ == qx_urlValue)
-      picture = d.GetAtoms(0).sValue;
+    if (d.CSS() == qxcss_background_image) picture = PictureIn(d);
+    // One that is not laid like tiles is hardly ever what light words stand on, and could not be shown.
+    isSinglePicture |= d.HasValue(u"no-repeat") || d.HasValue(u"repeat-x") || d.HasValue(u"repeat-y");
   }
+  if (isSinglePicture) picture.clear();
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
@@ -155,6 +156,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
   breaks |= weaker.breaks;
+  if (picture.empty() && !isClear) picture = weaker.picture;
   if (ground == CSSGround::NotSaid && !isClear) {
     ground = weaker.ground;
     isThin = weaker.isThin;
@@ -188,6 +190,7 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   TakeWhatIsMissing(outer, style, [what](uint8_t code) {
     if (what == Inherit::All && (IsOfGround(code) || code == attr::IndentLeft || code == attr::IndentRight))
       return true;
+    if (what == Inherit::Ground) return IsOfGround(code);
     return attr::InnerBlocksTake(code) && (what != Inherit::Text || code != attr::Alignment);
   });
 }

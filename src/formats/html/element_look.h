@@ -36,9 +36,10 @@ struct BoxRule {
   std::optional<bool> runsToLeft = {};  // its writing
   int breaks = 0;                       // of the page, as attr::ParFlags
   CSSGround ground = CSSGround::NotSaid;
-  bool isThin = false;          // the ground
-  bool isClear = false;         // it says that there is no ground
-  std::u16string picture = {};  // the address of the one behind it
+  bool isThin = false;   // the ground
+  bool isClear = false;  // it says that there is no ground
+  std::u16string picture =
+      {};  // the address of the one behind it; empty for one from the web, which is not loaded
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 
   void Add(const TQXCSSParserStyle& rule);
@@ -63,7 +64,8 @@ struct ElementLook {
 enum class Inherit : uint8_t {
   Text,   // what inner blocks take, but for the alignment of the lines
   Lines,  // with that
-  All,    // and indents and background
+  All,    // and indents and ground
+  Ground  // nothing else
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs

@@ -189,7 +189,7 @@ void Reading::KeepMargins(TParagraph& table) const {
   if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
 
-void Reading::OpenTable(const Tag& tag, const ElementLook& look) {
+void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   LeaveRoomForTable(look.text->AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
@@ -327,7 +327,7 @@ void Reading::StartRow() {
   def.row->Include(paprReadFromHTML);
 }
 
-void Reading::OpenRow(const Tag& tag, const ElementLook& look) {
+void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   if (!Table()) StartTable().implicit = true;
   if (!Table()->table) return EndBlock();
   StartRow();
@@ -390,7 +390,7 @@ TParagraph& Reading::StartCell() {
   return *def.cell;
 }
 
-void Reading::OpenCell(const Tag& tag, const ElementLook& look) {
+void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   attr_.Clear();
   if (!Table() || !Table()->table) return EndBlock();
   TQXHTMLReaderTableDef& def = *Table();

@@ -153,6 +153,8 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   const Page onWhite(
       "<style>body{background:#fff}</style><div style='background:var(--x)'><p style='color:#fff'>a");
   EXPECT_EQ(onWhite['a'].AGet(attr::CharColor), 0);
+  const Page link("<table style='color:#fff'><tr bgcolor=white><td>b<a href=u>a</a>");
+  EXPECT_EQ(link['a'].GetObjectRef(1)->Style()->AGetColor(attr::CharColor), 0xEE0000u);
   const Page thin(
       "<style>.t{background:rgba(0,0,0,.2)}</style><div class=t>a</div>"
       "<div style='background:#036'><div class=t>b</div></div>");
@@ -726,7 +728,8 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
         "<style>td:nth-child(2){color:red}</style><table><tr><td>b<td>a",
         "<style>tr:nth-child( 2n + 1 ) td{color:red}</style><table><tr><td>b<tr><td>b<tr><td>a",
         "<style>li:first-child{color:red}</style><ul><li>a<li>b",
-        "<style>p{color:red}</style><font color=lime><p>a", "<font color=red><p>b</p><p>a</p></font>",
+        "<style>p{color:red}</style><font color=lime><p>a", "<ul><li style='color:red'><ul><li>a",
+        "<ul><li style='color:red'>b<p>a", "<font color=red><p>b</p><p>a</p></font>",
         "<font color=red><p style='color:lime'>b</p>a</font>"}) {
     const Page page(html);
     const TQXTextStyle* giver = page['a'].GiverOf({attr::CharColor});
@@ -743,6 +746,9 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
   EXPECT_EQ(GroundOf(parameters['a']), 0x663300u);
   EXPECT_EQ(parameters['a'].AGetInherited(attr::Alignment), kAlignedRight);
   EXPECT_EQ(GroundOf(parameters['b']), kNoColour);
+  const Page cleared(
+      "<style>.n{background:red} .n{background:none}</style><table><tr bgcolor=lime><td class=n>a");
+  EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
   const Page body("<style>.page{background:#036;color:#fff}</style><body class=page><p>a");
   EXPECT_EQ(body.document->state.paper, 0x663300u);
 }
