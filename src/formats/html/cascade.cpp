@@ -242,7 +242,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
     if (rule.style != 0 && !std::exchange(hasBase, true)) {
       sum.look->ASetBaseStyle(rule.style);
       if (stronger.isClear && ShadingOf(*rule.look)) sum.look->ASet(attr::BGColor, 0);
-      UnderlayBorders(*rule.look, *sum.look, stronger.openSides);
+      UnderlayBorders(*rule.look, *sum.look, stronger);
       // A rule is stronger than the parameter "cellpadding", which stands for all sides.
       sum.look->AMerge(rule.look, false, attr::PaddingLeft, attr::PaddingBottom);
     } else {
@@ -252,6 +252,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
     if (box == boxRules_.end()) continue;
     stronger.openSides |= box->second.openSides;
     stronger.isClear |= box->second.isClear;
+    stronger.saysWholeLines |= box->second.saysWholeLines;
     (isImportant ? sum.ofImportant : sum.box).Underlay(box->second);
   }
   return sum;
@@ -376,6 +377,10 @@ void Cascade::FinishBlock(const Tag& tag, const OpenTag& open, const Place& plac
     style.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
     if (look.box.width->twips > 0) style.ASet(attr::COLWIDTH, *look.box.width->twips);
     if (look.box.width->percent > 0) style.ASet(attr::COLWIDTH_PC, Round(*look.box.width->percent * 100));
+  }
+  if (look.box.clearFrame > 0 && style.AHasAttrib(attr::BorderColorT) && BorderFlagsOf(style) == 0) {
+    style.ASet(attr::BorderWidth, look.box.clearFrame);
+    style.ASet(attr::BorderFlags, kOuterBorderFlags);
   }
   if (look.box.breaks != 0) style.ASetAdd(attr::ParFlags, look.box.breaks);
   if (!Has(loIgnoreStdHTMLParams)) UnderlayParameters(tag, open.info.element, look);

@@ -132,6 +132,11 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   if (isSinglePicture) picture.clear();
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.CSS() == qxcss_border) {
+      const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
+      saysWholeLines = true;
+      clearFrame = d.HasValue(u"transparent") && width != d.Atoms().end() ? width->AsTwips() : 0;
+    }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -153,6 +158,10 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!isShown) isShown = weaker.isShown;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
+  if (!saysWholeLines) {
+    saysWholeLines = weaker.saysWholeLines;
+    clearFrame = weaker.clearFrame;
+  }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
   breaks |= weaker.breaks;
@@ -166,13 +175,16 @@ void BoxRule::Underlay(const BoxRule& weaker) {
     if (!(this->*side)) this->*side = weaker.*side;
 }
 
-void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides) {
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
   const TQXTextStyle* lines = weaker.GiverOf({attr::BorderFlags});
+  // It may give a colour to the lines of another rule.
+  if (!lines && !stronger.saysWholeLines)
+    style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags - 1);
   // No sides at all is what "border: none" leaves.
-  if (!lines || (openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
+  if (!lines || (stronger.openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
   const int drawn = style.AGetDef(attr::BorderFlags, 0);
   style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
-  style.ASet(attr::BorderFlags, drawn | (lines->AGetDef(attr::BorderFlags, 0) & ~openSides));
+  style.ASet(attr::BorderFlags, drawn | (lines->AGetDef(attr::BorderFlags, 0) & ~stronger.openSides));
 }
 
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
@@ -181,7 +193,7 @@ void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger
     return owner != AttrOwner::Paragraph && (owner != AttrOwner::Other || code == attr::ParFlags) &&
            !(stronger.isClear && IsOfGround(code));
   });
-  UnderlayBorders(weaker, style, stronger.openSides);
+  UnderlayBorders(weaker, style, stronger);
   if (style.TabstopCount() == 0 && weaker.TabstopCount() > 0) style.TabstopAssign(&weaker);
 }
 

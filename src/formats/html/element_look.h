@@ -30,8 +30,10 @@ struct BoxRule {
 
   bool isBox = false;  // it makes one of a link
   std::optional<bool> isShown = {};
-  int place = 0;      // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
-  int openSides = 0;  // attr::BorderFlags of those that have no line
+  int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  int openSides = 0;            // attr::BorderFlags of those that have no line
+  bool saysWholeLines = false;  // and so none of their colour, kind and width are those of weaker rules
+  int clearFrame = 0;  // twips: how wide one is that has no colour until a stronger rule gives it one
   std::optional<KeptBlanks> blanks = {};
   std::optional<bool> runsToLeft = {};  // its writing
   int breaks = 0;                       // of the page, as attr::ParFlags
@@ -76,10 +78,11 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 // the open sides, or no ground.
 struct ClosedBy {
   int openSides = 0;
+  bool saysWholeLines = false;
   bool isClear = false;
 };
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger = {});
-void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides);
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger);
 
 // Lines that name no colour have that of the text, and those that name no width are of medium width.
 void FinishBorders(TQXTextStyle& style);

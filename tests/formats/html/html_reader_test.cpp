@@ -220,6 +220,16 @@ TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
   EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
 }
 
+TEST(HtmlReader, TheColourOfALineMayComeFromAnotherRule) {
+  for (const char* html : {"<style>.c{border-color:red} .l{border-style:solid;border-width:1px}</style>",
+                           "<style>.l{border:1px solid blue} .c{border-color:red}</style>",
+                           "<style>.l{border:1px solid transparent} .c{border-color:red}</style>"}) {
+    const Page page(html + "<p class='l c'>a<p class=l style='border-color:red'>b"s);
+    EXPECT_EQ(page['a'].AGetBorderColor(BlTop), 0xFFu) << html;
+    EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0xFFu) << html;
+  }
+}
+
 TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
   const std::pair<const char*, int> rules[] = {{"<hr>", 0x808080},
                                                {"<hr color=red>", 0xFF},
