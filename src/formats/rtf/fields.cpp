@@ -322,7 +322,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
 
 // The text of the result stands between two halves of the object.
 TQXTextObj* Reading::CloseTextResult(TQXTextObj& opening) {
-  opening.SetObjType(qxobjCustom);
+  MakeFieldAroundResult(opening);
   return CloseStoredPair(opening);
 }
 

@@ -136,7 +136,7 @@ struct Flow {
   bool takeGroupFormat = false;
   bool newPage = false, newColumn = false;
   int outlineLevel = 0;
-  std::optional<int> startNumber;
+  std::optional<int> startNumber, oldStartNumber;  // the second counts only outside of lists
   std::vector<std::unique_ptr<TQXTextObj>> waitingObjects;
 
   Columns columns;

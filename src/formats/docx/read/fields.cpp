@@ -262,7 +262,7 @@ void Reading::EndField() {
     if (field.chosen < field.entries.size() && field.object->Params().empty())
       field.object->SetParams(field.entries[field.chosen]);
     if (taken) return;
-    field.object->SetObjType(qxobjCustom);
+    MakeFieldAroundResult(*field.object);
   }
   ClosePair(*field.object);
 }

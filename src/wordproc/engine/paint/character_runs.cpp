@@ -9,6 +9,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/paint/line_painter.h"
@@ -157,9 +158,13 @@ void LinePainter::CollectRuns() {
     Run& run = StartRun(pos, unseen ? nullptr : &canvas_);
     run.unseen = unseen;
     if (!unseen) MeasureObject(run);
-    if (answered && object->Has(qxobjIsClosing) && object->Tag() == answered->Tag()) answered = nullptr;
-    if (object->ObjType() == qxobjCustom && opening && !unseen && !objects_.back().measured.text.empty())
-      answered = object;
+    if (answered && object->Has(qxobjIsClosing) && object->Tag() == answered->Tag()) {
+      if (!unseen) objects_.back().measured.text.clear();
+      answered = nullptr;
+    }
+    const bool isAroundResult =
+        object->ObjType() == qxobjCustom && opening && object->CParam() == kFieldAroundResult;
+    if (isAroundResult && !unseen && !objects_.back().measured.text.empty()) answered = object;
     object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;
