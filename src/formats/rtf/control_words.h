@@ -13,6 +13,7 @@ enum class GroupWord : uint8_t {
   FontTable,
   ColourTable,
   StyleSheet,
+  StyleBox,   // lines and ground of a style, which other programs would not take back
   Container,  // holds further groups and no text of its own
   InfoItem,   // the index of its name, or kUserProperty
   InfoName,
@@ -145,6 +146,7 @@ enum class BorderWord : uint8_t {
   Colour,
   Distance,
   Shading,
+  OwnShading,  // a share of the foreground alone; the background is for other programs
   Background,
   Foreground,
   Pattern,  // the pattern

@@ -131,9 +131,10 @@ std::vector<SavedCell> SavedWidths::CellsOf(const TParagraph& row) const {
   for (SavedCell& each : cells) {
     const std::optional<int> twips = each.cell->AGet(attr::COLWIDTH);
     const int share = each.cell->AGetDef(attr::COLWIDTH_PC, 0);
+    // A row reaches to the right edge of its table, whatever rounding has left there.
     const auto columnsUpTo = [&](int x) { return std::ranges::upper_bound(columns_, x) - columns_.begin(); };
-    each.columns =
-        static_cast<int>(std::max<std::ptrdiff_t>(columnsUpTo(each.right) - columnsUpTo(each.left), 1));
+    const auto end = each.cell->NextPar() ? columnsUpTo(each.right) : std::ssize(columns_);
+    each.columns = static_cast<int>(std::max<std::ptrdiff_t>(end - columnsUpTo(each.left), 1));
     each.hasWidth =
         twips > 0 || (twips && each.cell->Has(paprColMerge)) || share > 0 || isOfWebPage_ || isShrunk;
     if (twips > 0 && std::abs(*twips - each.twips) <= kRounding) each.twips = *twips;
