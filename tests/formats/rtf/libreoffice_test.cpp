@@ -1,5 +1,6 @@
 // What LibreOffice writes in its own way.
 #include "formats/rtf/support.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -88,11 +89,7 @@ TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
 TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
   auto document = LoadFromLibreOffice(
       R"(\brdrb\brdrs a\par\li900\ri400 b\par\brdrb\brdrdb c\par\pard\box\brdrs d\par e\par\li90 f)");
-  const auto hasOwnFrame = [&](int par) {
-    return (BorderFlagsOf(Par(*document, par)) & kLastOfBorderRun) != 0;
-  };
-  const bool own[] = {true, true, false, false, true, false};
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(hasOwnFrame(i), own[i]) << i;
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(FrameRunOf(Par(*document, i)).goesOn, i == 3) << i;
   EXPECT_EQ(Par(*document, 1).CalcBorderLeftRightIndent()->left, 900);
 }
 
