@@ -142,7 +142,7 @@ class PageFurnishing {
     BlockLayout& layout = body_.layout;
     if (pageNumber_ == layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
     if (LastPage())
-      layout.lastPageMargins = top + bottom;
+      layout.lastPageMargins = std::max(layout.lastPageMargins, top + bottom);
     else if (pageNumber_ >= layout.roomForLastPageFrom && layout.lastPageMargins < MostOf(paper_.height))
       bottom = std::max(bottom, layout.lastPageMargins - top);
   }

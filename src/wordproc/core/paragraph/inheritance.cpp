@@ -1,7 +1,6 @@
 // The attributes of a paragraph as its place in the tree gives them.
 #include <algorithm>
 
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {

@@ -193,6 +193,7 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
   if (!changed || block.layout.roomForLastPageFrom != INT32_MAX) {
     block.layout.lastPageCount = block.PageCount();
     block.layout.roomForLastPageFrom = INT32_MAX;
+    block.layout.lastPageMargins = 0;
     changed = nullptr;
   }
   if (!layout::LayOutBlock(block, changed ? changed->par : nullptr)) layout::LayOutBlock(block);

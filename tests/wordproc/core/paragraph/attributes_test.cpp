@@ -49,8 +49,8 @@ TEST(ParagraphAttributes, OwnSpacingWinsOverTheStyles) {
 TEST(ParagraphAttributes, AFrameEndsWhereFlagsLinesOrIndentsDiffer) {
   Tree tree("a|b|c|d|e|f");
   for (TParagraph* par = tree.First(); par; par = par->NextPar()) {
-    par->SetProperty(attr::BorderFlags, kOuterBorderFlags).SetIndentLeft(par->ParNr() < 3 ? 200 : 400);
-    if (par->ParNr() > 3) par->SetProperty(attr::BorderWidth, 30);
+    par->SetProperty(attr::BorderFlags, kOuterBorderFlags).SetIndentLeft(par->ParNr() < 2 ? 200 : 400);
+    if (par->ParNr() > 2) par->SetProperty(attr::BorderWidth, 30);
   }
   tree[u"e"].ASetAdd(attr::BorderFlags, kLastOfBorderRun);
   const bool goesOn[] = {true, false, false, true, false, false};
