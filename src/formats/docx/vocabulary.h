@@ -62,6 +62,8 @@ constexpr QXDOCXProperty QXDOCXProperties[] = {
 
 // ---- Elements of the main namespace
 
+// What both sides or several readers ask for has a number here; an element that one place alone knows is told
+// apart by its name (tag.Is), and needs none.
 // clang-format off
 enum TQXDOCXItemType : uint8_t {
   qxdocx_UNDEFINED, qxdocx_document, qxdocx_pgMar, qxdocx_p, qxdocx_t, qxdocx_r, qxdocx_i, qxdocx_b,

@@ -100,7 +100,11 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
     case CharWord::Colour: return SetCharValue(attr::CharColor, colours_.Find(value));
     case CharWord::Background:
-      return SetCharValue(attr::CharBGColor, colours_.Find(value) != 0 ? colours_.Find(value) : kUndefined);
+    case CharWord::Highlight: {
+      (word.Is(CharWord::Highlight) ? group_->highlight : group_->background) = colours_.Find(value);
+      const int shown = group_->highlight != 0 ? group_->highlight : group_->background;
+      return SetCharValue(attr::CharBGColor, shown != 0 ? shown : kUndefined);
+    }
     case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
     case CharWord::Scale:
       return SetCharValue(attr::CharWidth,
@@ -159,6 +163,7 @@ void Reading::UseFont(const Font& font) {
 void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
+  group_->background = group_->highlight = 0;
   if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);

@@ -35,6 +35,8 @@ enum class GroupWord : uint8_t {
   ListTable,
   List,
   ListLevel,
+  OldDrawing,
+  TextOfOldDrawing,
   OverrideTable,
   Override,
   LevelText,
@@ -78,6 +80,7 @@ enum class CharWord : uint8_t {
   Size,
   Colour,
   Background,
+  Highlight,  // lies over the background
   Spacing,
   Scale,
   OwnValue,  // the attribute
@@ -104,7 +107,8 @@ enum class ParWord : uint8_t {
   VerticalAlign,  // the alignment
   Keep,           // the attribute
   Flag,           // the bit of ParFlags
-  RightToLeft,    // 1 or 0
+  NoSpaceWithinStyle,
+  RightToLeft,  // 1 or 0
   Outline,
   NoWrap,
   TabKind,  // the kind
@@ -207,6 +211,7 @@ enum class PageWord : uint8_t {
   Landscape,
   Mirror,
   FacingPages,
+  HeaderAgain,  // the next one repeats that for all pages, for other programs
   TitlePage,
   HeaderDistance,
   FooterDistance,
@@ -239,6 +244,8 @@ enum class ListWord : uint8_t {
   LevelFormat,
   LevelFlag,  // the bit
   LevelFollow,
+  OverriddenLevel,
+  StartsAnew,
   List,
   Level,
   OldLevel,
@@ -334,6 +341,7 @@ enum class Destination : uint8_t {
   CellCommand,
   CellEditor,
   ElementName,
+  StyleName,
   BandParameters,
   BandVariables,
   BackgroundPicture,

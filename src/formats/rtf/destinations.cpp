@@ -104,6 +104,7 @@ void Reading::EndDestination() {
     case Destination::CellCommand: return SetOwnText(attr::PAR_COMMAND);
     case Destination::CellEditor: return SetOwnText(attr::ParInplace);
     case Destination::ElementName: elementName_ = collected_; return;
+    case Destination::StyleName: styleName_ = std::exchange(collected_, {}); return;
     case Destination::BandVariables: parWords_.bandVariables = collected_; return;
     case Destination::BandParameters: parWords_.bandParameters = collected_; return;
     case Destination::BackgroundPicture: parWords_.backgroundPicture = collected_; return;

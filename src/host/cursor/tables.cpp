@@ -2,6 +2,7 @@
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
 #include "vexa/host/paragraph.h"
+#include "wordproc/core/tables/column_width.h"
 
 namespace vexa {
 namespace {
@@ -289,11 +290,10 @@ Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exac
 Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) {
   return Edit(done, [&] {
     TParagraph* cell = editor_.TableCell();
-    if (mode != 0 || !cell) return false;
+    if (mode != 0 || !cell || width <= 0) return false;
     for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
-      if (TParagraph* each = row->Children(cell->SiblingNr())) RecordChange(*each);
-    cell->ASetColumn(percent ? attr::COLWIDTH_PC : attr::COLWIDTH, width);
-    cell->ADelColumn(percent ? attr::COLWIDTH : attr::COLWIDTH_PC);
+      for (TParagraph* each = row->ChildPar(); each; each = each->NextPar()) RecordChange(*each);
+    SetColumnWidth(*cell, width, percent);
     return true;
   });
 }

@@ -175,7 +175,8 @@ TEST(DocxReader, ReadsParagraphProperties) {
       {"<w:keepNext w:val='off'/>", attr::ParKeepN, 0},
       {"<w:outlineLvl w:val='0'/>", attr::ParIsOutline, 1},
       {"<w:pBdr><w:top w:val='single'/><w:left w:val='nil'/></w:pBdr>", attr::BorderFlags, 2},
-      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFFFF'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, std::nullopt},
       {"<w:pPrChange><w:pPr><w:jc w:val='right'/></w:pPr></w:pPrChange>", attr::Alignment, std::nullopt},
       {"<w:rPr><w:sz w:val='80'/></w:rPr>", attr::CharFontSize, std::nullopt},
   };
@@ -344,6 +345,22 @@ TEST(DocxReader, CountsEachListByItself) {
   EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
 }
 
+// Only a list that starts anew says a number, so that clauses count on when others come or go.
+TEST(DocxReader, ItemsBehindAnotherListAreCountedByTheDocument) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"})
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:multiLevelType w:val='multilevel'/><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+             "w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" +
+             id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "2", "1", "2"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|1|2|2|");
+  test.document->FirstBodyPar()->DeleteParagraph();
+  EXPECT_EQ(ListNumbers(test), "1|1|2|");
+}
+
 TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
   std::string lists, body;
   for (const std::string id : {"1", "5"})
@@ -497,9 +514,10 @@ TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
 
 // What the cells wish, and what the writing program has made of it.
 TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
-  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second) {
+  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second,
+                         const std::string& ofTable = "w:w='0' w:type='auto'") {
     const auto document =
-        LoadDocx("<w:tbl><w:tblPr><w:tblW w:w='0' w:type='auto'/>" + properties +
+        LoadDocx("<w:tbl><w:tblPr><w:tblW " + ofTable + "/>" + properties +
                  "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
                  "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
                  Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
@@ -510,6 +528,9 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const std::pair wished(std::optional(2275), std::optional(2275));
   EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
   EXPECT_EQ(widths("", "100", "100"), wished);
+  // A table that names its width keeps it, and takes the grid if that comes nearer to it.
+  EXPECT_EQ(widths("", "3000", "1000", "w:w='3900'"), std::pair(std::optional(3000), std::optional(1000)));
+  EXPECT_EQ(widths("", "3000", "3000", "w:w='3900'"), wished);
 
   // An even grid was made before anyone knew the widths.
   const auto cell = [](const std::string& width, int columns) {

@@ -2,8 +2,8 @@
 //
 //   begin  instruction  separate  result  end          or   <fldSimple instr="instruction">result</fldSimple>
 //
-// Links, merge fields and the like become a pair of objects around their result. All others become one object
-// that keeps the result in its parameters, as long as that is a few words of plain text.
+// Links, merge fields and results of several words become a pair of objects around the text. All others
+// become one object that keeps the result in its parameters.
 #include <algorithm>
 #include <utility>
 
@@ -12,6 +12,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
@@ -103,6 +104,11 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
     if (tag.Is(qxdoc_prefix_w, "result")) result = tag.Number();
     if (tag.Is(qxdoc_prefix_w, "default")) usual = tag.Number().value_or(0);
     if (tag.Is(qxdoc_prefix_w, "listEntry")) field.entries.push_back(tag.Text("val"));
+    // All of them, behind those that other programs can show.
+    if (tag.Is(qxdoc_prefix_qx, "listEntry")) {
+      if (!std::exchange(field.hasOwnEntries, true)) field.entries.clear();
+      field.entries.push_back(tag.Text("val"));
+    }
   });
   field.chosen = static_cast<size_t>(result.value_or(usual));
 }
@@ -155,7 +161,8 @@ bool Reading::InVisibleLink() const {
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {
   if (std::exchange(field.inResult, true) || field.inert) return;
-  const std::u16string_view instruction = Trim(field.instruction);
+  field.instruction = CanonicalInstruction(field.instruction);
+  const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
   field.object = PrintField(instruction, hasResult);
@@ -272,6 +279,8 @@ bool Reading::TakeResult(const Field& field) {
     if (!inner) result += par.CharItem(pos);
   }
   if (result.empty()) return true;
+  if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
+    return false;
 
   object.ObjType() == qxobjReference ? object.SetSource(result) : object.SetParams(result);
   for (int pos = par.CharCount(); pos-- > start;) {
@@ -310,7 +319,26 @@ void Reading::StartBookmark(int64_t id, std::u16string_view name) {
 }
 
 void Reading::ReadBookmarkEnd(const Tag& tag) {
-  if (const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0))) ClosePair(*open.mapped());
+  const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0));
+  if (!open) return;
+  if (HoldsLastTable(*open.mapped()))
+    flow_.bookmarksAroundTable.push_back(open.mapped());
+  else
+    ClosePair(*open.mapped());
+}
+
+// Whether it began before the table behind which reading stands. It then ends with the next paragraph's
+// start.
+bool Reading::HoldsLastTable(const TQXTextObj& opening) const {
+  if (at_.par || at_.table) return false;
+  const TParagraph* table = at_.cell ? at_.cell->LastChild() : flow_.block->LastPar();
+  const TParagraph* around = opening.ParentPar();
+  while (around && around != table) around = around->ParentPar();
+  return table && table->IsTable() && !around;
+}
+
+void Reading::CloseBookmarksAroundTable() {
+  for (TQXTextObj* opening : std::exchange(flow_.bookmarksAroundTable, {})) ClosePair(*opening);
 }
 
 // ---- Footnotes, and endnotes, which become ones. Their texts are read when all references are known.

@@ -20,6 +20,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -134,6 +135,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     bool titlePage = false, facingPages = false, specialPages = false;
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
+    int styleOfNotes = 0;
     std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written
   };
 
@@ -220,16 +222,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);
-  // A cell and those merged with it that have their width from it.
-  struct Span {
-    const TParagraph* start = nullptr;
-    int parts = 1, index = 0;
-    int Part(int64_t whole) const {
-      return static_cast<int>(whole * (index + 1) / parts - whole * index / parts);
-    }
-  };
-  static Span SpanFrom(const TParagraph& start);
-  void WriteCellDefinition(const TParagraph& cell, const Span& span, bool mayStateShares, int& edge);
+  // The start is that of the cell's parts, which have their width from it.
+  void WriteCellDefinition(const SavedCell& saved, const SavedCell& start, int& edge);
 
   // ---- Objects and fields (objects.cpp)
   void WriteObjectParameters(const TQXTextObj& object);
@@ -257,6 +251,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::vector<Flow> flows_;  // the innermost last
   TQXCharAttrStack base_;    // what lies under the characters of the paragraph
   LinkLook linkLook_;
+  std::vector<std::pair<const TParagraph*, SavedWidths>> openTables_;  // the innermost last
+  bool inStyleSheet_ = false;
   bool complexText_ = false;  // in the paragraph that is written
 };
 

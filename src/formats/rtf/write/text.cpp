@@ -187,7 +187,7 @@ int TQXRTFWriterEx::FontNumber(int font, int charset) {
 
 void TQXRTFWriterEx::BeginCharacters(const TParagraph& par) {
   par.AGetBaseAndSpan(base_, &par == range_.startPar ? range_.startPos : 0);
-  complexText_ = HasComplexScript(par.CharItem());
+  complexText_ = par.Has(paprRightToLeft) || HasComplexScript(par.CharItem());
   state_.characters.reset();
   lastCharAttrIndex_ = kNoCharAttr;
   if (!par.HasAttr()) UpdateCharAttr(par.CharCount() == 0 ? par.LoadedCharAttr() : 0, nullptr, 0);
@@ -266,8 +266,8 @@ void TQXRTFWriterEx::WriteCharValues(const TQXCharAttr& look, const TQXCharAttr&
   if (changes(attr::CharColor)) Put("\\cf", MapColor(look.Value(attr::CharColor)));
   if (changes(attr::CharBGColor)) {
     const int colour = MapColor(look.Value(attr::CharBGColor));
-    // Other programs show only \chcbpat.
-    if (!rtfOpt.writeHighlight) Put("\\chcbpat", colour);
+    // Other programs show only \chcbpat, and nothing at all where a style has it, too.
+    if (!rtfOpt.writeHighlight && !inStyleSheet_) Put("\\chcbpat", colour);
     Put(rtfOpt.writeHighlight ? "\\highlight" : "\\cb", colour);
   }
   if (changes(attr::CharWidth)) Put("\\charscalex", look.GetDef(attr::CharWidth, 100));

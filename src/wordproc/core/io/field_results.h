@@ -16,6 +16,15 @@ inline bool ShowsDateOfFile(std::u16string_view instruction) {
   return std::ranges::any_of(kWords, [&](std::u16string_view word) { return instruction.starts_with(word); });
 }
 
+// Whether a field's result has room between words. Those that the pages or a form work out stay in one piece.
+inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
+  constexpr std::u16string_view kInOnePiece[] = {u"DATE", u"TIME", u"FORMDROPDOWN", u"="};
+  if (ShowsDateOfFile(field)) return false;
+  const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
+  const size_t blank = result.find(u' ', std::min(start, result.size()));
+  return blank < end && end != result.npos && std::ranges::find(kInOnePiece, field) == std::end(kInOnePiece);
+}
+
 // The field of a list to choose from has the list in its extra lines.
 struct DropDown {
   std::vector<std::u16string> entries;

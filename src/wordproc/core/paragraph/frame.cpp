@@ -26,7 +26,8 @@ FrameRun FrameRunOf(const TParagraph& par) {
 }
 
 bool HaveEqualFrames(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(paprIsTable) || upper->ParagraphType() != lower->ParagraphType())
+  if (!upper || !lower || upper->IsTable() || upper->Has(paprIsTable) ||
+      upper->ParagraphType() != lower->ParagraphType())
     return false;
   TBorder above, below;
   return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&

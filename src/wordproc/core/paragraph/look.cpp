@@ -82,12 +82,14 @@ LineSpacing LineSpacingOf(const TQXTextStyle& style) {
 }
 
 Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
-  const auto read = [&](uint8_t code, const TQXTextStyle* between) {
-    std::optional<int> twips = style.AGet(code);
-    if (!twips && between) twips = between->AGet(code);
-    return twips ? twips : OfGiver(style, code);
+  // Those of the style that names the list go before the list's, and these before those of its base styles.
+  const auto read = [&](uint8_t code) {
+    const TQXTextStyle* giver = list ? style.GiverOf({attr::NumberStyle, attr::NumberLevel, code}) : nullptr;
+    const std::optional<int> ofList =
+        list && !(giver && giver->AHasAttrib(code)) ? list->AGet(code) : std::nullopt;
+    return ofList ? ofList : OfGiver(style, code);
   };
-  return {read(attr::IndentFirst, list), read(attr::IndentLeft, list), read(attr::IndentRight, nullptr)};
+  return {read(attr::IndentFirst), read(attr::IndentLeft), OfGiver(style, attr::IndentRight)};
 }
 
 BorderIndents TextEdgesOf(const TParagraph& par) {

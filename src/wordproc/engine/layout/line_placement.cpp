@@ -243,7 +243,7 @@ class LinePlacer {
 
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
-                    pages_.Width(at_, area_) + area_.cut - shape_.rightInset};
+                    pages_.Width(at_, area_) - shape_.rightInset};
     if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
@@ -340,8 +340,7 @@ class LinePlacer {
                              .pageLineNr = Short(recordNr + 1)};
     if (line.text.hyphenated) par_.Include(paprHasHyphenation);
     if (line.text.hyphenated || line.text.hasTabs) reusable_ = false;
-    if (area_.cut > 0 ||
-        (shape_.noWrap && line.text.width > line.space.Width() && settings_.Has(qxfClipNoWrapParagraph)))
+    if (shape_.noWrap && line.text.width > line.space.Width() && settings_.Has(qxfClipNoWrapParagraph))
       par_.Include(qxstClipParOnPaint);
     if (par_.HasObjects()) NoteObjectsOfLine(run_, par_, line.text, at_, recordNr);
 

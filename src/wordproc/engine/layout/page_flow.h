@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "wordproc/core/cursor/text_place.h"
+#include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/engine/layout/flow.h"
-#include "wordproc/engine/layout/numbering.h"
 #include "wordproc/engine/layout/page_wishes.h"
 #include "wordproc/engine/layout/settings.h"
 

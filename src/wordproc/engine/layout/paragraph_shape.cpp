@@ -1,9 +1,9 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
-#include "wordproc/engine/layout/numbering.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
@@ -85,6 +85,15 @@ bool HaveSameGround(const TParagraph* upper, const TParagraph* lower) {
                               !HasOwnFrame(*upper) && (BorderFlagsOf(*upper) & kLastOfBorderRun) == 0);
 }
 
+// Indents that fill a narrow cell would push the text into the next one. It keeps the room of a few letters.
+void LeaveRoomForText(IndentsInPixels& indents, int width, int fontHeight) {
+  const int most = width - std::min(fontHeight * 3 / 2, width / 2);
+  indents.right = std::min(indents.right, most);
+  indents.left = std::min(indents.left, most - std::max(indents.right, 0));
+  indents.first = std::clamp(indents.first, std::min(-indents.left, 0),
+                             std::max(most - std::max(indents.right, 0) - indents.left, 0));
+}
+
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
   const FrameRun frame = par.layout.frame;
   if (frame.beganBefore) shape.paddingTop = 0;
@@ -151,7 +160,8 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
     if (shape.inCell) shape.tabOrigin = paddingLeft;
   }
 
-  const IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  if (shape.inCell) LeaveRoomForText(indents, area.w - paddingLeft - paddingRight, par.layout.defaultHeight);
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;

@@ -69,7 +69,7 @@ class FieldEvaluation {
       result = {.text = CheckBoxText(field_.Params()), .font = u"Wingdings", .fromParams = true};
     } else if (name == u"FORMEDITFIELD") {
       result = {.text = field_.Params().substr(0, field_.Params().find(u"@@HINT@@")), .fromParams = true};
-    } else if (name == u"PAINT_CALC" || name == u"=" || SameText(name, u"@CALC") || SameText(name, u"CALC")) {
+    } else if (IsCalculated(field_)) {
       if (auto text = Calculated()) return {.text = std::move(*text), .calculated = true};
       result.text = field_.Params();
     } else {
@@ -100,6 +100,8 @@ class FieldEvaluation {
     if (name == u"TEXTNR") return IntToStr16(Block() ? Block()->layout.textNumber : 0);
     if (name == u"PARNUM") return IntToStr16(query_.par->ParNr());
     if (name == u"FIELDLABEL") return NameOfNextMergeField();
+    // What the machine does is nobody's business whose document is converted.
+    if (!field_.IsFromHost()) return field_.Params();
     if (name == u"ENGINE_UPTIME") return DurationText(TickCount() - engine_.StartTicks());
     if (name == u"ENGINE_DLLUPTIME") return DurationText(TickCount() - libraryStartTicks);
     if (name == u"SYSTEM_UPTIME") return DurationText(TickCount());
@@ -266,6 +268,11 @@ class FieldEvaluation {
 
 void StartFieldTexts() {
   libraryStartTicks = TickCount();
+}
+
+bool IsCalculated(const TQXTextObj& field) {
+  const std::u16string& name = field.Name();
+  return name == u"PAINT_CALC" || name == u"=" || SameText(name, u"@CALC") || SameText(name, u"CALC");
 }
 
 std::u16string DurationText(uint64_t milliseconds) {

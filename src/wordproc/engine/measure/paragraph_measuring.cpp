@@ -248,7 +248,8 @@ class ParagraphMeasurer {
 
   // Returns the position behind the run.
   int MeasureRun(int pos) {
-    const TQXFontCacheInput request = look_.Font(pos, open_, nullptr);
+    TQXFontCacheInput request = look_.Font(pos, open_, nullptr);
+    request.isHidden |= answered_ != nullptr;
     TQXFontCacheObject& font = Measured(request);
     CellHeight cell = HeightOf(request, font);
     NoteDefaults(pos, request, font, cell);
@@ -377,6 +378,7 @@ class ParagraphMeasurer {
   void MeasureObjectAt(int pos, TQXTextObj& object) {
     const bool opening = object.Has(qxobjIsOpening);
     const bool styled = !par_.Has(paprIgnoreSPANStyles) && !document_.Has(qxDontUseSPANStyles);
+    if (answered_ && object.Has(qxobjIsClosing) && object.Tag() == answered_->Tag()) answered_ = nullptr;
     object.UpdateSpecialTextFlags(open_, false, true);
     if (styled && !opening) stack_.Handle(&object);
 
@@ -430,6 +432,7 @@ class ParagraphMeasurer {
                           result);
     const bool isMark =
         TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
+    if (type == qxobjCustom && object.Has(qxobjIsOpening) && !result.text.empty()) answered_ = &object;
     return {result.w, isMark ? std::max(result.h, fontHeight) : result.h};
   }
 
@@ -472,6 +475,7 @@ class ParagraphMeasurer {
   WidthRounding rounding_;
   ContentWidths content_;
   SpanWalk spans_{par_};
+  const TQXTextObj* answered_ = nullptr;  // an open field; what a host says takes the place of its old text
   bool hasInvisible_ = false;
   const bool hasSoftHyphens_ = HasSoftHyphen(par_.CharItem());
 };

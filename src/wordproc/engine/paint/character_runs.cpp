@@ -154,12 +154,14 @@ void LinePainter::CollectRuns() {
   openKinds_ = OpenKindsOf(line_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
   const TQXTextObj* link = LinkAtLineStart();
+  const TQXTextObj* answered = nullptr;  // an open field; what a host says takes the place of its old text
   for (int pos = first_; pos < end_; pos = runs_.back().to) {
     TQXTextObj* object = par_->GetObjectRef(pos);
     if (!object) {
       Run& run = StartRun(pos, nullptr);
       run.to = EndOfRun(run);
       run.link = link;
+      run.look.isHidden |= answered != nullptr;
       continue;
     }
     // The marks of a pair stand outside its style.
@@ -169,6 +171,9 @@ void LinePainter::CollectRuns() {
     Run& run = StartRun(pos, unseen ? nullptr : &canvas_);
     run.unseen = unseen;
     if (!unseen) MeasureObject(run);
+    if (answered && object->Has(qxobjIsClosing) && object->Tag() == answered->Tag()) answered = nullptr;
+    if (object->ObjType() == qxobjCustom && opening && !unseen && !objects_.back().measured.text.empty())
+      answered = object;
     object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;

@@ -57,7 +57,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\sl360\slmult1 a\par\sl300\slmult0 b)", "\\par\r\n\\slmult0\\sl300\\plain"},
       {R"(\tqr\tldot\tx900\tb50 a\par\pard b)", R"(\tqr\tldot\tx900\tb50)"},
       {R"(a)", R"({\f0\fnil\fcharset0 Arial;})"},
-      {R"(\cfpat1 a)", R"(\cfpat1\cbpat1)"},
+      {R"({\*\generator Vexa 8;}\cfpat1 a)", R"(\cfpat1\cbpat1)"},
       {R"({\info{\title T}}a)", "{\\info{\\*\\title T}\r\n}"},
       {R"(\trowd\trleft100\trrh-500\trkeepfollow\cellx1100\cellx3100\intbl a\cell b\cell\row)",
        R"({\trowd\trleft100\trkeepfollow\trrh-500)"},
