@@ -201,7 +201,9 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
 
   const bool saysInsets = !box.ObjRef()->GetShapeParamValue(u"dyTextBottom").empty();
   const int height = needed + (saysInsets ? settings.Y(above + below) : settings.yResolution / 10);
-  if (locked || (keepsSize && height <= ownHeight) || height < settings.Y(box.ObjRef()->GetMinHeight(0)))
+  const bool isEmpty = needed < 0;
+  if (locked || isEmpty || (keepsSize && height <= ownHeight) ||
+      height < settings.Y(box.ObjRef()->GetMinHeight(0)))
     return ownHeight;
   if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
   return height;
