@@ -1,6 +1,5 @@
 // What LibreOffice writes in its own way.
 #include "formats/rtf/support.h"
-#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -89,8 +88,8 @@ TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
 TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
   auto document = LoadFromLibreOffice(
       R"(\brdrb\brdrs a\par\li900\ri400 b\par\brdrb\brdrdb c\par\pard\box\brdrs d\par e\par\li90 f)");
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(FrameRunOf(Par(*document, i)).goesOn, i == 3) << i;
-  EXPECT_EQ(Par(*document, 1).CalcBorderLeftRightIndent()->left, 900);
+  const int left[] = {0, 900, 900, 0, 0, 90};
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(Par(*document, i).CalcBorderLeftRightIndent()->left, left[i]) << i;
 }
 
 TEST(RtfOfLibreOffice, TheLastLineOfTheContentsKeepsItsIndent) {
