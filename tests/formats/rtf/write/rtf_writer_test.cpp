@@ -4,7 +4,7 @@
 #include "support/painting.h"
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
-#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -252,9 +252,9 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
       if (!par->IsTable() && !par->Hidden()) shown += std::to_string(par->CharCount());
     EXPECT_EQ(shown, "1113") << shown;
-    // Cells stand side by side, and not in one box.
+    // Cells stand side by side, and not in one frame.
     const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
-    EXPECT_FALSE(ShareBox(&cell, cell.NextPar()));
+    EXPECT_FALSE(FrameRunOf(cell).goesOn);
     EXPECT_FALSE(cell.Has(paprHidden));
   }
 }
