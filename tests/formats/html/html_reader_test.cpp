@@ -713,6 +713,7 @@ TEST(HtmlReader, ColumnsItemsAndImportantRules) {
   EXPECT_EQ(table['b'].AGet(attr::COLWIDTH), 135);
   EXPECT_EQ(table['c'].AGet(attr::COLWIDTH_PC), 2000);
   EXPECT_EQ(Page("<ol><li>a<li value=7>b</ol>")['b'].AGet(attr::NumberStart), 7);
+  EXPECT_EQ(Page("<ol><li>a<ol><li>b</li></li><li>c</ol></ol>")['c'].NumberingLevel(), 2);
   const Page important(
       "<style>.x{color:red!important;text-align:right}</style><p class=x "
       "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>"
