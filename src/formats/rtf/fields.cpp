@@ -220,13 +220,20 @@ void Reading::CollectFieldResult(std::u16string_view text) {
     return PrintText(text);
   }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
+  const size_t before = field.parameters.size();
   field.parameters += text;
   if (!habits_.breaksResults || style_ || !field.object || field.object->ObjType() != qxobjTextObject ||
       (field.parameters.size() <= kLongestInOnePiece &&
        !BreaksIntoLines(field.object->Name(), field.parameters)))
     return;
   field.resultIsText = true;
-  PrintText(std::exchange(field.parameters, {}));
+  const std::u16string result = std::exchange(field.parameters, {});
+  const TQXCharAttr look = attr_.CA();
+  attr_.SetCA(props_.Attributes().GetCharAttr(*field.resultLook));
+  PrintText(std::u16string_view(result).substr(0, before));
+  reader_.FlushBufferedChars();
+  attr_.SetCA(look);
+  PrintText(text);
 }
 
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
