@@ -60,14 +60,13 @@ std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) c
   if (typed && typed->AGetDef(attr::ShadingType, 0) >= kFirstPattern) return std::nullopt;
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
-  if ((ink == 0) == (paper == 0) && ink != paper) return std::nullopt;
-  if (ink == 0 && paper == 0) return std::nullopt;
-  const Colour colour = ColourToRgb(RTFProps().GetColorTable(std::max(ink, paper)));
+  if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
+  // Of black, where no colour is named.
+  const int index = std::max(ink, paper);
+  const Colour colour = index > 0 ? ColourToRgb(RTFProps().GetColorTable(index)) : 0;
   Colour mixed = 0;
   for (int shift = 0; shift < 24; shift += 8)
-    mixed |=
-        static_cast<Colour>(MulDiv(colour >> shift & 0xFF, percent, 100) + MulDiv(0xFF, 100 - percent, 100))
-        << shift;
+    mixed |= static_cast<Colour>(0xFF - MulDiv(0xFF - (colour >> shift & 0xFF), percent, 100)) << shift;
   return mixed;
 }
 
@@ -128,7 +127,7 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   // Other programs know a share only for cells.
   const std::optional<Colour> mixed = ofCell ? std::nullopt : MixedGroundOf(style);
   if (mixed)
-    return "\\cfpat" + IntToStr(MapColor(foreground)) + "\\cbpat" +
+    return (foreground != 0 ? "\\cfpat" + IntToStr(MapColor(foreground)) : "") + "\\cbpat" +
            IntToStr(MapColor(RTFProps().AddColor(*mixed))) + "\\qxshading" + IntToStr(*percent);
   if (!pattern && foreground != 0 && background == 0)
     background = percent.value_or(100) < 100 ? RTFProps().AddColor(kWhite) : foreground;

@@ -180,8 +180,9 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
   // One from a web page is as wide as its text.
   const int byText = FitsItsText(table) && share == 0 ? table.CellWidthTwips() : 0;
-  const int twips =
-      rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, byText));
+  const bool isKnown = !openTables_.empty() && openTables_.back().first == &table;
+  const int named = isKnown ? openTables_.back().second.NamedWidth() : table.AGetDef(attr::BoxWidth, 0);
+  const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, named > 0 ? named : byText);
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
   Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWholeWidthPC : share) / 2);

@@ -96,6 +96,11 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
     if (columns_.empty() || edge - columns_.back() >= kLeastColumn) columns_.push_back(edge);
 }
 
+int SavedWidths::NamedWidth() const {
+  const int named = table_ ? table_->AGetDef(attr::BoxWidth, 0) : 0;
+  return named > TableWidth() + kRounding ? TableWidth() : std::max(named, 0);
+}
+
 // The parts of a merged cell end with the columns, as far as those are known.
 std::vector<SavedCell> SavedWidths::PlacedCells(const TParagraph& row,
                                                 const std::vector<int>& textColumns) const {
