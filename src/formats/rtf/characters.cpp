@@ -126,6 +126,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::FormDefault:
       if (OpenField()) OpenField()->formDefault = value;
       return;
+    case CharWord::FieldAroundResult:
+      if (OpenField()) OpenField()->standsAroundResult = true;
+      return;
     case CharWord::FieldLocked:
       if (OpenField()) OpenField()->locked = true;
       return;

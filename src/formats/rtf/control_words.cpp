@@ -203,6 +203,7 @@ constexpr ControlWord kControlWords[] = {
     {"chcbpat", CharWord::Background},
     {"highlight", CharWord::Highlight},
     {"lang", CharWord::Language},
+    {"qxresult", CharWord::FieldAroundResult},
     {"expndtw", CharWord::Spacing},
     {"charscalex", CharWord::Scale, 0, 100},
     {"qxhigh", CharWord::OwnValue, attr::CharHighlight},

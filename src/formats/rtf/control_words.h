@@ -93,6 +93,7 @@ enum class CharWord : uint8_t {
   FormResult,
   FormDefault,
   FieldLocked,
+  FieldAroundResult,  // which is text, however short
 };
 
 enum class ParWord : uint8_t {

@@ -222,10 +222,11 @@ void Reading::CollectFieldResult(std::u16string_view text) {
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
   const size_t before = field.parameters.size();
   field.parameters += text;
-  if (!habits_.breaksResults || style_ || !field.object || field.object->ObjType() != qxobjTextObject ||
-      (field.parameters.size() <= kLongestInOnePiece &&
-       !BreaksIntoLines(field.object->Name(), field.parameters)))
-    return;
+  const bool isText = field.standsAroundResult ||
+                      (habits_.breaksResults &&
+                       (field.parameters.size() > kLongestInOnePiece ||
+                        BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters)));
+  if (!isText || style_ || !field.object || field.object->ObjType() != qxobjTextObject) return;
   field.resultIsText = true;
   const std::u16string result = std::exchange(field.parameters, {});
   const TQXCharAttr look = attr_.CA();
@@ -340,6 +341,7 @@ TQXTextObj* Reading::CloseStoredPair(TQXTextObj& opening) {
   opening.Exclude(qxobjIsClosing);
   opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
   closing->SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing->SetCParam(opening.CParam());
   return closing;
 }
 

@@ -99,7 +99,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    bool isMergeField;  // else a link
+    TQXTextObjType type;
     bool isContents;
     GroupState before;
     const TParagraph* par;
