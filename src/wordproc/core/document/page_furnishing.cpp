@@ -173,6 +173,8 @@ class PageFurnishing {
           if (taken + height > MostOf(page.TextHeight())) continue;
           taken += height;
         }
+        image.textobj = nullptr;  // only its box counts here, and may outlive it
+        image.anchorPage = nullptr;
         images.push_back(image);
       }
     }
