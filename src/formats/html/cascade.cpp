@@ -16,7 +16,8 @@
 namespace vexa::html {
 namespace {
 
-constexpr int kMostClasses = 16;  // of one element
+constexpr int kMostClasses = 16;       // of one element
+constexpr size_t kMostKnown = 10'000;  // of each kind, for pages whose elements are all of other ones
 constexpr float kMediumPoints = 12;
 
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
@@ -104,13 +105,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   } else if (inContext) {
     ApplyRule(rule, *inContext->look);
   } else {
-    if (!known) {
-      props_.ParStyles().AddStyle(name);
-      known = props_.ParStyles().FindStyle(name);
-    }
-    if (!known) return;
-    orderOfStyle_[known->ID()] = rulesRead_;
-    ApplyRule(rule, const_cast<TQXRTFStyleElement*>(known)->TextStyle());
+    ApplyRule(rule, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    if (!known) known = props_.ParStyles().FindStyle(name);
+    if (known) orderOfStyle_[known->ID()] = rulesRead_;
   }
 
   if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) return;
@@ -208,6 +205,7 @@ std::vector<Cascade::Rule> Cascade::FindRules(const Tag& tag, const OpenTag& ope
     if (!classes.empty() && reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
       reader_.rules->MapName(qxreadruleStyle, classes, place.text);
     const std::u16string id = ParamOf(reader_, tag, u"id");
+    if (foundRules_.size() >= kMostKnown) foundRules_.clear();
     const auto [known, isNew] = foundRules_.try_emplace((open.name + u'#' + id + u'.').append(classes));
     if (isNew) known->second = FindStyles(open.name, id, classes);
     rules = known->second;
@@ -228,6 +226,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
   if (open.info.element == Element::Table && tableLook_.ACountAttr() > 0) rules.push_back({&tableLook_});
   std::vector<const void*> looks;
   for (const Rule& rule : rules) looks.push_back(rule.look);
+  if (sums_.size() >= kMostKnown) sums_.clear();
   const auto [known, isNew] = sums_.try_emplace(std::move(looks));
   Sum& sum = known->second;
   if (!isNew) return sum;
@@ -282,8 +281,8 @@ CSSFontSizes Cascade::FontSizesFor(const std::u16string& element, std::optional<
 
 TQXCSSParserStyle Cascade::InlineStyle(const Tag& tag, std::optional<int> fontSizeAround) {
   if (!tag.HasParam(u"style") || Has(loIgnoreStyleParameter)) return {};
-  constexpr size_t kMostKnown = 500;  // the rows of a table repeat theirs
-  if (inlineStyles_.size() >= kMostKnown) inlineStyles_.clear();
+  constexpr size_t kMostInline = 500;  // the rows of a table repeat theirs
+  if (inlineStyles_.size() >= kMostInline) inlineStyles_.clear();
   const auto [known, isNew] = inlineStyles_.try_emplace(ParamOf(reader_, tag, u"style"));
   if (isNew) known->second.SetAsString(known->first);
   TQXCSSParserStyle style = known->second;

@@ -7,6 +7,7 @@
 #include "formats/html/reading.h"
 #include "platform/http/download.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
