@@ -136,11 +136,11 @@ void Reading::ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style
 }
 
 // Whether words have the colour of their ground, as good as. In a link they are blue, whatever is around it.
-bool Reading::TextIsUnseen() const {
+bool Reading::TextIsUnseen(Colour ground) const {
   const std::optional<int> ofTags = attr_.CA().Get(attr::CharColor);
   const std::optional<int> ofText = ofTags ? ofTags : flow_.text->AGetInherited(attr::CharColor);
   const Colour colour = ofText ? props_.GetColorTable(*ofText) : 0;
-  Colour ground = GroundOf(*flow_.text);
+  if (ground == kNoColour) ground = GroundOf(*flow_.text);
   if (ground == kNoColour) ground = document_.state.paper == kNoColour ? 0xFFFFFF : document_.state.paper;
   return colour == ground || (IsLightAsPaper(colour) && IsLightAsPaper(ground));
 }

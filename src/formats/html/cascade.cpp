@@ -240,7 +240,6 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
     // The strongest style of the document becomes the base style.
     if (rule.style != 0 && !std::exchange(hasBase, true)) {
       sum.look->ASetBaseStyle(rule.style);
-      if (stronger.isClear && ShadingOf(*rule.look)) sum.look->ASet(attr::BGColor, 0);
       UnderlayBorders(*rule.look, *sum.look, stronger);
       // A rule is stronger than the parameter "cellpadding", which stands for all sides.
       sum.look->AMerge(rule.look, false, attr::PaddingLeft, attr::PaddingBottom);
@@ -344,9 +343,13 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
     return look;
   }
   if (isSpan) TakeCharacters(*rules.look, *look.text);
-  if (isSpan && ofOwn.isClear) look.text->ADel(attr::CharBGColor);
   if (!isSpan) look.text->TakeLook(*rules.look);
   ApplyOwn(rules, std::move(own), isSpan, *look.text);
+  if (look.box.isClear) {
+    look.text->ADelAllIn({attr::CharBGColor, attr::BGColor, attr::FGColor, attr::ShadingValue});
+    for (const uint8_t code : {attr::CharBGColor, attr::BGColor})
+      if (look.text->GiverOf({code})) look.text->ASet(code, 0);  // its base style has one
+  }
   if (!isSpan) FinishBlock(tag, open, place, look);
   return look;
 }
@@ -386,10 +389,6 @@ void Cascade::FinishBlock(const Tag& tag, const OpenTag& open, const Place& plac
   if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
   // The standard look of a list is that of its items.
   if (open.info.element != Element::List || divTree_) UnderlayStandard(open.name, place, style);
-  // What says that there is no ground need not say it where there would be none: it hides those around.
-  const TQXTextStyle* base = style.ABaseStyle();
-  if (style.AGet(attr::BGColor) == 0 && (!base || !ShadingOf(*base)))
-    style.ADelAllIn({attr::BGColor, attr::FGColor, attr::ShadingValue});
 }
 
 void Cascade::UnderlayParameters(const Tag& tag, Element element, ElementLook& look) {

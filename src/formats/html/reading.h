@@ -240,7 +240,7 @@ class Reading {
   void TakeLook(ElementLook& look, TParagraph& par);
   Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
-  bool TextIsUnseen() const;
+  bool TextIsUnseen(Colour ground) const;  // that of the words alone, if they have one
   void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 

@@ -334,6 +334,7 @@ void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   StartRow();
   TParagraph& row = *Table()->row;
   TakeLook(look, row);
+  ShowThrough(GroundOf(*Table()->table), look.box, row);
   Table()->tablesAt = look.tablesAt;
   if (const int height = HeightOfRow(tag, look.box); height > 0) row.ASet(attr::BoxMinHeight, height);
   if (const TQXTextStyle* part = Table()->part.get()) InheritFrom(*part, row, Inherit::All);

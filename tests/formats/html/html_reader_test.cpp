@@ -760,6 +760,8 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
   const Page cleared(
       "<style>.n{background:red} .n{background:none}</style><table><tr bgcolor=lime><td class=n>a");
   EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
+  const Page clear("<style>.n{background:none!important}</style><p class=n style='background:red'>a");
+  EXPECT_EQ(GroundOf(clear['a']), kNoColour);
   const Page body("<style>.page{background:#036;color:#fff}</style><body class=page><p>a");
   EXPECT_EQ(body.document->state.paper, 0x663300u);
 }
