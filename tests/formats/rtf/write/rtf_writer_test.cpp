@@ -6,6 +6,7 @@
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/frame.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
