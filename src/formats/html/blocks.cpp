@@ -210,6 +210,7 @@ void Reading::JoinItem(const TQXTextStyle& block) {
   }
   joined->ADel(attr::IndentFirst);
   Underlay(item, *joined);
+  joined->ASetBaseStyle(item.Style() != 0 ? item.Style() : block.Style());
   item.TakeLook(*joined);
 }
 
