@@ -13,6 +13,7 @@ enum class GroupWord : uint8_t {
   FontTable,
   ColourTable,
   StyleSheet,
+  StyleBox,   // lines and ground of a style, which other programs would not take back
   Container,  // holds further groups and no text of its own
   InfoItem,   // the index of its name, or kUserProperty
   InfoName,
@@ -81,6 +82,7 @@ enum class CharWord : uint8_t {
   Colour,
   Background,
   Highlight,  // lies over the background
+  Language,
   Spacing,
   Scale,
   OwnValue,  // the attribute
@@ -91,6 +93,7 @@ enum class CharWord : uint8_t {
   FormResult,
   FormDefault,
   FieldLocked,
+  FieldAroundResult,  // which is text, however short
 };
 
 enum class ParWord : uint8_t {
@@ -144,6 +147,7 @@ enum class BorderWord : uint8_t {
   Colour,
   Distance,
   Shading,
+  OwnShading,  // a share of the foreground alone; the background is for other programs
   Background,
   Foreground,
   Pattern,  // the pattern

@@ -55,6 +55,8 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
     case PageWord::OtherProgram:
+      if (word.name == "deflang") group_->language = value;
+      return;
     case PageWord::LargerSpace: return;
     case PageWord::Paper:
       if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.state.paper = value & 0xFFFFFF;

@@ -184,6 +184,59 @@ TEST(DocxReader, ReadsParagraphProperties) {
     EXPECT_EQ(Par(*LoadDocx(P(R("a"), xml))).AGet(code), value) << xml;
 }
 
+TEST(DocxReader, FontsOfTheThemeGoBeforeThoseNamedBesideThem) {
+  const auto document = LoadDocx(
+      P(R("a", "<w:rFonts w:ascii='Arial' w:asciiTheme='majorHAnsi'/>") + R("b") +
+        R("c", "<w:rFonts w:ascii='Arial' w:cstheme='minorBidi'/>") +
+        R("d", "<w:rFonts w:cstheme='minorBidi'/><w:rtl/>")),
+      {{"theme",
+        "<a:theme><a:themeElements><a:fontScheme><a:majorFont><a:latin typeface='Cambria'/></a:majorFont>"
+        "<a:minorFont><a:latin typeface='Calibri'/><a:cs typeface='David'/></a:minorFont></a:fontScheme>"
+        "</a:themeElements></a:theme>"},
+       {"styles",
+        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:asciiTheme='minorHAnsi'/></w:rPr>"
+        "</w:rPrDefault></w:docDefaults></w:styles>"}});
+  const auto font = [&](int pos) {
+    return document->RTFProps()->GetFontName(LookAt(Par(*document), pos).GetDef(attr::CharFont, -1));
+  };
+  EXPECT_EQ(document->ANSITextAttr()->GetFontName(), u"Calibri");
+  EXPECT_EQ(font(0), u"Cambria");
+  EXPECT_EQ(font(2), u"Arial");
+  EXPECT_EQ(font(3), u"David");
+}
+
+TEST(DocxReader, FormulasKeepTheValueOfTheirNumbers) {
+  const auto m = [](const std::string& name, const std::string& contents) {
+    return "<m:" + name + ">" + contents + "</m:" + name + ">";
+  };
+  const auto t = [&](const std::string& text) { return m("r", m("t", text)); };
+  const std::pair<std::string, std::string> cases[] = {
+      {m("f", m("num", t("22")) + m("den", t("7"))), "22/7"},
+      {m("f", m("num", t("a+b")) + m("den", m("f", m("num", t("1")) + m("den", t("2"))))), "(a+b)/(1/2)"},
+      {m("rad", "<m:radPr/><m:deg/>" + m("e", t("16"))) + t("=4"), "√16=4"},
+      {m("d", m("e", t("a+b"))) + t("·2"), "(a+b)·2"},
+      {m("sSup", m("e", m("d", m("e", t("a+b")))) + m("sup", t("2"))), "(a+b)2"}};
+  for (const auto& [formula, text] : cases)
+    EXPECT_EQ(PrintBody(*LoadDocx("<w:p>" + m("oMath", formula) + "</w:p>")), text);
+  const auto power = LoadDocx("<w:p>" + m("sSup", m("e", t("1")) + m("sup", t("3"))) + "</w:p>");
+  EXPECT_TRUE(LookAt(Par(*power), 1).StylesOn().Has(afsSuper));
+  EXPECT_FALSE(LookAt(Par(*power), 0).StylesOn().Has(afsSuper));
+}
+
+TEST(DocxReader, AResultOfSeveralWordsIsTextAndStaysAField) {
+  const auto document = LoadDocx(P(Field("TITLE", R("two words")) + Field("AUTHOR", R("Ann"))));
+  EXPECT_EQ(PrintBody(*document), "<TITLE>two words</TITLE><AUTHOR/>");
+  const std::string saved = document->AsANSIString(u"DOCX");
+  EXPECT_NE(PartOf(saved, "word/document.xml").find(">TITLE</w:instrText>"), std::string::npos);
+  EXPECT_EQ(PrintBody(*LoadBytes(saved, u"DOCX")), "<TITLE>two words</TITLE><AUTHOR/>");
+}
+
+TEST(DocxReader, ABookmarkAroundATableEndsBehindIt) {
+  const auto document = LoadDocx(P("<w:bookmarkStart w:id='1' w:name='m'/>" + R("a")) +
+                                 Table(Cell(P(R("b")))) + "<w:bookmarkEnd w:id='1'/>" + P(R("c")));
+  EXPECT_EQ(PrintBody(*document), "<m>a|[[b]]|</m>c");
+}
+
 TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
   const std::string web =
       "<w:spacing w:before='100' w:beforeAutospacing='1' w:after='100' w:afterAutospacing='1'/>";

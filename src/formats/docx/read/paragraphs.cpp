@@ -145,6 +145,7 @@ void Reading::ReadRun(const Tag& tag) {
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return ReadElement(child);
+    language_ = 0;
     look_ = RunDefaults();
     ReadRunProperties(child, look_);
     look_ = InColourOfBox(look_, at_.par);
@@ -249,7 +250,9 @@ void Reading::ClosePair(TQXTextObj& opening) {
   TParagraph* last = at_.par ? nullptr : flow_.block->LastPar()->LastInnerChild();
   if (last && last->IsTable()) last = opening.ParentPar();
   if (last) at_.par = last;
-  PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing).SetTag(opening.NewTag());
+  TQXTextObj& closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
+  closing.SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing.SetCParam(opening.CParam());
   if (last) at_.par = nullptr;
 }
 

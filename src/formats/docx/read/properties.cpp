@@ -3,6 +3,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -238,6 +239,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     case qxdocx_sz:
       if (const auto size = FontSizeOf(tag); size && ReadsFontSizes()) look.Set(attr::CharFontSize, *size);
       return;
+    case qxdocx_lang:
+      (&look == &defaultAttr_ ? defaultLanguage_ : language_) = LanguageNumber(tag.Text());
+      return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));
     case qxdocx_color: {
@@ -249,8 +253,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return setBackground(named != kNoColour ? named : ColourOf(tag, "val"));
     }
     case qxdocx_shd:
-      // Highlighting lies over it.
-      if (const Colour fill = ColourOf(tag, "fill"); fill != kNoColour && look.Value(attr::CharBGColor) == 0)
+      // Highlighting lies over it. None takes that of the style back.
+      if (const Colour fill = ColourOf(tag, "fill");
+          look.Value(attr::CharBGColor) == 0 && (fill != kNoColour || tag.Word() == "clear"))
         setBackground(fill);
       return;
     case qxdocx_b: return Decide(look, afsBold, tag.IsOn());

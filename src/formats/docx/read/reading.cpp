@@ -223,7 +223,8 @@ void Reading::ReadOtherElement(const Tag& tag) {
   if (tag.Is(qxdoc_prefix_w, "endnoteRef")) return void(PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"));
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
   if (tag.Is(qxdoc_prefix_w, "hyperlink")) return ReadLink(tag);
-  if (tag.Is(qxdoc_prefix_m, "t") || tag.Is(qxdoc_prefix_a, "t")) return PrintText(xml_->TextOf(tag));
+  if (tag.prefix == qxdoc_prefix_m) return ReadFormula(tag);
+  if (tag.Is(qxdoc_prefix_a, "t")) return PrintText(xml_->TextOf(tag));
   if (tag.Is(qxdoc_prefix_a, "p")) return ReadParagraph(tag);
   if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);
   if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);

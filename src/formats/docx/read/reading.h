@@ -75,6 +75,7 @@ struct Field {
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
+  bool standsAroundResult = false;
   bool ticked = false;                  // a check box
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;
@@ -373,6 +374,12 @@ class Reading {
   bool FormatsParagraphs(const std::u16string& tableStyle) const;
   void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
 
+  // ---- Formulas (formulas.cpp)
+  void ReadFormula(const Tag& tag);
+  void ReadFormulaPart(const Tag& tag, std::optional<TOneWrtStyle> level);
+  void ReadOperand(const Tag& tag);
+  void ReadBrackets(const Tag& tag);
+
   // ---- Pictures and text boxes (drawings.cpp)
   void ReadDrawing(const Tag& tag);
   void ReadDrawingElement(const Tag& tag, Drawing& drawing);
@@ -454,7 +461,8 @@ class Reading {
 
   Flow flow_;
   Place at_;
-  TQXCharAttr look_;  // of the open run
+  TQXCharAttr look_;                        // of the open run
+  int defaultLanguage_ = 0, language_ = 0;  // of the open run, unless it is the default
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign

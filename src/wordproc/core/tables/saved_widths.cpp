@@ -96,6 +96,11 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
     if (columns_.empty() || edge - columns_.back() >= kLeastColumn) columns_.push_back(edge);
 }
 
+int SavedWidths::NamedWidth() const {
+  const int named = table_ ? table_->AGetDef(attr::BoxWidth, 0) : 0;
+  return named > TableWidth() + kRounding ? TableWidth() : std::max(named, 0);
+}
+
 // The parts of a merged cell end with the columns, as far as those are known.
 std::vector<SavedCell> SavedWidths::PlacedCells(const TParagraph& row,
                                                 const std::vector<int>& textColumns) const {
@@ -131,9 +136,10 @@ std::vector<SavedCell> SavedWidths::CellsOf(const TParagraph& row) const {
   for (SavedCell& each : cells) {
     const std::optional<int> twips = each.cell->AGet(attr::COLWIDTH);
     const int share = each.cell->AGetDef(attr::COLWIDTH_PC, 0);
+    // A row reaches to the right edge of its table, whatever rounding has left there.
     const auto columnsUpTo = [&](int x) { return std::ranges::upper_bound(columns_, x) - columns_.begin(); };
-    each.columns =
-        static_cast<int>(std::max<std::ptrdiff_t>(columnsUpTo(each.right) - columnsUpTo(each.left), 1));
+    const auto end = each.cell->NextPar() ? columnsUpTo(each.right) : std::ssize(columns_);
+    each.columns = static_cast<int>(std::max<std::ptrdiff_t>(end - columnsUpTo(each.left), 1));
     each.hasWidth =
         twips > 0 || (twips && each.cell->Has(paprColMerge)) || share > 0 || isOfWebPage_ || isShrunk;
     if (twips > 0 && std::abs(*twips - each.twips) <= kRounding) each.twips = *twips;

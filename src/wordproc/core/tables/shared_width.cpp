@@ -53,8 +53,9 @@ void SharedWidth::GetAskedWidths(const TParagraph& row, std::vector<int>& widths
     widths = options_.columns;
     return;
   }
-  const int even = named_ / std::max(static_cast<int>(widths.size()), 1);
-  const int shared = isCrowded_ ? named_ : BesideFixed(row);
+  const bool isFree = row.AGetAllColWidth() == 0;  // it follows the widest row
+  const int whole = isFree ? asked_ : named_, even = whole / std::max(static_cast<int>(widths.size()), 1);
+  const int shared = isFree || isCrowded_ ? whole : BesideFixed(row);
   const bool byContent = options_.byContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;

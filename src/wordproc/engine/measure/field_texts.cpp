@@ -6,6 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/date_text.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
@@ -203,7 +204,10 @@ class FieldEvaluation {
 
   std::u16string Clock(bool date) {
     if (document_.settings.rtfViewOptions.Has(qxLockDATEandTIME)) return field_.Params();
-    const FormatSettings settings = HostFormat();
+    FormatSettings settings = HostFormat();
+    const uint32_t look = query_.par->CharAttr(query_.posInPar);
+    TakeNamesOfLanguage(document_.RTFProps()->Attributes().GetCharAttr(look).GetDef(attr::TextLanguage, 0),
+                        settings);
     for (const std::u16string_view name : {u"@", u"\\@", u"\\\\@"})
       if (const std::u16string picture = Words().GetValue(name); !picture.empty())
         return FormatDateTime(WithoutEscapes(picture), Now(), settings);
