@@ -38,8 +38,6 @@ struct LinkTarget {
   std::optional<std::string> place;  // what the links to a long name say, once that was looked up
 };
 
-std::u16string MakeDestKeyConform(std::u16string_view name);
-
 // Names without regard to case. Documents have thousands of them.
 class TQXNameMap {
  public:

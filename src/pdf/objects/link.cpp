@@ -27,6 +27,10 @@ constexpr Scheme kSchemes[] = {
     {u"http://", Target::Web},
     {u"https://", Target::Web},
     {u"mailto:", Target::Web},
+    {u"ftp://", Target::Web},
+    {u"tel:", Target::Web},
+    {u"sms:", Target::Web},
+    {u"www.", Target::Web},
     {u"Launch://", Target::File},
     {u"file://", Target::File},
     {u"LaunchN://", Target::FileInNewWindow},
@@ -69,7 +73,11 @@ std::string Action(TQXCustomPDFType& holder, Target kind, std::u16string_view te
                    std::u16string_view behindPrefix) {
   const std::string start = "/Type/Action";
   switch (kind) {
-    case Target::Web: return start + "/S/URI/URI (" + holder.EncryptClean(WebAddress(text)) + ") ";
+    case Target::Web:
+      return start + "/S/URI/URI (" +
+             (StartsWithText(text, u"www.") ? holder.EncryptClean(u"http://" + WebAddress(text))
+                                            : holder.EncryptClean(WebAddress(text))) +
+             ") ";
     case Target::File: return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + " ";
     case Target::FileInNewWindow:
       return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + "/NewWindow true";
