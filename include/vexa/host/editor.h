@@ -105,7 +105,7 @@ enum PointKind : int32_t {
   kLayoutResolution = 15,  // the units of the layout in an inch
 };
 
-// For AppendOtherText.
+// For AppendOtherText. All but the first start the lists of the text anew.
 enum OtherTextMode : int32_t {
   kOtherText,
   kOtherOnNewPage,     // unless this one is empty

@@ -177,7 +177,9 @@ struct IQXTextCursor : IDispatch {
                                int64_t* object) = 0;
   // Starts a section at the cursor's paragraph and gives its page; see SectionMode.
   virtual Status InputSection(int32_t mode, IQXPageSize** pageSize) = 0;
-  // Fills the header of a PageRange. Without text it is emptied and the cursor goes there, until GotoBody.
+  // Fills the header of a PageRange. Without text it is emptied and the cursor goes there, until GotoBody. A
+  // loaded document goes on showing the headers that it has for its first, left or right pages and for its
+  // sections; to reach all its pages, call ClearAllHeaders or ClearAllFooters before.
   virtual Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) = 0;
   // The same for a footer.
   virtual Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) = 0;

@@ -150,7 +150,11 @@ void TQXHTMLWriter::WriteStyleSheet() {
   bool hasDiv = false;
   for (int i = 0; i < styles.Count(); ++i) {
     const std::u16string name = styles.Items(i)->NameNoSpace();
-    if (name.empty()) continue;
+    // Of two styles with one name the other is in a text of another document.
+    const uint32_t document = RTFDataCollection().InRTFProps();
+    if (name.empty() ||
+        (styles.IsOfOthers(*styles.Items(i), document) && styles.GetStyle(styles.Items(i)->Name(), document)))
+      continue;
     const bool isSelector = name.find_first_of(u".#") != name.npos;
     writeRule((isSelector ? u"" : u".") + EscapedSelector(name),
               Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));

@@ -217,14 +217,16 @@ Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
 Status TQXMemo::SelectStyle(const char16_t* name) {
   return Read([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    styles.SetSelectedStyle(styles.Add(WideView(name)));
+    TQXRTFStyleElement* own = styles.FindFor(Doc().InRTFProps(), WideView(name));
+    styles.SetSelectedStyle(own ? own : styles.Add(WideView(name)));
   });
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {
   return Edit([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    if (const TQXRTFStyleElement* style = styles.FindStyle(WideView(name))) styles.DeleteItem(style);
+    if (const TQXRTFStyleElement* style = styles.FindFor(Doc().InRTFProps(), WideView(name)))
+      styles.DeleteItem(style);
   });
 }
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
@@ -103,6 +104,29 @@ void TQXPDFFile::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y
   TQXPDFCatalog& catalog = OpenCatalog();
   if (store_name || FDeviceModes.Has(qxPreserveBookmarkNames)) catalog.FPDFNamedDest->Add(dest_name, x, y);
   FBookmarkNames.Add(dest_name, CurrentPlace(*this, x, y));
+  if (FInDocument) FNamesOfDocument.Add(dest_name, CurrentPlace(*this, x, y));
+}
+
+void TQXPDFFile::BeginDocument() {
+  SetLinksAside();
+  FInDocument = true;
+}
+
+void TQXPDFFile::EndDocument() {
+  for (auto& [text, target] : FLinkTargets) {
+    std::u16string_view place = text;
+    if (place.starts_with(u'#') && FNamesOfDocument.Find(place) < 0) place.remove_prefix(1);
+    if (const int32_t index = FNamesOfDocument.Find(place); index >= 0)
+      target.inDocument = FNamesOfDocument.entries[static_cast<size_t>(index)].target;
+  }
+  SetLinksAside();
+  FInDocument = false;
+}
+
+// Their targets stay where they are in memory.
+void TQXPDFFile::SetLinksAside() {
+  if (!FLinkTargets.empty()) FEarlierTargets.push_back(std::exchange(FLinkTargets, {}));
+  FNamesOfDocument.Clear();
 }
 
 std::string TQXPDFFile::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,

@@ -122,9 +122,14 @@ std::string FindPlace(TQXPDFLink& link, LinkTarget& target) {
   // Web pages name a place of their own as "#place".
   std::u16string_view place = target.text;
   if (place.starts_with(u'#') && !isKnown(place)) place.remove_prefix(1);
-  if (const int32_t name = names.Find(place); name >= 0)
+  const auto isPlaceOfLink = [&](int32_t name) {
+    return !target.inDocument || names.FList.entries[static_cast<size_t>(name)].target == *target.inDocument;
+  };
+  if (const int32_t name = names.Find(place); name >= 0 && isPlaceOfLink(name))
     return "/Dest " + TargetText(link, target, false,
                                  [&](TQXCustomPDFType& holder) { return names.KeyString(holder, name); });
+  if (const auto& own = target.inDocument)
+    return file.DestString(own->FDestObject, kShowPlace, own->FDestX, own->FDestY, 0, 0, 0, {}, false);
   if (file.FBookmarkNames.Find(place) >= 0) return file.DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
   if (!std::exchange(link.FLinkErrorReported, true)) file.Error(qxeNoBookmark, target.text);
   return {};

@@ -58,11 +58,12 @@ bool LayChainOver(TQXCharAttr& record, const TQXTextStyle& style, bool overwrite
 TQXRTFStyleElement* FindStyleFor(const TParagraph* paragraph, const TQXRTFStyleCollection& sheet,
                                  std::u16string_view name) {
   if (!paragraph) return sheet.FindStyle(name);
+  const uint32_t document = paragraph->Document() ? paragraph->Document()->InRTFProps() : 0;
   const TQXParagraphType type = paragraph->ParagraphType();
   if (type != qxIsTable && type != qxIsTableRow)
-    return sheet.FindStyle(name, paragraph->Cell() ? u"td" : u"p");
-  if (TQXRTFStyleElement* found = sheet.FindStyle(name)) return found;
-  return sheet.FindStyle(name, type == qxIsTable ? u"table" : u"tr");
+    return sheet.FindFor(document, name, paragraph->Cell() ? u"td" : u"p");
+  if (TQXRTFStyleElement* found = sheet.FindFor(document, name)) return found;
+  return sheet.FindFor(document, name, type == qxIsTable ? u"table" : u"tr");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,11 @@ struct DocumentSettings {
   std::u16string useAttachmentPath;
 };
 
+struct EndOfJoinedText {
+  uint32_t par = 0;  // the number of the last paragraph
+  int columns = 1;   // in which it stands
+};
+
 // What the work on a document leaves for those who come later.
 struct DocumentState {
   // Of the last load, save and layout.
@@ -69,6 +75,13 @@ struct DocumentState {
   int pdfRun = 0;
   int imageEmbedNr = 0;
   int objectNameNr = 0;  // in automatic names
+
+  EndOfJoinedText joined;
+  // The attributes for typing, where the cursor has them from its place. They go with the text.
+  struct TypingAttr {
+    TQXCharAttr before, ofText;
+  };
+  std::optional<TypingAttr> typingAttr;
 
   // While something goes on.
   int currentPaintPageNr = -1;

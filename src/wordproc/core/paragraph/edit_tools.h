@@ -137,6 +137,11 @@ class CharAttrTranslator {
   std::unordered_map<uint32_t, uint32_t> known_;
 };
 
+// A copy within the document still shows the texts of the original: a note would stand on the page twice with
+// one number, and a change of one box be one of the other. Gives the footnotes and boxes below the paragraph
+// their own.
+void GiveOwnTexts(TParagraph& root);
+
 // The number of the style of the same name in other properties, which get a copy when they have none.
 int TranslateStyle(int number, TQXRTFProps& from, TQXRTFProps& to);
 

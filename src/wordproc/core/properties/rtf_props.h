@@ -163,6 +163,9 @@ class TQXRTFProps : public TComponent {
   bool Shared(const TQXRTFDataCollectionBase& by) const;
   // Called when the document has let go of its text.
   void TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate);
+  // Pictures lie here while any document may show them. This looks for those that none does, when enough have
+  // come since the last time.
+  void FreeUnseenObjects();
 
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);
   const std::vector<std::unique_ptr<TQXObject>>& ReferencedObjects() const { return objects_; }
@@ -234,6 +237,7 @@ class TQXRTFProps : public TComponent {
   std::array<TQXRTFDataCollectionBase*, kDocumentSlots> slots_{};
   std::vector<std::unique_ptr<TQXObject>> objects_;
   std::unordered_set<const TQXObject*> objectSet_;
+  int64_t bytesOfSeenObjects_ = 0;  // after the last look
 
   int xPixelsPerInch_ = 0, yPixelsPerInch_ = 0;
   bool alwaysScreenRes_ = false, formatToPrinter_ = false;
