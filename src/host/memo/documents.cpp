@@ -67,7 +67,7 @@ void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int optio
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Edit([&] {
+  return Add([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {
